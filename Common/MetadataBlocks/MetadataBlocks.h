@@ -53,6 +53,7 @@ MetaResult ReadMetaBlocks(const ByteSource& source, unsigned which, std::vector<
 
 struct PictureSize {
     uint32_t width = 0, height = 0; // as stored, before any turning
+    uint32_t channels = 0;          // of JPEG files only: 1 grey, 3 colours, 4 inks
 };
 // From the header alone. False for camera files, whose first picture is a small one.
 [[nodiscard]] bool ReadPictureSize(const ByteSource& source, PictureSize& size);

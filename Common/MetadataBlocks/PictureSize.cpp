@@ -11,15 +11,15 @@ namespace {
 bool ReadJpegSize(CBlockReader& file, PictureSize& size)
 {
     for (uint64_t at = 2;;) {
-        uint8_t bytes[9];
-        if (!file.Read(at, bytes, 9) || bytes[0] != 0xFF)
+        uint8_t bytes[10];
+        if (!file.Read(at, bytes, 10) || bytes[0] != 0xFF)
             return false;
         if (bytes[1] == 0xFF) { // filling
             ++at;
             continue;
         }
         if (bytes[1] >= 0xC0 && bytes[1] <= 0xCF && bytes[1] != 0xC4 && bytes[1] != 0xC8 && bytes[1] != 0xCC) {
-            size = {Load16(bytes + 7, true), Load16(bytes + 5, true)};
+            size = {Load16(bytes + 7, true), Load16(bytes + 5, true), bytes[9]};
             return true;
         }
         if (bytes[1] == 0xDA || bytes[1] == 0xD9)

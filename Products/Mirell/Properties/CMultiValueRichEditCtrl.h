@@ -3,7 +3,7 @@
 // Values that only some of the selected pictures have are slanted. Known values complete what is typed.
 #pragma once
 
-#include "Products/Mirell/Properties/CPropsTextEdit.h"
+#include "Products/Mirell/Controls/CPropsTextEdit.h"
 
 #include <QStringList>
 

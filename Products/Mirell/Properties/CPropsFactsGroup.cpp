@@ -2,8 +2,8 @@
 
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Controls/CPropsTextEdit.h"
 #include "Products/Mirell/Properties/CPropsControl.h"
-#include "Products/Mirell/Properties/CPropsTextEdit.h"
 
 #include <QToolButton>
 #include <QVBoxLayout>

@@ -52,24 +52,28 @@ CMirellNumericEdit* CPrintForm::AddNumber(
     return edit;
 }
 
-CMirellNumericEdit* CPrintForm::AddLength(const QString& label, const Value<double>& value)
+double CPrintForm::GetUnitFactor() const
 {
     constexpr double MillimetresInInch = 25.4;
+    return m_session.setup.IsForFiles() || !m_session.isMetric ? 1 : MillimetresInInch;
+}
+
+CMirellNumericEdit* CPrintForm::AddLength(const QString& label, const Value<double>& value)
+{
     const bool isPixels = m_session.setup.IsForFiles();
-    const double factor = isPixels || !m_session.isMetric ? 1 : MillimetresInInch;
+    const double factor = GetUnitFactor();
+    const int decimals = isPixels ? 0 : m_session.isMetric ? 1 : 2;
     auto* edit = new CMirellNumericEdit({.greatest = isPixels ? 3000 : 100 * factor,
-        .decimals = isPixels     ? 0
-            : m_session.isMetric ? 1
-                                 : 2,
+        .decimals = decimals,
         .unit = u' '
             + (isPixels                  ? Str(13393, "pixels")
                     : m_session.isMetric ? Str(13360, "mm")
                                          : Str(13358, "inches")),
         .step = isPixels || m_session.isMetric ? 1 : 0.1});
     AddRow(label, edit);
-    Follow([this, edit, value, factor] {
+    Follow([this, edit, value, factor, rounding = 0.51 * std::pow(10, -decimals)] {
         const double shown = value(m_session.setup) * factor;
-        if (std::abs(edit->GetValue() - shown) > 0.051)
+        if (std::abs(edit->GetValue() - shown) > rounding)
             edit->SetValue(shown);
     });
     connect(edit, &CMirellNumericEdit::ValueChanged, this, [this, edit, value, factor] {

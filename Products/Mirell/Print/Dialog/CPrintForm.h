@@ -27,6 +27,7 @@ public:
     CMirellNumericEdit* AddNumber(
         const QString& label, const CMirellNumericEdit::Rules& rules, const Value<int>& value);
     CMirellNumericEdit* AddLength(const QString& label, const Value<double>& value); // as people here measure
+    [[nodiscard]] double GetUnitFactor() const; // from stored lengths to those that people see
     QCheckBox* AddSwitch(const QString& text, const Value<bool>& value);
     QComboBox* AddList(const QString& label, const Choices& choices, const Value<int>& value);
     CMirellColorButton* AddColour(const QString& label, const Value<orv::ColorRef>& value);

@@ -3,6 +3,7 @@
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Threads/ReleaseLater.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Print/Printer/PaperNames.h"
 #include "Products/Mirell/Print/Printer/PrintService.h"
@@ -93,6 +94,7 @@ CPrinterSettingsDlg::CPrinterSettingsDlg(CPrintSession& session)
     , m_directions(NewList())
     , m_resolutions(NewList())
     , m_missing(new QWidget)
+    , m_whyMissing(Note({}))
     , m_problem(Note({}))
     , m_optionsGroup(new CPropsGroup(Str(167084, "The printer's own settings"), CPropsGroup::Style::Panel))
 {
@@ -102,9 +104,7 @@ CPrinterSettingsDlg::CPrinterSettingsDlg(CPrintSession& session)
     auto* help = new QVBoxLayout(m_missing);
     help->setContentsMargins({});
     QPushButton* open = PushButton(Str(167085, "Printer settings"));
-    help->addWidget(Note(Str(13357,
-        "No printer is available. Add a printer in the system settings or check that it is connected, then try "
-        "again.")));
+    help->addWidget(m_whyMissing);
     help->addWidget(open, 0, Qt::AlignLeft);
     AddWide(m_missing);
     m_missing->hide();
@@ -116,6 +116,7 @@ CPrinterSettingsDlg::CPrinterSettingsDlg(CPrintSession& session)
 
     connect(m_printers, &QComboBox::activated, this, &CPrinterSettingsDlg::ChoosePrinter);
     m_lookAgain.setInterval(3000);
+    m_lookAgain.setSingleShot(true);
     connect(&m_lookAgain, &QTimer::timeout, this, &CPrinterSettingsDlg::LookAgain);
     LookAgain();
 }
@@ -123,6 +124,8 @@ CPrinterSettingsDlg::CPrinterSettingsDlg(CPrintSession& session)
 CPrinterSettingsDlg::~CPrinterSettingsDlg()
 {
     m_port.Close();
+    m_runner->Cancel();
+    orv::ReleaseLater(std::move(m_runner)); // a silent print service holds its tasks for seconds
 }
 
 void CPrinterSettingsDlg::AddPaper()
@@ -279,7 +282,7 @@ void CPrinterSettingsDlg::AddRange()
 std::optional<PageRange> CPrinterSettingsDlg::GetRange()
 {
     if (m_allPages->isChecked())
-        return PageRange{1, m_session.pageCount};
+        return PageRange{}; // the last change may not be laid out yet
     const PageRange range{m_from->GetInt(), m_to->GetInt()};
     if (range.first <= range.last && range.last <= m_session.pageCount)
         return range;
@@ -297,12 +300,15 @@ const PrintQueue* CPrinterSettingsDlg::GetQueue() const
 
 void CPrinterSettingsDlg::LookAgain()
 {
+    m_lookAgain.stop();
     const PrintQueue* const chosen = GetQueue();
     const std::string wanted = chosen ? chosen->name : m_session.setup.page.printer.toStdString();
-    m_runner.Run([this, port = m_port, wanted](const std::stop_token& stop) {
+    m_runner->Run([this, port = m_port, wanted](const std::stop_token& stop) {
         const Result<const IPrintService*> service = GetPrintService();
-        const Result<std::vector<PrintQueue>> queues
-            = service ? (*service)->GetQueues() : Result<std::vector<PrintQueue>>(Failure(service.error().message));
+        const auto goesOn = [&stop] { return !stop.stop_requested(); };
+        const Result<std::vector<PrintQueue>> queues = service
+            ? (*service)->GetQueues(goesOn)
+            : Result<std::vector<PrintQueue>>(Failure(service.error().message));
         const std::vector<PrintQueue> found = queues.value_or(std::vector<PrintQueue>());
         const QString problem = queues ? QString() : QString::fromStdString(queues.error().message);
         const auto chosenQueue = [&] {
@@ -311,7 +317,7 @@ void CPrinterSettingsDlg::LookAgain()
         }();
         const std::string name = chosenQueue != found.end() ? chosenQueue->name : found.empty() ? "" : found[0].name;
         const Result<PrinterFacts> facts
-            = name.empty() ? Result<PrinterFacts>(Failure("")) : (*service)->GetFacts(name);
+            = name.empty() ? Result<PrinterFacts>(Failure("")) : (*service)->GetFacts(name, goesOn);
         port.Post([this, stop, found, problem, facts, name] {
             if (stop.stop_requested())
                 return;
@@ -333,8 +339,12 @@ void CPrinterSettingsDlg::ShowQueues(const std::vector<PrintQueue>& queues, cons
         m_printers->addItem(QString::fromStdString(queue.title), QString::fromStdString(queue.name));
     m_printers->setEnabled(!queues.empty());
     m_missing->setVisible(queues.empty());
-    m_missing->setToolTip(problem);
-    queues.empty() ? m_lookAgain.start() : m_lookAgain.stop();
+    const QString help = Str(13357,
+        "No printer is available. Add a printer in the system settings or check that it is connected, then try "
+        "again.");
+    m_whyMissing->setText(problem.isEmpty() ? help : help + u" ("_s + problem + u')');
+    if (queues.empty())
+        m_lookAgain.start();
 }
 
 void CPrinterSettingsDlg::ChoosePrinter()

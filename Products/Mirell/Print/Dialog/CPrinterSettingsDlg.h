@@ -58,7 +58,7 @@ private:
     QComboBox *m_printers, *m_papers, *m_directions, *m_resolutions, *m_filters;
     CMirellNumericEdit* m_copies;
     QWidget* m_missing; // what to do without a printer
-    QLabel* m_problem;
+    QLabel *m_whyMissing, *m_problem;
     QRadioButton *m_allPages, *m_somePages;
     CMirellNumericEdit *m_from, *m_to;
     CPropsGroup* m_optionsGroup;
@@ -66,5 +66,5 @@ private:
 
     QTimer m_lookAgain;
     orv::UiPort m_port{this};
-    orv::CancellableTaskRunner m_runner; // last: its tasks end first
+    std::shared_ptr<orv::CancellableTaskRunner> m_runner = std::make_shared<orv::CancellableTaskRunner>();
 };

@@ -7,6 +7,7 @@
 #include "Products/Mirell/Print/Dialog/PrintGroups.h"
 #include "Products/Mirell/Print/Pages/CLayout.h"
 
+#include <QComboBox>
 #include <QListWidget>
 #include <QPainter>
 #include <QPushButton>
@@ -62,32 +63,49 @@ QString ToText(const PageFormat& format, bool isMetric)
             text.chop(1);
         return text.endsWith(locale.decimalPoint()) ? text.chopped(1) : text;
     };
-    return isMetric
-        ? Str(167002, "%1 × %2 mm")
-              .arg(number(format.width * s_millimetresInInch, 0), number(format.height * s_millimetresInInch, 0))
-        : Str(167003, "%1 × %2 in").arg(number(format.width, 2), number(format.height, 2));
+    const int decimals = format.size == FullPageSettings::OwnSize ? 1 : 0; // the others are 152 mm by their names
+    return isMetric ? Str(167002, "%1 × %2 mm")
+                          .arg(number(format.width * s_millimetresInInch, decimals),
+                              number(format.height * s_millimetresInInch, decimals))
+                    : Str(167003, "%1 × %2 in").arg(number(format.width, 2), number(format.height, 2));
 }
 
-// Asks for a size of the person's own.
+// Asks for a size of the person's own, in inches or millimetres. The answer is in inches.
 std::optional<QSizeF> AskForSize(QWidget* owner, bool isMetric)
 {
+    constexpr double Longest = 120;
     CMirellDialog dialog(owner, Str(167004, "Own size"), 340);
     auto* form = new CFormPage(90);
-    const double factor = isMetric ? s_millimetresInInch : 1, most = 120 * factor;
-    const CMirellNumericEdit::Rules rules{.least = isMetric ? 1.0 : 0.1,
-        .greatest = most,
-        .value = isMetric ? 100.0 : 4.0,
-        .decimals = isMetric ? 0 : 2,
-        .unit = u' ' + (isMetric ? Str(13360, "mm") : Str(13358, "inches")),
-        .explainsRange = true};
-    auto *width = new CMirellNumericEdit(rules), *height = new CMirellNumericEdit(rules);
+    auto *width = new CMirellNumericEdit({}), *height = new CMirellNumericEdit({});
+    auto* units = new QComboBox;
+    units->addItems({Str(13358, "inches"), Str(13360, "mm")});
+    units->setCurrentIndex(isMetric);
     form->AddRow(Str(129053, "Width"), width);
     form->AddRow(Str(26842, "Height"), height);
+    form->AddRow(Str(167124, "Unit"), units);
     dialog.Body()->addWidget(form);
     dialog.SetAction(Str(167005, "Add"));
+
+    const auto factor = [units] { return units->currentIndex() == 1 ? s_millimetresInInch : 1; };
+    double across = (isMetric ? 100 : 4) / factor(), down = across; // kept in inches: changing the unit rounds nothing
+    const auto show = [&] {
+        for (const auto& [edit, length] : {std::pair(width, across), std::pair(height, down)}) {
+            edit->SetRules({.least = factor() / 10,
+                .greatest = Longest * factor(),
+                .decimals = factor() == 1 ? 2 : 1,
+                .explainsRange = true});
+            edit->SetValue(length * factor());
+        }
+    };
+    show();
+    QObject::connect(units, &QComboBox::activated, &dialog, show);
+    QObject::connect(
+        width, &CMirellNumericEdit::ValueChanged, &dialog, [&](double value) { across = value / factor(); });
+    QObject::connect(
+        height, &CMirellNumericEdit::ValueChanged, &dialog, [&](double value) { down = value / factor(); });
     if (dialog.exec() != QDialog::Accepted)
         return {};
-    return QSizeF(width->GetValue(), height->GetValue()) / factor;
+    return QSizeF(across, down);
 }
 
 class CFullPageFormatDlg final : public QWidget {
@@ -237,9 +255,10 @@ public:
                 Fill();
         });
         connect(this, &QListWidget::currentItemChanged, this, [this](const QListWidgetItem* item) {
-            if (!item || m_session.setup.page.lastLayout == item->data(Qt::UserRole).toInt())
+            const int layout = item ? item->data(Qt::UserRole).toInt() : m_session.setup.layout;
+            if (std::exchange(m_session.setup.layout, layout) == layout)
                 return;
-            m_session.setup.page.lastLayout = item->data(Qt::UserRole).toInt();
+            m_session.setup.page.lastLayout = layout;
             m_session.Touch();
         });
     }
@@ -252,7 +271,7 @@ private:
         const QSignalBlocker quiet(this);
         clear();
         m_paper = m_session.setup.paper;
-        int& chosen = m_session.setup.page.lastLayout;
+        const int chosen = m_session.setup.page.lastLayout;
         QListWidgetItem *first = nullptr, *wanted = nullptr;
         for (const LayoutLine& line : ListLayouts((m_paper * TenthsInInch).toSize(), m_session.isMetric)) {
             auto* item = new QListWidgetItem(line.note.isEmpty() ? line.name : line.name + u'\n' + line.note, this);
@@ -268,8 +287,7 @@ private:
                 wanted = item;
         }
         setCurrentItem(wanted ? wanted : first);
-        if (!wanted && first)
-            chosen = first->data(Qt::UserRole).toInt();
+        m_session.setup.layout = currentItem()->data(Qt::UserRole).toInt();
     }
 
     CPrintSession& m_session;

@@ -105,13 +105,19 @@ private:
 std::vector<CPropsGroup*> MakePageGroups(CPrintSession& session)
 {
     auto* margins = new CPrintForm(session);
-    const auto addMargin = [&](const QString& label, double PageSettings::*side) {
-        margins->AddLength(label, [side](PrintSetup& s) -> double& { return s.Common().*side; });
+    const auto addMargin = [&](const QString& label, double PageSettings::*side, double (QSizeF::*paper)() const) {
+        auto* edit = margins->AddLength(label, [side](PrintSetup& s) -> double& { return s.Common().*side; });
+        margins->Follow([&session, edit, side, paper, factor = margins->GetUnitFactor()] {
+            const double most = (session.setup.paper.*paper)();
+            double& margin = session.setup.Common().*side;
+            margin = std::min(margin, most);
+            edit->SetLimits(0, most * factor);
+        });
     };
-    addMargin(Str(167047, "Left"), &PageSettings::left);
-    addMargin(Str(167048, "Right"), &PageSettings::right);
-    addMargin(Str(167049, "Top"), &PageSettings::top);
-    addMargin(Str(167050, "Bottom"), &PageSettings::bottom);
+    addMargin(Str(167047, "Left"), &PageSettings::left, &QSizeF::width);
+    addMargin(Str(167048, "Right"), &PageSettings::right, &QSizeF::width);
+    addMargin(Str(167049, "Top"), &PageSettings::top, &QSizeF::height);
+    addMargin(Str(167050, "Bottom"), &PageSettings::bottom, &QSizeF::height);
 
     auto* picture = new CPrintForm(session);
     QComboBox* position = picture->AddList(Str(167040, "Position"),

@@ -6,6 +6,7 @@
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CMultiplePropertyPickerDialog.h"
+#include "Products/Mirell/Controls/CPropsTextEdit.h"
 #include "Products/Mirell/Print/Dialog/CPrintForm.h"
 #include "Products/Mirell/Print/Dialog/PrintGroups.h"
 
@@ -13,7 +14,6 @@
 #include <QComboBox>
 #include <QFontDialog>
 #include <QHBoxLayout>
-#include <QLineEdit>
 #include <QMenu>
 #include <QShortcut>
 #include <QTimer>
@@ -31,7 +31,7 @@ public:
     CHeaderFooterDlg(CPrintSession& session, TextKind kind)
         : CPrintForm(session, 72)
         , m_kind(kind)
-        , m_words(new QLineEdit)
+        , m_words(new CPropsTextEdit)
     {
         const auto text = [kind](PrintSetup& s) -> PrintText& { return Get(s, kind); };
         const QString title = kind == TextKind::Header ? Str(13344, "Print &header")
@@ -54,28 +54,32 @@ public:
         row->setSpacing(4);
         QToolButton* insert = IconButton(
             u"plus-lg"_s, kind == TextKind::Caption ? Str(13351, "Insert metadata") : Str(13350, "Insert page number"));
-        m_words->setMaxLength(2047);
+        m_words->ShowField();
+        m_words->SetMultiLine(true);
+        m_words->SetMaxLength(2047);
+        m_words->setToolTip(Str(167123, "Shift+Enter begins a new line"));
         m_words->setAccessibleName(QString(title).remove(u'&'));
         row->addWidget(m_words, 1);
-        row->addWidget(insert);
+        row->addWidget(insert, 0, Qt::AlignTop);
         m_details->AddWide(line);
         connect(insert, &QToolButton::clicked, this, [this, insert] { Insert(*insert); });
         for (const auto& [keys, words] :
             {std::pair(u"Ctrl+Shift+P"_s, Str(13348, "<Page>")), std::pair(u"Ctrl+Shift+N"_s, Str(13349, "<Pages>"))})
             connect(new QShortcut(QKeySequence(keys), m_words, nullptr, nullptr, Qt::WidgetShortcut),
-                &QShortcut::activated, m_words, [this, words = words] { m_words->insert(words); });
+                &QShortcut::activated, m_words, [this, words = words] { m_words->insertPlainText(words); });
 
         // The pages wait until the person pauses.
         m_pause.setSingleShot(true);
         m_pause.setInterval(500);
         connect(&m_pause, &QTimer::timeout, &session, &CPrintSession::Touch);
-        connect(m_words, &QLineEdit::textChanged, this, [this, text](const QString& words) {
+        connect(m_words, &QPlainTextEdit::textChanged, this, [this, text] {
+            const QString words = m_words->toPlainText();
             if (std::exchange(text(m_session.setup).text, words) != words)
                 m_pause.start();
         });
         Follow([this, text] {
-            if (const QString& words = text(m_session.setup).text; words != m_words->text())
-                m_words->setText(words);
+            if (const QString& words = text(m_session.setup).text; words != m_words->toPlainText())
+                m_words->SetTextQuietly(words);
         });
 
         kind == TextKind::Caption ? AddCaptionPlace() : AddAlignment(text);
@@ -146,11 +150,13 @@ private:
             CMultiplePropertyPickerDialog picker(
                 window(), Str(122731, "Insert properties"), [](const FieldInfo& field) { return field.text != 0; });
             if (picker.exec() == QDialog::Accepted)
-                m_words->insert(GetFieldPlaceholders(picker.GetFields()));
+                m_words->insertPlainText(GetFieldPlaceholders(picker.GetFields()));
         } else {
             QMenu menu;
-            menu.addAction(Str(167041, "Page number"), this, [this] { m_words->insert(Str(13348, "<Page>")); });
-            menu.addAction(Str(167042, "Number of pages"), this, [this] { m_words->insert(Str(13349, "<Pages>")); });
+            menu.addAction(
+                Str(167041, "Page number"), this, [this] { m_words->insertPlainText(Str(13348, "<Page>")); });
+            menu.addAction(
+                Str(167042, "Number of pages"), this, [this] { m_words->insertPlainText(Str(13349, "<Pages>")); });
             menu.exec(button.mapToGlobal(QPoint(0, button.height())));
         }
         m_words->setFocus();
@@ -176,7 +182,7 @@ private:
     }
 
     const TextKind m_kind;
-    QLineEdit* m_words;
+    CPropsTextEdit* m_words;
     CPrintForm* m_details;
     QTimer m_pause;
 };

@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Threads/ReleaseLater.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Print/Printer/PaperNames.h"
 #include "Products/Mirell/Print/Printer/PrintService.h"
@@ -84,22 +85,25 @@ CDocumentPrintDlg::CDocumentPrintDlg(QWidget* owner, DocumentKind kind, const CD
 CDocumentPrintDlg::~CDocumentPrintDlg()
 {
     m_port.Close();
+    m_runner->Cancel();
+    orv::ReleaseLater(std::move(m_runner)); // a silent print service holds its tasks for seconds
 }
 
 void CDocumentPrintDlg::LookForPrinters(const QString& wanted)
 {
     m_action->setEnabled(false);
-    m_runner.Run([this, port = m_port, wanted](const std::stop_token& stop) {
+    m_runner->Run([this, port = m_port, wanted](const std::stop_token& stop) {
         const orv::Result<const IPrintService*> service = GetPrintService();
         if (!service)
             return;
-        const std::vector<PrintQueue> queues = (*service)->GetQueues().value_or(std::vector<PrintQueue>());
+        const auto goesOn = [&stop] { return !stop.stop_requested(); };
+        const std::vector<PrintQueue> queues = (*service)->GetQueues(goesOn).value_or(std::vector<PrintQueue>());
         std::string chosen = wanted.toStdString();
         for (const PrintQueue& queue : queues)
             if (chosen.empty() || (wanted.isEmpty() && queue.isDefault))
                 chosen = queue.name;
         const PrinterFacts facts
-            = chosen.empty() ? PrinterFacts() : (*service)->GetFacts(chosen).value_or(PrinterFacts());
+            = chosen.empty() ? PrinterFacts() : (*service)->GetFacts(chosen, goesOn).value_or(PrinterFacts());
         port.Post([=, this] {
             if (!stop.stop_requested())
                 Show(queues, QString::fromStdString(chosen), facts);

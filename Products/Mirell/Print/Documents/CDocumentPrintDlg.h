@@ -35,5 +35,5 @@ private:
     QPushButton* m_action;
 
     orv::UiPort m_port{this};
-    orv::CancellableTaskRunner m_runner; // last: its tasks end first
+    std::shared_ptr<orv::CancellableTaskRunner> m_runner = std::make_shared<orv::CancellableTaskRunner>();
 };

@@ -25,8 +25,7 @@ Result<> PrintDocument(const DirEntryRefCountPtr& document, PrintTicket ticket, 
         pdf = *converted;
     }
     ticket.title = document->GetDisplayName().toStdString();
-    const Result<int> job
-        = (*service)->Print(ToFileBytes(pdf), ticket, [&](size_t, size_t) { return !host.IsCancelled(); });
+    const Result<int> job = (*service)->Print(ToFileBytes(pdf), ticket, [&] { return !host.IsCancelled(); });
     return job ? Result<>() : Failure(job.error().message);
 }
 

@@ -1,43 +1,76 @@
 #include "Products/Mirell/Print/Module/CCupsService.h"
 
 #include <cups/cups.h>
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
+#include <chrono>
 #include <cstring>
 #include <memory>
 
 namespace {
 
-constexpr int ConnectMs = 10'000;
-constexpr double SilentAfterSeconds = 60;
+using GoesOn = IPrintService::GoesOn;
 
-using Connection = std::unique_ptr<http_t, decltype(&httpClose)>;
+class CConnection {
+public:
+    explicit CConnection(const GoesOn& goesOn)
+        : m_goesOn(goesOn)
+    {
+        constexpr int ConnectMs = 3000;
+        // Each thread has its callback, and the usual one asks in the terminal. A queue that wants a password is
+        // refused with its reason.
+        cupsSetPasswordCB2(
+            [](const char*, http_t*, const char*, const char*, void*) -> const char* { return nullptr; }, nullptr);
+        m_http = httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, ConnectMs, nullptr);
+        if (m_http)
+            httpSetTimeout(
+                m_http, s_askSeconds,
+                [](http_t*, void* self) { return int(static_cast<CConnection*>(self)->IsWorthWaiting()); }, this);
+    }
+    ~CConnection() { httpClose(m_http); }
+    CConnection(const CConnection&) = delete;
+    CConnection& operator=(const CConnection&) = delete;
 
-Connection Connect()
-{
-    Connection connection(
-        httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, ConnectMs, nullptr), httpClose);
-    if (connection)
-        httpSetTimeout(
-            connection.get(), SilentAfterSeconds, [](http_t*, void*) { return 0; }, nullptr);
-    return connection;
-}
+    [[nodiscard]] http_t* Http() const { return m_http; }
 
-auto FailWithServiceText()
-{
-    const char* text = cupsLastErrorString();
-    return orv::Failure(text && *text ? text : strerror(errno), int(cupsLastError()));
-}
+    // Of the last question. What was given up looks like an empty answer.
+    [[nodiscard]] auto GetFailure() const
+    {
+        const char* text = cupsLastErrorString();
+        return m_isGivenUp ? orv::Failure("the print service doesn't answer", ETIMEDOUT)
+                           : orv::Failure(text && *text ? text : strerror(errno), int(cupsLastError()));
+    }
+    [[nodiscard]] bool HasFailed() const { return !m_http || m_isGivenUp; }
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    [[nodiscard]] bool IsWorthWaiting()
+    {
+        constexpr std::chrono::seconds longest(20);
+        constexpr std::chrono::duration<double> pause(5 * s_askSeconds);
+        const Clock::time_point now = Clock::now();
+        if (now - m_lastAsked > pause) // it has spoken meanwhile
+            m_silentSince = now;
+        m_lastAsked = now;
+        m_isGivenUp |= (m_goesOn && !m_goesOn()) || now - m_silentSince > longest;
+        return !m_isGivenUp;
+    }
+
+    static constexpr double s_askSeconds = 0.1;
+    const GoesOn m_goesOn;
+    http_t* m_http;
+    Clock::time_point m_lastAsked, m_silentSince;
+    bool m_isGivenUp = false;
+};
 
 // The queues of the service; printers that only answer in the network are left out.
 class CQueues {
 public:
     explicit CQueues(http_t* connection)
-        : m_count(cupsGetDests2(connection, &m_queues))
+        : m_count(connection ? cupsGetDests2(connection, &m_queues) : 0) // without one it would wait for another
     {
     }
     ~CQueues() { cupsFreeDests(m_count, m_queues); }
@@ -74,20 +107,25 @@ std::string FindProblem(const cups_dest_t& queue)
 
 class CPrinter {
 public:
-    explicit CPrinter(const std::string& name)
-        : m_connection(Connect())
-        , m_queues(m_connection.get())
-        , m_queue(m_connection ? m_queues.Find(name) : nullptr)
-        , m_info(m_queue ? cupsCopyDestInfo(m_connection.get(), m_queue) : nullptr, cupsFreeDestInfo)
+    CPrinter(const std::string& name, const GoesOn& goesOn)
+        : m_connection(goesOn)
+        , m_queues(Http())
+        , m_queue(Http() ? m_queues.Find(name) : nullptr)
+        , m_info(m_queue ? cupsCopyDestInfo(Http(), m_queue) : nullptr, cupsFreeDestInfo)
     {
     }
     [[nodiscard]] bool IsThere() const { return m_info != nullptr; }
-    [[nodiscard]] http_t* Http() const { return m_connection.get(); }
+    [[nodiscard]] auto GetFailure() const
+    {
+        return m_connection.HasFailed() || m_queue ? m_connection.GetFailure()
+                                                   : orv::Failure("no such printer", ENOENT);
+    }
+    [[nodiscard]] http_t* Http() const { return m_connection.Http(); }
     [[nodiscard]] cups_dest_t* Queue() const { return m_queue; }
     [[nodiscard]] cups_dinfo_t* Info() const { return m_info.get(); }
 
 private:
-    Connection m_connection;
+    CConnection m_connection;
     CQueues m_queues;
     cups_dest_t* m_queue;
     std::unique_ptr<cups_dinfo_t, decltype(&cupsFreeDestInfo)> m_info;
@@ -134,20 +172,14 @@ std::string MediaCollection(const PrintTicket& ticket)
 
 } // namespace
 
-CCupsService::CCupsService()
+orv::Result<std::vector<PrintQueue>> CCupsService::GetQueues(const GoesOn& goesOn) const
 {
-    // The usual answer is a question in the terminal. A queue that wants a password is refused with its reason.
-    cupsSetPasswordCB2(
-        [](const char*, http_t*, const char*, const char*, void*) -> const char* { return nullptr; }, nullptr);
-}
-
-orv::Result<std::vector<PrintQueue>> CCupsService::GetQueues() const
-{
-    const Connection connection = Connect();
-    if (!connection)
-        return FailWithServiceText();
+    const CConnection connection(goesOn);
+    const CQueues all(connection.Http());
+    if (connection.HasFailed())
+        return connection.GetFailure();
     std::vector<PrintQueue> queues;
-    for (const cups_dest_t& queue : CQueues(connection.get())) {
+    for (const cups_dest_t& queue : all) {
         const unsigned type = unsigned(std::strtoul(GetOption(queue, "printer-type").c_str(), nullptr, 10));
         if (queue.instance || type & (CUPS_PRINTER_DISCOVERED | CUPS_PRINTER_FAX))
             continue;
@@ -157,11 +189,11 @@ orv::Result<std::vector<PrintQueue>> CCupsService::GetQueues() const
     return queues;
 }
 
-orv::Result<PrinterFacts> CCupsService::GetFacts(const std::string& queue) const
+orv::Result<PrinterFacts> CCupsService::GetFacts(const std::string& queue, const GoesOn& goesOn) const
 {
-    const CPrinter printer(queue);
+    const CPrinter printer(queue, goesOn);
     if (!printer.IsThere())
-        return FailWithServiceText();
+        return printer.GetFailure();
 
     PrinterFacts facts;
     for (const unsigned flags : {unsigned(CUPS_MEDIA_FLAGS_DEFAULT), unsigned(CUPS_MEDIA_FLAGS_BORDERLESS)})
@@ -202,12 +234,11 @@ orv::Result<PrinterFacts> CCupsService::GetFacts(const std::string& queue) const
 
 orv::Result<int> CCupsService::Print(const std::string& path, const PrintTicket& ticket, const GoesOn& goesOn) const
 {
-    const CPrinter printer(ticket.queue);
+    const CPrinter printer(ticket.queue, goesOn);
     if (!printer.IsThere())
-        return FailWithServiceText();
+        return printer.GetFailure();
     const std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path.c_str(), "rb"), fclose);
-    struct stat facts { };
-    if (!file || fstat(fileno(file.get()), &facts) != 0)
+    if (!file)
         return orv::Failure(strerror(errno), errno);
 
     cups_option_t* options = nullptr;
@@ -225,7 +256,7 @@ orv::Result<int> CCupsService::Print(const std::string& path, const PrintTicket&
     int job = 0;
     if (cupsCreateDestJob(http, printer.Queue(), printer.Info(), &job, ticket.title.c_str(), count, options)
         > IPP_STATUS_OK_CONFLICTING)
-        return FailWithServiceText();
+        return printer.GetFailure();
     const auto giveUp = [&](auto failure) {
         cupsCancelDestJob(http, printer.Queue(), job);
         return failure;
@@ -233,14 +264,12 @@ orv::Result<int> CCupsService::Print(const std::string& path, const PrintTicket&
     if (cupsStartDestDocument(
             http, printer.Queue(), printer.Info(), job, ticket.title.c_str(), CUPS_FORMAT_PDF, 0, nullptr, 1)
         != HTTP_STATUS_CONTINUE)
-        return giveUp(FailWithServiceText());
+        return giveUp(printer.GetFailure());
     std::vector<char> buffer(1 << 18);
-    size_t sent = 0;
     while (const size_t length = fread(buffer.data(), 1, buffer.size(), file.get())) {
         if (cupsWriteRequestData(http, buffer.data(), length) != HTTP_STATUS_CONTINUE)
-            return giveUp(FailWithServiceText());
-        sent += length;
-        if (goesOn && !goesOn(sent, size_t(facts.st_size))) {
+            return giveUp(printer.GetFailure());
+        if (goesOn && !goesOn()) {
             cupsFinishDestDocument(http, printer.Queue(), printer.Info());
             return giveUp(orv::Failure("cancelled", ECANCELED));
         }
@@ -248,7 +277,7 @@ orv::Result<int> CCupsService::Print(const std::string& path, const PrintTicket&
     if (ferror(file.get()))
         return giveUp(orv::Failure(strerror(errno), errno));
     if (cupsFinishDestDocument(http, printer.Queue(), printer.Info()) > IPP_STATUS_OK_CONFLICTING)
-        return giveUp(FailWithServiceText());
+        return giveUp(printer.GetFailure());
     return job;
 }
 

@@ -5,10 +5,9 @@
 
 class CCupsService final : public IPrintService {
 public:
-    CCupsService();
-
-    orv::Result<std::vector<PrintQueue>> GetQueues() const override;
-    orv::Result<PrinterFacts> GetFacts(const std::string& queue) const override;
+    orv::Result<std::vector<PrintQueue>> GetQueues(const GoesOn& goesOn) const override;
+    orv::Result<PrinterFacts> GetFacts(const std::string& queue, const GoesOn& goesOn) const override;
     orv::Result<int> Print(const std::string& path, const PrintTicket& ticket, const GoesOn& goesOn) const override;
-    orv::Result<> UseJpegFiles(const std::string& pdf, const std::vector<JpegForPdf>& files) const override;
+    orv::Result<> UseJpegFiles(
+        const std::string& pdf, const std::string& finished, const std::vector<JpegForPdf>& files) const override;
 };

@@ -5,7 +5,6 @@
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFWriter.hh>
 
-#include <cstdio>
 #include <fstream>
 #include <iterator>
 
@@ -31,9 +30,9 @@ QPDFObjectHandle ColourSpaceOf(QPDF& document, const JpegForPdf& jpeg)
 
 } // namespace
 
-orv::Result<> CCupsService::UseJpegFiles(const std::string& pdf, const std::vector<JpegForPdf>& files) const
+orv::Result<> CCupsService::UseJpegFiles(
+    const std::string& pdf, const std::string& finished, const std::vector<JpegForPdf>& files) const
 try {
-    const std::string finished = pdf + ".new";
     QPDF document;
     document.processFile(pdf.c_str());
     for (QPDFObjectHandle object : document.getAllObjects()) {
@@ -57,8 +56,6 @@ try {
     QPDFWriter writer(document, finished.c_str());
     writer.setStreamDataMode(qpdf_s_preserve);
     writer.write();
-    if (std::rename(finished.c_str(), pdf.c_str()) != 0)
-        return orv::Failure("the document can't be replaced");
     return {};
 } catch (const std::exception& error) {
     return orv::Failure(error.what());

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Metadata/Fields.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/MetadataBlocks/MetadataBlocks.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/Platform/FileName.h"
 #include "Common/RImage/Image.h"
@@ -22,6 +23,19 @@ bool MayHavePages(const IDirEntry& file)
         return false;
     const PlugInFormat* written = plugIns.FindSaveFormat(format);
     return !written || (written->flags & ORV_F_MULTIPAGE && !(written->flags & ORV_F_LAYERS));
+}
+
+int CountJpegChannels(const QString& path)
+{
+    QFile file(path);
+    PictureSize size;
+    const ByteSource source{.readAt =
+                                [&file](uint64_t offset, void* to, uint64_t count) {
+                                    return file.seek(qint64(offset)) ? file.read(static_cast<char*>(to), qint64(count))
+                                                                     : -1;
+                                },
+        .total = uint64_t(file.size())};
+    return file.open(QIODevice::ReadOnly) && ReadPictureSize(source, size) ? int(size.channels) : 0;
 }
 
 } // namespace
@@ -167,9 +181,12 @@ std::optional<CPrintImage::JpegFile> CPrintImage::GetJpegFile() const
         || !image->GetRotation(degrees, isMirrored) || degrees != 0 || isMirrored)
         return {};
     const QSize size(image->GetNativeWidth(), image->GetNativeHeight());
-    const int channels = image->IsPageGreyscale() ? 1 : 3;
     const QByteArray profile = image->GetColorProfile();
-    if (size.width() < 3 || size.height() < 3 || (!profile.isEmpty() && profile.mid(16, 4) != "RGB "))
+    const QString path = m_picture.entry->GetPath();
+    const int channels = CountJpegChannels(path);
+    // What inks mean is not for a printer to guess.
+    if (size.width() < 3 || size.height() < 3 || (channels != 1 && channels != 3)
+        || (!profile.isEmpty() && profile.mid(16, 4) != "RGB "))
         return {};
-    return JpegFile{m_picture.entry->GetPath(), size, channels, channels == 3 ? profile : QByteArray()};
+    return JpegFile{path, size, channels, channels == 3 ? profile : QByteArray()};
 }

@@ -56,7 +56,7 @@ CPrintPages::CPrintPages(PrintSetup setup, CPrintImages images)
         QPoint(paper.width() - m_setup.ToUnits(common.right) - 1, paper.height() - m_setup.ToUnits(common.bottom) - 1));
     m_room = m_margins;
     if (m_setup.format == PrintFormat::Layout) {
-        const CLayout* layout = FindLayout(m_setup.page.lastLayout);
+        const CLayout* layout = FindLayout(m_setup.layout);
         m_perPage = layout ? int(layout->upright.size()) : 0;
     } else {
         LayOutTexts();
@@ -110,12 +110,29 @@ void CPrintPages::LayOutGrid()
         m_shadow += m_shadow / 7;
     }
     m_columns = DivideLine(m_room.width(), xSpacing, xFrame, m_shadow, sheet.columns, 0);
-    if (sheet.caption.isUsed && !sheet.caption.text.isEmpty() && m_columns.count > 0 && !m_images.empty()) {
-        const QString example = m_images.front()->ExpandText(sheet.caption.text); // a row is as high as the others
-        m_captionHeight = GetTextHeight({sheet.caption, m_setup.GetDotsPerInch()}, example, m_columns.cell) + 1;
-    }
+    if (sheet.caption.isUsed && !sheet.caption.text.isEmpty() && m_columns.count > 0)
+        m_captionHeight = MeasureCaptions() + 1;
     m_rows = DivideLine(m_room.height(), ySpacing, yFrame, m_shadow, sheet.rows, m_captionHeight);
     m_perPage = m_columns.count * m_rows.count;
+}
+
+// All rows are as high as the longest captions want. A story in a single description leaves room for the pictures.
+int CPrintPages::MeasureCaptions() const
+{
+    constexpr size_t MostRead = 200, MostMeasured = 8;
+    constexpr int MostLines = 6, LettersInLine = 40;
+    const PrintText& caption = m_setup.sheet.caption;
+    const PrintTextStyle style{caption, m_setup.GetDotsPerInch()};
+    std::vector<QString> captions;
+    for (size_t i = 0; i < std::min(m_images.size(), MostRead); ++i)
+        captions.push_back(m_images[i]->ExpandText(caption.text));
+    const auto measured = captions.begin() + ptrdiff_t(std::min(captions.size(), MostMeasured));
+    std::ranges::partial_sort(captions, measured, std::greater(),
+        [](const QString& text) { return text.size() + text.count(u'\n') * LettersInLine; });
+    int height = 0;
+    for (auto text = captions.begin(); text != measured; ++text)
+        height = std::max(height, GetTextHeight(style, *text, m_columns.cell));
+    return caption.hasFixedLines ? height : std::min(height, GetTextHeight(style, QString(MostLines - 1, u'\n'), 1));
 }
 
 CPrintPages::Place CPrintPages::FindPicture(int position) const
@@ -226,7 +243,7 @@ PrintItem CPrintPages::PlaceInGrid(const Place& place, int position) const
 
 PrintItem CPrintPages::PlaceInLayout(const Place& place, int position) const
 {
-    const CLayout& layout = *FindLayout(m_setup.page.lastLayout);
+    const CLayout& layout = *FindLayout(m_setup.layout);
     const QSize paper = m_setup.GetPaper();
     const bool stands = paper.height() >= paper.width();
     PrintItem item;

@@ -54,6 +54,7 @@ private:
     };
     void LayOutTexts();
     void LayOutGrid();
+    [[nodiscard]] int MeasureCaptions() const;
     [[nodiscard]] Line DivideLine(int room, int spacing, int frame, int shadow, int wanted, int caption) const;
     [[nodiscard]] Place FindPicture(int position) const;
     [[nodiscard]] PrintItem PlaceOnPage(const Place& place) const;

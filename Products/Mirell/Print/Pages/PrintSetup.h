@@ -48,6 +48,7 @@ struct PrintSetup {
     ContactSheetSettings sheet;
     PrintAdjustments adjustments;
     CPrintColorManagementOptions colours;
+    int layout = 0;                   // that is used: page.lastLayout, unless the paper is too small for it
     int copies = 1, layoutCopies = 1; // of each picture
     QSizeF paper{8.27, 11.69};        // inches
     QMarginsF unreachable;            // where the printer can't print

@@ -1,7 +1,8 @@
 // IPrintService: the desktop's print queues. It knows no Qt, and lets no exception out.
 //
-// All of it asks the print service and may take seconds: never on the window's thread. Any number of threads may call
-// it. PrintService.h is what others use.
+// All of it asks the print service and may take seconds: never on the window's thread. While the service is silent
+// `goesOn` is asked ten times a second; false gives up. Any number of threads may call it. PrintService.h is what
+// others use.
 #pragma once
 
 #include "Common/Base/Result.h"
@@ -59,16 +60,17 @@ struct JpegForPdf {
 
 class IPrintService {
 public:
-    [[nodiscard]] virtual orv::Result<std::vector<PrintQueue>> GetQueues() const = 0;
-    [[nodiscard]] virtual orv::Result<PrinterFacts> GetFacts(const std::string& queue) const = 0;
+    using GoesOn = std::function<bool()>;
+    [[nodiscard]] virtual orv::Result<std::vector<PrintQueue>> GetQueues(const GoesOn& goesOn) const = 0;
+    [[nodiscard]] virtual orv::Result<PrinterFacts> GetFacts(const std::string& queue, const GoesOn& goesOn) const = 0;
 
-    // The job's number, once the service has the whole document. Failures are the service's own words.
-    using GoesOn = std::function<bool(size_t sent, size_t total)>;
+    // The job's number, once the service has the whole document. Failures are the service's own words; ENOENT: there is
+    // no such queue any more.
     [[nodiscard]] virtual orv::Result<int> Print(
         const std::string& path, const PrintTicket& ticket, const GoesOn& goesOn) const = 0;
 
     [[nodiscard]] virtual orv::Result<> UseJpegFiles(
-        const std::string& pdf, const std::vector<JpegForPdf>& files) const = 0;
+        const std::string& pdf, const std::string& finished, const std::vector<JpegForPdf>& files) const = 0;
 
 protected:
     ~IPrintService() = default;

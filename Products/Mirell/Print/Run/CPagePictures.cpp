@@ -15,9 +15,21 @@ CPagePictures::CPagePictures(const CPrintPages& pages, PageRange range, IBatchHo
     , m_range(range)
     , m_host(host)
 {
-    const PrintSetup& setup = pages.Setup();
-    if (!setup.IsForFiles() && setup.colours.mode == PrintColorMode::ByProgram)
-        m_profile = ReadWholeFile(setup.colours.profile).value_or(QByteArray());
+}
+
+Result<> CPagePictures::ReadProfile()
+{
+    const PrintSetup& setup = m_pages.Setup();
+    const QString& path = setup.colours.profile;
+    if (setup.IsForFiles() || setup.colours.mode != PrintColorMode::ByProgram || path.isEmpty())
+        return {};
+    const Result<QByteArray> profile = ReadWholeFile(path);
+    if (!profile) // and not the wrong colours
+        return Failure(Str(167122, "The colour profile “%1” can't be read. Choose another one.")
+                           .arg(ToDisplayName(path))
+                           .toStdString());
+    m_profile = *profile;
+    return {};
 }
 
 double CPagePictures::GetPixelsPerUnit() const
@@ -75,10 +87,13 @@ CPagePictures::Made CPagePictures::Make(const PrintItem& item) const
 
 Result<> CPagePictures::ForEachPage(const PaintPage& paint)
 {
+    if (const Result<> read = ReadProfile(); !read)
+        return read;
     constexpr int64_t MostBytes = 700'000'000;
     constexpr size_t MostPictures = 64;
     const auto cancelled = [] { return Failure("cancelled", PrintWasCancelled); };
     const int count = m_range.last - m_range.first + 1;
+    bool hasRead = false;
     for (int number = m_range.first; number <= m_range.last;) {
         std::vector<PrintPage> next;
         std::vector<const PrintItem*> items;
@@ -116,6 +131,8 @@ Result<> CPagePictures::ForEachPage(const PaintPage& paint)
             m_goesOnForAll = answer == BatchAnswer::YesToAll;
         }
 
+        hasRead |= std::ranges::any_of(made, [](const Made& picture) { return !picture.hasFailed; });
+
         for (Made& picture : made)
             if (picture.jpeg) {
                 constexpr int FirstWidth = 20'000; // wider than a picture of one row ever is
@@ -137,5 +154,5 @@ Result<> CPagePictures::ForEachPage(const PaintPage& paint)
             first += page.items.size();
         }
     }
-    return {};
+    return hasRead ? Result<>() : Failure(Str(167121, "None of the pictures can be read.").toStdString());
 }

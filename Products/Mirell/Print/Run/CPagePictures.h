@@ -23,6 +23,7 @@ private:
         bool hasFailed = false;
         std::optional<CPrintImage::JpegFile> jpeg = {};
     };
+    [[nodiscard]] orv::Result<> ReadProfile();
     [[nodiscard]] Made Make(const PrintItem& item) const;
     [[nodiscard]] bool MayTakeJpeg(const PrintItem& item) const;
     [[nodiscard]] int64_t EstimateBytes(const PrintItem& item) const;

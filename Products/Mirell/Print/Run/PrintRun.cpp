@@ -1,75 +1,113 @@
 #include "Products/Mirell/Print/Run/PrintRun.h"
 
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Print/Printer/PrintService.h"
 #include "Products/Mirell/Print/Run/CPagePictures.h"
 
 #include <QPainter>
 #include <QPdfWriter>
-#include <QTemporaryDir>
+#include <QTemporaryFile>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
 
-Result<> WritePdf(const CPrintPages& pages, PageRange range, const QString& path, IBatchHost& host)
+namespace {
+
+// A file without a name: nothing of it stays, however the program ends. In a folder on the disk, since many large
+// pictures fill the memory that /tmp may be.
+std::unique_ptr<QTemporaryFile> MakeFile()
+{
+    return std::make_unique<QTemporaryFile>(GetKnownFolder(KnownFolder::Temporary) + u"/Print-XXXXXX"_s);
+}
+
+std::string PathOf(const QFile& file)
+{
+    return "/proc/self/fd/" + std::to_string(file.handle());
+}
+
+Result<> FailWith(const QFile& file)
+{
+    return Failure(Str(167119, "The pages can't be written to the folder “%1”: %2. Make room there, then try again.")
+                       .arg(ToDisplayName(GetKnownFolder(KnownFolder::Temporary)), file.errorString())
+                       .toStdString());
+}
+
+// The printer may be gone since its queues were listed. A paused queue would take the job and print it on some other
+// day.
+Result<> CheckQueue(const IPrintService& service, const std::string& name, const IPrintService::GoesOn& goesOn)
+{
+    const Result<std::vector<PrintQueue>> queues = service.GetQueues(goesOn);
+    if (!queues)
+        return Failure(queues.error().message);
+    const auto queue = std::ranges::find(*queues, name, &PrintQueue::name);
+    if (queue == queues->end())
+        return Failure(Str(167120, "The printer isn't there any more. Choose another one.").toStdString());
+    return queue->problem.empty() ? Result<>()
+                                  : Failure(Str(167101, "This printer is paused or takes no jobs: %1")
+                                                .arg(QString::fromStdString(queue->problem))
+                                                .toStdString());
+}
+
+Result<> WritePdf(const CPrintPages& pages, PageRange range, QFile& file, CPagePictures& pictures)
 {
     constexpr double PointsInInch = 72;
     const PrintSetup& setup = pages.Setup();
-    QFile file(path);
-    if (!file.open(QIODevice::WriteOnly))
-        return Failure(file.errorString().toStdString());
-    CPagePictures pictures(pages, range, host);
-    {
-        QPdfWriter writer(&file);
-        writer.setCreator(u"MirellDesk"_s);
-        writer.setTitle(Str(13332, "Pictures"));
-        writer.setResolution(PrintSetup::UnitsPerInch);
-        writer.setPageSize(QPageSize(setup.paper * PointsInInch, QPageSize::Point, {}, QPageSize::ExactMatch));
-        writer.setPageMargins({});
-        QPainter painter(&writer);
-        painter.setRenderHint(QPainter::LosslessImageRendering);
-        const PrintGrounds grounds = LoadPrintGrounds(setup.sheet);
-        const Result<> painted = pictures.ForEachPage([&](const PrintPage& page, const PrintPictureSource& picture) {
-            if (page.number > range.first)
-                writer.newPage();
-            painter.save();
-            PaintPrintPage(painter, pages, page, grounds, picture);
-            painter.restore();
-            return file.error() == QFileDevice::NoError ? Result<>() : Failure(file.errorString().toStdString());
-        });
-        painter.end();
-        if (!painted)
-            return painted;
-    }
-    if (!file.flush() || file.error() != QFileDevice::NoError)
-        return Failure(file.errorString().toStdString());
-    file.close();
-    if (pictures.GetJpegFiles().empty())
-        return {};
-    const Result<const IPrintService*> service = GetPrintService();
-    return service ? (*service)->UseJpegFiles(ToFileBytes(path), pictures.GetJpegFiles())
-                   : Failure(service.error().message);
+    QPdfWriter writer(&file);
+    writer.setCreator(u"MirellDesk"_s);
+    writer.setTitle(Str(13332, "Pictures"));
+    writer.setResolution(PrintSetup::UnitsPerInch);
+    writer.setPageSize(QPageSize(setup.paper * PointsInInch, QPageSize::Point, {}, QPageSize::ExactMatch));
+    writer.setPageMargins({});
+    QPainter painter(&writer);
+    painter.setRenderHint(QPainter::LosslessImageRendering);
+    const PrintGrounds grounds = LoadPrintGrounds(setup.sheet);
+    const Result<> painted = pictures.ForEachPage([&](const PrintPage& page, const PrintPictureSource& picture) {
+        if (page.number > range.first)
+            writer.newPage();
+        painter.save();
+        PaintPrintPage(painter, pages, page, grounds, picture);
+        painter.restore();
+        return file.error() == QFileDevice::NoError ? Result<>() : FailWith(file);
+    });
+    painter.end();
+    if (!painted)
+        return painted;
+    return file.flush() && file.error() == QFileDevice::NoError ? Result<>() : FailWith(file);
 }
+
+} // namespace
 
 Result<> PrintPages(const CPrintPages& pages, PageRange range, const PrintTicket& ticket, IBatchHost& host)
 {
     const Result<const IPrintService*> service = GetPrintService();
     if (!service)
         return Failure(service.error().message);
-    // A paused queue would take the job and print it on some other day.
-    for (const PrintQueue& queue : (*service)->GetQueues().value_or(std::vector<PrintQueue>()))
-        if (queue.name == ticket.queue && !queue.problem.empty())
-            return Failure(Str(167101, "This printer is paused or takes no jobs: %1")
-                               .arg(QString::fromStdString(queue.problem))
-                               .toStdString());
-    const QTemporaryDir folder;
-    const QString path = folder.filePath(u"pages.pdf"_s);
-    if (const Result<> written = WritePdf(pages, range, path, host); !written)
+    const auto goesOn = [&] { return !host.IsCancelled(); };
+    const auto answer
+        = [&](const Result<>& result) { return host.IsCancelled() ? Failure("cancelled", PrintWasCancelled) : result; };
+    range.last = std::min(range.last, pages.GetCount());
+    if (range.first > range.last)
+        return Failure(Str(13395, "The pictures don't fit on the page.").toStdString());
+    if (const Result<> usable = CheckQueue(**service, ticket.queue, goesOn); !usable)
+        return answer(usable);
+
+    std::unique_ptr<QTemporaryFile> file = MakeFile();
+    if (!file->open())
+        return FailWith(*file);
+    CPagePictures pictures(pages, range, host);
+    if (const Result<> written = WritePdf(pages, range, *file, pictures); !written)
         return written;
-    const Result<int> job
-        = (*service)->Print(ToFileBytes(path), ticket, [&](size_t, size_t) { return !host.IsCancelled(); });
-    if (host.IsCancelled())
-        return Failure("cancelled", PrintWasCancelled);
-    return job ? Result<>() : Failure(job.error().message);
+    if (!pictures.GetJpegFiles().empty()) {
+        std::unique_ptr<QTemporaryFile> finished = MakeFile();
+        if (!finished->open())
+            return FailWith(*finished);
+        if (const Result<> used = (*service)->UseJpegFiles(PathOf(*file), PathOf(*finished), pictures.GetJpegFiles());
+            !used)
+            return used;
+        file = std::move(finished);
+    }
+    const Result<int> job = (*service)->Print(PathOf(*file), ticket, goesOn);
+    return answer(job ? Result<>() : Failure(job.error().message));
 }

@@ -7,13 +7,13 @@
 #include "Products/Mirell/Print/Pages/CPrintPages.h"
 #include "Products/Mirell/Print/Printer/IPrintService.h"
 
+#include <climits>
+
 inline constexpr int PrintWasCancelled = -11; // Error::code of all of these; the others are sentences for people
 
 struct PageRange {
-    int first = 1, last = 1;
+    int first = 1, last = INT_MAX; // all that there are
 };
-
-[[nodiscard]] orv::Result<> WritePdf(const CPrintPages& pages, PageRange range, const QString& path, IBatchHost& host);
 
 [[nodiscard]] orv::Result<> PrintPages(
     const CPrintPages& pages, PageRange range, const PrintTicket& ticket, IBatchHost& host);

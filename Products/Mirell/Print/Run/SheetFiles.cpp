@@ -2,13 +2,13 @@
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/FileName.h"
 #include "Common/RImage/ImageSaver.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Print/Run/CPagePictures.h"
 
 #include <QPainter>
-#include <QUrl>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -17,7 +17,7 @@ namespace {
 
 QString ToLink(const QString& path)
 {
-    return QString::fromLatin1(QUrl::toPercentEncoding(GetFileNamePart(path)));
+    return QString::fromLatin1(QByteArray::fromStdString(ToFileBytes(GetFileNamePart(path))).toPercentEncoding());
 }
 
 Result<> WriteImageMap(const CPrintPages& pages, const PrintPage& page, const QString& map, const QString& sheet)
@@ -85,6 +85,8 @@ Result<QStringList> WriteSheetFiles(const CPrintPages& pages, const QByteArray& 
     const ContactSheetSettings& sheet = pages.Setup().sheet;
     const uint32_t format = sheet.outputFormat ? sheet.outputFormat : FormatId("JPG");
     const PrintGrounds grounds = LoadPrintGrounds(sheet);
+    if (pages.GetCount() == 0)
+        return Failure(Str(13395, "The pictures don't fit on the page.").toStdString());
     CReplaceQuestion forSheets(host), forMaps(host);
     QStringList written;
     CPagePictures pictures(pages, {1, pages.GetCount()}, host);

@@ -150,7 +150,7 @@ TEST(PrintPages, ALayoutFillsItsPlaces)
 {
     PrintSetup setup;
     setup.format = PrintFormat::Layout;
-    setup.page.lastLayout = 8; // four of 3.5 x 5
+    setup.layout = 8; // four of 3.5 x 5
     setup.layoutCopies = 3;
     const CPrintPages pages(setup, Pictures({{600, 400}, {400, 600}}));
     EXPECT_EQ(pages.GetCount(), 2);
@@ -159,7 +159,7 @@ TEST(PrintPages, ALayoutFillsItsPlaces)
     EXPECT_NEAR(first.picture.width(), 89.0 / 25.4 * Inch, 1);
     EXPECT_TRUE(first.isTurned);
     EXPECT_FALSE(pages.GetPage(1).items[3].isTurned);
-    setup.page.lastLayout = 99;
+    setup.layout = 99;
     EXPECT_EQ(CPrintPages(setup, Pictures({{60, 40}})).GetCount(), 0);
 }
 

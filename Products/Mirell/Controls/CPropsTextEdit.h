@@ -12,6 +12,7 @@ public:
 
     void SetTextQuietly(const QString& text); // without textChanged
     void SetMultiLine(bool multiLine) { m_multiLine = multiLine; }
+    void ShowField() { m_isField = true; }                           // it always looks like one
     void SetRefused(const QString& letters) { m_refused = letters; } // can be neither typed nor pasted
     void SetMaxLength(int letters) { m_maxLength = letters; }        // 0: no limit
 
@@ -28,7 +29,7 @@ protected:
 private:
     void FitHeight();
 
-    bool m_multiLine = false;
+    bool m_multiLine = false, m_isField = false;
     QString m_refused;
     int m_maxLength = 0;
 };

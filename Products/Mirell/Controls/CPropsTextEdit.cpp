@@ -1,4 +1,4 @@
-#include "Products/Mirell/Properties/CPropsTextEdit.h"
+#include "Products/Mirell/Controls/CPropsTextEdit.h"
 
 #include "Common/ThemeLib/Look.h"
 
@@ -116,7 +116,7 @@ bool CPropsTextEdit::event(QEvent* event)
 
 void CPropsTextEdit::paintEvent(QPaintEvent* event)
 {
-    if (!isReadOnly() && (hasFocus() || underMouse())) {
+    if (!isReadOnly() && (m_isField || hasFocus() || underMouse())) {
         QPainter painter(viewport());
         Look::Box(painter, viewport()->rect(), Look::Field(), hasFocus() ? Look::Accent() : Look::FieldLine());
     }
