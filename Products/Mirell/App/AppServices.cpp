@@ -7,8 +7,8 @@
 #include "Products/Mirell/App/CTrayWnd.h"
 #include "Products/Mirell/App/TrayCommands.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IApplication.h"
-#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/Services.h"
 
 namespace {
@@ -19,12 +19,14 @@ public:
     {
         m_watch.Start([&application](const Volumes& arrived, const Volumes& removed) {
             application.Port().Post([&application, arrived, removed] {
-                application.GetModeRegistry().ForEachBrowser([&](IBrowser& browser) {
+                const auto tell = [&](IBrowserNews& listener) {
                     for (const orv::Volume& volume : removed)
-                        browser.OnVolumeChanged(volume, false);
+                        listener.OnVolumeChanged(volume, false);
                     for (const orv::Volume& volume : arrived)
-                        browser.OnVolumeChanged(volume, true);
-                });
+                        listener.OnVolumeChanged(volume, true);
+                };
+                ForEachNewsListener(tell);
+                application.GetModeRegistry().ForEachBrowser(tell);
             });
         });
     }

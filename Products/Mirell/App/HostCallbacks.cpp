@@ -33,6 +33,7 @@ void InstallHostCallbacks(IApplication& application)
     const auto tell = [&modes, ui](auto operation) {
         return [&modes, ui, operation](const CDirRefTable& entries) {
             ui.Post([&modes, operation, entries] {
+                ForEachNewsListener([&](IBrowserNews& listener) { (listener.*operation)(entries); });
                 modes.ForEachBrowser([&](IBrowser& browser) { (browser.*operation)(entries); });
             });
         };
@@ -63,8 +64,10 @@ void InstallHostCallbacks(IApplication& application)
     host.OnDirEntryRenamed = [&modes, ui](const DirEntryRefCountPtr& entry, const QString& /*oldPath*/) {
         if (auto* const engine = CBackgroundEngine::Instance())
             engine->RefreshDescription(entry);
-        ui.Post(
-            [&modes, entry] { modes.ForEachBrowser([&](IBrowser& browser) { browser.OnDirEntryRenamed(entry); }); });
+        ui.Post([&modes, entry] {
+            ForEachNewsListener([&](IBrowserNews& listener) { listener.OnDirEntryRenamed(entry); });
+            modes.ForEachBrowser([&](IBrowser& browser) { browser.OnDirEntryRenamed(entry); });
+        });
     };
 
     host.OnCatalogChanged = [&modes, ui](uint32_t changes) {

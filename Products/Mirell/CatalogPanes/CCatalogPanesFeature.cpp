@@ -124,13 +124,13 @@ void CCatalogPanesFeature::TakeAssignCommands()
     for (const auto kind : {CatalogKind::Category, CatalogKind::Collection})
         On(
             kind == CatalogKind::Category ? Cmd::RemoveAllCategories : Cmd::RemoveFromAllCollections,
-            [this, kind] { RemoveAllAssignments(m_host, kind, m_host.GetFileList().GetSelection()); },
+            [this, kind] { RemoveAllAssignments(m_host, kind, m_host.GetEntries(EntrySource::ItemSelection)); },
             [=](CmdUI& ui) { ui.enabled = takesValues(); });
     On(
         Cmd::AddToTargetCollection,
         [this] {
             if (const CatalogTreeItem* target = m_collections->GetTargetCollection())
-                ChangeAssignment(m_host, *target, m_host.GetFileList().GetSelection(), Assignment::Give);
+                ChangeAssignment(m_host, *target, m_host.GetEntries(EntrySource::ItemSelection), Assignment::Give);
         },
         [=, this](CmdUI& ui) {
             const CatalogTreeItem* target = m_collections->GetTargetCollection();
@@ -147,7 +147,7 @@ void CCatalogPanesFeature::TakeAssignCommands()
         Cmd::RemoveFromThisCollection,
         [=, this] {
             if (const CatalogTreeItem* shown = shownCollection())
-                ChangeAssignment(m_host, *shown, m_host.GetFileList().GetSelection(), Assignment::Take);
+                ChangeAssignment(m_host, *shown, m_host.GetEntries(EntrySource::ItemSelection), Assignment::Take);
         },
         [=](CmdUI& ui) { ui.enabled = shownCollection() && shownCollection()->TakesPictures() && takesValues(); });
 }

@@ -35,7 +35,7 @@ CFileListController::CFileListController(IBrowser& browser)
 {
     TakeViewCommands();
     TakeListCommands();
-    TakeSelectionCommands();
+    Include(m_selectionCommands);
     TakeArrangeCommands();
     TakeAssignCommands();
     TakeFileCommands();
@@ -323,19 +323,35 @@ CDirRefTable SelectedFiles(const CFileListController& list)
 
 } // namespace
 
+bool CFileListController::IsBasketMeant() const
+{
+    const EntrySource source = GetBrowser().ResolveEntrySource(EntrySource::ItemSelection);
+    return source == EntrySource::ImageBasket || source == EntrySource::BurnBasket;
+}
+
+CDirRefTable CFileListController::GetMeantFiles() const
+{
+    return IsBasketMeant() ? GetBrowser().GetEntries(EntrySource::ItemSelection) : SelectedFiles(*this);
+}
+
+CSelectionProperties CFileListController::GetMeantFacts() const
+{
+    return IsBasketMeant() ? GetBrowser().GetSelectionProperties(EntrySource::ItemSelection) : GetSelectionFacts();
+}
+
 void CFileListController::SetRating(int rating)
 {
-    ChangeEntries(SelectedFiles(*this), [rating](IDirEntry& entry) { return entry.SetRating(rating); });
+    ChangeEntries(GetMeantFiles(), [rating](IDirEntry& entry) { return entry.SetRating(rating); });
 }
 
 void CFileListController::SetLabel(const QString& label)
 {
-    ChangeEntries(SelectedFiles(*this), [label](IDirEntry& entry) { return entry.SetLabel(label); });
+    ChangeEntries(GetMeantFiles(), [label](IDirEntry& entry) { return entry.SetLabel(label); });
 }
 
 void CFileListController::ToggleTag()
 {
-    const CDirRefTable files = SelectedFiles(*this);
+    const CDirRefTable files = GetMeantFiles();
     ChangeEntries(files, [files, tag = std::optional<bool>()](IDirEntry& entry) mutable {
         if (!tag) // by the worker: there may be a million, and an earlier change may still be under way
             tag = !std::all_of(files.begin(), files.end(), [](const auto& file) { return file->IsTagged(); });

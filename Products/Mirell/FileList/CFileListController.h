@@ -14,6 +14,7 @@
 #include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/FileList/CExcludedDriveWarning.h"
 #include "Products/Mirell/FileList/CFileListControllerBase.h"
+#include "Products/Mirell/FileList/CListSelectionCommands.h"
 #include "Products/Mirell/ViewFilter/CatalogSelection.h"
 #include "Products/Mirell/ViewFilter/FileTypeFilter.h"
 
@@ -49,7 +50,12 @@ public:
     [[nodiscard]] bool HasColumns() const;
     void ChooseColumns(QWidget* owner = nullptr); // of the question; without one, the list's window
 
-    // Of the selection. What the catalog doesn't take is shown as it was.
+    // What a command for pictures means: the selection, or that of the basket that has the keyboard.
+    [[nodiscard]] bool IsBasketMeant() const;
+    [[nodiscard]] CDirRefTable GetMeantFiles() const;
+    [[nodiscard]] CSelectionProperties GetMeantFacts() const;
+
+    // Of those. What the catalog doesn't take is shown as it was.
     void SetRating(int rating);
     void SetLabel(const QString& label);
     void ToggleTag(); // tags all unless all are tagged
@@ -88,7 +94,6 @@ private:
     void TakeListCommands();
     void ChooseInfoLines();
     void TakeViewCommands();
-    void TakeSelectionCommands();
     void TakeArrangeCommands();
     void TakeAssignCommands();
     void AdvanceAfter(orv::Option<bool> orv::CAutoAdvanceOptions::*change); // to the next item, when people want it
@@ -97,6 +102,7 @@ private:
 
     [[nodiscard]] DirEntryRefCountPtr GetDropFolder(int row) const; // the folder under the pointer, or the shown one
 
+    CListSelectionCommands m_selectionCommands{*this};
     orv::CThreadStore m_threads; // write into the catalog
     std::shared_future<void> m_lastChange;
     CDirRefTable m_selectWhenListed;

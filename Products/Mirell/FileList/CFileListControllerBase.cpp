@@ -8,6 +8,7 @@
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QDrag>
@@ -88,8 +89,9 @@ private:
 
 } // namespace
 
-CFileListControllerBase::CFileListControllerBase(IBrowser& browser)
+CFileListControllerBase::CFileListControllerBase(IBrowser& browser, QString optionsKey)
     : m_browser(browser)
+    , m_optionsKey(std::move(optionsKey))
     , m_thumbnails({*this, m_port})
 {
     OnMsg<ThumbnailsReadyMsg>([this](auto&) { OnThumbnailsReady(); });
@@ -416,7 +418,8 @@ int CFileListControllerBase::GetLargestThumbnail() const
 void CFileListControllerBase::SetThumbnailWidth(int width)
 {
     width = std::clamp(width, SmallestThumbnail, GetLargestThumbnail());
-    if (ThumbnailOptions()->thumbWidth == width)
+    const bool hasOwnSize = GetThumbnailSize() != ThumbnailOptions()->GetThumbCellSize();
+    if (hasOwnSize || ThumbnailOptions()->thumbWidth == width)
         return;
     ThumbnailOptions()->thumbWidth = width;
     m_resizing.start(s_resizingMs, this);
@@ -441,6 +444,20 @@ void CFileListControllerBase::timerEvent(QTimerEvent* event)
 }
 
 // Dragging
+
+bool CFileListControllerBase::TakesCatalogItem(const QMimeData& data, int row) const
+{
+    const DirEntryRefCountPtr entry = GetEntry(row);
+    const auto item = GetCatalogItem(data);
+    return item && item->TakesPictures() && entry && !IsExcluded(*entry);
+}
+
+void CFileListControllerBase::GiveCatalogItem(const QMimeData& data, int row)
+{
+    const CDirRefTable target({GetEntry(row)});
+    const bool isSelected = GetSelection().Find(target[0]) >= 0;
+    ChangeAssignment(m_browser, *GetCatalogItem(data), isSelected ? GetSelection() : target, Assignment::Give);
+}
 
 void CFileListControllerBase::DragSelection(
     std::unique_ptr<QMimeData> data, Qt::DropActions possible, Qt::DropAction usual)
@@ -550,7 +567,7 @@ void CFileListControllerBase::CheckLoaded()
 
 orv::LockedRefPtr<CFileListOptions> CFileListControllerBase::FileListOptions() const
 {
-    return m_browser.GetOptions()->Get<CFileListOptions>();
+    return m_browser.GetOptions()->Get<CFileListOptions>(m_optionsKey);
 }
 
 orv::LockedRefPtr<CThumbnailOptions> CFileListControllerBase::ThumbnailOptions() const

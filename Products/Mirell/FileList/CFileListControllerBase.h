@@ -42,7 +42,9 @@ class CFileListControllerBase
     Q_OBJECT
 
 public:
-    explicit CFileListControllerBase(IBrowser& browser);
+    // A list whose view people change apart from that of the Manage window names a sub-key for its options. One that
+    // always looks the same overrides GetStyle and its neighbours.
+    explicit CFileListControllerBase(IBrowser& browser, QString optionsKey = {});
     ~CFileListControllerBase() override;
 
     // Makes the control; the controller is in use from then on.
@@ -167,6 +169,10 @@ protected:
 
     void ForgetThumbnails() { m_thumbnails.Clear(); }
 
+    // A category or the like from a tree: on a selected picture, all selected ones get it.
+    [[nodiscard]] bool TakesCatalogItem(const QMimeData& data, int row) const;
+    void GiveCatalogItem(const QMimeData& data, int row);
+
     // Returns when they were dropped. The thumbnail goes with the pointer.
     void DragSelection(std::unique_ptr<QMimeData> data, Qt::DropActions possible, Qt::DropAction usual);
 
@@ -207,6 +213,7 @@ private:
     void SelectByCatalog(const CatalogQuestion& ask);
 
     IBrowser& m_browser;
+    const QString m_optionsKey;
     CAdvancedFileListCtrl* m_list = nullptr; // its parent's
     std::shared_ptr<CGroupTable> m_groups = std::make_shared<CGroupTable>();
     CDirRefTable m_entries; // group after group: what the rows show

@@ -87,40 +87,6 @@ void CFileListController::TakeViewCommands()
         Cmd::CollapseGroups, [this] { GetListCtrl()->SetAllExpanded(false); }, groupsThat(true));
 }
 
-void CFileListController::TakeSelectionCommands()
-{
-    // The keyboard goes to the list, so that the next command means what was selected.
-    const auto onSelect = [this](int command, auto select, QString (*text)(int) = nullptr) {
-        On(
-            command,
-            [this, select] {
-                select();
-                FocusList();
-            },
-            [this, text](CmdUI& ui) {
-                ui.enabled = GetItemCount() > 0;
-                if (text)
-                    ui.text = text(ui.id);
-            });
-    };
-    onSelect(Cmd::SelectAll, [this] { GetListCtrl()->SelectAll(); });
-    onSelect(Cmd::SelectFiles, [this] { SelectAllFiles(); });
-    onSelect(Cmd::SelectPictures, [this] { SelectAllImages(); });
-    onSelect(Cmd::InvertSelection, [this] { GetListCtrl()->InvertSelection(); });
-    onSelect(Cmd::SelectTagged, [this] { SelectTagged(); });
-    onSelect(Cmd::SelectUnrated, [this] { SelectByRating(0); });
-    onSelect(Cmd::SelectUnlabelled, [this] { SelectByLabel({}); });
-    for (int number = 1; number <= 5; ++number) {
-        onSelect(Cmd::SelectRated1 + number - 1, [this, number] { SelectByRating(number); });
-        onSelect(
-            Cmd::SelectRed + number - 1, [this, number] { SelectByLabel(CColorLabelMapper::GetLabelName(number)); },
-            [](int id) { return CColorLabelMapper::GetLabelName(id - Cmd::SelectRed + 1); });
-    }
-    On(
-        Cmd::SelectNothing, [this] { GetListCtrl()->DeselectAll(); },
-        [this](CmdUI& ui) { ui.enabled = GetSelectedCount() > 0; });
-}
-
 void CFileListController::TakeArrangeCommands()
 {
     // Sorting: the command tells the field.
@@ -244,7 +210,7 @@ void CFileListController::TakeAssignCommands()
 {
     // With folders among them, people are asked whether the files in those are meant too.
     const auto give = [this](CatalogKind kind, int value, const QString& label = {}) {
-        if (GetSelectionFacts().hasFolders && value > 0)
+        if (GetMeantFacts().hasFolders && value > 0)
             ChangeAssignment(GetBrowser(), {kind, value, label}, GetSelection(), Assignment::Give);
         else
             kind == CatalogKind::Rating ? SetRating(value) : SetLabel(label);
@@ -252,7 +218,7 @@ void CFileListController::TakeAssignCommands()
                                                  : &orv::CAutoAdvanceOptions::labelEnabled);
     };
     const auto takes = [this](CmdUI& ui, int value) {
-        const CSelectionProperties& selection = GetSelectionFacts();
+        const CSelectionProperties selection = GetMeantFacts();
         ui.enabled = selection.TakesCatalogValues() && (value > 0 || selection.hasFiles);
     };
     On(
@@ -283,7 +249,8 @@ void CFileListController::TakeAssignCommands()
 void CFileListController::AdvanceAfter(orv::Option<bool> orv::CAutoAdvanceOptions::*change)
 {
     const auto options = GetBrowser().GetOptions()->Get<orv::CAutoAdvanceOptions>();
-    if (const bool isWanted = (*options.Lock()).*change; isWanted && options->enabledManage && GetSelectedCount() == 1)
+    if (const bool isWanted = (*options.Lock()).*change;
+        isWanted && options->enabledManage && GetSelectedCount() == 1 && !IsBasketMeant())
         SelectAdjacentItem(1);
 }
 

@@ -61,11 +61,11 @@ void CFileListController::TakeFileCommands()
         On(
             newFolder, [this] { CreateNewFolder(); }, hasFolder);
 
-    const auto hasPictures = [this](CmdUI& ui) { ui.enabled = GetSelectionFacts().CanBeTurned(); };
+    const auto hasPictures = [this](CmdUI& ui) { ui.enabled = GetMeantFacts().CanBeTurned(); };
     On(
-        Cmd::TurnRight, [this] { CRotateCommand::Rotate(GetBrowser(), GetSelection(), 90); }, hasPictures);
+        Cmd::TurnRight, [this] { CRotateCommand::Rotate(GetBrowser(), GetMeantFiles(), 90); }, hasPictures);
     On(
-        Cmd::TurnLeft, [this] { CRotateCommand::Rotate(GetBrowser(), GetSelection(), 270); }, hasPictures);
+        Cmd::TurnLeft, [this] { CRotateCommand::Rotate(GetBrowser(), GetMeantFiles(), 270); }, hasPictures);
 }
 
 // Names and folders
@@ -148,9 +148,9 @@ DirEntryRefCountPtr CFileListController::GetDropFolder(int row) const
 
 bool CFileListController::TakesDrop(const QMimeData& data, int row) const
 {
+    if (GetCatalogItem(data))
+        return TakesCatalogItem(data, row);
     const DirEntryRefCountPtr entry = GetEntry(row);
-    if (const auto item = GetCatalogItem(data))
-        return item->TakesPictures() && entry && !IsExcluded(*entry);
     return data.hasUrls() && entry && entry->IsFolder();
 }
 
@@ -165,13 +165,8 @@ Qt::DropAction CFileListController::ChooseDropAction(
 
 void CFileListController::Drop(const QMimeData& data, int row, Qt::DropAction action)
 {
-    // From a tree of the catalog: the whole selection gets it when it lands on one of its pictures.
-    if (const auto item = GetCatalogItem(data)) {
-        const CDirRefTable target({GetEntry(row)});
-        const bool isSelected = GetSelection().Find(target[0]) >= 0;
-        ChangeAssignment(GetBrowser(), *item, isSelected ? GetSelection() : target, Assignment::Give);
-        return;
-    }
+    if (GetCatalogItem(data))
+        return GiveCatalogItem(data, row);
     if (const DirEntryRefCountPtr folder = GetDropFolder(row))
         CMyDropTargetHandler::OnDrop(GetBrowser(), data, folder, action);
 }

@@ -105,6 +105,8 @@ void CBrowser::PlacePanes()
         connect(pane.bar, &QDockWidget::visibilityChanged, this, [this, &pane] {
             if (m_active == &pane && !pane.bar->IsOpen())
                 SetActivePane(nullptr);
+            if (m_basket == &pane && !pane.bar->IsOpen())
+                SetMeantBasket(nullptr);
         });
     }
     m_factoryLayout = SaveLayout();

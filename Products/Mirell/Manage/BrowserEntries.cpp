@@ -8,17 +8,15 @@ bool CBrowser::IsTreeActive() const
     return m_active && m_active->source == EntrySource::TreeFolder;
 }
 
+// A basket counts while something is selected in it.
 EntrySource CBrowser::ResolveEntrySource(EntrySource source) const
 {
-    switch (source) {
-    case EntrySource::Selection:
-    case EntrySource::BasketSelection:
-        return m_active ? m_active->source : EntrySource::FileList;
-    case EntrySource::ItemSelection:
-        return m_active && !IsTreeActive() ? m_active->source : EntrySource::FileList;
-    default:
+    if (source != EntrySource::Selection && source != EntrySource::BasketSelection
+        && source != EntrySource::ItemSelection)
         return source;
-    }
+    if (IsTreeActive())
+        return source == EntrySource::ItemSelection ? EntrySource::FileList : EntrySource::TreeFolder;
+    return m_basket && !m_basket->entries(Which::Selected).IsEmpty() ? m_basket->source : EntrySource::FileList;
 }
 
 CDirRefTable CBrowser::GetEntries(EntrySource source, Which which) const
@@ -33,6 +31,8 @@ CDirRefTable CBrowser::GetEntries(EntrySource source, Which which) const
     case EntrySource::TreeFolder: // there are several
         return IsTreeActive() ? m_active->entries(which) : CDirRefTable();
     default:
+        if (m_basket && m_basket->source == source)
+            return m_basket->entries(which);
         const auto pane = std::ranges::find(m_paneList, source, &ManagePane::source);
         return pane != m_paneList.end() ? pane->entries(which) : CDirRefTable();
     }

@@ -1,4 +1,5 @@
 // Which pane of the Manage window has the keyboard, how it gets to the next one, and what follows from that.
+#include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/Commands.h"
 #include "Products/Mirell/Manage/CTaskPaneBar.h"
@@ -45,8 +46,19 @@ void CBrowser::SetActivePane(const ManagePane* pane)
 {
     if (std::exchange(m_active, pane) == pane)
         return;
+    // Properties and the like are about what was selected last.
+    if (pane && pane->entries && pane->source != EntrySource::TreeFolder)
+        SetMeantBasket(pane);
+    else if (!pane || (pane->focus != FocusPaneId::Properties && pane->focus != FocusPaneId::Other))
+        SetMeantBasket(nullptr);
     Actions().ScheduleUpdate();
     UpdateStatusBar();
+}
+
+void CBrowser::SetMeantBasket(const ManagePane* pane)
+{
+    if (std::exchange(m_basket, pane) != pane)
+        Q_EMIT m_fileList->SelectionChanged();
 }
 
 // Qt keeps a pane behind another one's tab outside the window, where Tab would still stop.
@@ -91,8 +103,9 @@ void CBrowser::CycleFocus(int direction)
 
 void CBrowser::UpdateTaskPaneContext()
 {
-    const char* context = !m_active ? GetListContext(GetSelectionProperties())
-        : m_active->taskContext     ? m_active->taskContext()
-                                    : "Nothing";
+    const bool isListMeant = !m_active || (m_active == m_basket && GetSelectedCount(EntrySource::Selection) > 0);
+    const char* context = isListMeant ? GetListContext(GetSelectionProperties())
+        : m_active->taskContext       ? m_active->taskContext()
+                                      : "Nothing";
     static_cast<CTaskPaneBar*>(Pane(Cmd::TasksPane))->SetContext(QString::fromLatin1(context));
 }

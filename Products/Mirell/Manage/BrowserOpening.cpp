@@ -65,7 +65,7 @@ void CBrowser::TakeOpenCommands()
         Cmd::GoToItsFolder, [this] { GoToFolderOfSelection(); },
         [this](CmdUI& ui) {
             ui.enabled = GetSelectedCount(EntrySource::Selection) == 1
-                && (!GetSingleFolder() || IsLinkToFile(GetFocusedEntry(EntrySource::ItemSelection)));
+                && (!GetSingleFolder() || m_basket || IsLinkToFile(GetFocusedEntry(EntrySource::ItemSelection)));
         });
 }
 
@@ -78,13 +78,15 @@ void CBrowser::SwitchTo(AppMode mode)
 {
     if (!MayOpenMode(mode, *this))
         return;
-    const bool isAll = m_fileList->GetSelection().GetCount() == m_fileList->GetEntries().GetCount();
-    const CDirRefTable chosen = isAll ? CDirRefTable() : m_fileList->GetSelection().Filter(IsViewable);
-    const CDirRefTable shown = chosen.GetCount() > 1 ? chosen : GetListedPictures();
+    const CDirRefTable all = m_basket ? m_basket->entries(Which::All) : m_fileList->GetEntries();
+    const CDirRefTable selected = m_basket ? m_basket->entries(Which::Selected) : m_fileList->GetSelection();
+    const CDirRefTable chosen = selected.GetCount() == all.GetCount() ? CDirRefTable() : selected.Filter(IsViewable);
+    const CDirRefTable shown = chosen.GetCount() > 1 ? chosen : m_basket ? all : GetListedPictures();
+    const DirEntryRefCountPtr focused = m_basket ? selected.GetAt(0) : m_fileList->GetFocusedItem();
     if (FrameModeOf(mode) == AppMode::View)
-        OpenIn(mode, shown, std::max(0, shown.Find(m_fileList->GetFocusedItem())));
+        OpenIn(mode, shown, std::max(0, shown.Find(focused)));
     else
-        SwitchMode(GetGroup(), mode, {shown, m_fileList->GetFocusedItem(), GetSingleFolder()});
+        SwitchMode(GetGroup(), mode, {shown, focused, GetSingleFolder()});
 }
 
 void CBrowser::OpenSelectionInViewer(const CDirRefTable& entries, int index)
@@ -108,7 +110,8 @@ void CBrowser::OpenIn(AppMode mode, const CDirRefTable& entries, int index)
     // One picture of the list brings the others along, unless the person wants to see it alone.
     const CDirRefTable listed = GetListedPictures();
     const int selected = m_fileList->GetSelectedCount();
-    const bool isOne = (entries.GetCount() == 1 || (selected <= 1 && entries.GetCount() == listed.GetCount()))
+    const bool isOne = !m_basket
+        && (entries.GetCount() == 1 || (selected <= 1 && entries.GetCount() == listed.GetCount()))
         && listed.Find(first) >= 0;
     const bool viewsList = isOne && (selected == 0 || GetOptions()->Get<orv::CViewerOptions>()->viewAll);
     const CDirRefTable pictures = viewsList ? listed : isOne ? CDirRefTable({first}) : entries;

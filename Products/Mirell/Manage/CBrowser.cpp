@@ -41,7 +41,7 @@ CBrowser::~CBrowser()
     m_summing.request_stop();
     m_describing.request_stop();
     // Panes and list ask the filter, the filter tells the list: whoever asks goes first.
-    m_active = nullptr;
+    m_active = m_basket = nullptr;
     for (CMirellDockingControlBar* pane : Panes())
         delete pane;
     while (!m_features.empty())
@@ -319,13 +319,14 @@ void CBrowser::DescribeToStatusBar()
 {
     if (StatusBar()->isHidden())
         return;
-    const int count = m_fileList->GetEntries().GetCount(); // once, also what stands in several groups
-    QString facts = count == 1 ? Str(995, "1 item") : Str(996, "%1 items").arg(orv::FormatNumberForLocale(count));
-    if (!m_totalSize.isEmpty())
-        facts += u" (%1)"_s.arg(m_totalSize);
+    // Once, also what stands in several groups.
+    const CDirRefTable basket = m_basket ? m_basket->entries(Which::All) : CDirRefTable();
+    const int count = (m_basket ? basket : m_fileList->GetEntries()).GetCount();
+    const QString counted
+        = count == 1 ? Str(995, "1 item") : Str(996, "%1 items").arg(orv::FormatNumberForLocale(count));
 
     // Of a single item: the one of the pane that has the keyboard.
-    CDirRefTable items = m_fileList->GetSelection();
+    CDirRefTable items = m_basket ? CDirRefTable() : m_fileList->GetSelection();
     if (items.GetCount() < 2)
         items = GetEntries(EntrySource::Selection, Which::Selected);
     if (items.IsEmpty())
@@ -333,13 +334,16 @@ void CBrowser::DescribeToStatusBar()
     const auto date = static_cast<StatusDate>(GetOptions()->Get<orv::CBrowserOptions>()->statusbarDateType.Get());
 
     std::exchange(m_describing, {}).request_stop();
-    Workers().Start(u"Status bar"_s, [=, this, port = Port(), stop = m_describing.get_token()](auto&) {
-        const QStringList all = QStringList(facts) + DescribeSelection(items, date, stop);
-        port.Post([this, all, stop, icon = items.GetCount() == 1 ? items[0]->GetIconName() : QString()] {
-            if (stop.stop_requested())
-                return;
-            StatusBar()->SetFacts(all);
-            StatusBar()->SetItemIcon(icon);
+    Workers().Start(
+        u"Status bar"_s, [=, this, port = Port(), stop = m_describing.get_token(), listed = m_totalSize](auto&) {
+            const QString size = basket.IsEmpty() ? listed : DescribeTotalSize(basket, stop);
+            const QString facts = size.isEmpty() ? counted : u"%1 (%2)"_s.arg(counted, size);
+            const QStringList all = QStringList(facts) + DescribeSelection(items, date, stop);
+            port.Post([this, all, stop, icon = items.GetCount() == 1 ? items[0]->GetIconName() : QString()] {
+                if (stop.stop_requested())
+                    return;
+                StatusBar()->SetFacts(all);
+                StatusBar()->SetItemIcon(icon);
+            });
         });
-    });
 }

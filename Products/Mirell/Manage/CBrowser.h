@@ -139,6 +139,7 @@ private:
     void UpdateTaskPaneContext();
     void SetActivePane(const ManagePane* pane);
     [[nodiscard]] bool IsTreeActive() const; // of folders
+    void SetMeantBasket(const ManagePane* pane);
 
     void UpdateCaption();
     void UpdateTotalSize();
@@ -150,6 +151,7 @@ private:
     std::vector<std::unique_ptr<IManageFeature>> m_features;
     std::vector<ManagePane> m_paneList;   // by rank; complete when the features are made
     const ManagePane* m_active = nullptr; // null: the file list. It stays while the focus is in no pane
+    const ManagePane* m_basket = nullptr; // whose selection is meant, as long as there is one; null: the file list's
     CMirellToolBar* m_toolBar = nullptr;
     CViewFilterCtrl* m_address = nullptr;
     CMirellStatusBarAnimation* m_browseProgress = nullptr;

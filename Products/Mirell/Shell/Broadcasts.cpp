@@ -10,6 +10,12 @@
 
 namespace {
 
+std::vector<IBrowserNews*>& Listeners()
+{
+    static std::vector<IBrowserNews*> s_listeners;
+    return s_listeners;
+}
+
 void ForEachBrowser(const std::function<void(IBrowser&)>& call)
 {
     for (QWidget* window : QApplication::topLevelWidgets())
@@ -35,11 +41,33 @@ std::vector<CDirRefTable> SplitByFolder(const CDirRefTable& entries)
 
 } // namespace
 
+CNewsListener::CNewsListener()
+{
+    Listeners().push_back(this);
+}
+
+CNewsListener::~CNewsListener()
+{
+    std::erase(Listeners(), this);
+}
+
+void ForEachNewsListener(const std::function<void(IBrowserNews&)>& call)
+{
+    for (IBrowserNews* const listener : std::vector(Listeners()))
+        call(*listener);
+}
+
 void BroadcastFileChanges(const FileChanges& changes)
 {
     if (!changes.changed.IsEmpty())
         BroadcastDirEntriesReplaced(changes.changed);
     const std::vector<CDirRefTable> added = SplitByFolder(changes.added);
+    ForEachNewsListener([&](IBrowserNews& listener) {
+        for (const auto& [old, by] : changes.swapped)
+            listener.OnDirEntrySwapped(old, by);
+        if (!changes.deleted.IsEmpty())
+            listener.OnDirEntriesDeleted(changes.deleted);
+    });
     ForEachBrowser([&](IBrowser& browser) {
         for (const CDirRefTable& run : added)
             browser.OnDirEntriesAdded(run);
@@ -57,6 +85,7 @@ void BroadcastDirEntriesReplaced(const CDirRefTable& entries, FacesThere faces)
     if (faces == FacesThere::MayBeElsewhere && !entries.IsEmpty())
         if (const auto work = entries[0]->GetDataManager()->GetFaceWork())
             work->OnPixelsChanged(entries);
+    ForEachNewsListener([&](IBrowserNews& listener) { listener.OnDirEntriesReplaced(entries); });
     ForEachBrowser([&](IBrowser& browser) {
         browser.GetFileListController()->RedrawEntries(entries, IFileList::Picture::Changed);
         browser.OnDirEntriesReplaced(entries);

@@ -3,6 +3,21 @@
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Utils/Observable.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+
+#include <functional>
+
+// What belongs to no window and keeps entries: it hears of them before the windows do.
+class CNewsListener : public IBrowserNews {
+public:
+    CNewsListener(const CNewsListener&) = delete;
+    CNewsListener& operator=(const CNewsListener&) = delete;
+
+protected:
+    CNewsListener();
+    ~CNewsListener();
+};
+void ForEachNewsListener(const std::function<void(IBrowserNews&)>& call);
 
 // The catalog has changed, by whatever window or program.
 struct DatabaseAssetUpdatedUT : orv::UpdateType {

@@ -11,8 +11,12 @@ public:
     explicit CSlideShowFeature(IManageHost& host)
     {
         const auto show = [&host](SlideShowStart start) {
+            const bool isBasketUsed = host.GetActivePane() == FocusPaneId::ImageBasket;
+            const CDirRefTable basket = host.GetEntries(EntrySource::ImageBasket, IBrowser::Which::All);
             StartSlideShow(*host.GetFrameWnd(),
-                {host.GetEntries(EntrySource::FileList), host.GetEntries(EntrySource::Listing, IBrowser::Which::All)},
+                {.chosen = host.GetEntries(isBasketUsed ? EntrySource::ImageBasket : EntrySource::FileList),
+                    .listing = isBasketUsed ? basket : host.GetEntries(EntrySource::Listing, IBrowser::Which::All),
+                    .basket = basket},
                 start);
         };
         On(Cmd::SlideShow, [show] { show(SlideShowStart::AtOnce); });

@@ -10,16 +10,19 @@ using namespace orv;
 namespace {
 
 struct ChoiceRule {
-    bool takesListing, entersFolders, withSubfolders, skipsFiles;
+    CDirRefTable SlideSelection::*from;
+    bool entersFolders = false, withSubfolders = false, skipsFiles = false;
 };
 constexpr ChoiceRule s_rules[] = {
-    {true, false, false, false},
-    {true, true, true, false},
-    {false, false, false, false},
-    {false, true, false, true},
-    {false, true, true, true},
-    {false, true, false, false},
-    {false, true, true, false},
+    {&SlideSelection::listing},
+    {&SlideSelection::listing, true, true},
+    {&SlideSelection::chosen},
+    {&SlideSelection::chosen, true, false, true},
+    {&SlideSelection::chosen, true, true, true},
+    {&SlideSelection::chosen, true},
+    {&SlideSelection::chosen, true, true},
+    {&SlideSelection::listing},
+    {&SlideSelection::basket},
 };
 
 // By SlideSelectionKind.
@@ -82,18 +85,26 @@ SlideCounts CountChosen(const SlideSelection& selection)
     return counts;
 }
 
-std::vector<int> GetSlideChoices(SlideSelectionKind kind)
+std::vector<int> GetSlideChoices(const SlideSelection& selection)
 {
-    switch (kind) {
+    std::vector<int> choices{0, 1};
+    const auto add = [&](std::initializer_list<int> more) { choices.insert(choices.end(), more); };
+    switch (CountChosen(selection).GetKind()) {
     case SlideSelectionKind::Files:
-        return {0, 1, 2};
+        add({2});
+        break;
     case SlideSelectionKind::Folders:
-        return {0, 1, 3, 4};
+        add({3, 4});
+        break;
     case SlideSelectionKind::FilesAndFolders:
-        return {0, 1, 2, 5, 6, 3, 4};
+        add({2, 5, 6, 3, 4});
+        break;
     default:
-        return {0, 1};
+        break;
     }
+    if (selection.basket.GetCount() > 1)
+        add({8});
+    return choices;
 }
 
 SlideChoice LoadSlideChoice(COptions& options, SlideSelectionKind kind)
@@ -115,7 +126,7 @@ CD3DSlideShow::Items CollectSlides(int choice, const SlideSelection& selection, 
 {
     const ChoiceRule rule = s_rules[size_t(choice) < std::size(s_rules) ? choice : 2];
     CD3DSlideShow::Items items;
-    for (const DirEntryRefCountPtr& entry : rule.takesListing ? selection.listing : selection.chosen)
+    for (const DirEntryRefCountPtr& entry : selection.*rule.from)
         if (entry->IsFolder()) {
             if (rule.entersFolders)
                 AddFolder(entry, rule.withSubfolders, items, quit);

@@ -7,6 +7,7 @@
 struct SlideSelection {
     CDirRefTable chosen, listing; // files and folders
     bool isListingOnly = false;   // all that is listed, nothing to choose from
+    CDirRefTable basket = {};     // offered beside the others when it holds several
 };
 
 // What was chosen decides which files can be shown; each kind keeps its own answer.
@@ -19,12 +20,12 @@ struct SlideCounts {
 [[nodiscard]] SlideCounts CountChosen(const SlideSelection& selection);
 
 // 0 the listing, 1 with all its folders; of what is chosen: 2 the files, 3 the folders, 4 with their subfolders,
-// 5 files and folders, 6 with their subfolders.
+// 5 files and folders, 6 with their subfolders. 8 the basket.
 struct SlideChoice {
     int choice = 1;
     bool isSettled = true; // the show starts without a question
 };
-[[nodiscard]] std::vector<int> GetSlideChoices(SlideSelectionKind kind);
+[[nodiscard]] std::vector<int> GetSlideChoices(const SlideSelection& selection);
 [[nodiscard]] SlideChoice LoadSlideChoice(orv::COptions& options, SlideSelectionKind kind);
 void SetSlideChoice(orv::COptions& options, SlideSelectionKind kind, SlideChoice choice);
 

@@ -41,7 +41,9 @@ constexpr ChoiceText s_choiceTexts[]
             TextId(1454, "Shows the files in the selected folders")},
         {TextId(1444, "Selected files and folders"), TextId(1456, "Shows the files you selected and the files")},
         {TextId(1445, "Selected files and folders, with subfolders"),
-            TextId(1457, "Shows the files you selected and the files")}};
+            TextId(1457, "Shows the files you selected and the files")},
+        {TextId(1459, "All pictures of this window"), TextId(1458, "Shows the pictures of this window, with those in")},
+        {TextId(221040, "Pictures in the basket"), TextId(221041, "Shows what is in the basket, in its order.")}};
 
 QString Summary(const SlideCounts& counts)
 {
@@ -81,7 +83,7 @@ CSlideShowFileSelectionPage::CSlideShowFileSelectionPage(const SlideSelection& s
     , m_choice(new QComboBox)
 {
     const SlideCounts counts = CountChosen(selection);
-    for (const int choice : GetSlideChoices(counts.GetKind()))
+    for (const int choice : GetSlideChoices(selection))
         m_choice->addItem(Str(s_choiceTexts[choice].name), choice);
     m_choice->setCurrentIndex(std::max(m_choice->findData(stored.choice), 0));
     QLabel* description = Note({});

@@ -35,6 +35,8 @@ void StartSlideShow(CModeFrameWnd& frame, const SlideSelection& selection, Slide
     SlideShowSettings settings = LoadSlideShowSettings(options);
     SlideChoice choice
         = selection.isListingOnly ? SlideChoice() : LoadSlideChoice(options, CountChosen(selection).GetKind());
+    if (std::ranges::count(GetSlideChoices(selection), choice.choice) == 0) // the basket is empty by now
+        choice.choice = 0;
     if (start == SlideShowStart::AfterSettings || !choice.isSettled) {
         CSlideShowDlg dialog(&frame, options, selection);
         if (start == SlideShowStart::AtOnce)
