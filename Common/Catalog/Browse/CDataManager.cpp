@@ -266,16 +266,19 @@ void CDataManager::EntryRenamed(const DirEntryRefCountPtr& entry, const QString&
     if (const auto info = orv::GetFileInfo(newPath))
         static_cast<CDirEntry&>(*entry).SetFileInfo(*info);
     const bool hasRecords = !entry->IsLink(); // a link answers with those of what it leads to
-    const int64_t assetID = hasRecords ? entry->GetAssetID(LoadMode::Catalog) : 0;
+    int64_t assetID = hasRecords ? entry->GetAssetID(LoadMode::Catalog) : 0;
     const auto folder = hasRecords ? entry->GetFolder() : nullptr;
-    if (folder)
-        folder->ForgetRecord();
-    const int64_t folderID = folder ? entry->GetCatalogFolderID(false) : 0;
+    const auto oldPlace = folder && GetFolderRoots() ? GetFolderRoots()->FindPlace(oldPath, false) : std::nullopt;
     if (!m_pEntryFactory->RenameEntry(entry, newPath))
         return;
 
-    if (folderID != 0)
+    // The old place is asked now, and not before: somebody may have rated its pictures until a moment ago.
+    if (folder)
+        folder->ForgetRecord();
+    if (const int64_t folderID = oldPlace ? FindFolderRecord(oldPlace->rootID, oldPlace->path) : 0)
         MoveFolderRecord(entry, folderID, who);
+    if (hasRecords && assetID == 0)
+        assetID = entry->GetAssetID(LoadMode::Loaded);
     if (assetID != 0 && entry->GetParent()->IsExcluded()) {
         GetDatabase()->Do(CDatabaseRequestManager::DeleteAsset, assetID);
         entry->ForgetRecord();
@@ -284,6 +287,15 @@ void CDataManager::EntryRenamed(const DirEntryRefCountPtr& entry, const QString&
     }
     if (const auto& tell = BrowseHost().OnDirEntryRenamed)
         tell(entry, oldPath);
+}
+
+int64_t CDataManager::FindFolderRecord(int64_t rootID, const QString& storedPath)
+{
+    bool added = false;
+    CDBFolderRec record;
+    const CatalogResult found = GetDatabase()->Insist(
+        CDatabaseRequestManager::GetFolderInfoForPath, rootID, storedPath, MissingFolders::StayAway, added, record);
+    return found == CatalogResult::Done ? record.FOLDER_ID : 0;
 }
 
 void CDataManager::MoveFolderRecord(const DirEntryRefCountPtr& folder, int64_t id, RenamedBy who)

@@ -79,6 +79,7 @@ public:
 private:
     struct Helpers; // made with the connection
     Helpers* GetHelpers();
+    int64_t FindFolderRecord(int64_t rootID, const QString& storedPath); // 0: there is none
     void MoveFolderRecord(const DirEntryRefCountPtr& folder, int64_t id, RenamedBy who);
 
     const std::unique_ptr<CDirEntryFactory> m_pEntryFactory;

@@ -14,4 +14,18 @@ public:
     CScanPause& operator=(const CScanPause&) = delete;
 
     static bool WaitUntilOver(const std::stop_token& quit); // false when the token asked to stop
+
+    // For a short piece of a scan that mustn't see such work half done: a pause begins after it.
+    class CStep {
+    public:
+        explicit CStep(const std::stop_token& quit);
+        ~CStep();
+        CStep(const CStep&) = delete;
+        CStep& operator=(const CStep&) = delete;
+
+        explicit operator bool() const { return m_isTaken; } // false when the token asked to stop
+
+    private:
+        const bool m_isTaken;
+    };
 };

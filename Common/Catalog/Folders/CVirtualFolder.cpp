@@ -58,34 +58,45 @@ EntryCapabilities CVirtualFolder::GetCapabilities(const IDirEntry&) const
 
 CDBFolderRec CVirtualFolder::GetFolderRecord(const IDirEntry& folder, bool create)
 {
-    CDatabaseAccess* const database = m_pDataManager->GetDatabase();
-    if (!database || m_kind == FolderKind::PrivateRoot || m_kind == FolderKind::PrivateArchive)
+    if (!m_pDataManager->GetDatabase() || m_kind == FolderKind::PrivateRoot || m_kind == FolderKind::PrivateArchive)
         return {};
-    {
+    std::unique_lock lock(m_lock);
+    while (true) {
         // Files ask for their folder one by one: a missing one is looked for again after a while only.
-        const std::lock_guard lock(m_lock);
         if (m_record.FOLDER_ID != 0 || (!create && std::chrono::steady_clock::now() - m_looked < 2s))
             return m_record;
+        const int forgotten = m_forgotten;
+        lock.unlock();
+        const QString path = folder.GetPath();
+        const CDBFolderRec record = ReadFolderRecord(folder, create);
+        const bool hasMoved = folder.GetPath() != path;
+        lock.lock();
+        if (hasMoved || forgotten != m_forgotten)
+            continue;
+        if (record.FOLDER_ID != 0) // else another thread may have added it meanwhile
+            m_record = record;
+        m_looked = std::chrono::steady_clock::now();
+        return m_record;
     }
+}
 
+CDBFolderRec CVirtualFolder::ReadFolderRecord(const IDirEntry& folder, bool create)
+{
+    const auto place = FindPlace(folder, create);
+    if (!place)
+        return {};
+    const MissingFolders missing = !create   ? MissingFolders::StayAway
+        : CVirtualFolder::IsExcluded(folder) ? MissingFolders::AreAddedExcluded
+                                             : MissingFolders::AreAdded;
+    if (missing == MissingFolders::AreAddedExcluded)
+        folder.GetFolderID(true); // those above it needn't be excluded
+    bool added = false;
     CDBFolderRec record;
-    if (const auto place = FindPlace(folder, create)) {
-        const MissingFolders missing = !create   ? MissingFolders::StayAway
-            : CVirtualFolder::IsExcluded(folder) ? MissingFolders::AreAddedExcluded
-                                                 : MissingFolders::AreAdded;
-        if (missing == MissingFolders::AreAddedExcluded)
-            folder.GetFolderID(true); // those above it needn't be excluded
-        bool added = false;
-        if (database->Insist(
-                CDatabaseRequestManager::GetFolderInfoForPath, place->rootID, place->path, missing, added, record)
-            != CatalogResult::Done)
-            record = {};
-    }
-    const std::lock_guard lock(m_lock);
-    if (record.FOLDER_ID != 0) // else another thread may have added it meanwhile
-        m_record = record;
-    m_looked = std::chrono::steady_clock::now();
-    return m_record;
+    return m_pDataManager->GetDatabase()->Insist(
+               CDatabaseRequestManager::GetFolderInfoForPath, place->rootID, place->path, missing, added, record)
+            == CatalogResult::Done
+        ? record
+        : CDBFolderRec();
 }
 
 std::optional<CFolderRoots::Place> CVirtualFolder::FindPlace(const IDirEntry& folder, bool create)
@@ -110,6 +121,7 @@ void CVirtualFolder::ForgetRecord()
     m_record = {};
     m_looked = {};
     m_volumeType.reset();
+    ++m_forgotten;
 }
 
 bool CVirtualFolder::IsExcluded(const IDirEntry& folder)

@@ -60,6 +60,7 @@ public:
 
 protected:
     virtual std::optional<CFolderRoots::Place> FindPlace(const IDirEntry& folder, bool create);
+    CDBFolderRec ReadFolderRecord(const IDirEntry& folder, bool create);
 
     CDataManager* const m_pDataManager;
 
@@ -70,6 +71,7 @@ private:
     CDBFolderRec m_record;
     std::chrono::steady_clock::time_point m_looked{}; // when there was no record
     std::optional<orv::VolumeType> m_volumeType;
+    int m_forgotten = 0; // how often: an answer from before that is worth nothing
 };
 
 // The folder object of the entry's kind.

@@ -353,6 +353,10 @@ CatalogResult CAsset::TryCommit(bool addIfMissing)
         return result;
     if (records[0].LookupStatus & AssetLookup::Missing)
         return CatalogResult::NotFound;
+    // Moved or renamed while it was written: a new record was made for the old place.
+    if (CDBAssetRec now; records[0].LookupStatus & AssetLookup::Added && PrepareIdentity(now, true)
+        && (now.FOLDER_ID != records[0].FOLDER_ID || now.NAME != records[0].NAME))
+        MoveRecord(records[0].ASSET_ID, m_entry);
 
     const std::lock_guard lock(m_lock);
     m_record.ASSET_ID = records[0].ASSET_ID;

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Model/RecordMoves.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
@@ -77,12 +78,14 @@ bool HasGivenWay(const CDBAssetRec& record, IDirEntry& successor, const IDirEntr
 }
 
 // The record that has the file's name is about another file. It waits as an orphan: that one may turn up, too.
-bool MakeRoomAt(const IDirEntry& file)
+bool MakeRoomAt(const IDirEntry& file, int64_t comingID = 0)
 {
     const CDatabaseAccess& database = *file.GetDataManager()->GetDatabase();
     int64_t id = 0;
     if (!database.Do(Request::GetAssetID, file.GetFolderID(true), file.GetName(), id) || id == 0)
         return true;
+    if (id == comingID)
+        return true; // its folder has just moved, with all its records
     CDBAssetRec record;
     if (database.Insist(Request::GetAssetInfo, id, AssetField::FOLDER_ID | AssetField::ORVDBUPOFF | AssetField::TAGGED,
             CDBIDVector(), record)
@@ -115,7 +118,8 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
         const DirEntryRefCountPtr old = GetEntry(dataManager, record);
         if (!old || old == file || (hasRecord && !HasSameContents(record, facts)))
             continue;
-        if ((IsLost(*old) || HasGivenWay(record, *old, *file)) && MakeRoomAt(*file) && Move(record, *file) == Done) {
+        if ((IsLost(*old) || HasGivenWay(record, *old, *file)) && MakeRoomAt(*file, record.ASSET_ID)
+            && Move(record, *file) == Done) {
             old->ForgetRecord();
             if (hasRecord)
                 file->ForgetRecord();
@@ -202,7 +206,8 @@ CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& qui
     constexpr Mask fields = FOLDER_ID | NAME | SIZE | FTMODIFIED | FTCREATED | ORVDBUPOFF | TAGGED | ISORPHAN;
     CDirRefTable orphans;
     for (const DirEntryRefCountPtr& entry : entries) {
-        if (quit.stop_requested())
+        const CScanPause::CStep step(quit); // a file that we are just moving isn't lost
+        if (!step)
             break;
         const int64_t assetID = entry->IsLink() ? 0 : entry->GetAssetID(LoadMode::Loaded);
         if (assetID == 0 || !IsLost(*entry))

@@ -9,6 +9,8 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/SaveImageAs.h"
 
+#include <thread>
+
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 namespace fs = std::filesystem;
@@ -30,11 +32,10 @@ protected:
     {
         ASSERT_TRUE(orv::CopyFile(Entry(from)->GetPath(), Entry(to)->GetPath()));
     }
-    // The paths of the pictures that have the rating and the keyword.
-    [[nodiscard]] std::vector<std::string> FindOurs() const
+    [[nodiscard]] std::vector<std::string> FindPaths(const CatalogQuery& query) const
     {
         std::vector<std::string> paths;
-        EXPECT_EQ(RunCatalogQuery(*data, {.keywords = {keyword}, .ratings = {4}}, {},
+        EXPECT_EQ(RunCatalogQuery(*data, query, {},
                       [&](const CDirRefTable& found) {
                           for (const DirEntryRefCountPtr& entry : found)
                               paths.push_back(orv::ToFileBytes(entry->GetPath()).substr(Pictures("").size())
@@ -43,6 +44,11 @@ protected:
                       }),
             CatalogResult::Done);
         return paths;
+    }
+    // The pictures that have the rating and the keyword.
+    [[nodiscard]] std::vector<std::string> FindOurs() const
+    {
+        return FindPaths({.keywords = {keyword}, .ratings = {4}});
     }
 
     int64_t keyword = 0;
@@ -259,6 +265,36 @@ TEST_F(MovedFilesTest, AFileIsReadAgainWhenOnlyItsSizeOrItsSidecarTells)
         EXPECT_THAT(Find({.text = word}), ElementsAre("b.bmp")) << word.toStdString();
     EXPECT_THAT(Find({.text = u"below"_s}), ElementsAre()) << "a folder is no picture";
     EXPECT_THAT(Find({.special = SpecialImageWell}), UnorderedElementsAre("a.jpg", "b.bmp", "other.jpg"));
+}
+
+// The scan, the stars and the folder's move meet in every order.
+TEST_F(MovedFilesTest, StarsThatAreGivenWhileTheirFolderMovesStay)
+{
+    fs::create_directory(Pictures("alps"));
+    for (const char* name : {"alps/1.jpg", "alps/2.jpg"})
+        WritePicture(name, 80);
+    const int wanted = qEnvironmentVariableIntValue("ROUNDS"); // a lost one is rare: one in thousands
+    for (int round = 0; round < std::max(wanted, 20); ++round) {
+        const std::string from = round % 2 ? "below/alps" : "alps", to = round % 2 ? "alps" : "below/alps";
+        const int rating = 1 + round % 3;
+        CBrowseParam param;
+        param.entries.Add(Entry(""));
+        param.withSubfolders = true;
+        manager->BrowseAndScan(param, {}, {});
+        QTest::qWait(round * 7 % 40);
+        const CDirRefTable pictures({Entry(from + "/1.jpg"), Entry(from + "/2.jpg")});
+        std::jthread stars([=] {
+            for (const DirEntryRefCountPtr& picture : pictures)
+                EXPECT_TRUE(picture->SetRating(rating));
+        });
+        std::this_thread::sleep_for(std::chrono::microseconds(round * 631 % 5000));
+        CFileOpRequest move(FileOpKind::Move);
+        move.AddEntry(Entry(from));
+        move.targetFolder = Entry(round % 2 ? "" : "below");
+        ASSERT_EQ(move.Run(), FileOpResult::Done);
+        stars.join();
+        EXPECT_THAT(FindPaths({.ratings = {rating}}), UnorderedElementsAre(to + "/1.jpg", to + "/2.jpg")) << round;
+    }
 }
 
 } // namespace
