@@ -14,6 +14,7 @@
 #include <unistd.h>
 
 #include <array>
+#include <atomic>
 #include <thread>
 #include <unordered_map>
 
@@ -58,11 +59,11 @@ public:
     const int inotify = inotify_init1(IN_CLOEXEC | IN_NONBLOCK);
     const int wake = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
 
-    std::mutex lock; // guards the four below
+    std::atomic<bool> stop = false; // looked at between any two folders: nobody waits for a slow disk at the end
+    std::mutex lock;                // guards the three below
     std::unordered_map<DirEntryRefCountPtr, Folder> folders;
     std::unordered_multimap<int, DirEntryRefCountPtr> watched; // by their numbers; links give a folder several entries
     std::optional<CDirRefTable> wanted;                        // in place of those that are watched
-    bool stop = false;
     std::thread thread; // last
 
     Private(CDataManager& data, Callback call)
@@ -210,6 +211,8 @@ public:
                     compared.Add(entry);
         }
         for (const DirEntryRefCountPtr& entry : compared) {
+            if (stop)
+                return;
             Folder now(entry);
             StartWatching(now);
             const std::lock_guard guard(lock);
@@ -255,7 +258,10 @@ public:
         for (FolderChanges& changes : reports) {
             for (const CDirRefTable* looked : {&changes.added, &changes.changed, &changes.renamed, &changes.removed})
                 for (const DirEntryRefCountPtr& entry : *looked)
-                    static_cast<CDirEntry&>(*entry).RefreshFileInfo();
+                    if (!stop)
+                        static_cast<CDirEntry&>(*entry).RefreshFileInfo();
+            if (stop)
+                return;
             // Our own copying and moving may have given the file another entry meanwhile, and tells of that itself.
             changes.added = changes.added.Filter([&](const IDirEntry& entry) {
                 return entry.IsSameEntry(dataManager.GetEntryFactory().FindChildEntry(changes.folder, entry.GetName()));
@@ -274,9 +280,9 @@ public:
                 uint64_t count = 0;
                 [[maybe_unused]] const auto got = read(wake, &count, sizeof count);
             }
-            std::unique_lock guard(lock);
             if (stop)
                 return;
+            std::unique_lock guard(lock);
             const std::optional<CDirRefTable> others = std::exchange(wanted, {});
             guard.unlock();
             if (others)
@@ -303,10 +309,7 @@ CFolderWatch::CFolderWatch(CDataManager& dataManager, Callback callback)
 
 CFolderWatch::~CFolderWatch()
 {
-    {
-        const std::lock_guard guard(m_pPrivate->lock);
-        m_pPrivate->stop = true;
-    }
+    m_pPrivate->stop = true;
     m_pPrivate->Wake();
     m_pPrivate->thread.join();
     close(m_pPrivate->inotify);
@@ -323,9 +326,11 @@ void CFolderWatch::Watch(const CDirRefTable& folders)
     }
     old.RemoveEntries(folders);
     for (const DirEntryRefCountPtr& entry : old)
-        Remove(entry);
+        if (!m_pPrivate->stop)
+            Remove(entry);
     for (const DirEntryRefCountPtr& entry : folders)
-        Add(entry);
+        if (!m_pPrivate->stop)
+            Add(entry);
 }
 
 void CFolderWatch::WatchSoon(CDirRefTable folders)
