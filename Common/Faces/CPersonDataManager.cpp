@@ -6,6 +6,7 @@
 
 #include <cmath>
 
+using namespace std::chrono_literals;
 using Request = CDatabaseRequestManager;
 using Callbacks = PersonDataCallbacks;
 
@@ -24,11 +25,14 @@ CPersonDataManager::~CPersonDataManager()
 
 void CPersonDataManager::StartLoading()
 {
+    constexpr auto Pause = 2s; // after a failure: a whole list of faces may ask
     const std::lock_guard lock(m_lock);
-    if (m_state == State::Idle) {
-        m_state = State::Loading;
-        m_loading = std::thread([this] { Load(); });
-    }
+    if (m_state != State::Idle && (m_state != State::Failed || std::chrono::steady_clock::now() - m_failedAt < Pause))
+        return;
+    if (m_loading.joinable())
+        m_loading.join();
+    m_state = State::Loading;
+    m_loading = std::thread([this] { Load(); });
 }
 
 void CPersonDataManager::Reload()
@@ -60,6 +64,7 @@ void CPersonDataManager::Load()
             Remember(std::make_shared<const CDBPersonRec>(std::move(person)));
         m_pCatalog = std::move(catalog);
         m_state = isRead ? State::Loaded : State::Failed;
+        m_failedAt = std::chrono::steady_clock::now();
         m_settled.notify_all();
     }
     if (isRead)
@@ -70,7 +75,7 @@ void CPersonDataManager::Load()
 
 bool CPersonDataManager::WaitUntilLoaded()
 {
-    if (m_state == State::Idle)
+    if (m_state == State::Idle || m_state == State::Failed)
         StartLoading();
     if (m_state == State::Loading) {
         std::unique_lock lock(m_lock);

@@ -152,6 +152,7 @@ private:
     mutable std::mutex m_lock; // guards what follows; held for moments
     std::condition_variable m_settled;
     std::atomic<State> m_state = State::Idle;
+    std::chrono::steady_clock::time_point m_failedAt{};
     std::unordered_map<QString, Person> m_byName; // in lower case
     std::unordered_map<PersonID, Person> m_byID;
 
