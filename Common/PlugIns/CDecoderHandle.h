@@ -41,6 +41,7 @@ enum PlugInError : int {
     PlugInChangedMeanwhile = -205,
     PlugInNoFolder = -206,
     PlugInNoTrash = -207, // for the file that has the name
+    PlugInBadName = -208, // for this disk
 };
 
 struct PlugInBlob {

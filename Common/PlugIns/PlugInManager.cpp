@@ -307,6 +307,8 @@ int TextOfPlugInError(int code)
         return TextId(215006, "The folder isn't there any more.");
     case PlugInNoTrash:
         return TextId(215007, "The file that has this name can't be moved");
+    case PlugInBadName:
+        return TextId(215008, "The disk can't hold a file of this name.");
     default:
         return TextId(6743, "The file can't be opened.");
     }

@@ -286,6 +286,10 @@ int ToPlugInError(const Error& error)
         return PlugInNoFolder;
     case ENOTSUP:
         return PlugInNoTrash;
+    case EINVAL: // such as a colon, on the disks that cameras use
+    case EILSEQ:
+    case ENAMETOOLONG:
+        return PlugInBadName;
     default:
         return PlugInCantWrite;
     }

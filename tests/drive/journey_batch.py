@@ -178,7 +178,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
             program.click("Format")
             program.click_row("BMP - BMP")
             program.click("Convert")
-            program.wait_title("Convert file format")
+            program.find("OK")
             program.keys("Return")
             close_log(program, "Convert file format")
             assert all((shelf / f"{number}.png").exists() for number in range(4))
@@ -186,5 +186,36 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
         finally:
             program.close()
             subprocess.run(["umount", "-l", shelf], check=True)
+
+        # So does a drive that is taken away. Nothing goes to the disk below it, and every picture is whole, here or there.
+        drive = desktop.home / "Drive"
+        drive.mkdir()
+        subprocess.run(["mount", "-t", "tmpfs", "none", drive], check=True)
+        subprocess.run(["mount", "--bind", drive, shelf], check=True)
+        try:
+            make_pictures(shelf, 200, size="1500x1000")
+            program = desktop.start("MirellDesk", shelf)
+            program.row("IMG_001.jpg")
+            program.wait_idle()
+            program.keys("ctrl+a")
+            program.menu("Tools", "Convert format…")
+            program.wait_title("Convert 200 pictures")
+            program.click("Format")
+            program.click_row("PNG - PNG")
+            if not program.find("Move the originals to the trash afterwards").get("checked"):
+                program.click("Move the originals to the trash afterwards")
+            program.click("Convert")
+            wait_for(lambda: len(list(drive.glob("*.png"))) > 5, "the first files")
+            subprocess.run(["umount", "-l", shelf], check=True)
+            program.find("OK")
+            desktop.shot(os.environ["SHOTS"] + "/lost-drive.png") if os.environ.get("SHOTS") else None
+            program.keys("Return")
+            close_log(program, "Convert file format")
+            assert not list(shelf.iterdir()), "new files lie below the drive's place"
+            for number in range(1, 201):
+                assert [path for path in drive.glob(f"IMG_{number:03}.*") if facts(path) == ["1500x1000"]], f"picture {number} is gone"
+        finally:
+            program.close()
+            subprocess.run(["umount", "-l", drive], check=True)
     else:
         program.close()

@@ -39,7 +39,7 @@ CBatchUnitRun::Outcome RunUnit(const BatchUnit& unit, BatchRunState& run)
 BatchReport RunBatch(CDataManager& dataManager, const BatchJob& job, IBatchHost& host)
 {
     BatchPlan plan = MakeBatchPlan(job, host);
-    BatchRunState run{dataManager, job, host, CRunOriginals(dataManager.GetOriginalsController()),
+    BatchRunState run{dataManager, job, host, plan.drives, CRunOriginals(dataManager.GetOriginalsController()),
         CMemoryGate(std::min(GetMachineFacts().memoryFree / 2, job.mostMemory))};
 
     std::vector<CBatchUnitRun::Outcome> outcomes(plan.units.size());

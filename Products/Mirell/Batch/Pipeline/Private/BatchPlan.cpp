@@ -76,6 +76,7 @@ private:
                 source.firstPath = source.path;
             ShowProgress(source, 0);
             const auto info = GetFileInfo(source.path);
+            m_plan.drives.Note(GetParentPath(source.path));
             if (!info && !m_job.pixels)
                 Log(source, LogResult::Failed, Str(41271, "The picture can't be opened."));
             else if (!info || m_identities.insert({Identity(*info), i}).second)
@@ -153,6 +154,7 @@ private:
             return false;
         }
 
+        m_plan.drives.Note(GetParentPath(file.path));
         const auto there = GetFileInfo(file.path);
         const auto picture = there ? m_identities.find(Identity(*there)) : m_identities.end();
         const bool isOther = picture != m_identities.end() && picture->second != source.index;

@@ -4,6 +4,7 @@
 #include "Products/Mirell/Batch/Pipeline/BatchJob.h"
 #include "Products/Mirell/Batch/Pipeline/BatchReport.h"
 #include "Products/Mirell/Batch/Pipeline/CBatchQuestions.h"
+#include "Products/Mirell/Batch/Pipeline/Private/CRunDrives.h"
 
 struct PlannedFile {
     enum class Place {
@@ -34,5 +35,6 @@ struct IndexedLine {
 struct BatchPlan {
     std::vector<BatchUnit> units;
     std::vector<IndexedLine> log; // of those that have no place in it
+    CRunDrives drives;            // of the pictures and of the new files
 };
 [[nodiscard]] BatchPlan MakeBatchPlan(const BatchJob& job, IBatchHost& host);

@@ -9,6 +9,7 @@
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Convert.h"
+#include "Common/Platform/FileName.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -370,6 +371,8 @@ IOriginalsController* CBatchUnitRun::OriginalsFor(const PlannedFile& file)
 
 int CBatchUnitRun::MakeFolder(const QString& path)
 {
+    if (m_run.drives.HasLost(GetParentPath(path)))
+        return PlugInNoFolder;
     QStringList created;
     const Result<> made = CreateFolders(GetParentPath(path), &created);
     for (const QString& folder : created)
@@ -383,12 +386,22 @@ int CBatchUnitRun::MakeFolder(const QString& path)
 Result<> CBatchUnitRun::BeforeReplacing(size_t file)
 {
     const PlannedFile& planned = m_unit.files[file];
+    if (m_run.drives.HasLost(GetParentPath(planned.path)))
+        return Failure("the drive has gone", ENOENT);
     if (planned.place == Place::Replaces && FileExists(planned.path))
         return m_run.originals.PutAside(planned.path);
     if (planned.place != Place::ChangesPicture)
         return {};
     const int source = planned.parts.front().source;
     return IsUnchanged(source) ? Result<>() : Failure("the picture has changed meanwhile", ESTALE);
+}
+
+QString CBatchUnitRun::FindLostFolder(size_t file, int source) const
+{
+    for (const QString& path : {m_unit.sources[size_t(source)].path, m_unit.files[file].path})
+        if (const QString folder = GetParentPath(path); m_run.drives.HasLost(folder))
+            return folder;
+    return {};
 }
 
 bool CBatchUnitRun::IsUnchanged(int source) const
@@ -419,7 +432,9 @@ void CBatchUnitRun::RunOwnWork(size_t file, const Part& part)
             }});
     if (!done && done.error().code == BatchSkips)
         return Skip(file, part, QString::fromStdString(done.error().message));
-    if (!done && (done.error().code == PlugInCancelled || EndsTheRun(done.error().code, planned.path)))
+    if (!done
+        && (done.error().code == PlugInCancelled || EndsTheRun(done.error().code, planned.path)
+            || !FindLostFolder(file, part.source).isEmpty()))
         return FailWith(file, part, done.error().code);
     if (!done)
         return Fail(file, part, QString::fromStdString(done.error().message));
@@ -498,7 +513,8 @@ void CBatchUnitRun::RemoveSources()
         for (size_t file = 0; file < m_files.size(); ++file)
             for (const Part& part : m_unit.files[file].parts)
                 if (part.source == i) {
-                    isSafe &= m_files[file].isDone && !HasFailed(file, part);
+                    isSafe &= m_files[file].isDone && !HasFailed(file, part)
+                        && !m_run.drives.HasLost(GetParentPath(m_unit.files[file].path));
                     isKept |= m_unit.files[file].place == Place::ChangesPicture;
                 }
         if (isKept)
@@ -566,6 +582,12 @@ void CBatchUnitRun::Skip(size_t file, const Part& part, const QString& message, 
     GiveUp(file, part);
 }
 
+void CBatchUnitRun::EndRun(const QString& reason)
+{
+    if (!m_run.hasToEnd.exchange(true))
+        m_outcome.stoppedBy = reason;
+}
+
 void CBatchUnitRun::FailWith(size_t file, const Part& part, int error)
 {
     if (error == PlugInCancelled) {
@@ -573,8 +595,14 @@ void CBatchUnitRun::FailWith(size_t file, const Part& part, int error)
             LogStop(part.source);
         return GiveUp(file, part);
     }
-    if (EndsTheRun(error, m_unit.files[file].path) && !m_run.hasToEnd.exchange(true))
-        m_outcome.stoppedBy = Str(TextOfPlugInError(error));
+    const QString& path = m_unit.files[file].path;
+    if (const QString lost = FindLostFolder(file, part.source); !lost.isEmpty()) {
+        EndRun(Str(133118, "The run has ended, because the drive").arg(ToDisplayName(lost)));
+        return Fail(file, part, Str(133119, "Its drive isn't there any more."));
+    }
+    if (EndsTheRun(error, path))
+        EndRun(Str(133120, "The run has ended, because “%1” couldn't be")
+                   .arg(ToDisplayName(GetFileNamePart(path)), Str(TextOfPlugInError(error))));
     Fail(file, part, error == PlugInDamaged ? Str(133115, "The file is damaged.") : Str(TextOfPlugInError(error)));
 }
 

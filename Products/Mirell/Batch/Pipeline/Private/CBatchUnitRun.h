@@ -13,6 +13,7 @@ struct BatchRunState {
     CDataManager& dataManager;
     const BatchJob& job;
     IBatchHost& host;
+    const CRunDrives& drives;
     CRunOriginals originals;
     CMemoryGate memory;
     std::atomic<bool> hasToEnd = false; // nothing more can be written
@@ -63,6 +64,7 @@ private:
 
     [[nodiscard]] bool MustStop() const { return m_run.hasToEnd || m_run.host.IsCancelled(); }
     [[nodiscard]] bool IsUnchanged(int source) const;
+    [[nodiscard]] QString FindLostFolder(size_t file, int source) const; // whose drive was taken away
     [[nodiscard]] uint32_t FormatOf(const Part& part) const;
     [[nodiscard]] std::vector<int> PagesOf(const Part& part) const;
     [[nodiscard]] bool LosesPages(const Part& part) const;
@@ -76,6 +78,7 @@ private:
     void GiveUp(size_t file, const Part& part);
     void Fail(size_t file, const Part& part, const QString& message, const QString& step = {});
     void Skip(size_t file, const Part& part, const QString& message, const QString& step = {});
+    void EndRun(const QString& reason);
     void FailWith(size_t file, const Part& part, int error); // a PlugInError
     void FailSource(int source, int error);
 

@@ -1,0 +1,35 @@
+// CRunDrives: knows on which drives the folders of a run lay when it was planned.
+//
+// A drive that is taken away often leaves its mount point: an empty folder of the system's own disk. New files would go
+// there unseen, and be gone when the drive is back.
+#pragma once
+
+#include "Common/Platform/Files.h"
+#include "Common/Utils/PathUtils.h"
+
+#include <QHash>
+
+class CRunDrives {
+public:
+    void Note(const QString& folder) // on the one thread that plans
+    {
+        if (!m_drives.contains(folder))
+            m_drives.insert(folder, FindDrive(folder));
+    }
+    [[nodiscard]] bool HasLost(const QString& folder) const
+    {
+        const auto known = m_drives.constFind(folder);
+        return known != m_drives.cend() && *known != FindDrive(folder);
+    }
+
+private:
+    // Of the nearest folder that exists: the run makes the others.
+    static uint64_t FindDrive(const QString& folder)
+    {
+        const auto info = orv::GetFileInfo(folder);
+        const QString above = info ? QString() : orv::GetParentPath(folder);
+        return info ? info->device : above.isEmpty() || above == folder ? 0 : FindDrive(above);
+    }
+
+    QHash<QString, uint64_t> m_drives;
+};
