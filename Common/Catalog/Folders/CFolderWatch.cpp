@@ -64,7 +64,7 @@ public:
     std::unordered_map<DirEntryRefCountPtr, Folder> folders;
     std::unordered_multimap<int, DirEntryRefCountPtr> watched; // by their numbers; links give a folder several entries
     std::optional<CDirRefTable> wanted;                        // in place of those that are watched
-    std::thread thread; // last
+    std::thread thread;                                        // last
 
     Private(CDataManager& data, Callback call)
         : dataManager(data)

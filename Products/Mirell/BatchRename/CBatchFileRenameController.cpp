@@ -69,13 +69,16 @@ BatchReport CBatchFileRenameController::Run(
     if (!done && done.error().code == ECANCELED)
         return cancelled();
     if (!done) {
-        report.stoppedBy = Str(264002, "“%1” couldn't be renamed. The system says: %2.")
+        const bool isLeft = run.IsLeftUnfinished();
+        report.stoppedBy = Str(isLeft ? orv::TextId(264004, "The run ended at “%1”, and not all files")
+                                      : orv::TextId(264002, "“%1” couldn't be renamed. The system says: %2."))
                                .arg(orv::ToDisplayName(run.GetFailedStep().from),
                                    QString::fromLocal8Bit(std::strerror(done.error().code)));
         for (BatchLogLine& line : report.log)
             if (line.result == BatchLogLine::Result::Done) {
                 line.result = BatchLogLine::Result::Skipped;
-                line.message = Str(264003, "The run ended, so the old name is back.");
+                line.message = isLeft ? Str(264005, "The run ended. The old name may only be back")
+                                      : Str(264003, "The run ended, so the old name is back.");
                 line.output.clear();
             }
         return report;

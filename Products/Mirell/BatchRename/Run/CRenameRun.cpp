@@ -6,8 +6,10 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/SyncFolder.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 
+#include <QJsonArray>
 #include <QJsonDocument>
 #include <QSet>
 
@@ -19,6 +21,7 @@ using Kind = RenameStage::Kind;
 
 namespace {
 
+const QString s_journalName = u"Unfinished renaming"_s;
 std::mutex s_running; // one plan at a time
 
 // While files and records change together.
@@ -32,15 +35,39 @@ bool HasRecord(const DirEntryRefCountPtr& entry)
     return entry->GetAssetID(LoadMode::Catalog) != 0 || entry->GetCatalogFolderID(false) != 0;
 }
 
+// Where the files are, and on which disks: another stick may have the place of the one that was taken away.
+QStringList FindDrives(const RenamePlan& plan)
+{
+    QSet<QString> folders;
+    for (const RenameStage& stage : plan.stages)
+        for (const QStringList& names : stage.chains)
+            folders.insert(orv::GetParentPath(names[0]));
+    QStringList drives;
+    for (const QString& folder : folders)
+        if (const auto volume = orv::FindVolume(folder))
+            drives << volume->mountPoint + u'\n' + volume->discId;
+    drives.removeDuplicates();
+    drives.sort();
+    return drives;
+}
+
 } // namespace
 
 // Without a catalog, the program's own folder has to do.
 CRenameRun::CRenameRun(CDataManager& dataManager)
     : m_dataManager(dataManager)
-    , m_journal(orv::PathCombine(
-          dataManager.GetDatabase() ? dataManager.GetCatalogPath() : orv::LocalDataPath(u"Orv Systems"_s),
-          u"Unfinished renaming.json"_s))
+    , m_folder(dataManager.GetDatabase() ? dataManager.GetCatalogPath() : orv::LocalDataPath(u"Orv Systems"_s))
 {
+}
+
+QStringList CRenameRun::FindJournals() const
+{
+    QStringList found;
+    orv::CFolderReader folder(m_folder);
+    while (folder.Next())
+        if (const QString name = folder.Name(); name.startsWith(s_journalName) && name.endsWith(u".json"))
+            found << orv::PathCombine(m_folder, name);
+    return found;
 }
 
 // Before a stage begins, in either direction: all before it is safe on the disks then.
@@ -56,7 +83,8 @@ Result<> CRenameRun::Note(size_t stage, Direction direction)
     QJsonObject journal = m_plan.ToJson();
     journal[u"stage"] = int(stage);
     journal[u"back"] = direction == Direction::Back;
-    if (auto made = orv::CreateFolders(orv::GetParentPath(m_journal)); !made)
+    journal[u"drives"] = QJsonArray::fromStringList(m_drives);
+    if (auto made = orv::CreateFolders(m_folder); !made)
         return made;
     return orv::ReplaceFile(m_journal, QJsonDocument(journal).toJson(QJsonDocument::Compact));
 }
@@ -85,6 +113,10 @@ Result<> CRenameRun::Run(RenamePlan plan, const std::function<bool(int done)>& p
     const std::lock_guard running(s_running);
     const Quiet quiet;
     m_plan = std::move(plan);
+    m_drives = FindDrives(m_plan);
+    m_journal = orv::PathCombine(m_folder, s_journalName + u".json"_s); // others may wait for their drives
+    for (int number = 2; orv::FileExists(m_journal); ++number)
+        m_journal = orv::PathCombine(m_folder, s_journalName + u" %1.json"_s.arg(number));
     int all = 0;
     for (size_t stage = 0; stage < m_plan.stages.size(); ++stage) {
         const std::vector<RenameStep> steps = m_plan.stages[stage].GetSteps();
@@ -131,6 +163,11 @@ Result<> CRenameRun::TakeBack(size_t stage, size_t done)
 
 bool CRenameRun::HasUnfinished() const
 {
+    return !FindJournals().isEmpty();
+}
+
+bool CRenameRun::IsLeftUnfinished() const
+{
     return orv::FileExists(m_journal);
 }
 
@@ -145,7 +182,24 @@ void CRenameRun::MendRecord(const RenameStep& step)
 std::optional<CRenameRun::Resumed> CRenameRun::Resume()
 {
     const std::lock_guard running(s_running);
-    const auto bytes = HasUnfinished() ? orv::ReadWholeFile(m_journal) : orv::Failure("none");
+    std::optional<Resumed> all;
+    for (const QString& journal : FindJournals()) {
+        m_journal = journal;
+        const std::optional<Resumed> one = ResumeJournal();
+        if (!one)
+            continue;
+        if (!all)
+            all.emplace().wasTakenBack = true;
+        all->files += one->files;
+        all->wasTakenBack &= one->wasTakenBack;
+        all->leftOut << one->leftOut;
+    }
+    return all;
+}
+
+std::optional<CRenameRun::Resumed> CRenameRun::ResumeJournal()
+{
+    const auto bytes = orv::ReadWholeFile(m_journal);
     if (!bytes)
         return {};
     const Quiet quiet;
@@ -158,6 +212,10 @@ std::optional<CRenameRun::Resumed> CRenameRun::Resume()
         return {};
     }
     m_plan = *plan;
+    m_drives = FindDrives(m_plan);
+    if (const QJsonArray drives = journal[u"drives"].toArray();
+        !drives.isEmpty() && drives != QJsonArray::fromStringList(m_drives))
+        return {}; // one of them is away
     size_t stage = size_t(first), done = m_plan.stages[stage].CountDone();
     if (const auto steps = m_plan.stages[stage].GetSteps(); done > 0 && m_plan.stages[stage].kind == Kind::Rename) {
         MendRecord(steps[done - 1]);

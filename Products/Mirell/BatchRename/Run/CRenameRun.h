@@ -1,7 +1,8 @@
 // CRenameRun: carries out a RenamePlan, all of it or nothing.
 //
 // The plan lies in the catalog's folder until it is done. So a program that is killed finishes it at its next start, or
-// goes on taking it back when a person had cancelled it. Records and windows follow each file.
+// goes on taking it back when a person had cancelled it. When a drive was taken away, that is the next start with the
+// drive. Records and windows follow each file.
 #pragma once
 
 #include "Common/Base/Result.h"
@@ -19,8 +20,10 @@ public:
     // old name again; `failedAt` is where it was.
     orv::Result<> Run(RenamePlan plan, const std::function<bool(int done)>& progress = {});
     [[nodiscard]] const RenameStep& GetFailedStep() const { return m_failedAt; }
+    // Not even the old names could be given back: a later start does it.
+    [[nodiscard]] bool IsLeftUnfinished() const;
 
-    // What a killed program has left. A step that can't be done any more is left out.
+    // What killed programs have left. A step that can't be done any more is left out.
     struct Resumed {
         int files = 0;
         bool wasTakenBack = false;
@@ -31,6 +34,8 @@ public:
 
 private:
     enum class Direction { Forward, Back };
+    [[nodiscard]] QStringList FindJournals() const;
+    std::optional<Resumed> ResumeJournal();
     orv::Result<> Note(size_t stage, Direction direction);
     orv::Result<> Do(RenameStage::Kind kind, const RenameStep& step, Direction direction);
     void MendRecord(const RenameStep& step);
@@ -38,7 +43,9 @@ private:
     void End();
 
     CDataManager& m_dataManager;
-    const QString m_journal;
+    const QString m_folder;
+    QString m_journal; // of m_plan
     RenamePlan m_plan;
+    QStringList m_drives;
     RenameStep m_failedAt;
 };
