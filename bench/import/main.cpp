@@ -57,7 +57,7 @@ int main(int argc, char** argv)
 
     CDataManager data({});
     const auto controller = std::make_shared<CFolderImportController>(data, source);
-    const auto items = controller->CollectItems([](int) { return true; }).value();
+    const auto items = controller->CollectItems([](int) { return true; }).value().items;
     uint64_t bytes = 0;
     for (const ImportItem& item : items)
         bytes += item.size;

@@ -1,7 +1,8 @@
-// IImportController: where pictures are imported from: a card or folder, a camera.
+// IImportController: what is on a card, in a folder or in a camera, for an import. ImportSource.h says how one joins.
 //
 // An import lists it once, reads each chosen file once, and deletes only what it has read back from its new place.
-// Everything here waits for a disk or a cable: on a worker.
+// Everything here waits for a disk or a cable: on workers. One may read while another deletes, so a device that can do
+// only one thing at a time needs a lock of its own.
 #pragma once
 
 #include "Common/Base/Result.h"
@@ -33,18 +34,23 @@ struct ImportItem : ImportFile {
     bool wasImported = false; // and hasn't changed since
 };
 
+struct ImportListing {
+    std::vector<ImportItem> items; // in the order of their paths
+    QStringList unreadable;        // folders and files that are missing here: people must know before they wipe a card
+};
+
 class IImportController {
 public:
     virtual ~IImportController() = default;
 
-    // In the order of their paths. `goOn` hears how many there are, and ends it with ECANCELED.
-    [[nodiscard]] virtual orv::Result<std::vector<ImportItem>> CollectItems(const std::function<bool(int)>& goOn) = 0;
+    // `goOn` hears how many there are, and ends it with ECANCELED.
+    [[nodiscard]] virtual orv::Result<ImportListing> CollectItems(const std::function<bool(int)>& goOn) = 0;
 
     // From its first byte to its last. What `take` fails with ends it.
     using Take = std::function<orv::Result<>(QByteArrayView)>;
     virtual orv::Result<> ReadFile(const ImportFile& file, const Take& take) = 0;
 
-    // For good. ESTALE when it isn't the file any more that was listed.
+    // For good. ESTALE when it isn't the file any more that was listed, EPERM when the person protected it.
     virtual orv::Result<> DeleteFile(const ImportFile& file) = 0;
 
     [[nodiscard]] virtual QString GetFolderOf(const ImportFile& file) const = 0; // in it: "DCIM/100CANON"

@@ -1,6 +1,7 @@
 // Pictures come from cards, discs and folders: the commands, and the word about a card that was put in.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Presets/CToolPreset.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
@@ -22,6 +23,8 @@
 #include "Products/Mirell/Shell/Services.h"
 #include "Products/Mirell/Shell/Switches.h"
 
+#include <cerrno>
+
 using namespace Qt::StringLiterals;
 using orv::Str;
 
@@ -35,38 +38,79 @@ bool ShowRunningImport()
     return !running.empty() && engine->ActivateTask(running.front());
 }
 
-void ImportFrom(IManageHost& host, const ImportSource& source)
+std::shared_ptr<IImportController> OpenSource(CDataManager& data, const ImportSource& source)
 {
-    static bool s_isOpen = false;
-    if (ShowRunningImport() || std::exchange(s_isOpen, true))
-        return;
-    QWidget* const frame = host.GetFrameWnd();
-    FoundForImport found{*host.GetDataManager(), source, nullptr, {}};
-    found.controller = std::make_shared<CFolderImportController>(found.data, source.path);
-    const auto listed = CMirellMarqueeProgressDialog::Run(frame,
+    if (source.kind != ImportSource::Kind::Device)
+        return std::make_shared<CFolderImportController>(data, source.path);
+    for (const ImportDevices& devices : GetImportDevices())
+        if (auto controller = devices.open(data, source))
+            return controller;
+    return {};
+}
+
+// Nothing when there is nothing to choose from; the person knows why.
+std::optional<FoundForImport> ListSource(QWidget* owner, CDataManager& data, const ImportSource& source)
+{
+    FoundForImport found{data, source, nullptr, {}};
+    orv::Error error{"it isn't connected", ENODEV};
+    QStringList unreadable;
+    const auto listed = CMirellMarqueeProgressDialog::Run(owner,
         {.title = Str(21534, "Import from %1").arg(source.name),
             .text = Str(220, "Preparing the import…"),
             .work = [&](MP_Callbacks& progress) {
-                auto items = found.controller->CollectItems([&](int) { return !progress.IsCancelled(); });
-                if (items) {
-                    found.items = std::move(*items);
-                    CImportHistory(found.data, source).MarkImported(found.items);
+                found.controller = OpenSource(data, source);
+                auto listing = found.controller
+                    ? found.controller->CollectItems([&](int) { return !progress.IsCancelled(); })
+                    : tl::unexpected(error);
+                if (listing) {
+                    found.items = std::move(listing->items);
+                    unreadable = std::move(listing->unreadable);
+                    CImportHistory(data, source).MarkImported(found.items);
+                } else {
+                    error = listing.error();
                 }
-                return items.has_value();
+                return listing.has_value();
             }});
-    if (listed == ORV_ProgressMarqueeResult::Failed
-        || (listed != ORV_ProgressMarqueeResult::Cancelled && found.items.empty())) {
-        MirellMessageBox(frame, Str(263110, "“%1” holds no pictures.").arg(source.name), MessageButtons::Ok,
+    if (listed == ORV_ProgressMarqueeResult::Cancelled)
+        return {};
+    if (listed == ORV_ProgressMarqueeResult::Failed) {
+        MirellMessageBox(owner, Str(263117, "“%1” can't be read. %2").arg(source.name, ExplainImportError(error)));
+        return {};
+    }
+    if (!unreadable.isEmpty()) {
+        constexpr qsizetype MostNamed = 5;
+        MirellMessageBox(owner,
+            Str(263118, "Some of “%1” can't be read, so the pictures there are missing from the import:")
+                .arg(source.name,
+                    orv::ToDisplayName(unreadable.first(std::min(MostNamed, unreadable.size())).join(u'\n'))));
+    }
+    if (!found.items.empty())
+        return found;
+    if (unreadable.isEmpty())
+        MirellMessageBox(owner, Str(263110, "“%1” holds no pictures.").arg(source.name), MessageButtons::Ok,
             MessageIcon::Information);
-    } else if (listed == ORV_ProgressMarqueeResult::Succeeded) {
+    return {};
+}
+
+// False: nothing was begun.
+bool ImportFrom(IManageHost& host, const ImportSource& source)
+{
+    static bool s_isOpen = false;
+    if (ShowRunningImport() || std::exchange(s_isOpen, true))
+        return false;
+    bool hasBegun = false;
+    QWidget* const frame = host.GetFrameWnd();
+    if (auto found = ListSource(frame, *host.GetDataManager(), source)) {
         PlaceholderStyle placeholders(*host.GetOptions()->Get<orv::CBrowserOptions>().Lock());
         if (!placeholders.dates)
             placeholders.dates = {u"yyyy-MM-dd"_s, {}}; // so that names sort by it
-        CImportDialog dialog(frame, std::move(found), placeholders);
-        if (dialog.exec() == QDialog::Accepted)
+        CImportDialog dialog(frame, std::move(*found), placeholders);
+        hasBegun = dialog.exec() == QDialog::Accepted;
+        if (hasBegun)
             CImportSmallDlg::Start(host, dialog.MakeSession());
     }
     s_isOpen = false;
+    return hasBegun;
 }
 
 class CImportFeature final : public IManageFeature {
@@ -130,7 +174,7 @@ public:
                     cards.push_back(source);
             m_application.Port().Post([this, cards, removed] {
                 for (const orv::Volume& volume : removed)
-                    delete m_notices.take(volume.mountPoint);
+                    TakeBack(volume.mountPoint);
                 for (const ImportSource& card : cards)
                     Tell(card);
             });
@@ -148,7 +192,16 @@ private:
             return;
         m_notices[card.path]
             = new CNoticeBar(host->GetFrameWnd(), Str(263111, "“%1” was put in. It holds pictures.").arg(card.name),
-                Str(263112, "Import…"), [host, card] { ImportFrom(*host, card); });
+                Str(263112, "Import…"), [this, host, card] {
+                    if (ImportFrom(*host, card))
+                        TakeBack(card.path);
+                });
+    }
+
+    void TakeBack(const QString& card)
+    {
+        if (const QPointer<CNoticeBar> notice = m_notices.take(card))
+            notice->deleteLater(); // its button may be at work
     }
 
     IApplication& m_application;

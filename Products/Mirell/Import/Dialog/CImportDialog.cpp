@@ -2,6 +2,7 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Look.h"
@@ -156,8 +157,9 @@ bool CImportDialog::MayStart()
     if (settings.apart != ImportSettings::Apart::Nothing && MakeSafeSubfolder(settings.apartFolder).isEmpty())
         return refuse(Str(21662, "Enter a valid folder name. It can't be empty or contain any"));
 
-    enum class Fault { None, Destination, Backup, InsideSource, NoRoom } fault = Fault::None;
+    enum class Fault { None, Destination, Backup, OneFolder, InsideSource, NoRoom } fault = Fault::None;
     QString where;
+    std::optional<orv::FileInfo> before; // the folder that was looked at first
     const auto look = [&](const QString& folder, Fault whenMissing) {
         if (fault != Fault::None)
             return;
@@ -168,8 +170,16 @@ bool CImportDialog::MayStart()
         else if (const auto real = orv::GetRealPath(folder);
                  settings.deletesOriginals && source && real && orv::IsBelowFolder(*real, *source))
             fault = Fault::InsideSource;
-        else if (const auto space = orv::GetDiskSpace(folder); space && space->free < m_choice.GetChosenBytes())
+        if (fault != Fault::None)
+            return;
+        const orv::FileInfo info = orv::GetFileInfo(folder).value_or(orv::FileInfo());
+        const uint64_t copies = before && before->device == info.device ? 2 : 1;
+        if (before && before->IsSameFile(info))
+            fault = Fault::OneFolder;
+        else if (const auto space = orv::GetDiskSpace(folder);
+                 space && space->free / copies < m_choice.GetChosenBytes())
             fault = Fault::NoRoom;
+        before = info;
     };
     CMirellMarqueeProgressDialog::Run(
         this, {.title = windowTitle(), .text = Str(220, "Preparing the import…"), .work = [&](auto&) {
@@ -185,6 +195,8 @@ bool CImportDialog::MayStart()
         return refuse(Str(21441, "The folder can't be created. Check that you may write to the folder above it."));
     case Fault::Backup:
         return refuse(Str(21446, "The backup folder can't be created. Choose another folder."));
+    case Fault::OneFolder:
+        return refuse(Str(263088, "The second copies can't lie in the same folder as the pictures."));
     case Fault::InsideSource:
         return refuse(Str(263085, "“%1” lies in the folder that is imported.").arg(where));
     case Fault::NoRoom:

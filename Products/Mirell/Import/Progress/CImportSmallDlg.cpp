@@ -16,9 +16,13 @@
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QScreen>
 #include <QTimerEvent>
+#include <QToolButton>
 
+using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -26,12 +30,13 @@ constexpr QSize PictureSize(96, 64);
 constexpr int Width = 480, LookAgainMs = 100;
 
 // "about 20 seconds"; empty as long as it would be a guess.
-QString DescribeTimeLeft(const CImportSession::Progress& now, qint64 elapsedMs)
+QString DescribeTimeLeft(const CImportSession::Progress& now, uint64_t bytesBefore, qint64 elapsedMs)
 {
     constexpr qint64 LeastMs = 3000, Minute = 60;
-    if (elapsedMs < LeastMs || now.bytesDone == 0 || now.bytesDone >= now.bytes)
+    if (elapsedMs < LeastMs || now.bytesDone <= bytesBefore || now.bytesDone >= now.bytes)
         return {};
-    const qint64 seconds = qint64(double(now.bytes - now.bytesDone) / double(now.bytesDone) * double(elapsedMs) / 1000);
+    const double bytesPerMs = double(now.bytesDone - bytesBefore) / double(elapsedMs);
+    const qint64 seconds = qint64(double(now.bytes - now.bytesDone) / bytesPerMs / 1000);
     return seconds >= 2 * Minute ? Str(263091, "about %1 minutes left").arg((seconds + Minute / 2) / Minute)
                                  : Str(263092, "about %1 seconds left").arg(std::max<qint64>(5, (seconds + 4) / 5 * 5));
 }
@@ -41,6 +46,7 @@ QString DescribeTimeLeft(const CImportSession::Progress& now, qint64 elapsedMs)
 void CImportSmallDlg::Start(IManageHost& host, std::shared_ptr<CImportSession> session)
 {
     auto* const window = new CImportSmallDlg(host, session);
+    window->PutIntoCorner();
     window->show();
     const auto bringBack = [port = window->m_port, window] { port.Post([window] { window->BringBack(); }); };
     if (auto* const engine = CBackgroundEngine::Instance())
@@ -55,6 +61,7 @@ CImportSmallDlg::CImportSmallDlg(IManageHost& host, std::shared_ptr<CImportSessi
     , m_title(Heading({}))
     , m_detail(Note({}))
     , m_bar(new QProgressBar)
+    , m_pause(IconButton(u"pause-fill"_s, Str(275, "Pause")))
     , m_fold(PushButton(Str(263090, "Continue in the background")))
     , m_stop(PushButton(Str(17421, "Cancel")))
 {
@@ -73,7 +80,8 @@ CImportSmallDlg::CImportSmallDlg(IManageHost& host, std::shared_ptr<CImportSessi
     row->addWidget(m_picture);
     row->addLayout(texts, 1);
     Body()->addLayout(row);
-    SetButtons({nullptr, m_fold, m_stop});
+    SetButtons({m_pause, nullptr, m_fold, m_stop});
+    connect(m_pause, &QToolButton::clicked, this, [this] { Pause(!m_isPaused); });
     connect(m_fold, &QPushButton::clicked, this, [this] { m_isOver ? ShowPictures() : hide(); });
     connect(m_stop, &QPushButton::clicked, this, &CImportSmallDlg::reject);
     OnMsg<ThumbnailsReadyMsg>([this](auto&) {
@@ -90,6 +98,29 @@ CImportSmallDlg::~CImportSmallDlg()
     m_port.Close();
     if (!m_isOver) // its window goes, after the person agreed
         m_session->RequestStop();
+}
+
+// Out of the way of what the person goes on with.
+void CImportSmallDlg::PutIntoCorner()
+{
+    constexpr int FrameHeight = 40; // of the desktop's title bar
+    const QRect room = m_host.GetFrameWnd()->screen()->availableGeometry();
+    ensurePolished();
+    resize(Width, sizeHint().height());
+    move(room.bottomRight() - QPoint(width() + Look::GroupGap, height() + FrameHeight + Look::GroupGap));
+}
+
+// After the file that is being copied.
+void CImportSmallDlg::Pause(bool isPaused)
+{
+    m_isPaused = isPaused;
+    m_session->SetPaused(isPaused);
+    m_pause->setIcon(ThemeIcon(isPaused ? u"play-fill"_s : u"pause-fill"_s));
+    m_pause->setToolTip(Str(isPaused ? TextId(276, "Resume") : TextId(275, "Pause")));
+    m_pause->setAccessibleName(m_pause->toolTip());
+    m_bytesBefore = m_session->GetProgress().bytesDone; // the time that is left is reckoned anew
+    m_time.restart();
+    ShowProgress();
 }
 
 void CImportSmallDlg::BringBack()
@@ -120,7 +151,7 @@ void CImportSmallDlg::ShowProgress()
     m_title->setText(Str(263093, "%1 of %2 files").arg(std::min(now.filesDone + 1, now.files)).arg(now.files));
     if (!now.current)
         return;
-    const QString left = DescribeTimeLeft(now, m_time.elapsed());
+    const QString left = m_isPaused ? Str(21936, "Paused") : DescribeTimeLeft(now, m_bytesBefore, m_time.elapsed());
     const QString name = now.current->GetDisplayName();
     m_detail->setText(left.isEmpty() ? name : Str(263094, "%1, %2").arg(name, left));
     ShowPicture(now.current);
@@ -155,10 +186,12 @@ void CImportSmallDlg::ShowOutcome()
     m_detail->setText(outcome.problems.empty() ? Str(263097, "All copies were read back and compared.")
                                                : Str(263098, "Problems: %1").arg(outcome.problems.size()));
     m_bar->hide();
+    m_pause->hide();
     ShowPicture(outcome.imported[0]);
     m_fold->setText(Str(263099, "Show the new pictures"));
     m_fold->setDefault(true);
     m_stop->setText(Str(59006, "Close"));
+    setAttribute(Qt::WA_ShowWithoutActivating, !isVisible()); // the person may be typing
     show();
     log.Show(this, windowTitle());
 }
@@ -182,10 +215,12 @@ void CImportSmallDlg::reject()
     if (m_isOver)
         return CMirellDialog::reject();
     m_session->SetPaused(true);
-    const bool stops = MirellMessageBox(this, Str(21547, "An import is still running. Stop it?"), MessageButtons::YesNo,
-                           MessageIcon::Question, {.action = Str(263100, "Stop"), .refusal = Str(263101, "Continue")})
+    const bool stops
+        = MirellMessageBox(this, Str(21547, "An import is still running. Stop it?"), MessageButtons::YesNo,
+              MessageIcon::Question,
+              {.action = Str(263100, "Stop"), .defaultAnswer = MessageAnswer::No, .refusal = Str(263101, "Continue")})
         == MessageAnswer::Yes;
-    m_session->SetPaused(false);
+    m_session->SetPaused(m_isPaused);
     if (stops && !m_isOver)
         m_session->RequestStop(); // what has arrived is still finished
 }

@@ -32,6 +32,8 @@ protected:
 
 private:
     CImportSmallDlg(IManageHost& host, std::shared_ptr<CImportSession> session);
+    void PutIntoCorner();
+    void Pause(bool isPaused);
     void BringBack();
     void ShowProgress();
     void ShowPicture(const DirEntryRefCountPtr& entry); // as soon as it is there
@@ -42,10 +44,12 @@ private:
     const std::shared_ptr<CImportSession> m_session;
     QLabel *m_picture, *m_title, *m_detail;
     QProgressBar* m_bar;
+    QToolButton* m_pause;
     QPushButton *m_fold, *m_stop;
     QBasicTimer m_look;
-    QElapsedTimer m_time;
-    bool m_isOver = false;
+    QElapsedTimer m_time; // since the beginning or the last pause
+    uint64_t m_bytesBefore = 0;
+    bool m_isPaused = false, m_isOver = false;
     DirEntryRefCountPtr m_shown;
     orv::UiPort m_port{this};
     CImageCache m_thumbnails{{*this, m_port}};

@@ -1,5 +1,7 @@
 #include "Products/Mirell/Import/Run/CImportBackgroundTask.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Import/Run/CImporter.h"
@@ -16,6 +18,7 @@ CImportBackgroundTask::CImportBackgroundTask(std::shared_ptr<CImportSession> ses
 orv::Result<> CImportBackgroundTask::Run(const orv::Progress& progress)
 {
     const CBackgroundEngine::CHold held; // the disks have enough to do
+    const CFaceWorkPause paused(m_session->data.GetFaceWork());
     const auto goOn = [&] {
         const CImportSession::Progress now = m_session->GetProgress();
         return progress(now.bytes ? int(now.bytesDone * 100 / now.bytes) : 0, 100);

@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Platform/Volumes.h"
 
 #include <QCryptographicHash>
 

@@ -1,7 +1,8 @@
 #include "Products/Mirell/Import/Run/CImportPlanner.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/NameTemplate.h"
-#include "Common/Platform/Files.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 
@@ -43,12 +44,15 @@ std::vector<CImportPlanner::Shot> CImportPlanner::FindShots(const std::vector<Im
     std::vector<Shot> shots;
     QHash<QString, size_t> known;
     for (const ImportItem& item : items) {
-        const QString key = StemOf(item.path).toLower();
-        const auto found = known.constFind(key);
-        if (found != known.constEnd()) {
+        const auto isOfSameFormat
+            = [&](const ImportItem* other) { return orv::PathHasExtension(other->path, orv::GetExtension(item.path)); };
+        const QString stem = StemOf(item.path);
+        const auto found = known.constFind(stem);
+        // "a.jpg" and "a.JPG" are two pictures, and on some disks can't have one name.
+        if (found != known.constEnd() && std::ranges::none_of(shots[*found], isOfSameFormat)) {
             shots[*found].push_back(&item);
         } else {
-            known.insert(key, shots.size());
+            known.insert(stem, shots.size());
             shots.push_back({&item});
         }
     }
@@ -73,24 +77,62 @@ orv::Result<> CImportPlanner::Begin()
         const auto info = orv::GetFileInfo(path);
         if (!real || !info)
             return tl::unexpected(real ? info.error() : real.error());
-        root = {*real, info->device};
+        root = {*real, *info};
         return {};
     };
     if (auto begun = begin(m_destination, m_session.settings.destination); !begun)
         return begun;
-    return m_session.settings.keepsBackup ? begin(m_backup, m_session.settings.backup) : orv::Result<>();
+    if (!m_session.settings.keepsBackup)
+        return {};
+    if (auto begun = begin(m_backup, m_session.settings.backup); !begun)
+        return begun;
+    return m_backup.folder.IsSameFile(m_destination.folder) ? orv::Failure("one folder for both copies", EEXIST)
+                                                            : orv::Result<>();
 }
 
 // The folder in which a disk was mounted stays when the disk goes: nobody would look for pictures in there.
 orv::Result<> CImportPlanner::CheckRoot(const Root& root) const
 {
     const auto info = root.path.isEmpty() ? orv::Result<orv::FileInfo>() : orv::GetFileInfo(root.path);
-    return root.path.isEmpty() || (info && info->device == root.device) ? orv::Result<>()
-                                                                        : orv::Failure("the folder is gone", ENODEV);
+    return root.path.isEmpty() || (info && info->device == root.folder.device)
+        ? orv::Result<>()
+        : orv::Failure("the folder is gone", ENODEV);
+}
+
+// A shot lies under one day, whatever its files say: a sound that was spoken about a picture stays with it.
+void CImportPlanner::BeginShot(const Shot& shot, const ImportItem& lead)
+{
+    m_sourceContents.clear();
+    m_subfolder.clear();
+    const ImportSettings& settings = m_session.settings;
+    using enum ImportSettings::Subfolders;
+    switch (settings.subfolders) {
+    case None:
+        break;
+    case OneName:
+        m_subfolder = MakeSafeSubfolder(settings.subfolder);
+        break;
+    case ImportDay:
+    case ImportDayNested:
+        m_subfolder = FormatDateFolder(m_today, settings.subfolder);
+        break;
+    case PictureDay:
+    case PictureDayNested:
+        m_subfolder = FormatDateFolder(GetPictureDay(lead), settings.subfolder);
+        break;
+    case AsOnSource:
+        m_subfolder = MakeSafeSubfolder(m_session.controller->GetFolderOf(lead));
+        break;
+    }
+    m_isApart = lead.kind == ImportItem::Kind::Picture && std::ranges::all_of(shot, [this](const ImportItem* item) {
+        return item->kind != ImportItem::Kind::Picture || IsApart(*item);
+    });
 }
 
 bool CImportPlanner::IsApart(const ImportItem& item) const
 {
+    if (item.kind != ImportItem::Kind::Picture)
+        return m_isApart;
     const ImportSettings& settings = m_session.settings;
     const bool isJpeg = orv::PathHasExtension(item.path, u"jpg"_s) || orv::PathHasExtension(item.path, u"jpeg"_s);
     return (settings.apart == ImportSettings::Apart::Raw && item.isRaw)
@@ -99,29 +141,8 @@ bool CImportPlanner::IsApart(const ImportItem& item) const
 
 QString CImportPlanner::GetSubfolder(const ImportItem& item) const
 {
-    const ImportSettings& settings = m_session.settings;
-    using enum ImportSettings::Subfolders;
-    QString folder;
-    switch (settings.subfolders) {
-    case None:
-        break;
-    case OneName:
-        folder = MakeSafeSubfolder(settings.subfolder);
-        break;
-    case ImportDay:
-    case ImportDayNested:
-        folder = FormatDateFolder(QDate::currentDate(), settings.subfolder);
-        break;
-    case PictureDay:
-    case PictureDayNested:
-        folder = FormatDateFolder(GetPictureDay(item), settings.subfolder);
-        break;
-    case AsOnSource:
-        folder = MakeSafeSubfolder(m_session.controller->GetFolderOf(item));
-        break;
-    }
-    const QString apart = IsApart(item) ? MakeSafeSubfolder(settings.apartFolder) : QString();
-    return folder.isEmpty() || apart.isEmpty() ? folder + apart : orv::PathCombine(folder, apart);
+    const QString apart = IsApart(item) ? MakeSafeSubfolder(m_session.settings.apartFolder) : QString();
+    return m_subfolder.isEmpty() || apart.isEmpty() ? m_subfolder + apart : orv::PathCombine(m_subfolder, apart);
 }
 
 bool CImportPlanner::IsRenamed(const ImportItem& lead) const
@@ -169,11 +190,11 @@ orv::Result<std::vector<PlannedItem>> CImportPlanner::Plan(const Shot& shot)
     for (const Root* root : {&m_destination, &m_backup})
         if (auto there = CheckRoot(*root); !there)
             return tl::unexpected(there.error());
-    m_sourceContents.clear();
 
     const auto isPicture = [](const ImportItem* item) { return item->kind == ImportItem::Kind::Picture; };
     const auto picture = std::ranges::find_if(shot, isPicture);
     const ImportItem& lead = picture == shot.end() ? *shot.front() : **picture;
+    BeginShot(shot, lead);
 
     std::vector<PlannedItem> planned;
     if (const QString before = FindNameOfBefore(shot); !before.isEmpty()) {
@@ -205,14 +226,30 @@ orv::Result<std::vector<PlannedItem>> CImportPlanner::Plan(const Shot& shot)
 orv::Result<bool> CImportPlanner::Fits(const Shot& shot, const QString& name, std::vector<PlannedItem>& planned)
 {
     planned.clear();
+    QSet<QString> own, taken; // of this shot, in small letters: what will lie there, and what of it has its plan
     for (const ImportItem* item : shot) {
-        PlannedItem one{item, {}, IsApart(*item)};
+        const QString target = GetTarget(m_destination, *item, name);
+        if (m_onTheirWay.contains(StemOf(target).toLower())) {
+            m_finishCopies();
+            m_onTheirWay.clear();
+        }
+        own.insert(target.toLower());
+        for (const ImportCompanion& companion : item->companions)
+            own.insert(GetRelatedNewPath(companion.relation, item->path, target).toLower());
+    }
+    for (const ImportItem* item : shot) {
+        PlannedItem one{item, {}, {}, IsApart(*item)};
         const QString target = GetTarget(m_destination, *item, name);
         const QString backup = m_backup.path.isEmpty() ? QString() : GetTarget(m_backup, *item, name);
         for (const ImportCompanion& companion : item->companions) {
             const QString beside = GetRelatedNewPath(companion.relation, item->path, target);
             if (beside.isEmpty())
-                continue; // it belongs to the picture as it was before
+                continue;                           // it belongs to the picture as it was before
+            if (taken.contains(beside.toLower())) { // x.xmp of x.CR2 and x.dng
+                one.shared.push_back(companion);
+                continue;
+            }
+            taken.insert(beside.toLower());
             const auto fits = AddMove(one, companion, beside,
                 backup.isEmpty() ? QString() : GetRelatedNewPath(companion.relation, item->path, backup));
             if (!fits || !*fits)
@@ -221,14 +258,42 @@ orv::Result<bool> CImportPlanner::Fits(const Shot& shot, const QString& name, st
         const auto fits = AddMove(one, *item, target, backup);
         if (!fits || !*fits)
             return fits;
+        if (!one.moves.back().isThere && MeetsStrangers(*item, target, own))
+            return false;
         one.picture = Judge(one.moves.back());
         planned.push_back(std::move(one));
     }
-    for (const PlannedItem& each : planned)
-        for (const ImportMove& move : each.moves)
-            for (const QString& path : {move.target, move.backup})
-                m_onTheirWay.insert(path.toLower());
+    for (const PlannedItem& each : planned) {
+        const QString& target = each.moves.back().target;
+        m_onTheirWay.insert(StemOf(target).toLower());
+        if (each.item->isRaw)
+            NoteCameraFile(target);
+    }
     return true;
+}
+
+// What another picture left under this name would describe this one: a sidecar, a kept original. And two camera files
+// of one name would share the sidecar that either gets later.
+bool CImportPlanner::MeetsStrangers(const ImportItem& item, const QString& target, const QSet<QString>& own)
+{
+    const auto isStrange = [&](const QString& path) { return !own.contains(path.toLower()); };
+    if (item.isRaw) {
+        if (const QString folder = orv::GetParentPath(target); !m_listedFolders.contains(folder)) {
+            m_listedFolders.insert(folder); // once: asking for each name that could be takes longer
+            orv::CFolderReader reader(folder);
+            while (reader.Next())
+                if (IsRawFileName(reader.Name()))
+                    NoteCameraFile(orv::PathCombine(folder, reader.Name()));
+        }
+        if (std::ranges::any_of(m_cameraFiles.value(StemOf(target).toLower()), isStrange))
+            return true;
+    }
+    return std::ranges::any_of(FindRelatedPaths(target), isStrange, &RelatedPath::path);
+}
+
+void CImportPlanner::NoteCameraFile(const QString& path)
+{
+    m_cameraFiles[StemOf(path).toLower()] << path.toLower();
 }
 
 PlannedItem::Picture CImportPlanner::Judge(const ImportMove& move) const
@@ -237,14 +302,15 @@ PlannedItem::Picture CImportPlanner::Judge(const ImportMove& move) const
     const bool isOurs = before && before->target == move.target;
     if (!move.isThere || (isOurs && !before->IsFinished()))
         return PlannedItem::Picture::New;
-    return isOurs ? PlannedItem::Picture::Imported : PlannedItem::Picture::Same;
+    return isOurs || orv::IsSameFile(move.file.path, move.target) ? PlannedItem::Picture::Imported
+                                                                  : PlannedItem::Picture::Same;
 }
 
 orv::Result<bool> CImportPlanner::AddMove(
     PlannedItem& planned, const ImportFile& file, const QString& target, const QString& backup)
 {
-    const auto place = Look(file, target);
-    const auto second = backup.isEmpty() ? orv::Result<Place>(Place::Free) : Look(file, backup);
+    const auto place = Look(*planned.item, file, target);
+    const auto second = backup.isEmpty() ? orv::Result<Place>(Place::Free) : Look(*planned.item, file, backup);
     if (!place || !second)
         return tl::unexpected(place ? second.error() : place.error());
     if (*place == Place::Taken || *second == Place::Taken)
@@ -255,15 +321,14 @@ orv::Result<bool> CImportPlanner::AddMove(
     return true;
 }
 
-orv::Result<CImportPlanner::Place> CImportPlanner::Look(const ImportFile& file, const QString& path)
+orv::Result<CImportPlanner::Place> CImportPlanner::Look(
+    const ImportItem& item, const ImportFile& file, const QString& path)
 {
-    if (m_onTheirWay.contains(path.toLower())) {
-        m_finishCopies();
-        m_onTheirWay.clear();
-    }
     if (!orv::FileExists(path))
         return Place::Free;
-    if (IsOfBefore(file, path)) {
+    if (orv::IsSameFile(path, file.path)) // which would be deleted as its own copy
+        return m_session.settings.deletesOriginals ? Place::Taken : Place::Same;
+    if (IsOfBefore(item, file, path)) {
         const auto before = m_ledger.Find(file);
         if (!m_session.settings.deletesOriginals)
             return Place::Same;
@@ -279,23 +344,37 @@ orv::Result<CImportPlanner::Place> CImportPlanner::Look(const ImportFile& file, 
 }
 
 // The import itself has changed the file since: it has metadata and stands upright. What a person has made of it is
-// another picture as soon as the original is to be deleted.
-bool CImportPlanner::IsOfBefore(const ImportFile& file, const QString& path) const
+// another picture as soon as the original is to be deleted. Else it is the one that was imported, as long as it still
+// shows that: another may have got the name of one that was deleted.
+bool CImportPlanner::IsOfBefore(const ImportItem& item, const ImportFile& file, const QString& path) const
 {
     const auto before = m_ledger.Find(file);
     if (!before || !before->hasArrived || before->target != path)
         return false;
     const auto info = orv::GetFileInfo(path);
-    return info && info->kind == orv::FileKind::File
-        && (!before->IsFinished() || !m_session.settings.deletesOriginals
-            || (info->size == before->finalSize && info->modified == before->finalModified));
+    if (!info || info->kind != orv::FileKind::File)
+        return false;
+    const bool isFinished = before->IsFinished();
+    if (info->size == (isFinished ? before->finalSize : file.size)
+        && info->modified == (isFinished ? before->finalModified : file.modified))
+        return true;
+    const bool isCompanion = file.path != item.path;
+    return !(isFinished && m_session.settings.deletesOriginals) && (isCompanion || ShowsTheSame(item, path));
+}
+
+bool CImportPlanner::ShowsTheSame(const ImportItem& item, const QString& path) const
+{
+    const auto getSecond = [](const DirEntryRefCountPtr& entry) {
+        return orv::ToQDateTime(entry->GetExifDate(LoadMode::File)).toSecsSinceEpoch();
+    };
+    const orv::FileTime taken = item.entry ? item.entry->GetExifDate(LoadMode::File) : orv::FileTime::None;
+    return taken != orv::FileTime::None && getSecond(item.entry) == getSecond(m_session.data.GetEntryForPath(path));
 }
 
 orv::Result<bool> CImportPlanner::IsSameAs(const ImportFile& file, const QString& path)
 {
     const auto info = orv::GetFileInfo(path);
-    if (!info || info->isLink || info->kind != orv::FileKind::File || info->size != file.size
-        || orv::IsSameFile(path, file.path)) // which would be deleted as its own copy
+    if (!info || info->isLink || info->kind != orv::FileKind::File || info->size != file.size)
         return false;
 
     // Camera files have the same size by the hundred; their first block tells them apart.

@@ -5,9 +5,11 @@
 // own thread: it looks at disks, and may read files to compare them.
 #pragma once
 
+#include "Common/Platform/Files.h"
 #include "Products/Mirell/Import/Run/CImportLedger.h"
 #include "Products/Mirell/Import/Run/CImportSession.h"
 
+#include <QDate>
 #include <QSet>
 
 #include <span>
@@ -25,8 +27,9 @@ struct PlannedItem {
     enum class Picture { New, Same, Imported };
 
     const ImportItem* item = nullptr;
-    std::vector<ImportMove> moves; // the companions first, so that no picture is ever without them
-    bool isApart = false;          // in the folder for JPEG or camera files
+    std::vector<ImportMove> moves;  // the companions first, so that no picture is ever without them
+    std::vector<ImportFile> shared; // companions that come with another picture of the shot
+    bool isApart = false;           // in the folder for JPEG or camera files
     Picture picture = Picture::New;
 };
 
@@ -41,15 +44,17 @@ public:
     // Makes the two folders. Nothing else is made when one of them goes away later, and its disk with it.
     orv::Result<> Begin();
     [[nodiscard]] orv::Result<std::vector<PlannedItem>> Plan(const Shot& shot);
+    [[nodiscard]] bool IsBackupOnSameDisk() const { return m_backup.folder.device == m_destination.folder.device; }
 
 private:
     struct Root {
         QString path;
-        uint64_t device = 0;
+        orv::FileInfo folder = {}; // as it was when the import began
     };
     enum class Place { Free, Same, Taken };
 
     orv::Result<> CheckRoot(const Root& root) const;
+    void BeginShot(const Shot& shot, const ImportItem& lead);
     [[nodiscard]] QString GetSubfolder(const ImportItem& item) const;
     [[nodiscard]] bool IsApart(const ImportItem& item) const;
     [[nodiscard]] bool IsRenamed(const ImportItem& lead) const;
@@ -57,21 +62,31 @@ private:
     [[nodiscard]] QString FindNameOfBefore(const Shot& shot) const;
     [[nodiscard]] QString GetTarget(const Root& root, const ImportItem& item, const QString& name) const;
 
+    [[nodiscard]] bool MeetsStrangers(const ImportItem& item, const QString& target, const QSet<QString>& own);
+    void NoteCameraFile(const QString& path);
     [[nodiscard]] PlannedItem::Picture Judge(const ImportMove& move) const;
     orv::Result<bool> Fits(const Shot& shot, const QString& name, std::vector<PlannedItem>& planned);
     orv::Result<bool> AddMove(
         PlannedItem& planned, const ImportFile& file, const QString& target, const QString& backup);
-    orv::Result<Place> Look(const ImportFile& file, const QString& path);
+    orv::Result<Place> Look(const ImportItem& item, const ImportFile& file, const QString& path);
     orv::Result<bool> IsSameAs(const ImportFile& file, const QString& path);
     orv::Result<orv::ContentHash> HashSource(const ImportFile& file);
-    [[nodiscard]] bool IsOfBefore(const ImportFile& file, const QString& path) const;
+    [[nodiscard]] bool IsOfBefore(const ImportItem& item, const ImportFile& file, const QString& path) const;
+    [[nodiscard]] bool ShowsTheSame(const ImportItem& item, const QString& path) const;
 
     const CImportSession& m_session;
     const CImportLedger& m_ledger;
     const std::function<void()> m_finishCopies;
     Root m_destination, m_backup;
-    bool m_hasNumber = false; // in the template
+    const QDate m_today = QDate::currentDate(); // an import over midnight has one day
+    bool m_hasNumber = false;                   // in the template
     int m_number = 1;
-    QSet<QString> m_onTheirWay;                        // in small letters: some disks see no difference
-    QHash<QString, orv::ContentHash> m_sourceContents; // of the shot's files, as far as they were needed
+    QSet<QString> m_onTheirWay;                // new paths without their extensions, in small letters
+    QHash<QString, QStringList> m_cameraFiles; // at their new place, all in small letters, by such a path
+    QSet<QString> m_listedFolders;             // of those
+
+    // Of the shot in work
+    QString m_subfolder;
+    bool m_isApart = false;                            // all of its pictures
+    QHash<QString, orv::ContentHash> m_sourceContents; // as far as they were needed
 };

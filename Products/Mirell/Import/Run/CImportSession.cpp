@@ -108,8 +108,9 @@ QString ExplainImportError(const orv::Error& error)
         return Str(263002, "The new file didn't read back as it was written.");
     case EEXIST:
         return Str(263003, "Another program has put a file of this name");
-    case EACCES:
     case EPERM:
+        return Str(263006, "The file is protected.");
+    case EACCES:
     case EROFS:
         return Str(263004, "Files can't be saved or deleted there.");
     default:

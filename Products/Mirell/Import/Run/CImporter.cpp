@@ -1,6 +1,8 @@
 #include "Products/Mirell/Import/Run/CImporter.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -48,6 +50,7 @@ void CImporter::Run()
         m_session.SetEnded();
         return;
     }
+    KeepBackupOutOfCatalog();
     m_ledger.Tidy([](const QString& path) { return orv::FileExists(path); });
     std::thread finishing([this] { FinishAll(); });
     std::vector<std::thread> verifying;
@@ -62,6 +65,17 @@ void CImporter::Run()
     if (m_goOn())
         m_ledger.Tidy();
     m_session.SetEnded();
+}
+
+// Else each picture would be there twice. What a person has described stays in the catalog, so only a folder in which
+// there is nothing yet is left out.
+void CImporter::KeepBackupOutOfCatalog() const
+{
+    const ImportSettings& settings = m_session.settings;
+    if (!settings.keepsBackup || !m_session.data.GetDatabase() || orv::CFolderReader(settings.backup).Next())
+        return;
+    if (!m_session.data.GetEntryForPath(settings.backup)->SetExclusionState(true))
+        qWarning("the second copies will be in the catalog, too");
 }
 
 void CImporter::Fail(const ImportItem& item, const orv::Error& error)
@@ -113,9 +127,10 @@ orv::Result<> CImporter::CheckSpace(const ImportMove& move) const
 {
     constexpr uint64_t Reserve = 16 << 20; // for the catalog and others: a disk that is really full stops everything
     const ImportSettings& settings = m_session.settings;
+    const uint64_t needed = move.file.size * (m_planner.IsBackupOnSameDisk() ? 2 : 1) + Reserve;
     for (const QString& folder : {settings.destination, settings.keepsBackup ? settings.backup : QString()})
         if (const auto space = folder.isEmpty() ? std::nullopt : orv::GetDiskSpace(folder);
-            space && space->free < move.file.size + Reserve)
+            space && space->free < needed)
             return orv::Failure("no room for it", ENOSPC);
     return {};
 }
@@ -193,10 +208,15 @@ orv::Result<> CImporter::Verify(Travelling& item)
                 static_cast<void>(orv::DeleteFile(path));
             return done;
         }
-        if (copy && !move.isThere && i + 1 < item.plan.moves.size())
-            arrived << move.target;
-        if (copy && !move.backup.isEmpty() && !move.isBackupThere)
+        const bool hasNewBackup = copy && !move.backup.isEmpty() && !move.isBackupThere;
+        if (hasNewBackup)
             static_cast<void>(orv::SetReadOnly(move.backup, true)); // some disks can't
+        if (i + 1 < item.plan.moves.size()) {
+            if (copy && !move.isThere)
+                arrived << move.target;
+            if (hasNewBackup)
+                arrived << move.backup;
+        }
         m_session.AddBytesDone(move.file.size);
         record.hasArrived = true;
         if (!isKnown)

@@ -35,6 +35,8 @@ private:
 
     [[nodiscard]] bool MayGoOn() const { return m_goOn() && !m_session.IsStopRequested(); }
 
+    void KeepBackupOutOfCatalog() const;
+
     void CopyAll();
     void CopyItem(PlannedItem plan);
     orv::Result<> Copy(const ImportMove& move, std::unique_ptr<orv::CVerifiedCopy>& copy);

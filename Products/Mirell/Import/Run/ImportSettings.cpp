@@ -6,6 +6,7 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QLocale>
+#include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
 
@@ -60,7 +61,16 @@ QString MakeSafeSubfolder(const QString& text)
     return parts.join(u'/');
 }
 
+// Y and D mean what y and d do, and a single y is a year too. The digits are those of every language, so that one day
+// has one folder.
 QString FormatDateFolder(const QDate& date, const QString& format)
 {
-    return MakeSafeSubfolder(QLocale().toString(date, QString(format).replace(u'm', u'M')));
+    static const QRegularExpression s_oddYear(u"(?<!y)(y|yyy|y{5,})(?!y)"_s);
+    QString pattern = format;
+    pattern.replace(u'm', u'M').replace(u'Y', u'y').replace(u'D', u'd').replace(s_oddYear, u"yyyy"_s);
+    QString name = QLocale().toString(date, pattern);
+    for (QChar& letter : name)
+        if (const int digit = letter.digitValue(); digit >= 0)
+            letter = QChar(u'0' + digit);
+    return MakeSafeSubfolder(name);
 }

@@ -128,4 +128,8 @@ void CImporter::DeleteOriginals(const Travelling& item)
         }
         m_ledger.Forget(file);
     }
+    for (const ImportFile& file : item.plan.shared) // the last of its pictures takes it along
+        if (const auto there = m_ledger.Find(file); there && there->hasArrived
+            && !BelongsToAnotherPicture(file.path, item.plan.item->path) && m_session.controller->DeleteFile(file))
+            m_ledger.Forget(file);
 }

@@ -45,7 +45,8 @@ void ReadFolder(const QString& folder, orv::CFolderReader& reader, QStringList& 
         if (reader.IsLink() || orv::IsHiddenName(name))
             continue;
         if (reader.Kind() == orv::FileKind::Folder) {
-            if (!IsSpecialFolderName(name)) // what is in there comes along with its pictures
+            if (!IsSpecialFolderName(name) // what is in there comes along with its pictures
+                && name != u"lost+found")  // the disk's own
                 below << orv::PathCombine(folder, name);
         } else if (reader.Kind() == orv::FileKind::File && !use(name)) {
             return;
@@ -80,9 +81,10 @@ CFolderImportController::CFolderImportController(CDataManager& dataManager, cons
 {
 }
 
-orv::Result<std::vector<ImportItem>> CFolderImportController::CollectItems(const std::function<bool(int)>& goOn)
+orv::Result<ImportListing> CFolderImportController::CollectItems(const std::function<bool(int)>& goOn)
 {
-    std::vector<ImportItem> items;
+    ImportListing listing;
+    std::vector<ImportItem>& items = listing.items;
     QSet<QString> companions; // they don't stand for themselves
     const auto visited
         = VisitFolders(m_root, [&](const QString& folder, orv::CFolderReader& reader, QStringList& below) {
@@ -93,6 +95,8 @@ orv::Result<std::vector<ImportItem>> CFolderImportController::CollectItems(const
                   if (!kind || name.endsWith(u".thm"_s, Qt::CaseInsensitive))
                       attendants.Add(name);
                   const auto info = kind ? reader.Info() : orv::Result<orv::FileInfo>(orv::Failure("no picture"));
+                  if (kind && !info)
+                      listing.unreadable << orv::PathCombine(folder, name);
                   if (info) {
                       ImportItem item;
                       static_cast<ImportFile&>(item) = ToImportFile(orv::PathCombine(folder, name), *info);
@@ -102,6 +106,8 @@ orv::Result<std::vector<ImportItem>> CFolderImportController::CollectItems(const
                   }
                   return goOn(int(items.size()));
               });
+              if (!reader.Outcome())
+                  listing.unreadable << folder;
               const bool hasOriginals = orv::IsFolder(orv::PathCombine(folder, GetOriginalsFolderName()))
                   || orv::IsFolder(orv::PathCombine(folder, GetDevelopedFolderName()));
               for (size_t i = first; i < items.size(); ++i) {
@@ -124,7 +130,7 @@ orv::Result<std::vector<ImportItem>> CFolderImportController::CollectItems(const
         items, [](const ImportItem& a, const ImportItem& b) { return orv::CompareNamesLogically(a.path, b.path) < 0; });
     for (ImportItem& item : items)
         item.entry = m_dataManager.GetEntryForPath(item.path);
-    return items;
+    return listing;
 }
 
 orv::Result<> CFolderImportController::ReadFile(const ImportFile& file, const Take& take)
@@ -156,7 +162,7 @@ orv::Result<> CFolderImportController::DeleteFile(const ImportFile& file)
     if (info->isLink || info->size != file.size || info->modified != file.modified)
         return orv::Failure("it was changed meanwhile", ESTALE);
     if (info->isReadOnly)
-        return orv::Failure("it is protected", EACCES);
+        return orv::Failure("it is protected", EPERM);
     return orv::DeleteFile(file.path);
 }
 

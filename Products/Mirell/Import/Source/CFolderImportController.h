@@ -9,7 +9,7 @@ class CFolderImportController final : public IImportController {
 public:
     CFolderImportController(CDataManager& dataManager, const QString& folder);
 
-    orv::Result<std::vector<ImportItem>> CollectItems(const std::function<bool(int)>& goOn) override;
+    orv::Result<ImportListing> CollectItems(const std::function<bool(int)>& goOn) override;
     orv::Result<> ReadFile(const ImportFile& file, const Take& take) override;
     orv::Result<> DeleteFile(const ImportFile& file) override;
     QString GetFolderOf(const ImportFile& file) const override;

@@ -3,8 +3,11 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/MountCards.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Import/Source/CFolderImportController.h"
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 using Kind = ImportSource::Kind;
@@ -50,5 +53,8 @@ std::vector<ImportSource> FindImportSources(Kind kind)
     for (const orv::Volume& volume : orv::GetVolumes())
         if (volume.mountPoint != u"/" && GetKind(volume.mountPoint, volume) == kind && HoldsPictures(volume.mountPoint))
             sources.push_back({kind, volume.mountPoint, GetName(volume.mountPoint, volume)});
+    if (kind == Kind::Card)
+        for (const ImportDevices& devices : GetImportDevices())
+            std::ranges::move(devices.find(), std::back_inserter(sources));
     return sources;
 }

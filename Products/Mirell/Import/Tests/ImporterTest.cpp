@@ -2,6 +2,7 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/QtValues.h"
 #include "Products/Mirell/Import/Run/CImporter.h"
 #include "Products/Mirell/Import/Source/CFolderImportController.h"
 
@@ -50,7 +51,7 @@ protected:
         CImportSession session(*data);
         session.source = {ImportSource::Kind::Card, Path(u"card"_s), u"card"_s};
         session.controller = std::make_shared<CFolderImportController>(*data, session.source.path);
-        session.items = session.controller->CollectItems([](int) { return true; }).value();
+        session.items = session.controller->CollectItems([](int) { return true; }).value().items;
         session.settings = settings;
         session.namePattern = pattern;
         session.keepsFilmNames = pattern.startsWith(u'x');
@@ -161,6 +162,76 @@ TEST_F(ImporterTest, EachFileFindsAName)
     EXPECT_EQ(Names(u"in"_s).size(), 4U);
 }
 
+// Sidecars go by the name alone.
+TEST_F(ImporterTest, NoPictureGetsTheSidecarOfAnother)
+{
+    Open();
+    Put(u"card/a.CR2"_s, "canon");
+    Put(u"card/a.dng"_s, "its copy"); // both have the one sidecar
+    Put(u"card/a.xmp"_s, "lake");
+    Put(u"card/1/b.CR2"_s, "first");
+    Put(u"card/1/b.xmp"_s, "forest");
+    Put(u"card/2/b.CR3"_s, "second");
+    Put(u"in/a.NEF"_s, "nikon"); // may get a sidecar later
+    ImportSettings settings = Into(u"in"_s);
+    settings.deletesOriginals = true;
+    EXPECT_THAT(Import(settings).problems, IsEmpty());
+    const Files wanted{{"a.NEF", "nikon"}, {"a (2).CR2", "canon"}, {"a (2).dng", "its copy"}, {"a (2).xmp", "lake"},
+        {"b.CR2", "first"}, {"b.xmp", "forest"}, {"b (2).CR3", "second"}};
+    EXPECT_EQ(Read(u"in"_s), wanted);
+    EXPECT_THAT(Names(u"card"_s), IsEmpty());
+}
+
+TEST_F(ImporterTest, NamesThatDifferInLetterCaseAreTwoPictures)
+{
+    Open();
+    for (const char* name : {"a.jpg", "a.JPG", "A.jpg"})
+        Put(u"card/"_s + QString::fromLatin1(name), name);
+    EXPECT_THAT(Import(Into(u"in"_s), u"Trip"_s).problems, IsEmpty());
+    EXPECT_EQ(Read(u"in"_s).size(), 3U);
+}
+
+// The sound was written after midnight.
+TEST_F(ImporterTest, WhatWasSpokenAboutAPictureStaysWithIt)
+{
+    Open();
+    Put(u"card/a.CR2"_s, "raw");
+    Put(u"card/a.WAV"_s, "spoken");
+    ASSERT_TRUE(orv::SetModifiedTime(Path(u"card/a.CR2"_s), orv::ToFileTime(QDateTime({2026, 6, 14}, {23, 59}))));
+    ImportSettings settings = Into(u"in"_s);
+    settings.subfolders = ImportSettings::Subfolders::PictureDay;
+    settings.subfolder = u"YYYY-MM-DD"_s;
+    settings.apart = ImportSettings::Apart::Raw;
+    settings.apartFolder = u"RAW"_s;
+    EXPECT_THAT(Import(settings).problems, IsEmpty());
+    EXPECT_THAT(Names(u"in"_s), UnorderedElementsAre("2026-06-14/RAW/a.CR2", "2026-06-14/RAW/a.WAV"));
+}
+
+TEST_F(ImporterTest, AnotherPictureUnderAnOldNameIsNoCopy)
+{
+    Open();
+    Put(u"card/a.jpg"_s, "mine");
+    Import(Into(u"in"_s));
+    Put(u"in/a.jpg"_s, "of another card"); // after the first was deleted
+    Import(Into(u"in"_s));
+    EXPECT_EQ(Read(u"in"_s), (Files{{"a.jpg", "of another card"}, {"a (2).jpg", "mine"}}));
+}
+
+TEST_F(ImporterTest, SecondCopiesNeedAFolderOfTheirOwn)
+{
+    Open();
+    Put(u"card/a.jpg"_s, "picture");
+    ImportSettings settings = Into(u"in"_s);
+    settings.keepsBackup = true;
+    settings.backup = Path(u"in/../in"_s);
+    EXPECT_EQ(Import(settings).problems.size(), 1U);
+
+    settings.backup = Path(u"backup"_s);
+    EXPECT_THAT(Import(settings).problems, IsEmpty());
+    EXPECT_TRUE(data->GetEntryForPath(settings.backup)->IsExcluded());
+    EXPECT_FALSE(data->GetEntryForPath(settings.destination)->IsExcluded());
+}
+
 TEST_F(ImporterTest, AFolderIsNoCopyOfItself)
 {
     Open();
@@ -182,7 +253,7 @@ TEST_F(ImporterTest, ABadCardCostsOnlyWhatIsBad)
             : card(data, path)
         {
         }
-        orv::Result<std::vector<ImportItem>> CollectItems(const std::function<bool(int)>& goOn) override
+        orv::Result<ImportListing> CollectItems(const std::function<bool(int)>& goOn) override
         {
             return card.CollectItems(goOn);
         }
@@ -200,7 +271,7 @@ TEST_F(ImporterTest, ABadCardCostsOnlyWhatIsBad)
     CImportSession session(*data);
     session.source = {ImportSource::Kind::Card, Path(u"card"_s), u"card"_s};
     session.controller = std::make_shared<BadCard>(*data, session.source.path);
-    session.items = session.controller->CollectItems([](int) { return true; }).value();
+    session.items = session.controller->CollectItems([](int) { return true; }).value().items;
     session.settings = Into(u"in"_s);
     session.settings.deletesOriginals = true;
     CImporter(session, [] { return true; }).Run();
@@ -216,7 +287,14 @@ TEST(ImportNames, LeadNowhereElse)
         {u"Anna: \"Sea\"?"_s, u"Anna- -Sea--"_s}, {u"a\\b"_s, u"a/b"_s}, {u".trash"_s, u"-trash"_s}};
     for (const auto& [text, folder] : cases)
         EXPECT_EQ(MakeSafeSubfolder(text), folder);
-    EXPECT_EQ(FormatDateFolder({2026, 6, 14}, u"yyyy/yyyy-mm-dd"_s), u"2026/2026-06-14"_s);
+
+    const QLocale before;
+    for (const QLocale& locale : {QLocale(u"de_DE"_s), QLocale(u"ar_EG"_s), QLocale(u"fa_IR"_s)}) {
+        QLocale::setDefault(locale);
+        for (const auto& format : {u"yyyy/yyyy-mm-dd"_s, u"Y/YYYY-MM-DD"_s})
+            EXPECT_EQ(FormatDateFolder({2026, 6, 14}, format), u"2026/2026-06-14"_s);
+    }
+    QLocale::setDefault(before);
 }
 
 } // namespace

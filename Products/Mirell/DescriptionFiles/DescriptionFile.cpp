@@ -1,0 +1,73 @@
+#include "Products/Mirell/DescriptionFiles/DescriptionFile.h"
+
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+
+#include <QStringDecoder>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr qint64 LargestFile = 64 << 20;
+
+QString Decode(const QByteArray& contents)
+{
+    const auto marked = QStringConverter::encodingForData(contents);
+    QStringDecoder decoder(marked.value_or(QStringConverter::Utf8));
+    const QString text = decoder(contents);
+    return marked || !decoder.hasError() ? text : QString::fromLatin1(contents);
+}
+
+} // namespace
+
+orv::Result<DescriptionFile> DescriptionFile::Read(const QString& path)
+{
+    const auto contents = orv::ReadWholeFile(path, LargestFile);
+    if (!contents)
+        return tl::unexpected(contents.error());
+    return Parse(*contents);
+}
+
+DescriptionFile DescriptionFile::Parse(const QByteArray& contents)
+{
+    DescriptionFile file;
+    const QString text = Decode(contents);
+    for (QStringView line : QStringView(text).split(u'\n')) {
+        if (line.endsWith(u'\r'))
+            line.chop(1);
+        const bool isQuoted = line.startsWith(u'"');
+        if (isQuoted)
+            line = line.sliced(1);
+        const qsizetype end = line.indexOf(isQuoted ? u'"' : u' ');
+        if (end <= 0)
+            continue;
+        QStringView description = line.sliced(end + 1);
+        if (isQuoted && description.startsWith(u' '))
+            description = description.sliced(1);
+        if (!description.isEmpty())
+            file.SetDescription(orv::FromFileBytes(line.first(end).toUtf8().toStdString()), description.toString());
+    }
+    return file;
+}
+
+QString DescriptionFile::GetDescription(const QString& name) const
+{
+    const auto found = m_lines.find(name.toLower());
+    return found == m_lines.end() ? QString() : found->second.description;
+}
+
+void DescriptionFile::SetDescription(const QString& name, const QString& description)
+{
+    m_lines.insert_or_assign(name.toLower(), Line{name, description});
+}
+
+QByteArray DescriptionFile::ToBytes() const
+{
+    QByteArray bytes;
+    for (const auto& [key, line] : m_lines) {
+        const QByteArray name = QByteArray::fromStdString(orv::ToFileBytes(line.name));
+        bytes += (name.contains(' ') ? '"' + name + '"' : name) + ' ' + line.description.simplified().toUtf8() + "\r\n";
+    }
+    return bytes;
+}

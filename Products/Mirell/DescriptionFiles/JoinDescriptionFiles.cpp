@@ -1,0 +1,195 @@
+// Captions come from the description files of other file managers, and go into them.
+#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/FileName.h"
+#include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/DescriptionFiles/Commands.h"
+#include "Products/Mirell/DescriptionFiles/DescriptionFile.h"
+#include "Products/Mirell/FileOperations/ExplainWriteError.h"
+#include "Products/Mirell/Shell/IManageFeature.h"
+
+#include <QCheckBox>
+#include <QFileDialog>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+const QString s_usualName = u"descript.ion"_s;
+
+QString FromDialog(const QString& chosen)
+{
+    return chosen.isEmpty() ? QString() : orv::FromFileBytes(QFile::encodeName(chosen).toStdString());
+}
+
+QString Filter()
+{
+    return Str(696, "Description files") + u" (*.ion)"_s;
+}
+
+struct Captions {
+    CDirRefTable changed;
+    int refused = 0; // by the catalog
+    int folders = 0; // with such a file
+};
+
+// Each file that the folder's description file names, and those that its links lead to.
+void TakeDescriptions(const QString& path, CDataManager& data, const std::function<bool()>& goOn, Captions& captions)
+{
+    const auto file = DescriptionFile::Read(path);
+    CDirRefTable entries;
+    if (!file || !CBrowseAndScanManager::BrowsePath(data, orv::GetParentPath(path), entries, false))
+        return;
+    ++captions.folders;
+    for (const DirEntryRefCountPtr& entry : entries) {
+        if (!goOn())
+            return;
+        const QString description = file->GetDescription(orv::GetFileNamePart(entry->GetPath()));
+        const DirEntryRefCountPtr described = entry->IsLink() ? entry->GetLinkTarget() : entry;
+        if (description.isEmpty() || !described || described->GetCaption(LoadMode::CatalogOrFile) == description)
+            continue;
+        if (described->SetCaption(description))
+            captions.changed.Add(described);
+        else
+            ++captions.refused;
+    }
+}
+
+QStringList FindFoldersBelow(const QString& top, const std::function<bool()>& goOn)
+{
+    QStringList folders{top};
+    for (qsizetype i = 0; i < folders.size() && goOn(); ++i) {
+        orv::CFolderReader reader(folders[i]);
+        while (reader.Next())
+            if (!reader.IsLink() && reader.Kind() == orv::FileKind::Folder && !orv::IsHiddenName(reader.Name()))
+                folders << orv::PathCombine(folders[i], reader.Name());
+    }
+    return folders;
+}
+
+class CDescriptionsFeature final : public IManageFeature {
+public:
+    explicit CDescriptionsFeature(IManageHost& host)
+        : m_host(host)
+        , m_frame(*host.GetFrameWnd())
+    {
+        On(Cmd::ImportDescriptions, [this] { Import(); });
+        On(
+            Cmd::ExportDescriptions, [this] { Export(); },
+            [&host](CmdUI& ui) { ui.enabled = bool(host.GetSingleFolder()); });
+    }
+
+private:
+    [[nodiscard]] QString GetUsualPath() const
+    {
+        const DirEntryRefCountPtr shown = m_host.GetSingleFolder();
+        return shown ? orv::PathCombine(shown->GetPath(), s_usualName) : s_usualName;
+    }
+
+    void Import()
+    {
+        const QString path = FromDialog(QFileDialog::getOpenFileName(&m_frame, Str(18209, "Import descriptions"),
+            orv::ToDisplayName(orv::GetParentPath(GetUsualPath())), Filter()));
+        if (path.isEmpty())
+            return;
+        CMirellDialog question(&m_frame, Str(18209, "Import descriptions"), 460);
+        auto* const subfolders = new QCheckBox(Str(1495, "Include subfolders"));
+        question.Body()->addWidget(Note(Str(1494, "Import the descriptions? They replace the")));
+        question.Body()->addWidget(subfolders);
+        question.SetAction(Str(263201, "Import"));
+        if (question.exec() == QDialog::Accepted)
+            Import(path, subfolders->isChecked());
+    }
+
+    void Import(const QString& path, bool withSubfolders)
+    {
+        Captions captions;
+        const auto work = [&](MP_Callbacks& progress) {
+            const auto goOn = [&] { return !progress.IsCancelled(); };
+            const QString top = orv::GetParentPath(path);
+            const QStringList folders = withSubfolders ? FindFoldersBelow(top, goOn) : QStringList(top);
+            for (qsizetype i = 0; i < folders.size() && goOn(); ++i) {
+                progress.SetPos(i, folders.size());
+                TakeDescriptions(
+                    orv::PathCombine(folders[i], orv::GetFileNamePart(path)), *m_host.GetDataManager(), goOn, captions);
+            }
+            return true;
+        };
+        m_host.RunPaused([&] {
+            CMirellMarqueeProgressDialog::Run(&m_frame, {.title = Str(18209, "Import descriptions"), .work = work});
+        });
+        if (const auto& tellAllWindows = BrowseHost().OnDirEntriesChanged;
+            tellAllWindows && !captions.changed.IsEmpty())
+            tellAllWindows(captions.changed);
+        QString result = captions.folders == 0
+            ? Str(263202, "“%1” can't be read.").arg(orv::ToDisplayName(path))
+            : Str(263203, "Files with a new caption: %1").arg(captions.changed.GetCount());
+        if (captions.folders > 0 && withSubfolders)
+            result += u'\n' + Str(18208, "Folders with imported descriptions: %1").arg(captions.folders);
+        if (captions.refused > 0)
+            result += u'\n' + Str(263204, "The catalog didn't take %1 captions.").arg(captions.refused);
+        MirellMessageBox(&m_frame, result, MessageButtons::Ok,
+            captions.folders > 0 && captions.refused == 0 ? MessageIcon::Information : MessageIcon::Warning);
+    }
+
+    void Export()
+    {
+        const QString path = FromDialog(QFileDialog::getSaveFileName(
+            &m_frame, Str(263205, "Export descriptions"), orv::ToDisplayName(GetUsualPath()), Filter()));
+        if (path.isEmpty())
+            return;
+        DescriptionFile file;
+        orv::Result<> written;
+        const auto work = [&](MP_Callbacks&) {
+            CDirRefTable entries;
+            CBrowseAndScanManager::BrowsePath(*m_host.GetDataManager(), orv::GetParentPath(path), entries, false);
+            for (const DirEntryRefCountPtr& entry : entries)
+                if (const QString caption = entry->GetCaption(LoadMode::CatalogOrFile); !caption.isEmpty())
+                    file.SetDescription(orv::GetFileNamePart(entry->GetPath()), caption);
+            if (!file.IsEmpty())
+                written = Write(path, file.ToBytes());
+            return true;
+        };
+        CMirellMarqueeProgressDialog::Run(
+            &m_frame, {.title = Str(263205, "Export descriptions"), .work = work, .canCancel = false});
+        if (file.IsEmpty())
+            MirellMessageBox(&m_frame, Str(1492, "None of the files has a caption, so there is nothing to export."),
+                MessageButtons::Ok, MessageIcon::Information);
+        else if (!written)
+            MirellMessageBox(&m_frame,
+                Str(263206, "The captions couldn't be written to “%1”.").arg(orv::ToDisplayName(path)) + u' '
+                    + ExplainWriteError(written.error()));
+    }
+
+    // It may have had more than the catalog knows: the old one goes to the trash.
+    static orv::Result<> Write(const QString& path, const QByteArray& contents)
+    {
+        orv::CFileReplacement file(path);
+        if (auto opened = file.Open(); !opened)
+            return opened;
+        if (auto done = file.Write(contents); !done)
+            return done;
+        file.BeforeRename([&path] { return orv::FileExists(path) ? orv::MoveToTrash(path) : orv::Result<>(); });
+        return file.Commit();
+    }
+
+    IManageHost& m_host;
+    CModeFrameWnd& m_frame;
+};
+
+} // namespace
+
+void JoinDescriptionFiles()
+{
+    AddManageFeature<CDescriptionsFeature>();
+}
