@@ -53,7 +53,7 @@ def type_folder(program, folder):
 
 def open_import(program, card):
     desktop.start_again("MirellDesk", f"--detect={card}")
-    program.wait_title("Import")
+    program.find("Keep a second copy")  # reading the card may show a window of its own before
     program.wait_idle()
 
 
