@@ -76,6 +76,7 @@ enum CatalogSpecial : uint32_t {
     SpecialUnnamedFaces = 128, // with faces that are so:
     SpecialAutomaticFaces = 256,
     SpecialSuggestedFaces = 512,
+    SpecialMedia = 1024, // all pictures, films and sounds
 };
 
 class CBrowseParam {

@@ -133,6 +133,8 @@ private:
             AddFileTypes(FormatImage);
         if (m_query.special & SpecialImageWell)
             AddFileTypes(FormatImage | FormatVideo);
+        if (m_query.special & SpecialMedia)
+            AddFileTypes(FormatImage | FormatVideo | FormatAudio);
         if (!m_query.words.isEmpty())
             SetWords();
 

@@ -200,9 +200,10 @@ void GroupingListView::SetMetrics(const ListMetrics& metrics)
 
 void GroupingListView::SetMode(ListMode mode, QSize cell)
 {
-    m_layout.mode = mode;
-    m_layout.cell = cell;
-    Relayout();
+    Relayout([&] {
+        m_layout.mode = mode;
+        m_layout.cell = cell;
+    });
 }
 
 void GroupingListView::SetColumnsWidth(int width)
@@ -221,12 +222,15 @@ void GroupingListView::SetHeadingHeight(int height)
 }
 
 // What the user looks at stays where it is: the focused row if it is in view, else the first one.
-void GroupingListView::Relayout()
+void GroupingListView::Relayout(const std::function<void()>& change)
 {
     if (m_scroller->IsGliding())
         m_scroller->Finish();
     const int kept = viewport()->rect().intersects(GetRowRect(GetFocusRow())) ? GetFocusRow() : GetVisibleRows().first;
-    PlaceRows(kept, GetRowRect(kept).topLeft());
+    const QPoint place = GetRowRect(kept).topLeft();
+    if (change)
+        change();
+    PlaceRows(kept, place);
     AnnounceVisibleRows();
 }
 

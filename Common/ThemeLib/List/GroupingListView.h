@@ -165,7 +165,8 @@ protected:
 
     [[nodiscard]] QColor BackgroundColor() const;
     [[nodiscard]] QRect ExpandButtonRect(const QRect& header) const;
-    void Relayout(); // places all rows again, keeping the first visible one in view
+    // Places all rows again, after the change if there is one, keeping the first visible one in view.
+    void Relayout(const std::function<void()>& change = {});
     void ScrollTo(int position, bool smooth);
     [[nodiscard]] int ScrollPosition() const; // where the view stands when a running glide has ended
     [[nodiscard]] QPoint Origin() const;      // content coordinates of the viewport's top left corner

@@ -117,9 +117,14 @@ void CAdvancedFileListCtrl::ApplyViewMode()
     PlaceHeader();
     SetHeadingHeight(
         details || m_title.isEmpty() || mode == ListMode::List || mode == ListMode::Strip ? 0 : s_headingHeight);
+    ShowAs(mode, cell);
+    FitColumnsIfWanted();
+}
+
+void CAdvancedFileListCtrl::ShowAs(ListMode mode, QSize cell)
+{
     SetMode(mode, cell);
     m_controller.RequestVisibleThumbnails();
-    FitColumnsIfWanted();
 }
 
 void CAdvancedFileListCtrl::FitColumnsIfWanted()

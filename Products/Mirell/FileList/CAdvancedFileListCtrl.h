@@ -17,8 +17,8 @@ public:
     CAdvancedFileListCtrl(CFileListControllerBase& controller, QWidget* parent);
     ~CAdvancedFileListCtrl() override;
 
-    void ApplyViewMode(); // after a change of style, thumbnail size or shown texts
-    void RebuildRows();   // from the controller's groups; groups that were collapsed stay so
+    virtual void ApplyViewMode(); // after a change of style, thumbnail size or shown texts
+    void RebuildRows();           // from the controller's groups; groups that were collapsed stay so
     void RebuildColumns();
     void AutoSizeAllColumns();                // a moment later each is as wide as its texts
     [[nodiscard]] int GetStripHeight() const; // of one line of thumbnails with the scroll bar
@@ -33,6 +33,8 @@ Q_SIGNALS:
     void SortRequested(int field);
 
 protected:
+    void ShowAs(ListMode mode, QSize cell); // with thumbnails for it
+
     void DrawGround(QPainter& painter, const QRect& area) override;
     void DrawItem(QPainter& painter, const QRect& rect, int row, ListRowState state) override;
     void DrawHeading(QPainter& painter, const QRect& rect) override;

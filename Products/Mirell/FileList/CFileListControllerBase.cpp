@@ -89,10 +89,10 @@ private:
 
 } // namespace
 
-CFileListControllerBase::CFileListControllerBase(IBrowser& browser, QString optionsKey)
+CFileListControllerBase::CFileListControllerBase(IBrowser& browser, QString optionsKey, size_t thumbnailBytes)
     : m_browser(browser)
     , m_optionsKey(std::move(optionsKey))
-    , m_thumbnails({*this, m_port})
+    , m_thumbnails({*this, m_port}, thumbnailBytes)
 {
     OnMsg<ThumbnailsReadyMsg>([this](auto&) { OnThumbnailsReady(); });
 }
@@ -105,7 +105,12 @@ CFileListControllerBase::~CFileListControllerBase()
 
 CAdvancedFileListCtrl* CFileListControllerBase::CreateListCtrl(QWidget* parent)
 {
-    return m_list = new CAdvancedFileListCtrl(*this, parent);
+    return m_list = MakeListCtrl(parent);
+}
+
+CAdvancedFileListCtrl* CFileListControllerBase::MakeListCtrl(QWidget* parent)
+{
+    return new CAdvancedFileListCtrl(*this, parent);
 }
 
 // The listing
@@ -410,6 +415,13 @@ int CFileListControllerBase::GetThumbnailWidth() const
     return ThumbnailOptions()->thumbWidth;
 }
 
+void CFileListControllerBase::StoreThumbnailWidth(int width)
+{
+    const bool hasOwnSize = GetThumbnailSize() != ThumbnailOptions()->GetThumbCellSize();
+    if (!hasOwnSize)
+        ThumbnailOptions()->thumbWidth = width;
+}
+
 int CFileListControllerBase::GetLargestThumbnail() const
 {
     return std::max<int>(ThumbnailOptions()->maxDisplayThumbSize, SmallestThumbnail + 1);
@@ -417,11 +429,10 @@ int CFileListControllerBase::GetLargestThumbnail() const
 
 void CFileListControllerBase::SetThumbnailWidth(int width)
 {
-    width = std::clamp(width, SmallestThumbnail, GetLargestThumbnail());
-    const bool hasOwnSize = GetThumbnailSize() != ThumbnailOptions()->GetThumbCellSize();
-    if (hasOwnSize || ThumbnailOptions()->thumbWidth == width)
+    const int before = GetThumbnailWidth();
+    StoreThumbnailWidth(std::clamp(width, SmallestThumbnail, GetLargestThumbnail()));
+    if (GetThumbnailWidth() == before)
         return;
-    ThumbnailOptions()->thumbWidth = width;
     m_resizing.start(s_resizingMs, this);
     const int focus = m_list->GetFocusRow();
     const bool isWatched

@@ -43,8 +43,9 @@ class CFileListControllerBase
 
 public:
     // A list whose view people change apart from that of the Manage window names a sub-key for its options. One that
-    // always looks the same overrides GetStyle and its neighbours.
-    explicit CFileListControllerBase(IBrowser& browser, QString optionsKey = {});
+    // always looks the same overrides GetStyle and its neighbours. Without thumbnailBytes, thumbnails get a share of the
+    // memory.
+    explicit CFileListControllerBase(IBrowser& browser, QString optionsKey = {}, size_t thumbnailBytes = 0);
     ~CFileListControllerBase() override;
 
     // Makes the control; the controller is in use from then on.
@@ -107,8 +108,8 @@ public:
     [[nodiscard]] bool FitsColumns() const;                       // by itself, to what they hold
     [[nodiscard]] QColor GetGround(const IDirEntry& entry) const; // behind it, as the options say; invalid: none
     static constexpr int SmallestThumbnail = 75;
-    [[nodiscard]] int GetLargestThumbnail() const;
-    [[nodiscard]] int GetThumbnailWidth() const;
+    [[nodiscard]] virtual int GetLargestThumbnail() const;
+    [[nodiscard]] virtual int GetThumbnailWidth() const;
     void SetThumbnailWidth(int width);
     [[nodiscard]] std::vector<FileListColumn> GetColumns() const;
     void SetColumns(const std::vector<FileListColumn>& columns);
@@ -167,6 +168,10 @@ protected:
 
     void timerEvent(QTimerEvent* event) override;
 
+    [[nodiscard]] virtual CAdvancedFileListCtrl* MakeListCtrl(QWidget* parent);
+    virtual void StoreThumbnailWidth(int width);
+    [[nodiscard]] virtual QSize GetThumbnailBox() const; // that pictures are made for, in device pixels
+    [[nodiscard]] virtual TipChoice GetTipChoice() const;
     void ForgetThumbnails() { m_thumbnails.Clear(); }
 
     // A category or the like from a tree: on a selected picture, all selected ones get it.
@@ -183,7 +188,6 @@ protected:
 
 private:
     friend class CAdvancedFileListCtrl;
-    [[nodiscard]] QSize GetThumbnailBox() const; // in device pixels
     [[nodiscard]] QPixmap MakeDragPicture(int count) const;
     void RequestVisibleThumbnails();
     void OnThumbnailsReady();
@@ -191,7 +195,7 @@ private:
     void LoadVisibleTexts();
     void UpdateVisible(const CDirRefTable& entries);
     [[nodiscard]] int GetPictureWidthIn(int field) const; // what a thumbnail takes of this column
-    [[nodiscard]] InfoTip MakeItemTip(const DirEntryRefCountPtr& entry) const;
+    [[nodiscard]] InfoTip MakeItemTip(const DirEntryRefCountPtr& entry, const TipChoice& choice) const;
     [[nodiscard]] InfoTip MakeGroupTip(int group) const;
 
     template<typename Visit>

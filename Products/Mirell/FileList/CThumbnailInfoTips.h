@@ -15,6 +15,12 @@
 #include <QStringList>
 #include <QWidget>
 
+// What people want to see of the item under the pointer.
+struct TipChoice {
+    bool isShown = false, hidesItself = false, hasPicture = false, hasTexts = false;
+    std::vector<int> fields; // metadata fields, below the name
+};
+
 struct InfoTip {
     struct Picture {
         DirEntryRefCountPtr entry;

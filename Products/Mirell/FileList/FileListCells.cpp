@@ -16,8 +16,6 @@
 #include "Products/Mirell/FileList/ThumbnailMarks.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 
-#include <QGuiApplication>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -240,23 +238,24 @@ QString CFileListControllerBase::GetItemFieldText(const IDirEntry& entry, int fi
 
 // Tips
 
+TipChoice CFileListControllerBase::GetTipChoice() const
+{
+    const auto options = FileListOptions().Lock();
+    return ReadTipChoice(*options, GetInfoItems(*options, orv::ItemView::InfoTips));
+}
+
 InfoTip CFileListControllerBase::GetInfoTip(int row) const
 {
-    bool hidesItself = false;
-    {
-        const auto options = FileListOptions().Lock();
-        const bool withShift = options->showPopupsWithShift && QGuiApplication::keyboardModifiers() & Qt::ShiftModifier;
-        if (!options->showInfoTips && !withShift)
-            return {};
-        hidesItself = options->autoHideInfoTips;
-    }
+    const TipChoice choice = GetTipChoice();
+    if (!choice.isShown)
+        return {};
     const ListLayout::Position place = m_list->Layout().Locate(row);
     InfoTip tip;
     if (place.IsItem())
-        tip = MakeItemTip(GetEntry(place));
+        tip = MakeItemTip(GetEntry(place), choice);
     else if (place.IsHeader() && !m_list->Layout().IsExpanded(place.group))
         tip = MakeGroupTip(place.group);
-    tip.hidesItself = hidesItself;
+    tip.hidesItself = choice.hidesItself;
     return tip;
 }
 
@@ -273,26 +272,24 @@ InfoTip CFileListControllerBase::MakeGroupTip(int group) const
     return tip;
 }
 
-InfoTip CFileListControllerBase::MakeItemTip(const DirEntryRefCountPtr& entry) const
+InfoTip CFileListControllerBase::MakeItemTip(const DirEntryRefCountPtr& entry, const TipChoice& choice) const
 {
     InfoTip tip;
     tip.pictures.push_back({entry});
 
     // Where thumbnails are large, a picture in the tip would tell nothing new.
     const bool isSmall = !HasThumbnails() || GetThumbnailSize().width() < s_tipPicture * 3 / 4;
-    const auto options = FileListOptions().Lock();
-    if (options->showTipThumbs && isSmall && (entry->IsImage() || entry->IsMedia())) {
+    if (choice.hasPicture && isSmall && (entry->IsImage() || entry->IsMedia())) {
         const int original = std::max(entry->GetWidth().value_or(0), entry->GetHeight().value_or(0));
         const int side = original > 0 ? std::min(original, s_tipPicture) : s_tipPicture;
         tip.pictureBox = {side, side};
         tip.pictures.front().image = FindThumbnail(entry);
     }
-    if (!options->showTextInfoTips)
+    if (!choice.hasTexts)
         return tip;
 
     tip.lines.append(entry->GetDisplayName());
-    for (const orv::CTilesInfo& item : GetInfoItems(*options, orv::ItemView::InfoTips)) {
-        const int field = item.tag;
+    for (const int field : choice.fields) {
         QString text = IsCatalogField(field) && IsExcluded(*entry) ? orv::Str(860, "Not available")
                                                                    : GetItemFieldText(*entry, field);
         if (text.isEmpty() || field == MDSF_FILE_NAME)

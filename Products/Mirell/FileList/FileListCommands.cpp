@@ -7,8 +7,8 @@
 #include "Products/Mirell/Controls/CGenericPropertyPickerDialog.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
-#include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
+#include "Products/Mirell/FileList/Groupings.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/Assignment.h"
@@ -118,45 +118,20 @@ void CFileListController::TakeArrangeCommands()
             ui.enabled = GetBrowser().GetViewFilter()->CanUseCustomOrder();
         });
 
-    constexpr struct {
-        int command;
-        int field;
-        DateGrouping level = DateGrouping::None;
-    } groupings[] = {
-        {Cmd::GroupByKeyword, MDSF_DB_KEYWORDS},
-        {Cmd::GroupByName, MDSF_FILE_NAME},
-        {Cmd::GroupByRating, MDSF_DB_RATING},
-        {Cmd::GroupByAuthor, MDSF_DB_AUTHOR},
-        {Cmd::GroupByCamera, MDSF_EXIF_MODEL},
-        {Cmd::GroupByDay, MDSF_EXIF_DATETIMEORIGINAL, DateGrouping::Day},
-        {Cmd::GroupByMonth, MDSF_EXIF_DATETIMEORIGINAL, DateGrouping::Month},
-        {12157, MDSF_EXIF_DATETIMEORIGINAL, DateGrouping::Year},
-        {Cmd::GroupByType, MDSF_FILE_TYPE},
-        {Cmd::GroupBySize, MDSF_FILE_SIZE},
-        {Cmd::GroupByFolder, MDSF_FILE_LOCATION},
-        {Cmd::GroupByDimensions, MDSF_IMAGE_PROPERTIES},
-        {Cmd::GroupByTag, MDSF_DB_ISTAGGED},
-        {Cmd::GroupByEdited, MDSF_DB_ISDEVELOPED}, // edited or developed
-        {Cmd::GroupByCountry, MDSF_IPTC_PRIMARYLOCATIONNAME},
-        {Cmd::GroupByState, MDSF_IPTC_PROVICESTATE}, // and state
-        {Cmd::GroupByCity, MDSF_IPTC_CITY},          // and city
-        {Cmd::NoGroups, -1},
-        {Cmd::GroupByLabel, MDSF_DB_LABEL},
-    };
-    for (const auto& [command, field, level] : groupings)
+    for (const Grouping& grouping : Groupings)
         On(
-            command,
-            [this, command = command, field = field, level = level] {
-                if (CmdUI ui{command}; OnCmdMsg(command, &ui) && ui.checked)
+            grouping.command,
+            [this, &grouping] {
+                if (CmdUI ui{grouping.command}; OnCmdMsg(grouping.command, &ui) && ui.checked)
                     return; // closed groups stay closed
-                GetBrowser().GetViewFilter()->GroupBy(field, level, FileListOptions()->groupReverse);
+                GetBrowser().GetViewFilter()->GroupBy(grouping.field, grouping.level, FileListOptions()->groupReverse);
             },
-            [this, field = field, level = level](CmdUI& ui) {
+            [this, &grouping](CmdUI& ui) {
                 const auto options = FileListOptions().Lock();
-                const int levelNumber = level == DateGrouping::None ? 0 : static_cast<int>(level);
                 ui.checkable = true;
-                ui.checked = options->groupingFieldTag == field && options->groupByID == levelNumber;
-                ui.enabled = field == -1 || (GetStyle() != FileListStyle::List && !options->filmStripMode);
+                ui.checked
+                    = options->groupingFieldTag == grouping.field && options->groupByID == grouping.GetLevelNumber();
+                ui.enabled = grouping.field == -1 || (GetStyle() != FileListStyle::List && !options->filmStripMode);
             });
     for (const bool descending : {false, true})
         On(

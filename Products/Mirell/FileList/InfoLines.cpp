@@ -7,7 +7,7 @@
 using orv::CTilesInfo;
 using orv::ItemView;
 
-std::vector<CTilesInfo> GetInfoItems(const orv::CFileListOptions& options, ItemView view)
+std::vector<CTilesInfo> GetInfoItems(const orv::ITilesPickerOptions& options, ItemView view)
 {
     if (options.HasItems(view) || view == ItemView::Thumbs)
         return options.GetItems(view);

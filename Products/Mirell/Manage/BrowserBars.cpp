@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Products/Mirell/Chrome/CLazyPane.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
@@ -35,20 +36,6 @@ namespace {
 constexpr int MenuNumber = 2;
 constexpr auto s_layout = "Layout"_L1, s_statusBar = "StatusBar"_L1;
 constexpr auto s_focusedEntry = "FocusedItem"_L1;
-
-class CLazyPane : public CMirellDockingControlBar {
-public:
-    CLazyPane(const ManagePane& pane, QWidget* frame)
-        : CMirellDockingControlBar(pane.id, frame)
-        , m_makeContent(pane.content)
-    {
-    }
-
-private:
-    void OnFirstShow() override { setWidget(m_makeContent()); }
-
-    std::function<QWidget*()> m_makeContent;
-};
 
 } // namespace
 
@@ -85,7 +72,7 @@ void CBrowser::CreateFeatures()
 void CBrowser::AddPane(ManagePane pane)
 {
     if (!pane.bar)
-        pane.bar = new CLazyPane(pane, this);
+        pane.bar = new CLazyPane(pane.id, this, pane.content);
     m_paneList.insert(std::ranges::upper_bound(m_paneList, pane.rank, {}, &ManagePane::rank), std::move(pane));
 }
 

@@ -134,10 +134,11 @@ void CBrowser::TakeOver(const ModeHandOver& handOver)
     const DirEntryRefCountPtr& current = handOver.current;
     if (handOver.isNew) // the program was started with a picture
         OpenStartFolder(handOver.folder);
+    const CDirRefTable chosen = handOver.chosen.IsEmpty() ? CDirRefTable({current}) : handOver.chosen;
     if (current && !m_fileList->GetGroups()->Contains(current))
-        BrowseAndSelectEntry(current);
-    else if (current && m_fileList->GetSelectedCount() <= 1) // a choice of several was made with care
-        m_fileList->SelectEntries(CDirRefTable({current}));
+        BrowseAndSelect(current, chosen);
+    else if (current && (!handOver.chosen.IsEmpty() || m_fileList->GetSelectedCount() <= 1)) // several: made with care
+        m_fileList->SelectEntries(chosen);
 
     if (!m_active)
         m_fileList->FocusList(); // a window that was left from a dialog has forgotten it
@@ -148,10 +149,16 @@ void CBrowser::TakeOver(const ModeHandOver& handOver)
 
 void CBrowser::BrowseAndSelectEntry(const DirEntryRefCountPtr& entry)
 {
+    BrowseAndSelect(entry, CDirRefTable({entry}));
+}
+
+// The folder of the entry, and in it all that are chosen.
+void CBrowser::BrowseAndSelect(const DirEntryRefCountPtr& entry, const CDirRefTable& chosen)
+{
     const DirEntryRefCountPtr folder = entry->GetParent();
     if (!folder)
         return;
-    const auto select = [this, entry] { m_fileList->SelectWhenListed(CDirRefTable({entry})); };
+    const auto select = [this, chosen] { m_fileList->SelectWhenListed(chosen); };
     if (GetSingleFolder() == folder)
         return select();
     // What is still shown may hold it, too.

@@ -128,6 +128,7 @@ private:
     void AutoRotateByExif(const CDirRefTable& pictures);
     void ShowLabelPopup(const CDirRefTable& files, const QString& current, QPoint at);
     void TakeOpenCommands();
+    void BrowseAndSelect(const DirEntryRefCountPtr& entry, const CDirRefTable& chosen);
     void OpenIn(AppMode mode, const CDirRefTable& entries, int index);
     [[nodiscard]] CDirRefTable GetListedPictures() const;
     void TellViewer();

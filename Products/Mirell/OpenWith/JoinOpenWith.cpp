@@ -1,108 +1,12 @@
-// Pictures are handed to other programs: by menu, by one key, and to the file manager.
-#include "Common/Platform/CFileToTempFileManager.h"
-#include "Common/Platform/Programs.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/Utils/ResourceLibrary.h"
+// Manage and View hand pictures to other programs.
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/FileOperations/ShellOpenFile.h"
-#include "Products/Mirell/OpenWith/Commands.h"
+#include "Products/Mirell/OpenWith/COpenWithCommands.h"
 #include "Products/Mirell/OpenWith/COtherPrograms.h"
-#include "Products/Mirell/OpenWith/CProgramsDialog.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/Services.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
-#include <QMenu>
-
-using namespace Qt::StringLiterals;
-using orv::DesktopProgram;
-using orv::Str;
-
 namespace {
-
-QStringList PathsOf(const CDirRefTable& entries)
-{
-    QStringList paths;
-    for (const DirEntryRefCountPtr& entry : entries)
-        paths << entry->GetPath();
-    return paths;
-}
-
-// Runs on a worker; when it answers false, the window says why.
-void Ask(CModeFrameWnd& frame, const QString& failure, const std::function<bool()>& run)
-{
-    frame.Workers().Start(u"Open in another program"_s, [=, &frame, port = frame.Port()](auto&) {
-        if (!run())
-            port.Post([&frame, failure] { MirellMessageBox(&frame, failure); });
-    });
-}
-
-void Open(CModeFrameWnd& frame, const DesktopProgram& program, const QStringList& paths)
-{
-    Ask(frame, Str(228113, "“%1” can't be started.").arg(program.name), [=] {
-        QStringList files;
-        for (const QString& path : paths)
-            files << orv::CFileToTempFileManager::Get().GetFile(path).value_or(path);
-        return orv::StartProgramWithFiles(program, files).has_value();
-    });
-}
-
-// For every window that has files to offer.
-class COpenWithCommands : public CommandTarget {
-public:
-    using GetFiles = std::function<CDirRefTable()>;
-
-    COpenWithCommands(CModeFrameWnd& frame, GetFiles getFiles)
-        : m_frame(frame)
-        , m_getFiles(std::move(getFiles))
-    {
-        frame.Actions().Provide(u"OpenWith"_s, [this](QMenu& menu) { FillMenu(menu); });
-        On(
-            Cmd::OpenInOtherEditor, [this] { OpenInPreferred(); },
-            [this](CmdUI& ui) { ui.enabled = !m_getFiles().IsEmpty(); });
-        On(Cmd::ChoosePrograms, [this] { CProgramsDialog(&m_frame).exec(); });
-        On(
-            Cmd::ShowInFileManager,
-            [this] {
-                Ask(m_frame, Str(228114, "The desktop has no file manager that shows files."),
-                    [paths = PathsOf(m_getFiles())] { return ::ShowInFileManager(paths); });
-            },
-            [this](CmdUI& ui) { ui.enabled = !m_getFiles().IsEmpty(); });
-    }
-
-private:
-    void FillMenu(QMenu& menu) const
-    {
-        menu.clear();
-        const QStringList paths = PathsOf(m_getFiles());
-        auto* const programs = Service<COtherPrograms>();
-        if (programs && !paths.isEmpty()) {
-            for (const DesktopProgram& program : programs->FindFor(paths)) {
-                QAction* const action = menu.addAction(QString(program.name).replace(u'&', u"&&"_s),
-                    [this, program, paths] { Open(m_frame, program, paths); });
-                action->setEnabled(paths.size() == 1 || program.TakesSeveral());
-            }
-            programs->Refresh(); // one may have been installed since
-        }
-        if (menu.isEmpty())
-            menu.addAction(Str(228112, "No program is known for these files"))->setEnabled(false);
-    }
-
-    void OpenInPreferred() const
-    {
-        const auto* const programs = Service<COtherPrograms>();
-        if (!programs)
-            return;
-        if (!programs->GetPreferred() && CProgramsDialog(&m_frame).exec() != QDialog::Accepted)
-            return;
-        const QStringList paths = PathsOf(m_getFiles());
-        if (const auto program = programs->GetPreferred(); program && !paths.isEmpty())
-            Open(m_frame, *program, paths);
-    }
-
-    CModeFrameWnd& m_frame;
-    const GetFiles m_getFiles;
-};
 
 class COpenWithInManage final : public IManageFeature {
 public:

@@ -5,7 +5,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/CFiltersDlg.h"
-#include "Products/Mirell/FileList/InfoLines.h"
+#include "Products/Mirell/Options/InfoItemRows.h"
 #include "Products/Mirell/Options/Pages.h"
 #include "Products/Mirell/Shell/IManageHost.h"
 
@@ -34,18 +34,9 @@ void AddKindsOfFiles(Page& page)
     });
 }
 
-QWidget* AddInfoItems(Page& page, const QString& text, ItemView view)
+ReadInfoItems<CFileListOptions> ItemsOf(ItemView view)
 {
-    const auto items = page.Bind(Page::Storage<std::vector<CTilesInfo>>{
-        [=](COptions& from) { return GetInfoItems(*from.Get<CFileListOptions>().Lock(), view); },
-        [=](COptions& to, const std::vector<CTilesInfo>& chosen) {
-            to.Get<CFileListOptions>()->SetItems(view, chosen);
-        },
-        std::nullopt, OptionsChanged::DisplayFields});
-    return page.AddButton(text, [=, &page] {
-        if (const auto chosen = AskForInfoItems(page.window(), view, items.get()))
-            items.set(*chosen);
-    });
+    return [view](const CFileListOptions& options) { return GetInfoItems(options, view); };
 }
 
 void FillFileList(Page& page)
@@ -71,23 +62,17 @@ void FillFileList(Page& page)
                        page.Bind(&CFileListOptions::generateHighQualityThumb)),
         embedded);
 
-    page.AddHeading(Str(222024, "Tips"));
-    page.AddCheck(
-        Str(222025, "Show a tip when the pointer rests on a file"), page.Bind(&CFileListOptions::showInfoTips));
-    page.AddCheck(Str(222026, "Show it while Shift is held"), page.Bind(&CFileListOptions::showPopupsWithShift));
-    page.AddCheck(Str(222027, "Hide it again after a while"), page.Bind(&CFileListOptions::autoHideInfoTips));
-    page.AddCheck(Str(222028, "With a larger picture"), page.Bind(&CFileListOptions::showTipThumbs));
-    const auto texts = page.Bind(&CFileListOptions::showTextInfoTips);
-    page.AddCheck(Str(222029, "With the file's data"), texts);
-    page.EnabledBy(AddInfoItems(page, Str(222235, "Choose the lines of tips…"), ItemView::InfoTips), texts);
+    AddTipSettings<CFileListOptions>(page, ItemsOf(ItemView::InfoTips));
 }
 
 void FillThumbnailInfo(Page& page)
 {
     using Thumbs = CThumbnailOptions;
     page.AddCheck(Str(222030, "Show names under thumbnails"), page.Bind(&Thumbs::showLabels));
-    AddInfoItems(page, Str(222237, "Choose the lines under thumbnails…"), ItemView::Thumbs);
-    AddInfoItems(page, Str(222238, "Choose the lines of tiles…"), ItemView::Tiles);
+    const auto add
+        = [&](const QString& text, ItemView view) { AddInfoItems<CFileListOptions>(page, text, view, ItemsOf(view)); };
+    add(Str(222237, "Choose the lines under thumbnails…"), ItemView::Thumbs);
+    add(Str(222238, "Choose the lines of tiles…"), ItemView::Tiles);
     page.AddHeading(Str(222031, "Signs on thumbnails"));
     const std::pair<int, Option<bool> Thumbs::*> signs[] = {{TextId(222032, "Rating"), &Thumbs::showRatingsOverlay},
         {TextId(222033, "Colour label"), &Thumbs::showLabelOverlay},

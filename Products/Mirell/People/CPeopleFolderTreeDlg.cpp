@@ -8,6 +8,7 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/People/CPeopleModeDocument.h"
+#include "Products/Mirell/People/FaceQueries.h"
 
 #include <QLabel>
 #include <QToolButton>
@@ -18,7 +19,7 @@ using orv::Str;
 
 class CPeopleFolderTreeDlg::Node : public ICheckboxTreeNode {
 public:
-    Node(const PeopleFolder& folder, bool isChosen)
+    Node(const CatalogFolder& folder, bool isChosen)
         : folder(folder)
         , isChosen(isChosen)
     {
@@ -27,7 +28,7 @@ public:
     bool GetCheck() const override { return isChosen; }
     void SetCheck(bool isChecked) override { isChosen = isChecked; }
 
-    const PeopleFolder folder;
+    const CatalogFolder folder;
     bool isChosen;
 };
 
@@ -81,7 +82,7 @@ void CPeopleFolderTreeDlg::Reload()
     m_runner.Run([this, port = m_port, &data = m_document.GetDataManager()](const std::stop_token& stop) {
         DelayForTesting(QStringLiteral("PeopleModeApplyTestingDelay"));
         CDatabaseAccess* const database = data.GetDatabase();
-        PeopleFolders folders;
+        CatalogFolders folders;
         if (database
             && ReadPeopleFolders(
                 *database, [&] { return stop.stop_requested(); }, folders))
@@ -92,12 +93,9 @@ void CPeopleFolderTreeDlg::Reload()
     });
 }
 
-void CPeopleFolderTreeDlg::TakeFolders(PeopleFolders folders)
+void CPeopleFolderTreeDlg::TakeFolders(CatalogFolders folders)
 {
-    const auto same = [](const PeopleFolder& one, const PeopleFolder& other) {
-        return one.id == other.id && one.name == other.name && one.holdsFaces == other.holdsFaces;
-    };
-    if (std::ranges::equal(folders, m_folders, same))
+    if (folders == m_folders)
         return;
     m_folders = std::move(folders);
     Fill();
@@ -113,14 +111,14 @@ void CPeopleFolderTreeDlg::Fill()
     m_tree->setRootIsDecorated(isTree);
     const std::vector<int64_t>& chosen = m_document.GetFolderFilter();
     std::vector<Node*> byFolder;
-    for (const PeopleFolder& folder : m_folders) {
-        if (!isTree && !folder.holdsFaces) {
+    for (const CatalogFolder& folder : m_folders) {
+        if (!isTree && !folder.isListed) {
             byFolder.push_back(nullptr);
             continue;
         }
         Node* const node = m_nodes
                                .emplace_back(std::make_unique<Node>(
-                                   folder, folder.holdsFaces && std::ranges::binary_search(chosen, folder.id)))
+                                   folder, folder.isListed && std::ranges::binary_search(chosen, folder.id)))
                                .get();
         const Node* const parent
             = isTree && folder.parent >= 0 ? byFolder[static_cast<size_t>(folder.parent)] : nullptr;
@@ -137,7 +135,7 @@ void CPeopleFolderTreeDlg::ShareChoice()
 {
     std::vector<int64_t> chosen;
     for (const auto& node : m_nodes)
-        if (node->isChosen && node->folder.holdsFaces)
+        if (node->isChosen && node->folder.isListed)
             chosen.push_back(node->folder.id);
     m_clear->setEnabled(!chosen.empty());
     m_document.SetFolderFilter(std::move(chosen));

@@ -4,7 +4,7 @@
 
 #include "Common/Threads/CancellableTaskRunner.h"
 #include "Common/Threads/UiPort.h"
-#include "Products/Mirell/People/PeopleFolders.h"
+#include "Products/Mirell/Trees/CatalogFolders.h"
 
 #include <QTimer>
 #include <QWidget>
@@ -31,12 +31,12 @@ public:
 private:
     class Node;
 
-    void TakeFolders(PeopleFolders folders);
+    void TakeFolders(CatalogFolders folders);
     void Fill();
     void ShareChoice();
 
     CPeopleModeDocument& m_document;
-    PeopleFolders m_folders;
+    CatalogFolders m_folders;
     std::vector<std::unique_ptr<Node>> m_nodes; // of the folders that are shown
     CMirellCheckboxTreeCtrl* m_tree;
     CMirellMultiToggleButton* m_view;

@@ -6,7 +6,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Chrome/CLazyPane.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellToolbarCustomize.h"
@@ -35,20 +35,6 @@ namespace {
 
 constexpr int MenuNumber = 41492;
 constexpr auto s_layout = "Layout"_L1;
-
-class CPeoplePane : public CMirellDockingControlBar {
-public:
-    CPeoplePane(int id, QWidget* frame, std::function<QWidget*()> makeContent)
-        : CMirellDockingControlBar(id, frame)
-        , m_makeContent(std::move(makeContent))
-    {
-    }
-
-private:
-    void OnFirstShow() override { setWidget(m_makeContent()); }
-
-    std::function<QWidget*()> m_makeContent;
-};
 
 } // namespace
 
@@ -256,15 +242,15 @@ void CPeopleFrameWnd::CreateViews()
 
 void CPeopleFrameWnd::CreatePanes()
 {
-    AddPane(new CPeoplePane(Cmd::PeopleFoldersPane, this,
+    AddPane(new CLazyPane(Cmd::PeopleFoldersPane, this,
                 [this] {
                     m_folders = new CPeopleFolderTreeDlg(*m_document);
                     return m_folders;
                 }),
         Qt::LeftDockWidgetArea);
-    AddPane(new CPeoplePane(Cmd::SuggestionsPane, this, [this] { return MakeSuggestionsPane(); }),
+    AddPane(new CLazyPane(Cmd::SuggestionsPane, this, [this] { return MakeSuggestionsPane(); }),
         PanePlace{Qt::RightDockWidgetArea});
-    AddPane(new CPeoplePane(Cmd::SimilarFacesPane, this, [this] { return m_similar->list; }),
+    AddPane(new CLazyPane(Cmd::SimilarFacesPane, this, [this] { return m_similar->list; }),
         PanePlace{Qt::RightDockWidgetArea});
     resizeDocks({Pane(Cmd::PeopleFoldersPane)}, {250}, Qt::Horizontal);
     resizeDocks({Pane(Cmd::SuggestionsPane), Pane(Cmd::SimilarFacesPane)}, {350, 350}, Qt::Horizontal);

@@ -160,3 +160,10 @@ bool ListUnnamedGroups(const FaceQuery& query)
     query.deliver(std::move(items));
     return true;
 }
+
+bool ReadPeopleFolders(CDatabaseAccess& database, const std::function<bool()>& cancelled, CatalogFolders& folders)
+{
+    CollectionClass<CDBFolderRec> found;
+    return database.Do(Request::GetFolderListContainingFaces, found, cancelled)
+        && MakeFolderTree(database, found, cancelled, folders);
+}

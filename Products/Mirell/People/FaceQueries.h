@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Products/Mirell/People/FaceListItem.h"
+#include "Products/Mirell/Trees/CatalogFolders.h"
 
 #include <functional>
 #include <stop_token>
@@ -24,3 +25,6 @@ enum class PersonFaces { Named, Suggested };
 bool ListPersonFaces(const FaceQuery& query, PersonID personID, PersonFaces which);
 bool ListUnnamedFaces(const FaceQuery& query);
 bool ListUnnamedGroups(const FaceQuery& query); // nothing comes while they are being made
+
+// The folders that have faces.
+bool ReadPeopleFolders(CDatabaseAccess& database, const std::function<bool()>& cancelled, CatalogFolders& folders);

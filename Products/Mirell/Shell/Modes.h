@@ -19,6 +19,7 @@ struct ModeHandOver {
     CDirRefTable entries = {};        // the pictures to go through
     DirEntryRefCountPtr current = {}; // the one that was looked at
     DirEntryRefCountPtr folder = {};  // for a window that has none yet
+    CDirRefTable chosen = {};         // selected there, too, as far as they are listed
 
     // Filled in on the way.
     AppMode from = AppMode::None, to = AppMode::None;

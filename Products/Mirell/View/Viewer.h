@@ -105,5 +105,6 @@ private:
     CFilmStrip* m_filmStrip = nullptr;
     CPropertyBar2* m_properties = nullptr;
     AppMode m_origin = AppMode::View; // of Edit or Develop
+    AppMode m_cameFrom = AppMode::None;
     QByteArray m_placeBeforeFullScreen;
 };

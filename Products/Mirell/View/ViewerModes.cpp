@@ -83,6 +83,8 @@ void Viewer::TakeOver(const ModeHandOver& handOver)
         const int index = std::max(entries.Find(handOver.current), 0);
         const auto options = GetOptions()->Get<CViewerOptions>();
         m_origin = handOver.from == AppMode::None ? AppMode::View : handOver.from;
+        if (FrameModeOf(handOver.from) != AppMode::View)
+            m_cameFrom = handOver.from;
         ShowFullScreen(options->fullScreenMode);
         show(); // the picture is decoded for the size that it has then
         const bool canOpen = m_subModes->CanOpen(handOver.to, entries.GetAt(index));
@@ -135,7 +137,9 @@ void Viewer::HandOverTo(AppMode mode)
 
 void Viewer::CloseViewer()
 {
-    if (GetGroup() && GetGroup()->Get<IManageHost>())
+    if (m_cameFrom == AppMode::Media)
+        SwitchTo(AppMode::Media);
+    else if (GetGroup() && GetGroup()->Get<IManageHost>())
         SwitchTo(AppMode::Manage);
     else
         close();

@@ -3,7 +3,6 @@
 #include "Products/Mirell/People/CFaceListCtrl.h"
 #include "Products/Mirell/People/FaceChanges.h"
 #include "Products/Mirell/People/FaceQueries.h"
-#include "Products/Mirell/People/PeopleFolders.h"
 
 #include <QDialog>
 #include <QSignalSpy>
@@ -53,13 +52,13 @@ TEST_F(PeopleModeTest, TheListsShowWhoIsInTheChosenFolders)
     Name(maybe, "Anna", Suggested);
     people->Persons().FindOrAddPerson(u"Zoe"_s);
 
-    PeopleFolders folders;
+    CatalogFolders folders;
     ASSERT_TRUE(ReadPeopleFolders(
         *data->GetDatabase(), [] { return false; }, folders));
-    const auto found = std::ranges::find(folders, u"below"_s, &PeopleFolder::name);
+    const auto found = std::ranges::find(folders, u"below"_s, &CatalogFolder::name);
     ASSERT_NE(found, folders.end());
-    EXPECT_TRUE(found->holdsFaces);
-    EXPECT_TRUE(folders[size_t(found->parent)].holdsFaces) << "the one with a.jpg, without the long way to it";
+    EXPECT_TRUE(found->isListed);
+    EXPECT_TRUE(folders[size_t(found->parent)].isListed) << "the one with a.jpg, without the long way to it";
     const std::vector<int64_t> onlyBelow{found->id};
 
     EXPECT_THAT(Ask(ListNamedPeople), ElementsAre("Anna2?", "bert1", "Zoe0"));

@@ -1,4 +1,4 @@
-#include "Products/Mirell/People/PeopleFolders.h"
+#include "Products/Mirell/Trees/CatalogFolders.h"
 
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/Volumes.h"
@@ -39,15 +39,19 @@ QString GetRootName(const CDBFolderRootRec& root, const std::vector<orv::Volume>
 
 class CFolderTreeMaker {
 public:
-    CFolderTreeMaker(CDatabaseAccess& database, PeopleFolders& folders)
+    CFolderTreeMaker(CDatabaseAccess& database, CatalogFolders& folders)
         : m_database(database)
         , m_folders(folders)
     {
     }
 
+    [[nodiscard]] bool Knows(int64_t folderID) const { return m_places.contains(folderID); }
+
+    // The parents may be left out when the nearest of them is known.
     int Add(const CDBFolderRec& folder, const std::vector<CDBFolderRec>& parents)
     {
-        int parent = -1;
+        const auto known = m_places.find(folder.PRNT_ID);
+        int parent = known == m_places.end() ? -1 : known->second;
         for (auto above = parents.rbegin(); above != parents.rend(); ++above)
             if (parent = Place(*above, parent); parent < 0)
                 return -1;
@@ -59,14 +63,14 @@ private:
     {
         if (const auto known = m_places.find(folder.FOLDER_ID); known != m_places.end())
             return known->second;
-        PeopleFolder added{.id = folder.FOLDER_ID, .parent = parent, .name = folder.NAME, .icon = u"folder"_s};
+        CatalogFolder added{.id = folder.FOLDER_ID, .parent = parent, .name = folder.NAME, .icon = u"folder"_s};
         if (folder.PRNT_ID == 0 && !NameRoot(folder.FOLD_RT_ID, added))
             return -1;
         m_folders.push_back(added);
         return m_places[folder.FOLDER_ID] = static_cast<int>(m_folders.size()) - 1;
     }
 
-    bool NameRoot(int64_t rootID, PeopleFolder& folder)
+    bool NameRoot(int64_t rootID, CatalogFolder& folder)
     {
         CDBFolderRootRec root;
         root.FOLD_RT_ID = rootID;
@@ -86,7 +90,7 @@ private:
     }
 
     CDatabaseAccess& m_database;
-    PeopleFolders& m_folders;
+    CatalogFolders& m_folders;
     const std::vector<orv::Volume> m_volumes = orv::GetVolumes();
     std::unordered_map<int64_t, int> m_places; // by folder
     std::map<int, int> m_groups;               // by the text of the kind
@@ -97,18 +101,18 @@ private:
 namespace {
 
 // Of the folders that lead to a single other one, only the last is worth a row.
-void LeaveOutLongWays(PeopleFolders& folders)
+void LeaveOutLongWays(CatalogFolders& folders)
 {
     std::vector<int> below(folders.size());
-    for (const PeopleFolder& folder : folders)
+    for (const CatalogFolder& folder : folders)
         if (folder.parent >= 0)
             ++below[static_cast<size_t>(folder.parent)];
     std::vector<int> places; // new ones; of what is left out, its parent's
-    PeopleFolders kept;
+    CatalogFolders kept;
     for (size_t i = 0; i < folders.size(); ++i) {
-        PeopleFolder folder = folders[i];
+        CatalogFolder folder = folders[i];
         folder.parent = folder.parent < 0 ? -1 : places[static_cast<size_t>(folder.parent)];
-        const bool onlyLeads = folder.id != 0 && !folder.holdsFaces && below[i] == 1;
+        const bool onlyLeads = folder.id != 0 && !folder.isListed && below[i] == 1;
         places.push_back(onlyLeads ? folder.parent : static_cast<int>(kept.size()));
         if (!onlyLeads)
             kept.push_back(std::move(folder));
@@ -118,20 +122,19 @@ void LeaveOutLongWays(PeopleFolders& folders)
 
 } // namespace
 
-bool ReadPeopleFolders(CDatabaseAccess& database, const std::function<bool()>& cancelled, PeopleFolders& folders)
+bool MakeFolderTree(CDatabaseAccess& database, const CollectionClass<CDBFolderRec>& listed,
+    const std::function<bool()>& cancelled, CatalogFolders& folders)
 {
-    CollectionClass<CDBFolderRec> found;
-    if (!database.Do(Request::GetFolderListContainingFaces, found, cancelled))
-        return false;
     CFolderTreeMaker tree(database, folders);
-    for (const CDBFolderRec& folder : found) {
+    for (const CDBFolderRec& folder : listed) {
         if (cancelled())
             return false;
         std::vector<CDBFolderRec> parents;
-        if (folder.PRNT_ID != 0 && !database.Do(Request::GetParentsFolderIDslist, folder.FOLDER_ID, parents))
+        if (folder.PRNT_ID != 0 && !tree.Knows(folder.PRNT_ID)
+            && !database.Do(Request::GetParentsFolderIDslist, folder.FOLDER_ID, parents))
             continue;
         if (const int place = tree.Add(folder, parents); place >= 0)
-            folders[static_cast<size_t>(place)].holdsFaces = true;
+            folders[static_cast<size_t>(place)].isListed = true;
     }
     LeaveOutLongWays(folders);
     return true;

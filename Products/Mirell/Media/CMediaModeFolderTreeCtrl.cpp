@@ -1,0 +1,143 @@
+#include "Products/Mirell/Media/CMediaModeFolderTreeCtrl.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/ThemeLib/Theme.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Controls/TreeModel.h"
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+using Request = CDatabaseRequestManager;
+
+struct MediaFolderItem : CatalogFolder {
+    [[nodiscard]] bool IsSame(const MediaFolderItem& other) const
+    {
+        return id == other.id && (id != 0 || name == other.name);
+    }
+};
+
+namespace {
+
+CatalogFolder AllOfThem()
+{
+    return {.name = Str(170002, "All folders"), .icon = u"collection"_s, .isListed = true};
+}
+
+bool ReadMediaFolders(CDatabaseAccess& database, const std::function<bool()>& cancelled, CatalogFolders& folders)
+{
+    CollectionClass<CDBAssetTypeRec> types;
+    if (!database.Do(Request::GetAssetTypeList, types))
+        return false;
+    CDBIDSet wanted;
+    for (const CDBAssetTypeRec& type : types)
+        if (type.NAME == u"Image" || type.NAME == u"Media")
+            wanted.insert(type.ASST_TP_ID);
+    CollectionClass<CDBFolderRec> found;
+    return database.Do(Request::GetFolderListContainingAssetTypes, wanted, found)
+        && MakeFolderTree(database, found, cancelled, folders);
+}
+
+} // namespace
+
+class CMediaModeFolders : public TreeModel<MediaFolderItem> {
+public:
+    using TreeModel::TreeModel;
+
+    void SetFolders(const CatalogFolders& folders)
+    {
+        std::vector<std::vector<size_t>> below(folders.size() + 1); // the last: at the top
+        for (size_t i = 0; i < folders.size(); ++i)
+            below[folders[i].parent < 0 ? folders.size() : static_cast<size_t>(folders[i].parent)].push_back(i);
+        Fill(Top(), folders, below, folders.size());
+    }
+    [[nodiscard]] const CatalogFolder& GetFolder(const QModelIndex& index) const { return NodeOf(index).item; }
+
+    QVariant data(const QModelIndex& index, int role) const override
+    {
+        const CatalogFolder& folder = GetFolder(index);
+        switch (role) {
+        case Qt::DisplayRole:
+            return folder.name;
+        case Qt::DecorationRole:
+            return folder.icon == u"folder" ? FolderIcon() : ThemeIcon(folder.icon);
+        case Qt::ForegroundRole: // it only leads to others
+            return folder.isListed ? QVariant() : QVariant(ThemeColor("FileListController/LabelText"));
+        case TreeKeyRole:
+            return folder.id != 0 ? QString::number(folder.id) : folder.name;
+        default:
+            return {};
+        }
+    }
+
+private:
+    void Fill(Node& node, const CatalogFolders& folders, const std::vector<std::vector<size_t>>& below, size_t place)
+    {
+        std::vector<MediaFolderItem> items;
+        if (&node == &Top())
+            items.push_back({AllOfThem()});
+        for (const size_t child : below[place])
+            items.push_back({folders[child]});
+        if (&node != &Top())
+            std::ranges::sort(items, [](const MediaFolderItem& a, const MediaFolderItem& b) {
+                return QString::localeAwareCompare(a.name, b.name) < 0;
+            });
+        SetChildren(node, items);
+        for (const auto& child : node.children)
+            for (const size_t i : below[place])
+                if (child->item.IsSame({folders[i]}))
+                    Fill(*child, folders, below, i);
+    }
+};
+
+CMediaModeFolderTreeCtrl::CMediaModeFolderTreeCtrl(CDataManager& data, QWidget* parent)
+    : CBaseTreeCtrl(parent)
+    , m_data(data)
+    , m_folders(new CMediaModeFolders(this))
+{
+    setObjectName(u"MediaFolders"_s);
+    setAccessibleName(Str(41487, "Folders"));
+    m_folders->SetFolders({});
+    setSelectionMode(SingleSelection);
+    setModel(m_folders);
+    setCurrentIndex(m_folders->index(0, 0));
+    connect(this, &CBaseTreeCtrl::SelectionChosen, this,
+        [this] { Q_EMIT FolderChosen(m_folders->GetFolder(currentIndex())); });
+    Reload();
+}
+
+CMediaModeFolderTreeCtrl::~CMediaModeFolderTreeCtrl()
+{
+    m_port.Close();
+}
+
+void CMediaModeFolderTreeCtrl::Reload()
+{
+    m_runner.Run([this, port = m_port, &data = m_data](const std::stop_token& stop) {
+        CatalogFolders folders;
+        if (CDatabaseAccess* const database = data.GetDatabase(); database
+            && ReadMediaFolders(
+                *database, [&] { return stop.stop_requested(); }, folders))
+            port.Post([this, stop, folders] {
+                if (!stop.stop_requested())
+                    TakeFolders(folders);
+            });
+    });
+}
+
+void CMediaModeFolderTreeCtrl::TakeFolders(const CatalogFolders& folders)
+{
+    const bool isFirst = m_folders->rowCount() == 1;
+    m_folders->SetFolders(folders);
+    if (isFirst)
+        expandAll();
+    if (!currentIndex().isValid()) { // the chosen one is gone
+        ChooseAll();
+        Q_EMIT FolderChosen(AllOfThem());
+    }
+}
+
+void CMediaModeFolderTreeCtrl::ChooseAll()
+{
+    setCurrentIndex(m_folders->index(0, 0));
+}

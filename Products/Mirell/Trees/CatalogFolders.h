@@ -1,0 +1,27 @@
+// Folders of the catalog, with the way to them, as a tree: those with faces, those with pictures.
+#pragma once
+
+#include "Common/Catalog/Records/CDBFolderRec.h"
+#include "Common/Catalog/Records/CollectionClass.h"
+
+#include <QString>
+
+#include <functional>
+#include <vector>
+
+class CDatabaseAccess;
+
+struct CatalogFolder {
+    int64_t id = 0;  // 0: a kind of place, or a disk whose top folder is in no list
+    int parent = -1; // its place in the list, before this one; -1: at the top
+    QString name = {};
+    QString icon = {};
+    bool isListed = false; // itself; else it only leads to such a folder
+
+    bool operator==(const CatalogFolder&) const = default;
+};
+using CatalogFolders = std::vector<CatalogFolder>;
+
+// On a worker: of what the catalog has answered. False when it was cancelled.
+bool MakeFolderTree(CDatabaseAccess& database, const CollectionClass<CDBFolderRec>& listed,
+    const std::function<bool()>& cancelled, CatalogFolders& folders);
