@@ -125,6 +125,7 @@ def main(build):
         wait_for(lambda: program.rows("20260702.jpg") == [before], "the place where it was")
 
         # A film plays, and goes with the page.
+        program.click_row("No date")
         program.click_row("hello.mp4", double=True)
         wait_for(lambda: program.places("Film"), "the film")
 
@@ -134,8 +135,9 @@ def main(build):
         first = frame()
         wait_for(lambda: frame() != first, "another frame")
         program.keys("Escape")
-        row("20260702.jpg")
+        row("hello.mp4")
         assert not program.places("Film")
+        program.click_row("July, 2026")
 
         # Turning makes it as wide as it was high; what else a picture is for.
         program.click_row("20260701.jpg")

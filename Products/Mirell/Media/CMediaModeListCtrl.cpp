@@ -174,6 +174,7 @@ void CMediaModeListCtrl::Play(int row)
         return;
     m_player->ShowEntry(entry);
     m_player->SetPlaying(true);
+    viewport()->update(); // without the mark
 }
 
 void CMediaModeListCtrl::StopPlayback()
@@ -297,7 +298,7 @@ void CMediaModeListCtrl::DrawPage(QPainter& painter, const QRect& rect, int row)
     painter.setOpacity(IsAway(*entry) ? s_awayOpacity : 1);
     painter.drawImage(place, picture);
     painter.setOpacity(1);
-    if (entry->IsVideo())
+    if (entry->IsVideo() && !(m_player && m_player->GetEntry()))
         DrawPlayMark(painter, place, std::min({place.width() / 2, place.height() / 2, 96}));
 }
 
