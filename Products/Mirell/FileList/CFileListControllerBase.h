@@ -43,8 +43,8 @@ class CFileListControllerBase
 
 public:
     // A list whose view people change apart from that of the Manage window names a sub-key for its options. One that
-    // always looks the same overrides GetStyle and its neighbours. Without thumbnailBytes, thumbnails get a share of the
-    // memory.
+    // always looks the same overrides GetStyle and its neighbours. Without thumbnailBytes, thumbnails get a share of
+    // the memory.
     explicit CFileListControllerBase(IBrowser& browser, QString optionsKey = {}, size_t thumbnailBytes = 0);
     ~CFileListControllerBase() override;
 

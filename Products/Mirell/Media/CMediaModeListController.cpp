@@ -73,7 +73,7 @@ void CMediaModeListController::ShowOnePicture(bool one)
 
 QSize CMediaModeListController::GetThumbnailBox() const
 {
-    const int height = GetThumbnailWidth();
+    const int height = GetThumbnailWidth() * 5 / 4; // a full row widens its pictures
     const QSize box = ShowsOnePicture() ? GetListCtrl()->viewport()->size() : QSize(s_widestPicture * height, height);
     return (QSizeF(box) * GetListCtrl()->devicePixelRatioF()).toSize();
 }
