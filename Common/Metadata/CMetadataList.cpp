@@ -11,7 +11,7 @@ using Rank = CXmpMetadataItem::Rank;
 namespace {
 
 // What codecs hand over beside the blocks of orv::MetaBlockKind.
-constexpr unsigned AudioBlock = 6, MediaBlock = 7;
+constexpr unsigned MediaBlock = 7;
 
 constexpr std::pair<orv::Guid, unsigned> s_blockKinds[] = {
     {MetadataKind::Exif, orv::kExif},
@@ -19,7 +19,7 @@ constexpr std::pair<orv::Guid, unsigned> s_blockKinds[] = {
     {MetadataKind::Xmp, orv::kXmp},
     {MetadataKind::ColorProfile, orv::kIcc},
     {MetadataKind::Comment, orv::kComment},
-    {MetadataKind::Audio, AudioBlock},
+    {MetadataKind::Audio, orv::kAudio},
     {MetadataKind::Media, MediaBlock},
 };
 
@@ -154,7 +154,7 @@ CMetadataList::CMetadataList(const std::vector<orv::MetaBlock>& blocks)
         case orv::kComment:
             add(MetadataKind::Comment);
             break;
-        case AudioBlock:
+        case orv::kAudio:
             add(MetadataKind::Audio);
             break;
         case MediaBlock:
@@ -258,7 +258,7 @@ std::vector<orv::MetaBlock> CMetadataList::ToBlocks() const
     const bool isPacketNewer = packet && packet->GetRank() != Rank::Oldest;
     std::vector<orv::MetaBlock> blocks;
     for (const auto& [kind, block] : s_blockKinds)
-        if (const Item item = FindItem(kind); item && block <= orv::kComment && !item->Bytes().isEmpty())
+        if (const Item item = FindItem(kind); item && block <= orv::kAudio && !item->Bytes().isEmpty())
             blocks.push_back(
                 {block, {item->Bytes().begin(), item->Bytes().end()}, block == orv::kIptc && isPacketNewer});
     return blocks;

@@ -115,7 +115,7 @@ unsigned CompareBlocks(const std::vector<orv::MetaBlock>& before, const std::vec
         return {};
     };
     unsigned changed = 0;
-    for (const unsigned kind : {orv::kExif, orv::kIptc, orv::kXmp, orv::kIcc, orv::kComment})
+    for (const unsigned kind : {orv::kExif, orv::kIptc, orv::kXmp, orv::kIcc, orv::kComment, orv::kAudio})
         if (!std::ranges::equal(bytesOf(before, kind), bytesOf(after, kind)))
             changed |= 1U << kind;
     return changed;

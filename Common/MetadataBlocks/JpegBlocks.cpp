@@ -1,5 +1,6 @@
 // JPEG: metadata lies in segments before the image data.
 #include "Common/MetadataBlocks/Private/Bytes.h"
+#include "Common/MetadataBlocks/Private/JpegSound.h"
 #include "Common/MetadataBlocks/Private/PhotoshopResources.h"
 #include "Common/MetadataBlocks/Private/XmpExtension.h"
 
@@ -49,6 +50,7 @@ void Classify(Segment& segment, const Bytes& head)
         {Application1, XmpName, kXmp},
         {Application1, XmpExtensionName, kXmp},
         {Application2, IccName, kIcc},
+        {Application2, FlashPixName, kAudio},
         {Application13, ResourcesName, kIptc},
     };
     if (segment.marker == CommentText)
@@ -111,6 +113,15 @@ Bytes JoinPayloads(CBlockReader& file, const JpegHead& head, unsigned kind, size
         if (segment.kind == kind)
             Append(all, Payload(file, segment, skip));
     return all;
+}
+
+std::vector<Bytes> SoundPayloads(CBlockReader& file, const JpegHead& head)
+{
+    std::vector<Bytes> payloads;
+    for (const Segment& segment : head.segments)
+        if (segment.kind == kAudio)
+            payloads.push_back(Payload(file, segment, 0));
+    return payloads;
 }
 
 // The profile's pieces are numbered, and may stand in any order.
@@ -242,6 +253,21 @@ MetaResult MakeSegments(
     return MetaResult::Ok;
 }
 
+// A long sound stands behind everything that readers look for.
+MetaResult MakeSoundSegments(
+    CBlockReader& file, const JpegHead& head, const std::vector<MetaBlock>& blocks, unsigned changed, Bytes& made)
+{
+    if (!Wants(changed, kAudio))
+        return MetaResult::Ok;
+    const auto* sound = FindBlock(blocks, kAudio);
+    const auto payloads = ReplaceSound(SoundPayloads(file, head), sound ? sound->bytes : Bytes());
+    if (!payloads)
+        return MetaResult::Unsupported;
+    for (const Bytes& payload : *payloads)
+        AppendSegment(made, Application2, {}, payload.data(), payload.size());
+    return MetaResult::Ok;
+}
+
 // Cameras append further pictures, and count their places from the segment that lists them. `headGrows`: by how much
 // the first picture gets longer; `distanceGrows`: by how much the part of it behind that segment does.
 void ShiftPages(Bytes& payload, int64_t headGrows, int64_t distanceGrows)
@@ -299,6 +325,8 @@ MetaResult ReadJpegBlocks(CBlockReader& file, unsigned which, std::vector<MetaBl
         add(kIcc, JoinProfile(file, head));
     if (const Segment* comment = first(kComment))
         add(kComment, Payload(file, *comment, 0));
+    if (first(kAudio))
+        add(kAudio, JoinSound(SoundPayloads(file, head)));
     return blocks.empty() ? result : MetaResult::Ok;
 }
 
@@ -308,8 +336,10 @@ MetaResult WriteJpegBlocks(
     JpegHead head;
     if (const MetaResult result = ReadHead(file, head); result != MetaResult::Ok)
         return result;
-    Bytes made;
+    Bytes made, sound;
     if (const MetaResult result = MakeSegments(file, head, blocks, changed, made); result != MetaResult::Ok)
+        return result;
+    if (const MetaResult result = MakeSoundSegments(file, head, blocks, changed, sound); result != MetaResult::Ok)
         return result;
 
     // Readers look for the file's own header first and for EXIF right behind it.
@@ -321,8 +351,15 @@ MetaResult WriteJpegBlocks(
         return segment.marker != Application0 && (segment.kind != kExif || goes(segment));
     });
 
+    const auto soundPlace = std::ranges::find_if(
+        head.segments, [](const Segment& segment) { return segment.marker < Application0; });
+
     int64_t grows = static_cast<int64_t>(made.size()), growsBehindIndex = 0;
     for (const Segment& segment : head.segments) {
+        if (&segment == std::to_address(soundPlace)) {
+            grows += static_cast<int64_t>(sound.size());
+            growsBehindIndex += static_cast<int64_t>(sound.size());
+        }
         const int64_t gone = goes(segment) ? static_cast<int64_t>(segment.end - segment.start) : 0;
         grows -= gone;
         growsBehindIndex = segment.isPageIndex ? 0 : growsBehindIndex - gone;
@@ -332,6 +369,8 @@ MetaResult WriteJpegBlocks(
     for (auto segment = head.segments.begin();; ++segment) {
         if (segment == place)
             writer.Write(made);
+        if (segment == soundPlace)
+            writer.Write(sound);
         if (segment == head.segments.end())
             break;
         if (goes(*segment))

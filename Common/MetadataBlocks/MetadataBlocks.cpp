@@ -22,7 +22,7 @@ Format Recognise(CBlockReader& file)
     if (!file.Read(0, std::min<uint64_t>(16, file.Total()), head) || head.size() < 8)
         return {};
     if (head[0] == 0xFF && head[1] == 0xD8 && head[2] == 0xFF)
-        return {ReadJpegBlocks, WriteJpegBlocks, WithIptc | WithComment};
+        return {ReadJpegBlocks, WriteJpegBlocks, WithIptc | WithComment | 1U << kAudio};
     if (StartsWith(head, "\x89PNG\r\n\x1a\n"))
         return {ReadPngBlocks, WritePngBlocks, WithComment};
     if (head.size() >= 12 && StartsWith(head, "RIFF") && std::memcmp(&head[8], "WEBP", 4) == 0)

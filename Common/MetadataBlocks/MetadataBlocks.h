@@ -17,7 +17,8 @@ enum MetaBlockKind : unsigned {
     kIptc,     // datasets, without the header of the segment around them
     kXmp,      // a UTF-8 packet
     kIcc,
-    kComment
+    kComment,
+    kAudio // a WAV file: what was spoken about the picture
 };
 
 struct MetaBlock {

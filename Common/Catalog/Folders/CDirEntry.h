@@ -115,6 +115,7 @@ public:
     bool HasAudio(LoadMode mode) const override;
     QString FindAudioNote() const override;
     bool CopyAudioNote(const QString& target) const override;
+    AudioNoteSaved SaveAudioNote(const QString& sound) override;
     bool RemoveAudioAnnotation() override;
 
     // Kinds
@@ -194,6 +195,7 @@ private:
     [[nodiscard]] bool HasFlag(AssetField::Mask field, TriState CDBAssetRec::*member, LoadMode mode) const;
     template<class Value>
     bool SetOwnValue(METADATA_TAG tag, Value CDBAssetRec::*member, const Value& value, StoreMode mode) const;
+    void NoteAudio(bool hasAudio) const;
     // For what a file says already: the catalog follows if it may.
     void NoteInRecord(AssetField::Mask fields, const std::function<void(CDBAssetRec&)>& change) const;
     // Of a file that is gone or on a volume that isn't mounted, the catalog tells.

@@ -5,8 +5,14 @@
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/RelatedFiles.h"
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/Platform/Files.h"
 #include "Common/RImage/Image.h"
+#include "Common/RImage/WriteMetadata.h"
+#include "Common/Utils/PathUtils.h"
+
+using namespace Qt::StringLiterals;
 
 bool CDirEntry::GetCatalogThumbnail(orv::CDIBPtr& pixels) const
 {
@@ -48,10 +54,34 @@ QSize CDirEntry::GetImageDimensions() const
 
 // ---- audio note
 
+namespace {
+
+QByteArray ReadEmbeddedNote(const QString& path)
+{
+    const auto list = ReadFileMetadata(path, 1U << orv::kAudio);
+    const auto item = list ? (*list)->FindItem(MetadataKind::Audio) : nullptr;
+    return item ? item->Bytes() : QByteArray();
+}
+
+// One that was inside a picture gets a file of its own there. Where there is no trash it goes for good, as the person
+// was told.
+void TrashNote(const QString& picture, const QByteArray& sound)
+{
+    QString path = orv::ReplaceFileExtension(picture, u"wav"_s);
+    for (int number = 2; orv::FileExists(path); ++number)
+        path = orv::ReplaceFileExtension(picture, {}) + u" (%1).wav"_s.arg(number);
+    if (!sound.isEmpty() && orv::ReplaceFile(path, sound) && !orv::MoveToTrash(path))
+        (void)orv::DeleteFile(path);
+}
+
+} // namespace
+
 bool CDirEntry::HasAudio(LoadMode mode) const
 {
     if (mode == LoadMode::CatalogOrFile || mode >= LoadMode::FileAndStore) // it comes and goes without the picture
-        return !FindAudioNote().isEmpty();
+        return !FindAudioNote().isEmpty() || OfTarget<bool>([](const CDirEntry& entry) {
+            return entry.IsImage() && !ReadEmbeddedNote(entry.GetPath()).isEmpty();
+        });
     return HasFlag(AssetField::HASASAUDIO, &CDBAssetRec::HASASAUDIO, mode);
 }
 
@@ -69,23 +99,59 @@ bool CDirEntry::CopyAudioNote(const QString& target) const
     return !note.isEmpty() && orv::CopyFile(note, target, orv::IfThere::Replace);
 }
 
+void CDirEntry::NoteAudio(bool hasAudio) const
+{
+    RefreshFileInfo();
+    NoteInRecord(AssetField::HASASAUDIO, [=](CDBAssetRec& record) { record.HASASAUDIO = ToTriState(hasAudio); });
+}
+
+AudioNoteSaved CDirEntry::SaveAudioNote(const QString& sound)
+{
+    return OfTarget<AudioNoteSaved>([&](const CDirEntry& entry) {
+        const QString path = entry.GetPath();
+        const QByteArray former = ReadEmbeddedNote(path);
+        const QString beside = entry.FindAudioNote();
+        const bool canHold = orv::CanWriteMetadataKind(path, MetadataKind::Audio);
+        if (canHold
+            && orv::WriteMetadataItem(path, std::make_shared<CFileMetadataItem>(MetadataKind::Audio, sound))
+                == orv::MetadataWriteResult::Written) {
+            TrashNote(path, former);
+            if (!beside.isEmpty() && !BelongsToAnotherPicture(beside, path))
+                (void)orv::MoveToTrash(beside);
+            entry.NoteAudio(true);
+            return AudioNoteSaved::InPicture;
+        }
+        if (!former.isEmpty()) // it would be heard in place of the new one
+            return AudioNoteSaved::No;
+        const QString target = beside.isEmpty() ? orv::ReplaceFileExtension(path, u"wav"_s) : beside;
+        const auto putAside = [&]() -> orv::Result<> {
+            const auto trashed = beside.isEmpty() ? orv::Result<>() : orv::MoveToTrash(beside);
+            return trashed || trashed.error().code == ENOTSUP ? orv::Result<>() : trashed;
+        };
+        const auto copied = orv::CopyFile(sound, target, orv::IfThere::Replace, {}, putAside);
+        if (!copied)
+            return AudioNoteSaved::No;
+        entry.NoteAudio(true);
+        return canHold ? AudioNoteSaved::BesideInstead : AudioNoteSaved::Beside;
+    });
+}
+
 bool CDirEntry::RemoveAudioAnnotation()
 {
     return OfTarget<bool>([](const CDirEntry& entry) {
-        if (const auto image = entry.GetImage(); image && image->HasAudio()) {
-            const auto withoutAudio = [](const CMetadataList& list, const NativeMetadata&) {
-                auto rest = std::make_shared<CMetadataList>(list);
-                rest->RemoveKind(MetadataKind::Audio);
-                return list.HasKind(MetadataKind::Audio) ? rest : nullptr;
-            };
-            return RewriteFileMetadata(entry.GetPath(), withoutAudio) && entry.RefreshFileInfo()
-                && !entry.GetImage()->HasAudio();
+        const QString path = entry.GetPath(), note = entry.FindAudioNote();
+        if (const QByteArray embedded = ReadEmbeddedNote(path); !embedded.isEmpty()) {
+            const auto nothing = std::make_shared<CMetadataItem>(MetadataKind::Audio, QByteArray());
+            if (orv::WriteMetadataItem(path, nothing) != orv::MetadataWriteResult::Written)
+                return false;
+            TrashNote(path, embedded);
+            entry.NoteAudio(!note.isEmpty());
+            return true;
         }
-        const QString note = entry.FindAudioNote();
         if (note.isEmpty() || !orv::MoveToTrash(note))
             return false;
         entry.m_pDataManager->RemoveEntry(entry.m_pDataManager->GetEntryForPath(note), true);
-        entry.NoteInRecord(AssetField::HASASAUDIO, [](CDBAssetRec& record) { record.HASASAUDIO = TriState::No; });
+        entry.NoteAudio(false);
         return true;
     });
 }

@@ -173,12 +173,16 @@ protected:
     ~IEntryDevelopment() = default;
 };
 
+enum class AudioNoteSaved { No, InPicture, Beside, BesideInstead }; // the last: its format could hold it
+
 // What was spoken about a picture: inside its file, or beside it in one of its name that ends with ".wav".
 class IEntryAudioNote {
 public:
-    virtual bool HasAudio(LoadMode = LoadMode::Loaded) const { return false; } // beside it
+    virtual bool HasAudio(LoadMode = LoadMode::Loaded) const { return false; }
     virtual QString FindAudioNote() const { return {}; }                       // the path of that file, if it is there
     virtual bool CopyAudioNote(const QString& target) const { return static_cast<void>(target), false; }
+    // Takes a WAV file: into the picture where its format can hold it, else beside it. What was there goes to the trash.
+    virtual AudioNoteSaved SaveAudioNote(const QString& sound) { return static_cast<void>(sound), AudioNoteSaved::No; }
     virtual bool RemoveAudioAnnotation() { return false; }
 
 protected:

@@ -135,7 +135,7 @@ PictureImport ImportPicture(
     FillFromSummary(SummariseMetadata(metadata), import);
     ReadDevelopState(path, metadata.own, record);
     record.HASEMCPROF = ToTriState(list->HasKind(MetadataKind::ColorProfile));
-    record.HASASAUDIO = ToTriState(!FindAudioNoteBeside(path).isEmpty());
+    record.HASASAUDIO = ToTriState(list->HasKind(MetadataKind::Audio) || !FindAudioNoteBeside(path).isEmpty());
 
     FillFieldValues(metadata, *list, handler, record.FieldValues);
     if (read && handler && known)

@@ -128,4 +128,26 @@ TEST_F(DevelopStateTest, AnAudioNoteLiesBesideItsPicture)
     EXPECT_EQ(fs::file_size(Pictures("below/b.wav")), 6U);
 }
 
+TEST_F(DevelopStateTest, ANewAudioNoteGoesWhereThePictureCanHoldIt)
+{
+    WritePicture("a.jpg");
+    WritePicture("b.png");
+    std::ofstream(Pictures("a.CR2")) << "raw";
+    std::ofstream(Pictures("a.wav")) << "spoken about both";
+    std::ofstream(Pictures("note")) << "RIFF____WAVE new";
+    Open();
+    Scan();
+    const QString note = Entry("note")->GetPath();
+    EXPECT_EQ(Entry("a.jpg")->SaveAudioNote(note), AudioNoteSaved::InPicture);
+    EXPECT_TRUE(fs::exists(Pictures("a.wav"))) << "the camera file has it, too";
+    EXPECT_EQ(Entry("b.png")->SaveAudioNote(note), AudioNoteSaved::Beside);
+    for (const char* name : {"a.jpg", "b.png"}) {
+        ASSERT_TRUE(Entry(name)->CopyAudioNote(Entry("heard")->GetPath()));
+        EXPECT_EQ(fs::file_size(Pictures("heard")), 16U);
+        EXPECT_TRUE(Entry(name)->HasAudio(LoadMode::CatalogAgain));
+    }
+    EXPECT_TRUE(Entry("a.jpg")->RemoveAudioAnnotation());
+    EXPECT_FALSE(Entry("a.jpg")->GetImage()->HasAudio());
+}
+
 } // namespace

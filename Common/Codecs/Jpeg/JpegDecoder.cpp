@@ -283,7 +283,7 @@ const CodecReader JpegReader = {
         .description = "Joint Photographic Experts Group",
         .extensions = "jpg\0jpeg\0jpe\0jfif\0thm\0",
         .colour = 0x3C8CDC,
-        .blobs = AllPictureBlobs,
+        .blobs = AllPictureBlobs | 1U << ORV_BLOB_AUDIO,
         .native_blobs = 0,
     },
     .probe = [](std::span<const uint8_t> head) {

@@ -1,5 +1,6 @@
 #include "Common/Codecs/Jpeg/JpegMarkers.h"
 
+#include <algorithm>
 #include <cstring>
 #include <map>
 #include <string_view>
@@ -42,6 +43,16 @@ bool StartsWith(const std::vector<uint8_t>& bytes, std::string_view text)
 bool IsFrameHeader(uint8_t marker)
 {
     return marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
+}
+
+// The list of the file's FlashPix streams: does it name a sound that isn't empty?
+bool NamesSound(const std::vector<uint8_t>& segment)
+{
+    constexpr auto name = "/\0A\0u\0d\0i\0o\0 \0S\0t\0r\0e\0a\0m\0"sv;
+    constexpr ptrdiff_t sizeBefore = 5;
+    const auto found = std::search(segment.begin(), segment.end(), name.begin(), name.end());
+    return found != segment.end() && found - segment.begin() > sizeBefore
+        && std::any_of(found - sizeBefore, found - 1, [](uint8_t byte) { return byte != 0; });
 }
 
 void ReadDensity(const std::vector<uint8_t>& segment, JpegMarkers& markers)
@@ -97,6 +108,13 @@ bool ReadJpegMarkers(const CInput& input, uint64_t start, JpegMarkers& markers)
             markers.blobs |= 1U << ORV_BLOB_TEXT;
         if (marker != 0xE1 && marker != 0xE2 && marker != 0xED)
             continue;
+        if (marker == 0xE2)
+            if (const auto start = window.Read(body, std::min<size_t>(length - 2, 7)); StartsWith(start, "FPXR\0"sv)) {
+                constexpr uint8_t list = 1; // else a piece of a stream, which may be one of hundreds
+                if (start.back() == list && NamesSound(window.Read(body, length - 2)))
+                    markers.blobs |= 1U << ORV_BLOB_AUDIO;
+                continue;
+            }
         auto segment = window.Read(body, length - 2);
         if (StartsWith(segment, "Exif\0\0"sv) && markers.exif.empty()) {
             markers.blobs |= 1U << ORV_BLOB_EXIF;

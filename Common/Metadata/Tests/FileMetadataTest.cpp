@@ -316,6 +316,37 @@ TEST(FileMetadata, WhatOthersWroteOutsideTheUsualPlacesStays)
     EXPECT_EQ(IptcMetadata::Parse(changes.MergeInto(foreign)).FindItem(City)->GetText(), u"Zürich"_s);
 }
 
+TEST(FileMetadata, WhatWasSpokenStaysInsideItsPicture)
+{
+    const QTemporaryDir folder;
+    const QString path = SaveSample(folder.path(), u"jpg"_s);
+    const QByteArray before = orv::ReadWholeFile(path).value();
+    const auto speak = [&](const QByteArray& sound) {
+        return RewriteFileMetadata(path, [&](const CMetadataList& list, const NativeMetadata&) {
+            auto changed = std::make_shared<CMetadataList>(list);
+            changed->Add(std::make_shared<CMetadataItem>(MetadataKind::Audio, sound));
+            return changed;
+        });
+    };
+    const auto heard = [&] {
+        const auto item = ReadFileMetadata(path).value()->FindItem(MetadataKind::Audio);
+        return item ? item->Bytes() : QByteArray();
+    };
+    QByteArray sound = "RIFF____WAVE" + QByteArray(150'000, 'a'); // more than two segments
+    sound[sound.size() - 1] = 'z';
+    ASSERT_TRUE(speak("RIFF____WAVE first"));
+    ASSERT_TRUE(speak(sound));
+    EXPECT_EQ(heard(), sound);
+    OrvMetadata own;
+    own.Set(OwnKey::Rating, 4);
+    ASSERT_TRUE(WriteFileMetadata(path, {.own = &own}));
+    EXPECT_EQ(heard(), sound);
+    ASSERT_TRUE(RemoveFileMetadata(path, RemoveOwn));
+    ASSERT_TRUE(speak({}));
+    EXPECT_EQ(orv::ReadWholeFile(path).value().right(500), before.right(500));
+    EXPECT_FALSE(orv::ReadWholeFile(path).value().contains("FPXR"));
+}
+
 TEST(FileMetadata, LeavesAloneWhatItCannotReadOrWrite)
 {
     const QTemporaryDir folder;

@@ -7,6 +7,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/FitSize.h"
+#include "Common/RImage/Image.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/BatchProcess/Operations/Geometry.h"
@@ -91,11 +92,12 @@ std::vector<BatchStep> MakeSteps(const CBatchProfile& profile, const std::shared
     return steps;
 }
 
-// The new file gets a copy beside it, whatever its format can hold.
+// The new file gets a copy beside it, unless it has taken the note over.
 Result<> CopySpokenNote(const DirEntryRefCountPtr& picture, const DirEntryRefCountPtr& written)
 {
     const QString target = ReplaceFileExtension(written->GetPath(), u"wav"_s);
-    if (picture == written || !picture->HasAudio(LoadMode::CatalogOrFile) || target == picture->FindAudioNote())
+    if (picture == written || !picture->HasAudio(LoadMode::CatalogOrFile) || target == picture->FindAudioNote()
+        || Image(written->GetPath()).HasAudio())
         return {};
     if (FileExists(target))
         return Failure(Str(162163, "The picture is saved, but its spoken note isn't: “%1” exists already.")
