@@ -17,6 +17,19 @@ bool IsSidecar(const QString& path)
     return orv::PathHasExtension(path, u"xmp"_s);
 }
 
+// What was spoken about a picture.
+bool IsNote(const QString& path)
+{
+    return orv::PathHasExtension(path, u"wav"_s);
+}
+
+// Of the pictures that a file without their extension may belong to.
+const QStringList& GetOwnersExtensions(const QString& related)
+{
+    static const QStringList s_raw = GetExtensionsWith(FormatRaw), s_pictures = GetExtensionsWith(FormatImage);
+    return IsSidecar(related) ? s_raw : IsNote(related) ? s_pictures : s_withCameraThumbnail;
+}
+
 // Cameras write their extensions in capitals, programs in small letters.
 QString FindEitherCase(const QString& path, const std::function<bool(const QString&)>& isThere)
 {
@@ -53,6 +66,8 @@ std::vector<RelatedPath> FindRelatedPaths(
         add(orv::ReplaceFileExtension(picture, u"thm"_s), Relation::Beside, true);
     if (IsRawFileName(picture))
         add(SidecarPathFor(picture), Relation::Beside, true);
+    if (GetFormatFlags(orv::GetFileNamePart(picture)) & FormatImage)
+        add(orv::ReplaceFileExtension(picture, u"wav"_s), Relation::Beside, true);
     add(picture + u".xmp"_s, Relation::Beside); // of a RAW file as some other programs name it
 
     add(GetOriginalPathOf(picture), Relation::Original);
@@ -76,19 +91,18 @@ QString GetRelatedNewPath(const RelatedPath& related, const QString& picture, co
         const bool isLong = orv::ReplaceFileExtension(related.path, {}) == picture || !IsRawFileName(newPicture);
         return isLong ? newPicture + u'.' + extension : orv::ReplaceFileExtension(newPicture, extension);
     }
-    const bool sameFormat = orv::PathHasExtension(newPicture, orv::GetExtension(picture));
-    return sameFormat ? orv::ReplaceFileExtension(newPicture, extension) : QString();
+    const bool goesAlong = IsNote(related.path) || orv::PathHasExtension(newPicture, orv::GetExtension(picture));
+    return goesAlong ? orv::ReplaceFileExtension(newPicture, extension) : QString();
 }
 
 // Asks for each name that could be: reading the folder for each picture would take far longer.
 QStringList FindPicturesOf(const QString& related)
 {
-    static const QStringList raw = GetExtensionsWith(FormatRaw);
     QStringList pictures;
     if (IsSidecar(related) && NamesItsPicture(related))
         pictures << orv::ReplaceFileExtension(related, {});
-    else if (IsSidecar(related) || orv::PathHasExtension(related, u"thm"_s))
-        for (const QString& extension : IsSidecar(related) ? raw : s_withCameraThumbnail)
+    else if (IsSidecar(related) || IsNote(related) || orv::PathHasExtension(related, u"thm"_s))
+        for (const QString& extension : GetOwnersExtensions(related))
             pictures << orv::ReplaceFileExtension(related, extension)
                      << orv::ReplaceFileExtension(related, extension.toUpper());
     pictures.removeIf([](const QString& picture) { return !orv::FileExists(picture); });

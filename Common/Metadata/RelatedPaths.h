@@ -1,4 +1,5 @@
-// A picture rarely travels alone: sidecars, camera thumbnails, kept originals and developed copies go with it.
+// A picture rarely travels alone: sidecars, spoken notes, camera thumbnails, kept originals and developed copies go
+// with it.
 //
 // All of this asks the disk: never on the window's thread.
 #pragma once
@@ -11,7 +12,7 @@
 #include <vector>
 
 enum class Relation {
-    Beside,    // in the same folder: photo.jpg.xmp, clip.thm
+    Beside,    // in the same folder: photo.jpg.xmp, photo.wav, clip.thm
     Original,  // in the folder of originals
     Developed, // in the folder of developed copies
 };
@@ -32,7 +33,7 @@ struct RelatedPath {
 // that the picture had).
 [[nodiscard]] QString GetRelatedNewPath(const RelatedPath& related, const QString& picture, const QString& newPicture);
 
-// Those that have the file as their sidecar or thumbnail. It needn't exist.
+// Those that have the file as their sidecar, note or thumbnail. It needn't exist.
 [[nodiscard]] QStringList FindPicturesOf(const QString& related);
 // Some picture other than this one does.
 [[nodiscard]] bool BelongsToAnotherPicture(const QString& related, const QString& picture);

@@ -92,7 +92,8 @@ orv::Result<ImportListing> CFolderImportController::CollectItems(const std::func
               Attendants attendants;
               ReadFolder(folder, reader, below, [&](const QString& name) {
                   const auto kind = CImportFormatCodes::GetKind(name);
-                  if (!kind || name.endsWith(u".thm"_s, Qt::CaseInsensitive))
+                  if (!kind || name.endsWith(u".thm"_s, Qt::CaseInsensitive)
+                      || name.endsWith(u".wav"_s, Qt::CaseInsensitive))
                       attendants.Add(name);
                   const auto info = kind ? reader.Info() : orv::Result<orv::FileInfo>(orv::Failure("no picture"));
                   if (kind && !info)
