@@ -32,6 +32,9 @@ void CCalendarChoice::Follow()
             m_anchor = shown.begin()->first;
     }
     Q_EMIT Changed();
+    const View view = m_browser.GetViewFilter()->GetState().calendarView;
+    if (std::exchange(m_view, view) != view && view)
+        Q_EMIT ReturnedTo(view);
 }
 
 std::optional<CalendarHour> CCalendarChoice::GetAnchor() const
@@ -64,11 +67,12 @@ void CCalendarChoice::Apply()
     if (m_ranges.IsEmpty() && isAlone)
         return filter.ShowLastFolders();
     const bool combines = m_browser.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarCombines;
-    if (isAlone || (!hadDates && !combines))
-        return m_browser.OnCalendarRangesSelected(m_ranges.ToDates());
-
-    CHistoryItem next = state; // the other conditions stay
+    CHistoryItem next;
+    next.mode = ViewFilterMode::Calendar;
+    if (!isAlone && (hadDates || combines))
+        next = state; // the other conditions stay
     next.calendarRanges = m_ranges.ToDates();
+    next.calendarView = m_view = DescribeView ? DescribeView() : View();
     if (next.mode == ViewFilterMode::Folders) {
         next.searchText = DescribeFilter(state, *m_browser.GetOptions());
         next.search = {.folders = next.folders, .withSubfolders = next.withSubfolders};

@@ -9,7 +9,11 @@
 #include <QObject>
 #include <QTimer>
 
+#include <functional>
+#include <memory>
+
 class IBrowser;
+struct CalendarViewState;
 
 class CCalendarChoice : public QObject {
     Q_OBJECT
@@ -24,8 +28,12 @@ public:
     // Where Shift and the keys go on; nothing when no date is chosen.
     [[nodiscard]] std::optional<CalendarHour> GetAnchor() const;
 
+    using View = std::shared_ptr<const CalendarViewState>;
+    std::function<View()> DescribeView; // Back brings it back, too
+
 Q_SIGNALS:
     void Changed();
+    void ReturnedTo(const View& view);
 
 private:
     void Follow();
@@ -34,5 +42,6 @@ private:
     IBrowser& m_browser;
     CalendarRanges m_ranges;
     CalendarHour m_anchor = 0;
+    View m_view; // with which the dates of now were chosen
     QTimer m_apply;
 };

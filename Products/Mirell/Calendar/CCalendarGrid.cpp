@@ -53,11 +53,11 @@ const CCalendarGrid::Kind& CCalendarGrid::KindOf(CalendarMode mode)
     return *std::ranges::find(kinds, mode, &Kind::mode);
 }
 
-QString DescribeRange(const CalendarRange& range)
+QString DescribeRange(const CalendarRange& range, bool uses24Hours)
 {
     CalendarRanges one;
     one.Add(range);
-    return DescribeDateRange(one.ToDates().front());
+    return DescribeDateRange(one.ToDates().front(), uses24Hours);
 }
 
 QString DescribeCount(int files)
@@ -89,11 +89,9 @@ CCalendarGrid::~CCalendarGrid()
 
 void CCalendarGrid::ApplyOptions()
 {
-    const auto options = m_parts.browser.GetOptions()->Get<orv::CCalendarViewOptions>().Lock();
-    const int start = options->calendarStartOfWeek;
+    const int start = m_parts.browser.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarStartOfWeek;
     m_firstDayOfWeek = start >= 0 && start < 7 ? start : QLocale().firstDayOfWeek() % 7;
-    m_uses24Hours = options->calendarUse24HourClock
-        || !QLocale().timeFormat(QLocale::ShortFormat).contains(u'a', Qt::CaseInsensitive); // as in "h:mm AP"
+    m_uses24Hours = Uses24Hours(*m_parts.browser.GetOptions());
     update();
 }
 
@@ -254,7 +252,7 @@ QRect CCalendarGrid::RectOfCaption(const QString& text) const
         for (int place = 0; place < m_kind.columns * m_kind.rows; ++place) {
             const int column = place % m_kind.columns, row = place / m_kind.columns;
             if (const auto part = GetPartAt(cell, column, row);
-                part && DescribeRange(RangeOf(m_kind.part, *part)) == text)
+                part && DescribeRange(RangeOf(m_kind.part, *part), m_uses24Hours) == text)
                 return GetPartRect(index, column, row);
         }
     }
@@ -271,7 +269,7 @@ QString CCalendarGrid::GetValueText() const
     QStringList chosen;
     int files = 0;
     for (const CalendarRange& range : m_parts.choice.Get()) {
-        chosen << DescribeRange(range);
+        chosen << DescribeRange(range, m_uses24Hours);
         files += m_parts.counts.GetCount(range);
     }
     return chosen.isEmpty() ? QString() : u"%1: %2"_s.arg(chosen.join(u", "), DescribeCount(files));
@@ -658,7 +656,8 @@ void CCalendarGrid::ShowInfo(const QHelpEvent& event)
     const QString day = m_parts.days && m_kind.part == CalendarUnit::Day && hit.what == Hit::Part
         ? m_parts.days->Get(ToDate(hit.hour)).description
         : QString();
-    const QString title = day.isEmpty() ? DescribeRange(range) : u"%1: %2"_s.arg(DescribeRange(range), day);
+    const QString when = DescribeRange(range, m_uses24Hours);
+    const QString title = day.isEmpty() ? when : u"%1: %2"_s.arg(when, day);
     if (count == 0) {
         QToolTip::showText(event.globalPos(), title.toHtmlEscaped(), this, hit.rect);
         return;

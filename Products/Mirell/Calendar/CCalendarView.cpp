@@ -101,6 +101,13 @@ CCalendarView::CCalendarView(IBrowser& browser)
             ui.text = Str(169125, "&Describe this day");
             ui.enabled = m_mode == CalendarMode::Events && m_events->Layout().Locate(m_events->GetFocusRow()).IsItem();
         });
+    m_choice->DescribeView = [this] {
+        return std::make_shared<const CalendarViewState>(CalendarViewState{m_mode, m_events->GetFoldedMonths()});
+    };
+    connect(m_choice, &CCalendarChoice::ReturnedTo, this, [this](const CCalendarChoice::View& view) {
+        m_events->FoldMonths(view->foldedMonths);
+        ShowMode(view->mode);
+    });
     const int mode = browser.GetOptions()->Get<CCalendarViewOptions>()->calendarViewMode;
     ShowMode(mode >= 0 && mode <= 4 ? static_cast<CalendarMode>(mode) : CalendarMode::PhotoMonth);
 }

@@ -14,6 +14,12 @@ class QPushButton;
 class QStackedWidget;
 class QToolButton;
 
+// How the calendar looked when dates were chosen.
+struct CalendarViewState {
+    CalendarMode mode;
+    std::vector<CalendarHour> foldedMonths; // of the events
+};
+
 class CCalendarView
     : public QWidget
     , public CommandTarget {

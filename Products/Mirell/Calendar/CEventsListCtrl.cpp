@@ -122,6 +122,21 @@ void CEventsListCtrl::RevealChosen()
     }
 }
 
+std::vector<CalendarHour> CEventsListCtrl::GetFoldedMonths() const
+{
+    std::vector<CalendarHour> folded;
+    for (size_t group = 0; group < m_months.size(); ++group)
+        if (!Layout().IsExpanded(int(group)))
+            folded.push_back(StartOf(CalendarUnit::Month, m_months[group].front()));
+    return folded;
+}
+
+void CEventsListCtrl::FoldMonths(const std::vector<CalendarHour>& months)
+{
+    for (size_t group = 0; group < m_months.size(); ++group)
+        SetExpanded(int(group), std::ranges::count(months, StartOf(CalendarUnit::Month, m_months[group].front())) == 0);
+}
+
 void CEventsListCtrl::ChooseSelected()
 {
     if (GetSelectionRevision() == m_shownSelection)

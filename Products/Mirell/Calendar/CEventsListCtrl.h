@@ -11,6 +11,8 @@ public:
     CEventsListCtrl(const CalendarParts& parts, QWidget* parent);
 
     void RevealChosen();
+    [[nodiscard]] std::vector<CalendarHour> GetFoldedMonths() const;
+    void FoldMonths(const std::vector<CalendarHour>& months); // and open the others
     [[nodiscard]] QString GetRowText(int row) const override; // "5 June 2026"; a group is a month
 
 protected:

@@ -53,7 +53,7 @@ void CFilterCaptionBar::SetText(const QString& text)
 void CFilterCaptionBar::ShowChips()
 {
     const CViewFilter* filter = m_browser.GetViewFilter();
-    m_parts = filter ? SplitFilter(filter->GetState()) : std::vector<FilterPart>();
+    m_parts = filter ? SplitFilter(filter->GetState(), *m_browser.GetOptions()) : std::vector<FilterPart>();
     std::vector<CChipList::Item> chips;
     for (const FilterPart& part : m_parts)
         chips.push_back({part.text});

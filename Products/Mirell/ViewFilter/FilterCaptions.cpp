@@ -2,6 +2,7 @@
 
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Settings/ModeOptions.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
@@ -93,7 +94,13 @@ QString DescribeCatalog(const CatalogSelection& selection, const orv::CCategoryT
 
 } // namespace
 
-QString DescribeDateRange(const CalendarDateRange& range)
+bool Uses24Hours(orv::COptions& options)
+{
+    return options.Get<orv::CCalendarViewOptions>()->calendarUse24HourClock
+        || !QLocale().timeFormat(QLocale::ShortFormat).contains(u'a', Qt::CaseInsensitive); // as in "h:mm AP"
+}
+
+QString DescribeDateRange(const CalendarDateRange& range, bool uses24Hours)
 {
     const QDateTime first = orv::ToQDateTime(range.first).toUTC(), last = orv::ToQDateTime(range.last).toUTC();
     const QDate from = first.date(), to = last.date();
@@ -110,8 +117,9 @@ QString DescribeDateRange(const CalendarDateRange& range)
     const QString day = QStringLiteral("d MMMM yyyy");
     if (first.time().hour() == 0 && last.time().hour() == 23)
         return span(locale.toString(from, day), locale.toString(to, day));
-    const QString start = locale.toString(first, day + QStringLiteral(", HH:mm"));
-    return span(start, locale.toString(last, from == to ? QStringLiteral("HH:mm") : day + QStringLiteral(", HH:mm")));
+    const QString hour = uses24Hours ? QStringLiteral("HH:mm") : QStringLiteral("h:mm AP");
+    const QString moment = day + QStringLiteral(", ") + hour;
+    return span(locale.toString(first, moment), locale.toString(last, from == to ? hour : moment));
 }
 
 QString DescribeFilter(const CHistoryItem& state, orv::COptions& options)
@@ -130,7 +138,7 @@ QString DescribeFilter(const CHistoryItem& state, orv::COptions& options)
             match->categoryTreeMatchAll ? Match::All : Match::Any);
     case ViewFilterMode::Calendar:
         for (const CalendarDateRange& range : state.calendarRanges)
-            names.append(DescribeDateRange(range));
+            names.append(DescribeDateRange(range, Uses24Hours(options)));
         return List(names, 813, Match::Any);
     case ViewFilterMode::Search:
         names = {state.searchText, state.search.text};
@@ -141,7 +149,7 @@ QString DescribeFilter(const CHistoryItem& state, orv::COptions& options)
     return {};
 }
 
-std::vector<FilterPart> SplitFilter(const CHistoryItem& state)
+std::vector<FilterPart> SplitFilter(const CHistoryItem& state, orv::COptions& options)
 {
     std::vector<FilterPart> parts;
     const auto addEach = [&](auto listOf, auto name) {
@@ -167,7 +175,9 @@ std::vector<FilterPart> SplitFilter(const CHistoryItem& state)
     addEach(
         [](auto& of) -> auto& { return of.catalog.savedSearches; }, std::identity());
     addEach(
-        [](auto& of) -> auto& { return of.calendarRanges; }, DescribeDateRange);
+        [](auto& of) -> auto& { return of.calendarRanges; },
+        [uses24Hours = Uses24Hours(options)](
+            const CalendarDateRange& range) { return DescribeDateRange(range, uses24Hours); });
     for (const auto& [bit, text] : s_special)
         if (state.catalog.special & bit)
             parts.emplace_back(FilterPart{Str(text), state}).without.catalog.special &= ~bit;

@@ -15,9 +15,11 @@ struct FilterPart {
     QString text;
     CHistoryItem without;
 };
-[[nodiscard]] std::vector<FilterPart> SplitFilter(const CHistoryItem& state);
+[[nodiscard]] std::vector<FilterPart> SplitFilter(const CHistoryItem& state, orv::COptions& options);
 
+// As the person has chosen, else as is usual in the language.
+[[nodiscard]] bool Uses24Hours(orv::COptions& options);
 // One range of dates as short as it can be said: "2024", "March 2024", "5 March 2024".
-[[nodiscard]] QString DescribeDateRange(const CalendarDateRange& range);
+[[nodiscard]] QString DescribeDateRange(const CalendarDateRange& range, bool uses24Hours);
 
 [[nodiscard]] QString DescribeViewBy(ViewBy viewBy); // "Rating 3"; empty when everything is shown

@@ -92,7 +92,7 @@ TEST_F(ViewFilter, SearchLooksInTheWholeCatalogOrInWhatIsShown)
     Filter().SetCatalogSelection(selection);
     EXPECT_EQ(Search(u"blue"_s, false), QStringList({"blue.jpg"}));
     EXPECT_EQ(Search(u"red.|green."_s, false), QStringList({"red.jpg"})) << "not in the results of the text before";
-    const std::vector<FilterPart> parts = SplitFilter(Filter().GetState());
+    const std::vector<FilterPart> parts = SplitFilter(Filter().GetState(), *m_window->GetOptions());
     ASSERT_EQ(parts.size(), 2U);
     Filter().InvokeHistory(parts[0].without);
     EXPECT_TRUE(ComesToShow({"green.jpg", "red.jpg"}));
