@@ -277,6 +277,8 @@ void CImageBar::ApplyOptions()
         pane->View().SetBackground({});
         pane->View().SetGamma(display->useGamma ? display->gammaVal.Get() : 1);
         pane->View().SetUseRawPreview(display->useRAWEmbeddedPreview);
+        pane->View().SetEnlarging(
+            display->viewingResampleLevel == 1 ? orv::Enlarging::Squares : orv::Enlarging::Smooth);
     }
     FitTexts();
 }

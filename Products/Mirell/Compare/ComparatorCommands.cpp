@@ -8,6 +8,7 @@
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/RImage/View/ZoomSteps.h"
 #include "Common/Settings/CCompareOptions.h"
+#include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
@@ -132,6 +133,13 @@ void CImageComparator::TakeViewCommands()
     toggle(Cmd::HistogramOfBlue, &CCompareOptions::compareHistBlue);
     toggle(Cmd::PaneTexts, &CCompareOptions::compareText);
     toggle(Cmd::PaneButtons, &CCompareOptions::prevNextButtons);
+    const auto display = GetOptions()->Get<orv::CDisplayOptions>();
+    OnToggle(
+        Cmd::SquarePixels, [=] { return display->viewingResampleLevel == 1; },
+        [=, this](bool on) {
+            display->viewingResampleLevel = on ? 1 : 0;
+            m_images->ApplyOptions();
+        });
     OnToggle(
         Cmd::ExposureWarning, [=] { return options->compareOEWarning || options->compareUEWarning; },
         [=, this](bool /*on*/) { // each for itself: who warns of one only gets the other
