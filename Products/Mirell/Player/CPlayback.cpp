@@ -103,7 +103,7 @@ void CPlayback::SetVolume(double volume)
 
 void CPlayback::Seek(double seconds)
 {
-    m_position = std::clamp(seconds, 0.0, std::max(m_length, 0.0));
+    m_position = std::max(m_length > 0 ? std::min(seconds, m_length) : seconds, 0.0);
     m_hasEnded = false;
     m_sinceSeek.start();
     Tell(PlayerOrder::Seek, m_position);
@@ -164,7 +164,8 @@ void CPlayback::TakeNews()
 
 void CPlayback::timerEvent(QTimerEvent* /*event*/)
 {
-    if (m_sinceNews.hasExpired(SilentMs))
+    TakeNews(); // the window may have been busy, not the player
+    if (m_process && m_sinceNews.hasExpired(SilentMs))
         Fail(PlayFailure::Crashed);
 }
 
