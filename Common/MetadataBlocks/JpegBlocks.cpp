@@ -351,8 +351,8 @@ MetaResult WriteJpegBlocks(
         return segment.marker != Application0 && (segment.kind != kExif || goes(segment));
     });
 
-    const auto soundPlace = std::ranges::find_if(
-        head.segments, [](const Segment& segment) { return segment.marker < Application0; });
+    const auto soundPlace
+        = std::ranges::find_if(head.segments, [](const Segment& segment) { return segment.marker < Application0; });
 
     int64_t grows = static_cast<int64_t>(made.size()), growsBehindIndex = 0;
     for (const Segment& segment : head.segments) {

@@ -179,9 +179,10 @@ enum class AudioNoteSaved { No, InPicture, Beside, BesideInstead }; // the last:
 class IEntryAudioNote {
 public:
     virtual bool HasAudio(LoadMode = LoadMode::Loaded) const { return false; }
-    virtual QString FindAudioNote() const { return {}; }                       // the path of that file, if it is there
+    virtual QString FindAudioNote() const { return {}; } // the path of that file, if it is there
     virtual bool CopyAudioNote(const QString& target) const { return static_cast<void>(target), false; }
-    // Takes a WAV file: into the picture where its format can hold it, else beside it. What was there goes to the trash.
+    // Takes a WAV file: into the picture where its format can hold it, else beside it. What was there goes to the
+    // trash.
     virtual AudioNoteSaved SaveAudioNote(const QString& sound) { return static_cast<void>(sound), AudioNoteSaved::No; }
     virtual bool RemoveAudioAnnotation() { return false; }
 

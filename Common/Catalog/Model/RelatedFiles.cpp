@@ -21,8 +21,8 @@ CDirRefTable PutPicturesFirst(const CDirRefTable& entries)
     CDirRefTable::Entries ordered(entries.begin(), entries.end());
     std::ranges::stable_partition(ordered, [](const DirEntryRefCountPtr& entry) {
         const QString name = entry->GetName();
-        return !entry->IsXmpFile() && !orv::PathHasExtension(name, u"thm"_s)
-            && !orv::PathHasExtension(name, u"wav"_s) && !IsSpecialFolderName(name);
+        return !entry->IsXmpFile() && !orv::PathHasExtension(name, u"thm"_s) && !orv::PathHasExtension(name, u"wav"_s)
+            && !IsSpecialFolderName(name);
     });
     return CDirRefTable(std::move(ordered));
 }

@@ -126,6 +126,6 @@ private:
 
 // The picture that stands for a day can be dropped on it. Empty: not one picture.
 [[nodiscard]] DirEntryRefCountPtr GetDroppedPicture(IBrowser& browser, const QMimeData& data);
-void AcceptCover(QDropEvent& event, bool takes); // never moves the file
+void AcceptCover(QDropEvent& event, bool takes);                                          // never moves the file
 [[nodiscard]] QString DescribeRange(const CalendarRange& range, bool uses24Hours = true); // of hours, if so
 [[nodiscard]] QString DescribeCount(int files);

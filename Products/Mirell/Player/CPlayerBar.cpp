@@ -21,15 +21,6 @@ namespace {
 
 constexpr int Height = 44, MostWidth = 720, Beside = 12, LeastForTime = 240;
 
-// "0:07", "1:02:03"
-QString TimeText(double seconds)
-{
-    const int all = int(seconds);
-    const auto two = [](int number) { return QString::number(number).rightJustified(2, u'0'); };
-    return all < 3600 ? u"%1:%2"_s.arg(all / 60).arg(two(all % 60))
-                      : u"%1:%2:%3"_s.arg(all / 3600).arg(two(all / 60 % 60), two(all % 60));
-}
-
 void SetButton(QToolButton& button, const QString& icon, const QString& tip)
 {
     if (button.toolTip() == tip)
@@ -50,6 +41,14 @@ CMirellFancySlider* MakeSlider(const QString& name)
 }
 
 } // namespace
+
+QString DescribePlayTime(double seconds)
+{
+    const int all = int(seconds);
+    const auto two = [](int number) { return QString::number(number).rightJustified(2, u'0'); };
+    return all < 3600 ? u"%1:%2"_s.arg(all / 60).arg(two(all % 60))
+                      : u"%1:%2:%3"_s.arg(all / 3600).arg(two(all / 60 % 60), two(all % 60));
+}
 
 CPlayerBar::CPlayerBar(PlayerPlace place, QWidget* parent)
     : QWidget(parent)
@@ -116,7 +115,8 @@ void CPlayerBar::Show(const CPlayback& playback)
     const double length = playback.GetLength(), now = playback.GetPosition();
     playback.IsPlaying() ? SetButton(*m_play, u"pause-fill"_s, Str(168002, "Pause"))
                          : SetButton(*m_play, u"play-fill"_s, Str(168001, "Play"));
-    m_time->setText(length > 0 ? u"%1 / %2"_s.arg(TimeText(now), TimeText(length)) : TimeText(now));
+    m_time->setText(
+        length > 0 ? u"%1 / %2"_s.arg(DescribePlayTime(now), DescribePlayTime(length)) : DescribePlayTime(now));
     m_position->setEnabled(length > 0);
     if (m_isSeeking)
         return;

@@ -43,3 +43,5 @@ private:
     CMirellFancySlider *m_position, *m_volume = nullptr;
     bool m_isSeeking = false; // the mouse holds the knob
 };
+
+[[nodiscard]] QString DescribePlayTime(double seconds); // "0:07", "1:02:03"

@@ -2,6 +2,7 @@
 
 #include "Common/Metadata/Fields.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Properties/CPropsAudioDlg.h"
 #include "Products/Mirell/Properties/CPropsControl.h"
 #include "Products/Mirell/Properties/CPropsFactsGroup.h"
 
@@ -37,6 +38,7 @@ CPropsFileDlg::CPropsFileDlg(QWidget* parent)
     , m_file(new CPropsFactsGroup(Str(18052, "File")))
     , m_picture(new CPropsFactsGroup(Str(18064, "Picture properties")))
     , m_shot(new CPropsFactsGroup(Str(306, "Camera")))
+    , m_note(new CPropsAudioDlg)
     , m_readOnly(new QCheckBox(Str(GetFieldInfo(MDSF_FILE_READONLY).text)))
 {
     auto* protection = new QWidget;
@@ -45,7 +47,7 @@ CPropsFileDlg::CPropsFileDlg(QWidget* parent)
     for (CPropsFactsGroup* group : {m_file, m_picture, m_shot})
         group->RememberOpen(u"File"_s);
     auto* column = new CPropsColumn;
-    column->SetGroups({m_file, m_picture, m_shot});
+    column->SetGroups({m_file, m_picture, m_shot, m_note});
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(column);
@@ -65,6 +67,7 @@ CPropsFileDlg::~CPropsFileDlg()
 void CPropsFileDlg::UpdateProperties(const CDirRefTable& selection, const MergedValueMap& /*values*/)
 {
     m_folder = selection[0]->GetParent();
+    m_note->UpdateProperties(selection);
     m_threads.QuitAll(false);
     m_threads.Start(
         u"File facts"_s, [this, port = m_port, selection, run = ++m_run](orv::CThreadStore::CQuitThread& quit) {

@@ -6,6 +6,7 @@
 #include "Products/Mirell/Properties/CPropertyDialog.h"
 #include "Products/Mirell/Properties/PropsFacts.h"
 
+class CPropsAudioDlg;
 class CPropsFactsGroup;
 class QCheckBox;
 
@@ -25,6 +26,7 @@ private:
     CPropsFactsGroup* m_file;
     CPropsFactsGroup* m_picture;
     CPropsFactsGroup* m_shot;
+    CPropsAudioDlg* m_note;
     QCheckBox* m_readOnly;
     DirEntryRefCountPtr m_folder;
 

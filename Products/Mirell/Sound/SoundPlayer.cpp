@@ -41,17 +41,17 @@ bool SoundPlayer::HasSound(const DirEntryRefCountPtr& entry) const
     return entry && (entry->IsAudio() || HasNote(entry));
 }
 
-void SoundPlayer::Play(const DirEntryRefCountPtr& entry)
+void SoundPlayer::Play(const DirEntryRefCountPtr& entry, Missing missing)
 {
     Stop();
     m_playing = entry;
-    m_threads.Start(QStringLiteral("Find a sound"), [this, port = m_port, entry](auto& quit) {
+    m_threads.Start(QStringLiteral("Find a sound"), [this, port = m_port, entry, missing](auto& quit) {
         orv::Image picture(entry->GetPath());
         const auto file = entry->IsAudio() ? std::make_shared<const QString>(entry->GetPath())
                                            : GetAudioFile(picture, entry->GetPath());
-        port.Post([this, file, stop = quit.GetStopToken()] {
+        port.Post([this, file, missing, stop = quit.GetStopToken()] {
             if (!stop.stop_requested())
-                file ? m_sound.StartClip(CSlideSound::Clip::Sound, file) : End(false);
+                file ? m_sound.StartClip(CSlideSound::Clip::Sound, file) : End(missing == Missing::IsFine);
         });
     });
     Q_EMIT Changed();

@@ -15,7 +15,8 @@ public:
     [[nodiscard]] bool HasNote(const DirEntryRefCountPtr& entry) const; // these never wait
     [[nodiscard]] bool HasSound(const DirEntryRefCountPtr& entry) const;
 
-    void Play(const DirEntryRefCountPtr& entry); // in place of what is heard
+    enum class Missing { Fails, IsFine };
+    void Play(const DirEntryRefCountPtr& entry, Missing missing = Missing::Fails); // in place of what is heard
     void Stop();
     void Toggle(const DirEntryRefCountPtr& entry);
     [[nodiscard]] bool IsPlaying() const { return !m_playing.IsEmpty(); }

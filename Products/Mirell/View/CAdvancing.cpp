@@ -4,6 +4,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/SlideShow/StartSlideShow.h"
+#include "Products/Mirell/Sound/CSoundInView.h"
 #include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CViewFilms.h"
 #include "Products/Mirell/View/CViewMode.h"
@@ -25,6 +26,8 @@ CAdvancing::CAdvancing(IViewerHost& host)
     connect(&Listing(), &CViewerListing::CurrentChanged, this, [this] {
         m_timer.stop();
         Listing().GetCount() < 2 ? Stop() : CountFromNow();
+        if (m_isAdvancing && m_host.GetOptions()->Get<CViewerOptions>()->ssPlayAudio)
+            m_host.Get<CSoundInView>().PlayIfAny();
     });
 }
 
@@ -98,9 +101,10 @@ void CAdvancing::CountFromNow()
 
 void CAdvancing::Advance()
 {
-    // A film takes its own time. Nothing changes behind a question or a menu: they are about this picture.
-    if (m_isPaused || m_host.Get<CViewFilms>().IsPlaying() || QApplication::activeModalWidget()
-        || QApplication::activePopupWidget())
+    // Films and what is spoken take their own time. Nothing changes behind a question or a menu: they are about this
+    // picture.
+    if (m_isPaused || m_host.Get<CViewFilms>().IsPlaying() || m_host.Get<CSoundInView>().IsPlaying()
+        || QApplication::activeModalWidget() || QApplication::activePopupWidget())
         return;
     const ViewPage& page = m_mode.View().GetPage();
     if (m_mode.HasPages() && (page.page + 1 < page.pageCount || Listing().GetCount() == 1)) {

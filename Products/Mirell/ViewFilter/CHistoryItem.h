@@ -28,7 +28,7 @@ public:
     std::vector<CatalogItem> collections;
     std::vector<CalendarDateRange> calendarRanges;
     std::shared_ptr<const CalendarViewState> calendarView; // how these were chosen; isn't stored
-    CatalogQuery search;                                // its text may narrow a selection of the catalog
-    QString searchText;                                 // names what the search pane asked for
-    std::shared_ptr<const CSearchPaneState> searchPane; // when the search was made there; isn't stored
+    CatalogQuery search;                                   // its text may narrow a selection of the catalog
+    QString searchText;                                    // names what the search pane asked for
+    std::shared_ptr<const CSearchPaneState> searchPane;    // when the search was made there; isn't stored
 };

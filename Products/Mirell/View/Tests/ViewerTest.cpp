@@ -25,7 +25,8 @@ using namespace Qt::StringLiterals;
 using orv::ZoomMode;
 using testing::ElementsAre;
 
-void JoinFaceTools(); // the tool bar has its commands
+void JoinFaceTools(); // the tool bar and the menus have their commands
+void JoinSound();
 
 namespace {
 
@@ -70,6 +71,7 @@ protected:
             listing.Add(m_data.GetEntryForPath(MakePicture(name)));
         m_group->Add(m_viewer.get());
         JoinFaceTools();
+        JoinSound();
         JoinView();
         SwitchMode(m_group, AppMode::View, {listing});
         Wait();
