@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/Files.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
 
@@ -29,6 +30,8 @@ CDirRefTable PutPicturesFirst(const CDirRefTable& entries)
 
 QString FindAudioNoteBeside(const QString& path)
 {
+    if (!(GetFormatFlags(path) & FormatImage)) // a sound is no note about itself
+        return {};
     for (const QString& extension : {u"wav"_s, u"WAV"_s})
         if (const QString note = orv::ReplaceFileExtension(path, extension); orv::FileExists(note))
             return note;

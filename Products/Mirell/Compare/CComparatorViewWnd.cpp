@@ -70,7 +70,8 @@ void CComparatorViewWnd::Show(const DirEntryRefCountPtr& entry, const QImage& th
 
 void CComparatorViewWnd::Reload()
 {
-    m_view->Reload();
+    if (m_entry)
+        m_view->ReloadFrom(m_entry->GetPath());
 }
 
 void CComparatorViewWnd::OnPageChanged()

@@ -72,6 +72,8 @@ void CImageComparator::OnFolderChanged(const FolderChanges& changes)
     CDirRefTable written = changes.changed;
     written.AppendTable(changes.added); // also a file that was put in another one's place
     OnDirEntriesReplaced(written);
+    for (const DirEntryRefCountPtr& item : changes.renamed)
+        m_images->Forget(item); // the rest of its pixels is read under its new name
     OnDirEntriesChanged(changes.renamed);
 }
 
@@ -140,6 +142,8 @@ void CImageComparator::OnDirEntriesReplaced(const CDirRefTable& entries)
 
 void CImageComparator::OnDirEntryRenamed(const DirEntryRefCountPtr& entry)
 {
+    if (m_images)
+        m_images->Forget(entry);
     OnDirEntriesChanged(CDirRefTable({entry}));
 }
 

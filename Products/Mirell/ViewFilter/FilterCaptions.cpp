@@ -10,6 +10,7 @@
 #include "Products/Mirell/Shell/Commands.h"
 
 #include <QLocale>
+#include <QRegularExpression>
 
 using orv::Str;
 using orv::TextId;
@@ -114,7 +115,8 @@ QString DescribeDateRange(const CalendarDateRange& range, bool uses24Hours)
     if (wholeMonths)
         return span(
             locale.toString(from, QStringLiteral("MMMM yyyy")), locale.toString(to, QStringLiteral("MMMM yyyy")));
-    const QString day = QStringLiteral("d MMMM yyyy");
+    static const QRegularExpression s_weekday(QStringLiteral("^dddd[\\s,]*|[\\s,]*dddd$"));
+    const QString day = locale.dateFormat(QLocale::LongFormat).remove(s_weekday);
     if (first.time().hour() == 0 && last.time().hour() == 23)
         return span(locale.toString(from, day), locale.toString(to, day));
     const QString hour = uses24Hours ? QStringLiteral("HH:mm") : QStringLiteral("h:mm AP");
