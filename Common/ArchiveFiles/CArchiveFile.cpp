@@ -8,6 +8,7 @@
 
 #include <fcntl.h>
 #include <sys/mman.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -22,7 +23,13 @@ namespace {
 constexpr uint64_t MostInMemory = 256 << 20;
 constexpr uint64_t SpaceLeft = 512 << 20; // on a disk that we fill with what can be read again
 constexpr int DeepestPath = 100;          // people have no such folders; who wants to harm us has
-constexpr size_t IdleHandles = 2;
+constexpr size_t IdleHandles = 8;
+constexpr uint64_t MostRecent = 96 << 20;
+
+int GetPriority()
+{
+    return getpriority(PRIO_PROCESS, id_t(gettid()));
+}
 
 Result<std::unique_ptr<QFile>> Adopt(int descriptor)
 {
@@ -91,8 +98,7 @@ Result<> CArchiveFile::Load()
             return;
         for (size_t i = 0; i < members.size(); ++i)
             AddMember(uint32_t(i), members[i]);
-        const std::lock_guard lock(m_lock);
-        m_idle.push_back(std::move(*handle));
+        GiveBack(std::move(*handle));
     });
     return m_loaded;
 }
@@ -173,9 +179,11 @@ Result<CArchiveFile::Handle> CArchiveFile::TakeHandle()
 {
     {
         const std::lock_guard lock(m_lock);
-        if (!m_idle.empty()) {
-            Handle handle = std::move(m_idle.back());
-            m_idle.pop_back();
+        // People don't wait for a helper of the background.
+        const auto idle = std::ranges::find(m_idle, GetPriority(), &std::pair<int, Handle>::first);
+        if (idle != m_idle.end()) {
+            Handle handle = std::move(idle->second);
+            m_idle.erase(idle);
             return handle;
         }
     }
@@ -185,7 +193,54 @@ Result<CArchiveFile::Handle> CArchiveFile::TakeHandle()
     return handle;
 }
 
+void CArchiveFile::GiveBack(Handle handle)
+{
+    const std::lock_guard lock(m_lock);
+    if (m_idle.size() < IdleHandles)
+        m_idle.emplace_back(GetPriority(), std::move(handle));
+}
+
+// The same contents, with a place of its own in them.
+static std::unique_ptr<QFile> OpenAgain(const QFile& file)
+{
+    const int descriptor = open(("/proc/self/fd/" + std::to_string(file.handle())).c_str(), O_RDONLY | O_CLOEXEC);
+    auto again = std::make_unique<QFile>();
+    return descriptor >= 0 && again->open(descriptor, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle)
+        ? std::move(again)
+        : nullptr;
+}
+
+std::unique_ptr<QFile> CArchiveFile::FindRecent(int node)
+{
+    const std::lock_guard lock(m_lock);
+    const auto known = std::ranges::find(m_recent, node, &Recent::node);
+    if (known == m_recent.end())
+        return {};
+    m_recent.splice(m_recent.begin(), m_recent, known);
+    return OpenAgain(*m_recent.front().file);
+}
+
 Result<std::unique_ptr<QFile>> CArchiveFile::Read(int node, const QString& password, const PlugInProgress& progress)
+{
+    if (auto recent = FindRecent(node))
+        return recent;
+    auto file = Extract(node, password, progress);
+    auto again = file && uint64_t((*file)->size()) <= MostRecent ? OpenAgain(**file) : nullptr;
+    if (!again)
+        return file;
+    std::list<Recent> old; // let go after the lock
+    const std::lock_guard lock(m_lock);
+    m_recent.push_front({node, std::move(*file)});
+    uint64_t total = 0;
+    for (auto kept = m_recent.begin(); kept != m_recent.end(); ++kept)
+        if ((total += uint64_t(kept->file->size())) > MostRecent) {
+            old.splice(old.end(), m_recent, kept, m_recent.end());
+            break;
+        }
+    return again;
+}
+
+Result<std::unique_ptr<QFile>> CArchiveFile::Extract(int node, const QString& password, const PlugInProgress& progress)
 {
     const Node& file = GetNode(node);
     if (file.members.empty() || file.info.kind != FileKind::File)
@@ -201,11 +256,8 @@ Result<std::unique_ptr<QFile>> CArchiveFile::Read(int node, const QString& passw
     if (!handle)
         return tl::unexpected(handle.error());
     const int result = (*handle)->Extract(file.members.front(), password, (*target)->handle(), progress);
-    if (result != CodecLease::Crashed) {
-        const std::lock_guard lock(m_lock);
-        if (m_idle.size() < IdleHandles)
-            m_idle.push_back(std::move(*handle));
-    }
+    if (result != CodecLease::Crashed)
+        GiveBack(std::move(*handle));
     if (result != PlugInOk)
         return tl::unexpected(ExplainArchiveError(result));
     return target;

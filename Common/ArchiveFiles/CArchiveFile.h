@@ -10,6 +10,7 @@
 #include <QHash>
 
 #include <condition_variable>
+#include <list>
 #include <mutex>
 #include <thread>
 
@@ -46,9 +47,12 @@ public:
 private:
     using Handle = std::unique_ptr<CArchiveHandle>;
     Result<Handle> TakeHandle();
+    void GiveBack(Handle handle);
     int AddNode(int parent, const QString& name, FileKind kind);
     void AddMember(uint32_t index, const CArchiveHandle::Member& member);
 
+    Result<std::unique_ptr<QFile>> Extract(int node, const QString& password, const PlugInProgress& progress);
+    std::unique_ptr<QFile> FindRecent(int node);
     Result<std::unique_ptr<QFile>> ReadFromPass(int node, const PlugInProgress& progress);
     bool BeginPass(); // false: there is no room for all of it
     void RunPass(const std::stop_token& quit);
@@ -64,8 +68,14 @@ private:
     uint32_t m_flags = 0;
     int m_smallestSecret = -1; // node
 
-    std::mutex m_lock; // guards what follows
-    std::vector<Handle> m_idle;
+    std::mutex m_lock;                          // guards what follows
+    std::vector<std::pair<int, Handle>> m_idle; // with the priority of the thread that started their helper
+    // Whoever looks at a picture opens it several times: for its size, its metadata, its pixels.
+    struct Recent {
+        int node;
+        std::unique_ptr<QFile> file;
+    };
+    std::list<Recent> m_recent; // the last one first
 
     // Of archives that are read from the beginning to the end: all members, one behind the other, in a file that
     // nobody else sees.

@@ -72,6 +72,7 @@ with Desktop(sys.argv[1]) as desktop:
     # Closed, it is nowhere.
     choose(program, "Close private folder")
     program.wait_idle()
+    program.row("IMG_001.jpg")
     assert not program.rows("veil.jpg") and not program.rows("Honeymoon")
     shot("closed")
     program.close()

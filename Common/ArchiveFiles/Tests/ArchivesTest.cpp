@@ -143,8 +143,10 @@ TEST_F(Archives, FromStrangersLeadNowhereAndStayAsTheyWere)
     EXPECT_EQ(CArchives::Get().Apply(zip, {&add, 1}, [](uint64_t, uint64_t) { return false; }).error().code, ECANCELED);
     EXPECT_EQ(Read(zip), before);
 
-    Write(u"cut.zip"_s, before.first(before.size() / 2));
-    EXPECT_THAT(Names(Path(u"cut.zip"_s)), ElementsAre());
+    // What is left of one can still be read, and is all that happens to it.
+    const QString cut = Write(u"cut.zip"_s, Read(Make(u"whole.zip"_s, {u"a.txt"_s, u"b.txt"_s})).first(60));
+    EXPECT_EQ(Read(cut + u"/a.txt"_s), "a.txt");
+    EXPECT_FALSE(Change(cut, {Kind::Remove, u"a.txt"_s}));
 }
 
 } // namespace

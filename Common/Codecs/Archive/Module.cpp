@@ -27,7 +27,7 @@ int Open(const orv_input* in, void** archive)
     return Safely([&] {
         auto opened = std::make_unique<OpenArchive>(OpenArchive{*in, {}});
         int result = OpenZip(opened->input, opened->archive);
-        if (result == ORV_E_FORMAT)
+        if (result == ORV_E_FORMAT || result == ORV_E_DAMAGED) // also a ZIP file that lost its end
             result = OpenStream(opened->input, opened->archive);
         if (result == ORV_OK)
             *archive = opened.release();

@@ -31,9 +31,9 @@ public:
             {archive_read_support_filter_gzip, archive_read_support_filter_bzip2, archive_read_support_filter_compress,
                 archive_read_support_filter_lzma, archive_read_support_filter_xz, archive_read_support_filter_zstd})
             filter(reader);
-        for (const auto format :
-            {archive_read_support_format_7zip, archive_read_support_format_rar, archive_read_support_format_rar5,
-                archive_read_support_format_tar, archive_read_support_format_lha, archive_read_support_format_cab})
+        for (const auto format : {archive_read_support_format_7zip, archive_read_support_format_rar,
+                 archive_read_support_format_rar5, archive_read_support_format_tar, archive_read_support_format_lha,
+                 archive_read_support_format_cab, archive_read_support_format_zip})
             format(reader);
         archive_read_set_callback_data(reader, this);
         archive_read_set_read_callback(

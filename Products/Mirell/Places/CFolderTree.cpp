@@ -179,9 +179,10 @@ void CFolderTree::List(const DirEntryRefCountPtr& folder)
         });
         if (!folder)
             return;
-        const CDirRefTable excluded = marksExcluded
-            ? folders.Filter([](const IDirEntry& entry) { return entry.IsExcluded(); })
-            : CDirRefTable();
+        const CDirRefTable excluded = marksExcluded ? folders.Filter([](const IDirEntry& entry) {
+            return !CPrivateFolderRoot::IsPrivate(entry) && entry.IsExcluded();
+        })
+                                                    : CDirRefTable();
         port.Post([this, folder, excluded] { TakeExcluded(folder, excluded); });
         const CDirRefTable leaves = FindLeaves(folder, folders, hiddenToo, archivesToo, quit.GetStopToken());
         port.Post([this, folder, leaves] { TakeLeaves(folder, leaves); });
