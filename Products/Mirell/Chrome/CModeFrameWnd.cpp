@@ -299,9 +299,15 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
             m_autoHideBars[side] = new CAutoHideBar(this, side);
     if (!restoreState(state, LayoutVersion))
         return false;
+    bool hasNewPanes = false;
     for (const auto& [pane, place] : m_usualPlaces)
-        if (!IsNamedIn(state, *pane))
+        if (!IsNamedIn(state, *pane)) {
             Place(pane, place);
+            hasNewPanes = true;
+        }
+    // That later time Qt would crash over panes that its state doesn't have.
+    if (hasNewPanes)
+        restoreState(saveState(LayoutVersion), LayoutVersion);
     m_hiddenPanes.SetMemory(hidden);
     for (const int id : autoHidden)
         if (CMirellDockingControlBar* pane = Pane(id))

@@ -40,6 +40,8 @@ public:
         show();
     }
 
+    using CModeFrameWnd::AddPane;
+
     QString text;
     CMirellToolBar* bar = nullptr;
 
@@ -85,6 +87,26 @@ TEST(Frame, HidesThePanesOfASideAndBringsThoseBackAfterARestart)
 
     EXPECT_FALSE(frame.LoadLayout(layout.left(20)));
     EXPECT_EQ(Shown(frame), QList<int>({Left})); // a damaged one changes nothing
+}
+
+// The program had a new pane, and could no longer be started.
+TEST(Frame, ANewPaneJoinsTheStoredLayoutOfAMaximisedWindow)
+{
+    constexpr QSize Large(1400, 900);
+    SampleFrame before;
+    before.resize(Large);
+    const QByteArray layout = before.SaveLayout();
+    SampleFrame frame;
+    frame.hide();
+    frame.resize(400, 300);
+    frame.setWindowState(Qt::WindowMaximized);
+    frame.AddPane(new SamplePane(984, Cmd::FavoritesPane, &frame), {Qt::LeftDockWidgetArea, Left});
+    ASSERT_TRUE(frame.LoadLayout(layout));
+    frame.show();
+    frame.resize(Large);
+    QTest::qWait(50);
+    EXPECT_THAT(Shown(frame), testing::Contains(Cmd::FavoritesPane));
+    EXPECT_TRUE(frame.tabifiedDockWidgets(frame.Pane(Left)).contains(frame.Pane(Cmd::FavoritesPane)));
 }
 
 TEST(Frame, KeepsTheKeysThatPeopleChose)
