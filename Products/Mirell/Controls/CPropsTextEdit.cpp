@@ -5,6 +5,7 @@
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QPainter>
+#include <QScrollBar>
 #include <QTextBlock>
 
 using namespace Qt::StringLiterals;
@@ -74,6 +75,8 @@ void CPropsTextEdit::resizeEvent(QResizeEvent* event)
     QPlainTextEdit::resizeEvent(event);
     if (event->size().width() != event->oldSize().width())
         FitHeight();
+    if (event->size().height() > event->oldSize().height())
+        verticalScrollBar()->setValue(0); // the new line had pushed the others out
 }
 
 void CPropsTextEdit::keyPressEvent(QKeyEvent* event)

@@ -9,6 +9,8 @@
 #include "Products/Mirell/Shell/CSelectionProperties.h"
 #include "Products/Mirell/Shell/IApplication.h"
 
+#include <QWidget>
+
 using orv::Str;
 
 namespace {
@@ -38,7 +40,12 @@ bool ShowDialog(const PrintJobInfo& job, CPrintImages images)
     const std::shared_ptr<orv::COptions> options
         = Application() ? Application()->GetOptions() : std::make_shared<orv::COptions>();
     CPrintDlg dialog(job, std::move(images), options->Get<orv::CColorMgtOptions>());
-    return job.showsDialog ? dialog.exec() == QDialog::Accepted : dialog.PrintSilently();
+    if (!job.showsDialog)
+        return dialog.PrintSilently();
+    const bool isPrinted = dialog.exec() == QDialog::Accepted;
+    if (job.owner) // the progress window went a moment before, and took the keyboard along
+        job.owner->window()->activateWindow();
+    return isPrinted;
 }
 
 } // namespace

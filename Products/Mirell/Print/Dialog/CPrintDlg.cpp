@@ -259,7 +259,10 @@ void CPrintDlg::ShowPage(int page)
 
 void CPrintDlg::OnChanged()
 {
+    constexpr int PageTab = 1;
     setWindowTitle(TitleOf(m_session.setup.format));
+    if (m_printer) // a layout says all that stands there
+        m_tabs->setTabVisible(PageTab, m_session.setup.format != PrintFormat::Layout);
     m_preview->Show(m_session.setup, m_page);
 }
 
@@ -371,9 +374,11 @@ bool CPrintDlg::PrintOnPaper(bool isSilent)
         return problem.isEmpty();
     }
     (void)RunWithProgress(this, Str(13331, "Printing"), work);
-    if (!problem.isEmpty())
+    if (!problem.isEmpty()) {
+        m_printer->LookAgain(); // it may have gone
         MirellMessageBox(this, Str(167109, "The pictures weren't printed: %1").arg(problem), MessageButtons::Ok,
             MessageIcon::Error, {.title = Str(13354, "Print")});
+    }
     return problem.isEmpty() && !isCancelled;
 }
 

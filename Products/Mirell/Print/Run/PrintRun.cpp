@@ -27,12 +27,42 @@ std::string PathOf(const QFile& file)
     return "/proc/self/fd/" + std::to_string(file.handle());
 }
 
-Result<> FailWith(const QFile& file)
-{
-    return Failure(Str(167119, "The pages can't be written to the folder “%1”: %2. Make room there, then try again.")
-                       .arg(ToDisplayName(GetKnownFolder(KnownFolder::Temporary)), file.errorString())
-                       .toStdString());
-}
+// A QFile forgets a failed write with the next one, and the PDF writer asks for none.
+class CCheckedDevice final : public QIODevice {
+public:
+    explicit CCheckedDevice(QFile& file)
+        : m_file(file)
+    {
+        open(WriteOnly | Unbuffered);
+    }
+
+    // What has become of all that was written until now.
+    [[nodiscard]] Result<> Check()
+    {
+        if (m_problem.isEmpty() && !m_file.flush())
+            Fail();
+        return m_problem.isEmpty()
+            ? Result<>()
+            : Failure(Str(167119, "The pages can't be written to the folder “%1”: %2. Make room there, then try again.")
+                          .arg(ToDisplayName(GetKnownFolder(KnownFolder::Temporary)), m_problem)
+                          .toStdString());
+    }
+
+protected:
+    qint64 writeData(const char* bytes, qint64 length) override
+    {
+        if (m_problem.isEmpty() && m_file.write(bytes, length) != length)
+            Fail();
+        return m_problem.isEmpty() ? length : -1;
+    }
+    qint64 readData(char* /*bytes*/, qint64 /*length*/) override { return -1; }
+
+private:
+    void Fail() { m_problem = qt_error_string(errno ? errno : ENOSPC); }
+
+    QFile& m_file;
+    QString m_problem;
+};
 
 // The printer may be gone since its queues were listed. A paused queue would take the job and print it on some other
 // day.
@@ -50,11 +80,15 @@ Result<> CheckQueue(const IPrintService& service, const std::string& name, const
                                                 .toStdString());
 }
 
-Result<> WritePdf(const CPrintPages& pages, PageRange range, QFile& file, CPagePictures& pictures)
+} // namespace
+
+Result<std::vector<JpegForPdf>> WritePdf(const CPrintPages& pages, PageRange range, QFile& file, IBatchHost& host)
 {
     constexpr double PointsInInch = 72;
     const PrintSetup& setup = pages.Setup();
-    QPdfWriter writer(&file);
+    CCheckedDevice device(file);
+    CPagePictures pictures(pages, range, host);
+    QPdfWriter writer(&device);
     writer.setCreator(u"MirellDesk"_s);
     writer.setTitle(Str(13332, "Pictures"));
     writer.setResolution(PrintSetup::UnitsPerInch);
@@ -69,15 +103,15 @@ Result<> WritePdf(const CPrintPages& pages, PageRange range, QFile& file, CPageP
         painter.save();
         PaintPrintPage(painter, pages, page, grounds, picture);
         painter.restore();
-        return file.error() == QFileDevice::NoError ? Result<>() : FailWith(file);
+        return device.Check();
     });
     painter.end();
     if (!painted)
-        return painted;
-    return file.flush() && file.error() == QFileDevice::NoError ? Result<>() : FailWith(file);
+        return Failure(painted.error().message, painted.error().code);
+    if (const Result<> written = device.Check(); !written)
+        return Failure(written.error().message);
+    return pictures.GetJpegFiles();
 }
-
-} // namespace
 
 Result<> PrintPages(const CPrintPages& pages, PageRange range, const PrintTicket& ticket, IBatchHost& host)
 {
@@ -95,16 +129,15 @@ Result<> PrintPages(const CPrintPages& pages, PageRange range, const PrintTicket
 
     std::unique_ptr<QTemporaryFile> file = MakeFile();
     if (!file->open())
-        return FailWith(*file);
-    CPagePictures pictures(pages, range, host);
-    if (const Result<> written = WritePdf(pages, range, *file, pictures); !written)
-        return written;
-    if (!pictures.GetJpegFiles().empty()) {
+        return CCheckedDevice(*file).Check();
+    const Result<std::vector<JpegForPdf>> jpegs = WritePdf(pages, range, *file, host);
+    if (!jpegs)
+        return Failure(jpegs.error().message, jpegs.error().code);
+    if (!jpegs->empty()) {
         std::unique_ptr<QTemporaryFile> finished = MakeFile();
         if (!finished->open())
-            return FailWith(*finished);
-        if (const Result<> used = (*service)->UseJpegFiles(PathOf(*file), PathOf(*finished), pictures.GetJpegFiles());
-            !used)
+            return CCheckedDevice(*finished).Check();
+        if (const Result<> used = (*service)->UseJpegFiles(PathOf(*file), PathOf(*finished), *jpegs); !used)
             return used;
         file = std::move(finished);
     }

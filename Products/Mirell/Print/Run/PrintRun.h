@@ -11,9 +11,15 @@
 
 inline constexpr int PrintWasCancelled = -11; // Error::code of all of these; the others are sentences for people
 
+class QFile;
+
 struct PageRange {
     int first = 1, last = INT_MAX; // all that there are
 };
+
+// Answers the JPEG files whose bytes are still to take the place of a stand-in.
+[[nodiscard]] orv::Result<std::vector<JpegForPdf>> WritePdf(
+    const CPrintPages& pages, PageRange range, QFile& file, IBatchHost& host);
 
 [[nodiscard]] orv::Result<> PrintPages(
     const CPrintPages& pages, PageRange range, const PrintTicket& ticket, IBatchHost& host);

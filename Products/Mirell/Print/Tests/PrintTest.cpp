@@ -207,6 +207,16 @@ public:
     BatchAnswer answer = BatchAnswer::Yes;
 };
 
+TEST(PrintRun, AFullDiskIsNoPrint)
+{
+    CYesHost host;
+    QFile full(u"/dev/full"_s);
+    ASSERT_TRUE(full.open(QIODevice::WriteOnly));
+    const auto written = WritePdf(CPrintPages(OnePage(), Pictures({{600, 400}})), {1, 1}, full, host);
+    ASSERT_FALSE(written);
+    EXPECT_THAT(written.error().message, testing::HasSubstr("Make room"));
+}
+
 TEST(SheetFiles, AreNumberedAndLeadToTheirPictures)
 {
     const QTemporaryDir folder;
