@@ -87,6 +87,7 @@ public:
         bool isTable = false;
         uint32_t rows = 0, lostRows = 0; // that are there; that should be there too
         bool areMemosCut = false;
+        uint32_t changes = 0; // another number after every change, whoever makes it
     };
     static Survey survey(const std::string& base);
     static int fillCutMemos(const std::string& base); // the lost ones are empty afterwards

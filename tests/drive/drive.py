@@ -133,6 +133,27 @@ class Desktop:
         subprocess.run([self.build / "bin" / name, *map(str, arguments)], env=self.env, check=True, timeout=30)
 
 
+    def end_restarted(self, program, name="MirellDesk"):
+        """The program ends and starts again by itself; then its new copy is ended, too."""
+        assert program.process.wait(30) == 0
+
+        def runs():
+            return any(f"/bin/{name}" in command_line(process) for process in self.processes())
+        wait_for(runs, "the new copy")
+
+        def has_ended():
+            self.start_again(name, "--kill")  # does nothing while the copy is only starting
+            return not runs()
+        wait_for(has_ended, "the new copy to end")
+
+
+def command_line(process):
+    try:
+        return Path(f"/proc/{process}/cmdline").read_text()
+    except OSError:
+        return ""
+
+
 class Program:
     def __init__(self, desktop, name, arguments):
         self.desktop = desktop

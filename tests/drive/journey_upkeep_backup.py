@@ -65,20 +65,7 @@ def restore(program, day, folder=None):
     program.wait_title("MirellDesk")
     program.click("Restore")
     program.click("Restart")
-    assert program.process.wait(30) == 0
-    wait_for(lambda: "/bin/MirellDesk" in "".join(map(command_line, desktop.processes())), "the new copy")
-
-    def has_ended():
-        desktop.start_again("MirellDesk", "--kill")  # does nothing while the copy is only starting
-        return "/bin/MirellDesk" not in "".join(map(command_line, desktop.processes()))
-    wait_for(has_ended, "the new copy to end")
-
-
-def command_line(process):
-    try:
-        return open(f"/proc/{process}/cmdline").read()
-    except OSError:
-        return ""
+    desktop.end_restarted(program)
 
 
 def expect(files, stars):

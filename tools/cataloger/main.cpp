@@ -5,7 +5,8 @@
 //     cataloger CATALOG keywords           keywords and how many pictures carry them
 //     cataloger CATALOG dates              days on which pictures were taken
 //     cataloger CATALOG find WORDS...      pictures in whose names or texts the words stand
-//     cataloger CATALOG watch FOLDER...    tells and catalogs what others do in and below the folder, until it is interrupted
+//     cataloger CATALOG watch FOLDER...    tells and catalogs what others do in and below the folder, until it is
+//     interrupted cataloger CATALOG convert OLD        makes it from the catalog of an earlier version
 //
 // CATALOG is the folder of the tables; a new one is made when there is none. Everything that the catalog wants from
 // its surroundings is left empty here, so this also proves that it needs none. The exit code is 1 when something
@@ -13,6 +14,7 @@
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Convert/ConvertCatalog.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
@@ -126,6 +128,23 @@ int PrintDates(CDataManager& data)
     return 0;
 }
 
+int Convert(const QString& catalog, const QString& old)
+{
+    const OldFormat* const format = FindOldFormat(old);
+    if (!format) {
+        fmt::print(stderr, "{} is no catalog of an earlier version\n", Text(old));
+        return 1;
+    }
+    ConversionReport report;
+    const CatalogResult result = ConvertCatalog(
+        *format, old, catalog, [](double) { return true; }, report);
+    fmt::print(
+        "{}: {} entries left out, {} tables lost\n", format->converter, report.leftOut, report.lostTables.size());
+    if (!Succeeded(result))
+        fmt::print(stderr, "it ended with {}\n", static_cast<int>(result));
+    return !Succeeded(result);
+}
+
 // Does what a window does that shows the folder.
 class CWatcher
     : public QObject
@@ -181,10 +200,13 @@ int main(int argc, char** argv)
     const QString command = arguments.value(1);
     const QStringList rest = arguments.mid(2);
 
+    if (command == u"convert" && rest.size() == 1)
+        return Convert(Absolute(arguments[0]), Absolute(rest[0]));
+
     CDataManager data({arguments.isEmpty() ? QString() : Absolute(arguments[0])});
     if (command.isEmpty() || !data.ConnectCatalog()) {
         fmt::print(stderr, "{}\n",
-            command.isEmpty() ? "cataloger CATALOG add|folders|keywords|dates|find|watch ..."
+            command.isEmpty() ? "cataloger CATALOG add|folders|keywords|dates|find|watch|convert ..."
                               : Text(data.GetConnectError()));
         return 2;
     }

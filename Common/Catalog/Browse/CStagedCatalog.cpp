@@ -1,6 +1,7 @@
 #include "Common/Catalog/Browse/CStagedCatalog.h"
 
 #include "Common/Catalog/Browse/CatalogDescriptor.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Catalog/Requests/CDatabaseRequestManager.h"
 #include "Common/Catalog/Tables/CatalogCheck.h"
@@ -10,6 +11,10 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QDateTime>
+#include <QScopeGuard>
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -154,10 +159,13 @@ CatalogResult CStagedCatalog::Check(QStringList& faults, const std::function<boo
     return isStopped ? CatalogResult::Cancelled : CatalogResult::Success;
 }
 
-orv::Result<QString> CStagedCatalog::TakePlace(const QString& nameOfOld)
+orv::Result<QString> CStagedCatalog::TakePlace(const Replacement& replacement)
 {
     const QString folder = orv::GetParentPath(m_catalogPath);
-    const QString old = orv::MakeUniqueName(orv::PathCombine(folder, nameOfOld), u' ',
+    const QString name
+        = orv::Str(280015, "%1 before %2")
+              .arg(orv::GetFileNamePart(m_catalogPath), QDateTime::currentDateTime().toString(u"yyyy-MM-dd HH.mm"_s));
+    const QString old = orv::MakeUniqueName(orv::PathCombine(folder, name), u' ',
         [](const QString& path) { return !orv::FileExists(path) && !orv::FileExists(GetDescriptorPath(path)); });
     if (auto safe = SyncFiles(m_path); !safe)
         return tl::unexpected(safe.error());
@@ -167,11 +175,14 @@ orv::Result<QString> CStagedCatalog::TakePlace(const QString& nameOfOld)
     const CatalogResult held = CDatabaseRequestManager::OpenExclusiveConnection(&database);
     if (IsBusy(held) || held == CatalogResult::Stopping)
         return orv::Failure("the catalog is in use", EBUSY);
-    if (auto noted = orv::ReplaceFile(NoteIn(m_path), orv::GetFileNamePart(old).toUtf8()); !noted) {
+    auto release = qScopeGuard([&] {
         if (database.GetConnection())
             static_cast<void>(CDatabaseRequestManager::CloseExclusiveConnection(&database));
+    });
+    if (CDatabaseAccess own(m_catalogPath); replacement.isUpToDate && !replacement.isUpToDate(own))
+        return orv::Failure("the catalog has been changed meanwhile", ESTALE);
+    if (auto noted = orv::ReplaceFile(NoteIn(m_path), orv::GetFileNamePart(old).toUtf8()); !noted)
         return tl::unexpected(noted.error());
-    }
 
     const std::string mine = orv::ToFileBytes(m_path), theirs = orv::ToFileBytes(m_catalogPath);
     const bool hadOld = orv::FileExists(m_catalogPath);
@@ -192,16 +203,36 @@ orv::Result<QString> CStagedCatalog::TakePlace(const QString& nameOfOld)
         if (error != 0)
             static_cast<void>(orv::DeleteFile(GetDescriptorPath(old)));
     }
-    if (error != 0) {
-        if (database.GetConnection())
-            static_cast<void>(CDatabaseRequestManager::CloseExclusiveConnection(&database));
+    if (error != 0)
         return orv::Failure(std::string("the catalogs can't be exchanged: ") + strerror(error), error);
-    }
     SyncFolder(folder);
     m_exists = false;
     Finish(m_catalogPath);
-    CConnectionManager::Get().Retire(m_catalogPath);
+    if (replacement.isOurs) {
+        release.dismiss();
+        CConnectionManager::Get().Retire(m_catalogPath);
+    }
     return hadOld ? old : QString();
+}
+
+void DropReplacedCatalog(const QString& old, const QString& present)
+{
+    CDBConnectionCore core;
+    const CDBTableManager tables(core);
+    QStringList files;
+    bool isEmpty = true;
+    for (orv::CFolderReader reader(old); reader.Next();) {
+        const QString name = reader.Name(), path = orv::PathCombine(old, name);
+        if (tables.IsCatalogFile(name) || name == ExportInfoName)
+            files << path;
+        else if (!orv::RenameFile(path, orv::PathCombine(present, name)))
+            isEmpty = false;
+    }
+    for (const QString& file : files)
+        static_cast<void>(orv::DeleteFile(file));
+    static_cast<void>(orv::DeleteFile(GetDescriptorPath(old)));
+    if (isEmpty)
+        static_cast<void>(orv::DeleteEmptyFolder(old));
 }
 
 void FinishStagedCatalog(const QString& catalogPath)

@@ -5,10 +5,12 @@
 #pragma once
 
 #include "Common/Catalog/Interfaces/CDBInterfaceBase.h"
+#include "Common/Catalog/Records/CDBFolderRec.h"
 #include "Common/Catalog/Records/CDBIDVector.h"
 #include "Common/Catalog/Records/UpkeepRecords.h"
 
 #include <functional>
+#include <map>
 #include <vector>
 
 class CDBProgress;
@@ -17,6 +19,30 @@ class CQueryResultQueue;
 namespace OptimizeFlag {
 enum : uint32_t { Reindex = 1, Pack = 2, Compact = 4 }; // to compact needs to pack; packing makes the indexes anew
 }
+
+namespace ExchangePart {
+enum : uint32_t { Categories = 1, Keywords = 2, Assets = 4 };
+}
+
+// The folders that every person has somewhere else, by their names in exported catalogs: "MyDocuments", "Desktop" ...
+using UserFolderPaths = std::map<QString, QString>;
+
+inline constexpr QLatin1StringView ExportInfoName{"ExportInfo.ini"}; // beside the tables of an exported catalog
+
+struct CatalogExport {
+    QString target{};    // an empty folder, or the file of a text
+    uint32_t parts = 0;  // of a text (ExchangePart); 0: a catalog of its own
+    bool isWhole = true; // else only these assets, and all that is in chosen folders
+    CDBIDVector assetIDs{};
+    UserFolderPaths userFolders{};
+};
+
+struct CatalogImport {
+    QString source{};                   // the folder of a catalog, or the file of a text
+    uint32_t flags = 0;                 // MergeFlag
+    std::map<QString, QString> disks{}; // folders here that have the files of its disks, by their GetDBRootPath
+    UserFolderPaths userFolders{};      // take the place of those that the source knows
+};
 
 class CDBMaintenanceInterface : public CDBInterfaceBase {
 public:
@@ -27,6 +53,7 @@ public:
     // A folder of the system has another place now, perhaps on another machine. One that the catalog doesn't know is no
     // failure.
     CatalogResult RebindSpecialFolder(const QString& newPath, const QString& oldPath);
+    CatalogResult RebindFolderTo(int64_t folderID, const QString& newPath); // not the top of a disk
     // A disk of another machine: what it held lies in this folder now.
     CatalogResult RebindFolderRoot(int64_t rootID, const QString& newPath);
     // Everything that is in these folders and below them. They are named by their items.
@@ -38,7 +65,15 @@ public:
     CatalogResult PurgeFTSWords(CQueryResultQueue* queue); // words that no asset has
     CatalogResult OptimizeDB(uint32_t flags, CQueryResultQueue* queue);
     CatalogResult ResetRipInfo(uint32_t& count);
+    CatalogResult GetChangeCount(uint64_t& count); // another number after every change, whoever makes it
     CatalogResult GetPhotoDiscAssetIDs(CDBIDSet& assetIDs);
+
+    // Exchange: CatalogExchange.cpp. Nothing is left of an export that fails. An import that fails has done a part of
+    // its work, so it is done to a copy of the catalog.
+    CatalogResult ExportCatalog(const CatalogExport& what, CQueryResultQueue* queue);
+    CatalogResult ImportCatalog(const CatalogImport& what, CQueryResultQueue* queue);
+    // The disks that a catalog or text knows as built in: CatalogTooOld, CatalogTooNew, BadExchangeFile, IsPhotoDisc.
+    static CatalogResult GetImportLocalFolderRootList(const QString& source, std::vector<CDBFolderRootRec>& roots);
 
     // Backups: BackupUnits.cpp
     CatalogResult GetBackupList(std::vector<CBackupInfo>& backups); // in the order of their ids
@@ -64,6 +99,9 @@ public:
 
 private:
     [[nodiscard]] CatalogResult CheckExclusive() const;
+    CatalogResult ExportText(const CatalogExport& what, CDBProgress& progress);
+    CatalogResult ImportText(const CatalogImport& what, CDBProgress& progress);
+    CatalogResult ImportTables(const CatalogImport& what, CDBProgress& progress);
     CatalogResult FindFolderOfItem(int64_t itemID, int64_t& folderID); // NotFound
     CatalogResult GetChosenFolders(const CBackupInfo& info, CDBIDSet& folderIDs);
     CatalogResult GetChosenFileTypes(int32_t flags, CDBIDSet& fileTypeIDs);

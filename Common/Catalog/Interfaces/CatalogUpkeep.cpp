@@ -3,6 +3,7 @@
 #include "Common/Catalog/Interfaces/CDBFolderInterface.h"
 #include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
 #include "Common/Catalog/Interfaces/Private/CDBFolderPath.h"
+#include "Common/Catalog/Interfaces/Private/FolderPlaces.h"
 #include "Common/Catalog/Records/CatalogChange.h"
 #include "Common/Catalog/Records/CDBProgress.h"
 #include "Common/Catalog/Records/CQueryResultQueue.h"
@@ -13,23 +14,14 @@
 #include "Common/Catalog/Tables/Folders/CDBFolderRootTable.h"
 #include "Common/Catalog/Tables/Folders/CDBFolderTable.h"
 #include "Common/Catalog/Tables/Thumbnails/ThumbnailTables.h"
-#include "Common/Platform/FileName.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/XBase/Code4.h"
 
 #include <algorithm>
 
 using enum CatalogResult;
-
-namespace {
-
-QString PathBelow(const QString& path, const QString& mountPoint)
-{
-    return orv::ToStoredPath(path.mid(orv::SetTrailingSlash(mountPoint, orv::Slash::Add).size()));
-}
-
-} // namespace
 
 CatalogResult CDBMaintenanceInterface::CheckExclusive() const
 {
@@ -67,14 +59,22 @@ CatalogResult CDBMaintenanceInterface::RebindSpecialFolder(const QString& newPat
     bool added = false;
     CDBFolderRec old;
     const CatalogResult found = folders.GetFolderInfoForPath(
-        root->FOLD_RT_ID, PathBelow(oldPath, root->SYS_PATH), MissingFolders::StayAway, added, old);
+        root->FOLD_RT_ID, GetStoredPathBelow(oldPath, root->SYS_PATH), MissingFolders::StayAway, added, old);
     if (found == NotFound || old.PRNT_ID == 0)
         return Success;
     CATALOG_TRY(found);
+    return RebindFolderTo(old.FOLDER_ID, newPath);
+}
 
+CatalogResult CDBMaintenanceInterface::RebindFolderTo(int64_t folderID, const QString& newPath)
+{
+    CATALOG_TRY(CheckWritable());
+    CDBFolderInterface folders(m_core);
+    CDBFolderRec old;
     int64_t newRootID = 0;
+    CATALOG_TRY(folders.GetFolderInfo(folderID, old));
     CATALOG_TRY(AddFolderRoot(newPath, newRootID));
-    const QString place = PathBelow(newPath, orv::FindMountPoint(newPath));
+    const QString place = GetStoredPathBelow(newPath, orv::FindMountPoint(newPath));
     CATALOG_TRY(folders.RebindFolder(old.FOLDER_ID, newRootID, place));
     // The folder has an item at its new place. The old one would show a folder that isn't there.
     auto& assets = Tables().Get<CDBAssetTable>();
@@ -98,7 +98,7 @@ CatalogResult CDBMaintenanceInterface::RebindFolderRoot(int64_t rootID, const QS
     old.FOLD_RT_ID = rootID;
     CATALOG_TRY(folders.GetFolderRootRec(old));
     CATALOG_TRY(folders.GetFolderRootByRootPath(target.GetDBRootPath(), present));
-    const QString place = PathBelow(newPath, volume->mountPoint);
+    const QString place = GetStoredPathBelow(newPath, volume->mountPoint);
     if (present.FOLD_RT_ID == rootID && place.isEmpty())
         return Success;
     if (present.FOLD_RT_ID == 0 && place.isEmpty()) { // the whole volume is the disk's
@@ -199,6 +199,14 @@ CatalogResult CDBMaintenanceInterface::ResetRipInfo(uint32_t& count)
     count = 0;
     CATALOG_TRY(CheckWritable());
     return Tables().Get<CDBAssetTable>().ResetRipInfo(count);
+}
+
+CatalogResult CDBMaintenanceInterface::GetChangeCount(uint64_t& count)
+{
+    count = 0;
+    for (CDBTableBase* table : Tables().GetAllTables())
+        count += xbase::Code4::survey(m_core.TablePath(table->Name())).changes;
+    return Success;
 }
 
 CatalogResult CDBMaintenanceInterface::GetPhotoDiscAssetIDs(CDBIDSet& assetIDs)

@@ -153,6 +153,18 @@ CatalogResult CDatabaseRequestManager::OptimizeWordTable(CAssetDatabase* databas
     return RunAloneAndReport<&CDBMaintenanceInterface::PurgeFTSWords>(database, report);
 }
 
+CatalogResult CDatabaseRequestManager::ExportCatalog(
+    CAssetDatabase* database, const CatalogExport& what, const Report& report)
+{
+    return RunAloneAndReport<&CDBMaintenanceInterface::ExportCatalog>(database, report, what);
+}
+
+CatalogResult CDatabaseRequestManager::ImportCatalog(
+    CAssetDatabase* database, const CatalogImport& what, const Report& report)
+{
+    return RunAloneAndReport<&CDBMaintenanceInterface::ImportCatalog>(database, report, what);
+}
+
 CatalogResult CDatabaseRequestManager::StreamOrphanAssetCheckRecs(CAssetDatabase* database, const CDBIDVector& rootIDs,
     const std::function<bool(std::vector<CDBOrphanAssetCheckRec>&)>& take)
 {

@@ -343,7 +343,10 @@ struct CDatabaseRequestManager {
     // Upkeep and backups. What has a `Report` has the catalog for itself meanwhile, unless the caller holds it already.
     static constexpr Operation<&CDBMaintenanceInterface::AddFolderRoot> AddFolderRootOfPath{};
     static constexpr Operation<&CDBMaintenanceInterface::RebindSpecialFolder> RebindSpecialFolder{};
+    static constexpr Operation<&CDBMaintenanceInterface::RebindFolderTo> RebindFolderTo{};
+    static constexpr Operation<&CDBMaintenanceInterface::RebindFolderRoot> RebindFolderRoot{};
     static constexpr Operation<&CDBMaintenanceInterface::ResetRipInfo> ResetRipInfo{};
+    static constexpr Operation<&CDBMaintenanceInterface::GetChangeCount> GetChangeCount{};
     static constexpr Operation<&CDBMaintenanceInterface::GetBackupList> GetBackupList{};
     static constexpr Operation<&CDBMaintenanceInterface::GetBackupSize> GetBackupSize{};
     static constexpr Operation<&CDBMaintenanceInterface::AddBackupUnit> AddBackupUnit{};
@@ -361,6 +364,8 @@ struct CDatabaseRequestManager {
     static CatalogResult OptimizeDB(
         CAssetDatabase* database, uint32_t flags, const Report& report = {}); // OptimizeFlag
     static CatalogResult OptimizeWordTable(CAssetDatabase* database, const Report& report = {});
+    static CatalogResult ExportCatalog(CAssetDatabase* database, const CatalogExport& what, const Report& report = {});
+    static CatalogResult ImportCatalog(CAssetDatabase* database, const CatalogImport& what, const Report& report = {});
     static CatalogResult StreamOrphanAssetCheckRecs(CAssetDatabase* database, const CDBIDVector& rootIDs,
         const std::function<bool(std::vector<CDBOrphanAssetCheckRec>&)>& take);
 

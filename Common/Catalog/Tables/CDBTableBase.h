@@ -73,6 +73,7 @@ public:
     virtual CatalogResult AddDefaultRecords() { return CatalogResult::Success; }
     [[nodiscard]] bool IsOpen() const { return m_data && m_data->isOpen(); }
     [[nodiscard]] const std::string& Name() const { return m_schema.name; }
+    [[nodiscard]] const std::string& IDColumn() const { return m_schema.idField; }
 
     // What becomes of a table that can't be opened.
     enum class Loss { Fails, MissingIsMadeAnew, IsMadeAnew };
@@ -102,9 +103,8 @@ public:
     CatalogResult CheckEmpty();                          // InUse when it has a row, even a deleted one
     CatalogResult DisableAutoIncrement();                // new rows keep the ids that they are given
 
-    // Copies. Rows keep their ids; only the whole copy of a table with rows goes on giving ids by itself.
+    // Copies. Rows keep their ids and stamps, and the copy goes on giving new ones.
     CatalogResult CopyToFolder(const CopyTarget& target, bool structureOnly = false);
-    CatalogResult CreateEmptyCopy(const CopyTarget& target); // one that gives ids and stamps
     // The live rows whose `column` is among the ids. `copied` may look at each copy and change it.
     using RowCopied = std::function<void(xbase::Data4& copy)>;
     CatalogResult CopySubsetTo(

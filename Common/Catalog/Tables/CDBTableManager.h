@@ -58,6 +58,9 @@ public:
     // The whole catalog for another folder, which has none, and the way back: what another one has is added to this.
     // A merge that is stopped leaves a part of it here, so it is done to a copy.
     CatalogResult ExportTables(const QString& folder, CDBProgress* progress = nullptr);
+    // Only these assets, and all that is in and below the folders whose items are among them. The lists of categories,
+    // keywords and collections are whole.
+    CatalogResult ExportSelection(const QString& folder, const CDBIDVector& assetIDs, CDBProgress* progress = nullptr);
     CatalogResult ImportTables(CDBTableManager& source, uint32_t flags, CDBProgress* progress = nullptr); // MergeFlag
 
     // Of one batch: see CDBConnectionCore::StartOptimization.
@@ -82,6 +85,7 @@ private:
         CDBTableBase& list, std::map<int64_t, std::unique_ptr<Table>>& tables, bool rebuildIndexes);
     CatalogResult AddDefaultTypes();
     [[nodiscard]] std::vector<CDBTableBase*> TablesOf(uint32_t groups) const;
+    CatalogResult AddFoldersAbove(xbase::IdSet& assetIDs, xbase::IdSet& folderIDs) const;
 
     CDBConnectionCore& m_core;
     std::vector<std::unique_ptr<CDBTableBase>> m_tables; // in the order in which they are made and opened

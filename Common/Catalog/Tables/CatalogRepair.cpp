@@ -101,7 +101,8 @@ public:
             CATALOG_TRY(config.AddDefaultRecords());
         }
         CATALOG_TRY(GiveHomes());
-        CATALOG_TRY(DropLooseRows());
+        int64_t dropped = 0;
+        CATALOG_TRY(DropLooseRows(m_core, dropped));
         if (std::ranges::any_of(m_report.damage, ComesFromScans, &TableDamage::file))
             return ChangeRows(m_tables.Get<CDBAssetTable>(), [](xbase::Data4& row) {
                 WriteField(*row.field("LMTSCNCMPL"), FileTime::None);
@@ -119,21 +120,9 @@ private:
             m_report.damage.push_back({file});
     }
 
-    // `change` gets each live row that is there now, and says whether it wrote to it.
     CatalogResult ChangeRows(CDBTableBase& table, const std::function<bool(xbase::Data4&)>& change, uint32_t rows = 0)
     {
-        xbase::Data4& data = table.Data();
-        rows = rows ? rows : data.recCount();
-        for (uint32_t row = 1; row <= rows; ++row)
-            if (data.go(row) != xbase::Done || (!data.deleted() && change(data) && data.write() != xbase::Done))
-                return m_core.CheckKitError();
-        return Success;
-    }
-
-    static bool LeadsNowhere(xbase::Data4& row, const char* column, CDBTableBase& target)
-    {
-        const int64_t id = row.field(column)->asLong();
-        return id > 0 && target.CheckIDExists(id) == NoSuchRecord;
+        return ChangeAllRows(m_core, table, change, rows);
     }
 
     // Each lost folder gets a stand-in that is on no disk. All are looked for before the first is made: a table that
@@ -183,30 +172,49 @@ private:
         return Success;
     }
 
-    // A row that goes may leave others loose.
-    CatalogResult DropLooseRows()
-    {
-        for (bool again = true; std::exchange(again, false);)
-            for (const TableReference& reference : ListReferences(m_tables.GetAllTables()))
-                CATALOG_TRY(ChangeRows(*reference.table, [&](xbase::Data4& row) {
-                    if (!LeadsNowhere(row, reference.column, *reference.target))
-                        return false;
-                    const std::string_view column = reference.column;
-                    if (column == "FILE_TP_ID" || column == "PRNT_ID" || reference.table->Name() == "DateInfo") {
-                        WriteField(*row.field(column), column == "FILE_TP_ID" ? UnknownFileType : int64_t{0});
-                        return true;
-                    }
-                    return again = reference.table->Name() != "Asset" && row.deleteRec() == xbase::Done;
-                }));
-        return Success;
-    }
-
     CDBConnectionCore& m_core;
     CDBTableManager& m_tables;
     CatalogRepairReport& m_report;
 };
 
 } // namespace
+
+CatalogResult ChangeAllRows(
+    CDBConnectionCore& core, CDBTableBase& table, const std::function<bool(xbase::Data4& row)>& change, uint32_t rows)
+{
+    xbase::Data4& data = table.Data();
+    rows = rows ? rows : data.recCount();
+    for (uint32_t row = 1; row <= rows; ++row)
+        if (data.go(row) != xbase::Done || (!data.deleted() && change(data) && data.write() != xbase::Done))
+            return core.CheckKitError();
+    return Success;
+}
+
+bool LeadsNowhere(xbase::Data4& row, const char* column, CDBTableBase& target)
+{
+    const int64_t id = row.field(column)->asLong();
+    return id > 0 && target.CheckIDExists(id) == NoSuchRecord;
+}
+
+CatalogResult DropLooseRows(CDBConnectionCore& core, int64_t& dropped)
+{
+    for (bool again = true; std::exchange(again, false);) // a row that goes may leave others loose
+        for (const TableReference& reference : ListReferences(core.Tables().GetAllTables()))
+            CATALOG_TRY(ChangeAllRows(core, *reference.table, [&](xbase::Data4& row) {
+                if (!LeadsNowhere(row, reference.column, *reference.target))
+                    return false;
+                const std::string_view column = reference.column;
+                if (column == "FILE_TP_ID" || column == "PRNT_ID" || reference.table->Name() == "DateInfo") {
+                    WriteField(*row.field(column), column == "FILE_TP_ID" ? UnknownFileType : int64_t{0});
+                    return true;
+                }
+                if (reference.table->Name() == "Asset" || row.deleteRec() != xbase::Done)
+                    return false;
+                ++dropped;
+                return again = true;
+            }));
+    return Success;
+}
 
 std::vector<TableDamage> FindCutTables(const QString& folder)
 {

@@ -9,7 +9,15 @@
 
 #include <QStringList>
 
+#include <cstdint>
+#include <functional>
 #include <vector>
+
+class CDBConnectionCore;
+class CDBTableBase;
+namespace xbase {
+class Data4;
+}
 
 struct TableDamage {
     QString file;          // "Asset.dbf"
@@ -28,3 +36,11 @@ struct CatalogRepairReport {
 
 // Nobody may have the catalog open, and it must be of the current version.
 CatalogResult RepairCatalog(const QString& folder, CatalogRepairReport& report);
+
+// For other work on whole tables, by somebody who has the catalog to himself. `change` gets each live row that is there
+// now, or the first `rows`, and says whether it wrote to it.
+CatalogResult ChangeAllRows(CDBConnectionCore& core, CDBTableBase& table,
+    const std::function<bool(xbase::Data4& row)>& change, uint32_t rows = 0);
+[[nodiscard]] bool LeadsNowhere(xbase::Data4& row, const char* column, CDBTableBase& target);
+// Takes away ids that lead nowhere, and rows that mean nothing without them. Folders and pictures have a home before.
+CatalogResult DropLooseRows(CDBConnectionCore& core, int64_t& dropped);

@@ -62,12 +62,13 @@ Code4::Survey SurveyTable(const std::string& base)
     const uint64_t room = size > header.headerLength ? (size - header.headerLength) / header.rowLength : 0;
     const auto memos = File::Open(base + ".fpt", File::Access::Read);
     Code4::Survey survey{true, static_cast<uint32_t>(std::min<uint64_t>(room, header.rowCount))};
+    survey.changes = header.counter;
     survey.lostRows = header.rowCount - survey.rows;
     survey.areMemosCut = memos && survey.rows > 0 && FindEndOfCutMemos(*memos) != 0;
     // Who has it open looks after it, and may be in the middle of a change.
     if ((survey.lostRows > 0 || survey.areMemosCut)
         && (file->IsLocked(LockByte::Presence) || HeaderOf(*file).counter != header.counter))
-        return {true, survey.rows};
+        return {.isTable = true, .rows = survey.rows, .changes = header.counter};
     return survey;
 }
 

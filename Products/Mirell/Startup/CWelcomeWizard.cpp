@@ -1,6 +1,7 @@
 #include "Products/Mirell/Startup/CWelcomeWizard.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Convert/FindOldCatalogs.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/ThemeLib/Look.h"
@@ -87,7 +88,8 @@ CMirellPropertyPage* CWelcomeWizard::MakeBeginPage()
     page->SetAction(Str(223008, "Look at my pictures"));
     page->Body()->addWidget(Heading(Str(223009, "Or begin with one picture")));
     for (const auto& [text, command] : {std::pair{TextId(223010, "Open a picture…"), u"Open"_s},
-             {TextId(223011, "Make a new picture…"), u"NewPicture"_s}}) {
+             {TextId(223011, "Make a new picture…"), u"NewPicture"_s},
+             {TextId(223015, "Bring in the catalog of an earlier version…"), u"ImportCatalog"_s}}) {
         if (!dynamic_cast<IManageHost*>(&m_browser) || !FindCommand(command))
             continue;
         QPushButton* const button = PushButton(Str(text));
@@ -95,6 +97,12 @@ CMirellPropertyPage* CWelcomeWizard::MakeBeginPage()
         connect(button, &QPushButton::clicked, this, [this, command = command] {
             m_command = command;
             accept();
+        });
+        if (command != u"ImportCatalog")
+            continue;
+        button->hide();
+        m_search.Run([port = m_port, button](const std::stop_token&) {
+            port.Post([button, hasOne = !FindOldCatalogs().isEmpty()] { button->setVisible(hasOne); });
         });
     }
     page->Body()->addWidget(Note(Str(223012, "Help › Welcome shows these pages again.")));

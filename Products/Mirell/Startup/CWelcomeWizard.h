@@ -4,6 +4,8 @@
 #pragma once
 
 #include "Common/ThemeLib/CMirellWizard.h"
+#include "Common/Threads/CancellableTaskRunner.h"
+#include "Common/Threads/UiPort.h"
 
 class COptionsDlgTemplate;
 class IBrowser;
@@ -11,6 +13,7 @@ class IBrowser;
 class CWelcomeWizard : public CMirellWizard {
 public:
     explicit CWelcomeWizard(IBrowser& browser);
+    ~CWelcomeWizard() override { m_port.Close(); }
 
     void done(int result) override; // also with Cancel, the next start shows it only when people ticked that
 
@@ -25,4 +28,7 @@ private:
     QCheckBox* m_isDefaultViewer = nullptr;
     QCheckBox* m_showsAgain = nullptr;
     QString m_command; // runs when it has closed
+
+    orv::UiPort m_port{this};
+    orv::CancellableTaskRunner m_search; // for catalogs of earlier versions
 };

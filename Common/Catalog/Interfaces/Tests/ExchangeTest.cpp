@@ -1,4 +1,5 @@
 // Tables between catalogs: merges, copies, and the upkeep that replaces a table.
+#include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
 #include "Common/Catalog/Interfaces/CDBTestInterface.h"
 #include "Common/Catalog/Interfaces/Tests/TestCatalog.h"
@@ -17,6 +18,8 @@
 #include "Common/Catalog/Tables/Trees/CollectionTables.h"
 #include "Common/Catalog/Tables/Trees/KeywordTables.h"
 #include "Common/Catalog/Tables/Upkeep/AcceleratorTables.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/XBase/XBase.h"
 
 using enum CatalogResult;
@@ -346,6 +349,124 @@ TEST_F(Exchange, AWholeCatalogGoesOverWithItsFolders)
     int64_t folderID = 0;
     EXPECT_EQ(ours.Table<CDBAssetTable>().GetAssetFolderID(harbour, folderID), Success);
     EXPECT_EQ(folderID, ours.AddFolder("City\\New"));
+}
+
+TEST_F(Exchange, ASelectionIsACatalogThatGoesOn)
+{
+    const auto describe = [&](int64_t id, const QString& caption) {
+        CDBAssetRec asset{.ASSET_ID = id, .CAPTION = caption, .ChangedFields = AssetField::CAPTION};
+        ASSERT_EQ(ours.Table<CDBAssetTable>().UpdateRecord(asset, false), Success);
+    };
+    describe(tower, "Sunset");
+    describe(boat, "Secret");
+    ours.SetThumbnail(tower, "of the tower");
+    ours.SetThumbnail(boat, "of the boat");
+    ours.AddFace(tower, "ann", "Ann");
+    ours.AddFace(boat, "bob", "Bob");
+    int64_t city = 0;
+    ASSERT_EQ(ours.Table<CDBAssetTable>().FindAssetByFolderAndName(ours.topFolderID, "City", city), Success);
+
+    ours.Connect(CatalogAccess::Exclusive);
+    const CatalogExport what{.target = target.path(), .isWhole = false, .assetIDs = {city}, .userFolders = {}};
+    ASSERT_EQ(ours.Get<CDBMaintenanceInterface>().ExportCatalog(what, nullptr), Success);
+
+    EXPECT_THAT(Copied("Asset", "NAME"), ElementsAre("City", "Old", "tower.jpg"));
+    EXPECT_THAT(Copied("FTSWordTable", "FTSWORD"), ElementsAre("sunset")) << "nothing of other pictures";
+    EXPECT_THAT(Copied("Person", "NAME"), ElementsAre("Ann"));
+    EXPECT_THAT(Copied("Thumb1", "THUMBNAIL"), ElementsAre("of the tower"));
+    CDBConnection exported;
+    ASSERT_EQ(exported.Connect(target.path(), CatalogAccess::Shared), Success);
+    CatalogFindings found;
+    ASSERT_EQ(CheckCatalog(exported.Core().Tables(), found), Success);
+    EXPECT_EQ((found.faults + found.leftovers).join(u'\n').toStdString(), "");
+    CDBAssetRec added{.FILE_TP_ID = 2, .FOLDER_ID = ours.topFolderID, .NAME = "new.jpg"};
+    ASSERT_EQ(exported.Get<CDBAssetInterface>()->AddAsset(added), Success);
+    EXPECT_GT(added.ASSET_ID, tower);
+    CBackupInfo backup{
+        .name = "First", .backupPath = "/media/disk/Backups/One"}; // of a table that is copied without its rows
+    ASSERT_EQ(exported.Get<CDBMaintenanceInterface>()->AddBackupUnit(0, backup), Success);
+    EXPECT_GT(backup.unitID, 0);
+}
+
+TEST_F(Exchange, ATextTellsAnotherCatalogWhatPeopleSaid)
+{
+    CDBAssetRec said{.ASSET_ID = tower, .RATING = 4, .ORVDATE = ParseFileTime("20240131 13:05:09.123")};
+    said.CAPTION = "Über <allem> & \"hier\"";
+    said.ChangedFields = AssetField::RATING | AssetField::ORVDATE | AssetField::CAPTION;
+    ASSERT_EQ(ours.Table<CDBAssetTable>().UpdateRecord(said, false), Success);
+    ASSERT_EQ(
+        ours.Table<CDBJoinKeywordAssetTable>().AddLinks(ours.Node<CDBKeywordTable>("Places\\City"), {tower}), Success);
+    ASSERT_EQ(ours.Table<CDBCollectionAssetTable>().AddLinks(ours.Node<CDBCollectionTable>("Best"), {tower}), Success);
+    ASSERT_EQ(
+        theirs.Table<CDBJoinKeywordAssetTable>().AddLinks(theirs.Node<CDBKeywordTable>("Old"), {theirBoat}), Success);
+
+    ours.Connect(CatalogAccess::Exclusive);
+    const QString file = target.filePath("List.txt");
+    constexpr uint32_t all = ExchangePart::Assets | ExchangePart::Keywords | ExchangePart::Categories;
+    auto& ourUpkeep = ours.Get<CDBMaintenanceInterface>();
+    ASSERT_EQ(ourUpkeep.ExportCatalog({.target = file, .parts = all}, nullptr), Success);
+    std::vector<CDBFolderRootRec> disks;
+    ASSERT_EQ(CDBMaintenanceInterface::GetImportLocalFolderRootList(file, disks), Success);
+    ASSERT_EQ(disks.size(), 1);
+    EXPECT_EQ(disks[0].GetDBRootPath(), ours.root.GetDBRootPath());
+    auto& upkeep = theirs.Get<CDBMaintenanceInterface>();
+    for (int twice = 0; twice < 2; ++twice)
+        ASSERT_EQ(upkeep.ImportCatalog({.source = file}, nullptr), Success);
+
+    const int64_t folderID = theirs.AddFolder("City\\Old");
+    int64_t id = 0;
+    ASSERT_EQ(theirs.Table<CDBAssetTable>().FindAssetByFolderAndName(folderID, "tower.jpg", id), Success);
+    CDBAssetRec read;
+    ASSERT_EQ(theirs.Table<CDBAssetTable>().GetAssetInfo(id, AssetField::ForReading, {}, read), Success);
+    EXPECT_EQ(std::tuple(read.RATING, read.CAPTION, read.ORVDATE), std::tuple(4, said.CAPTION, said.ORVDATE));
+    EXPECT_THAT(theirs.Paths<CDBKeywordTable>(), ElementsAre("Old", "Places", "Places/City"));
+    EXPECT_THAT(theirs.Paths<CDBCollectionTable>(), ElementsAre("Best"));
+    CollectionClass<CDBAssetLinkRec> ofBoat;
+    ASSERT_EQ(theirs.Table<CDBJoinKeywordAssetTable>().GetAssetLinks(theirBoat, ofBoat), Success);
+    EXPECT_EQ(ofBoat.GetCount(), 1U) << "what the text doesn't tell stays";
+
+    // Its disk is a folder here.
+    const QString place = theirs.folder.path();
+    const CatalogImport moved{.source = file, .disks = {{ours.root.GetDBRootPath(), place}}};
+    ASSERT_EQ(upkeep.ImportCatalog(moved, nullptr), Success);
+    CDBIDVector found;
+    ASSERT_EQ(
+        theirs.Table<CDBAssetTable>().FindIDsByName([](const QString& name) { return name == "tower.jpg"; }, found),
+        Success);
+    EXPECT_EQ(found.GetCount(), 2U);
+    for (const char* bad : {"", "/missing.txt"})
+        EXPECT_EQ(upkeep.ImportCatalog({.source = target.path() + bad + "x"}, nullptr), BadExchangeFile);
+}
+
+TEST_F(Exchange, FoldersOfAPersonBecomeThoseOfAnother)
+{
+    CDBFolderRootRec disk{.NAME = "/", .DISC_ID = "4711", .ROOT_TYPE = "Local", .SYS_PATH = "/"};
+    int64_t top = 0, folderID = 0;
+    ASSERT_EQ(theirs.Get<CDBFolderInterface>().AddFolderRoot(disk, top), Success);
+    bool added = false;
+    ASSERT_EQ(theirs.Get<CDBFolderInterface>().GetFolderIDForPath(
+                  disk.FOLD_RT_ID, "home\\anna\\Pictures", MissingFolders::AreAdded, added, folderID),
+        Success);
+    theirs.AddAsset(folderID, "anna.jpg");
+    ASSERT_EQ(theirs.Tables().ExportTables(target.path()), Success);
+    QFile info(target.filePath("ExportInfo.ini"));
+    ASSERT_TRUE(info.open(QFile::WriteOnly));
+    info.write("[ExportInfo]\r\nHome=<Local\\4711>\\home\\anna\r\n");
+    info.close();
+
+    const QString home = ours.folder.path();
+    const CatalogImport what{.source = target.path(),
+        .disks = {{disk.GetDBRootPath(), orv::FindMountPoint(home)}},
+        .userFolders = {{"Home", home}}};
+    ASSERT_EQ(ours.Get<CDBMaintenanceInterface>().ImportCatalog(what, nullptr), Success);
+    CDBIDVector ids;
+    auto& assets = ours.Table<CDBAssetTable>();
+    ASSERT_EQ(assets.FindIDsByName([](const QString& name) { return name.startsWith("anna"); }, ids), Success);
+    ASSERT_EQ(ids.GetCount(), 1U) << "no folder that isn't there";
+    QString path;
+    ASSERT_EQ(assets.GetAssetFolderID(ids.GetAt(0), folderID), Success);
+    ASSERT_EQ(ours.Table<CDBFolderTable>().GetFolderPath(folderID, path), Success);
+    EXPECT_TRUE(path.endsWith(orv::ToStoredPath(home.section('/', -1)) + "\\Pictures\\")) << path.toStdString();
 }
 
 TEST_F(Exchange, ATableIsRefilledOrReplacedWithItsIDs)

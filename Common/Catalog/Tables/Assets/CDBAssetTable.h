@@ -111,7 +111,10 @@ public:
     CatalogResult GetNextDate(const DateQuery& query, FileTime date, FileTime& next);
     CatalogResult GetPreviousDate(const DateQuery& query, FileTime date, FileTime& previous);
 
-    [[nodiscard]] CDBIDVector TakeReScanList(); // what merges with MergeFlag::ReScan have noted since the last call
+    // Of pictures that come from a catalog that doesn't say: their file type has the same name. 0: none.
+    [[nodiscard]] int64_t GetImageTypeOf(int64_t fileTypeID) const;
+    [[nodiscard]] int64_t GetImageTypeList() const; // of the values of IMAGE_TYPE
+    [[nodiscard]] CDBIDVector TakeReScanList();     // what merges with MergeFlag::ReScan have noted since the last call
 
 private:
     CatalogResult GetIndexInfo(xbase::Tag4info& tags) override;

@@ -6,8 +6,6 @@
 #include "Common/XBase/Code4.h"
 #include "Common/XBase/Data4.h"
 
-#include <QScopeGuard>
-
 #include <filesystem>
 
 using enum CatalogResult;
@@ -17,18 +15,28 @@ namespace {
 constexpr int s_copyingText = 40008;
 constexpr int s_replacingText = 40011;
 
-enum class Numbering { AsWritten, Automatic };
-
 // A temporary table with the columns and tags of `table`, also in a catalog that may only be read.
-std::unique_ptr<xbase::Data4> CreateLike(xbase::Code4& engine, xbase::Data4& table, Numbering numbering)
+std::unique_ptr<xbase::Data4> CreateLike(xbase::Code4& engine, xbase::Data4& table)
 {
-    xbase::Field4info fields(table);
-    if (numbering == Numbering::AsWritten) {
-        for (auto& field : fields.items)
-            field.code = xbase::PlainField;
-    }
-    return engine.create(nullptr, fields, xbase::Tag4info(table));
+    return engine.create(nullptr, xbase::Field4info(table), xbase::Tag4info(table));
 }
+
+// While one lives, new rows keep the ids and stamps that they are given.
+class CKeptValues {
+public:
+    explicit CKeptValues(xbase::Data4& table)
+        : m_table(table)
+    {
+        m_table.detachAutoIncrement();
+        m_table.detachAutoTimestamp();
+    }
+    ~CKeptValues() { m_table.attachAutoValues(); }
+    CKeptValues(const CKeptValues&) = delete;
+    CKeptValues& operator=(const CKeptValues&) = delete;
+
+private:
+    xbase::Data4& m_table;
+};
 
 int AppendCopy(xbase::Data4& from, xbase::Data4& to, const CDBTableBase::RowCopied& copied = {})
 {
@@ -55,23 +63,27 @@ CatalogResult CDBTableBase::CopyToFolder(const CopyTarget& target, bool structur
 {
     if (!structureOnly && m_data->recCount() > 0)
         return WriteCopy(*m_data, target);
-    const auto empty = CreateLike(m_core.Engine(), *m_data, Numbering::AsWritten);
-    return empty ? WriteCopy(*empty, target) : m_core.CheckKitError();
-}
-
-CatalogResult CDBTableBase::CreateEmptyCopy(const CopyTarget& target)
-{
-    const auto empty = CreateLike(m_core.Engine(), *m_data, Numbering::Automatic);
+    const auto empty = CreateLike(m_core.Engine(), *m_data);
     return empty ? WriteCopy(*empty, target) : m_core.CheckKitError();
 }
 
 CatalogResult CDBTableBase::CopyRows(
     const CopyTarget& target, const std::function<bool()>& wanted, const RowCopied& copied)
 {
-    const auto copy = CreateLike(m_core.Engine(), *m_data, Numbering::AsWritten);
+    const auto copy = CreateLike(m_core.Engine(), *m_data);
     if (!copy)
         return m_core.CheckKitError();
-    CATALOG_TRY(VisitAll("ID_ND_TAG", [&] { return wanted() ? Map(AppendCopy(*m_data, *copy, copied)) : Success; }));
+    int64_t lastID = 0;
+    {
+        const CKeptValues kept(*copy);
+        CATALOG_TRY(VisitAll("ID_ND_TAG", [&] {
+            if (!wanted())
+                return Success;
+            lastID = CurrentID();
+            return Map(AppendCopy(*m_data, *copy, copied));
+        }));
+    }
+    CATALOG_TRY(Map(copy->autoIncrementNext(static_cast<double>(lastID + 1))));
     return WriteCopy(*copy, target);
 }
 
@@ -111,9 +123,7 @@ CatalogResult CDBTableBase::RefillFromTable(CDBTableBase& source, int pass, CDBP
         return BadArgument;
     CATALOG_TRY(Announce(s_replacingText, progress, pass));
     CATALOG_TRY(DeleteAllRecords());
-    m_data->detachAutoIncrement();
-    m_data->detachAutoTimestamp();
-    const auto attach = qScopeGuard([&] { m_data->attachAutoValues(); });
+    const CKeptValues kept(*m_data);
     const Unlocker unlocker(*this);
     int64_t lastID = 0;
     CATALOG_TRY(source.VisitAll("ID_ND_TAG", [&] {

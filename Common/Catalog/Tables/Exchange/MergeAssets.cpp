@@ -8,6 +8,7 @@
 #include "Common/Catalog/Tables/Folders/CDBFolderRootTable.h"
 #include "Common/Catalog/Tables/Folders/CDBFolderTable.h"
 #include "Common/Catalog/Tables/Trees/AssetLinkTables.h"
+#include "Common/Utils/ResourceLibrary.h"
 
 using enum CatalogResult;
 
@@ -61,10 +62,39 @@ CatalogResult CDBAssetTable::AcceptMergeRecord(CDBTableBase&, uint32_t flags)
 
 CatalogResult CDBAssetTable::FindMergeMatch(CDBTableBase& source, int64_t& id)
 {
+    auto& folders = Tables().Get<CDBFolderTable>();
+    const QString name = Of<QString>(source, "NAME");
     CDBFolderRec folder;
-    CATALOG_TRY(Tables().Get<CDBFolderTable>().GetRecord(Translated(source, "FOLDER_ID"), folder));
-    CATALOG_TRY(IgnoreNotFound(FindAssetByFolderAndName(folder.FOLDER_ID, Of<QString>(source, "NAME"), id)));
+    CATALOG_TRY(folders.GetRecord(Translated(source, "FOLDER_ID"), folder));
+    if (Of<int64_t>(source, "FILE_TP_ID") == FolderItemType) {
+        // A folder that has become another one here has its item there.
+        int64_t theirs = 0;
+        CDBFolderRec ours;
+        CATALOG_TRY(IgnoreNotFound(
+            TablesOf(source).Get<CDBFolderTable>().FindChildFolder(Of<int64_t>(source, "FOLDER_ID"), name, theirs)));
+        if (const int64_t here = folders.GetMergedID(theirs); here > 0)
+            CATALOG_TRY(folders.GetRecord(here, ours));
+        if (ours.FOLDER_ID != 0 && (ours.PRNT_ID != folder.FOLDER_ID || ours.NAME != name))
+            return NoSuchRecord;
+    }
+    CATALOG_TRY(IgnoreNotFound(FindAssetByFolderAndName(folder.FOLDER_ID, name, id)));
     return id == 0 && folder.IS_EXCLUDE == TriState::Yes ? MergeRefused : Success;
+}
+
+int64_t CDBAssetTable::GetImageTypeOf(int64_t fileTypeID) const
+{
+    CDBFileTypeRec type;
+    int64_t itemID = 0;
+    if (fileTypeID > FolderItemType && Succeeded(Tables().Get<CDBFileTypeTable>().GetRecord(fileTypeID, type)))
+        (void)Tables().Get<CDBLookupListItemTable>().FindItemByValue(GetImageTypeList(), type.NAME, itemID);
+    return itemID;
+}
+
+int64_t CDBAssetTable::GetImageTypeList() const
+{
+    const CDBFieldSetFieldRec* const field
+        = Tables().Get<CDBFieldSetFieldTable>().FindByText(orv::TextId(40155, "Picture type"));
+    return field ? field->LUL_ID : 0;
 }
 
 // All that the other catalog knows of its current asset, with the ids of this one.
@@ -75,6 +105,8 @@ CatalogResult CDBAssetTable::ReadMerged(CDBTableBase& source, CDBAssetRec& recor
     record.FOLDER_ID = Translated(source, "FOLDER_ID");
     record.FILE_TP_ID = Translated(source, "FILE_TP_ID");
     record.IMAGE_TYPE = Translated(source, "IMAGE_TYPE");
+    if (record.IMAGE_TYPE == 0)
+        record.IMAGE_TYPE = GetImageTypeOf(record.FILE_TP_ID);
     record.ChangedFields = AssetField::ForAdding;
 
     CDBIDVector fieldIDs; // the same number may be another field here

@@ -1,5 +1,6 @@
 // All tables at once: a copy of a catalog for another folder, and another catalog that is merged into this one.
 #include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
+#include "Common/Catalog/Tables/Assets/WordTables.h"
 #include "Common/Catalog/Tables/CDBTableManager.h"
 #include "Common/Catalog/Tables/Faces/FaceTables.h"
 #include "Common/Catalog/Tables/Faces/PersonTables.h"
@@ -30,6 +31,103 @@ CatalogResult CDBTableManager::ExportTables(const QString& folder, CDBProgress* 
         &Get<CDBBackupRootTable>(), &Get<CDBBackupUnitTable>(), &Get<CDBJoinBackupAssetTable>()};
     for (CDBTableBase* table : GetAllTables())
         CATALOG_TRY(table->CopyToFolder({.folder = folder, .progress = progress}, std::ranges::count(own, table) > 0));
+    return WriteVersionFile(folder);
+}
+
+// The folders of these assets up to the tops, and the items that show them.
+CatalogResult CDBTableManager::AddFoldersAbove(xbase::IdSet& assetIDs, xbase::IdSet& folderIDs) const
+{
+    auto& assets = Get<CDBAssetTable>();
+    auto& folders = Get<CDBFolderTable>();
+    std::vector<int64_t> waiting;
+    assetIDs.settle();
+    for (const int64_t id : assetIDs.ids) {
+        int64_t folderID = 0;
+        const CatalogResult found = assets.GetAssetFolderID(id, folderID);
+        if (found == NotFound)
+            continue;
+        CATALOG_TRY(found);
+        waiting.push_back(folderID);
+        // An empty folder is one, too.
+        if (assets.IsFolderItem() && Succeeded(folders.FindChildFolder(folderID, assets.CurrentName(), folderID)))
+            waiting.push_back(folderID);
+    }
+    CDBIDSet seen;
+    while (!waiting.empty()) {
+        CDBFolderRec folder;
+        const int64_t id = waiting.back();
+        waiting.pop_back();
+        if (id == 0 || !seen.insert(id).second)
+            continue;
+        CATALOG_TRY(folders.GetRecord(id, folder));
+        folderIDs.add(id);
+        waiting.push_back(folder.PRNT_ID);
+        int64_t itemID = 0;
+        CATALOG_TRY(IgnoreNotFound(assets.FindAssetByFolderAndName(folder.PRNT_ID, folder.NAME, itemID)));
+        if (itemID != 0)
+            assetIDs.add(itemID);
+    }
+    return Success;
+}
+
+CatalogResult CDBTableManager::ExportSelection(
+    const QString& folder, const CDBIDVector& assetIDs, CDBProgress* progress)
+{
+    // What is said about the chosen pictures goes with them, and nothing about others. The rows that name a chosen
+    // thing choose further ones: the words of a picture, the persons on its faces.
+    struct Choice {
+        CDBTableBase* table;
+        std::string column, chosenBy;
+        std::vector<const char*> chooses = {};
+    };
+    std::vector<Choice> choices{{&Get<CDBAssetTable>(), "ASSET_ID", "ASSET_ID"},
+        {&Get<CDBFolderTable>(), "FOLDER_ID", "FOLDER_ID", {"FOLD_RT_ID"}},
+        {&Get<CDBFolderRootTable>(), "FOLD_RT_ID", "FOLD_RT_ID"},
+        {&Get<CDBLookupValueItemTable>(), "ASSET_ID", "ASSET_ID"},
+        {&Get<CDBJoinCategoryAssetTable>(), "ASSET_ID", "ASSET_ID"},
+        {&Get<CDBCollectionAssetTable>(), "ASSET_ID", "ASSET_ID"},
+        {&Get<CDBJoinKeywordAssetTable>(), "ASSET_ID", "ASSET_ID"},
+        {&Get<CDBJoinActivityAssetTable>(), "ASSET_ID", "ASSET_ID"},
+        {&Get<CDBJoinAssetFTSSearchWordTable>(), "ASSET_ID", "ASSET_ID", {"FTSWORD_ID"}},
+        {&Get<CDBFTSSearchWordTable>(), "FTSWORD_ID", "FTSWORD_ID"},
+        {&Get<CDBFaceTable>(), "ASSET_ID", "ASSET_ID", {"FACE_ID", "DESC_ID"}},
+        {&Get<CDBFaceThumbTable>(), "FACE_ID", "FACE_ID"}, {&Get<CDBFaceDescriptorTable>(), "DESC_ID", "DESC_ID"},
+        {&Get<CDBRecognizedPersonTable>(), "DESC_ID_R", "DESC_ID", {"PERSON_ID"}},
+        {&Get<CDBManualFacePersonTable>(), "FACE_ID", "FACE_ID", {"PERSON_ID"}},
+        {&Get<CDBPersonTable>(), "PERSON_ID", "PERSON_ID"}, {&Get<CDBPersonThumbTable>(), "PERSON_ID", "PERSON_ID"}};
+    for (const auto& [id, table] : Get<CDBAssetTable>().SubTables())
+        choices.push_back({table.get(), "ASSET_ID", "ASSET_ID"});
+    for (const auto& [id, table] : m_thumbTables)
+        choices.push_back({table.get(), "ASSET_ID", "ASSET_ID"});
+    std::vector<const CDBTableBase*> empty{&Get<CDBSyncDeviceTable>(), &Get<CDBJoinSyncDeviceAssetTable>(),
+        &Get<CDBBackupRootTable>(), &Get<CDBBackupUnitTable>(), &Get<CDBJoinBackupAssetTable>(),
+        &Get<CDBImportRootTable>(), &Get<CDBImportTable>()};
+    for (const auto& [id, table] : m_accelTables)
+        empty.push_back(table.get());
+
+    std::map<std::string, xbase::IdSet> chosen;
+    CDBIDVector expanded;
+    CATALOG_TRY(Get<CDBAssetTable>().ExpandAssetSelection(assetIDs, expanded));
+    for (const int64_t id : expanded)
+        chosen["ASSET_ID"].add(id);
+    CATALOG_TRY(AddFoldersAbove(chosen["ASSET_ID"], chosen["FOLDER_ID"]));
+
+    const CopyTarget target{.folder = folder, .progress = progress};
+    for (const Choice& choice : choices)
+        CATALOG_TRY(
+            choice.table->CopySubsetTo(target, choice.column.c_str(), chosen[choice.chosenBy], [&](xbase::Data4& copy) {
+                for (const char* column : choice.chooses)
+                    chosen[column].add(copy.field(column)->asLong());
+            }));
+    xbase::IdSet all;
+    all.all = true;
+    CATALOG_TRY(Get<CDBDateInfoTable>().CopySubsetTo(target, "DATEINFOID", all, [&](xbase::Data4& copy) {
+        if (xbase::Field4& picture = *copy.field("ASSET_ID"); !chosen["ASSET_ID"].has(picture.asLong()))
+            picture.assignLong(0);
+    }));
+    for (CDBTableBase* table : GetAllTables())
+        if (table != &Get<CDBDateInfoTable>() && std::ranges::count(choices, table, &Choice::table) == 0)
+            CATALOG_TRY(table->CopyToFolder(target, std::ranges::count(empty, table) > 0));
     return WriteVersionFile(folder);
 }
 

@@ -5,7 +5,6 @@
 #include "Common/Catalog/Interfaces/CDBConnection.h"
 #include "Common/Catalog/Interfaces/CDBFolderInterface.h"
 #include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
-#include "Common/Catalog/Tables/Folders/CDBFolderRootTable.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
@@ -14,8 +13,6 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Backup/Engine/BackupSet.h"
-
-#include <QDateTime>
 
 #include <algorithm>
 #include <cerrno>
@@ -38,21 +35,6 @@ bool IsTableFile(const QString& name)
 bool IsThumbnails(const QString& name)
 {
     return IsTableFile(name) && name.contains(u"Thumb"_s, Qt::CaseInsensitive);
-}
-
-// A disk that comes and goes isn't looked for on the system's own.
-bool IsOfGuests(const QString& mountPoint)
-{
-    return std::ranges::any_of(std::array{u"/media"_s, u"/run/media"_s, u"/mnt"_s},
-        [&](const QString& folder) { return orv::IsBelowFolder(mountPoint, folder); });
-}
-
-QString ProposePlace(const QString& lastPlace)
-{
-    for (const orv::Volume& volume : orv::GetVolumes())
-        if (volume.mountPoint == lastPlace)
-            return lastPlace;
-    return lastPlace.startsWith(u'/') && !IsOfGuests(lastPlace) ? lastPlace : QString();
 }
 
 // A backup may come from anybody: neither its paths nor its links lead out of it, or to a place that nobody sees.
@@ -217,13 +199,7 @@ QString CRestore::MoveToThisMachine(CStagedCatalog& staged)
     std::vector<CDBFolderRootRec> roots;
     if (!Succeeded(connection.Get<CDBFolderInterface>()->GetLocalFolderRootRecs(roots)))
         return failure;
-    const std::vector<orv::Volume> volumes = orv::GetVolumes();
-    std::vector<OldDisk> disks;
-    for (const CDBFolderRootRec& root : roots)
-        if (std::ranges::none_of(volumes, [&](const orv::Volume& volume) {
-                return MakeFolderRoot(volume).GetDBRootPath() == root.GetDBRootPath();
-            }))
-            disks.push_back({root.FOLD_RT_ID, root.VOL_NAME, root.SYS_PATH, ProposePlace(root.SYS_PATH)});
+    std::vector<OldDisk> disks = FindOldDisks(roots);
     using Folders = BackupSet::UserFolders;
     const Folders then = Folders::Of(m_selected), now = Folders::Present();
     std::vector<std::pair<QString, QString>> moved;
@@ -234,14 +210,10 @@ QString CRestore::MoveToThisMachine(CStagedCatalog& staged)
     if (disks.empty() && moved.empty())
         return {};
 
-    // Every machine has one disk with the system, and it takes the place of the old one without a question.
-    const auto asked = std::ranges::stable_partition(disks, [](const OldDisk& disk) { return disk.lastPlace == u"/"; });
-    std::vector<OldDisk> others(asked.begin(), asked.end());
-    if (!others.empty() && !m_host->AskForDisks(others)) {
+    if (!FindTheirPlaces(disks, [this](std::vector<OldDisk>& others) { return m_host->AskForDisks(others); })) {
         m_isCancelled = true;
         return {};
     }
-    std::ranges::copy(others, asked.begin());
     QStringList before, after;
     if (!Succeeded(connection.Disconnect()) || !Succeeded(staged.Check(before))
         || !Succeeded(connection.Connect(staged.GetPath(), CatalogAccess::Exclusive)))
@@ -385,9 +357,7 @@ QString CRestore::Work(CStagedCatalog& staged)
             return failure;
     if (!Tell(RestoreStep::Replace, 0))
         return {};
-    const auto old = staged.TakePlace(
-        Str(280015, "%1 before %2")
-            .arg(orv::GetFileNamePart(m_catalogPath), QDateTime::currentDateTime().toString(u"yyyy-MM-dd HH.mm"_s)));
+    const auto old = staged.TakePlace({});
     if (!old) {
         qWarning("the catalog wasn't replaced: %s", old.error().message.c_str());
         return Str(11493, "The catalog couldn't be replaced. Close other");

@@ -6,6 +6,7 @@
 
 #include "Common/Archives/Checksums.h"
 #include "Common/Catalog/Records/UpkeepRecords.h"
+#include "Products/Mirell/Backup/Engine/OldDisks.h"
 
 #include <QStringList>
 
@@ -17,13 +18,6 @@ class CStagedCatalog;
 class CDBMaintenanceInterface;
 
 enum class RestoreStep { Catalog, Files, Replace };
-
-// A disk that the backup knows and this machine doesn't.
-struct OldDisk {
-    int64_t rootID = 0;
-    QString label, lastPlace; // where it was mounted
-    QString newPlace;         // folder here that has its files now; empty: none
-};
 
 class IRestoreHost {
 public:

@@ -16,6 +16,7 @@
 #include "Products/Mirell/Backup/Engine/BackupSet.h"
 #include "Products/Mirell/Backup/Wizard/CAskingPage.h"
 #include "Products/Mirell/Backup/Wizard/CWorkPage.h"
+#include "Products/Mirell/Backup/Wizard/WizardRows.h"
 #include "Products/Mirell/Chrome/Help.h"
 
 #include <QCheckBox>
@@ -35,24 +36,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int LabelWidth = 130, LongestName = 40, HelpTopic = 4300;
-
-QWidget* WithButton(QWidget* field, QPushButton* button)
-{
-    auto* const both = new QWidget;
-    auto* const row = new QHBoxLayout(both);
-    row->setContentsMargins({});
-    row->addWidget(field, 1);
-    row->addWidget(button);
-    return both;
-}
-
-QLabel* Fact()
-{
-    auto* const label = new QLabel;
-    label->setTextFormat(Qt::PlainText);
-    label->setWordWrap(true);
-    return label;
-}
 
 } // namespace
 

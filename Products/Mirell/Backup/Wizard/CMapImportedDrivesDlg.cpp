@@ -40,7 +40,7 @@ CMapImportedDrivesDlg::CMapImportedDrivesDlg(QWidget* owner, std::vector<OldDisk
     , m_disks(disks)
 {
     auto* const text = Note(Str(280061,
-        "The backup knows disks that aren't here. Choose for each the folder that has its "
+        "The catalog knows disks that aren't here. Choose for each the folder that has its "
         "files, or will get them. Pictures of a disk without a place stay in the catalog "
         "and come back when it is connected."));
     text->setWordWrap(true);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Common/ThemeLib/CMirellDialog.h"
-#include "Products/Mirell/Backup/Engine/CRestore.h"
+#include "Products/Mirell/Backup/Engine/OldDisks.h"
 
 class QComboBox;
 

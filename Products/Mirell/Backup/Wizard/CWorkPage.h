@@ -42,8 +42,10 @@ public:
     ~CWorkPage() override;
 
     void SetWork(Work work) { m_work = std::move(work); }
+    void SetWanted(std::function<bool()> isWanted) { m_isWanted = std::move(isWanted); }
     [[nodiscard]] bool IsRunning() const { return m_isRunning; }
 
+    [[nodiscard]] bool IsWanted() const override { return !m_isWanted || m_isWanted(); }
     [[nodiscard]] bool IsComplete() const override { return !m_isRunning; }
     [[nodiscard]] bool CanGoBack() const override { return false; }
     void OnSetActive() override;
@@ -53,6 +55,7 @@ private:
     void ShowStep(int step, double part);
 
     Work m_work;
+    std::function<bool()> m_isWanted;
     QStringList m_steps;
     std::vector<QLabel*> m_marks, m_names;
     QProgressBar* m_bar;

@@ -1,0 +1,149 @@
+#include "Products/Mirell/Maintenance/Folders/CatalogFolders.h"
+
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Tables/Folders/CDBFolderRootTable.h"
+#include "Common/Platform/Files.h"
+#include "Common/Platform/Volumes.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <map>
+#include <set>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+using Request = CDatabaseRequestManager;
+
+namespace {
+
+struct Group {
+    QLatin1StringView rootType;
+    int name;
+    QLatin1StringView icon;
+};
+constexpr Group s_groups[] = {{"Local"_L1, orv::TextId(6207, "This computer"), "hdd"_L1},
+    {"CD/DVD"_L1, orv::TextId(6293, "CDs and DVDs"), "disc"_L1},
+    {"Remote"_L1, orv::TextId(6208, "Network"), "globe"_L1},
+    {"Removable"_L1, orv::TextId(6209, "Removable drives"), "usb-drive"_L1},
+    {"PhotoDisc"_L1, orv::TextId(6290, "Photo discs"), "disc"_L1}};
+
+bool IsGone(const QString& path)
+{
+    const auto info = orv::GetFileInfo(path);
+    return !info && (info.error().code == ENOENT || info.error().code == ENOTDIR);
+}
+
+class CReader {
+public:
+    CReader(CDatabaseAccess& database, const std::stop_token& stop)
+        : m_database(database)
+        , m_stop(stop)
+    {
+        for (orv::Volume& volume : orv::GetVolumes())
+            m_volumes.try_emplace(MakeFolderRoot(volume).GetDBRootPath(), volume.mountPoint);
+    }
+
+    std::optional<CatalogFolders> Read()
+    {
+        uint64_t tables = 0;
+        CDBFolderRootList roots;
+        if (!m_database.Do(Request::GetFolderRootList, roots)
+            || !m_database.Do(Request::GetFoldersContainingThumbnails, m_withThumbnails)
+            || !m_database.Do(Request::GetThumbnailCount, false, m_all.thumbnailCount)
+            || !m_database.Do(Request::GetBackupSize, int32_t{BackupFlag::AllThumbnails}, tables, m_all.thumbnailBytes))
+            return {};
+        m_all.bytes = tables + m_all.thumbnailBytes;
+        Add({},
+            {.kind = CatalogFolder::Kind::Catalog, .name = Str(6205, "Catalog"), .path = {}, .icon = u"collection"_s});
+        for (const Group& group : s_groups) {
+            std::optional<size_t> parent;
+            for (const CDBFolderRootRec& root : roots) {
+                if (root.ROOT_TYPE != group.rootType)
+                    continue;
+                if (!parent)
+                    parent = Add(0, {.kind = CatalogFolder::Kind::Group, .name = Str(group.name), .path = {}});
+                if (!AddDisk(*parent, root, group))
+                    return {};
+            }
+        }
+        return std::move(m_all);
+    }
+
+private:
+    size_t Add(std::optional<size_t> parent, CatalogFolder folder)
+    {
+        m_all.folders.push_back(std::move(folder));
+        if (parent)
+            m_all.folders[*parent].children.push_back(m_all.folders.size() - 1);
+        return m_all.folders.size() - 1;
+    }
+
+    bool AddDisk(size_t parent, const CDBFolderRootRec& root, const Group& group)
+    {
+        const auto place = m_volumes.find(root.GetDBRootPath());
+        const bool isThere = place != m_volumes.end();
+        const QString path = isThere ? place->second : root.SYS_PATH;
+        const bool isPhotoDisc = group.rootType == "PhotoDisc"_L1;
+        int64_t top = 0;
+        bool added = false;
+        if (!m_database.Do(
+                Request::GetFolderIDForPath, root.FOLD_RT_ID, QString(), MissingFolders::StayAway, added, top))
+            return true; // it was never finished
+        const QString name = root.VOL_NAME.isEmpty() ? root.NAME : u"%1 (%2)"_s.arg(root.VOL_NAME, root.NAME);
+        const size_t disk = Add(parent,
+            {.kind = CatalogFolder::Kind::Disk,
+                .name = name,
+                .path = path,
+                .icon = group.icon.toString(),
+                .rootID = root.FOLD_RT_ID,
+                .folderID = top,
+                .isDiskThere = isThere,
+                .isMovable = !isPhotoDisc,
+                .hasThumbnails = m_withThumbnails.contains(top)});
+
+        CDBFolderTree tree;
+        if (!m_database.Do(Request::GetFolderTree, root.FOLD_RT_ID, top, tree))
+            return false;
+        std::map<int64_t, size_t> byID{{top, disk}};
+        for (const CDBFolderRec& record : tree) {
+            const auto above = byID.find(record.PRNT_ID);
+            if (record.FOLDER_ID == top || above == byID.end())
+                continue;
+            if (m_stop.stop_requested())
+                return false;
+            const CatalogFolder& owner = m_all.folders[above->second];
+            const QString place = orv::PathCombine(owner.path, record.NAME);
+            byID[record.FOLDER_ID] = Add(above->second,
+                {.name = record.NAME,
+                    .path = place,
+                    .icon = u"folder"_s,
+                    .rootID = root.FOLD_RT_ID,
+                    .folderID = record.FOLDER_ID,
+                    .isDiskThere = isThere,
+                    // A share that is slow or refuses says nothing.
+                    .isMissing = owner.isMissing || (isThere && group.rootType == "Local"_L1 && IsGone(place)),
+                    .isMovable = !isPhotoDisc,
+                    .hasThumbnails = m_withThumbnails.contains(record.FOLDER_ID)});
+        }
+        for (CatalogFolder& folder : m_all.folders)
+            std::ranges::sort(folder.children, [&](size_t one, size_t other) {
+                return orv::CompareNamesLogically(m_all.folders[one].name, m_all.folders[other].name) < 0;
+            });
+        return true;
+    }
+
+    CDatabaseAccess& m_database;
+    const std::stop_token& m_stop;
+    std::map<QString, QString> m_volumes; // mount points by identity
+    CDBIDSet m_withThumbnails;
+    CatalogFolders m_all;
+};
+
+} // namespace
+
+std::optional<CatalogFolders> ReadCatalogFolders(CDatabaseAccess& database, const std::stop_token& stop)
+{
+    return CReader(database, stop).Read();
+}

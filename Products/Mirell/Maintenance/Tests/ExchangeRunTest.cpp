@@ -1,0 +1,118 @@
+// Catalogs that leave and come back, through everything that the wizards call.
+#include "Products/Mirell/Maintenance/Engine/ExchangeRun.h"
+
+#include "Common/Catalog/Browse/CatalogDescriptor.h"
+#include "Products/Mirell/Backup/Tests/BackupFixture.h"
+#include "Products/Mirell/Maintenance/Engine/MissingFiles.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+const AskForDisks s_nobody = [](std::vector<OldDisk>&) { return false; };
+const StepProgress s_go = [](int, double) { return true; };
+
+struct ExchangeRun : BackupFixture {
+    ExchangeRun()
+    {
+        for (const char* name : {"a.jpg", "b.jpg", "below/c.jpg"})
+            WritePicture(name);
+        Open();
+        Scan();
+        Rate("a.jpg", 4);
+    }
+
+    [[nodiscard]] CDatabaseAccess& Database() const { return *data->GetDatabase(); }
+    [[nodiscard]] ExportChoice Choose(const char* name) const
+    {
+        return {.folder = Path("out"), .name = name, .what = {}};
+    }
+    void Export(const ExportChoice& choice) const
+    {
+        EXPECT_EQ(CheckExportTarget(choice, Database().GetPath()).toStdString(), "");
+        const ExchangeReport report = RunExport(Database(), choice, s_go);
+        EXPECT_TRUE(report.isDone) << report.failure.toStdString();
+    }
+    // What lies beside the catalog, without its own files.
+    [[nodiscard]] std::vector<std::string> Neighbours() const
+    {
+        std::vector<std::string> names;
+        for (orv::CFolderReader folder(home.path()); folder.Next();)
+            if (folder.Name().startsWith(u"catalog"))
+                names.push_back(folder.Name().toStdString());
+        std::ranges::sort(names);
+        return names;
+    }
+};
+
+} // namespace
+
+TEST_F(ExchangeRun, AnExportedCatalogBringsItsValuesBack)
+{
+    Export(Choose("Gift.DBIN "));
+    EXPECT_EQ(CheckCatalogDescriptor(Path("out/Gift"), MissingDescriptor::IsReported), DescriptorState::Ours);
+    ASSERT_TRUE(orv::ReplaceFile(Path("out/Gift/diary.txt"), "mine"));
+    Rate("a.jpg", 5);
+    Export(Choose("Gift")); // replaces the first one
+    EXPECT_EQ(orv::ReadWholeFile(Path("out/Gift/diary.txt")).value_or(QByteArray()), "mine");
+    EXPECT_EQ(ReadRating(Path("out/Gift"), u"a.jpg"_s), 5);
+
+    Rate("a.jpg", 1);
+    Rate("b.jpg", 2);
+    ASSERT_TRUE(orv::ReplaceFile(Path("catalog/notes.txt"), "mine"));
+    // It may be stopped at any time.
+    for (int last = 0; last < 12; last += 3) {
+        int told = 0;
+        const ExchangeReport report = RunImport(
+            Database(), {.source = Path("out/Gift")}, s_nobody, [&](int, double) { return ++told <= last * last; });
+        EXPECT_TRUE(report.wasCancelled) << last;
+        EXPECT_EQ(ReadRating(Path("catalog"), u"a.jpg"_s), 1);
+        EXPECT_THAT(Neighbours(), ElementsAre("catalog", "catalog.dbin"));
+    }
+    const ExchangeReport report = RunImport(Database(), {.source = Path("out/Gift")}, s_nobody, s_go);
+    ASSERT_TRUE(report.isDone) << report.failure.toStdString();
+    EXPECT_EQ(ReadRating(Path("catalog"), u"a.jpg"_s), 5);
+    EXPECT_EQ(ReadRating(Path("catalog"), u"b.jpg"_s), 0) << "known to both";
+    EXPECT_TRUE(orv::FileExists(Path("catalog/notes.txt")));
+    EXPECT_THAT(Neighbours(), ElementsAre("catalog", "catalog.dbin"));
+}
+
+TEST_F(ExchangeRun, NothingIsReplacedThatIsNoExport)
+{
+    const QString catalog = Database().GetPath();
+    const struct {
+        QString folder;
+        const char* name;
+        bool isRefused;
+    } cases[] = {{home.path(), "catalog", true}, {home.path(), "catalog.dbin", true}, {catalog, "Inside", true},
+        {home.path(), "", true}, {home.path(), " .dbin", true}, {home.path(), "../up", true},
+        {home.path(), "pictures", true}, {home.path(), "New", false}};
+    for (const auto& [folder, name, isRefused] : cases)
+        EXPECT_EQ(!CheckExportTarget({.folder = folder, .name = name, .what = {}}, catalog).isEmpty(), isRefused)
+            << name;
+    EXPECT_NE(CheckImportSource(catalog, catalog), QString());
+    EXPECT_NE(CheckImportSource(Path("pictures"), catalog), QString());
+
+    WriteText("no text.txt", "no export");
+    const ExchangeReport report
+        = RunImport(Database(), {.source = orv::FromFileBytes(Pictures("no text.txt"))}, s_nobody, s_go);
+    EXPECT_FALSE(report.isDone);
+    EXPECT_NE(report.failure, QString());
+}
+
+TEST_F(ExchangeRun, OnlyWhatIsGoneCountsAsMissing)
+{
+    std::filesystem::remove(Pictures("a.jpg"));
+    std::filesystem::remove_all(Pictures("below"));
+    std::filesystem::remove(Pictures("b.jpg"));
+    std::filesystem::create_symlink("nowhere", Pictures("b.jpg"));
+    const auto missing = FindMissingFiles(Database(), [](double) { return true; });
+    ASSERT_TRUE(missing);
+    std::vector<std::string> names;
+    for (const QString& path : missing->paths)
+        names.push_back(orv::ToFileBytes(path).substr(Pictures("").size()));
+    EXPECT_THAT(names, ElementsAre("a.jpg", "below", "below/c.jpg"));
+    ASSERT_TRUE(Database().Do(CDatabaseRequestManager::RemoveOrphans, missing->folderItemIDs, missing->assetIDs));
+    EXPECT_THAT(Find({}), ElementsAre("b.jpg"));
+    EXPECT_FALSE(FindMissingFiles(Database(), [](double) { return false; })) << "cancelled";
+}

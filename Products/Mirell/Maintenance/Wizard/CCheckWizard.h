@@ -1,0 +1,33 @@
+// CCheckWizard: finds the records of files that are gone, and makes the catalog smaller and faster.
+#pragma once
+
+#include "Common/ThemeLib/CMirellWizard.h"
+#include "Products/Mirell/Maintenance/Engine/MissingFiles.h"
+
+class QCheckBox;
+class QLabel;
+class QPlainTextEdit;
+
+class CCheckWizard : public CMirellWizard {
+    Q_OBJECT
+
+public:
+    CCheckWizard(QWidget* owner, CDatabaseAccess& database);
+
+    [[nodiscard]] bool HasRemoved() const { return m_hasRemoved; } // the program has to start again
+
+private:
+    void AddChoicePage();
+    void AddSearchPage();
+    void AddMissingPage();
+    void AddWorkPage();
+    void AddFinishPage();
+
+    CDatabaseAccess& m_database;
+    std::optional<MissingFiles> m_missing; // nothing: the search failed
+    bool m_removes = false, m_hasRemoved = false, m_isDone = false, m_wasCancelled = false;
+
+    QCheckBox *m_finds = nullptr, *m_optimises = nullptr, *m_isAgreed = nullptr;
+    QLabel* m_count = nullptr;
+    QPlainTextEdit* m_files = nullptr;
+};

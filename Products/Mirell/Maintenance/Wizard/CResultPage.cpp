@@ -1,0 +1,45 @@
+#include "Products/Mirell/Maintenance/Wizard/CResultPage.h"
+
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Backup/Wizard/WizardRows.h"
+
+#include <QPlainTextEdit>
+
+using orv::Str;
+
+QPlainTextEdit* MakeFileList()
+{
+    auto* const files = new QPlainTextEdit;
+    files->setReadOnly(true);
+    files->setLineWrapMode(QPlainTextEdit::NoWrap);
+    files->setAccessibleName(Str(280077, "Files"));
+    return files;
+}
+
+CResultPage::CResultPage(const QString& step, std::function<Result()> getResult)
+    : CMirellPropertyPage(step)
+    , m_getResult(std::move(getResult))
+    , m_heading(Heading({}))
+    , m_details(Fact())
+    , m_files(MakeFileList())
+{
+    Body()->addWidget(m_heading);
+    Body()->addWidget(m_details);
+    Body()->addWidget(m_files, 1);
+    Body()->addStretch();
+}
+
+void CResultPage::OnSetActive()
+{
+    Result result = m_getResult();
+    if (result.restarts) {
+        result.details << Str(280083, "MirellDesk starts again now.");
+        SetAction(Str(280084, "Restart"));
+    }
+    m_heading->setText(result.heading);
+    m_details->setText(result.details.join(u'\n'));
+    m_files->setPlainText(result.files.join(u'\n'));
+    m_files->setVisible(!result.files.isEmpty());
+    Q_EMIT Changed();
+}

@@ -1,0 +1,72 @@
+"""The catalog of any earlier version comes back: each format by itself, and one as a person brings it in."""
+import shutil
+import sys
+
+import old_catalogs
+from drive import Desktop, make_pictures, wait_for
+from tables import read_table
+
+
+def rows(catalog, table, id_column):
+    return {int(row[id_column]): row for row in read_table(catalog, table)}
+
+
+def path(nodes, node):
+    return path(nodes, int(nodes[node]["PRNT_ID"])) + [nodes[node]["NAME"]] if node else []
+
+
+def check(catalog, version):
+    assets, folders = rows(catalog, "Asset", "ASSET_ID"), rows(catalog, "Folder", "FOLDER_ID")
+    keywords, categories = rows(catalog, "Keyword", "KW_ID"), rows(catalog, "Category", "CAT_ID")
+    assert {asset["NAME"]: asset["RATING"] for asset in assets.values()} == {"Été.jpg": 4, "Winter.jpg": 0}, (version, assets)
+    assert assets[1]["CAPTION"] == old_catalogs.CAPTION, (version, assets[1])
+    assert path(folders, int(assets[1]["FOLDER_ID"])) == ["\\", *old_catalogs.FOLDERS], (version, folders)
+    links = {(int(link["ASSET_ID"]), *path(keywords, int(link["KW_ID"]))) for link in rows(catalog, "JoinKeywordAsset", "ID").values()}
+    assert links == {(1, *old_catalogs.KEYWORD), (2, *old_catalogs.KEYWORD)}, (version, links)
+    assert len(keywords) == 3, (version, keywords)
+    links = {(int(link["ASSET_ID"]), *path(categories, int(link["CAT_ID"]))) for link in rows(catalog, "JoinCategoryAsset", "ID").values()}
+    assert links == {(1, "Places", "Österreich")}, (version, links)
+
+
+with Desktop(sys.argv[1]) as desktop:
+    for version in old_catalogs.VERSIONS:
+        old, new = desktop.folder / "old", desktop.folder / "new"
+        old_catalogs.write_catalog(old, version)
+        before = {file.name: file.read_bytes() for file in old.iterdir()}
+        said = desktop.run(desktop.build / "bin/cataloger", new, "convert", old)
+        assert "1 entries" in said, (version, said)
+        assert before == {file.name: file.read_bytes() for file in old.iterdir()}, version
+        check(new, version)
+        shutil.rmtree(old)
+        shutil.rmtree(new)
+
+    # The disk of the old computer lies in a folder of this one.
+    disk = desktop.home / "Old disk"
+    pictures = disk.joinpath(*old_catalogs.FOLDERS)
+    make_pictures(pictures, 2)
+    (pictures / "IMG_001.jpg").rename(pictures / "Été.jpg")
+    (pictures / "IMG_002.jpg").rename(pictures / "Winter.jpg")
+    old_catalogs.write_catalog(desktop.home / ".local/share/Orv Systems/Catalogs/160/Default", (1, 11))
+    program = desktop.start("MirellDesk", pictures)
+    program.row("Winter.jpg")
+    program.wait_idle()
+    program.menu("Tools", "Catalog", "Import…")
+    program.wait_title("Import catalog")
+    program.click("Found on this computer")
+    program.keys("Down", "Return")
+    program.click("Import")
+    program.wait_title("Where are these disks now?")
+    program.click("Browse…")
+    program.wait_title("Folder")
+    program.type(disk)
+    program.keys("Return")
+    program.wait_title("Where are these disks now?")
+    program.click("Continue")
+    wait_for(lambda: program.places("The catalog has been imported"), "the end", 60)
+    program.click("Restart")
+    desktop.end_restarted(program)
+    program = desktop.start("MirellDesk", pictures)
+    program.row("Winter.jpg")
+    program.menu("View", "Show only", "Rating", "4 stars")
+    wait_for(lambda: not program.rows("Winter.jpg"), "the others to go")
+    program.row("Été.jpg")

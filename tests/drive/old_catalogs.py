@@ -1,0 +1,116 @@
+"""The same few pictures in a catalog of each earlier version, down to the bytes of its tables.
+
+    write_catalog(folder, (1, 4))
+
+Two pictures on a disk "C:", one of them with stars, a caption, a category and a keyword of three levels; the other has
+the keyword, too. There are also a deleted picture and one whose folder is gone.
+"""
+import struct
+
+VERSIONS = [(0, 0), *((1, minor) for minor in (0, *range(2, 14), *range(15, 20)))]
+DISK, FOLDERS = "C:", ["Users", "Éva", "Pictures"]
+KEYWORD = ["Travel", "Alps", "Hütte"]
+CAPTION = "Première neige – 10 €"
+NOON = (2457389, 43_200_000)  # 1 January 2016, as the tables count days and milliseconds
+SIZES = {"B": 8, "T": 8, "I": 4, "M": 4, "X": 4}
+
+
+def write_table(folder, name, columns, rows, encoding):
+    """`columns` "ID:B NAME:C40"; a row is a dictionary, with "deleted" in it when it is."""
+    columns = [column.split(":") for column in columns.split()]
+    sizes = [SIZES.get(kind) or int(kind[1:]) for _, kind in columns]
+    memos = bytearray(512)
+
+    def stored(kind, size, value):
+        if kind in "MX":
+            if not value:
+                return bytes(4)
+            text = value if isinstance(value, bytes) else value.encode(encoding)
+            block = len(memos) // 64
+            memos.extend(struct.pack(">II", int(kind == "M"), len(text)) + text)
+            memos.extend(bytes(-len(memos) % 64))
+            return struct.pack("<I", block)
+        if kind == "T":
+            return struct.pack("<II", *(value or (0, 0)))
+        if kind in "BI":
+            return struct.pack("<d" if kind == "B" else "<i", value or 0)
+        return str(value or "").encode(encoding).ljust(size)[:size]
+
+    body = b"".join((b"*" if row.get("deleted") else b" ") + b"".join(
+        stored(kind if kind in SIZES else "C", size, row.get(column)) for (column, kind), size in zip(columns, sizes)) for row in rows)
+    header = struct.pack("<B3BIHH20x", 0x30, 16, 1, 1, len(rows), 32 + 32 * len(columns) + 264, 1 + sum(sizes))
+    place = 1
+    for (column, kind), size in zip(columns, sizes):
+        header += struct.pack("<11scIBB14x", column.encode(), kind[0].encode(), place, size, 0)
+        place += size
+    folder.mkdir(parents=True, exist_ok=True)
+    (folder / f"{name}.dbf").write_bytes(header + b"\r" + bytes(263) + body + b"\x1a")
+    if any(kind in "MX" for _, kind in columns):
+        struct.pack_into(">I2xH", memos, 0, len(memos) // 64, 64)
+        (folder / f"{name}.fpt").write_bytes(memos)
+
+
+def asset_columns(major, minor):
+    if major == 0:
+        return ("ASSET_ID:B FOLDER_ID:B FILE_TP_ID:B NAME:C100 DISPNAME:M CRC:I SORT_ORDER:I COL0000001:B COL0000002:T COL0000003:T "
+                "COL0000004:T COL0000005:C1 COL0000006:C1 COL0000008:I COL0000009:I COL0000010:I COL0000011:I COL0000015:T COL0000016:M "
+                "COL0000017:M COL0000018:M COL0000019:I COL0000047:T")
+    columns = ("ASSET_ID:B FOLDER_ID:B FILE_TP_ID:B NAME:C200 CRC:I SORT_ORDER:I SIZE:B FTMODIFIED:T FTCREATED:T FTACCESSED:T ORVDATE:T "
+               "EXIFDATE:T ISREADONLY:I ISHIDDEN:I WIDTH:I HEIGHT:I BPP:I NUM_PAGES:I CAPTION:M AUTHOR:M NOTES:M RATING:I")
+    later = {2: "HASASAUDIO:I HASEMCPROF:I ATTRS:I IMAGE_TYPE:B", 3: "HASEXIFSCN:I LMTSCNCMPL:T TAGGED:I RAWDATE:T RPP:M RPPUSED:I ISTHMBROT:I",
+             6: "ORVDBUPOFF:I HASORVDBSC:I", 7: "ORVONLINE:I IMGEDITED:I DEVELOPED:I", 9: "LABEL:M", 13: "ISORPHAN:I SNAPSHOTS:M",
+             16: "ISREMOTE:I RSVDMEMO1:M", 17: "RSVDBOOL1:I LMTFACESCN:T", 18: "FACEEBDPD:I GEOLUNDONE:I MDDIRTY:B ORVDBLMT:T RECCREDATE:T"}
+    return " ".join([columns, *(text for since, text in later.items() if minor >= since)])
+
+
+def write_catalog(folder, version):
+    major, minor = version
+    encoding = "cp1252" if version < (1, 6) else "utf-8"
+    is_nested = major == 0
+
+    def write(name, columns, *rows):
+        write_table(folder, name, columns, rows, encoding)
+
+    write("Config", "CONF_ID:B MAJOR_VER:I MINOR_VER:I", {"CONF_ID": 1, "MAJOR_VER": major, "MINOR_VER": minor})
+    write("AssetType", "ASST_TP_ID:B NAME:C20 DESCR:C80", {"ASST_TP_ID": 1, "NAME": "Folder"}, {"ASST_TP_ID": 2, "NAME": "Image"})
+    write("FileType", "FILE_TP_ID:B NAME:C40 EXT_LIST:C200", {"FILE_TP_ID": 1, "NAME": "Folder", "EXT_LIST": "/"},
+          {"FILE_TP_ID": 2, "NAME": "Unknown", "EXT_LIST": "?"}, {"FILE_TP_ID": 3, "NAME": "JPEG", "EXT_LIST": ".JPG;.JPEG"})
+    write("JoinAssetTypeFileType", "ID:B FILE_TP_ID:B ASST_TP_ID:B", {"ID": 1, "FILE_TP_ID": 3, "ASST_TP_ID": 2})
+
+    # Trees: by their parents, and before that by a walk around them.
+    def tree(rows, id_column, root_column):
+        for place, row in enumerate(rows):
+            row |= {root_column: 1, id_column: place + 1, "PRNT_ID": place, "LEFT_WALK": place + 1, "RIGHT_WALK": 2 * len(rows) - place}
+        return rows
+    walk = "LEFT_WALK:B RIGHT_WALK:B" if is_nested else "PRNT_ID:B"
+    write("FolderRoot", "FOLD_RT_ID:B NAME:C254 DISC_ID:C40 ROOT_TYPE:C40 SYS_PATH:C254 VOL_NAME:C64 FS_TYPE:C32",
+          {"FOLD_RT_ID": 1, "NAME": DISK, "DISC_ID": "0A1B2C3D", "ROOT_TYPE": "Local", "SYS_PATH": DISK, "VOL_NAME": "Old disk"})
+    write("Folder", f"FOLDER_ID:B NAME:C254 FOLD_RT_ID:B {walk} FOLDR_TYPE:I IS_EXCLUDE:{'C1' if is_nested else 'I'}",
+          *tree([{"NAME": name, "IS_EXCLUDE": "F" if is_nested else -1} for name in ["\\", *FOLDERS]], "FOLDER_ID", "FOLD_RT_ID"))
+    write("CategoryRoot", "CAT_ROOTID:B NAME:C254 ICON_ID:I", {"CAT_ROOTID": 1, "NAME": "Places", "ICON_ID": 17216})
+    write("Category", f"CAT_ID:B NAME:C254 CAT_ROOTID:B {walk} ATTRIBS:I", *tree([{"NAME": "Places"}, {"NAME": "Österreich"}], "CAT_ID", "CAT_ROOTID"))
+    write("JoinCategoryAsset", "ID:B CAT_ID:B ASSET_ID:B SORT_ORDER:I", {"ID": 1, "CAT_ID": 2, "ASSET_ID": 1})
+
+    # Keywords: once the items of a list, among them a second one of the same words.
+    has_words = version >= (1, 10)
+    items = [] if has_words else [{"LLITEM_ID": 30 + i, "LUL_ID": 3, "VALUE": "|".join(KEYWORD)} for i in (1, 2)]
+    write("LookupList", "LUL_ID:B NAME:C254", {"LUL_ID": 1, "NAME": "ImageType"}, {"LUL_ID": 2, "NAME": "Rating"}, {"LUL_ID": 3, "NAME": "Keyword"})
+    write("LookupListItem", "LLITEM_ID:B LUL_ID:B KEY:C254 VALUE:C254", *items)
+    write("LookupValueItem", "LV_ITEM_ID:B FLD_SET_ID:B ASSET_ID:B LLITEM_ID:B",
+          *({"LV_ITEM_ID": i, "FLD_SET_ID": 20, "ASSET_ID": i, "LLITEM_ID": item["LLITEM_ID"]} for i, item in enumerate(items, 1)))
+    if has_words:
+        write("Keyword", "KW_ID:B NAME:C254 PRNT_ID:B ATTRIBS:I", *({"KW_ID": i + 1, "NAME": name, "PRNT_ID": i} for i, name in enumerate(KEYWORD)))
+        write("JoinKeywordAsset", "ID:B KW_ID:B ASSET_ID:B SORT_ORDER:I", *({"ID": i, "KW_ID": 3, "ASSET_ID": i} for i in (1, 2)))
+    if version >= (1, 13):
+        write("CollectionRoot", "CLR_ROOTID:B NAME:C254", {"CLR_ROOTID": 1, "NAME": "Mine"})
+        write("Collection", "COL_ID:B NAME:C254 CLR_ROOTID:B PRNT_ID:B ATTRIBS:I ICON_ID:I", {"COL_ID": 1, "NAME": "Best", "CLR_ROOTID": 1})
+        write("CollectionQuery", "ID:B COL_ID:B CQY_OP:I")
+        write("CollectionAsset", "ID:B COL_ID:B ASSET_ID:B SORT_ORDER:I", {"ID": 1, "COL_ID": 1, "ASSET_ID": 1})
+
+    # The pictures
+    old_names = {"NAME": "DISPNAME", "FTMODIFIED": "COL0000002", "CAPTION": "COL0000016", "RATING": "COL0000019"} if is_nested else {}
+    pictures = [{"NAME": "Été.jpg", "RATING": 4, "CAPTION": CAPTION}, {"NAME": "Winter.jpg"}, {"NAME": "Deleted.jpg", "deleted": True},
+                {"NAME": "Lost.jpg", "FOLDER_ID": 99}]
+    write("Asset", asset_columns(major, minor), *(
+        {old_names.get(column, column): value for column, value in ({"ASSET_ID": i, "FOLDER_ID": 4, "FILE_TP_ID": 3, "FTMODIFIED": NOON} | picture).items()}
+        for i, picture in enumerate(pictures, 1)))
