@@ -6,6 +6,7 @@
 #include "Common/Threads/ReleaseLater.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Print/Printer/PaperNames.h"
+#include "Products/Mirell/Print/Printer/PrinterOptions.h"
 #include "Products/Mirell/Print/Printer/PrintService.h"
 
 #include <QCheckBox>
@@ -35,36 +36,6 @@ PrintPaper GetCountryPaper(bool isMetric)
 {
     return isMetric ? PrintPaper{{}, "A4", 21000, 29700, 400, 400, 400, 400}
                     : PrintPaper{{}, "Letter", 21590, 27940, 400, 400, 400, 400};
-}
-
-QString DescribeOption(const PrinterOption& option)
-{
-    const std::map<std::string, QString> names{{"media-type", Str(167076, "Paper type")},
-        {"print-quality", Str(167077, "Quality")}, {"media-source", Str(167078, "Tray")},
-        {"print-color-mode", Str(167014, "Colour")}, {"sides", Str(167079, "Sides")},
-        {"output-bin", Str(167080, "Output tray")}};
-    const auto found = names.find(option.name);
-    return found == names.end() ? QString::fromStdString(option.title) : found->second;
-}
-
-// What the service has no words for is a keyword: "two-sided-long-edge".
-QString DescribeChoice(const PrinterOption& option, const PrinterOption::Choice& choice)
-{
-    const std::map<std::string, QString> names{{"one-sided", Str(13506, "One side")},
-        {"two-sided-long-edge", Str(13507, "Both sides, flip on long edge")},
-        {"two-sided-short-edge", Str(13508, "Both sides, flip on short edge")}};
-    const std::map<std::string, QString> qualities{
-        {"3", Str(167081, "Draft")}, {"4", Str(167082, "Normal")}, {"5", Str(167083, "High")}};
-    if (const auto found = names.find(choice.value); found != names.end())
-        return found->second;
-    if (const auto found = qualities.find(choice.value); option.name == "print-quality" && found != qualities.end())
-        return found->second;
-    QString text = QString::fromStdString(choice.title);
-    if (choice.title == choice.value && !text.isEmpty()) {
-        text.replace(u'-', u' ');
-        text[0] = text[0].toUpper();
-    }
-    return text;
 }
 
 void OpenPrinterSettings()
@@ -387,21 +358,8 @@ void CPrinterSettingsDlg::ShowFacts(const PrinterFacts& facts)
 void CPrinterSettingsDlg::ShowOptions()
 {
     delete m_options;
-    auto* form = new CFormPage(98);
-    m_options = form;
-    for (const PrinterOption& option : m_facts.options) {
-        const QString name = QString::fromStdString(option.name);
-        QComboBox* list = NewList();
-        for (const PrinterOption::Choice& choice : option.choices)
-            list->addItem(DescribeChoice(option, choice), QString::fromStdString(choice.value));
-        const auto chosen = Chosen().find(name);
-        const int found = list->findData(chosen == Chosen().end() ? QString() : chosen->second);
-        list->setCurrentIndex(found >= 0 ? found : list->findData(QString::fromStdString(option.standard)));
-        form->AddRow(DescribeOption(option), list);
-        connect(
-            list, &QComboBox::activated, this, [this, name, list] { Chosen()[name] = list->currentData().toString(); });
-    }
-    m_optionsGroup->Body()->addWidget(form);
+    m_options = MakePrinterOptions(m_facts.options, Chosen());
+    m_optionsGroup->Body()->addWidget(m_options);
     m_optionsGroup->setVisible(!m_facts.options.empty());
 }
 
@@ -419,13 +377,7 @@ PrintTicket CPrinterSettingsDlg::GetTicket() const
     ticket.title = Str(13332, "Pictures").toStdString();
     ticket.paper = m_paper;
     ticket.copies = m_copies->GetInt();
-    for (const PrinterOption& option : m_facts.options) {
-        const auto chosen = Chosen().find(QString::fromStdString(option.name));
-        if (chosen != Chosen().end()
-            && std::ranges::find(option.choices, chosen->second.toStdString(), &PrinterOption::Choice::value)
-                != option.choices.end())
-            ticket.options[option.name] = chosen->second.toStdString();
-    }
+    ticket.options = TakePrinterOptions(m_facts.options, Chosen());
     ticket.options["print-scaling"] = "none";
     if (m_session.setup.colours.mode == PrintColorMode::ByProgram)
         ticket.options["cm-calibration"] = "true"; // no second conversion on the way

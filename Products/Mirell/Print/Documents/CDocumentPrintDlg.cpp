@@ -5,6 +5,7 @@
 #include "Common/Threads/ReleaseLater.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Print/Printer/PaperNames.h"
+#include "Products/Mirell/Print/Printer/PrinterOptions.h"
 #include "Products/Mirell/Print/Printer/PrintService.h"
 
 #include <QComboBox>
@@ -37,6 +38,7 @@ CDocumentPrintDlg::CDocumentPrintDlg(QWidget* owner, DocumentKind kind, const CD
         440)
     , m_kind(kind)
     , m_printers(NewList())
+    , m_properties(PushButton(Str(167125, "More settings…")))
     , m_sides(NewList({{Str(13506, "One side"), u"one-sided"_s},
           {Str(13507, "Both sides, flip on long edge"), u"two-sided-long-edge"_s},
           {Str(13508, "Both sides, flip on short edge"), u"two-sided-short-edge"_s}}))
@@ -53,6 +55,9 @@ CDocumentPrintDlg::CDocumentPrintDlg(QWidget* owner, DocumentKind kind, const CD
         m_perSheet->addItem(Str(13514, "%1 pages per sheet").arg(count), QString::number(count));
     auto* form = new CFormPage(110);
     form->AddRow(Str(13300, "Printer"), m_printers);
+    form->AddRow({}, m_properties, m_properties->sizeHint().width());
+    m_properties->setEnabled(false);
+    connect(m_properties, &QPushButton::clicked, this, &CDocumentPrintDlg::AskForOptions);
     form->AddRow(Str(167086, "Copies"), m_copies, 120);
     auto* pages = new QWidget;
     auto* rows = new QVBoxLayout(pages);
@@ -126,13 +131,28 @@ void CDocumentPrintDlg::Show(const std::vector<PrintQueue>& queues, const QStrin
         if (paper.name == facts.standardPaper && !paper.IsBorderless())
             m_papers->setCurrentIndex(m_papers->count() - 1);
     }
+    // The form has a list of its own for these.
+    m_options = facts.options;
+    std::erase_if(m_options, [](const PrinterOption& option) { return option.name == "sides"; });
+    m_properties->setEnabled(!m_options.empty());
     m_action->setEnabled(!queues.empty());
+}
+
+void CDocumentPrintDlg::AskForOptions()
+{
+    CMirellDialog dialog(this, Str(167084, "The printer's own settings"), 400);
+    ChosenPrinterOptions chosen = m_chosen;
+    dialog.Body()->addWidget(MakePrinterOptions(m_options, chosen));
+    dialog.SetAction(Str(167126, "Use"));
+    if (dialog.exec() == QDialog::Accepted)
+        m_chosen = chosen;
 }
 
 PrintTicket CDocumentPrintDlg::GetTicket() const
 {
     PrintTicket ticket{m_printers->currentData().toString().toStdString(), {}};
     ticket.copies = m_copies->GetInt();
+    ticket.options = TakePrinterOptions(m_options, m_chosen);
     const auto set = [&](const char* name, const QString& value) { ticket.options[name] = value.toStdString(); };
     set("sides", m_sides->currentData().toString());
     set("multiple-document-handling",

@@ -5,7 +5,7 @@
 #include "Common/Threads/CancellableTaskRunner.h"
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/Print/Documents/OfficeDocuments.h"
-#include "Products/Mirell/Print/Printer/IPrintService.h"
+#include "Products/Mirell/Print/Printer/PrinterOptions.h"
 
 class CMirellNumericEdit;
 class QComboBox;
@@ -23,12 +23,17 @@ public:
     [[nodiscard]] PrintTicket GetTicket() const;
 
 private:
+    void AskForOptions();
     void LookForPrinters(const QString& wanted);
     void Show(const std::vector<PrintQueue>& queues, const QString& chosen, const PrinterFacts& facts);
 
     const DocumentKind m_kind;
     std::vector<PrintPaper> m_paperSizes;
-    QComboBox *m_printers, *m_sides, *m_collates, *m_directions, *m_papers, *m_perSheet;
+    std::vector<PrinterOption> m_options; // of the chosen printer
+    ChosenPrinterOptions m_chosen;
+    QComboBox* m_printers;
+    QPushButton* m_properties;
+    QComboBox *m_sides, *m_collates, *m_directions, *m_papers, *m_perSheet;
     CMirellNumericEdit* m_copies;
     QRadioButton *m_all, *m_some;
     QLineEdit* m_pages;

@@ -157,17 +157,20 @@ std::string TextOf(ipp_attribute_t* attribute, int index)
     }
 }
 
+// Empty when nothing is said about the paper.
 std::string MediaCollection(const PrintTicket& ticket)
 {
     const PrintPaper& paper = ticket.paper;
-    std::string text = "{media-size={x-dimension=" + std::to_string(paper.width)
-        + " y-dimension=" + std::to_string(paper.height) + "} media-left-margin=" + std::to_string(paper.left)
-        + " media-right-margin=" + std::to_string(paper.right) + " media-top-margin=" + std::to_string(paper.top)
-        + " media-bottom-margin=" + std::to_string(paper.bottom);
+    std::string text;
+    if (!paper.name.empty())
+        text = " media-size={x-dimension=" + std::to_string(paper.width)
+            + " y-dimension=" + std::to_string(paper.height) + "} media-left-margin=" + std::to_string(paper.left)
+            + " media-right-margin=" + std::to_string(paper.right) + " media-top-margin=" + std::to_string(paper.top)
+            + " media-bottom-margin=" + std::to_string(paper.bottom);
     for (const char* part : {"media-source", "media-type"})
         if (const auto found = ticket.options.find(part); found != ticket.options.end())
             text += std::string(" ") + part + '=' + found->second;
-    return text + '}';
+    return text.empty() ? text : '{' + text.substr(1) + '}';
 }
 
 } // namespace
@@ -247,8 +250,8 @@ orv::Result<int> CCupsService::Print(const std::string& path, const PrintTicket&
         if (name != "media-source" && name != "media-type")
             count = cupsAddOption(name.c_str(), value.c_str(), count, &options);
     count = cupsAddIntegerOption("copies", std::max(ticket.copies, 1), count, &options);
-    if (!ticket.paper.name.empty())
-        count = cupsAddOption("media-col", MediaCollection(ticket).c_str(), count, &options);
+    if (const std::string media = MediaCollection(ticket); !media.empty())
+        count = cupsAddOption("media-col", media.c_str(), count, &options);
     const std::unique_ptr<cups_option_t, std::function<void(cups_option_t*)>> owner(
         options, [count](cups_option_t* all) { cupsFreeOptions(count, all); });
 

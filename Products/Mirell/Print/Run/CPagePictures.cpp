@@ -132,6 +132,8 @@ Result<> CPagePictures::ForEachPage(const PaintPage& paint)
         }
 
         hasRead |= std::ranges::any_of(made, [](const Made& picture) { return !picture.hasFailed; });
+        if (!hasRead && number > m_range.last)
+            return Failure(Str(167121, "None of the pictures can be read.").toStdString());
 
         for (Made& picture : made)
             if (picture.jpeg) {
@@ -154,5 +156,5 @@ Result<> CPagePictures::ForEachPage(const PaintPage& paint)
             first += page.items.size();
         }
     }
-    return hasRead ? Result<>() : Failure(Str(167121, "None of the pictures can be read.").toStdString());
+    return {};
 }

@@ -28,12 +28,11 @@ Result<> WriteImageMap(const CPrintPages& pages, const PrintPage& page, const QS
     for (const PrintItem& item : page.items) {
         const CPrintImage& image = *pages.Images()[size_t(item.image)];
         const QRect& place = item.picture;
+        const auto number = [](int value) { return QString::number(value); };
+        // In one call: "%3C" in a link isn't the place of the next value.
         text += u"<area shape=\"rect\" href=\"%1\" coords=\"%2,%3,%4,%5\">\r\n"_s
-                    .arg(ToLink(image.GetEntry() ? image.GetEntry()->GetPath() : image.GetName()))
-                    .arg(place.x())
-                    .arg(place.y())
-                    .arg(place.x() + place.width())
-                    .arg(place.y() + place.height())
+                    .arg(ToLink(image.GetEntry() ? image.GetEntry()->GetPath() : image.GetName()), number(place.x()),
+                        number(place.y()), number(place.x() + place.width()), number(place.y() + place.height()))
                     .toUtf8();
     }
     text += "\r\n</map>";

@@ -232,7 +232,7 @@ TEST(SheetFiles, AreNumberedAndLeadToTheirPictures)
     setup.sheet.imageMapFile = folder.filePath(u"map.html"_s);
     CPrintImages images;
     images.push_back(std::make_shared<CPrintImage>(
-        PictureToPrint{.pixels = FromQImage(QImage(30, 20, QImage::Format_RGB32)), .name = u"a \"b\" #1.jpg"_s}));
+        PictureToPrint{.pixels = FromQImage(QImage(30, 20, QImage::Format_RGB32)), .name = u"a <b>, #1.jpg"_s}));
     images.push_back(images[0]);
     CYesHost host;
     const Result<QStringList> written = WriteSheetFiles(CPrintPages(setup, images), {}, host);
@@ -244,7 +244,7 @@ TEST(SheetFiles, AreNumberedAndLeadToTheirPictures)
     const QByteArray text = map.readAll();
     EXPECT_TRUE(text.startsWith("<img src=\"my%20sheet2.png\" border=\"0\" usemap=\"#MirellImageMap\">\r\n\r\n"))
         << text.data();
-    EXPECT_TRUE(text.contains("href=\"a%20%22b%22%20%231.jpg\" coords=\"0,0,300,200\"")) << text.data();
+    EXPECT_TRUE(text.contains("href=\"a%20%3Cb%3E%2C%20%231.jpg\" coords=\"0,0,300,200\"")) << text.data();
 
     host.answer = BatchAnswer::No; // what is there stays
     EXPECT_EQ(*WriteSheetFiles(CPrintPages(setup, images), {}, host), QStringList());
