@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/FileFacts.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Utils/FileFormats.h"
 
@@ -31,7 +32,8 @@ bool CanDetectFaces(const IDirEntry& entry)
     constexpr uint16_t Others = FormatVideo | FormatAudio | FormatAnimated | FormatDocument;
     const QString name = entry.GetName();
     return entry.IsImage() && !(GetFormatFlags(name) & Others) && !name.endsWith(u".svg", Qt::CaseInsensitive)
-        && !name.endsWith(u".svgz", Qt::CaseInsensitive) && !entry.IsHidden() && entry.IsCatalogable();
+        && !name.endsWith(u".svgz", Qt::CaseInsensitive) && !entry.IsHidden() && entry.IsCatalogable()
+        && !CPrivateFolderRoot::IsPrivate(entry);
 }
 
 CDirRefTable FindUnsearched(CDataManager& dataManager, const CDirRefTable& files, bool changedToo)

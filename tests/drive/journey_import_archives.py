@@ -61,6 +61,7 @@ with Desktop(sys.argv[1]) as desktop:
     archives.write_cab(pictures / "kind.cab", shots[:2])
     subprocess.run(["tar", "-C", plain, "-czf", pictures / "kind.tar.gz", shots[0].name, shots[1].name], check=True)
     subprocess.run(["bsdtar", "-C", plain, "--format=7zip", "-cf", pictures / "kind.7z", shots[0].name, shots[1].name], check=True)
+    write_zip(pictures / "secret.zip", {})
     program = desktop.start("MirellDesk", pictures)
     program.wait_idle()
 
@@ -120,6 +121,14 @@ with Desktop(sys.argv[1]) as desktop:
     program.row("new.jpg")
     program.wait_idle()
     shot("changed")
+
+    # Dropped on an archive, pictures are copied into it.
+    up(program, "Pictures")
+    program.drag(program.row("new.jpg"), program.row("secret.zip"), lambda: names(pictures / "secret.zip") == {"new.jpg"})
+    program.wait_idle()
+    (pictures / "secret.zip").unlink()
+    program.wait_idle()
+    enter(program, "trip.zip")
 
     # Out of it, alone and all.
     program.click_row("new.jpg")

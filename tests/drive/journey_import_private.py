@@ -99,5 +99,6 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
     wait_for(lambda: trip.exists() and {p.name: p.read_bytes() for p in trip.iterdir()} == bytes_of, "what was restored", 60)
     program.wait_idle()
-    assert not list((desktop.home / ".local/share/Orv Systems/data/1").glob("[0-9]*.zip"))
+    private = desktop.home / ".local/share/Orv Systems/data/1"
+    wait_for(lambda: not list(private.glob("[0-9]*.zip")), "an empty private folder")
     program.close()

@@ -1,5 +1,6 @@
 #include "Products/Mirell/FaceTools/CFaceDetectionController.h"
 
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Faces/FaceEntries.h"
 #include "Common/Faces/FaceImages.h"
 #include "Common/PImage/ToQImage.h"
@@ -146,7 +147,8 @@ auto CFaceDetectionController::Read(Picture& picture, CCatalogPeople& people) ->
     if (entry->IsExcluded() || entry->IsOnUnmountedVolume() || !stored)
         contents.state = State::Unavailable;
     else if (!CanDetectFaces(*entry))
-        contents.state = entry->IsCatalogable() ? State::WrongFormat : State::WrongFolder;
+        contents.state = entry->IsCatalogable() && !CPrivateFolderRoot::IsPrivate(*entry) ? State::WrongFormat
+                                                                                          : State::WrongFolder;
     else if (IsFaceDetectionUpToDate(entry, false))
         contents.state = State::Searched;
     else if (contents.problem = people.Faces().GetModelProblem(); !contents.problem.isEmpty())

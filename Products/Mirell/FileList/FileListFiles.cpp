@@ -143,7 +143,7 @@ void CFileListController::BeginDrag()
 DirEntryRefCountPtr CFileListController::GetDropFolder(int row) const
 {
     const DirEntryRefCountPtr entry = GetEntry(row);
-    return entry && entry->IsFolder() ? entry : GetBrowser().GetSingleFolder();
+    return entry && (entry->IsFolder() || entry->IsArchive()) ? entry : GetBrowser().GetSingleFolder();
 }
 
 bool CFileListController::TakesDrop(const QMimeData& data, int row) const
@@ -151,7 +151,7 @@ bool CFileListController::TakesDrop(const QMimeData& data, int row) const
     if (GetCatalogItem(data))
         return TakesCatalogItem(data, row);
     const DirEntryRefCountPtr entry = GetEntry(row);
-    return data.hasUrls() && entry && entry->IsFolder();
+    return data.hasUrls() && entry && (entry->IsFolder() || entry->IsArchive());
 }
 
 Qt::DropAction CFileListController::ChooseDropAction(

@@ -1,5 +1,6 @@
 #include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
 
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -19,6 +20,8 @@ constexpr QLatin1StringView s_asks{"application/x-mirell-ask-on-drop"};
 
 bool AskDisksWhetherOnVolumeOf(const QStringList& paths, const QString& folder)
 {
+    if (orv::FindContainer(folder) || orv::FindContainer(orv::GetParentPath(paths.front())))
+        return false; // an archive is a place of its own
     const QString volume = orv::FindMountPoint(folder);
     QString known; // most files of a drag lie in one folder
     return std::ranges::all_of(paths, [&](const QString& path) {

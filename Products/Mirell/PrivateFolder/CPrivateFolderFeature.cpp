@@ -5,6 +5,7 @@
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
@@ -94,7 +95,8 @@ CPrivateFolderFeature::CPrivateFolderFeature(IManageHost& host)
             [this](IBrowser::Which) {
                 return CDirRefTable({m_pane->GetTreeCtrl() ? m_pane->GetTreeCtrl()->GetTargetFolder() : nullptr});
             },
-        .target = [this] { return m_pane->GetTreeCtrl(); }});
+        .target = [this] { return m_pane->GetTreeCtrl(); },
+        .taskContext = [] { return "PrivateFolder"; }});
 
     const auto isClosed = [this](CmdUI& ui) { ui.enabled = !Root().IsUnlocked(); };
     const auto isOpen = [this](CmdUI& ui) { ui.enabled = Root().IsUnlocked(); };
@@ -290,9 +292,8 @@ void CPrivateFolderFeature::MoveIn()
         QStringList paths;
         bool isOnCard = false;
         for (const DirEntryRefCountPtr& entry : entries) {
-            const DirEntryRefCountPtr parent = entry->GetParent();
-            const auto folder = parent ? parent->GetFolder() : nullptr;
-            const orv::VolumeType type = folder ? folder->GetVolumeType(*parent) : orv::VolumeType::Local;
+            const auto volume = orv::FindVolume(entry->GetPath());
+            const orv::VolumeType type = volume ? volume->type : orv::VolumeType::Local;
             isOnCard |= type == orv::VolumeType::Removable || type == orv::VolumeType::Optical;
             paths.append(entry->GetPath());
         }
