@@ -71,4 +71,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.menu("View", "Show only", "Tagged")
     wait_for(lambda: not program.rows("IMG_001.jpg"), "only the tagged ones")
     assert program.rows("IMG_003.jpg") and program.rows("IMG_005.jpg") and not program.rows("IMG_007.jpg")
+
+    # Whoever logs out while comparing ends the program in order, too.
+    program.keys("ctrl+a", "ctrl+shift+m")
+    program.wait_title("Compare pictures")
     program.close()

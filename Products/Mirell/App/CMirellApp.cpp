@@ -181,8 +181,8 @@ void CMirellApp::EndWithoutQuestions()
     const auto group = m_modes.GetGroups().front();
     auto* seen = dynamic_cast<IModeFrame*>(group->GetFrames().front());
     for (IModeInterface* frame : group->GetFrames())
-        if (frame->GetFrameWnd()->isVisible())
-            seen = dynamic_cast<IModeFrame*>(frame);
+        if (auto* const mode = dynamic_cast<IModeFrame*>(frame); mode && frame->GetFrameWnd()->isVisible())
+            seen = mode; // a window that compares pictures has nothing to save
     seen->PrepareToEnd([this, first = group->GetFrames().front()] {
         m_modes.CloseGroup(first);
         EndWithoutQuestions();
