@@ -15,6 +15,7 @@
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/Commands.h"
+#include "Products/Mirell/Shell/BringsFiles.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QApplication>
@@ -66,7 +67,9 @@ void CBrowser::OnFilesAppeared(const CDirRefTable& entries)
 {
     const bool isInUse = QApplication::activeModalWidget() || QApplication::activePopupWidget()
         || qobject_cast<QLineEdit*>(QApplication::focusWidget()) || GetActivePane() == FocusPaneId::Properties;
-    const bool areOurs = findChild<CFileOperation*>(QString(), Qt::FindDirectChildrenOnly); // selected at its end
+    const bool areOurs = findChild<CFileOperation*>(QString(), Qt::FindDirectChildrenOnly) // selected at its end
+        || std::ranges::any_of(
+            QApplication::topLevelWidgets(), [](const QWidget* each) { return each->objectName() == BringsFiles; });
     if (isInUse || areOurs || !GetOptions()->Get<orv::CFileListOptions>()->autoSelectNewFiles)
         return;
     CDirRefTable files;

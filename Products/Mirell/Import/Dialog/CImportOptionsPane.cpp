@@ -22,6 +22,7 @@
 #include "Products/Mirell/Import/Dialog/CFolderField.h"
 #include "Products/Mirell/Import/Dialog/CImportMetadataDialog.h"
 #include "Products/Mirell/Import/Dialog/CRenameTemplatesEditorDlg.h"
+#include "Products/Mirell/Import/Run/CImportPlanner.h"
 #include "Products/Mirell/MetadataPresets/CMetadataPresetsMainDlg.h"
 
 #include <QCheckBox>
@@ -431,22 +432,26 @@ void CImportOptionsPane::ShowExamples()
 {
     const bool ofPicture = m_sample
         && (m_settings.subfolders == Subfolders::PictureDay || m_settings.subfolders == Subfolders::PictureDayNested);
-    const QDate day = ofPicture ? orv::ToQDateTime(m_sample->modified).date() : QDate::currentDate();
-    m_folderExample->setText(m_settings.HasDateFolders() ? FormatDateFolder(day, m_settings.subfolder) : QString());
     m_folderExample->setVisible(m_settings.HasDateFolders());
+    if (!ofPicture)
+        m_folderExample->setText(FormatDateFolder(QDate::currentDate(), m_settings.subfolder));
     m_nameExample->setVisible(m_settings.renames && m_sample);
-    if (!m_settings.renames || !m_sample)
+    if (!m_sample || (!m_settings.renames && !ofPicture))
         return;
-    m_naming.Run([this, port = m_port, sample = *m_sample, shown = GetTemplate(), style = *m_placeholders](
-                     const std::stop_token& stop) {
+    m_naming.Run([this, port = m_port, sample = *m_sample, shown = GetTemplate(), style = *m_placeholders,
+                     format = ofPicture ? m_settings.subfolder : QString()](const std::stop_token& stop) {
         const QString name = orv::GetFileNamePart(sample.path), stem = orv::ReplaceFileExtension(name, {});
         const bool keepsName = shown.skipVideo && sample.kind != ImportItem::Kind::Picture;
         const QString made = keepsName ? stem
                                        : ReplaceBadNameCharacters(ExpandNamePattern(
                                            shown.text, stem, 1, Numbering::Numbers, sample.entry.Get(), style));
-        port.Post([this, stop, text = made + name.mid(stem.size())] {
-            if (!stop.stop_requested())
-                m_nameExample->setText(text);
+        const QString folder = format.isEmpty() ? QString() : FormatDateFolder(GetPictureDay(sample), format);
+        port.Post([this, stop, text = made + name.mid(stem.size()), folder] {
+            if (stop.stop_requested())
+                return;
+            m_nameExample->setText(text);
+            if (!folder.isEmpty())
+                m_folderExample->setText(folder);
         });
     });
 }

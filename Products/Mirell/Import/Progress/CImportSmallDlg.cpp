@@ -7,7 +7,9 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Chrome/CNoticeBar.h"
 #include "Products/Mirell/Import/Run/CImportBackgroundTask.h"
+#include "Products/Mirell/Shell/BringsFiles.h"
 #include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/Shell/IManageHost.h"
 #include "Products/Mirell/Shell/ModeRegistry.h"
@@ -17,10 +19,12 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QScreen>
+#include <QTimer>
 #include <QTimerEvent>
 #include <QToolButton>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 using orv::Str;
 using orv::TextId;
 
@@ -66,6 +70,7 @@ CImportSmallDlg::CImportSmallDlg(IManageHost& host, std::shared_ptr<CImportSessi
     , m_stop(PushButton(Str(17421, "Cancel")))
 {
     setAttribute(Qt::WA_DeleteOnClose);
+    setObjectName(BringsFiles);
     m_picture->setFixedSize(PictureSize);
     m_picture->setAlignment(Qt::AlignCenter);
     m_bar->setTextVisible(false);
@@ -88,6 +93,7 @@ CImportSmallDlg::CImportSmallDlg(IManageHost& host, std::shared_ptr<CImportSessi
         m_thumbnails.TakeReady();
         ShowPicture(m_shown);
     });
+    m_fold->setFocus(); // a key that was meant for something else does no harm there
     m_time.start();
     m_look.start(LookAgainMs, this);
     ShowProgress();
@@ -172,28 +178,43 @@ void CImportSmallDlg::ShowPicture(const DirEntryRefCountPtr& entry)
 void CImportSmallDlg::ShowOutcome()
 {
     m_isOver = true;
+    QTimer::singleShot(3s, this, [this] { setObjectName(QString()); }); // the windows hear of files a little later
     const CImportSession::Outcome outcome = m_session->GetOutcome();
     const int count = outcome.imported.GetCount();
-    CImageProcessingErrorLog log;
     for (const auto& problem : outcome.problems)
-        log.AddEntry(problem);
-    if (count == 0) {
-        log.Show(m_host.GetFrameWnd(), windowTitle());
-        return CMirellDialog::reject();
-    }
-    m_title->setText(
-        count == 1 ? Str(263095, "One picture was imported") : Str(263096, "%1 pictures were imported").arg(count));
+        m_problems.AddEntry(problem);
+    if (count == 0 && (outcome.problems.empty() || isVisible()))
+        return reject();
+    m_title->setText(count == 0 ? Str(263010, "Nothing was imported")
+            : count == 1        ? Str(263095, "One picture was imported")
+                                : Str(263096, "%1 pictures were imported").arg(count));
     m_detail->setText(outcome.problems.empty() ? Str(263097, "All copies were read back and compared.")
                                                : Str(263098, "Problems: %1").arg(outcome.problems.size()));
+    if (!isVisible())
+        return Announce(count);
     m_bar->hide();
     m_pause->hide();
     ShowPicture(outcome.imported[0]);
     m_fold->setText(Str(263099, "Show the new pictures"));
     m_fold->setDefault(true);
     m_stop->setText(Str(59006, "Close"));
-    setAttribute(Qt::WA_ShowWithoutActivating, !isVisible()); // the person may be typing
-    show();
-    log.Show(this, windowTitle());
+    if (isActiveWindow())
+        TellProblems(this);
+}
+
+// A window that comes up by itself takes the keys of whoever is typing, and Enter would mean something else.
+void CImportSmallDlg::Announce(int count)
+{
+    auto* const notice = new CNoticeBar(m_host.GetFrameWnd(), m_title->text() + u". "_s + m_detail->text(),
+        count > 0 ? Str(263099, "Show the new pictures") : Str(263102, "See what failed"),
+        [this, count] { count > 0 ? ShowPictures() : reject(); });
+    connect(this, &QObject::destroyed, notice, &QObject::deleteLater);
+    connect(notice, &QObject::destroyed, this, &QObject::deleteLater);
+}
+
+void CImportSmallDlg::TellProblems(QWidget* owner)
+{
+    std::exchange(m_problems, {}).Show(owner, windowTitle());
 }
 
 void CImportSmallDlg::ShowPictures()
@@ -207,13 +228,15 @@ void CImportSmallDlg::ShowPictures()
     m_host.GetFileListController()->SelectWhenListed(outcome.imported);
     m_host.OnFoldersSelected(folders);
     BringToFront(*m_host.GetFrameWnd());
-    CMirellDialog::reject();
+    reject();
 }
 
 void CImportSmallDlg::reject()
 {
-    if (m_isOver)
+    if (m_isOver) {
+        TellProblems(m_host.GetFrameWnd());
         return CMirellDialog::reject();
+    }
     m_session->SetPaused(true);
     const bool stops
         = MirellMessageBox(this, Str(21547, "An import is still running. Stop it?"), MessageButtons::YesNo,

@@ -1,6 +1,7 @@
 // CImportSmallDlg: the window of a running import: how far it is, and at the end what came of it.
 //
-// It folds into the status bar, where the background tasks are; a click there brings it back.
+// It folds into the status bar, where the background tasks are; a click there brings it back. A folded one doesn't come
+// up at the end: the Manage window says what came of the import.
 #pragma once
 
 #include "Common/Catalog/Browse/CImageCache.h"
@@ -38,6 +39,8 @@ private:
     void ShowProgress();
     void ShowPicture(const DirEntryRefCountPtr& entry); // as soon as it is there
     void ShowOutcome();
+    void Announce(int count);          // in the Manage window
+    void TellProblems(QWidget* owner); // once
     void ShowPictures();
 
     IManageHost& m_host;
@@ -50,6 +53,7 @@ private:
     QElapsedTimer m_time; // since the beginning or the last pause
     uint64_t m_bytesBefore = 0;
     bool m_isPaused = false, m_isOver = false;
+    CImageProcessingErrorLog m_problems;
     DirEntryRefCountPtr m_shown;
     orv::UiPort m_port{this};
     CImageCache m_thumbnails{{*this, m_port}};

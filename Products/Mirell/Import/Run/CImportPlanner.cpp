@@ -18,16 +18,6 @@ QString StemOf(const QString& path)
     return orv::ReplaceFileExtension(path, {});
 }
 
-// As the camera's clock had it.
-QDate GetPictureDay(const ImportItem& item)
-{
-    const orv::FileTime taken = item.kind == ImportItem::Kind::Picture && item.entry
-        ? item.entry->GetExifDate(LoadMode::CatalogOrFile)
-        : orv::FileTime::None;
-    const QDateTime clock = orv::ToQDateTime(taken).toUTC();
-    return clock.isValid() && clock.date().year() > 1800 ? clock.date() : orv::ToQDateTime(item.modified).date();
-}
-
 // 255 bytes are the longest name. Extensions, a number for one that is taken and a sidecar's ending come behind it.
 QString CutToFit(QString name)
 {
@@ -38,6 +28,15 @@ QString CutToFit(QString name)
 }
 
 } // namespace
+
+QDate GetPictureDay(const ImportItem& item)
+{
+    const orv::FileTime taken = item.kind == ImportItem::Kind::Picture && item.entry
+        ? item.entry->GetExifDate(LoadMode::CatalogOrFile)
+        : orv::FileTime::None;
+    const QDateTime clock = orv::ToQDateTime(taken).toUTC();
+    return clock.isValid() && clock.date().year() > 1800 ? clock.date() : orv::ToQDateTime(item.modified).date();
+}
 
 std::vector<CImportPlanner::Shot> CImportPlanner::FindShots(const std::vector<ImportItem>& items)
 {

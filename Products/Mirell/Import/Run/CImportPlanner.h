@@ -33,6 +33,8 @@ struct PlannedItem {
     Picture picture = Picture::New;
 };
 
+[[nodiscard]] QDate GetPictureDay(const ImportItem& item); // as the camera's clock had it. May read the file
+
 class CImportPlanner {
 public:
     using Shot = std::vector<const ImportItem*>;

@@ -101,7 +101,7 @@ void CImporter::Describe(const Travelling& item, const DirEntryRefCountPtr& entr
     if (!isAssigned)
         problems << Str(59114, "The catalog didn't take the change.");
     if (!problems.isEmpty())
-        m_session.AddProblem(item.target, problems.join(u' '), Str(263012, "It was imported, but not everything was"));
+        m_session.AddProblem(item.target, problems.join(u' '), Str(263012, "Imported, but not everything was written"));
 }
 
 void CImporter::SetDate(const Travelling& item, const DirEntryRefCountPtr& entry) const
@@ -122,8 +122,8 @@ void CImporter::DeleteOriginals(const Travelling& item)
         if (i + 1 < item.plan.moves.size() && BelongsToAnotherPicture(file.path, item.plan.item->path))
             continue;
         if (const auto deleted = m_session.controller->DeleteFile(file); !deleted) {
-            m_session.AddProblem(file.path, ExplainImportError(deleted.error()),
-                Str(263013, "It was imported, and is still at its old place"));
+            m_session.AddProblem(
+                file.path, ExplainImportError(deleted.error()), Str(263013, "Imported, the original stays"));
             return;
         }
         m_ledger.Forget(file);
