@@ -357,17 +357,22 @@ bool CImportPlanner::IsOfBefore(const ImportItem& item, const ImportFile& file, 
     if (info->size == (isFinished ? before->finalSize : file.size)
         && info->modified == (isFinished ? before->finalModified : file.modified))
         return true;
-    const bool isCompanion = file.path != item.path;
-    return !(isFinished && m_session.settings.deletesOriginals) && (isCompanion || ShowsTheSame(item, path));
+    if (isFinished && m_session.settings.deletesOriginals)
+        return false;
+    if (file.path != item.path)
+        return true; // its picture decides
+    // Without a date nothing tells; an import that was killed amid its last steps has most likely changed it itself.
+    return ShowsTheSame(item, path).value_or(!isFinished && !m_session.settings.deletesOriginals);
 }
 
-bool CImportPlanner::ShowsTheSame(const ImportItem& item, const QString& path) const
+std::optional<bool> CImportPlanner::ShowsTheSame(const ImportItem& item, const QString& path) const
 {
     const auto getSecond = [](const DirEntryRefCountPtr& entry) {
         return orv::ToQDateTime(entry->GetExifDate(LoadMode::File)).toSecsSinceEpoch();
     };
-    const orv::FileTime taken = item.entry ? item.entry->GetExifDate(LoadMode::File) : orv::FileTime::None;
-    return taken != orv::FileTime::None && getSecond(item.entry) == getSecond(m_session.data.GetEntryForPath(path));
+    if (!item.entry || item.entry->GetExifDate(LoadMode::File) == orv::FileTime::None)
+        return {};
+    return getSecond(item.entry) == getSecond(m_session.data.GetEntryForPath(path));
 }
 
 orv::Result<bool> CImportPlanner::IsSameAs(const ImportFile& file, const QString& path)

@@ -74,7 +74,8 @@ private:
     orv::Result<bool> IsSameAs(const ImportFile& file, const QString& path);
     orv::Result<orv::ContentHash> HashSource(const ImportFile& file);
     [[nodiscard]] bool IsOfBefore(const ImportItem& item, const ImportFile& file, const QString& path) const;
-    [[nodiscard]] bool ShowsTheSame(const ImportItem& item, const QString& path) const;
+    // By when it was taken; nothing when the item doesn't say.
+    [[nodiscard]] std::optional<bool> ShowsTheSame(const ImportItem& item, const QString& path) const;
 
     const CImportSession& m_session;
     const CImportLedger& m_ledger;
