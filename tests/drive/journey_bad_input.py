@@ -19,6 +19,11 @@ def shows_four_stars(program, name):
     program.row("IMG_001.jpg")
 
 
+def ends_soon(program):
+    took = program.close()
+    assert took < 2 or os.getloadavg()[0] > 3 * os.cpu_count(), f"the program took {took:.1f} s to end"
+
+
 with Desktop(sys.argv[1]) as desktop:
     folder = desktop.home / "Pictures/Harbour"
     make_pictures(folder, 6)
@@ -79,7 +84,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("IMG_003.jpg")
     program.keys("Delete")
     program.find("Cancel")
-    assert program.close() < 5
+    ends_soon(program)
     assert (folder / "IMG_003.jpg").exists()
 
     # A catalog that can't be read: pictures are shown, and a new one is offered.
@@ -104,7 +109,7 @@ with Desktop(sys.argv[1]) as desktop:
     program = desktop.start("MirellDesk", "--database", descriptor, folder)
     program.row("IMG_001.jpg")
     shows_four_stars(program, "IMG_002.jpg")
-    assert program.close() < 5
+    ends_soon(program)
 
     # A catalog that has gone isn't replaced without a word.
     shutil.rmtree(descriptor.with_suffix(""))

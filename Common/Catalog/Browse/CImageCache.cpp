@@ -4,12 +4,15 @@
 #include "Common/Platform/Machine.h"
 #include "Common/Threads/CThreadStore.h"
 
+#include <QScopeGuard>
+
 #include <condition_variable>
 #include <deque>
 #include <list>
 #include <unordered_map>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 class CImageCache::Private {
 public:
@@ -33,6 +36,7 @@ public:
     QSize box;
     CDirRefTable ready;
     bool posted = false;
+    int workers = 0;
 
     orv::CThreadStore threads; // last: its threads use the others
 
@@ -68,11 +72,28 @@ public:
         index.erase(found);
     }
 
+    // One more, when all have work and some is left. Each begins the next, so the window waits for one at most.
+    void StartWorker(std::unique_lock<std::mutex>& guard)
+    {
+        const int most = std::clamp(orv::GetProcessorCount() - 1, 1, 8); // one processor stays free for the window
+        if (queue.empty() || workers > int(inWork.size()) || workers >= most)
+            return;
+        ++workers;
+        guard.unlock();
+        const bool hasStarted = threads.Start(
+            u"Thumbnails"_s, [this](auto& quit) { Work(quit); }, orv::ThreadPriority::BelowNormal);
+        guard.lock();
+        workers -= !hasStarted;
+    }
+
+    // Idle workers end soon: on a busy machine the program's end would wait until each gets its turn.
     void Work(orv::CThreadStore::CQuitThread& quit)
     {
+        constexpr auto Patience = 300ms;
         const std::stop_token stop = quit.GetStopToken();
         std::unique_lock guard(lock);
-        while (wanted.wait(guard, stop, [this] { return !queue.empty(); })) {
+        const auto end = qScopeGuard([this] { --workers; }); // under the lock
+        while (wanted.wait_for(guard, stop, Patience, [this] { return !queue.empty(); }) && !stop.stop_requested()) {
             const DirEntryRefCountPtr entry = queue.front();
             queue.pop_front();
             if (Has(entry, box) || inWork.contains(entry))
@@ -82,6 +103,7 @@ public:
             do {
                 size = box;
                 inWork[entry] = false;
+                StartWorker(guard);
                 guard.unlock();
                 image = MakeThumbnail(*entry, size, stop);
                 guard.lock();
@@ -101,11 +123,6 @@ CImageCache::CImageCache(BrowseListener listener, size_t budgetInBytes)
     : m_pPrivate(std::make_unique<Private>(
         std::move(listener), budgetInBytes ? budgetInBytes : orv::GetMachineFacts().memoryTotal / 16))
 {
-    // One processor stays free for the window.
-    for (int i = std::clamp(orv::GetProcessorCount() - 1, 1, 8); i > 0; --i)
-        m_pPrivate->threads.Start(
-            u"Thumbnails"_s, [cache = m_pPrivate.get()](auto& quit) { cache->Work(quit); },
-            orv::ThreadPriority::BelowNormal);
 }
 
 CImageCache::~CImageCache()
@@ -115,7 +132,7 @@ CImageCache::~CImageCache()
 
 void CImageCache::Want(const CDirRefTable& entries, QSize box)
 {
-    const std::lock_guard lock(m_pPrivate->lock);
+    std::unique_lock lock(m_pPrivate->lock);
     if (m_pPrivate->box != box)
         m_pPrivate->box = box;
     m_pPrivate->queue.clear();
@@ -123,6 +140,7 @@ void CImageCache::Want(const CDirRefTable& entries, QSize box)
         if (!m_pPrivate->Has(entry, box))
             m_pPrivate->queue.push_back(entry);
     m_pPrivate->wanted.notify_all();
+    m_pPrivate->StartWorker(lock);
 }
 
 std::optional<CImageCache::Thumbnail> CImageCache::Lookup(const DirEntryRefCountPtr& entry, QSize box) const
