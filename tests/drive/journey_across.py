@@ -14,6 +14,8 @@ with Desktop(sys.argv[1]) as desktop:
     pictures, trash = desktop.home / "Pictures", desktop.home / ".local/share/Trash/files"
     first, second, third, _ = make_pictures(pictures / "Alps", 4)
     (pictures / "Best").mkdir()
+    desktop.run(desktop.build / "bin/regedit", "set", r"User\Software\Orv Systems\Mirell Hemlar\250",
+                "EnableFaceDetection", "number", "0")  # whose progress has a Cancel, too
     program = desktop.start("MirellDesk", first.parent)
     program.click_row(first.name)
     program.keys("shift+Right", "shift+Right", "ctrl+4")
