@@ -28,7 +28,7 @@ def check(catalog, version):
     assert links == {(1, "Places", "Österreich")}, (version, links)
 
 
-with Desktop(sys.argv[1]) as desktop:
+with Desktop(sys.argv[1], welcome=True) as desktop:
     for version in old_catalogs.VERSIONS:
         old, new = desktop.folder / "old", desktop.folder / "new"
         old_catalogs.write_catalog(old, version)
@@ -47,10 +47,11 @@ with Desktop(sys.argv[1]) as desktop:
     (pictures / "IMG_001.jpg").rename(pictures / "Été.jpg")
     (pictures / "IMG_002.jpg").rename(pictures / "Winter.jpg")
     old_catalogs.write_catalog(desktop.home / ".local/share/Orv Systems/Catalogs/160/Default", (1, 11))
-    program = desktop.start("MirellDesk", pictures)
-    program.row("Winter.jpg")
-    program.wait_idle()
-    program.menu("Tools", "Catalog", "Import…")
+    program = desktop.start("MirellDesk")
+    program.wait_title("Welcome")
+    program.click("Next")
+    program.click("Next")
+    program.click("Bring in the catalog of an earlier version…")
     program.wait_title("Import catalog")
     program.click("Found on this computer")
     program.keys("Down", "Return")
@@ -70,3 +71,5 @@ with Desktop(sys.argv[1]) as desktop:
     program.menu("View", "Show only", "Rating", "4 stars")
     wait_for(lambda: not program.rows("Winter.jpg"), "the others to go")
     program.row("Été.jpg")
+    catalogs = desktop.home / ".local/share/Orv Systems/Catalogs/250Hemlar"
+    assert [place.name for place in catalogs.rglob("*") if place.is_dir()] == ["Default"], "only the catalog is left"

@@ -86,7 +86,7 @@ CMirellPropertyPage* CWelcomeWizard::MakeBeginPage()
 {
     auto* const page = new CMirellPropertyPage(Str(223007, "Begin"));
     page->SetAction(Str(223008, "Look at my pictures"));
-    page->Body()->addWidget(Heading(Str(223009, "Or begin with one picture")));
+    page->Body()->addWidget(Heading(Str(223009, "Other ways to begin")));
     for (const auto& [text, command] : {std::pair{TextId(223010, "Open a picture…"), u"Open"_s},
              {TextId(223011, "Make a new picture…"), u"NewPicture"_s},
              {TextId(223015, "Bring in the catalog of an earlier version…"), u"ImportCatalog"_s}}) {

@@ -71,18 +71,22 @@ private:
         return !m_isCancelled;
     }
 
+    // Below the new catalog: there is room, and it goes with that when the program is killed.
+    [[nodiscard]] QString GetConvertedPath() const
+    {
+        return orv::PathCombine(m_staged.GetPath(), u"Earlier version"_s);
+    }
+
     CatalogResult ConvertSource(const OldFormat& format)
     {
         constexpr int firstWithReliableDevelopment = 7;
         m_what.flags |= MergeFlag::UnusedCategories | MergeFlag::UnusedKeywords | MergeFlag::UnusedCollections;
         if (format.minor < firstWithReliableDevelopment)
             m_what.flags |= MergeFlag::WithoutDevelopment;
-        m_converted.emplace(m_database.GetPath() + u" (earlier version)"_s); // on a disk that has room for a catalog
-        if (!m_converted->Begin())
-            return SystemError;
+        m_what.source = GetConvertedPath();
         ConversionReport report;
         CATALOG_TRY(ConvertCatalog(
-            format, m_choice.source, m_converted->GetPath(), [&](double part) { return Tell(Read, part); }, report));
+            format, m_choice.source, m_what.source, [&](double part) { return Tell(Read, part); }, report));
         if (!report.lostTables.isEmpty())
             m_report.notes << Str(281080, "The old catalog has lost these tables, or they are damaged: %1.")
                                   .arg(report.lostTables.join(u", "_s));
@@ -90,7 +94,6 @@ private:
             m_report.notes << Str(
                 281081, "%L1 entries belonged to something that the old catalog doesn't have any more.")
                                   .arg(report.leftOut);
-        m_what.source = m_converted->GetPath();
         return Success;
     }
 
@@ -140,6 +143,9 @@ private:
     // Empty, or why it wasn't done.
     QString Work()
     {
+        if (const auto begun = m_staged.Begin(); !begun)
+            return Str(280016, "A catalog can't be made in “%1”.")
+                .arg(orv::ToDisplayName(orv::GetParentPath(m_database.GetPath())));
         std::vector<CDBFolderRootRec> roots, ours;
         if (const CatalogResult read = ReadSource(roots); !Succeeded(read))
             return DescribeFailure(read);
@@ -154,24 +160,20 @@ private:
             if (!disk.newPlace.isEmpty())
                 m_what.disks[disk.identity] = disk.newPlace;
 
-        CStagedCatalog staged(m_database.GetPath());
         const QString noSpace = Str(281001, "There isn't enough free space beside the catalog");
-        if (const auto begun = staged.Begin(); !begun)
-            return Str(280016, "A catalog can't be made in “%1”.")
-                .arg(orv::ToDisplayName(orv::GetParentPath(m_database.GetPath())));
         uint64_t before = 0, catalog = 0, thumbnails = 0;
-        const auto space = orv::GetDiskSpace(staged.GetPath());
+        const auto space = orv::GetDiskSpace(m_staged.GetPath());
         if (!m_database.Do(Request::GetChangeCount, before)
             || !m_database.Do(Request::GetBackupSize, int32_t{BackupFlag::AllThumbnails}, catalog, thumbnails))
             return DescribeFailure(SystemError);
         if (space && space->free < catalog + thumbnails)
             return noSpace;
-        if (const CatalogResult copied = CopyCatalog(staged.GetPath()); copied != Done)
+        if (const CatalogResult copied = CopyCatalog(m_staged.GetPath()); copied != Done)
             return DescribeFailure(copied);
-        if (QString failure = ImportInto(staged); !failure.isEmpty() || m_isCancelled)
+        if (QString failure = ImportIntoCopy(); !failure.isEmpty() || m_isCancelled)
             return failure;
 
-        const auto old = staged.TakePlace({.isUpToDate = [&](CDatabaseAccess& present) {
+        const auto old = m_staged.TakePlace({.isUpToDate = [&](CDatabaseAccess& present) {
             uint64_t now = 0;
             return present.Do(Request::GetChangeCount, now) && now == before;
         }});
@@ -185,13 +187,13 @@ private:
         return {};
     }
 
-    QString ImportInto(CStagedCatalog& staged)
+    QString ImportIntoCopy()
     {
         QStringList before, after;
-        if (const CatalogResult checked = staged.Check(before, [&](const std::string&) { return Tell(Merge, 0); });
+        if (const CatalogResult checked = m_staged.Check(before, [&](const std::string&) { return Tell(Merge, 0); });
             !Succeeded(checked))
             return DescribeFailure(checked);
-        CDatabaseAccess copy(staged.GetPath());
+        CDatabaseAccess copy(m_staged.GetPath());
         const auto report = [&](Step step) {
             return [this, step](const QString&, int percent) { return Tell(step, percent / 100.0); };
         };
@@ -200,10 +202,11 @@ private:
             result = copy.Ask(Request::OptimizeDB, OptimizeFlag::Reindex | OptimizeFlag::Pack | OptimizeFlag::Compact,
                 Request::Report(report(Optimise)));
         static_cast<void>(copy.Ask(Request::CloseCatalog));
+        static_cast<void>(orv::DeleteFolderTree(GetConvertedPath()));
         if (result != Done)
             return DescribeFailure(result);
         int checked = 0;
-        if (!Succeeded(staged.Check(after,
+        if (!Succeeded(m_staged.Check(after,
                 [&](const std::string&) { return Tell(Exchange, std::min(1.0, double(++checked) / TableCount)); })))
             return DescribeFailure(EngineError);
         after.removeIf([&](const QString& fault) { return before.contains(fault); });
@@ -218,7 +221,7 @@ private:
     const StepProgress& m_progress;
     CatalogImport m_what;
     std::optional<QTemporaryDir> m_source;
-    std::optional<CStagedCatalog> m_converted;
+    CStagedCatalog m_staged{m_database.GetPath()};
     bool m_isCancelled = false;
     ExchangeReport m_report;
 };

@@ -128,7 +128,8 @@ void CDBFolderMaintenance::ShowFolders(std::optional<CatalogFolders> read)
     FillChildren(top);
     top->setExpanded(true);
     for (int i = 0; i < top->childCount(); ++i)
-        top->child(i)->setExpanded(true);
+        for (QTreeWidgetItem* item = top->child(i); item; item = item->childCount() == 1 ? item->child(0) : nullptr)
+            item->setExpanded(true); // down to where there is a choice
     m_tree->setCurrentItem(top);
 
     // Back to where the person was, when it is still there; else to what needs a look.
