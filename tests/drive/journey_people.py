@@ -26,6 +26,7 @@ def search_folders(program):
     for folder in ("Family", "Journey"):
         program.click_row(folder, double=True)
         program.wait_title(folder)
+        program.wait_idle(120)  # until all pictures are known, and wait to be searched
         search_is_over(program)
         program.keys("alt+Up")
         program.wait_title("Pictures")
