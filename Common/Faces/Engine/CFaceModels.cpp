@@ -16,6 +16,7 @@
 #include <atomic>
 #include <future>
 #include <optional>
+#include <thread>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -28,23 +29,34 @@ QString GetModelFolder()
 }
 
 std::atomic<int> s_runningErrands = 0;
+std::atomic<int> s_awaitedErrands = 0; // the others were left alone
 
 // Has a thread of its own do work that can't be stopped for seconds on a busy machine, and leaves it alone when it was
 // cancelled: nothing then. So the work holds all that it needs.
 template<class Work>
 auto Await(Work work, const Cancelled& cancelled) -> std::optional<std::invoke_result_t<Work>>
 {
+    // Those that were left alone end first: on a busy machine they would pile up, each with its picture and networks.
+    while (s_runningErrands > s_awaitedErrands) {
+        if (IsCancelled(cancelled))
+            return {};
+        std::this_thread::sleep_for(20ms);
+    }
+    ++s_awaitedErrands;
+    const auto leave = qScopeGuard([] { --s_awaitedErrands; });
+    ++s_runningErrands;
     const auto errand
         = std::make_shared<std::packaged_task<std::invoke_result_t<Work>()>>([work = std::move(work)]() mutable {
-              ++s_runningErrands;
               const auto end = qScopeGuard([] { --s_runningErrands; });
               return work();
           });
     auto answer = errand->get_future();
     const orv::ThreadId thread = orv::ThreadLib::Create([errand] { (*errand)(); }, u"Face networks"_s);
     orv::ThreadLib::SetPriority(thread, orv::ThreadPriority::BelowNormal);
-    if (!orv::ThreadLib::Resume(thread))
+    if (!orv::ThreadLib::Resume(thread)) {
+        --s_runningErrands;
         return {};
+    }
     while (answer.wait_for(20ms) != std::future_status::ready)
         if (IsCancelled(cancelled)) {
             // The program may end before the work does. What it still uses mustn't be taken down then, and everything
