@@ -40,6 +40,14 @@ CPropertiesFeature::CPropertiesFeature(IManageHost& host)
         .focus = FocusPaneId::Properties,
         .taskContext = [&host] { return GetTaskContext(host.GetSelectionProperties()); },
         .helpTopic = Topic::Properties});
+    for (const auto& [id, tag] : {std::pair(Cmd::KeywordsPane, MDSF_DB_KEYWORDS), {Cmd::CategoriesPane, MDSF_DB_CATEGORIES}})
+        host.AddPane({.id = id,
+            .place = {Qt::RightDockWidgetArea, Cmd::PropertiesPane, PanePlace::Closed},
+            .rank = 15,
+            .bar = new CPropertyBar2(host, id, {tag}),
+            .focus = FocusPaneId::Properties,
+            .taskContext = [&host] { return GetTaskContext(host.GetSelectionProperties()); },
+            .helpTopic = Topic::Properties});
     Include(*m_bar);
     On(Cmd::Properties, [&host] { host.GetFrameWnd()->OnCmdMsg(Cmd::PropertiesPane, nullptr); });
     On(Cmd::EditFileKeywords, [this] { m_bar->FocusField(MDSF_IPTC_KEYWORDS); });

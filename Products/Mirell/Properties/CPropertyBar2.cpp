@@ -59,11 +59,17 @@ bool IsSame(const CDirRefTable& one, const CDirRefTable& other)
 } // namespace
 
 CPropertyBar2::CPropertyBar2(IBrowser& browser)
-    : CMirellDockingControlBar(Cmd::PropertiesPane, browser.GetFrameWnd())
+    : CPropertyBar2(browser, Cmd::PropertiesPane, {})
+{
+    TakeCommands();
+}
+
+CPropertyBar2::CPropertyBar2(IBrowser& browser, int id, std::vector<METADATA_TAG> assigned)
+    : CMirellDockingControlBar(id, browser.GetFrameWnd())
     , m_browser(browser)
+    , m_assigned(std::move(assigned))
 {
     browser.Attach(this);
-    TakeCommands();
 }
 
 CPropertyBar2::~CPropertyBar2()
@@ -104,16 +110,12 @@ void CPropertyBar2::OnFirstShow()
     layout->addWidget(m_stack, 1);
     layout->addWidget(MakeFoot());
 
-    m_metadata = new CPropsMainDlg(dataManager);
-    m_metadata->SetView(CPropsMetadataView::GetCurrentViewName());
     m_pages.reserve(3);
-    AddPage(Metadata, TextId(22175, "Metadata"), m_metadata);
-    m_organize = new CPropsOrganizeDlg(dataManager);
-    AddPage(Organize, TextId(22364, "Organise"), m_organize);
-    auto* file = new CPropsFileDlg;
-    AddPage(File, TextId(732, "File"), file);
-    connect(file, &CPropsFileDlg::FolderRequested, this,
-        [this](const DirEntryRefCountPtr& folder) { m_browser.OnFoldersSelected(CDirRefTable({folder})); });
+    m_organize = new CPropsOrganizeDlg(dataManager, m_assigned);
+    if (m_assigned.empty())
+        AddOtherPages();
+    else
+        AddPage(Organize, TextId(22364, "Organise"), m_organize);
 
     connect(m_tabs, &QTabBar::currentChanged, this, &CPropertyBar2::SwitchTab);
     connect(m_header, &CPropsHeader::Edited, this, [this](std::vector<FieldEdit> edits) {
@@ -132,13 +134,25 @@ void CPropertyBar2::OnFirstShow()
                 TellWhatIsListed();
         });
     setWidget(content);
+    ApplyOptions();
+    ReloadKeywords();
+    OnSelectionChanged();
+}
+
+void CPropertyBar2::AddOtherPages()
+{
+    m_metadata = new CPropsMainDlg(*m_browser.GetDataManager());
+    m_metadata->SetView(CPropsMetadataView::GetCurrentViewName());
+    AddPage(Metadata, TextId(22175, "Metadata"), m_metadata);
+    AddPage(Organize, TextId(22364, "Organise"), m_organize);
+    auto* file = new CPropsFileDlg;
+    AddPage(File, TextId(732, "File"), file);
+    connect(file, &CPropsFileDlg::FolderRequested, this,
+        [this](const DirEntryRefCountPtr& folder) { m_browser.OnFoldersSelected(CDirRefTable({folder})); });
     new QShortcut(
         u"Alt+K"_s, this, [this] { FocusField(MDSF_IPTC_KEYWORDS); }, Qt::WidgetWithChildrenShortcut);
     constexpr int WhenWindowsStandMs = 500;
     QTimer::singleShot(WhenWindowsStandMs, m_metadata, &CPropsMainDlg::Prepare);
-    ApplyOptions();
-    ReloadKeywords();
-    OnSelectionChanged();
 }
 
 void CPropertyBar2::ApplyOptions()
@@ -204,6 +218,8 @@ QWidget* CPropertyBar2::MakeFoot()
     rows->addWidget(m_edited);
     rows->addWidget(m_writing);
     rows->addLayout(tabs);
+    m_tabs->setVisible(m_assigned.empty());
+    views->setVisible(m_assigned.empty());
     return foot;
 }
 
@@ -302,7 +318,7 @@ void CPropertyBar2::ShowTabs()
     if (!m_current)
         TellWhatIsListed();
     m_stack->setCurrentWidget(m_current ? m_current->widget : m_nothing);
-    m_header->setVisible(m_current && m_pages.front().widget->IsApplicable(m_selection));
+    m_header->setVisible(m_assigned.empty() && m_current && m_pages.front().widget->IsApplicable(m_selection));
 }
 
 void CPropertyBar2::TellWhatIsListed()
@@ -527,6 +543,8 @@ void CPropertyBar2::OnFailed(const CMetadataWriter::Failures& failures)
 void CPropertyBar2::ReloadKeywords()
 {
     m_organize->ReloadTrees();
+    if (!m_metadata)
+        return;
     m_threads.Start(u"Keyword names"_s,
         [this, port = m_port, &dataManager = *m_browser.GetDataManager()](orv::CThreadStore::CQuitThread& quit) {
             QStringList names;

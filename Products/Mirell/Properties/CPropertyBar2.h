@@ -34,6 +34,8 @@ public:
     enum Tab { NothingSelected = 1, File = 4, Metadata = 64, Organize = 128 }; // stored in settings
 
     explicit CPropertyBar2(IBrowser& browser);
+    // Only for what is assigned with ticks: the keywords, in a pane of their own.
+    CPropertyBar2(IBrowser& browser, int id, std::vector<METADATA_TAG> assigned);
     ~CPropertyBar2() override;
 
     void ActivateTab(Tab tab);         // brings the pane and this page forward
@@ -60,6 +62,7 @@ private:
     void StepTab(int by);
 
     QWidget* MakeFoot();
+    void AddOtherPages();
     void AddPage(int tab, int title, CPropertyDialog* page);
     void ApplyOptions();
     void OnSelectionChanged();
@@ -81,6 +84,7 @@ private:
     void ReloadKeywords();
 
     IBrowser& m_browser;
+    const std::vector<METADATA_TAG> m_assigned; // empty: all that is known
     CDirRefTable m_selection;
     CDirRefTable m_shown;    // whose values the rows show: what is typed there is theirs
     CDirRefTable m_typedFor; // of the keys that wait
@@ -93,7 +97,7 @@ private:
     bool m_hasNewKeywords = false; // among what is being written
 
     CPropsHeader* m_header = nullptr;
-    CPropsMainDlg* m_metadata = nullptr;
+    CPropsMainDlg* m_metadata = nullptr; // null where only something is assigned
     CPropsOrganizeDlg* m_organize = nullptr;
     QStackedWidget* m_stack = nullptr;
     QWidget* m_nothing = nullptr;

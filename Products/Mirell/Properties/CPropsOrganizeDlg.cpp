@@ -13,12 +13,13 @@
 
 using namespace Qt::StringLiterals;
 
-CPropsOrganizeDlg::CPropsOrganizeDlg(CDataManager& dataManager, QWidget* parent)
-    : CPropertyDialog(parent)
-    , m_dataManager(dataManager)
+CPropsOrganizeDlg::CPropsOrganizeDlg(CDataManager& dataManager, std::vector<METADATA_TAG> tags)
+    : m_dataManager(dataManager)
+    , m_tags(!tags.empty() ? std::move(tags)
+                           : std::vector<METADATA_TAG>{MDSF_DB_CATEGORIES, MDSF_DB_KEYWORDS, MDSF_DB_COLLECTIONS})
 {
     std::vector<CPropsGroup*> groups;
-    for (const METADATA_TAG tag : {MDSF_DB_CATEGORIES, MDSF_DB_KEYWORDS, MDSF_DB_COLLECTIONS}) {
+    for (const METADATA_TAG tag : m_tags) {
         auto* group = new CPropsGroup(orv::Str(GetFieldInfo(tag).text));
         group->RememberOpen(u"Organize"_s);
         auto* tree = new CPropsAssignTree;
@@ -61,8 +62,8 @@ void CPropsOrganizeDlg::ReloadTrees()
     if (!m_isLoaded)
         return;
     m_threads.Start(u"Categories and keywords"_s,
-        [this, port = m_port, &dataManager = m_dataManager](orv::CThreadStore::CQuitThread& quit) {
-            for (const METADATA_TAG tag : {MDSF_DB_CATEGORIES, MDSF_DB_KEYWORDS, MDSF_DB_COLLECTIONS})
+        [this, port = m_port, tags = m_tags, &dataManager = m_dataManager](orv::CThreadStore::CQuitThread& quit) {
+            for (const METADATA_TAG tag : tags)
                 if (!quit.IsQuitRequested())
                     port.Post([this, tag, nodes = LoadAssignableNodes(tag, dataManager)] { SetNodes(tag, nodes); });
         });
@@ -92,7 +93,7 @@ bool CPropsOrganizeDlg::IsApplicable(const CDirRefTable& selection) const
 
 std::vector<METADATA_TAG> CPropsOrganizeDlg::GetTags()
 {
-    return {MDSF_DB_CATEGORIES, MDSF_DB_KEYWORDS, MDSF_DB_COLLECTIONS};
+    return m_tags;
 }
 
 void CPropsOrganizeDlg::UpdateProperties(const CDirRefTable& /*selection*/, const MergedValueMap& values)
@@ -100,11 +101,11 @@ void CPropsOrganizeDlg::UpdateProperties(const CDirRefTable& /*selection*/, cons
     for (const auto& [tag, tree] : m_trees)
         if (const auto found = values.find(tag); found != values.end())
             tree->ShowAssigned(found->second.items);
-    if (const auto found = values.find(MDSF_DB_KEYWORDS); found != values.end())
+    if (const auto found = values.find(MDSF_DB_KEYWORDS); m_keywords && found != values.end())
         m_keywords->ShowValue(found->second);
 }
 
 std::vector<FieldEdit> CPropsOrganizeDlg::GetEdits() const
 {
-    return m_keywords->IsModified() ? std::vector{m_keywords->GetEdit()} : std::vector<FieldEdit>();
+    return m_keywords && m_keywords->IsModified() ? std::vector{m_keywords->GetEdit()} : std::vector<FieldEdit>();
 }

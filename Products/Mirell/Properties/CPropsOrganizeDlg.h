@@ -12,7 +12,7 @@ class CPropsControl;
 class CPropsOrganizeDlg : public CPropertyDialog {
     Q_OBJECT
 public:
-    explicit CPropsOrganizeDlg(CDataManager& dataManager, QWidget* parent = nullptr);
+    explicit CPropsOrganizeDlg(CDataManager& dataManager, std::vector<METADATA_TAG> tags = {}); // without: all
     ~CPropsOrganizeDlg() override;
 
     void ReloadTrees(); // after somebody changed them
@@ -28,8 +28,9 @@ private:
     void showEvent(QShowEvent* event) override;
 
     CDataManager& m_dataManager;
+    const std::vector<METADATA_TAG> m_tags;
     std::map<METADATA_TAG, CPropsAssignTree*> m_trees;
-    CPropsControl* m_keywords = nullptr; // for new ones, and for those who type faster than they tick
+    CPropsControl* m_keywords = nullptr; // if any: for new ones, and for those who type faster than they tick
     bool m_isLoaded = false;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;

@@ -6,6 +6,8 @@
 // clang-format off
 ORV_COMMAND(1573, GoToProperties, "Go to the properties")
 ORV_COMMAND(2029, Properties, "Show or hide what is known about the selection\nPropertie&s", .icon = "info-circle", .keys = "Alt+Return")
+ORV_COMMAND(29574, KeywordsPane, "Keywords")
+ORV_COMMAND(29575, CategoriesPane, "Categories")
 ORV_COMMAND(2533, NextPropertyPage, "Next page of the properties", .keys = "Alt+.")
 ORV_COMMAND(2534, PreviousPropertyPage, "Previous page of the properties", .keys = "Alt+,")
 
