@@ -45,6 +45,8 @@ ORV_COMMAND(22332, SelectBlue, "Blue")
 ORV_COMMAND(22333, SelectPurple, "Purple")
 ORV_COMMAND(22334, SelectUnlabelled, "&No label")
 
+ORV_COMMAND(31035, NextAfterMarking, "Go to the next picture after each rating, label or tag\n&Next picture after marking")
+
 ORV_COMMAND(56505, SortByName, "&Name")
 ORV_COMMAND(56508, SortByType, "File &type")
 ORV_COMMAND(56510, SortBySize, "&Size")

@@ -218,6 +218,13 @@ void CFileListController::TakeAssignCommands()
         [takes](CmdUI& ui) { takes(ui, 0); });
     On(Cmd::CategoryGiven, [this] { AdvanceAfter(&orv::CAutoAdvanceOptions::categoryEnabled); });
     On(Cmd::KeywordGiven, [this] { AdvanceAfter(&orv::CAutoAdvanceOptions::keywordEnabled); });
+    const auto advance = GetBrowser().GetOptions()->Get<orv::CAutoAdvanceOptions>();
+    On(
+        Cmd::NextAfterMarking, [advance] { advance->enabledManage = !advance->enabledManage; },
+        [advance](CmdUI& ui) {
+            ui.checkable = true;
+            ui.checked = advance->enabledManage;
+        });
 }
 
 // Several that got the same are still to be seen together.

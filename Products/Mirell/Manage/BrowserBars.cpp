@@ -33,7 +33,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int MenuNumber = 2;
 constexpr auto s_layout = "Layout"_L1, s_statusBar = "StatusBar"_L1;
 constexpr auto s_focusedEntry = "FocusedItem"_L1;
 

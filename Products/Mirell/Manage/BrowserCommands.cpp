@@ -121,6 +121,7 @@ void CBrowser::TakePaneCommands()
     bar(Cmd::ToolBar, [this]() -> QWidget* { return m_toolBar; });
 
     On(Cmd::ResetLayout, [this] { ResetToDefaultWorkspace(); });
+    TakeWorkspaceCommands();
     On(
         Cmd::Customize, [this] { Customize(); },
         [this](CmdUI& ui) {

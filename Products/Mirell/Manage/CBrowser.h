@@ -102,6 +102,8 @@ protected:
     bool focusNextPrevChild(bool next) override;
 
 private:
+    static constexpr int MenuNumber = 2;
+
     void CreateFrame() override;
     void CreateBars();
     void CreateFeatures();
@@ -111,6 +113,10 @@ private:
     void RestoreFocusedEntry();
     void ShowDefaultPanes();
     void ResetToDefaultWorkspace();
+    void TakeWorkspaceCommands();
+    void KeepWorkspace(const QString& name);
+    void LoadWorkspace(const QString& name);
+    void ManageWorkspaces();
     void Customize();
     void SetFullScreen(bool fullScreen);
 

@@ -30,6 +30,8 @@ ORV_COMMAND(2181, HidePanes, "Hide all panes, or bring them back\n&Hide panes", 
 ORV_COMMAND(2149, MenuBar, "&Menu bar", .keys = "Ctrl+M")
 ORV_COMMAND(2154, ToolBar, "&Tool bar")
 ORV_COMMAND(2151, StatusBar, "&Status bar")
+ORV_COMMAND(21780, SaveWorkspace, "Keep this arrangement of panes, bars, keys and columns under a name\n&Save the workspace…")
+ORV_COMMAND(2101, ManageWorkspaces, "Rename and delete workspaces\n&Manage workspaces…")
 ORV_COMMAND(2016, Customize, "Choose what stands in the tool bars and menus\n&Customise…")
 ORV_COMMAND(2075, FullScreen, "Use the whole screen\nFu&ll screen", .icon = "arrows-fullscreen", .keys = "F11")
 ORV_COMMAND(2162, LeaveFullScreen, "Leave the full screen", .keys = "Esc")

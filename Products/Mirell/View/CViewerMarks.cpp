@@ -8,6 +8,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
 #include "Products/Mirell/Controls/CSetCaptionDlg.h"
+#include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/Trees/CCategoryAccelUpdater.h"

@@ -12,7 +12,6 @@ ORV_COMMAND(2260, CopyPixels, "Copy the picture itself, for other programs\nCopy
 ORV_COMMAND(2273, PastePicture, "Show the files of the clipboard, or save its picture\n&Paste", .icon = "clipboard", .keys = "Ctrl+V", .pastes = true)
 ORV_COMMAND(12210, TagPicture, "Mark or unmark the picture for later\nT&ag", .icon = "tag", .keys = "Ctrl+T")
 ORV_COMMAND(2263, CaptionPicture, "Type a caption for the picture\nCapt&ion…", .keys = "Ctrl+D")
-ORV_COMMAND(31035, NextAfterMarking, "Go to the next picture after each rating, label or tag\n&Next picture after marking")
 ORV_COMMAND(2328, TurnPictureLeft, "Turn the picture to the left\nTurn le&ft", .icon = "arrow-counterclockwise", .keys = "Ctrl+[")
 ORV_COMMAND(2329, TurnPictureRight, "Turn the picture to the right\nTurn ri&ght", .icon = "arrow-clockwise", .keys = "Ctrl+]")
 ORV_COMMAND(11176, StorePictureUpright, "Turn the pixels as the camera marked them, for programs that ignore the mark\nStore &upright")

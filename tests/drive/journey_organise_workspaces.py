@@ -1,0 +1,35 @@
+"""An arrangement of the window gets a name, survives a reset and a restart, and goes when it isn't wanted any more."""
+import sys
+
+from drive import Desktop, make_pictures, wait_for
+
+with Desktop(sys.argv[1]) as desktop:
+    make_pictures(desktop.home / "Pictures", 2)
+    program = desktop.start("MirellDesk", desktop.home / "Pictures")
+    program.wait_idle()
+    program.menu("View", "Panes", "Categories")
+    program.click_row("IMG_002.jpg")
+    program.click_row("Places")  # ticks nothing: only its box does
+    program.menu("Window", "Workspaces", "Save the workspace…")
+    program.wait_title("Save the workspace")
+    program.type("Sorting")
+    program.keys("Return")
+    program.wait_notice("Sorting")
+    program.menu("Window", "Reset the layout")
+    wait_for(lambda: not program.rows("Places"), "the pane to go")
+    program.keys("ctrl+q")
+    assert program.process.wait(20) == 0
+
+    program = desktop.start("MirellDesk", desktop.home / "Pictures")
+    program.wait_idle()
+    program.menu("Window", "Workspaces", "Sorting")
+    program.click_row("IMG_002.jpg")
+    program.row("Places")
+    program.menu("Window", "Workspaces", "Manage workspaces…")
+    program.wait_title("Workspaces")
+    program.click("Delete")
+    program.click("Save")
+    program.wait_title("Pictures")
+    program.menu("Window", "Workspaces")
+    program.find("Save the workspace…")
+    assert not program.places("Sorting")
