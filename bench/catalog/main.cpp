@@ -179,6 +179,11 @@ int main(int argc, char** argv)
         manyFolders.Add(fullFolderID + id);
     search("200 folders", 1000, {.folderIDs = manyFolders});
     search("a year", 1000, {.dateRanges = {{years.from, ToFileTime({2010, 12, 31})}}, .dateFieldID = 23});
+    search("folders of a year, keyword and rating together", 500,
+        {.folderIDs = {2},
+            .keywordIDs = {1},
+            .phrases = {rated},
+            .flags = SearchFlag::SkipFolders | SearchFlag::WithSubfolders});
     search("rating", 1000, {.phrases = {{.FieldName = "16", .Operator = 1, .ValueText = "5"}}});
     search("everything", 10000, {.masks = "*"});
 

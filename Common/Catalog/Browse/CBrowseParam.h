@@ -33,6 +33,12 @@ enum TextScope : uint32_t {
     TextInPeople = 16,
 };
 
+// One of these values in a field, as GetAutoCategoryItems answers them.
+struct PropertyCondition {
+    int field;
+    QStringList values;
+};
+
 // What the catalog is asked. Entries must meet every kind of condition that isn't empty.
 struct CatalogQuery {
     CDirRefTable folders{}; // and what lies below them
@@ -42,6 +48,7 @@ struct CatalogQuery {
     uint32_t personLinks = 0;   // SearchFlag bits: which links count; 0 for those that name a face
     std::vector<int> ratings{}; // 0 is "none"
     QStringList labels{};
+    std::vector<PropertyCondition> properties{};
     std::vector<CalendarDateRange> dates{};
     int dateField = MDSF_EXIF_DATETIMEORIGINAL;                      // the date that these mean
     std::vector<std::shared_ptr<const CDBQueryPhraseRec>> phrases{}; // rules of advanced searches

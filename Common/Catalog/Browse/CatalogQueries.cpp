@@ -15,7 +15,7 @@ using Request = CDatabaseRequestManager;
 
 namespace {
 
-constexpr int32_t IsNot = 2, IsLess = 3, IsAtMost = 4, IsOneOf = 8;
+constexpr int32_t IsNot = 2, IsLess = 3, IsAtMost = 4, IsBetween = 7, IsOneOf = 8;
 
 // No picture has 0 of these: that is what the catalog holds when it isn't known.
 constexpr METADATA_TAG s_neverZero[] = {MDSF_IMAGE_WIDTH, MDSF_IMAGE_HEIGHT, MDSF_IMAGE_BPP, MDSF_IMAGE_NUM_PAGES,
@@ -28,8 +28,8 @@ bool HasConditions(const CatalogQuery& query)
 {
     return !query.folders.IsEmpty() || !query.categories.empty() || !query.collections.empty()
         || !query.keywords.empty() || !query.persons.empty() || !query.ratings.empty() || !query.labels.isEmpty()
-        || !query.dates.empty() || !query.phrases.empty() || !query.words.isEmpty() || !query.masks.isEmpty()
-        || query.special != 0;
+        || !query.properties.empty() || !query.dates.empty() || !query.phrases.empty() || !query.words.isEmpty()
+        || !query.masks.isEmpty() || query.special != 0;
 }
 
 class CQueryRunner {
@@ -96,6 +96,22 @@ private:
         m_base.phrases.push_back(std::move(phrase));
     }
 
+    // A fraction, "28/10", stands in the catalog as a number that may differ in its last digits.
+    void AddProperty(const PropertyCondition& condition)
+    {
+        if (GetFieldInfo(condition.field).kind != FieldKind::Rational)
+            return AddPhrase(condition.field, IsOneOf, condition.values);
+        CDBQueryPhraseRec phrase;
+        phrase.FieldName = std::to_string(m_dataManager.GetMetadataHandler()->GetCatalogFieldID(condition.field));
+        phrase.Operator = IsBetween;
+        for (const QString& value : condition.values) {
+            const double number = value.section(u'/', 0, 0).toDouble() / value.section(u'/', 1).toDouble();
+            for (const double end : {1 - 1e-6, 1 + 1e-6})
+                phrase.AddValue(QString::number(number * end, 'f', 12));
+        }
+        m_base.phrases.push_back(std::move(phrase));
+    }
+
     // "ISO is less than 400" doesn't mean the scans and documents that have none.
     void AddRule(CDBSearchCriteria& criteria, const CDBQueryPhraseRec& rule) const
     {
@@ -146,6 +162,8 @@ private:
         }
         if (!m_query.labels.isEmpty())
             AddPhrase(MDSF_DB_LABEL, IsOneOf, m_query.labels);
+        for (const PropertyCondition& condition : m_query.properties)
+            AddProperty(condition);
         for (const CalendarDateRange& range : m_query.dates)
             m_base.dateRanges.push_back({range.first, range.last});
         if (!m_query.dates.empty())

@@ -190,7 +190,9 @@ CatalogResult CDBQueryInterface::GetAutoCategoryItems(int64_t fieldID, QStringLi
     const CDBFieldSetFieldRec* field = Tables().Get<CDBFieldSetFieldTable>().Find(fieldID);
     if (!field)
         return NotFound;
-    if (field->DATA_TYPE == FieldKind::String || field->DATA_TYPE == FieldKind::Memo)
+    using enum FieldKind;
+    if (field->DATA_TYPE == String || field->DATA_TYPE == Memo || field->DATA_TYPE == Integer
+        || field->DATA_TYPE == Rational)
         return Tables().Get<CDBAssetTable>().GetAutoCategoryItems(*field, values);
     if (field->DATA_TYPE != FieldKind::SingleLookupList && !IsMultiValue(field->DATA_TYPE))
         return BadArgument;

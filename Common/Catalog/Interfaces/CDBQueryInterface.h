@@ -87,7 +87,8 @@ public:
     CatalogResult FullTextSearch(const WordQuery& query, CollectionClass<CDBAssetRec>& assets);
     CatalogResult QueueFullTextSearch(const WordQuery& query, CQueryResultQueue& queue);
 
-    CatalogResult GetAutoCategoryItems(int64_t fieldID, QStringList& values); // each value that the field takes
+    CatalogResult GetAutoCategoryItems(
+        int64_t fieldID, QStringList& values); // each value that the field takes; fractions as "28/10"
     CatalogResult GetFolderListContainingAssetTypes(
         const CDBIDSet& assetTypeIDs, CollectionClass<CDBFolderRec>& folders);
     CatalogResult GetPhotoDiscVersion(const QString& folder, int32_t& version);

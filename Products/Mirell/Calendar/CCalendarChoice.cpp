@@ -69,7 +69,7 @@ void CCalendarChoice::Apply()
     const bool combines = m_browser.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarCombines;
     CHistoryItem next;
     next.mode = ViewFilterMode::Calendar;
-    if (!isAlone && (hadDates || combines))
+    if (!isAlone && (hadDates || combines || state.IsCombined()))
         next = state; // the other conditions stay
     next.calendarRanges = m_ranges.ToDates();
     next.calendarView = m_view = DescribeView ? DescribeView() : View();

@@ -73,6 +73,8 @@ bool CatalogTreeItem::TakesPictures() const
     case CatalogKind::Heading:
     case CatalogKind::SavedSearch:
     case CatalogKind::Person:
+    case CatalogKind::Field:
+    case CatalogKind::Property:
         return false;
     case CatalogKind::Special:
         return id == SpecialTagged;
@@ -120,6 +122,8 @@ CatalogQuery MakeItemQuery(const CatalogTreeItem& item)
         return {.labels = {item.id == 0 ? QString() : item.name}};
     case CatalogKind::Special:
         return {.special = static_cast<uint32_t>(item.id)};
+    case CatalogKind::Property:
+        return {.properties = {{item.attributes, {item.value}}}};
     default:
         return {.findsNothing = true};
     }

@@ -11,17 +11,32 @@
 class QMimeData;
 struct CatalogQuery;
 
-enum class CatalogKind { Heading, Category, Keyword, Rating, Label, Special, Collection, SavedSearch, Person };
+// A Field stands above its Properties: "Camera", "X100". The order is stored.
+enum class CatalogKind {
+    Heading,
+    Category,
+    Keyword,
+    Rating,
+    Label,
+    Special,
+    Collection,
+    SavedSearch,
+    Person,
+    Field,
+    Property
+};
 
 struct CatalogTreeItem {
     CatalogKind kind = CatalogKind::Heading;
     int64_t id = 0; // of the catalog; the stars, the number of the label, a bit of CatalogSpecial; a heading's text
     QString name = {};
     int iconId = 0;         // of a category at the top
-    int32_t attributes = 0; // of a collection: CollectionAttribute
+    int32_t attributes = 0; // of a collection: CollectionAttribute; of a property: its field
+    QString value = {};     // of a property, as the catalog has it
 
     [[nodiscard]] bool IsSame(const CatalogTreeItem& other) const { return kind == other.kind && id == other.id; }
 
+    [[nodiscard]] bool IsHeading() const { return kind == CatalogKind::Heading || kind == CatalogKind::Field; }
     // People make, name, move and delete these.
     [[nodiscard]] bool IsOwn() const
     {

@@ -80,9 +80,7 @@ void CCatalogPanesFeature::AddPanes()
 {
     const auto catalogContext = [this] {
         const CatalogTreeItem item = m_catalog->GetTreeCtrl()->GetTarget();
-        return item.kind == CatalogKind::Heading ? "CatalogHeading"
-            : item.IsOwn()                       ? "CategoryOrKeyword"
-                                                 : "FixedCatalogItem";
+        return item.IsHeading() ? "CatalogHeading" : item.IsOwn() ? "CategoryOrKeyword" : "FixedCatalogItem";
     };
     const auto collectionsContext
         = [this] { return m_collections->GetTreeCtrl()->GetTarget().TakesPictures() ? "Collection" : "Collections"; };
@@ -198,7 +196,7 @@ void CCatalogPanesFeature::TakeMatchCommands()
         {Cmd::MatchAnyPerson, &CCategoryTreeOptions::peopleMatchAll, false},
     };
     const auto filterAgain = [this] {
-        if (const CHistoryItem& state = m_host.GetViewFilter()->GetState(); state.mode == ViewFilterMode::Catalog)
+        if (const CHistoryItem& state = m_host.GetViewFilter()->GetState(); state.Counts(ViewFilterMode::Catalog))
             m_host.GetViewFilter()->SetCatalogSelection(CatalogSelection(state.catalog));
         else if (state.collections.size() > 1) // they match as categories do
             m_host.GetViewFilter()->SetCollections(std::vector(state.collections));

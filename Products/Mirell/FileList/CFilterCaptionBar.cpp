@@ -54,6 +54,7 @@ void CFilterCaptionBar::ShowChips()
 {
     const CViewFilter* filter = m_browser.GetViewFilter();
     m_parts = filter ? SplitFilter(filter->GetState(), *m_browser.GetOptions()) : std::vector<FilterPart>();
+    std::erase_if(m_parts, [](const FilterPart& part) { return !part.counts; });
     std::vector<CChipList::Item> chips;
     for (const FilterPart& part : m_parts)
         chips.push_back({part.text});
@@ -67,7 +68,7 @@ void CFilterCaptionBar::Remove(int index)
 {
     if (static_cast<size_t>(index) == m_parts.size())
         Q_EMIT CloseClicked();
-    else if (m_parts.size() == 1)
+    else if (m_parts.size() == 1 && !m_browser.GetViewFilter()->GetState().IsCombined())
         m_browser.GetViewFilter()->ShowLastFolders();
     else
         m_browser.GetViewFilter()->InvokeHistory(m_parts[static_cast<size_t>(index)].without);

@@ -70,8 +70,8 @@ void CBrowser::CreateFrame()
     connect(m_fileList.get(), &CFileListController::PicturesChanged, this, &CBrowser::UpdateTotalSize);
     connect(m_filter.get(), &CViewFilter::ListingChanged, this, &CBrowser::TellViewer);
     connect(m_filter.get(), &CViewFilter::BrowsingChanged, this, [this](bool browsing) {
-        const int text = m_filter->GetState().mode == ViewFilterMode::Folders ? TextId(1582, "Scanning folders")
-                                                                              : TextId(1373, "Searching…");
+        const int text
+            = m_filter->GetState().ListsFolders() ? TextId(1582, "Scanning folders") : TextId(1373, "Searching…");
         browsing ? m_browseProgress->SetProgress(Str(text)) : m_browseProgress->Stop();
     });
     connect(m_fileList.get(), &CFileListController::SelectionChanged, this, &CBrowser::UpdateStatusBar);
@@ -161,7 +161,7 @@ void CBrowser::ShowSearchText(const QString& text)
 CDirRefTable CBrowser::GetBrowsedFolders() const
 {
     const CHistoryItem& state = m_filter->GetState();
-    return state.mode == ViewFilterMode::Folders ? state.folders : CDirRefTable();
+    return state.mode == ViewFilterMode::Folders || state.IsCombined() ? state.folders : CDirRefTable();
 }
 
 DirEntryRefCountPtr CBrowser::GetSingleFolder() const

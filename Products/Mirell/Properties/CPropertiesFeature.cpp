@@ -40,7 +40,8 @@ CPropertiesFeature::CPropertiesFeature(IManageHost& host)
         .focus = FocusPaneId::Properties,
         .taskContext = [&host] { return GetTaskContext(host.GetSelectionProperties()); },
         .helpTopic = Topic::Properties});
-    for (const auto& [id, tag] : {std::pair(Cmd::KeywordsPane, MDSF_DB_KEYWORDS), {Cmd::CategoriesPane, MDSF_DB_CATEGORIES}})
+    for (const auto& [id, tag] :
+        {std::pair(Cmd::KeywordsPane, MDSF_DB_KEYWORDS), {Cmd::CategoriesPane, MDSF_DB_CATEGORIES}})
         host.AddPane({.id = id,
             .place = {Qt::RightDockWidgetArea, Cmd::PropertiesPane, PanePlace::Closed},
             .rank = 15,

@@ -111,7 +111,7 @@ QWidget* CSelectItemsDialog::MakeTrees()
         if (const DirEntryRefCountPtr folder = m_folders->GetEntry(m_folderView->currentIndex()))
             OnFoldersSelected(CDirRefTable({folder}));
     });
-    m_catalog = new CCategoryTree(this);
+    m_catalog = new CCategoryTree(*GetDataManager(), this);
     m_catalogView = new CBaseTreeCtrl(this);
     m_catalogView->setModel(m_catalog);
     m_catalogView->MakeChooser(Str(985, "Catalog"));
@@ -248,7 +248,7 @@ void CSelectItemsDialog::ReadCatalog()
 void CSelectItemsDialog::ShowCatalogItem()
 {
     const CatalogTreeItem item = m_catalog->GetItem(m_catalogView->currentIndex());
-    if (item.kind == CatalogKind::Heading)
+    if (item.IsHeading())
         return;
     CBrowseParam param;
     param.kind = CBrowseParam::Kind::Query;

@@ -94,7 +94,7 @@ void TellWindow(IBrowser& browser, const AssignmentJob& job, const CDirRefTable&
     // What left the category or collection that is shown leaves the list.
     CViewFilter* const filter = browser.GetViewFilter();
     if (job.takes && filter
-        && filter->GetState().mode == (isCollection ? ViewFilterMode::Collections : ViewFilterMode::Catalog))
+        && filter->GetState().Counts(isCollection ? ViewFilterMode::Collections : ViewFilterMode::Catalog))
         filter->FilterAgain();
 }
 

@@ -71,7 +71,10 @@ QIcon GetIcon(const CatalogTreeItem& item)
         return plain(u"search"_s);
     case CatalogKind::Person:
         return plain(u"person"_s);
+    case CatalogKind::Field:
+        return plain(u"camera"_s);
     case CatalogKind::Heading:
+    case CatalogKind::Property:
         break;
     }
     return {};
@@ -97,7 +100,7 @@ void CBaseCategoryTree::Show(const CatalogBranches& branches)
 
 void CBaseCategoryTree::Take(Node& node, const CatalogBranches& branches)
 {
-    if (branches.empty() && node.children.empty())
+    if ((branches.empty() && node.children.empty()) || node.item.kind == CatalogKind::Field) // read when it opens
         return;
     std::vector<CatalogTreeItem> items;
     for (const CatalogBranch& branch : branches)
@@ -113,7 +116,7 @@ CatalogBranches CBaseCategoryTree::GetBranches(CatalogKind kind) const
         for (const auto& child : node.children)
             if (child->item.kind == kind)
                 collect(*child, into.emplace_back(CatalogBranch{child->item}).below);
-            else if (child->item.kind == CatalogKind::Heading)
+            else if (child->item.IsHeading())
                 collect(*child, into);
     };
     CatalogBranches branches;
@@ -181,7 +184,7 @@ Qt::ItemFlags CBaseCategoryTree::flags(const QModelIndex& index) const
         return Qt::ItemIsDropEnabled;
     const CatalogTreeItem& item = GetItem(index);
     Qt::ItemFlags flags = Qt::ItemIsEnabled | Qt::ItemIsDropEnabled;
-    if (item.kind != CatalogKind::Heading)
+    if (!item.IsHeading())
         flags |= Qt::ItemIsSelectable;
     if (item.HasOwnName())
         flags |= Qt::ItemIsEditable;

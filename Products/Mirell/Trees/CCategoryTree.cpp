@@ -3,6 +3,8 @@
 #include "Common/Catalog/Browse/CBrowseParam.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Metadata/MetadataValue.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
@@ -46,6 +48,36 @@ constexpr struct {
     {SpecialSuggestedFaces, TextId(32660, "Suggested names")},
 };
 
+constexpr METADATA_TAG s_propertyFields[]
+    = {MDSF_EXIF_MODEL, MDSF_EXIF_LENSMODEL, MDSF_EXIF_ISOSPEEDRATINGS, MDSF_EXIF_FNUMBER, MDSF_EXIF_EXPOSURETIME,
+        MDSF_EXIF_FOCALLENGTH, MDSF_DB_AUTHOR, MDSF_IPTC_PRIMARYLOCATIONNAME, MDSF_IPTC_PROVICESTATE, MDSF_IPTC_CITY};
+
+CatalogTreeItem PropertyItem(const CatalogProperty& property)
+{
+    return {.kind = CatalogKind::Property,
+        .id = static_cast<int64_t>(qHashMulti(0, property.field, property.value)),
+        .name = property.name,
+        .attributes = property.field,
+        .value = property.value};
+}
+
+std::vector<CatalogTreeItem> ReadValues(CDataManager& data, int field)
+{
+    QStringList values;
+    if (CDatabaseAccess* const database = data.GetDatabase())
+        static_cast<void>(database->Ask(CDatabaseRequestManager::GetAutoCategoryItems,
+            data.GetMetadataHandler()->GetCatalogFieldID(field), values));
+    std::vector<CatalogTreeItem> items;
+    for (const QString& value : values) {
+        MetadataValue shown;
+        QString name;
+        if (!shown.SetFromText(&data.GetFieldDefinition(field), value) || !shown.FormatForDisplay(name))
+            name = value;
+        items.push_back(PropertyItem({field, value, name.simplified()}));
+    }
+    return items;
+}
+
 CatalogBranches ReadPeople(CDataManager& dataManager)
 {
     std::vector<CDBPersonRec> persons;
@@ -60,6 +92,17 @@ CatalogBranches ReadPeople(CDataManager& dataManager)
 }
 
 } // namespace
+
+CCategoryTree::CCategoryTree(CDataManager& data, QObject* parent)
+    : CBaseCategoryTree(parent)
+    , m_data(data)
+{
+}
+
+CCategoryTree::~CCategoryTree()
+{
+    m_port.Close();
+}
 
 CatalogTreeItem CCategoryTree::SavedSearchItem(const QString& name)
 {
@@ -78,13 +121,62 @@ CatalogBranches CCategoryTree::ReadCatalog(CDataManager& dataManager)
     for (const QString& name : EnumSavedSearches())
         searches.below.push_back({SavedSearchItem(name)});
 
+    CatalogBranch properties{Heading(Properties)};
+    for (const METADATA_TAG field : s_propertyFields)
+        properties.below.push_back(
+            {{CatalogKind::Field, field, CMetadataFieldDefn::GetBuiltIn(field).GetDisplayName()}});
+
     CatalogBranch specials{Heading(Specials)};
     for (const auto& special : s_special)
         specials.below.push_back({{CatalogKind::Special, special.bit, Str(special.text)}});
 
     return {{Heading(Categories), ReadBranches(dataManager, CatalogKind::Category)},
         {Heading(Keywords), ReadBranches(dataManager, CatalogKind::Keyword)},
-        {Heading(People), ReadPeople(dataManager)}, ratings, labels, searches, specials};
+        {Heading(People), ReadPeople(dataManager)}, ratings, labels, properties, searches, specials};
+}
+
+// Properties
+
+bool CCategoryTree::hasChildren(const QModelIndex& parent) const
+{
+    return canFetchMore(parent) || CBaseCategoryTree::hasChildren(parent);
+}
+
+bool CCategoryTree::canFetchMore(const QModelIndex& parent) const
+{
+    const CatalogTreeItem& item = GetItem(parent);
+    return parent.isValid() && item.kind == CatalogKind::Field && !m_readFields.contains(static_cast<int>(item.id));
+}
+
+void CCategoryTree::fetchMore(const QModelIndex& parent)
+{
+    if (canFetchMore(parent))
+        ReadProperties(static_cast<int>(GetItem(parent).id));
+}
+
+void CCategoryTree::ReadProperties(int field)
+{
+    m_readFields.insert(field);
+    m_threads.Start(QStringLiteral("Read properties"), [this, port = m_port, field](auto&) {
+        port.Post([this, field, items = ReadValues(m_data, field)] {
+            if (const QModelIndex row = FindItem({CatalogKind::Field, field}); row.isValid())
+                SetChildren(NodeOf(row), items);
+            Q_EMIT PropertiesRead();
+        });
+    });
+}
+
+void CCategoryTree::ReadAgainWhenOpened(const QModelIndex& field)
+{
+    if (GetItem(field).kind == CatalogKind::Field)
+        m_readFields.erase(static_cast<int>(GetItem(field).id));
+}
+
+void CCategoryTree::ReadPropertiesOf(const CatalogSelection& selection)
+{
+    for (const CatalogProperty& property : selection.properties)
+        if (!m_readFields.contains(property.field) && FindItem({CatalogKind::Field, property.field}).isValid())
+            ReadProperties(property.field);
 }
 
 // Selections
@@ -116,6 +208,9 @@ CatalogSelection CCategoryTree::ToSelection(const QModelIndexList& rows) const
         case CatalogKind::Special:
             selection.special |= static_cast<uint32_t>(item.id);
             break;
+        case CatalogKind::Property:
+            selection.properties.push_back({item.attributes, item.value, item.name});
+            break;
         default:
             break;
         }
@@ -142,6 +237,8 @@ QModelIndexList CCategoryTree::ToRows(const CatalogSelection& selection) const
         add(CatalogKind::Label, CColorLabelMapper::GetLabelNumber(label));
     for (const QString& name : selection.savedSearches)
         add(CatalogKind::SavedSearch, SavedSearchItem(name).id);
+    for (const CatalogProperty& property : selection.properties)
+        add(CatalogKind::Property, PropertyItem(property).id);
     for (const auto& special : s_special)
         if (selection.special & special.bit)
             add(CatalogKind::Special, special.bit);

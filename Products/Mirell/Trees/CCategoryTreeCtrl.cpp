@@ -15,7 +15,7 @@
 #include <QMouseEvent>
 
 CCategoryTreeCtrl::CCategoryTreeCtrl(IBrowser& browser, QWidget* parent)
-    : CCategoryTreeCtrl(browser, new CCategoryTree, parent)
+    : CCategoryTreeCtrl(browser, new CCategoryTree(*browser.GetDataManager()), parent)
 {
 }
 
@@ -27,6 +27,11 @@ CCategoryTreeCtrl::CCategoryTreeCtrl(IBrowser& browser, CCategoryTree* tree, QWi
     TakeCommands();
     TakeSearchCommands();
     ApplyOptions();
+    connect(this, &QTreeView::collapsed, m_tree, &CCategoryTree::ReadAgainWhenOpened);
+    connect(m_tree, &CCategoryTree::PropertiesRead, this, [this] {
+        if (!IsChoosing())
+            FollowFilter();
+    });
 }
 
 void CCategoryTreeCtrl::ApplyOptions()
@@ -42,9 +47,10 @@ void CCategoryTreeCtrl::ApplyOptions()
 void CCategoryTreeCtrl::ShowChosen()
 {
     const CatalogSelection selection = m_tree->ToSelection(selectionModel()->selectedIndexes());
-    if (!selection.IsEmpty())
+    const bool isHeading = m_tree->GetItem(currentIndex()).IsHeading();
+    if (!selection.IsEmpty() || (GetBrowser().GetViewFilter()->GetState().IsCombined() && !isHeading))
         GetBrowser().OnCategoriesSelected(selection);
-    else if (m_tree->GetItem(currentIndex()).kind == CatalogKind::Heading)
+    else if (isHeading)
         FollowFilter(); // the keyboard only passes it
     else if (GetBrowser().GetViewFilter()->GetState().mode == ViewFilterMode::Catalog)
         GetBrowser().GetViewFilter()->ShowLastFolders(); // the last tick was taken away
@@ -52,7 +58,9 @@ void CCategoryTreeCtrl::ShowChosen()
 
 void CCategoryTreeCtrl::FollowFilter()
 {
-    const QModelIndexList rows = m_tree->ToRows(GetBrowser().GetViewFilter()->GetState().catalog);
+    const CatalogSelection& shown = GetBrowser().GetViewFilter()->GetState().catalog;
+    m_tree->ReadPropertiesOf(shown); // else a further choice would lose them
+    const QModelIndexList rows = m_tree->ToRows(shown);
     if (std::ranges::is_permutation(rows, selectionModel()->selectedIndexes()))
         return;
     const QModelIndex current = currentIndex();
@@ -67,7 +75,7 @@ void CCategoryTreeCtrl::mousePressEvent(QMouseEvent* event)
     const QModelIndex item = indexAt(event->position().toPoint());
     if (item.isValid() && event->button() == Qt::LeftButton) {
         const int fromItem = event->position().toPoint().x() - visualRect(item).left();
-        if (m_tree->GetItem(item).kind == CatalogKind::Heading && fromItem >= 0) {
+        if (m_tree->GetItem(item).IsHeading() && fromItem >= 0) {
             setExpanded(item, !isExpanded(item));
             return;
         }

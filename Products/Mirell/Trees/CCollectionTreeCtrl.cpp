@@ -57,7 +57,7 @@ std::vector<CatalogItem> CCollectionTreeCtrl::GetChosen() const
 
 void CCollectionTreeCtrl::ShowChosen()
 {
-    if (const auto chosen = GetChosen(); !chosen.empty())
+    if (const auto chosen = GetChosen(); !chosen.empty() || GetBrowser().GetViewFilter()->GetState().IsCombined())
         GetBrowser().OnCollectionsSelected(chosen);
     else if (GetBrowser().GetViewFilter()->GetState().mode == ViewFilterMode::Collections)
         GetBrowser().GetViewFilter()->ShowLastFolders();

@@ -49,7 +49,8 @@ CFolderTreeCtrl::CFolderTreeCtrl(IBrowser& browser, CFolderTree* tree, QWidget* 
             });
         });
     connect(this, &CBaseTreeCtrl::SelectionChosen, this, [this] {
-        if (const CDirRefTable folders = GetSelectedFolders(); !folders.IsEmpty())
+        if (const CDirRefTable folders = GetSelectedFolders();
+            !folders.IsEmpty() || m_browser.GetViewFilter()->GetState().IsCombined())
             m_browser.OnFoldersSelected(folders);
         else
             FollowFilter(); // the last tick was taken away

@@ -52,7 +52,8 @@ void CPictureCounts::Update(orv::Observable* /*subject*/, const orv::UpdateType*
 
 std::optional<int> CPictureCounts::Get(const CatalogTreeItem& item)
 {
-    if (item.kind == CatalogKind::Heading || item.kind == CatalogKind::SavedSearch || item.IsSet())
+    // The properties of a million pictures take too long to be counted one by one.
+    if (item.IsHeading() || item.kind == CatalogKind::SavedSearch || item.kind == CatalogKind::Property || item.IsSet())
         return {};
     Count& count = m_counts[{item.kind, item.id}];
     if (!std::exchange(count.isCurrent, true)) {

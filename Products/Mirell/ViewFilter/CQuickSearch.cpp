@@ -83,8 +83,7 @@ void CQuickSearch::SetHistory(const QStringList& searches)
 // The field never claims a search whose results aren't shown.
 void CQuickSearch::RestoreText()
 {
-    const CHistoryItem& shown = m_browser.GetViewFilter()->GetState();
-    setText(shown.mode == ViewFilterMode::Search ? shown.search.text : QString());
+    setText(m_browser.GetViewFilter()->GetState().search.text);
 }
 
 void CQuickSearch::ShowHistory()

@@ -1,111 +1,48 @@
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
-#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Browse/FileFacts.h"
-#include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
-#include "Common/Catalog/Records/CDBSearchCriteria.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CBrowserOptions.h"
-#include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
-#include "Common/Settings/ModeOptions.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
-#include "Products/Mirell/ViewFilter/FileTypeFilter.h"
 #include "Products/Mirell/ViewFilter/FilterCaptions.h"
 #include "Products/Mirell/ViewFilter/ListingNotice.h"
 
-#include <QTimer>
+#include <unordered_set>
 
-using orv::CFileListOptions;
 using orv::Str;
-using orv::TextId;
+using enum ViewFilterMode;
 
 namespace {
 
-constexpr int s_patienceMs = 250;
-
-void LoadForView(CDataManager& data, CDirRefTable& entries, const ViewDataRequest& view, const std::stop_token& quit)
+bool IsAtOrBelow(DirEntryRefCountPtr folder, const DirEntryRefCountPtr& top)
 {
-    const CMetadataHandler* fields = data.GetMetadataHandler();
-    if (OrderNeedsFileFacts(view))
-        LoadFileFacts(entries, quit);
-    if (!fields)
-        return;
-    const auto request = MakeLoadRequest(*fields, view);
-    LoadRecordsInParts(data, entries, request, quit);
-    std::set<int> wanted = view.properties;
-    wanted.insert({view.sort.field, view.groupProperty});
-    LoadValuesBesideRecords(entries, wanted, quit);
-}
-
-bool AreArrangedAlike(const CGroupTable& one, const CGroupTable& other)
-{
-    if (one.GetGroupCount() != other.GetGroupCount())
-        return false;
-    for (int group = 0; group < one.GetGroupCount(); ++group)
-        if (one.GetGroupName(group) != other.GetGroupName(group)
-            || !std::ranges::equal(one.GetGroupEntries(group), other.GetGroupEntries(group)))
-            return false;
-    return true;
-}
-
-FileTypeFilter MakeTypeFilter(orv::COptions& options, bool picturesAndFilms)
-{
-    FileTypeFilter filter(options);
-    if (picturesAndFilms)
-        filter.ShowPicturesAndFilms();
-    return filter;
-}
-
-// Whether a person's pictures are those with the name, those where it is only suggested, or both.
-uint32_t GetPersonLinks(orv::COptions& options)
-{
-    switch (options.Get<orv::CFaceDetectionSearchOptions>()->faceSearchByNameType) {
-    case 0:
-        return SearchFlag::ConfirmedLinks;
-    case 1:
-        return SearchFlag::SuggestedLinks;
-    default:
-        return SearchFlag::ConfirmedLinks | SearchFlag::SuggestedLinks;
-    }
+    while (folder && folder != top)
+        folder = folder->GetParent();
+    return folder != nullptr;
 }
 
 } // namespace
 
 CViewFilter::CViewFilter(IBrowser& browser)
     : m_browser(browser)
-    , m_picturesAndFilms(std::make_shared<std::atomic<bool>>(false))
 {
-    OnMsg<EntriesListedMsg>([this](auto& message) { OnEntriesListed(message); });
-    OnMsg<BrowseCompletedMsg>([this](auto& message) { OnBrowseCompleted(message); });
-    TakeNews();
     browser.Attach(this);
-
-    // On the browse thread: what the person doesn't want to see isn't grouped and sorted either.
-    ViewFilterCallbacks callbacks;
-    callbacks.RegroupListing = [options = browser.GetOptions(), picturesAndFilms = m_picturesAndFilms](
-                                   CGroupTable& groups, const CDirRefTable& entries) {
-        groups.AddEntries(MakeTypeFilter(*options, *picturesAndFilms).Filter(entries));
-    };
-    m_browser.GetBrowseAndScanManager()->SetViewFilter(std::move(callbacks));
+    connect(&m_listing, &CListing::Changed, this, &CViewFilter::ListingChanged);
+    connect(&m_listing, &CListing::BrowsingChanged, this, &CViewFilter::BrowsingChanged);
+    connect(&m_listing, &CListing::EntriesGone, this, &CViewFilter::ForgetFolders);
+    connect(&m_order, &CListingOrder::Recalled, &m_listing, &CListing::Show);
 }
 
 CViewFilter::~CViewFilter()
 {
     m_port.Close();
     m_browser.Detach(this);
-    if (m_job)
-        m_job->Cancel();
-    m_threads.QuitAll(true);
-    m_orderThreads.QuitAll(true);
-    m_sortThreads.QuitAll(true);
     m_checkThreads.QuitAll(true);
-    m_readThreads.QuitAll(true);
     if (m_ready)
         SaveState();
 }
@@ -124,16 +61,20 @@ void CViewFilter::OpenStartFolder(const DirEntryRefCountPtr& folder)
     } else {
         state = GetLastFolders();
     }
-    m_opening = true;
+    OpenFirst(std::move(state));
+}
+
+void CViewFilter::OpenFirst(CHistoryItem state)
+{
+    m_listing.selectAnother = [this] { return OpenFallbackFolder(); };
     Apply(std::move(state), Remember::No);
 }
 
 // Without any, the person's start folder; at first that is the one with the pictures.
 CHistoryItem CViewFilter::GetLastFolders() const
 {
-    for (auto item = m_back.rbegin(); item != m_back.rend(); ++item)
-        if (item->mode == ViewFilterMode::Folders)
-            return *item;
+    if (const auto* last = m_history.FindLast([](const CHistoryItem& item) { return item.mode == Folders; }))
+        return *last;
     const QString chosen = m_browser.GetOptions()->Get<orv::CBrowserOptions>()->defaultFolder->Path();
     CHistoryItem state;
     state.folders.Add(m_browser.GetDataManager()->GetEntryForPath(
@@ -160,14 +101,23 @@ bool CViewFilter::OpenFallbackFolder()
     if (lost && lost != pictures // many accounts never had that one
         && m_browser.GetOptions()->Get<orv::CBrowserOptions>()->showNoStartFolderWarning)
         ShowListingNotice(m_browser, Str(18161, "The folder “%1” can't be opened.").arg(lost->GetDisplayPath()));
-    m_opening = true;
-    Apply(std::move(state), Remember::No);
+    OpenFirst(std::move(state));
     return true;
+}
+
+CHistoryItem CViewFilter::MakeNext(ViewFilterMode mode) const
+{
+    CHistoryItem state;
+    if (m_state.IsCombined())
+        state = m_state;
+    else
+        state.mode = mode;
+    return state;
 }
 
 void CViewFilter::SetFolders(const CDirRefTable& folders, bool withSubfolders)
 {
-    CHistoryItem state;
+    CHistoryItem state = MakeNext(Folders);
     state.folders = folders;
     state.withSubfolders = withSubfolders;
     Apply(std::move(state));
@@ -177,36 +127,70 @@ void CViewFilter::SetFolders(const CDirRefTable& folders, bool withSubfolders)
 
 void CViewFilter::SetCatalogSelection(const CatalogSelection& selection)
 {
-    CHistoryItem state;
-    state.mode = ViewFilterMode::Catalog;
+    CHistoryItem state = MakeNext(Catalog);
     state.catalog = selection;
     Apply(std::move(state));
 }
 
 void CViewFilter::SetCollections(const std::vector<CatalogItem>& collections)
 {
-    CHistoryItem state;
-    state.mode = ViewFilterMode::Collections;
+    CHistoryItem state = MakeNext(Collections);
     state.collections = collections;
     Apply(std::move(state));
 }
 
 void CViewFilter::SetCalendarRanges(const std::vector<CalendarDateRange>& ranges)
 {
-    CHistoryItem state;
-    state.mode = ViewFilterMode::Calendar;
+    CHistoryItem state = MakeNext(Calendar);
     state.calendarRanges = ranges;
     Apply(std::move(state));
 }
 
+// Selective browsing
+
+void CViewFilter::SetCombined(bool combined)
+{
+    if (m_state.IsCombined() == combined)
+        return;
+    CHistoryItem state = m_state;
+    if (combined) {
+        const auto isSelection = [](const CHistoryItem& item) { return item.mode != ViewFilterMode::Search; };
+        if (!isSelection(state)) { // it has conditions that no selection can say
+            const CHistoryItem* before = m_history.FindLast(isSelection);
+            state = before ? *before : GetLastFolders();
+        }
+        state.mode = Combined;
+        state.parts = CHistoryItem::AllParts;
+        return Apply(std::move(state));
+    }
+    for (const ViewFilterMode part : {Folders, Catalog, Collections, Calendar}) {
+        CHistoryItem alone = m_state;
+        alone.Forget(CHistoryItem::AllParts & ~static_cast<int>(part));
+        alone.search = {};
+        alone.mode = part;
+        if (m_state.Counts(part) && (alone.IsNarrowed() || !alone.folders.IsEmpty()))
+            return Apply(std::move(alone));
+    }
+    Apply(GetLastFolders());
+}
+
+void CViewFilter::SetCounting(int parts, bool counts)
+{
+    CHistoryItem state = m_state;
+    state.parts = counts ? state.parts | parts : state.parts & ~parts;
+    if (m_state.IsCombined() && state.parts != m_state.parts)
+        Apply(std::move(state));
+}
+
+// Searching
+
 // The next text takes the place of the last one, and looks where that one looked.
 CHistoryItem CViewFilter::GetTextSearchScope() const
 {
-    if (m_state.search.text.isEmpty())
+    if (m_state.search.text.isEmpty() || m_state.IsCombined())
         return m_state;
-    const auto found
-        = std::find_if(m_back.rbegin(), m_back.rend(), [](const auto& item) { return item.search.text.isEmpty(); });
-    return found != m_back.rend() ? *found : GetLastFolders();
+    const auto* found = m_history.FindLast([](const CHistoryItem& item) { return item.search.text.isEmpty(); });
+    return found ? *found : GetLastFolders();
 }
 
 void CViewFilter::SearchText(const QString& text)
@@ -215,11 +199,12 @@ void CViewFilter::SearchText(const QString& text)
     CHistoryItem state = options->simpleSearchDBOnly ? CHistoryItem() : GetTextSearchScope();
     state.search.text = text;
     state.search.textScopes = static_cast<uint32_t>(options->simpleSearchScopes.Get());
-    if (state.mode == ViewFilterMode::Folders) {
+    if (state.Counts(Folders)) {
         state.search.folders = state.folders;
         state.search.onDiskToo = state.search.textScopes & TextInFileNames;
     }
-    state.mode = ViewFilterMode::Search;
+    if (!state.IsCombined())
+        state.mode = ViewFilterMode::Search;
     Apply(std::move(state));
 }
 
@@ -238,17 +223,14 @@ void CViewFilter::Apply(CHistoryItem state, Remember remember)
     if (!m_ready)
         return;
     if (remember == Remember::Yes) {
-        m_back.push_back(std::move(m_state));
-        m_forward.clear();
-        m_opening = false;
+        m_history.Remember(std::move(m_state));
+        m_listing.selectAnother = {};
     }
     m_state = std::move(state);
-    m_keepsPlace = false;
-    m_browser.SetCurrentFolder(
-        m_state.mode == ViewFilterMode::Folders ? m_state.folders.GetAt(0) : DirEntryRefCountPtr());
-    RecallSort();
+    m_browser.SetCurrentFolder(m_state.Counts(Folders) ? m_state.folders.GetAt(0) : DirEntryRefCountPtr());
+    m_order.Recall(m_state);
     CheckShownItems(IfAllGone::Tell);
-    Browse(false);
+    m_listing.Show();
     Q_EMIT StateChanged();
 }
 
@@ -257,6 +239,11 @@ void CViewFilter::TellNewName()
     if (IFileList* list = m_browser.GetFileListController())
         list->SetTitle(GetDescription());
     Q_EMIT StateChanged();
+}
+
+QString CViewFilter::GetDescription() const
+{
+    return DescribeFilter(m_state, *m_browser.GetOptions());
 }
 
 // History
@@ -268,32 +255,30 @@ void CViewFilter::InvokeHistory(const CHistoryItem& item)
 
 void CViewFilter::GoBack()
 {
-    if (m_back.empty())
-        return;
-    CHistoryItem item = std::move(m_back.back());
-    m_back.pop_back();
-    m_forward.push_back(m_state);
-    Apply(std::move(item), Remember::No);
+    if (CanGoBack())
+        Apply(m_history.GoBack(m_state), Remember::No);
 }
 
 void CViewFilter::GoForward()
 {
-    if (m_forward.empty())
-        return;
-    CHistoryItem item = std::move(m_forward.back());
-    m_forward.pop_back();
-    m_back.push_back(m_state);
-    Apply(std::move(item), Remember::No);
+    if (CanGoForward())
+        Apply(m_history.GoForward(m_state), Remember::No);
 }
 
 void CViewFilter::ShowLastFolders()
 {
-    Apply(GetLastFolders());
+    CHistoryItem state = GetLastFolders();
+    if (m_state.IsCombined()) {
+        state.mode = Combined;
+        if (!m_state.folders.IsEmpty())
+            state.folders = m_state.folders;
+    }
+    Apply(std::move(state));
 }
 
 DirEntryRefCountPtr CViewFilter::GetSingleFolder() const
 {
-    const bool isSingle = m_state.mode == ViewFilterMode::Folders && m_state.folders.GetCount() == 1;
+    const bool isSingle = m_state.ListsFolders() && m_state.folders.GetCount() == 1;
     return isSingle ? m_state.folders[0] : DirEntryRefCountPtr();
 }
 
@@ -315,269 +300,97 @@ void CViewFilter::GoUp()
         list->SelectWhenListed(CDirRefTable({folder}));
 }
 
-// Browsing
-
-void CViewFilter::Refresh()
+// They leave the history. When they were all that is shown, the folder above takes their place.
+void CViewFilter::ForgetFolders(const CDirRefTable& deleted)
 {
-    m_keepsPlace = true;
-    Browse(true);
-}
-
-void CViewFilter::CancelBrowse()
-{
-    if (m_job)
-        m_job->Cancel();
-    if (!m_browsing)
+    const CDirRefTable folders = deleted.Filter([](const IDirEntry& entry) { return entry.IsFolder(); });
+    if (folders.IsEmpty())
         return;
-    StopArranging();
-    m_job.reset();       // its answer may be on the way
-    if (!m_keepsPlace) { // the list still shows what was asked for before
-        if (IFileList* list = m_browser.GetFileListController())
-            list->SetEmptyMessage(Str(123070, "Stopped before everything was found."));
-        TakeListing(std::make_shared<CGroupTable>());
-    }
-    SetBrowsing(false);
-    ShowListingNotice(m_browser, Str(123070, "Stopped before everything was found."));
-    Q_EMIT ListingChanged();
-}
-
-void CViewFilter::Browse(bool reload)
-{
-    if (m_isPaused)
-        return;
-    StopArranging();
-    m_added.RemoveAll();
-    if (IFileList* list = m_browser.GetFileListController(); list && !m_keepsPlace) {
-        list->SetTitle(GetDescription());
-        list->SelectWhenListed({});
-        // Under the new title nobody is to work on the old pictures. A quick answer replaces them without a flash.
-        QTimer::singleShot(s_patienceMs, this, [this, old = std::weak_ptr(m_groups)] {
-            if (!m_browsing || m_keepsPlace || m_groups != old.lock() || m_groups->GetGroupCount() == 0)
-                return;
-            TakeListing(std::make_shared<CGroupTable>());
-            Q_EMIT ListingChanged();
-        });
-    }
-    if (m_state.catalog.savedSearches.isEmpty())
-        StartBrowse(MakeBrowseParam(reload));
-    else
-        BrowseSavedSearches(MakeBrowseParam(reload));
-    SetBrowsing(true);
-}
-
-FileTypeFilter CViewFilter::GetTypeFilter() const
-{
-    return MakeTypeFilter(*m_browser.GetOptions(), *m_picturesAndFilms);
-}
-
-void CViewFilter::StartBrowse(const CBrowseParam& param)
-{
-    *m_picturesAndFilms = !param.query.dates.empty()
-        && !m_browser.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarUseFileListFilters;
-    m_job = m_browser.GetBrowseAndScanManager()->Browse(param, {*this, m_port});
-}
-
-CBrowseParam CViewFilter::MakeBrowseParam(bool reload) const
-{
-    CBrowseParam param;
-    param.reloadFolders = reload;
-    param.withSubfolders = m_state.withSubfolders;
-    param.hiddenToo = m_browser.GetOptions()->Get<CFileListOptions>()->showHiddenFiles;
-    param.viewData = MakeViewData();
-    if (m_state.mode == ViewFilterMode::Folders) {
-        param.entries = m_state.folders;
-        return param;
-    }
-    param.kind = CBrowseParam::Kind::Query;
-    if (m_state.mode == ViewFilterMode::Search) {
-        param.kind = CBrowseParam::Kind::Search;
-        param.query = m_state.search;
-        param.query.personLinks = GetPersonLinks(*m_browser.GetOptions());
-        if (m_state.catalog.IsEmpty() && m_state.collections.empty() && m_state.calendarRanges.empty())
-            return param;
-    }
-
-    const auto ids = [](const std::vector<CatalogItem>& items) {
-        std::vector<int64_t> result;
-        for (const CatalogItem& item : items)
-            result.push_back(item.id);
-        return result;
+    DirEntryRefCountPtr above;
+    const auto losesAll = [&](CHistoryItem& state) {
+        CDirRefTable left;
+        for (const DirEntryRefCountPtr& folder : state.folders) {
+            const auto gone
+                = std::ranges::find_if(folders, [&](const auto& each) { return IsAtOrBelow(folder, each); });
+            if (gone == folders.end())
+                left.Add(folder);
+            else
+                above = GetShownParent(**gone);
+        }
+        return !std::exchange(state.folders, left).IsEmpty() && left.IsEmpty();
     };
-    const auto match = m_browser.GetOptions()->Get<orv::CCategoryTreeOptions>().Lock();
-    param.query.categories = ids(m_state.catalog.categories);
-    param.query.withSubcategories = match->categoryTreeIncludeSubCategories;
-    param.query.allCategories = match->categoryTreeMatchAll;
-    param.query.collections = ids(m_state.collections);
-    param.query.allCollections = match->categoryTreeMatchAll;
-    param.query.keywords = ids(m_state.catalog.keywords);
-    param.query.allKeywords = match->keywordTreeMatchAll;
-    param.query.persons = ids(m_state.catalog.people);
-    param.query.allPersons = match->peopleMatchAll;
-    param.query.personLinks = GetPersonLinks(*m_browser.GetOptions());
-    param.query.ratings = m_state.catalog.ratings;
-    param.query.labels = m_state.catalog.labels;
-    param.query.special = m_state.catalog.special;
-    param.query.dates = m_state.calendarRanges;
-    param.query.dateField = m_browser.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarTagName;
-    return param;
-}
+    m_history.Keep([&](CHistoryItem& item) { return !losesAll(item) || item.IsCombined(); });
 
-ViewDataRequest CViewFilter::MakeViewData() const
-{
-    ViewDataRequest request;
-    request.sort = GetSort();
-    request.showOverlays = true;
-    const auto options = m_browser.GetOptions()->Get<CFileListOptions>().Lock();
-    // A strip and a list of names have no room for headings. The grouping comes back with the next other style.
-    const bool hasGroups = !options->filmStripMode && options->flStyle != static_cast<int>(FileListStyle::List);
-    request.groupProperty = hasGroups ? options->groupingFieldTag.Get() : -1;
-    request.groupLevel
-        = options->groupByID > 0 ? static_cast<DateGrouping>(static_cast<int>(options->groupByID)) : DateGrouping::None;
-    request.groupReverse = options->groupReverse;
-    for (const orv::ColumnInfo& column : options->GetColumns())
-        request.properties.insert(column.tag);
-    for (const auto view : {orv::ItemView::Tiles, orv::ItemView::Thumbs, orv::ItemView::InfoTips})
-        for (const orv::CTilesInfo& item : options->GetItems(view))
-            request.properties.insert(item.tag);
-    return request;
-}
-
-void CViewFilter::SetBrowsing(bool browsing)
-{
-    if (std::exchange(m_browsing, browsing) == browsing)
+    CHistoryItem state = m_state;
+    if (state.mode != Folders && !state.IsCombined())
         return;
-    if (IFileList* list = m_browser.GetFileListController())
-        list->ShowBusyIndicator(browsing);
-    Q_EMIT BrowsingChanged(browsing);
+    if (losesAll(state) && state.mode == Folders)
+        state.folders.Add(above);
+    if (!std::ranges::equal(state.folders, m_state.folders))
+        Apply(std::move(state), Remember::No);
 }
 
-void CViewFilter::OnEntriesListed(const EntriesListedMsg& message)
+// The private folder is about to be closed: nothing of it stays in this window, and Back leads to none of it.
+void CViewFilter::RemovePrivateFolders()
 {
-    // The first ones fill the screen; after that it stands still until everything is there.
-    if (message.job != m_job || m_job->GetState() == CFolderEnumJob::State::Listed || m_keepsPlace
-        || GetTypeFilter().AsksCatalog())
-        return;
-    const ViewDataRequest view = MakeViewData();
-    auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);
-    groups->AddEntries(GetTypeFilter().Filter(message.entries));
-    TakeListing(std::move(groups));
-    m_keepsPlace = true;
+    const auto isPrivate = [](const CHistoryItem& item) {
+        return std::ranges::any_of(
+            item.folders, [](const auto& folder) { return CPrivateFolderRoot::IsPrivate(*folder); });
+    };
+    m_history.Keep([&](const CHistoryItem& item) { return !isPrivate(item); });
+    if (isPrivate(m_state))
+        Apply(GetLastFolders(), Remember::No);
 }
 
-void CViewFilter::OnBrowseCompleted(const BrowseCompletedMsg& message)
+// The shown folder, or one above it, has another path.
+void CViewFilter::OnDirEntryRenamed(const DirEntryRefCountPtr& entry)
 {
-    if (message.job != m_job)
+    const auto standsIn = [&](const DirEntryRefCountPtr& folder) { return IsAtOrBelow(folder, entry); };
+    if (!entry->IsFolder() || std::none_of(m_state.folders.begin(), m_state.folders.end(), standsIn))
         return;
-    const auto groups = m_job->GetGroups();
-    const QString fault = m_job->GetFault();
-    // A keyword that has gone is a fault, too, but then CheckShownItems knows what is left.
-    const bool isLost = !fault.isEmpty() && (!groups || groups->GetEntryCount() == 0)
-        && (m_state.mode == ViewFilterMode::Folders || !m_browser.GetDataManager()->IsConnected());
-    if (std::exchange(m_opening, false) && isLost && OpenFallbackFolder())
-        return;
-    if (IFileList* list = m_browser.GetFileListController())
-        list->SetEmptyMessage(fault.isEmpty() ? GetEmptyText() : fault);
-    TakeListing(groups ? groups : std::make_shared<CGroupTable>());
-    SetBrowsing(false);
-    if (!m_added.IsEmpty())
-        Arrange();
-    m_browser.Notify(orv::Notification::BrowseCompleted);
-    Q_EMIT ListingChanged();
-    StartScan();
+    TellNewName();
+    Refresh(); // it may have been looked for under its old name
 }
 
-void CViewFilter::TakeListing(std::shared_ptr<CGroupTable> groups)
-{
-    m_groups = std::move(groups);
-    IFileList* list = m_browser.GetFileListController();
-    if (!list)
-        return;
-    list->ApplyGroupedListing(m_groups, m_keepsPlace ? IFileList::Keep::Selection : IFileList::Keep::Nothing);
-}
+// Order
 
-// Sorting and grouping
-
-void CViewFilter::RegroupListing()
+void CViewFilter::SortBy(int field, bool descending)
 {
-    if (m_browsing)
-        Refresh(); // what comes is arranged as the options say now
+    m_order.Set(field, descending);
+    if (field == CustomOrder)
+        FilterAgain(); // the places that the entries know may be those of another category
     else
-        Arrange();
+        RegroupListing();
 }
 
-void CViewFilter::FilterAgain()
+void CViewFilter::GroupBy(int field, DateGrouping level, bool descending)
 {
-    m_keepsPlace = true;
-    Browse(false);
-}
-
-void CViewFilter::StopArranging()
-{
-    m_threads.QuitAll(false);
-    m_arranging = false;
-}
-
-// After a scan the entries have their values, and mostly stand where they belong: the list is then left alone.
-void CViewFilter::Arrange(Because reason)
-{
-    const bool isAfterScan = reason == Because::OfScan && !m_arranging;
-    StopArranging();
-    m_arranging = true;
-    m_threads.Start(QStringLiteral("Arrange listing"),
-        [this, port = m_port, view = MakeViewData(), before = m_groups, added = m_added, isAfterScan,
-            filter = GetTypeFilter(), data = m_browser.GetDataManager()](orv::CThreadStore::CQuitThread& quit) {
-            const std::stop_token stop = quit.GetStopToken();
-            CDirRefTable entries = before->GetUniqueEntries();
-            if (!isAfterScan) {
-                entries.MergeNew(added);
-                entries = filter.Filter(entries);
-                LoadForView(*data, entries, view, stop);
-            } else {
-                LoadValuesBesideRecords(entries, {view.sort.field, view.groupProperty}, stop);
-            }
-            auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);
-            groups->AddEntries(entries);
-            if (!groups->SortEntries(view.sort, stop))
-                return;
-            static_cast<void>(groups->GetViewableEntries()); // here, and not on the window's thread
-            port.Post([this, groups, stop, isSame = isAfterScan && AreArrangedAlike(*before, *groups)] {
-                if (stop.stop_requested())
-                    return;
-                m_arranging = false;
-                m_added.RemoveAll();
-                if (isSame)
-                    return;
-                m_keepsPlace = true;
-                TakeListing(groups);
-                Q_EMIT ListingChanged();
-            });
-        });
-}
-
-// Texts
-
-QString CViewFilter::GetDescription() const
-{
-    return DescribeFilter(m_state, *m_browser.GetOptions());
-}
-
-QString CViewFilter::GetEmptyText() const
-{
-    const int viewBy = m_browser.GetOptions()->Get<CFileListOptions>()->viewByRating;
-    if (const QString shown = DescribeViewBy(static_cast<ViewBy>(viewBy)); !shown.isEmpty())
-        return Str(208, "There are no files to show for “%1”").arg(shown);
-    switch (m_state.mode) {
-    case ViewFilterMode::Folders:
-        return Str(1329, "This folder has no files to show.");
-    case ViewFilterMode::Catalog:
-        return Str(m_state.catalog.savedSearches.isEmpty() ? TextId(1330, "No files match the selected categories")
-                                                           : TextId(1336, "No files were found."));
-    case ViewFilterMode::Calendar:
-        return Str(1331, "There are no files with these dates.");
-    case ViewFilterMode::Search:
-        return Str(1336, "No files were found.");
-    case ViewFilterMode::Collections:
-        return Str(1319, "There are no files to show.");
+    {
+        const auto options = m_browser.GetOptions()->Get<orv::CFileListOptions>().Lock();
+        options->groupingFieldTag = field;
+        options->groupByID = level == DateGrouping::None ? 0 : static_cast<int>(level);
+        options->groupReverse = descending;
     }
-    return {};
+    RegroupListing();
+}
+
+void CViewFilter::MoveEntries(const CDirRefTable& entries, int place)
+{
+    const CDirRefTable before = GetGroupTable()->GetAllEntries();
+    const std::unordered_set<DirEntryRefCountPtr> moved(entries.begin(), entries.end());
+    CDirRefTable order;
+    for (int i = 0; i <= before.GetCount(); ++i) {
+        if (i == place)
+            order.AppendTable(entries);
+        if (i < before.GetCount() && !moved.contains(before[i]))
+            order.Add(before[i]);
+    }
+    m_listing.SetOrder(order);
+    m_order.KeepPlaces(order);
+}
+
+void CViewFilter::ResetCustomOrder()
+{
+    m_order.ForgetPlaces(GetGroupTable()->GetUniqueEntries());
+    RegroupListing();
 }

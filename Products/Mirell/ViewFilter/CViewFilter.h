@@ -1,45 +1,36 @@
-// CViewFilter: what a Manage window shows, and in which order.
+// CViewFilter: what a Manage window shows.
 //
-// Trees, calendar and search hand their selections to the window, the window hands them on to its filter. The filter
-// turns them into a browse, takes the listing when it comes, and gives it to the file list in groups:
+// Trees, calendar and search hand their selections to the window, the window hands them on to its filter:
 //
 //     m_filter = std::make_unique<CViewFilter>(*this);     // the window, once it has its browse manager
 //     m_filter->OpenStartFolder();                         // after the file list was created
 //     m_filter->SetFolders(folders);
 //
-// Nothing here waits: listing, grouping and sorting run on workers. User-interface thread only.
+// It has what is selected (CHistoryItem), what was selected before (CFilterHistory), the files that follow from it
+// (CListing) and their order (CListingOrder). User-interface thread only.
 #pragma once
 
-#include "Common/Catalog/Browse/BrowseMessages.h"
-#include "Common/Catalog/Model/CGroupTable.h"
-#include "Common/Threads/CThreadStore.h"
 #include "Common/Utils/Observable.h"
-#include "Products/Mirell/ViewFilter/CHistoryItem.h"
+#include "Products/Mirell/ViewFilter/CFilterHistory.h"
+#include "Products/Mirell/ViewFilter/CListing.h"
+#include "Products/Mirell/ViewFilter/CListingOrder.h"
 
-#include <QElapsedTimer>
-#include <QObject>
-
-#include <atomic>
-
-class FileTypeFilter;
-class IBrowser;
 struct SavedSearchUT;
 
 class CViewFilter
     : public QObject
-    , private orv::Observer
-    , private orv::MessageTarget {
+    , private orv::Observer {
     Q_OBJECT
 
 public:
     explicit CViewFilter(IBrowser& browser);
-    ~CViewFilter() override; // stops the work and saves the selection for the next start
+    ~CViewFilter() override; // saves the selection for the next start
 
     // Shows this folder or, without one, what the last run showed or the person's start folder. Until then the
     // setters do nothing.
     void OpenStartFolder(const DirEntryRefCountPtr& folder = {});
 
-    // Each replaces what was shown, remembers it for Back, and browses.
+    // Each replaces what was shown, remembers it for Back, and browses. In the combined mode the others stay.
     void SetFolders(const CDirRefTable& folders, bool withSubfolders = false);
     void SetCatalogSelection(const CatalogSelection& selection);
     void SetCollections(const std::vector<CatalogItem>& collections);
@@ -49,9 +40,13 @@ public:
     // Comes back with the search that is shown now.
     void SetSearchPane(std::shared_ptr<const CSearchPaneState> pane) { m_state.searchPane = std::move(pane); }
 
+    // Selective browsing begins with what is shown, and leaves the first of its selections.
+    void SetCombined(bool combined);
+    void SetCounting(int parts, bool counts); // as CHistoryItem::parts
+
     // Back, forward and up.
-    [[nodiscard]] bool CanGoBack() const { return !m_back.empty(); }
-    [[nodiscard]] bool CanGoForward() const { return !m_forward.empty(); }
+    [[nodiscard]] bool CanGoBack() const { return m_history.CanGoBack(); }
+    [[nodiscard]] bool CanGoForward() const { return m_history.CanGoForward(); }
     [[nodiscard]] bool CanGoUp() const;
     void GoBack();
     void GoForward();
@@ -63,38 +58,32 @@ public:
 
     [[nodiscard]] DirEntryRefCountPtr GetSingleFolder() const; // empty unless one folder is shown
 
-    // Reads everything again; selection and place of the file list stay.
-    void Refresh();
-    void CancelBrowse();         // what has come so far stays
-    void SetPaused(bool paused); // nothing is listed, scanned or watched; at its end everything is read again
-    void StartScan();            // by itself after every browse
-    [[nodiscard]] bool IsBrowsing() const { return m_browsing; }
-    [[nodiscard]] const std::shared_ptr<CFolderEnumJob>& GetJob() const { return m_job; } // for the scan
+    // The files. See CListing.
+    void Refresh() { m_listing.Refresh(); }
+    void FilterAgain() { m_listing.FilterAgain(); }
+    void RegroupListing() { m_listing.Regroup(); }
+    void CancelBrowse() { m_listing.Cancel(); }
+    void SetPaused(bool paused) { m_listing.SetPaused(paused); }
+    void StartScan() { m_listing.StartScan(); }
+    [[nodiscard]] bool IsBrowsing() const { return m_listing.IsBrowsing(); }
+    [[nodiscard]] const std::shared_ptr<CGroupTable>& GetGroupTable() const { return m_listing.GetGroups(); }
 
-    // Arranges the listing again as CFileListOptions says: after a change of sorting or grouping.
-    void RegroupListing();
-    void FilterAgain(); // after a change of the kinds of files that are shown
-    [[nodiscard]] ListingSort GetSort() const;
+    // Their order. See CListingOrder.
+    static constexpr int CustomOrder = CListingOrder::CustomOrder;
+    [[nodiscard]] ListingSort GetSort() const { return m_order.Get(); }
     void SortBy(int field, bool descending);
     void GroupBy(int field, DateGrouping level = DateGrouping::None, bool descending = false); // -1: no groups
-
-    // The order that a person makes by dragging: of one folder, category or collection, without groups.
-    static constexpr int CustomOrder = 2; // for SortBy, in place of a field
-    [[nodiscard]] bool CanUseCustomOrder() const;
+    [[nodiscard]] bool CanUseCustomOrder() const { return m_order.CanBeCustom(); }
     [[nodiscard]] bool HasCustomOrder() const { return GetSort().manual != ListingSort::Manual::None; }
-    [[nodiscard]] bool HasStoredOrder() const { return m_hasStoredOrder; } // shown or not
-    void MoveEntries(const CDirRefTable& entries, int place);              // before the entry that stands there now
+    [[nodiscard]] bool HasStoredOrder() const { return m_order.HasCustom(); } // shown or not
+    void MoveEntries(const CDirRefTable& entries, int place);                 // before the entry that stands there now
     void ResetCustomOrder();
 
-    // The listing in its groups. The file list shows the same table.
-    [[nodiscard]] const std::shared_ptr<CGroupTable>& GetGroupTable() const { return m_groups; }
-
     [[nodiscard]] QString GetDescription() const; // "Summer in the mountains", "3 keywords: ..."
-    [[nodiscard]] QString GetEmptyText() const;   // what an empty list says
 
     // News of the window. Added files appear when they belong to what is shown.
-    void OnDirEntriesAdded(const CDirRefTable& entries);
-    void OnDirEntriesDeleted(const CDirRefTable& entries);
+    void OnDirEntriesAdded(const CDirRefTable& entries) { m_listing.AddEntries(entries); }
+    void OnDirEntriesDeleted(const CDirRefTable& entries) { m_listing.RemoveEntries(entries); }
     void OnDirEntryRenamed(const DirEntryRefCountPtr& entry);
     void RemovePrivateFolders();
 
@@ -106,64 +95,29 @@ Q_SIGNALS:
 private:
     enum class Remember { Yes, No };
     void Apply(CHistoryItem state, Remember remember = Remember::Yes);
-    void Browse(bool reload);
-    void StartBrowse(const CBrowseParam& param);
+    // What comes next when one selection changes: the others stay or go.
+    [[nodiscard]] CHistoryItem MakeNext(ViewFilterMode mode) const;
     void TellNewName();
-    [[nodiscard]] CBrowseParam MakeBrowseParam(bool reload) const;
-    [[nodiscard]] ViewDataRequest MakeViewData() const;
-    [[nodiscard]] bool Contains(const IDirEntry& entry) const; // belongs to the folders that are shown
-    void OnEntriesListed(const EntriesListedMsg& message);
-    void OnBrowseCompleted(const BrowseCompletedMsg& message);
-    void TakeNews();
-    void OnFolderChanged(const FolderChanges& changes);
-    void ReadAgain(const CDirRefTable& written, const FolderChanges& changes);
-    void EndScan();
-    void TakeListing(std::shared_ptr<CGroupTable> groups);
-    void SetBrowsing(bool browsing);
-    enum class Because { OfChange, OfScan };
-    void Arrange(Because reason = Because::OfChange);
-    void StopArranging();
-    [[nodiscard]] FileTypeFilter GetTypeFilter() const;
     [[nodiscard]] CHistoryItem GetTextSearchScope() const;
+    void OpenFirst(CHistoryItem state);
     bool OpenFallbackFolder();
     void ForgetFolders(const CDirRefTable& deleted);
-
-    void RecallSort();
-    void TakeStoredSort(FolderSortOrder stored);
-    void StoreSort(FolderSortOrder sort);
-    void TellOrderIsLost();
 
     void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
     void OnSavedSearchNews(const SavedSearchUT& news);
     enum class IfAllGone { Tell, Silent };
     void CheckShownItems(IfAllGone ifAllGone = IfAllGone::Silent);
-    void BrowseSavedSearches(CBrowseParam param);
 
     [[nodiscard]] std::optional<CHistoryItem> LoadState() const;
     void SaveState() const;
 
     IBrowser& m_browser;
     orv::UiPort m_port{this};
-    orv::CThreadStore m_threads;      // arrange a listing again
-    orv::CThreadStore m_orderThreads; // write places into the catalog
-    orv::CThreadStore m_sortThreads;  // read how it was sorted last
     orv::CThreadStore m_checkThreads; // look whether what is shown is still there
-    orv::CThreadStore m_readThreads;  // read files that other programs changed
 
     CHistoryItem m_state;
-    std::vector<CHistoryItem> m_back;
-    std::vector<CHistoryItem> m_forward;
-    bool m_ready = false;   // OpenStartFolder has run
-    bool m_opening = false; // the first folder: when it has gone, another one is opened
-    bool m_browsing = false;
-    bool m_isPaused = false;
-    bool m_arranging = false;
-    bool m_showsCustomOrder = false, m_hasStoredOrder = false;
-    bool m_keepsPlace = false; // the same listing comes again, or the rest of one that is shown in part
-
-    std::shared_ptr<std::atomic<bool>> m_picturesAndFilms; // browse threads ask, too: see FileTypeFilter
-    std::shared_ptr<CFolderEnumJob> m_job;
-    std::shared_ptr<CGroupTable> m_groups = std::make_shared<CGroupTable>();
-    CDirRefTable m_added; // not in the groups yet: a listing or an arrangement is on its way
-    QElapsedTimer m_scanTime;
+    CFilterHistory m_history;
+    CListingOrder m_order{m_browser};
+    CListing m_listing{m_browser, m_state, m_order};
+    bool m_ready = false; // OpenStartFolder has run
 };

@@ -39,7 +39,8 @@ void CViewFilterCtrl::resizeEvent(QResizeEvent* /*event*/)
 void CViewFilterCtrl::UpdateFromFilter()
 {
     const CViewFilter& filter = *m_browser.GetViewFilter();
-    if (const DirEntryRefCountPtr folder = filter.GetSingleFolder())
+    const DirEntryRefCountPtr folder = filter.GetSingleFolder();
+    if (folder && !filter.GetState().IsCombined())
         m_pathBox->SetFolder(folder);
     else
         m_pathBox->SetCaption(filter.GetDescription());

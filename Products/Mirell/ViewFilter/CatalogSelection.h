@@ -15,6 +15,15 @@ struct CatalogItem {
     bool operator==(const CatalogItem& other) const { return id == other.id; }
 };
 
+// What a field of the metadata says of pictures: the camera "X100".
+struct CatalogProperty {
+    int field = 0;
+    QString value; // as the catalog has it
+    QString name;  // as people read it
+
+    bool operator==(const CatalogProperty& other) const { return field == other.field && value == other.value; }
+};
+
 struct CatalogSelection {
     std::vector<CatalogItem> categories;
     std::vector<CatalogItem> keywords;
@@ -22,12 +31,13 @@ struct CatalogSelection {
     std::vector<int> ratings; // 0 is "not rated"
     QStringList labels;       // an empty one is "no label"
     QStringList savedSearches;
-    uint32_t special = 0; // CatalogSpecial: items that select by themselves
+    std::vector<CatalogProperty> properties; // of one field, each will do
+    uint32_t special = 0;                    // CatalogSpecial: items that select by themselves
 
     [[nodiscard]] bool IsEmpty() const
     {
         return categories.empty() && keywords.empty() && people.empty() && ratings.empty() && labels.isEmpty()
-            && savedSearches.isEmpty() && special == 0;
+            && savedSearches.isEmpty() && properties.empty() && special == 0;
     }
     bool operator==(const CatalogSelection&) const = default;
 };

@@ -1,6 +1,7 @@
 #include "Products/Mirell/ViewFilter/FilterCaptions.h"
 
 #include "Common/Settings/CCategoryTreeOptions.h"
+#include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
 #include "Common/Utils/QtValues.h"
@@ -19,6 +20,12 @@ namespace {
 
 constexpr qsizetype s_mostNames = 3; // more than that are only counted
 
+// Several of a kind.
+constexpr int s_folders = 815, s_dates = 813, s_ratings = 829, s_categories = 814;
+constexpr int s_labels = TextId(22346, "labels"), s_keywords = TextId(22618, "keywords");
+constexpr int s_people = TextId(31160, "people"), s_searches = TextId(123006, "searches");
+constexpr int s_properties = TextId(12110, "properties"), s_collections = TextId(23449, "collections");
+
 enum class Match { Any, All };
 
 // "2 keywords: Lake and Snow"; a single one is just named.
@@ -31,6 +38,12 @@ QString List(const QStringList& names, int plural, Match match)
         return match == Match::All ? QStringLiteral("%1 %2").arg(Str(811, "All"), head) : head;
     const QString joiner = Str(match == Match::All ? TextId(1320, "and") : TextId(1321, "or"));
     return QStringLiteral("%1: %2 %3 %4").arg(head, names.mid(0, names.size() - 1).join(u", "), joiner, names.last());
+}
+
+QString Join(QStringList parts)
+{
+    parts.removeAll(QString());
+    return parts.join(QStringLiteral(" %1 ").arg(Str(1322, "and")));
 }
 
 QStringList Names(const std::vector<CatalogItem>& items)
@@ -76,21 +89,54 @@ QString DescribeCatalog(const CatalogSelection& selection, const orv::CCategoryT
     QStringList ratings;
     for (const int rating : std::set(selection.ratings.begin(), selection.ratings.end()))
         ratings.append(NameOfRating(rating));
-    parts.append(List(ratings, 829, Match::Any));
+    parts.append(List(ratings, s_ratings, Match::Any));
     QStringList labels;
     for (const QString& label : selection.labels)
         labels.append(NameOfLabel(label));
-    parts.append(List(labels, TextId(22346, "labels"), Match::Any));
+    parts.append(List(labels, s_labels, Match::Any));
 
-    parts.append(List(
-        Names(selection.keywords), TextId(22618, "keywords"), match.keywordTreeMatchAll ? Match::All : Match::Any));
-    parts.append(List(Names(selection.categories), 814, match.categoryTreeMatchAll ? Match::All : Match::Any));
+    parts.append(List(Names(selection.keywords), s_keywords, match.keywordTreeMatchAll ? Match::All : Match::Any));
+    parts.append(List(Names(selection.categories), s_categories, match.categoryTreeMatchAll ? Match::All : Match::Any));
+    parts.append(List(Names(selection.people), s_people, match.peopleMatchAll ? Match::All : Match::Any));
+    QStringList properties;
+    for (const CatalogProperty& property : selection.properties)
+        properties.append(property.name);
+    parts.append(List(properties, s_properties, Match::Any));
     parts.append(
-        List(Names(selection.people), TextId(31160, "people"), match.peopleMatchAll ? Match::All : Match::Any));
-    parts.append(List(selection.savedSearches, TextId(123006, "searches"),
-        match.categoryTreeSavedSearchesMatchAll ? Match::All : Match::Any));
-    parts.removeAll(QString());
-    return parts.join(QStringLiteral(" %1 ").arg(Str(1322, "and")));
+        List(selection.savedSearches, s_searches, match.categoryTreeSavedSearchesMatchAll ? Match::All : Match::Any));
+    return Join(parts);
+}
+
+QString DescribeCollections(const CHistoryItem& state, const orv::CCategoryTreeOptions& match)
+{
+    return List(Names(state.collections), s_collections, match.categoryTreeMatchAll ? Match::All : Match::Any);
+}
+
+QString DescribeFolders(const CHistoryItem& state)
+{
+    QStringList names;
+    for (const auto& folder : state.folders)
+        names.append(folder->GetDisplayName());
+    return List(names, s_folders, Match::Any);
+}
+
+QString DescribeDates(const CHistoryItem& state, orv::COptions& options)
+{
+    QStringList names;
+    for (const CalendarDateRange& range : state.calendarRanges)
+        names.append(DescribeDateRange(range, Uses24Hours(options)));
+    return List(names, s_dates, Match::Any);
+}
+
+QString DescribeCombined(const CHistoryItem& state, const orv::CCategoryTreeOptions& match, orv::COptions& options)
+{
+    const auto ifCounts
+        = [&](ViewFilterMode part, const QString& text) { return state.Counts(part) ? text : QString(); };
+    const QString text = Join({ifCounts(ViewFilterMode::Folders, DescribeFolders(state)),
+        ifCounts(ViewFilterMode::Catalog, DescribeCatalog(state.catalog, match)),
+        ifCounts(ViewFilterMode::Collections, DescribeCollections(state, match)),
+        ifCounts(ViewFilterMode::Calendar, DescribeDates(state, options)), state.search.text});
+    return text.isEmpty() ? Str(816, "Nothing is selected.") : text;
 }
 
 } // namespace
@@ -130,18 +176,15 @@ QString DescribeFilter(const CHistoryItem& state, orv::COptions& options)
     QStringList names;
     switch (state.mode) {
     case ViewFilterMode::Folders:
-        for (const auto& folder : state.folders)
-            names.append(folder->GetDisplayName());
-        return List(names, 815, Match::Any);
+        return DescribeFolders(state);
     case ViewFilterMode::Catalog:
         return DescribeCatalog(state.catalog, *match);
     case ViewFilterMode::Collections:
-        return List(Names(state.collections), TextId(23449, "collections"),
-            match->categoryTreeMatchAll ? Match::All : Match::Any);
+        return DescribeCollections(state, *match);
     case ViewFilterMode::Calendar:
-        for (const CalendarDateRange& range : state.calendarRanges)
-            names.append(DescribeDateRange(range, Uses24Hours(options)));
-        return List(names, 813, Match::Any);
+        return DescribeDates(state, options);
+    case ViewFilterMode::Combined:
+        return DescribeCombined(state, *match, options);
     case ViewFilterMode::Search:
         names = {state.searchText, state.search.text};
         names.removeAll(QString());
@@ -151,56 +194,114 @@ QString DescribeFilter(const CHistoryItem& state, orv::COptions& options)
     return {};
 }
 
+QString DescribeEmptyList(const CHistoryItem& state, orv::COptions& options)
+{
+    const int viewBy = options.Get<orv::CFileListOptions>()->viewByRating;
+    if (const QString shown = DescribeViewBy(static_cast<ViewBy>(viewBy)); !shown.isEmpty())
+        return Str(208, "There are no files to show for “%1”").arg(shown);
+    switch (state.mode) {
+    case ViewFilterMode::Folders:
+        return Str(1329, "This folder has no files to show.");
+    case ViewFilterMode::Catalog:
+        return Str(!state.catalog.savedSearches.isEmpty() ? TextId(1336, "No files were found.")
+                : !state.catalog.properties.empty()       ? TextId(204, "No files have this property.")
+                                                          : TextId(1330, "No files match the selected categories"));
+    case ViewFilterMode::Calendar:
+        return Str(1331, "There are no files with these dates.");
+    case ViewFilterMode::Search:
+        return Str(1336, "No files were found.");
+    case ViewFilterMode::Collections:
+        return Str(1319, "There are no files to show.");
+    case ViewFilterMode::Combined:
+        return DescribeFilter(state, options) == Str(816, "Nothing is selected.")
+            ? Str(816, "Nothing is selected.")
+            : Str(1332, "No files match the selected folders, categories and dates.");
+    }
+    return {};
+}
+
 std::vector<FilterPart> SplitFilter(const CHistoryItem& state, orv::COptions& options)
 {
+    using enum ViewFilterMode;
     std::vector<FilterPart> parts;
-    const auto addEach = [&](auto listOf, auto name) {
+    const auto add = [&](const QString& text, ViewFilterMode of, int kind) -> FilterPart& {
+        return parts.emplace_back(FilterPart{text, of, kind, !state.IsCombined() || state.Counts(of), state, state});
+    };
+    const auto addEach = [&](ViewFilterMode of, int kind, auto listOf, auto name) {
         const auto& list = listOf(state);
         for (auto item = list.begin(); item != list.end(); ++item) {
-            auto& rest = listOf(parts.emplace_back(FilterPart{name(*item), state}).without);
+            FilterPart& part = add(name(*item), of, kind);
+            auto& rest = listOf(part.without);
             rest.erase(rest.begin() + (item - list.begin()));
+            listOf(part.alone) = {*item};
         }
     };
-    const auto itsName = [](const CatalogItem& item) { return item.name; };
+    const auto itsName = [](const auto& item) { return item.name; };
+    if (state.IsCombined())
+        for (const DirEntryRefCountPtr& folder : state.folders) {
+            FilterPart& part = add(folder->GetDisplayName(), Folders, s_folders);
+            part.without.folders.RemoveIf([&](const auto& other) { return other == folder; });
+            part.alone.folders = CDirRefTable({folder});
+        }
     addEach(
-        [](auto& of) -> auto& { return of.catalog.categories; }, itsName);
+        Catalog, s_categories, [](auto& of) -> auto& { return of.catalog.categories; }, itsName);
     addEach(
-        [](auto& of) -> auto& { return of.catalog.keywords; }, itsName);
+        Catalog, s_keywords, [](auto& of) -> auto& { return of.catalog.keywords; }, itsName);
     addEach(
-        [](auto& of) -> auto& { return of.catalog.people; }, itsName);
+        Catalog, s_people, [](auto& of) -> auto& { return of.catalog.people; }, itsName);
     addEach(
-        [](auto& of) -> auto& { return of.collections; }, itsName);
+        Collections, s_collections, [](auto& of) -> auto& { return of.collections; }, itsName);
     addEach(
-        [](auto& of) -> auto& { return of.catalog.ratings; }, NameOfRating);
+        Catalog, s_ratings, [](auto& of) -> auto& { return of.catalog.ratings; }, NameOfRating);
     addEach(
-        [](auto& of) -> auto& { return of.catalog.labels; }, NameOfLabel);
+        Catalog, s_labels, [](auto& of) -> auto& { return of.catalog.labels; }, NameOfLabel);
     addEach(
-        [](auto& of) -> auto& { return of.catalog.savedSearches; }, std::identity());
+        Catalog, s_properties, [](auto& of) -> auto& { return of.catalog.properties; }, itsName);
     addEach(
-        [](auto& of) -> auto& { return of.calendarRanges; },
+        Catalog, s_searches, [](auto& of) -> auto& { return of.catalog.savedSearches; }, std::identity());
+    addEach(
+        Calendar, s_dates, [](auto& of) -> auto& { return of.calendarRanges; },
         [uses24Hours = Uses24Hours(options)](
             const CalendarDateRange& range) { return DescribeDateRange(range, uses24Hours); });
     for (const auto& [bit, text] : s_special)
         if (state.catalog.special & bit)
-            parts.emplace_back(FilterPart{Str(text), state}).without.catalog.special &= ~bit;
-    if (state.mode != ViewFilterMode::Search)
-        return parts;
+            add(Str(text), Catalog, text).without.catalog.special &= ~bit;
+
     const QString text = state.search.text;
-    if (state.searchPane || !state.searchText.isEmpty() || text.isEmpty()) {
-        CHistoryItem& rest
-            = parts.emplace_back(state.searchText.isEmpty() ? Str(1255, "Search results") : state.searchText).without;
-        rest.mode = ViewFilterMode::Search;
+    if (state.mode == Search && (state.searchPane || !state.searchText.isEmpty() || text.isEmpty())) {
+        CHistoryItem rest;
+        rest.mode = Search;
         rest.search = {.text = text, .textScopes = state.search.textScopes};
+        add(state.searchText.isEmpty() ? Str(1255, "Search results") : state.searchText, Search, 0).without = rest;
     }
     if (!text.isEmpty()) {
-        CHistoryItem& rest = parts.emplace_back(text, state).without;
-        rest.search.text.clear();
-        rest.mode = !state.catalog.IsEmpty() ? ViewFilterMode::Catalog
-            : !state.collections.empty()     ? ViewFilterMode::Collections
-            : !state.calendarRanges.empty()  ? ViewFilterMode::Calendar
-                                             : ViewFilterMode::Search;
+        FilterPart& part = add(text, Search, 0);
+        part.counts = true;
+        part.without.search.text.clear();
+        if (state.mode == Search)
+            part.without.mode = !state.catalog.IsEmpty() ? Catalog
+                : !state.collections.empty()             ? Collections
+                : !state.calendarRanges.empty()          ? Calendar
+                                                         : Search;
     }
     return parts;
+}
+
+QString DescribeSeveral(const FilterPart& part, int count, orv::COptions& options)
+{
+    if (part.kind == s_properties) // of one field any, of several all
+        return QStringLiteral("%1 %2").arg(count).arg(Str(part.kind));
+    const auto match = options.Get<orv::CCategoryTreeOptions>().Lock();
+    bool all = false;
+    if (part.kind == s_keywords)
+        all = match->keywordTreeMatchAll;
+    else if (part.kind == s_people)
+        all = match->peopleMatchAll;
+    else if (part.kind == s_searches)
+        all = match->categoryTreeSavedSearchesMatchAll;
+    else if (part.kind == s_categories || part.kind == s_collections)
+        all = match->categoryTreeMatchAll;
+    return Str(all ? TextId(122205, "All %1 %2") : TextId(122206, "Any of %1 %2")).arg(count).arg(Str(part.kind));
 }
 
 QString DescribeViewBy(ViewBy viewBy)

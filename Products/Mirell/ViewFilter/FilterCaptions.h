@@ -9,13 +9,21 @@ class COptions;
 }
 
 [[nodiscard]] QString DescribeFilter(const CHistoryItem& state, orv::COptions& options);
+[[nodiscard]] QString DescribeEmptyList(const CHistoryItem& state, orv::COptions& options); // why nothing is shown
 
-// One of the things that a window is narrowed to, and what it would show without it. Folders aren't among them.
+// One of the things that a window is narrowed to.
 struct FilterPart {
     QString text;
-    CHistoryItem without;
+    ViewFilterMode of; // the selection that it belongs to
+    int kind = 0;      // the text for several like it: "keywords"
+    bool counts = true;
+    CHistoryItem without; // what the window would show
+    CHistoryItem alone;   // the same with none of the others of its kind
 };
+// Folders are among them only where they are one condition of several.
 [[nodiscard]] std::vector<FilterPart> SplitFilter(const CHistoryItem& state, orv::COptions& options);
+// "All 3 keywords", where `part` is one of them.
+[[nodiscard]] QString DescribeSeveral(const FilterPart& part, int count, orv::COptions& options);
 
 // As the person has chosen, else as is usual in the language.
 [[nodiscard]] bool Uses24Hours(orv::COptions& options);

@@ -1,10 +1,7 @@
 // What is shown follows the catalog: categories, keywords, collections and saved searches get other names or go.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
-#include "Common/Settings/CCategoryTreeOptions.h"
-#include "Common/Settings/COptions.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/SearchRules/CSearchPreScanDlg.h"
 #include "Products/Mirell/SearchRules/SavedSearch.h"
 #include "Products/Mirell/SearchRules/SavedSearchUT.h"
 #include "Products/Mirell/Shell/IBrowser.h"
@@ -78,8 +75,10 @@ void CViewFilter::OnSavedSearchNews(const SavedSearchUT& news)
         const auto rename
             = [&](CHistoryItem& state) { std::ranges::replace(state.catalog.savedSearches, news.name, news.newName); };
         rename(m_state);
-        std::ranges::for_each(m_back, rename);
-        std::ranges::for_each(m_forward, rename);
+        m_history.Keep([&](CHistoryItem& state) {
+            rename(state);
+            return true;
+        });
         if (isShown)
             TellNewName();
     } else if (isShown && news.action == SavedSearchUT::Action::Deleted) {
@@ -94,7 +93,8 @@ void CViewFilter::CheckShownItems(IfAllGone ifAllGone)
 {
     m_checkThreads.QuitAll(false);
     const bool ofCatalog = m_state.mode == ViewFilterMode::Catalog || m_state.mode == ViewFilterMode::Collections;
-    if (!ofCatalog && (m_state.mode != ViewFilterMode::Folders || m_state.folders.GetCount() < 2))
+    const bool hasSeveral = m_state.Counts(ViewFilterMode::Folders) && m_state.folders.GetCount() > 1;
+    if (!ofCatalog && !m_state.IsCombined() && !hasSeveral)
         return;
     m_checkThreads.Start(u"Check what is shown"_s,
         [=, this, port = m_port, state = m_state, data = m_browser.GetDataManager()](auto& quit) {
@@ -114,44 +114,6 @@ void CViewFilter::CheckShownItems(IfAllGone ifAllGone)
                     if (GetDescription() != before)
                         TellNewName();
                 }
-            });
-        });
-}
-
-// Their files are read first.
-void CViewFilter::BrowseSavedSearches(CBrowseParam param)
-{
-    if (const auto job = std::exchange(m_job, {}))
-        job->Cancel();
-    param.kind = CBrowseParam::Kind::Search;
-    param.query.allSingleSearches
-        = m_browser.GetOptions()->Get<orv::CCategoryTreeOptions>()->categoryTreeSavedSearchesMatchAll;
-    m_threads.Start(u"Read saved searches"_s,
-        [this, port = m_port, param, names = m_state.catalog.savedSearches, data = m_browser.GetDataManager(),
-            mayScan = !m_keepsPlace && !m_opening](auto& quit) mutable {
-            std::vector<CatalogQuery> toScan;
-            QString damaged;
-            for (const QString& name : names) {
-                const auto search = LoadSavedSearch(name);
-                if (!search) {
-                    damaged = SavedSearchExists(name) ? name : damaged;
-                    continue;
-                }
-                param.query.singleSearches.push_back(MakeCatalogQuery(*search, *data));
-                param.query.singleSearches.back().personLinks = param.query.personLinks;
-                if (mayScan && !search->catalogOnly)
-                    toScan.push_back(param.query.singleSearches.back());
-            }
-            param.query.findsNothing = param.query.singleSearches.empty();
-            port.Post([this, param, toScan, damaged, stop = quit.GetStopToken()] {
-                if (!damaged.isEmpty() && !stop.stop_requested())
-                    ShowListingNotice(
-                        m_browser, orv::Str(123072, "The saved search “%1” can't be opened and is").arg(damaged));
-                for (const CatalogQuery& query : toScan)
-                    if (!stop.stop_requested())
-                        CSearchPreScanDlg::Scan(m_browser, query);
-                if (!stop.stop_requested())
-                    StartBrowse(param);
             });
         });
 }

@@ -25,10 +25,11 @@ constexpr StoredList s_collections{"Collections", "CollectionsCount", nullptr};
 constexpr StoredList s_ratings{"Ratings", "RatingsCount", nullptr};
 constexpr StoredList s_labels{"Labels", nullptr, "LabelsSize"};
 constexpr StoredList s_searches{"Searches", nullptr, "SearchesSize"};
+constexpr StoredList s_properties{"Metadata", nullptr, "MetadataSize"};
 constexpr StoredList s_dates{"CalDateRanges", "CalDateRangesCount", nullptr};
 
 // The bits of "CatBrowsingType".
-constexpr uint32_t s_hasRatings = 0x4, s_hasLabels = 0x40, s_hasKeywords = 0x80;
+constexpr uint32_t s_hasRatings = 0x4, s_hasProperties = 0x10, s_hasLabels = 0x40, s_hasKeywords = 0x80;
 constexpr std::pair<uint32_t, uint32_t> s_specialBits[] = {
     {SpecialImageWell, 0x1},
     {SpecialUncategorized, 0x2},
@@ -73,6 +74,19 @@ void Read(CStoredBytes& in, QString& text)
     QByteArray bytes;
     in >> bytes;
     text = QString::fromUtf8(bytes);
+}
+
+void Write(CStoredBytes& out, const CatalogProperty& property)
+{
+    Write(out, property.field);
+    Write(out, property.value);
+    Write(out, property.name);
+}
+void Read(CStoredBytes& in, CatalogProperty& property)
+{
+    Read(in, property.field);
+    Read(in, property.value);
+    Read(in, property.name);
 }
 
 void Write(CStoredBytes& out, const CalendarDateRange& range)
@@ -121,7 +135,7 @@ void Load(const orv::RegKey& key, const StoredList& list, Items& items)
 uint32_t GetBrowsingType(const CatalogSelection& selection)
 {
     uint32_t type = (selection.ratings.empty() ? 0 : s_hasRatings) | (selection.labels.empty() ? 0 : s_hasLabels)
-        | (selection.keywords.empty() ? 0 : s_hasKeywords);
+        | (selection.keywords.empty() ? 0 : s_hasKeywords) | (selection.properties.empty() ? 0 : s_hasProperties);
     for (const auto& [special, stored] : s_specialBits)
         type |= selection.special & special ? stored : 0;
     return type;
@@ -139,7 +153,8 @@ void CViewFilter::SaveState() const
             folders.append(QString::fromLatin1(orv::ItemId::FromPath(folder->GetPath()).Url()));
 
     const orv::RegKey key(orv::RegRoot::User, m_browser.GetOptions()->GetKeyPath());
-    key.SetDWORD(u"ViewFilterMode"_s, static_cast<uint32_t>(state.mode));
+    const int mode = static_cast<int>(state.mode) | (state.IsCombined() ? state.parts : 0);
+    key.SetDWORD(u"ViewFilterMode"_s, static_cast<uint32_t>(mode));
     Save(key, s_folders, folders);
     key.SetDWORD(ValueName("WithSubfolders"), state.withSubfolders);
     key.SetDWORD(u"CatBrowsingType"_s, GetBrowsingType(state.catalog));
@@ -147,26 +162,33 @@ void CViewFilter::SaveState() const
     Save(key, s_keywords, state.catalog.keywords);
     Save(key, s_ratings, state.catalog.ratings);
     Save(key, s_labels, state.catalog.labels);
+    Save(key, s_properties, state.catalog.properties);
     Save(key, s_searches, state.catalog.savedSearches);
     Save(key, s_collections, state.collections);
     Save(key, s_dates, state.calendarRanges);
 }
 
+// Only what the stored mode asks for: the lists of others may be left from an earlier run.
 std::optional<CHistoryItem> CViewFilter::LoadState() const
 {
     const orv::RegKey key(orv::RegRoot::User, m_browser.GetOptions()->GetKeyPath());
     CHistoryItem state;
-    state.mode = static_cast<ViewFilterMode>(key.GetDWORD(u"ViewFilterMode"_s, 1));
-    QStringList folders;
-    switch (state.mode) {
-    case ViewFilterMode::Folders:
+    const int mode = static_cast<int>(key.GetDWORD(u"ViewFilterMode"_s, 1));
+    const bool isCombined = mode & static_cast<int>(ViewFilterMode::Combined);
+    const auto has = [=](ViewFilterMode part) { return isCombined || mode == static_cast<int>(part); };
+    state.mode = isCombined ? ViewFilterMode::Combined : static_cast<ViewFilterMode>(mode);
+    if (isCombined)
+        state.parts = mode & CHistoryItem::AllParts;
+
+    if (has(ViewFilterMode::Folders)) {
+        QStringList folders;
         Load(key, s_folders, folders);
         for (const QString& url : folders)
             if (const auto folder = orv::ItemId::FromUrl(url.toLatin1()); folder.IsPath())
                 state.folders.Add(m_browser.GetDataManager()->GetEntryForPath(folder.Path()));
         state.withSubfolders = key.GetDWORD(ValueName("WithSubfolders"), 0) != 0;
-        return state.folders.IsEmpty() ? std::nullopt : std::optional(state);
-    case ViewFilterMode::Catalog:
+    }
+    if (has(ViewFilterMode::Catalog)) {
         for (const auto& [special, stored] : s_specialBits)
             state.catalog.special |= key.GetDWORD(u"CatBrowsingType"_s, 0) & stored ? special : 0;
         Load(key, s_categories, state.catalog.categories);
@@ -174,15 +196,15 @@ std::optional<CHistoryItem> CViewFilter::LoadState() const
         Load(key, s_ratings, state.catalog.ratings);
         std::erase_if(state.catalog.ratings, [](int rating) { return rating < 0 || rating > 5; });
         Load(key, s_labels, state.catalog.labels);
+        Load(key, s_properties, state.catalog.properties);
         Load(key, s_searches, state.catalog.savedSearches);
-        return state.catalog.IsEmpty() ? std::nullopt : std::optional(state);
-    case ViewFilterMode::Collections:
-        Load(key, s_collections, state.collections);
-        return state.collections.empty() ? std::nullopt : std::optional(state);
-    case ViewFilterMode::Calendar:
-        Load(key, s_dates, state.calendarRanges);
-        return state.calendarRanges.empty() ? std::nullopt : std::optional(state);
-    default:
-        return {};
     }
+    if (has(ViewFilterMode::Collections))
+        Load(key, s_collections, state.collections);
+    if (has(ViewFilterMode::Calendar))
+        Load(key, s_dates, state.calendarRanges);
+
+    const bool showsNothing = state.folders.IsEmpty() && state.catalog.IsEmpty() && state.collections.empty()
+        && state.calendarRanges.empty();
+    return showsNothing ? std::nullopt : std::optional(state);
 }

@@ -171,22 +171,36 @@ QString CDBAssetTable::GetText(const CDBFieldSetFieldRec& field, int64_t assetID
 
 CatalogResult CDBAssetTable::GetAutoCategoryItems(const CDBFieldSetFieldRec& field, QStringList& values)
 {
-    std::map<std::string, QString> firstForms; // by the text in capitals, which is also their order
-    const auto collect = [&](const QString& value) {
-        if (!value.trimmed().isEmpty())
-            firstForms.try_emplace(UpperUtf8(value), value);
+    std::map<std::string, QString> texts; // by the text in capitals, which is also their order
+    std::map<double, QString> numbers;    // 0 is what nobody knows
+    const auto collect = [&](xbase::Data4& data) {
+        xbase::Field4& column = *data.field(field.COL_NAME);
+        if (field.DATA_TYPE == FieldKind::Integer) {
+            if (const int number = column.asInt(); number != 0 && !numbers.contains(number))
+                numbers.emplace(number, QString::number(number));
+        } else if (field.DATA_TYPE == FieldKind::Rational) {
+            if (const double number = column.asDouble(); number > 0 && !numbers.contains(number))
+                numbers.emplace(number,
+                    QStringLiteral("%1/%2")
+                        .arg(data.field(field.COL_NAME + "-N")->asInt())
+                        .arg(data.field(field.COL_NAME + "-D")->asInt()));
+        } else if (const QString value = ReadText(column); !value.trimmed().isEmpty()) {
+            texts.try_emplace(UpperUtf8(value), value);
+        }
     };
     if (field.FS_TABL_ID == FieldInAsset) {
-        CATALOG_TRY(VisitAll("ID_ND_TAG", [&] { collect(Get<QString>(field.COL_NAME)); }));
+        CATALOG_TRY(VisitAll("ID_ND_TAG", [&] { collect(Data()); }));
     } else if (CDBSubTableBase* table = GetSubTable(field.FS_TABL_ID)) {
         xbase::Data4& data = table->Data();
         data.tagSelect(data.tag("ID_ND_TAG"));
         int status = data.top();
         for (; status == xbase::Done; status = data.skip())
-            collect(ReadText(*data.field(field.COL_NAME)));
+            collect(data);
         CATALOG_TRY(Map(status));
     }
-    for (const auto& [upper, value] : firstForms)
+    for (const auto& [upper, value] : texts)
+        values.append(value);
+    for (const auto& [number, value] : numbers)
         values.append(value);
     return Success;
 }

@@ -31,7 +31,7 @@ protected:
 
     QTemporaryDir m_folder;
     CDataManager m_data{{m_folder.filePath(QStringLiteral("Catalog"))}};
-    CCategoryTree m_tree;
+    CCategoryTree m_tree{m_data};
 };
 
 TEST_F(CategoryTreeTest, ShowsWhatTheCatalogHasInTheOrderOfNames)

@@ -1,5 +1,9 @@
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Metadata/Fields.h"
+#include "Common/Metadata/MetadataValue.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Utils/RegKey.h"
@@ -166,6 +170,66 @@ TEST_F(ViewFilter, TheNextStartShowsWhatIsLeftOfTheSelection)
     Filter().OpenStartFolder();
     EXPECT_TRUE(QTest::qWaitFor([&] { return Filter().GetSingleFolder() == Entry({}); }));
     EXPECT_TRUE(ComesToShow({"blue.jpg", "green.jpg", "red.jpg"}));
+}
+
+TEST_F(ViewFilter, CombinesWhatIsSelectedAndKnowsItAfterARestart)
+{
+    ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"Holidays/boat.jpg"_s)));
+    CatalogSelection sea;
+    sea.keywords = {{GiveKeyword(u"Sea"_s, {Entry(u"red.jpg"_s), Entry(u"Holidays/boat.jpg"_s)}), u"Sea"_s}};
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    Filter().SetCombined(true);
+    Filter().SetCatalogSelection(sea);
+    EXPECT_TRUE(ComesToShow({"boat.jpg", "red.jpg"})) << "also from the folders below";
+    Filter().SetFolders(CDirRefTable({Entry(u"Holidays"_s)}));
+    EXPECT_TRUE(ComesToShow({"boat.jpg"}));
+    Filter().GoBack();
+    EXPECT_TRUE(ComesToShow({"boat.jpg", "red.jpg"}));
+    Filter().GoForward();
+    EXPECT_EQ(Search(u"red"_s, false), QStringList()) << "a text narrows it further";
+    Filter().GoBack();
+
+    const int folders = static_cast<int>(ViewFilterMode::Folders);
+    Filter().SetCounting(folders, false);
+    EXPECT_TRUE(ComesToShow({"boat.jpg", "red.jpg"}));
+    Restart();
+    Filter().OpenStartFolder();
+    EXPECT_TRUE(ComesToShow({"boat.jpg", "red.jpg"}));
+    Filter().SetCounting(folders, true);
+    EXPECT_TRUE(ComesToShow({"boat.jpg"}));
+    const std::vector<FilterPart> parts = SplitFilter(Filter().GetState(), *m_window->GetOptions());
+    ASSERT_EQ(parts.size(), 2U);
+    EXPECT_EQ(parts[1].text, u"Sea"_s);
+    Filter().InvokeHistory(parts[0].without);
+    EXPECT_TRUE(ComesToShow({"boat.jpg", "red.jpg"}));
+    Filter().InvokeHistory(parts[1].without);
+    EXPECT_TRUE(ComesToShow({"boat.jpg"}));
+    Filter().SetCombined(false);
+    EXPECT_EQ(Filter().GetSingleFolder(), Entry(u"Holidays"_s));
+}
+
+TEST_F(ViewFilter, FindsPicturesByWhatTheCameraWrote)
+{
+    CDataManager& data = m_window->m_dataManager;
+    Scan(u"red.jpg"_s);
+    Scan(u"blue.jpg"_s);
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    for (const auto& [field, text] :
+        {std::pair(MDSF_EXIF_MODEL, u"Box"_s), std::pair(MDSF_EXIF_ISOSPEEDRATINGS, u"400"_s),
+            std::pair(MDSF_EXIF_FNUMBER, u"28/10"_s), std::pair(MDSF_EXIF_EXPOSURETIME, u"1/60"_s)}) {
+        SCOPED_TRACE(text.toStdString());
+        MetadataValue value;
+        ASSERT_TRUE(value.SetFromText(&data.GetFieldDefinition(field), text));
+        ASSERT_TRUE(Entry(u"red.jpg"_s)->SetMetadata(field, value));
+        QStringList values;
+        EXPECT_TRUE(data.GetDatabase()->Do(CDatabaseRequestManager::GetAutoCategoryItems,
+            data.GetMetadataHandler()->GetCatalogFieldID(field), values));
+        EXPECT_EQ(values, QStringList({text}));
+        CatalogSelection selection;
+        selection.properties = {{field, text, text}};
+        Filter().SetCatalogSelection(selection);
+        EXPECT_TRUE(ComesToShow({"red.jpg"}));
+    }
 }
 
 } // namespace

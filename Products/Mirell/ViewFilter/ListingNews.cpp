@@ -13,7 +13,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
-#include "Products/Mirell/ViewFilter/CViewFilter.h"
+#include "Products/Mirell/ViewFilter/CListing.h"
 
 #include <QSet>
 
@@ -42,16 +42,9 @@ CDirRefTable FindPicturesOfSidecars(const FolderChanges& changes, CDataManager& 
     return pictures;
 }
 
-bool IsAtOrBelow(DirEntryRefCountPtr folder, const DirEntryRefCountPtr& top)
-{
-    while (folder && folder != top)
-        folder = folder->GetParent();
-    return folder != nullptr;
-}
-
 } // namespace
 
-void CViewFilter::TakeNews()
+void CListing::TakeNews()
 {
     OnMsg<EntriesScannedMsg>([this](EntriesScannedMsg& message) {
         IFileList* const list = m_browser.GetFileListController();
@@ -78,37 +71,37 @@ void CViewFilter::TakeNews()
 }
 
 // The scan reads what the catalog doesn't know yet. It begins when the first screen is complete.
-void CViewFilter::StartScan()
+void CListing::StartScan()
 {
     IFileList* const list = m_browser.GetFileListController();
     if (!list || !m_job || m_job->GetState() != CFolderEnumJob::State::Listed)
         return;
     if (list->IsLoading()) {
-        connect(list, &IFileList::ThumbnailsLoaded, this, &CViewFilter::StartScan, Qt::UniqueConnection);
+        connect(list, &IFileList::ThumbnailsLoaded, this, &CListing::StartScan, Qt::UniqueConnection);
         return;
     }
-    disconnect(list, &IFileList::ThumbnailsLoaded, this, &CViewFilter::StartScan);
+    disconnect(list, &IFileList::ThumbnailsLoaded, this, &CListing::StartScan);
 
     CScanParam param;
     param.dbDateMode = m_browser.GetOptions()->Get<orv::CFileListOptions>()->dbDateMode;
     param.visibleEntries = list->VisibleEntries();
     param.importExifMetadata = m_browser.GetOptions()->Get<orv::CFileListOptions>()->importExifMetadata;
-    param.viewData = MakeViewData();
+    param.viewData = GetViewData();
     m_scanTime.start();
     m_browser.GetBrowseAndScanManager()->Scan(m_job, param);
 }
 
-void CViewFilter::EndScan()
+void CListing::EndScan()
 {
     m_browser.GetFrameWnd()->StatusBar()->EndProgress();
     m_browser.Notify(nullptr); // the catalog may know more pictures now
     // Of pictures that are seen for the first time, only the scan has told when and with what they were taken.
-    if (const ViewDataRequest view = MakeViewData(); view.sort.manual == ListingSort::Manual::None
+    if (const ViewDataRequest view = GetViewData(); view.sort.manual == ListingSort::Manual::None
         && (view.sort.field != MDSF_FILE_NAME || view.groupProperty != -1))
         Arrange(Because::OfScan);
 }
 
-void CViewFilter::SetPaused(bool paused)
+void CListing::SetPaused(bool paused)
 {
     m_isPaused = paused;
     if (!paused)
@@ -121,7 +114,7 @@ void CViewFilter::SetPaused(bool paused)
     SetBrowsing(false);
 }
 
-void CViewFilter::OnFolderChanged(const FolderChanges& changes)
+void CListing::OnFolderChanged(const FolderChanges& changes)
 {
     if (m_isPaused)
         return;
@@ -132,16 +125,16 @@ void CViewFilter::OnFolderChanged(const FolderChanges& changes)
     if (!m_browser.GetOptions()->Get<orv::CFileListOptions>()->autoRefresh)
         return;
     if (!changes.removed.IsEmpty())
-        OnDirEntriesDeleted(changes.removed);
+        RemoveEntries(changes.removed);
     CDirRefTable written = changes.added; // many programs save into a new file, which takes the old one's place
     written.IntersectWith(m_groups->GetAllEntries());
     written.AppendTable(changes.changed);
     m_browser.OnFilesAppeared(changes.added);
-    OnDirEntriesAdded(changes.added);
+    AddEntries(changes.added);
     ReadAgain(written, changes);
     if (std::any_of(
             changes.renamed.begin(), changes.renamed.end(), [](const auto& entry) { return entry->IsHidden(); }))
-        RegroupListing(); // which leaves them out, unless hidden files are shown
+        Regroup(); // which leaves them out, unless hidden files are shown
     if (IFileList* list = m_browser.GetFileListController()) {
         list->RedrawEntries(written, IFileList::Picture::Changed);
         list->RedrawEntries(changes.renamed, IFileList::Picture::Changed); // was read under the old name?
@@ -149,7 +142,7 @@ void CViewFilter::OnFolderChanged(const FolderChanges& changes)
 }
 
 // So that the catalog says what the files say, without waiting for the next scan.
-void CViewFilter::ReadAgain(const CDirRefTable& written, const FolderChanges& changes)
+void CListing::ReadAgain(const CDirRefTable& written, const FolderChanges& changes)
 {
     m_readThreads.Start(QStringLiteral("Read changed files"),
         [this, port = m_port, written, changes, &dataManager = *m_browser.GetDataManager()](
@@ -167,21 +160,21 @@ void CViewFilter::ReadAgain(const CDirRefTable& written, const FolderChanges& ch
         });
 }
 
-bool CViewFilter::Contains(const IDirEntry& entry) const
+bool CListing::Contains(const IDirEntry& entry) const
 {
-    if (m_state.mode != ViewFilterMode::Folders)
+    if (!m_shown.ListsFolders())
         return false;
     for (auto parent = GetShownParent(entry); parent; parent = GetShownParent(*parent)) {
-        if (std::any_of(m_state.folders.begin(), m_state.folders.end(),
+        if (std::any_of(m_shown.folders.begin(), m_shown.folders.end(),
                 [&](const auto& folder) { return folder == parent || folder->IsSameEntry(parent); }))
             return true;
-        if (!m_state.withSubfolders)
+        if (!m_shown.withSubfolders)
             return false;
     }
     return false;
 }
 
-void CViewFilter::OnDirEntriesAdded(const CDirRefTable& entries)
+void CListing::AddEntries(const CDirRefTable& entries)
 {
     if (IFileList* list = m_browser.GetFileListController(); list && !entries.IsEmpty())
         list->RedrawFolderOf(entries[0]);
@@ -195,11 +188,11 @@ void CViewFilter::OnDirEntriesAdded(const CDirRefTable& entries)
         Arrange();
 }
 
-void CViewFilter::OnDirEntriesDeleted(const CDirRefTable& entries)
+void CListing::RemoveEntries(const CDirRefTable& entries)
 {
     // Those that are still there have moved: they leave their folder, but no keyword, collection or search.
     const CDirRefTable gone = entries.Filter([](const IDirEntry& entry) { return !entry.Exists(); });
-    const CDirRefTable& leaving = m_state.mode == ViewFilterMode::Folders ? entries : gone;
+    const CDirRefTable& leaving = m_shown.ListsFolders() ? entries : gone;
     m_groups->RemoveEntries(leaving);
     m_added.RemoveEntries(leaving);
     const bool mayChangeGroups = leaving.GetCount() < entries.GetCount() && !m_browsing;
@@ -208,65 +201,6 @@ void CViewFilter::OnDirEntriesDeleted(const CDirRefTable& entries)
     const bool keptPlace = std::exchange(m_keepsPlace, true);
     TakeListing(m_groups);
     m_keepsPlace = keptPlace || !m_browsing;
-    Q_EMIT ListingChanged();
-    ForgetFolders(gone);
-}
-
-// They leave the history. When they were all that is shown, the folder above takes their place.
-void CViewFilter::ForgetFolders(const CDirRefTable& deleted)
-{
-    const CDirRefTable folders = deleted.Filter([](const IDirEntry& entry) { return entry.IsFolder(); });
-    if (folders.IsEmpty())
-        return;
-    DirEntryRefCountPtr above;
-    const auto losesAll = [&](CHistoryItem& state) {
-        CDirRefTable left;
-        for (const DirEntryRefCountPtr& folder : state.folders) {
-            const auto gone
-                = std::ranges::find_if(folders, [&](const auto& each) { return IsAtOrBelow(folder, each); });
-            if (gone == folders.end())
-                left.Add(folder);
-            else
-                above = GetShownParent(**gone);
-        }
-        return !std::exchange(state.folders, left).IsEmpty() && left.IsEmpty();
-    };
-    for (auto* history : {&m_back, &m_forward}) {
-        std::vector<CHistoryItem> kept;
-        for (CHistoryItem& item : *history)
-            if (!losesAll(item))
-                kept.push_back(std::move(item));
-        *history = std::move(kept);
-    }
-
-    CHistoryItem state = m_state;
-    if (state.mode != ViewFilterMode::Folders)
-        return;
-    if (losesAll(state))
-        state.folders.Add(above);
-    if (!std::ranges::equal(state.folders, m_state.folders))
-        Apply(std::move(state), Remember::No);
-}
-
-// The private folder is about to be closed: nothing of it stays in this window, and Back leads to none of it.
-void CViewFilter::RemovePrivateFolders()
-{
-    const auto isPrivate = [](const CHistoryItem& item) {
-        return std::ranges::any_of(
-            item.folders, [](const auto& folder) { return CPrivateFolderRoot::IsPrivate(*folder); });
-    };
-    std::erase_if(m_back, isPrivate);
-    std::erase_if(m_forward, isPrivate);
-    if (isPrivate(m_state))
-        Apply(GetLastFolders(), Remember::No);
-}
-
-// The shown folder, or one above it, has another path.
-void CViewFilter::OnDirEntryRenamed(const DirEntryRefCountPtr& entry)
-{
-    const auto standsIn = [&](const DirEntryRefCountPtr& folder) { return IsAtOrBelow(folder, entry); };
-    if (!entry->IsFolder() || std::none_of(m_state.folders.begin(), m_state.folders.end(), standsIn))
-        return;
-    TellNewName();
-    Refresh(); // it may have been looked for under its old name
+    Q_EMIT Changed();
+    Q_EMIT EntriesGone(gone);
 }

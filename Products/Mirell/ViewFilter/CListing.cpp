@@ -1,0 +1,324 @@
+#include "Products/Mirell/ViewFilter/CListing.h"
+
+#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/FileFacts.h"
+#include "Common/Catalog/Browse/ViewLoadRequest.h"
+#include "Common/Settings/CCategoryTreeOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Settings/ModeOptions.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/SearchRules/CSearchPreScanDlg.h"
+#include "Products/Mirell/SearchRules/SavedSearch.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/IFileList.h"
+#include "Products/Mirell/ViewFilter/BrowseRequest.h"
+#include "Products/Mirell/ViewFilter/CListingOrder.h"
+#include "Products/Mirell/ViewFilter/FileTypeFilter.h"
+#include "Products/Mirell/ViewFilter/FilterCaptions.h"
+#include "Products/Mirell/ViewFilter/ListingNotice.h"
+
+#include <QTimer>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+constexpr int s_patienceMs = 250;
+
+void LoadForView(CDataManager& data, CDirRefTable& entries, const ViewDataRequest& view, const std::stop_token& quit)
+{
+    const CMetadataHandler* fields = data.GetMetadataHandler();
+    if (OrderNeedsFileFacts(view))
+        LoadFileFacts(entries, quit);
+    if (!fields)
+        return;
+    const auto request = MakeLoadRequest(*fields, view);
+    LoadRecordsInParts(data, entries, request, quit);
+    std::set<int> wanted = view.properties;
+    wanted.insert({view.sort.field, view.groupProperty});
+    LoadValuesBesideRecords(entries, wanted, quit);
+}
+
+bool AreArrangedAlike(const CGroupTable& one, const CGroupTable& other)
+{
+    if (one.GetGroupCount() != other.GetGroupCount())
+        return false;
+    for (int group = 0; group < one.GetGroupCount(); ++group)
+        if (one.GetGroupName(group) != other.GetGroupName(group)
+            || !std::ranges::equal(one.GetGroupEntries(group), other.GetGroupEntries(group)))
+            return false;
+    return true;
+}
+
+FileTypeFilter MakeTypeFilter(orv::COptions& options, bool picturesAndFilms)
+{
+    FileTypeFilter filter(options);
+    if (picturesAndFilms)
+        filter.ShowPicturesAndFilms();
+    return filter;
+}
+
+} // namespace
+
+CListing::CListing(IBrowser& browser, const CHistoryItem& shown, const CListingOrder& order)
+    : m_browser(browser)
+    , m_shown(shown)
+    , m_order(order)
+    , m_picturesAndFilms(std::make_shared<std::atomic<bool>>(false))
+{
+    OnMsg<EntriesListedMsg>([this](auto& message) { OnEntriesListed(message); });
+    OnMsg<BrowseCompletedMsg>([this](auto& message) { OnBrowseCompleted(message); });
+    TakeNews();
+
+    // On the browse thread: what the person doesn't want to see isn't grouped and sorted either.
+    ViewFilterCallbacks callbacks;
+    callbacks.RegroupListing = [options = browser.GetOptions(), picturesAndFilms = m_picturesAndFilms](
+                                   CGroupTable& groups, const CDirRefTable& entries) {
+        groups.AddEntries(MakeTypeFilter(*options, *picturesAndFilms).Filter(entries));
+    };
+    m_browser.GetBrowseAndScanManager()->SetViewFilter(std::move(callbacks));
+}
+
+CListing::~CListing()
+{
+    m_port.Close();
+    if (m_job)
+        m_job->Cancel();
+    m_threads.QuitAll(true);
+    m_readThreads.QuitAll(true);
+}
+
+void CListing::Show()
+{
+    m_keepsPlace = false;
+    Browse(false);
+}
+
+ViewDataRequest CListing::GetViewData() const
+{
+    return MakeViewData(m_order.Get(), *m_browser.GetOptions());
+}
+
+void CListing::Refresh()
+{
+    m_keepsPlace = true;
+    Browse(true);
+}
+
+void CListing::Cancel()
+{
+    if (m_job)
+        m_job->Cancel();
+    if (!m_browsing)
+        return;
+    StopArranging();
+    m_job.reset();       // its answer may be on the way
+    if (!m_keepsPlace) { // the list still shows what was asked for before
+        if (IFileList* list = m_browser.GetFileListController())
+            list->SetEmptyMessage(Str(123070, "Stopped before everything was found."));
+        TakeListing(std::make_shared<CGroupTable>());
+    }
+    SetBrowsing(false);
+    ShowListingNotice(m_browser, Str(123070, "Stopped before everything was found."));
+    Q_EMIT Changed();
+}
+
+void CListing::Browse(bool reload)
+{
+    if (m_isPaused)
+        return;
+    StopArranging();
+    m_added.RemoveAll();
+    if (IFileList* list = m_browser.GetFileListController(); list && !m_keepsPlace) {
+        list->SetTitle(DescribeFilter(m_shown, *m_browser.GetOptions()));
+        list->SelectWhenListed({});
+        // Under the new title nobody is to work on the old pictures. A quick answer replaces them without a flash.
+        QTimer::singleShot(s_patienceMs, this, [this, old = std::weak_ptr(m_groups)] {
+            if (!m_browsing || m_keepsPlace || m_groups != old.lock() || m_groups->GetGroupCount() == 0)
+                return;
+            TakeListing(std::make_shared<CGroupTable>());
+            Q_EMIT Changed();
+        });
+    }
+    CBrowseParam param = MakeBrowseParam(m_shown, m_order.Get(), *m_browser.GetOptions());
+    param.reloadFolders = reload;
+    const bool counts = !m_shown.IsCombined() || m_shown.Counts(ViewFilterMode::Catalog);
+    if (m_shown.catalog.savedSearches.isEmpty() || !counts)
+        StartBrowse(param);
+    else
+        BrowseSavedSearches(std::move(param));
+    SetBrowsing(true);
+}
+
+FileTypeFilter CListing::GetTypeFilter() const
+{
+    return MakeTypeFilter(*m_browser.GetOptions(), *m_picturesAndFilms);
+}
+
+void CListing::StartBrowse(const CBrowseParam& param)
+{
+    *m_picturesAndFilms = !param.query.dates.empty()
+        && !m_browser.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarUseFileListFilters;
+    m_job = m_browser.GetBrowseAndScanManager()->Browse(param, {*this, m_port});
+}
+
+// Their files are read first.
+void CListing::BrowseSavedSearches(CBrowseParam param)
+{
+    if (const auto job = std::exchange(m_job, {}))
+        job->Cancel();
+    param.kind = CBrowseParam::Kind::Search;
+    param.query.allSingleSearches
+        = m_browser.GetOptions()->Get<orv::CCategoryTreeOptions>()->categoryTreeSavedSearchesMatchAll;
+    m_threads.Start(u"Read saved searches"_s,
+        [this, port = m_port, param, names = m_shown.catalog.savedSearches, data = m_browser.GetDataManager(),
+            mayScan = !m_keepsPlace && !selectAnother](auto& quit) mutable {
+            std::vector<CatalogQuery> toScan;
+            QString damaged;
+            for (const QString& name : names) {
+                const auto search = LoadSavedSearch(name);
+                if (!search) {
+                    damaged = SavedSearchExists(name) ? name : damaged;
+                    continue;
+                }
+                param.query.singleSearches.push_back(MakeCatalogQuery(*search, *data));
+                param.query.singleSearches.back().personLinks = param.query.personLinks;
+                if (mayScan && !search->catalogOnly)
+                    toScan.push_back(param.query.singleSearches.back());
+            }
+            param.query.findsNothing = param.query.singleSearches.empty();
+            port.Post([this, param, toScan, damaged, stop = quit.GetStopToken()] {
+                if (!damaged.isEmpty() && !stop.stop_requested())
+                    ShowListingNotice(
+                        m_browser, orv::Str(123072, "The saved search “%1” can't be opened and is").arg(damaged));
+                for (const CatalogQuery& query : toScan)
+                    if (!stop.stop_requested())
+                        CSearchPreScanDlg::Scan(m_browser, query);
+                if (!stop.stop_requested())
+                    StartBrowse(param);
+            });
+        });
+}
+
+void CListing::SetBrowsing(bool browsing)
+{
+    if (std::exchange(m_browsing, browsing) == browsing)
+        return;
+    if (IFileList* list = m_browser.GetFileListController())
+        list->ShowBusyIndicator(browsing);
+    Q_EMIT BrowsingChanged(browsing);
+}
+
+void CListing::OnEntriesListed(const EntriesListedMsg& message)
+{
+    // The first ones fill the screen; after that it stands still until everything is there.
+    if (message.job != m_job || m_job->GetState() == CFolderEnumJob::State::Listed || m_keepsPlace
+        || GetTypeFilter().AsksCatalog())
+        return;
+    const ViewDataRequest view = GetViewData();
+    auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);
+    groups->AddEntries(GetTypeFilter().Filter(message.entries));
+    TakeListing(std::move(groups));
+    m_keepsPlace = true;
+}
+
+void CListing::OnBrowseCompleted(const BrowseCompletedMsg& message)
+{
+    if (message.job != m_job)
+        return;
+    const auto groups = m_job->GetGroups();
+    const QString fault = m_job->GetFault();
+    // A keyword that has gone is a fault, too, but then CheckShownItems knows what is left.
+    const bool isLost = !fault.isEmpty() && (!groups || groups->GetEntryCount() == 0)
+        && (m_shown.ListsFolders() || !m_browser.GetDataManager()->IsConnected());
+    if (const auto select = std::exchange(selectAnother, {}); select && isLost && select())
+        return;
+    if (IFileList* list = m_browser.GetFileListController())
+        list->SetEmptyMessage(fault.isEmpty() ? DescribeEmptyList(m_shown, *m_browser.GetOptions()) : fault);
+    TakeListing(groups ? groups : std::make_shared<CGroupTable>());
+    SetBrowsing(false);
+    if (!m_added.IsEmpty())
+        Arrange();
+    m_browser.Notify(orv::Notification::BrowseCompleted);
+    Q_EMIT Changed();
+    StartScan();
+}
+
+void CListing::TakeListing(std::shared_ptr<CGroupTable> groups)
+{
+    m_groups = std::move(groups);
+    IFileList* list = m_browser.GetFileListController();
+    if (!list)
+        return;
+    list->ApplyGroupedListing(m_groups, m_keepsPlace ? IFileList::Keep::Selection : IFileList::Keep::Nothing);
+}
+
+// Sorting and grouping
+
+void CListing::Regroup()
+{
+    if (m_browsing)
+        Refresh(); // what comes is arranged as the options say now
+    else
+        Arrange();
+}
+
+void CListing::FilterAgain()
+{
+    m_keepsPlace = true;
+    Browse(false);
+}
+
+void CListing::StopArranging()
+{
+    m_threads.QuitAll(false);
+    m_arranging = false;
+}
+
+// After a scan the entries have their values, and mostly stand where they belong: the list is then left alone.
+void CListing::Arrange(Because reason)
+{
+    const bool isAfterScan = reason == Because::OfScan && !m_arranging;
+    StopArranging();
+    m_arranging = true;
+    m_threads.Start(QStringLiteral("Arrange listing"),
+        [this, port = m_port, view = GetViewData(), before = m_groups, added = m_added, isAfterScan,
+            filter = GetTypeFilter(), data = m_browser.GetDataManager()](orv::CThreadStore::CQuitThread& quit) {
+            const std::stop_token stop = quit.GetStopToken();
+            CDirRefTable entries = before->GetUniqueEntries();
+            if (!isAfterScan) {
+                entries.MergeNew(added);
+                entries = filter.Filter(entries);
+                LoadForView(*data, entries, view, stop);
+            } else {
+                LoadValuesBesideRecords(entries, {view.sort.field, view.groupProperty}, stop);
+            }
+            auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);
+            groups->AddEntries(entries);
+            if (!groups->SortEntries(view.sort, stop))
+                return;
+            static_cast<void>(groups->GetViewableEntries()); // here, and not on the window's thread
+            port.Post([this, groups, stop, isSame = isAfterScan && AreArrangedAlike(*before, *groups)] {
+                if (stop.stop_requested())
+                    return;
+                m_arranging = false;
+                m_added.RemoveAll();
+                if (isSame)
+                    return;
+                m_keepsPlace = true;
+                TakeListing(groups);
+                Q_EMIT Changed();
+            });
+        });
+}
+
+void CListing::SetOrder(const CDirRefTable& order)
+{
+    auto groups = std::make_shared<CGroupTable>();
+    groups->AddEntries(order);
+    m_keepsPlace = true;
+    TakeListing(std::move(groups));
+    Q_EMIT Changed();
+}

@@ -1,0 +1,92 @@
+// CListing: the files that a window shows.
+//
+// It has them listed for what is selected, arranges them, has a scan read what the catalog doesn't know, and follows
+// what happens to them. Nothing here waits: listing, grouping and sorting run on workers.
+#pragma once
+
+#include "Common/Catalog/Browse/BrowseMessages.h"
+#include "Common/Catalog/Model/CGroupTable.h"
+#include "Common/Threads/CThreadStore.h"
+#include "Products/Mirell/ViewFilter/CHistoryItem.h"
+
+#include <QElapsedTimer>
+#include <QObject>
+
+#include <atomic>
+
+class CListingOrder;
+class FileTypeFilter;
+class IBrowser;
+
+class CListing
+    : public QObject
+    , private orv::MessageTarget {
+    Q_OBJECT
+
+public:
+    // Both belong to whoever owns it, and may change until the next call.
+    CListing(IBrowser& browser, const CHistoryItem& shown, const CListingOrder& order);
+    ~CListing() override;
+
+    void Show();                 // something else is selected
+    void Refresh();              // reads everything again; selection and place of the file list stay
+    void FilterAgain();          // asks again: other kinds of files are shown, or what the selection means has changed
+    void Regroup();              // after a change of sorting or grouping
+    void Cancel();               // what has come so far stays
+    void SetPaused(bool paused); // nothing is listed, scanned or watched; at its end everything is read again
+    void StartScan();            // by itself after every browse
+    [[nodiscard]] bool IsBrowsing() const { return m_browsing; }
+
+    // While the first folder is opened: selects another one when it can't be read. False: there is none left.
+    std::function<bool()> selectAnother;
+
+    // The listing in its groups. The file list shows the same table.
+    [[nodiscard]] const std::shared_ptr<CGroupTable>& GetGroups() const { return m_groups; }
+    void SetOrder(const CDirRefTable& order); // of the same entries, without groups
+
+    void AddEntries(const CDirRefTable& entries); // those that belong to what is shown
+    void RemoveEntries(const CDirRefTable& entries);
+
+Q_SIGNALS:
+    void Changed(); // complete, and given to the file list
+    void BrowsingChanged(bool browsing);
+    void EntriesGone(const CDirRefTable& entries); // from the disk
+
+private:
+    void Browse(bool reload);
+    void StartBrowse(const CBrowseParam& param);
+    void BrowseSavedSearches(CBrowseParam param);
+    [[nodiscard]] ViewDataRequest GetViewData() const;
+    [[nodiscard]] bool Contains(const IDirEntry& entry) const; // belongs to the folders that are shown
+    void OnEntriesListed(const EntriesListedMsg& message);
+    void OnBrowseCompleted(const BrowseCompletedMsg& message);
+    void TakeListing(std::shared_ptr<CGroupTable> groups);
+    void SetBrowsing(bool browsing);
+    enum class Because { OfChange, OfScan };
+    void Arrange(Because reason = Because::OfChange);
+    void StopArranging();
+    [[nodiscard]] FileTypeFilter GetTypeFilter() const;
+
+    void TakeNews();
+    void OnFolderChanged(const FolderChanges& changes);
+    void ReadAgain(const CDirRefTable& written, const FolderChanges& changes);
+    void EndScan();
+
+    IBrowser& m_browser;
+    const CHistoryItem& m_shown;
+    const CListingOrder& m_order;
+    orv::UiPort m_port{this};
+    orv::CThreadStore m_threads;     // arrange a listing again
+    orv::CThreadStore m_readThreads; // read files that other programs changed
+
+    bool m_browsing = false;
+    bool m_isPaused = false;
+    bool m_arranging = false;
+    bool m_keepsPlace = false; // the same listing comes again, or the rest of one that is shown in part
+
+    std::shared_ptr<std::atomic<bool>> m_picturesAndFilms; // browse threads ask, too: see FileTypeFilter
+    std::shared_ptr<CFolderEnumJob> m_job;
+    std::shared_ptr<CGroupTable> m_groups = std::make_shared<CGroupTable>();
+    CDirRefTable m_added; // not in the groups yet: a listing or an arrangement is on its way
+    QElapsedTimer m_scanTime;
+};
