@@ -72,6 +72,7 @@ def print_it():
     program.click("Print")
     pages = printer.take()
     wait_for(lambda: not any(window["class"] == "CPrintDlg" for window in program.windows()), "the dialog to close")
+    wait_for(program.title, "the keyboard to be back in a window")
     return pages
 
 

@@ -61,13 +61,27 @@ void CPropsTextEdit::FitHeight()
     setFixedHeight(sizeHint().height());
 }
 
-QSize CPropsTextEdit::sizeHint() const
+int CPropsTextEdit::CountLines() const
 {
     // The layout counts lines, not pixels.
     int lines = 0;
     for (QTextBlock block = document()->begin(); block.isValid(); block = block.next())
         lines += std::max(1, block.layout()->lineCount());
-    return {100, std::min(lines, MaxLines) * fontMetrics().lineSpacing() + 2 * Margin};
+    return lines;
+}
+
+QSize CPropsTextEdit::sizeHint() const
+{
+    return {100, std::min(CountLines(), MaxLines) * fontMetrics().lineSpacing() + 2 * Margin};
+}
+
+// It turns the page, as long as all lines are seen.
+void CPropsTextEdit::wheelEvent(QWheelEvent* event)
+{
+    if (CountLines() <= MaxLines)
+        event->ignore();
+    else
+        QPlainTextEdit::wheelEvent(event);
 }
 
 void CPropsTextEdit::resizeEvent(QResizeEvent* event)

@@ -23,11 +23,13 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
     void insertFromMimeData(const QMimeData* source) override;
     bool event(QEvent* event) override;
 
 private:
     void FitHeight();
+    [[nodiscard]] int CountLines() const;
 
     bool m_multiLine = false, m_isField = false;
     QString m_refused;

@@ -338,10 +338,15 @@ void CPrintStore::SaveSheet(const ContactSheetSettings& settings, const QString&
     Write(GetSheetKey(preset), settings);
 }
 
+bool CPrintStore::IsReserved(const QString& preset)
+{
+    return preset.compare(u"Default"_s, Qt::CaseInsensitive) == 0;
+}
+
 QStringList CPrintStore::GetPresets() const
 {
     QStringList names = CRegistryKey(RegRoot::User, GetSheetKey({}).section(u'\\', 0, -2)).SubKeys();
-    names.removeIf([](const QString& name) { return name.compare(u"Default"_s, Qt::CaseInsensitive) == 0; });
+    names.removeIf(&IsReserved);
     return names;
 }
 

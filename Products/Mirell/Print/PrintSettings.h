@@ -110,6 +110,7 @@ public:
     // The settings of last time are the preset "Default", which isn't listed.
     [[nodiscard]] ContactSheetSettings LoadSheet(const QString& preset = {}) const;
     void SaveSheet(const ContactSheetSettings& settings, const QString& preset = {}) const;
+    [[nodiscard]] static bool IsReserved(const QString& preset);
     [[nodiscard]] QStringList GetPresets() const;
     void DeletePreset(const QString& name) const;
 

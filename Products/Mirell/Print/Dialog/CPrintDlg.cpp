@@ -2,6 +2,7 @@
 
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -367,8 +368,13 @@ bool CPrintDlg::PrintOnPaper(bool isSilent)
         return BatchReport();
     };
     if (isSilent) {
-        CSilentHost host;
-        work(host);
+        const auto silently = [&work](MP_Callbacks& /*progress*/) {
+            CSilentHost host;
+            work(host);
+            return true;
+        };
+        // The windows of a copy that runs already live on meanwhile, and see nothing of it.
+        (void)CMirellMarqueeProgressDialog::Run(nullptr, {.work = silently, .showDelayMs = INT_MAX});
         if (!problem.isEmpty())
             qWarning().noquote() << problem;
         return problem.isEmpty();

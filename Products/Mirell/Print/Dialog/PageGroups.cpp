@@ -145,7 +145,11 @@ std::vector<CPropsGroup*> MakePageGroups(CPrintSession& session)
 CPropsGroup* MakeAdjustGroup(CPrintSession& session)
 {
     auto* form = new CPrintForm(session);
-    form->AddSlider(Str(13490, "Exposure"), -100, 100, [](PrintSetup& s) -> int& { return s.adjustments.exposure; });
+    auto* exposure = form->AddSlider(
+        Str(13490, "Exposure"), -100, 100, [](PrintSetup& s) -> int& { return s.adjustments.exposure; });
+    const double stops = PrintAdjustments{.exposure = 100}.GetStops();
+    exposure->SetRange({.least = -stops, .greatest = stops, .decimals = 2});
+    exposure->SetReportedRange(-100, 100);
     form->AddSlider(Str(167055, "Contrast"), -100, 100, [](PrintSetup& s) -> int& { return s.adjustments.contrast; });
     form->AddSlider(Str(167056, "Sharpness"), 0, 100, [](PrintSetup& s) -> int& { return s.adjustments.sharpness; });
     form->AddNote(Str(167057, "These change the print alone. The pictures stay as they are."));

@@ -121,6 +121,10 @@ private:
                 .refused = u"\\"_s});
         if (!name)
             return;
+        if (CPrintStore::IsReserved(*name))
+            return void(MirellMessageBox(window(),
+                Str(167127, "This name stands for the settings of last time. Choose another one."), MessageButtons::Ok,
+                MessageIcon::Information, {.title = Str(13226, "Save preset")}));
         if (m_list->findText(*name, Qt::MatchFixedString) >= 0
             && MirellMessageBox(window(), Str(13227, "There is already a preset with this name. Replace it?"),
                    MessageButtons::OkCancel, MessageIcon::Question,

@@ -20,7 +20,8 @@ struct CPrintColorManagementOptions final : orv::IPrintColorManagementOptions {
     QString GetProfile() const override { return profile; }
     int GetIntent() const override { return intent; }
     orv::PrintColorMode GetMode() const override { return mode; }
-    bool GetUseExif22() const override { return usesExif22; }
+    // Says nothing while the program converts, and mustn't keep it from proving the colours.
+    bool GetUseExif22() const override { return usesExif22 && mode == orv::PrintColorMode::ByPrinter; }
     bool GetSoftProof() const override { return softProof; }
     bool GetGamutWarning() const override { return gamutWarning; }
 

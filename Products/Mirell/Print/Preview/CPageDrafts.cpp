@@ -68,7 +68,7 @@ QImage CPageDrafts::GetShown(const CPrintPages& pages, const PrintItem& item, do
         picture = found->second;
     }
     if (!picture.shown.isNull() && ShowsTheSame(picture.item, item) && picture.changes == setup.GetChanges()
-        && picture.colours == colours.get())
+        && picture.colours == colours)
         return picture.shown;
 
     const QSize full = pages.Images()[size_t(item.image)]->GetSize(item.page);
@@ -89,7 +89,7 @@ QImage CPageDrafts::GetShown(const CPrintPages& pages, const PrintItem& item, do
         found->second.shown = shown;
         found->second.item = item;
         found->second.changes = setup.GetChanges();
-        found->second.colours = colours.get();
+        found->second.colours = colours;
     }
     return shown;
 }

@@ -30,7 +30,7 @@ private:
         QImage shown;
         PrintItem item;
         PrintChanges changes;
-        const void* colours = nullptr;
+        Colours colours; // kept: another manager may come to lie where a forgotten one lay
     };
     [[nodiscard]] QImage GetShown(
         const CPrintPages& pages, const PrintItem& item, double scale, const Colours& colours);
