@@ -164,14 +164,22 @@ QString CImportPlanner::MakeName(const ImportItem& lead, int number) const
     return CutToFit(name);
 }
 
-// An import that was interrupted goes on with the names that it gave.
+// An import that was interrupted goes on with the names that it gave: what is there of the shot may have left the card.
 QString CImportPlanner::FindNameOfBefore(const Shot& shot) const
 {
+    const auto hasBegun = [](const QString& target) {
+        const QString stem = StemOf(orv::GetFileNamePart(target)) + u'.';
+        orv::CFolderReader reader(orv::GetParentPath(target));
+        while (reader.Next())
+            if (reader.Name().startsWith(stem))
+                return true;
+        return false;
+    };
     for (const ImportItem* item : shot) {
         const auto before = m_ledger.Find(*item);
         const QString folder = orv::PathCombine(m_destination.path, GetSubfolder(*item));
         if (before && orv::GetParentPath(before->target) == orv::SetTrailingSlash(folder, orv::Slash::Remove)
-            && orv::FileExists(before->target))
+            && (orv::FileExists(before->target) || (!before->hasArrived && hasBegun(before->target))))
             return StemOf(orv::GetFileNamePart(before->target));
     }
     return {};

@@ -101,11 +101,26 @@ void CImporter::CopyAll()
                 Fail(*item, planned.error());
             continue;
         }
+        NotePlan(*planned);
         for (PlannedItem& item : *planned) {
             if (!MayGoOn())
                 return;
             CopyItem(std::move(item));
         }
+    }
+}
+
+// So that the next import gives the rest of a shot the name that its first file got.
+void CImporter::NotePlan(const std::vector<PlannedItem>& planned)
+{
+    if (planned.size() == 1 && planned.front().moves.size() == 1)
+        return;
+    for (const PlannedItem& item : planned) {
+        const ImportMove& move = item.moves.back();
+        const auto before = m_ledger.Find(move.file);
+        if (!move.isThere && (!before || before->target != move.target))
+            m_ledger.Note(move.file,
+                {.size = move.file.size, .modified = move.file.modified, .target = move.target, .backup = move.backup});
     }
 }
 

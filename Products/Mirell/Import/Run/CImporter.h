@@ -38,6 +38,7 @@ private:
     void KeepBackupOutOfCatalog() const;
 
     void CopyAll();
+    void NotePlan(const std::vector<PlannedItem>& planned);
     void CopyItem(PlannedItem plan);
     orv::Result<> Copy(const ImportMove& move, std::unique_ptr<orv::CVerifiedCopy>& copy);
     orv::Result<> CheckSpace(const ImportMove& move) const;

@@ -242,12 +242,14 @@ TEST_F(ImporterTest, AFolderIsNoCopyOfItself)
     EXPECT_THAT(Read(u"card"_s), ElementsAre(std::pair<const std::string, QByteArray>("a (2).jpg", "picture")));
 }
 
-// What can't be read stays, and leaves nothing behind.
+// What can't be read stays, and leaves nothing behind. When it can, it gets the name of its shot.
 TEST_F(ImporterTest, ABadCardCostsOnlyWhatIsBad)
 {
     Open();
     Put(u"card/a.jpg"_s, "good");
     Put(u"card/b.jpg"_s, "bad one");
+    Put(u"card/c.dng"_s, "bad one, too");
+    Put(u"card/c.jpg"_s, "good one");
     struct BadCard final : IImportController {
         explicit BadCard(CDataManager& data, const QString& path)
             : card(data, path)
@@ -259,7 +261,7 @@ TEST_F(ImporterTest, ABadCardCostsOnlyWhatIsBad)
         }
         orv::Result<> ReadFile(const ImportFile& file, const Take& take) override
         {
-            if (file.path.endsWith(u"a.jpg"_s))
+            if (file.path.endsWith(u"a.jpg"_s) || file.path.endsWith(u"c.jpg"_s))
                 return card.ReadFile(file, take);
             static_cast<void>(take("bad"));
             return orv::Failure("input/output error", EIO);
@@ -274,11 +276,15 @@ TEST_F(ImporterTest, ABadCardCostsOnlyWhatIsBad)
     session.items = session.controller->CollectItems([](int) { return true; }).value().items;
     session.settings = Into(u"in"_s);
     session.settings.deletesOriginals = true;
+    session.namePattern = u"Trip #"_s;
     CImporter(session, [] { return true; }).Run();
-    ASSERT_EQ(session.GetOutcome().problems.size(), 1U);
+    ASSERT_EQ(session.GetOutcome().problems.size(), 2U);
     EXPECT_EQ(session.GetOutcome().problems[0].name, u"b.jpg"_s);
-    EXPECT_THAT(Names(u"in"_s), ElementsAre("a.jpg"));
-    EXPECT_THAT(Names(u"card"_s), ElementsAre("b.jpg"));
+    EXPECT_THAT(Names(u"in"_s), ElementsAre("Trip 1.jpg", "Trip 3.jpg"));
+    EXPECT_THAT(Names(u"card"_s), ElementsAre("b.jpg", "c.dng"));
+
+    EXPECT_THAT(Import(session.settings, session.namePattern).problems, IsEmpty());
+    EXPECT_THAT(Names(u"in"_s), ElementsAre("Trip 1.jpg", "Trip 2.jpg", "Trip 3.dng", "Trip 3.jpg"));
 }
 
 TEST(ImportNames, LeadNowhereElse)
