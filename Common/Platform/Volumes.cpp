@@ -218,6 +218,17 @@ QString FindMountPoint(const QString& path)
     return mount ? FromFileBytes(mount->mountPoint) : u"/"_s;
 }
 
+QString WithoutLinks(const QString& path)
+{
+    if (const auto real = GetRealPath(path))
+        return *real;
+    const qsizetype slash = path.lastIndexOf(u'/');
+    if (slash < 0 || path.size() == 1)
+        return path;
+    const QString above = slash == 0 ? u"/"_s : WithoutLinks(path.left(slash));
+    return slash + 1 == path.size() ? above : (above == u"/" ? QString() : above) + path.mid(slash);
+}
+
 QString ToRootTypeText(VolumeType type)
 {
     switch (type) {

@@ -30,6 +30,8 @@ struct Volume {
 [[nodiscard]] std::vector<Volume> GetVolumes();
 [[nodiscard]] std::optional<Volume> FindVolume(const QString& path); // works for missing files too
 [[nodiscard]] QString FindMountPoint(const QString& path);
+// A file has one place on its volume, however people came to it. It needn't exist.
+[[nodiscard]] QString WithoutLinks(const QString& path);
 
 // The words that catalogs keep: "Local", "Removable", "CD/DVD", "Remote".
 [[nodiscard]] QString ToRootTypeText(VolumeType type);

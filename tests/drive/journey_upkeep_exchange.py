@@ -132,7 +132,9 @@ with Desktop(sys.argv[1]) as desktop:
     begin("Check and optimise…")
     program.wait_title("Check and optimise catalog")
     program.click("Next")
-    wait_for(lambda: program.places("Remove them from the catalog, with their ratings, keywords and categories"), "the list", 30)
+    remove = "Remove them from the catalog, with their ratings, keywords and categories"
+    wait_for(lambda: program.places(remove), "the list", 30)
+    program.click(remove)
     program.click("Next")
     restart("The catalog has been checked")
     catalogs = desktop.home / ".local/share/Orv Systems/Catalogs/250Hemlar"

@@ -219,20 +219,12 @@ void DropReplacedCatalog(const QString& old, const QString& present)
 {
     CDBConnectionCore core;
     const CDBTableManager tables(core);
-    QStringList files;
-    bool isEmpty = true;
-    for (orv::CFolderReader reader(old); reader.Next();) {
-        const QString name = reader.Name(), path = orv::PathCombine(old, name);
-        if (tables.IsCatalogFile(name) || name == ExportInfoName)
-            files << path;
-        else if (!orv::RenameFile(path, orv::PathCombine(present, name)))
-            isEmpty = false;
-    }
-    for (const QString& file : files)
-        static_cast<void>(orv::DeleteFile(file));
-    static_cast<void>(orv::DeleteFile(GetDescriptorPath(old)));
-    if (isEmpty)
-        static_cast<void>(orv::DeleteEmptyFolder(old));
+    for (orv::CFolderReader reader(old); reader.Next();)
+        if (const QString name = reader.Name(); !tables.IsCatalogFile(name) && name != ExportInfoName)
+            static_cast<void>(orv::RenameFile(orv::PathCombine(old, name), orv::PathCombine(present, name)));
+    // Without a trash it stays where it is, and can be opened.
+    if (orv::MoveToTrash(old))
+        static_cast<void>(orv::MoveToTrash(GetDescriptorPath(old)));
 }
 
 void FinishStagedCatalog(const QString& catalogPath)

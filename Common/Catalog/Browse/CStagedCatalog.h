@@ -52,7 +52,8 @@ private:
     bool m_exists = false;
 };
 
-// A replaced catalog that nobody needs goes. What else people keep in its folder moves to the present one.
+// A replaced catalog goes to the trash: it may know ratings that the present one has given up. What else people keep in
+// its folder moves to the present one.
 void DropReplacedCatalog(const QString& old, const QString& present);
 
 // Before a catalog is opened: ends what a killed program has begun.

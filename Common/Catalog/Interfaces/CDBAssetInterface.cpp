@@ -343,9 +343,60 @@ CatalogResult CDBAssetInterface::CopyLinks(CDBAssetLinkTable& links, int64_t sou
     CATALOG_TRY(links.GetAssetLinks(sourceID, present));
     for (CDBAssetLinkRec& link : present) {
         link.ASSET_ID = copyID;
-        CATALOG_TRY(links.AddLink(link));
+        if (const CatalogResult added = links.AddLink(link); added != AlreadyExists)
+            CATALOG_TRY(added);
     }
     return Success;
+}
+
+CatalogResult CDBAssetInterface::CompleteAsset(int64_t assetID, int64_t otherID)
+{
+    CATALOG_TRY(CheckWritable());
+    using Rec = CDBAssetRec;
+    constexpr AssetField::Mask development = AssetField::RPP | AssetField::RPPUSED | AssetField::RAWDATE;
+    constexpr AssetField::Mask fields = AssetField::FILE_TP_ID | AssetField::SIZE | AssetField::FTMODIFIED
+        | AssetField::RATING | AssetField::LABEL | AssetField::CAPTION | AssetField::AUTHOR | AssetField::NOTES
+        | AssetField::SNAPSHOTS | AssetField::ORVDBUPOFF | AssetField::LMTFACESCN | AssetField::FACEEBDPD | development;
+    Rec own, other;
+    CATALOG_TRY(GetAssetInfo(assetID, fields, {}, own));
+    CATALOG_TRY(GetAssetInfo(otherID, fields, {}, other));
+    if (own.FILE_TP_ID != FolderItemType && (own.SIZE != other.SIZE || own.FTMODIFIED != other.FTMODIFIED))
+        return Success;
+
+    Rec lacking{.ASSET_ID = assetID};
+    const auto take = [&](auto Rec::*member, AssetField::Mask bit) {
+        if (own.*member != Rec().*member || other.*member == Rec().*member)
+            return false;
+        lacking.*member = other.*member;
+        lacking.ChangedFields |= bit;
+        return true;
+    };
+    take(&Rec::RATING, AssetField::RATING);
+    take(&Rec::SNAPSHOTS, AssetField::SNAPSHOTS);
+    for (const auto& [text, bit] : {std::pair(&Rec::LABEL, AssetField::LABEL), {&Rec::CAPTION, AssetField::CAPTION},
+             {&Rec::AUTHOR, AssetField::AUTHOR}, {&Rec::NOTES, AssetField::NOTES}})
+        take(text, bit);
+    if (take(&Rec::RPP, development)) {
+        lacking.RPPUSED = other.RPPUSED;
+        lacking.RAWDATE = other.RAWDATE;
+    }
+    if (other.ORVDBUPOFF == TriState::Yes) { // what came along isn't in the file yet
+        lacking.ORVDBUPOFF = TriState::Yes;
+        lacking.ChangedFields |= AssetField::ORVDBUPOFF;
+    }
+    std::vector<CDBFaceRec> faces;
+    CATALOG_TRY(Tables().Get<CDBFaceTable>().GetFacesOfAsset(assetID, faces));
+    if (faces.empty()) {
+        bool thumbnailMissing = false;
+        CATALOG_TRY(CopyFaces(otherID, assetID, thumbnailMissing));
+        take(&Rec::LMTFACESCN, AssetField::LMTFACESCN);
+        take(&Rec::FACEEBDPD, AssetField::FACEEBDPD);
+    }
+    if (lacking.ChangedFields != 0)
+        CATALOG_TRY(Tables().Get<CDBAssetTable>().UpdateRecord(lacking, false));
+    CATALOG_TRY(CopyLinks(Tables().Get<CDBJoinCategoryAssetTable>(), otherID, assetID));
+    CATALOG_TRY(CopyLinks(Tables().Get<CDBCollectionAssetTable>(), otherID, assetID));
+    return CopyLinks(Tables().Get<CDBJoinKeywordAssetTable>(), otherID, assetID);
 }
 
 CatalogResult CDBAssetInterface::CopyAsset(int64_t sourceID, int64_t folderID, const QString& name, bool withFaces,

@@ -31,6 +31,9 @@ public:
     // Everything that hangs on the asset is copied, too: categories, keywords, thumbnails, on request faces.
     CatalogResult CopyAsset(int64_t sourceID, int64_t folderID, const QString& name, bool withFaces, CDBAssetRec& copy,
         bool& faceThumbnailMissing);
+    // Before one of two records of a file goes: this one gets what was said about the other and it lacks. Records of
+    // different files stay as they are.
+    CatalogResult CompleteAsset(int64_t assetID, int64_t otherID);
     CatalogResult DeleteAsset(int64_t assetID);
     CatalogResult DeleteAssetsByFolderID(int64_t folderID);
     CatalogResult EditAsset(CDBAssetRec& record); // RecordChanged when somebody wrote it meanwhile

@@ -164,8 +164,13 @@ CatalogResult CDBFolderInterface::MergeFolders(int64_t fromID, int64_t intoID)
         int64_t namesake = 0;
         const CatalogResult found = assets.FindAssetByFolderAndName(intoID, name, namesake);
         CATALOG_TRY(IgnoreNotFound(found));
-        CATALOG_TRY(found == NotFound ? assets.SetAssetFolder(assetID, intoID)
-                                      : CDBAssetInterface(m_core).DeleteAssetNoFolderCheck(assetID));
+        if (found == NotFound) {
+            CATALOG_TRY(assets.SetAssetFolder(assetID, intoID));
+            continue;
+        }
+        CDBAssetInterface records(m_core);
+        CATALOG_TRY(records.CompleteAsset(namesake, assetID));
+        CATALOG_TRY(records.DeleteAssetNoFolderCheck(assetID));
     }
     return Success;
 }

@@ -74,7 +74,7 @@ CatalogResult CDBMaintenanceInterface::RebindFolderTo(int64_t folderID, const QS
     int64_t newRootID = 0;
     CATALOG_TRY(folders.GetFolderInfo(folderID, old));
     CATALOG_TRY(AddFolderRoot(newPath, newRootID));
-    const QString place = GetStoredPathBelow(newPath, orv::FindMountPoint(newPath));
+    const QString place = GetStoredPathBelow(orv::WithoutLinks(newPath), orv::FindMountPoint(newPath));
     CATALOG_TRY(folders.RebindFolder(old.FOLDER_ID, newRootID, place));
     // The folder has an item at its new place. The old one would show a folder that isn't there.
     auto& assets = Tables().Get<CDBAssetTable>();
@@ -98,9 +98,9 @@ CatalogResult CDBMaintenanceInterface::RebindFolderRoot(int64_t rootID, const QS
     old.FOLD_RT_ID = rootID;
     CATALOG_TRY(folders.GetFolderRootRec(old));
     CATALOG_TRY(folders.GetFolderRootByRootPath(target.GetDBRootPath(), present));
-    const QString place = GetStoredPathBelow(newPath, volume->mountPoint);
-    if (present.FOLD_RT_ID == rootID && place.isEmpty())
-        return Success;
+    const QString place = GetStoredPathBelow(orv::WithoutLinks(newPath), volume->mountPoint);
+    if (present.FOLD_RT_ID == rootID) // it has come back meanwhile, and can't lie in itself
+        return place.isEmpty() ? Success : BadArgument;
     if (present.FOLD_RT_ID == 0 && place.isEmpty()) { // the whole volume is the disk's
         target.FOLD_RT_ID = rootID;
         target.TS = old.TS;

@@ -8,8 +8,9 @@
 
 using enum CatalogResult;
 
-CatalogResult ObtainFolder(CDBConnectionCore& core, const QString& path, FolderPlace& place)
+CatalogResult ObtainFolder(CDBConnectionCore& core, const QString& shownPath, FolderPlace& place)
 {
+    const QString path = orv::WithoutLinks(shownPath);
     const auto volume = orv::FindVolume(path);
     if (!volume)
         return BadLocation;
@@ -23,8 +24,9 @@ CatalogResult ObtainFolder(CDBConnectionCore& core, const QString& path, FolderP
     return folders.GetFolderIDForPath(place.rootID, place.path, MissingFolders::AreAdded, added, place.folderID);
 }
 
-QString ToExchangePath(const QString& path)
+QString ToExchangePath(const QString& shownPath)
 {
+    const QString path = orv::WithoutLinks(shownPath);
     const auto volume = path.isEmpty() ? std::nullopt : orv::FindVolume(path);
     return volume ? QStringLiteral("<%1>\\%2")
                         .arg(MakeFolderRoot(*volume).GetDBRootPath(), GetStoredPathBelow(path, volume->mountPoint))

@@ -3,24 +3,10 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Tables/Folders/CDBFolderRootTable.h"
 #include "Common/Platform/FileName.h"
-#include "Common/Platform/Files.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-// A folder has one place, however people came to it. It needn't exist.
-QString WithoutLinks(const QString& path)
-{
-    if (const auto real = orv::GetRealPath(path))
-        return *real;
-    const QString above = orv::GetParentPath(path);
-    return above.isEmpty() ? path : orv::PathCombine(WithoutLinks(above), orv::GetFileNamePart(path));
-}
-
-} // namespace
 
 int64_t CFolderRoots::FindRootID(const QString& folder, QString& mountPoint, bool create)
 {
@@ -60,7 +46,7 @@ int64_t CFolderRoots::FindRootID(const QString& folder, QString& mountPoint, boo
 
 std::optional<CFolderRoots::Place> CFolderRoots::FindPlace(const QString& path, bool create)
 {
-    const QString folder = WithoutLinks(path);
+    const QString folder = orv::WithoutLinks(path);
     QString mountPoint;
     const int64_t rootID = FindRootID(folder, mountPoint, create);
     if (rootID == 0)

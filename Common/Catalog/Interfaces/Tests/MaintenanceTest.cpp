@@ -1,8 +1,11 @@
 // The upkeep of a catalog, and what it tells a backup.
 #include "Common/Catalog/Interfaces/CDBFileTypeInterface.h"
+#include "Common/Catalog/Interfaces/CDBKeywordInterface.h"
 #include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
 #include "Common/Catalog/Interfaces/Tests/TestCatalog.h"
 #include "Common/Catalog/Records/CQueryResultQueue.h"
+#include "Common/Catalog/Tables/CDBTableManager.h"
+#include "Common/Catalog/Tables/Trees/AssetLinkTables.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
@@ -38,7 +41,7 @@ TEST_F(Maintenance, AMovedFolderKeepsItsRecordsAndThoseOfItsNewPlace)
 {
     const int64_t old = catalog.AddFolder("home\\anna\\Pictures"),
                   inner = catalog.AddFolder("home\\anna\\Pictures\\Inner");
-    const int64_t kept = catalog.AddAsset(old, "a.jpg");
+    const int64_t kept = catalog.AddAsset(old, "a.jpg", {.CAPTION = "old"});
     catalog.AddAsset(inner, "b.jpg");
     const QString home = catalog.folder.path(); // on a volume of this machine
     int64_t rootID = 0;
@@ -51,9 +54,21 @@ TEST_F(Maintenance, AMovedFolderKeepsItsRecordsAndThoseOfItsNewPlace)
                   rootID, place + "\\Inner", MissingFolders::AreAdded, added, there),
         Success);
     catalog.AddAsset(there, "c.jpg");
-    catalog.AddAsset(FindFolder(place, rootID), "a.jpg");
+    const int64_t again = catalog.AddAsset(FindFolder(place, rootID), "a.jpg", {.RATING = 3, .CAPTION = "new"});
+    CDBKeywordRec keyword{.NAME = "Sea"};
+    ASSERT_EQ(catalog.Get<CDBKeywordInterface>().AddKeyword(0, keyword), Success);
+    auto& keywords = catalog.connection.Core().Tables().Get<CDBJoinKeywordAssetTable>();
+    ASSERT_EQ(keywords.AddLinks(keyword.KW_ID, {again}), Success);
 
-    ASSERT_EQ(upkeep().RebindSpecialFolder(home + "/Bilder", "/home/anna/Pictures"), Success);
+    // People may come to a folder by a link.
+    ASSERT_TRUE(QFile::link(home, home + "/link"));
+    ASSERT_EQ(upkeep().RebindSpecialFolder(home + "/link/Bilder", "/home/anna/Pictures"), Success);
+    CDBAssetRec record;
+    ASSERT_EQ(catalog.Get<CDBAssetInterface>().GetAssetInfo(kept, AssetField::RATING | AssetField::CAPTION, {}, record),
+        Success);
+    EXPECT_EQ(record.RATING, 3) << "given at the new place";
+    EXPECT_EQ(record.CAPTION, "old");
+    EXPECT_TRUE(keywords.HasLinksForAsset(kept));
     EXPECT_EQ(FindFolder(place, rootID), old);
     EXPECT_EQ(FindFolder("home\\anna\\Pictures", catalog.root.FOLD_RT_ID), 0);
     EXPECT_THAT(List(old), ElementsAre("a.jpg", "Inner"));
@@ -80,7 +95,11 @@ TEST_F(Maintenance, TwoOldDisksLieOnANewOne)
     ASSERT_EQ(folders.GetFolderRootList(roots), Success);
     ASSERT_EQ(roots.GetCount(), 1);
     const QString stored = orv::ToStoredPath(place.mid(orv::SetTrailingSlash(mountPoint, orv::Slash::Add).size()));
-    EXPECT_THAT(List(FindFolder(stored + "\\home", roots.GetAt(0).FOLD_RT_ID)), ElementsAre("a.jpg", "Inner"));
+    const int64_t moved = FindFolder(stored + "\\home", roots.GetAt(0).FOLD_RT_ID);
+    EXPECT_THAT(List(moved), ElementsAre("a.jpg", "Inner"));
+
+    EXPECT_EQ(upkeep().RebindFolderRoot(roots.GetAt(0).FOLD_RT_ID, place), BadArgument) << "into itself";
+    EXPECT_THAT(List(moved), ElementsAre("a.jpg", "Inner"));
 }
 
 TEST_F(Maintenance, OptimisingKeepsWhatIsThere)

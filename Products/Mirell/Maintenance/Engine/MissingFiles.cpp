@@ -17,14 +17,38 @@ namespace {
 std::map<int64_t, QString> FindMountedRoots(const std::vector<CDBFolderRootRec>& roots)
 {
     std::map<int64_t, QString> mounted;
-    for (const orv::Volume& volume : orv::GetVolumes())
-        for (const CDBFolderRootRec& root : roots)
-            if (MakeFolderRoot(volume).GetDBRootPath() == root.GetDBRootPath())
-                mounted.try_emplace(root.FOLD_RT_ID, volume.mountPoint);
+    const std::map<QString, QString> disks = FindMountedDisks();
+    for (const CDBFolderRootRec& root : roots)
+        if (const auto disk = disks.find(root.GetDBRootPath()); disk != disks.end())
+            mounted.try_emplace(root.FOLD_RT_ID, disk->second);
     return mounted;
 }
 
 } // namespace
+
+std::map<QString, QString> FindMountedDisks()
+{
+    const std::vector<orv::Volume> volumes = orv::GetVolumes();
+    std::map<QString, const orv::Volume*> onTop;
+    for (const orv::Volume& volume : volumes)
+        onTop[volume.mountPoint] = &volume;
+    std::map<QString, QString> disks;
+    for (const orv::Volume& volume : volumes)
+        if (onTop[volume.mountPoint] == &volume)
+            disks.try_emplace(MakeFolderRoot(volume).GetDBRootPath(), volume.mountPoint);
+    return disks;
+}
+
+bool IsGone(const QString& path, const QString& mountPoint)
+{
+    const auto info = orv::GetFileInfo(path);
+    if (info || (info.error().code != ENOENT && info.error().code != ENOTDIR))
+        return false;
+    QString above = orv::GetParentPath(path);
+    while (!above.isEmpty() && !orv::FileExists(above))
+        above = orv::GetParentPath(above);
+    return orv::GetRealPath(above) && orv::FindMountPoint(above) == mountPoint;
+}
 
 std::optional<MissingFiles> FindMissingFiles(
     CDatabaseAccess& database, const std::function<bool(double part)>& progress)
@@ -51,8 +75,7 @@ std::optional<MissingFiles> FindMissingFiles(
         = database.Ask(Request::StreamOrphanAssetCheckRecs, rootIDs, [&](std::vector<CDBOrphanAssetCheckRec>& records) {
               for (const CDBOrphanAssetCheckRec& record : records) {
                   const QString path = orv::PathCombine(mounted.at(record.rootID), orv::FromStoredPath(record.path));
-                  if (const auto info = orv::GetFileInfo(path);
-                      !info && (info.error().code == ENOENT || info.error().code == ENOTDIR))
+                  if (IsGone(path, mounted.at(record.rootID)))
                       found.push_back({record, path});
               }
               passed += records.size();

@@ -6,11 +6,18 @@
 
 #include <QStringList>
 
+#include <map>
+
+// Where the disks of this machine are mounted, by their identity in the catalog. One that another covers isn't there.
+[[nodiscard]] std::map<QString, QString> FindMountedDisks();
+// Its disk is there and says so. A file that can't be read, or lies behind a link or a disk that hides it, isn't gone.
+[[nodiscard]] bool IsGone(const QString& path, const QString& mountPoint);
+
 struct MissingFiles {
     CDBIDVector folderItemIDs, assetIDs;
     QStringList paths; // of both, sorted
 };
-// On built-in disks. A file is missing when its disk is there and says so; what can't be read is not.
+// On built-in disks.
 [[nodiscard]] std::optional<MissingFiles> FindMissingFiles(
     CDatabaseAccess& database, const std::function<bool(double part)>& progress);
 

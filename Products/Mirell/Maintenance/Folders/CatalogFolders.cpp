@@ -2,13 +2,11 @@
 
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Tables/Folders/CDBFolderRootTable.h"
-#include "Common/Platform/Files.h"
-#include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Maintenance/Engine/MissingFiles.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <map>
 #include <set>
 
@@ -29,20 +27,12 @@ constexpr Group s_groups[] = {{"Local"_L1, orv::TextId(6207, "This computer"), "
     {"Removable"_L1, orv::TextId(6209, "Removable drives"), "usb-drive"_L1},
     {"PhotoDisc"_L1, orv::TextId(6290, "Photo discs"), "disc"_L1}};
 
-bool IsGone(const QString& path)
-{
-    const auto info = orv::GetFileInfo(path);
-    return !info && (info.error().code == ENOENT || info.error().code == ENOTDIR);
-}
-
 class CReader {
 public:
     CReader(CDatabaseAccess& database, const std::stop_token& stop)
         : m_database(database)
         , m_stop(stop)
     {
-        for (orv::Volume& volume : orv::GetVolumes())
-            m_volumes.try_emplace(MakeFolderRoot(volume).GetDBRootPath(), volume.mountPoint);
     }
 
     std::optional<CatalogFolders> Read()
@@ -82,8 +72,8 @@ private:
 
     bool AddDisk(size_t parent, const CDBFolderRootRec& root, const Group& group)
     {
-        const auto place = m_volumes.find(root.GetDBRootPath());
-        const bool isThere = place != m_volumes.end();
+        const auto place = m_disks.find(root.GetDBRootPath());
+        const bool isThere = place != m_disks.end();
         const QString path = isThere ? place->second : root.SYS_PATH;
         const bool isPhotoDisc = group.rootType == "PhotoDisc"_L1;
         int64_t top = 0;
@@ -123,7 +113,7 @@ private:
                     .folderID = record.FOLDER_ID,
                     .isDiskThere = isThere,
                     // A share that is slow or refuses says nothing.
-                    .isMissing = owner.isMissing || (isThere && group.rootType == "Local"_L1 && IsGone(place)),
+                    .isMissing = owner.isMissing || (isThere && group.rootType == "Local"_L1 && IsGone(place, path)),
                     .isMovable = !isPhotoDisc,
                     .hasThumbnails = m_withThumbnails.contains(record.FOLDER_ID)});
         }
@@ -136,7 +126,7 @@ private:
 
     CDatabaseAccess& m_database;
     const std::stop_token& m_stop;
-    std::map<QString, QString> m_volumes; // mount points by identity
+    const std::map<QString, QString> m_disks = FindMountedDisks();
     CDBIDSet m_withThumbnails;
     CatalogFolders m_all;
 };

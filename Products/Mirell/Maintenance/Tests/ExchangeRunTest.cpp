@@ -2,6 +2,7 @@
 #include "Products/Mirell/Maintenance/Engine/ExchangeRun.h"
 
 #include "Common/Catalog/Browse/CatalogDescriptor.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Products/Mirell/Backup/Tests/BackupFixture.h"
 #include "Products/Mirell/Maintenance/Engine/MissingFiles.h"
 
@@ -73,6 +74,11 @@ TEST_F(ExchangeRun, AnExportedCatalogBringsItsValuesBack)
     ASSERT_TRUE(report.isDone) << report.failure.toStdString();
     EXPECT_EQ(ReadRating(Path("catalog"), u"a.jpg"_s), 5);
     EXPECT_EQ(ReadRating(Path("catalog"), u"b.jpg"_s), 0) << "known to both";
+    int replaced = 0; // what it gave up can be had back
+    for (orv::CFolderReader trash(orv::LocalDataPath(u"Trash/files"_s)); trash.Next();)
+        if (trash.Name().startsWith(u"catalog before"_s) && trash.Kind() == orv::FileKind::Folder)
+            replaced = ReadRating(orv::PathCombine(orv::LocalDataPath(u"Trash/files"_s), trash.Name()), u"b.jpg"_s);
+    EXPECT_EQ(replaced, 2);
     EXPECT_TRUE(orv::FileExists(Path("catalog/notes.txt")));
     EXPECT_THAT(Neighbours(), ElementsAre("catalog", "catalog.dbin"));
 }
@@ -112,6 +118,8 @@ TEST_F(ExchangeRun, OnlyWhatIsGoneCountsAsMissing)
     for (const QString& path : missing->paths)
         names.push_back(orv::ToFileBytes(path).substr(Pictures("").size()));
     EXPECT_THAT(names, ElementsAre("a.jpg", "below", "below/c.jpg"));
+    std::filesystem::create_symlink("disk that isn't mounted", Pictures("below"));
+    EXPECT_EQ(FindMissingFiles(Database(), [](double) { return true; })->paths.size(), 1);
     ASSERT_TRUE(Database().Do(CDatabaseRequestManager::RemoveOrphans, missing->folderItemIDs, missing->assetIDs));
     EXPECT_THAT(Find({}), ElementsAre("b.jpg"));
     EXPECT_FALSE(FindMissingFiles(Database(), [](double) { return false; })) << "cancelled";

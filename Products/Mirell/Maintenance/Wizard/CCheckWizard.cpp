@@ -78,7 +78,6 @@ void CCheckWizard::AddMissingPage()
     m_count = Fact();
     m_files = MakeFileList();
     m_isAgreed = new QCheckBox(Str(281035, "Remove them from the catalog, with their ratings"));
-    m_isAgreed->setChecked(true);
     page->Body()->addWidget(m_count);
     page->Body()->addWidget(m_files, 1);
     page->Body()->addWidget(m_isAgreed, 0, Qt::AlignLeft);
@@ -98,7 +97,7 @@ void CCheckWizard::AddWorkPage()
             });
         };
         m_isDone = !m_finds->isChecked() || m_missing;
-        if (m_isDone && m_removes && host.OnProgress(Remove, 0))
+        if (m_isDone && m_finds->isChecked() && m_removes && host.OnProgress(Remove, 0))
             m_isDone = m_hasRemoved
                 = m_database.Do(Request::RemoveOrphans, m_missing->folderItemIDs, m_missing->assetIDs);
         constexpr uint32_t all = OptimizeFlag::Reindex | OptimizeFlag::Pack | OptimizeFlag::Compact;
