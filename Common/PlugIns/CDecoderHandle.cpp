@@ -32,7 +32,7 @@ int CDecoderHandle::Open(const QStringList& modules, const DecoderInput& input, 
         question.PutText(QFile::encodeName(module).toStdString());
     question.PutText(input.name.section(u'/', -1).toStdString());
 
-    CDescriptor memory;
+    CPassedFile memory;
     if (input.descriptor < 0)
         memory = MakeMemoryFile({reinterpret_cast<const uint8_t*>(input.data.data()), size_t(input.data.size())});
     const int file = input.descriptor < 0 ? memory.Get() : input.descriptor;

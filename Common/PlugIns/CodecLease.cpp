@@ -76,7 +76,7 @@ public:
     }
 
     pid_t pid = 0;
-    CChannel channel{CDescriptor()};
+    CChannel channel{CPassedFile()};
     uint8_t* memory = nullptr;
     int answersDue = 0;
     bool isGone = false;
@@ -88,7 +88,7 @@ std::unique_ptr<CodecLease::CHelper> CodecLease::CHelper::Start()
     int sockets[2];
     if (socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, sockets) != 0)
         return {};
-    CDescriptor ours(sockets[0]), theirs(sockets[1]), memory(memfd_create("orv-codec", MFD_CLOEXEC));
+    CPassedFile ours(sockets[0]), theirs(sockets[1]), memory(memfd_create("orv-codec", MFD_CLOEXEC));
     if (!memory || ftruncate(memory.Get(), SharedSize) != 0)
         return {};
     void* mapped = mmap(nullptr, SharedSize, PROT_READ | PROT_WRITE, MAP_SHARED, memory.Get(), 0);
@@ -100,8 +100,8 @@ std::unique_ptr<CodecLease::CHelper> CodecLease::CHelper::Start()
     helper->channel = CChannel(std::move(ours));
 
     // Out of the way first: one of them may have the number that the other one is to get.
-    const CDescriptor socketCopy(fcntl(theirs.Get(), F_DUPFD_CLOEXEC, 10));
-    const CDescriptor memoryCopy(fcntl(memory.Get(), F_DUPFD_CLOEXEC, 10));
+    const CPassedFile socketCopy(fcntl(theirs.Get(), F_DUPFD_CLOEXEC, 10));
+    const CPassedFile memoryCopy(fcntl(memory.Get(), F_DUPFD_CLOEXEC, 10));
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
     posix_spawn_file_actions_adddup2(&files, socketCopy.Get(), WorkerSocket);

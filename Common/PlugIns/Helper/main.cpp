@@ -39,6 +39,6 @@ int main(int argc, char** argv)
         setenv("OMP_NUM_THREADS", "1", 1);
     std::signal(SIGINT, SIG_IGN); // the program decides when it ends
 
-    orv::CWorker(orv::CChannel(orv::CDescriptor(orv::WorkerSocket)), static_cast<uint8_t*>(memory)).Run();
+    orv::CWorker(orv::CChannel(orv::CPassedFile(orv::WorkerSocket)), static_cast<uint8_t*>(memory)).Run();
     _exit(0); // libraries have nothing to tidy that the system doesn't
 }

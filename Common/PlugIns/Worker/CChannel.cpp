@@ -51,15 +51,15 @@ bool ReadAll(int file, std::vector<uint8_t>& bytes)
 
 } // namespace
 
-CDescriptor::~CDescriptor()
+CPassedFile::~CPassedFile()
 {
     if (m_descriptor >= 0)
         close(m_descriptor);
 }
 
-CDescriptor MakeMemoryFile(std::span<const uint8_t> bytes)
+CPassedFile MakeMemoryFile(std::span<const uint8_t> bytes)
 {
-    CDescriptor file(memfd_create("orv", MFD_CLOEXEC | MFD_ALLOW_SEALING));
+    CPassedFile file(memfd_create("orv", MFD_CLOEXEC | MFD_ALLOW_SEALING));
     if (!file || !WriteAll(file.Get(), bytes))
         return {};
     fcntl(file.Get(), F_ADD_SEALS, F_SEAL_SHRINK | F_SEAL_GROW | F_SEAL_WRITE);
@@ -73,7 +73,7 @@ bool CChannel::Send(const CPacket& packet, std::span<const int> files) const
     std::copy_n(files.begin(), count, sent.begin());
 
     Head head{packet.m_bytes.size() > InlineLimit};
-    CDescriptor body;
+    CPassedFile body;
     if (head.inFile) {
         body = MakeMemoryFile(packet.m_bytes);
         if (!body)

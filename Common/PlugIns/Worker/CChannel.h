@@ -9,7 +9,7 @@ namespace orv {
 
 class CChannel {
 public:
-    explicit CChannel(CDescriptor socket)
+    explicit CChannel(CPassedFile socket)
         : m_socket(std::move(socket))
     {
     }
@@ -24,10 +24,10 @@ public:
     [[nodiscard]] int Descriptor() const { return m_socket.Get(); }
 
 private:
-    CDescriptor m_socket;
+    CPassedFile m_socket;
 };
 
 // Memory that can be sent as an open file; filled with these bytes and sealed against changes.
-[[nodiscard]] CDescriptor MakeMemoryFile(std::span<const uint8_t> bytes);
+[[nodiscard]] CPassedFile MakeMemoryFile(std::span<const uint8_t> bytes);
 
 } // namespace orv

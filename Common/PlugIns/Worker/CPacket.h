@@ -14,23 +14,23 @@
 namespace orv {
 
 // An open file that is closed with its last owner.
-class CDescriptor {
+class CPassedFile {
 public:
-    CDescriptor() = default;
-    explicit CDescriptor(int descriptor)
+    CPassedFile() = default;
+    explicit CPassedFile(int descriptor)
         : m_descriptor(descriptor)
     {
     }
-    CDescriptor(CDescriptor&& other) noexcept
+    CPassedFile(CPassedFile&& other) noexcept
         : m_descriptor(other.Take())
     {
     }
-    CDescriptor& operator=(CDescriptor&& other) noexcept
+    CPassedFile& operator=(CPassedFile&& other) noexcept
     {
         std::swap(m_descriptor, other.m_descriptor);
         return *this;
     }
-    ~CDescriptor();
+    ~CPassedFile();
 
     [[nodiscard]] int Get() const { return m_descriptor; }
     [[nodiscard]] int Take()
@@ -91,7 +91,7 @@ public:
     [[nodiscard]] std::span<const uint8_t> GetRest() { return Next(m_bytes.size() - m_position); }
     [[nodiscard]] bool IsBroken() const { return m_broken; }
 
-    std::vector<CDescriptor> files; // received ones; closed with the packet
+    std::vector<CPassedFile> files; // received ones; closed with the packet
 
 private:
     friend class CChannel;

@@ -57,7 +57,7 @@ private:
     CModules m_modules;
     int m_idleMs = -1;
 
-    CDescriptor m_file;
+    CPassedFile m_file;
     std::unique_ptr<CCodecImage> m_image;
     orv_frame m_frame{}; // of the decode that runs
     uint32_t m_rowsDone = 0;
@@ -68,20 +68,20 @@ private:
     struct {
         const orv_encoder* table = nullptr;
         void* job = nullptr;
-        CDescriptor file;
+        CPassedFile file;
         orv_output output{};
     } m_encoding; // from StartEncode on
 
     struct ArchiveChange {
         orv_change change{};
         std::string path;
-        CDescriptor file;
+        CPassedFile file;
         orv_input input{};
     };
     struct {
         const orv_archive* table = nullptr;
         void* handle = nullptr;
-        CDescriptor file;
+        CPassedFile file;
         std::vector<ArchiveChange> changes;
     } m_archive;
 };

@@ -173,7 +173,7 @@ void CMediaFrameWnd::Refresh()
     m_filter->Browse();
 }
 
-void CMediaFrameWnd::ShowFolder(const CatalogFolder& folder)
+void CMediaFrameWnd::ShowFolder(const PictureFolder& folder)
 {
     const bool isAll = folder.id == 0 && folder.isListed;
     m_emptyFolder = folder.isListed ? QString() : folder.name;

@@ -14,7 +14,7 @@ class CMediaModeFolderTreeCtrl;
 class CMediaModeGroupView;
 class CMediaModeTopToolbar;
 class COpenWithCommands;
-struct CatalogFolder;
+struct PictureFolder;
 
 class CMediaFrameWnd
     : public CModeFrameWnd
@@ -62,7 +62,7 @@ private:
     void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
     void ShowListing(const std::shared_ptr<const MediaListing>& listing);
     [[nodiscard]] QString DescribeEmptyList(bool hasAnswer);
-    void ShowFolder(const CatalogFolder& folder);
+    void ShowFolder(const PictureFolder& folder);
     void ShowGroup(int group);
     void FollowList(); // the timeline does
 

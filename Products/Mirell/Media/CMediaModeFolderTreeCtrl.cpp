@@ -10,7 +10,7 @@ using namespace Qt::StringLiterals;
 using orv::Str;
 using Request = CDatabaseRequestManager;
 
-struct MediaFolderItem : CatalogFolder {
+struct MediaFolderItem : PictureFolder {
     [[nodiscard]] bool IsSame(const MediaFolderItem& other) const
     {
         return id == other.id && (id != 0 || name == other.name);
@@ -19,12 +19,12 @@ struct MediaFolderItem : CatalogFolder {
 
 namespace {
 
-CatalogFolder AllOfThem()
+PictureFolder AllOfThem()
 {
     return {.name = Str(170002, "All folders"), .icon = u"collection"_s, .isListed = true};
 }
 
-bool ReadMediaFolders(CDatabaseAccess& database, const std::function<bool()>& cancelled, CatalogFolders& folders)
+bool ReadMediaFolders(CDatabaseAccess& database, const std::function<bool()>& cancelled, PictureFolders& folders)
 {
     CollectionClass<CDBAssetTypeRec> types;
     if (!database.Do(Request::GetAssetTypeList, types))
@@ -44,18 +44,18 @@ class CMediaModeFolders : public TreeModel<MediaFolderItem> {
 public:
     using TreeModel::TreeModel;
 
-    void SetFolders(const CatalogFolders& folders)
+    void SetFolders(const PictureFolders& folders)
     {
         std::vector<std::vector<size_t>> below(folders.size() + 1); // the last: at the top
         for (size_t i = 0; i < folders.size(); ++i)
             below[folders[i].parent < 0 ? folders.size() : static_cast<size_t>(folders[i].parent)].push_back(i);
         Fill(Top(), folders, below, folders.size());
     }
-    [[nodiscard]] const CatalogFolder& GetFolder(const QModelIndex& index) const { return NodeOf(index).item; }
+    [[nodiscard]] const PictureFolder& GetFolder(const QModelIndex& index) const { return NodeOf(index).item; }
 
     QVariant data(const QModelIndex& index, int role) const override
     {
-        const CatalogFolder& folder = GetFolder(index);
+        const PictureFolder& folder = GetFolder(index);
         switch (role) {
         case Qt::DisplayRole:
             return folder.name;
@@ -71,7 +71,7 @@ public:
     }
 
 private:
-    void Fill(Node& node, const CatalogFolders& folders, const std::vector<std::vector<size_t>>& below, size_t place)
+    void Fill(Node& node, const PictureFolders& folders, const std::vector<std::vector<size_t>>& below, size_t place)
     {
         std::vector<MediaFolderItem> items;
         if (&node == &Top())
@@ -114,7 +114,7 @@ CMediaModeFolderTreeCtrl::~CMediaModeFolderTreeCtrl()
 void CMediaModeFolderTreeCtrl::Reload()
 {
     m_runner.Run([this, port = m_port, &data = m_data](const std::stop_token& stop) {
-        CatalogFolders folders;
+        PictureFolders folders;
         if (CDatabaseAccess* const database = data.GetDatabase(); database
             && ReadMediaFolders(
                 *database, [&] { return stop.stop_requested(); }, folders))
@@ -125,7 +125,7 @@ void CMediaModeFolderTreeCtrl::Reload()
     });
 }
 
-void CMediaModeFolderTreeCtrl::TakeFolders(const CatalogFolders& folders)
+void CMediaModeFolderTreeCtrl::TakeFolders(const PictureFolders& folders)
 {
     const bool isFirst = m_folders->rowCount() == 1;
     m_folders->SetFolders(folders);

@@ -7,7 +7,7 @@
 #include "Common/Threads/CancellableTaskRunner.h"
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/Controls/CBaseTreeCtrl.h"
-#include "Products/Mirell/Trees/CatalogFolders.h"
+#include "Products/Mirell/Trees/PictureFolders.h"
 
 class CDataManager;
 class CMediaModeFolders;
@@ -23,10 +23,10 @@ public:
     void ChooseAll();
 
 Q_SIGNALS:
-    void FolderChosen(const CatalogFolder& folder); // the first row: without an id, listed
+    void FolderChosen(const PictureFolder& folder); // the first row: without an id, listed
 
 private:
-    void TakeFolders(const CatalogFolders& folders);
+    void TakeFolders(const PictureFolders& folders);
 
     CDataManager& m_data;
     CMediaModeFolders* m_folders;

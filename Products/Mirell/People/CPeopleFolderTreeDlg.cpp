@@ -19,7 +19,7 @@ using orv::Str;
 
 class CPeopleFolderTreeDlg::Node : public ICheckboxTreeNode {
 public:
-    Node(const CatalogFolder& folder, bool isChosen)
+    Node(const PictureFolder& folder, bool isChosen)
         : folder(folder)
         , isChosen(isChosen)
     {
@@ -28,7 +28,7 @@ public:
     bool GetCheck() const override { return isChosen; }
     void SetCheck(bool isChecked) override { isChosen = isChecked; }
 
-    const CatalogFolder folder;
+    const PictureFolder folder;
     bool isChosen;
 };
 
@@ -82,7 +82,7 @@ void CPeopleFolderTreeDlg::Reload()
     m_runner.Run([this, port = m_port, &data = m_document.GetDataManager()](const std::stop_token& stop) {
         DelayForTesting(QStringLiteral("PeopleModeApplyTestingDelay"));
         CDatabaseAccess* const database = data.GetDatabase();
-        CatalogFolders folders;
+        PictureFolders folders;
         if (database
             && ReadPeopleFolders(
                 *database, [&] { return stop.stop_requested(); }, folders))
@@ -93,7 +93,7 @@ void CPeopleFolderTreeDlg::Reload()
     });
 }
 
-void CPeopleFolderTreeDlg::TakeFolders(CatalogFolders folders)
+void CPeopleFolderTreeDlg::TakeFolders(PictureFolders folders)
 {
     if (folders == m_folders)
         return;
@@ -111,7 +111,7 @@ void CPeopleFolderTreeDlg::Fill()
     m_tree->setRootIsDecorated(isTree);
     const std::vector<int64_t>& chosen = m_document.GetFolderFilter();
     std::vector<Node*> byFolder;
-    for (const CatalogFolder& folder : m_folders) {
+    for (const PictureFolder& folder : m_folders) {
         if (!isTree && !folder.isListed) {
             byFolder.push_back(nullptr);
             continue;

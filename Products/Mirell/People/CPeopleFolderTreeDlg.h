@@ -4,7 +4,7 @@
 
 #include "Common/Threads/CancellableTaskRunner.h"
 #include "Common/Threads/UiPort.h"
-#include "Products/Mirell/Trees/CatalogFolders.h"
+#include "Products/Mirell/Trees/PictureFolders.h"
 
 #include <QTimer>
 #include <QWidget>
@@ -31,12 +31,12 @@ public:
 private:
     class Node;
 
-    void TakeFolders(CatalogFolders folders);
+    void TakeFolders(PictureFolders folders);
     void Fill();
     void ShareChoice();
 
     CPeopleModeDocument& m_document;
-    CatalogFolders m_folders;
+    PictureFolders m_folders;
     std::vector<std::unique_ptr<Node>> m_nodes; // of the folders that are shown
     CMirellCheckboxTreeCtrl* m_tree;
     CMirellMultiToggleButton* m_view;

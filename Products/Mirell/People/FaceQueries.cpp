@@ -161,7 +161,7 @@ bool ListUnnamedGroups(const FaceQuery& query)
     return true;
 }
 
-bool ReadPeopleFolders(CDatabaseAccess& database, const std::function<bool()>& cancelled, CatalogFolders& folders)
+bool ReadPeopleFolders(CDatabaseAccess& database, const std::function<bool()>& cancelled, PictureFolders& folders)
 {
     CollectionClass<CDBFolderRec> found;
     return database.Do(Request::GetFolderListContainingFaces, found, cancelled)

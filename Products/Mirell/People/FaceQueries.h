@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Products/Mirell/People/FaceListItem.h"
-#include "Products/Mirell/Trees/CatalogFolders.h"
+#include "Products/Mirell/Trees/PictureFolders.h"
 
 #include <functional>
 #include <stop_token>
@@ -27,4 +27,4 @@ bool ListUnnamedFaces(const FaceQuery& query);
 bool ListUnnamedGroups(const FaceQuery& query); // nothing comes while they are being made
 
 // The folders that have faces.
-bool ReadPeopleFolders(CDatabaseAccess& database, const std::function<bool()>& cancelled, CatalogFolders& folders);
+bool ReadPeopleFolders(CDatabaseAccess& database, const std::function<bool()>& cancelled, PictureFolders& folders);

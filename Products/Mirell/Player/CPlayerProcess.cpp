@@ -28,35 +28,35 @@ void Bury(pid_t pid)
     std::erase_if(*s_dying, [](pid_t other) { return waitpid(other, nullptr, WNOHANG) != 0; });
 }
 
-CDescriptor OpenFile(const QString& path)
+CPassedFile OpenFile(const QString& path)
 {
-    CDescriptor file(open(ToFileBytes(path).c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK)); // a pipe would wait
+    CPassedFile file(open(ToFileBytes(path).c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK)); // a pipe would wait
     struct stat info { };
-    return file && fstat(file.Get(), &info) == 0 && S_ISREG(info.st_mode) ? std::move(file) : CDescriptor();
+    return file && fstat(file.Get(), &info) == 0 && S_ISREG(info.st_mode) ? std::move(file) : CPassedFile();
 }
 
 // It can't be made smaller: the player could let us read beyond its end.
-CDescriptor MakeFrameMemory()
+CPassedFile MakeFrameMemory()
 {
-    CDescriptor memory(memfd_create("orv-player", MFD_CLOEXEC | MFD_ALLOW_SEALING));
+    CPassedFile memory(memfd_create("orv-player", MFD_CLOEXEC | MFD_ALLOW_SEALING));
     const bool isMade = memory && ftruncate(memory.Get(), FrameSlots * FrameSlotSize) == 0
         && fcntl(memory.Get(), F_ADD_SEALS, F_SEAL_SHRINK | F_SEAL_GROW | F_SEAL_SEAL) == 0;
-    return isMade ? std::move(memory) : CDescriptor();
+    return isMade ? std::move(memory) : CPassedFile();
 }
 
 } // namespace
 
 CPlayerProcess::Started CPlayerProcess::Start(const QString& path)
 {
-    const CDescriptor file = OpenFile(path);
+    const CPassedFile file = OpenFile(path);
     if (!file)
         return PlayFailure::Unreadable;
     int sockets[2];
     if (socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, sockets) != 0)
         return PlayFailure::Crashed;
-    CDescriptor ours(sockets[0]), theirs(sockets[1]);
+    CPassedFile ours(sockets[0]), theirs(sockets[1]);
     fcntl(ours.Get(), F_SETFL, O_NONBLOCK);
-    const CDescriptor memory = MakeFrameMemory();
+    const CPassedFile memory = MakeFrameMemory();
     void* mapped = memory
         ? mmap(nullptr, FrameSlots * FrameSlotSize, PROT_READ | PROT_WRITE, MAP_SHARED, memory.Get(), 0)
         : MAP_FAILED;
@@ -68,7 +68,7 @@ CPlayerProcess::Started CPlayerProcess::Start(const QString& path)
 
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
-    std::vector<CDescriptor> copies; // out of the way: one may have the number that another one is to get
+    std::vector<CPassedFile> copies; // out of the way: one may have the number that another one is to get
     for (const auto& [from, to] :
         {std::pair(theirs.Get(), PlayerSocket), {memory.Get(), PlayerMemory}, {file.Get(), PlayerFile}}) {
         copies.emplace_back(fcntl(from, F_DUPFD_CLOEXEC, 10));

@@ -32,7 +32,7 @@ public:
     [[nodiscard]] QImage TakeFrame(const orv::FrameReady& frame);
 
 private:
-    orv::CChannel m_channel{orv::CDescriptor()};
+    orv::CChannel m_channel{orv::CPassedFile()};
     uint8_t* m_memory = nullptr;
     pid_t m_pid = 0;
 };

@@ -52,10 +52,10 @@ TEST_F(PeopleModeTest, TheListsShowWhoIsInTheChosenFolders)
     Name(maybe, "Anna", Suggested);
     people->Persons().FindOrAddPerson(u"Zoe"_s);
 
-    CatalogFolders folders;
+    PictureFolders folders;
     ASSERT_TRUE(ReadPeopleFolders(
         *data->GetDatabase(), [] { return false; }, folders));
-    const auto found = std::ranges::find(folders, u"below"_s, &CatalogFolder::name);
+    const auto found = std::ranges::find(folders, u"below"_s, &PictureFolder::name);
     ASSERT_NE(found, folders.end());
     EXPECT_TRUE(found->isListed);
     EXPECT_TRUE(folders[size_t(found->parent)].isListed) << "the one with a.jpg, without the long way to it";

@@ -129,7 +129,7 @@ private:
         Tell(PlayerNews::Frame, FrameReady{slot, m_size, stride});
     }
 
-    CChannel m_channel{CDescriptor(PlayerSocket)};
+    CChannel m_channel{CPassedFile(PlayerSocket)};
     uint8_t* const m_memory;
     CFilmPlayer m_player;
     Clock::time_point m_askedAt;

@@ -1,4 +1,4 @@
-#include "Products/Mirell/Trees/CatalogFolders.h"
+#include "Products/Mirell/Trees/PictureFolders.h"
 
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/Volumes.h"
@@ -39,7 +39,7 @@ QString GetRootName(const CDBFolderRootRec& root, const std::vector<orv::Volume>
 
 class CFolderTreeMaker {
 public:
-    CFolderTreeMaker(CDatabaseAccess& database, CatalogFolders& folders)
+    CFolderTreeMaker(CDatabaseAccess& database, PictureFolders& folders)
         : m_database(database)
         , m_folders(folders)
     {
@@ -63,14 +63,14 @@ private:
     {
         if (const auto known = m_places.find(folder.FOLDER_ID); known != m_places.end())
             return known->second;
-        CatalogFolder added{.id = folder.FOLDER_ID, .parent = parent, .name = folder.NAME, .icon = u"folder"_s};
+        PictureFolder added{.id = folder.FOLDER_ID, .parent = parent, .name = folder.NAME, .icon = u"folder"_s};
         if (folder.PRNT_ID == 0 && !NameRoot(folder.FOLD_RT_ID, added))
             return -1;
         m_folders.push_back(added);
         return m_places[folder.FOLDER_ID] = static_cast<int>(m_folders.size()) - 1;
     }
 
-    bool NameRoot(int64_t rootID, CatalogFolder& folder)
+    bool NameRoot(int64_t rootID, PictureFolder& folder)
     {
         CDBFolderRootRec root;
         root.FOLD_RT_ID = rootID;
@@ -90,7 +90,7 @@ private:
     }
 
     CDatabaseAccess& m_database;
-    CatalogFolders& m_folders;
+    PictureFolders& m_folders;
     const std::vector<orv::Volume> m_volumes = orv::GetVolumes();
     std::unordered_map<int64_t, int> m_places; // by folder
     std::map<int, int> m_groups;               // by the text of the kind
@@ -101,16 +101,16 @@ private:
 namespace {
 
 // Of the folders that lead to a single other one, only the last is worth a row.
-void LeaveOutLongWays(CatalogFolders& folders)
+void LeaveOutLongWays(PictureFolders& folders)
 {
     std::vector<int> below(folders.size());
-    for (const CatalogFolder& folder : folders)
+    for (const PictureFolder& folder : folders)
         if (folder.parent >= 0)
             ++below[static_cast<size_t>(folder.parent)];
     std::vector<int> places; // new ones; of what is left out, its parent's
-    CatalogFolders kept;
+    PictureFolders kept;
     for (size_t i = 0; i < folders.size(); ++i) {
-        CatalogFolder folder = folders[i];
+        PictureFolder folder = folders[i];
         folder.parent = folder.parent < 0 ? -1 : places[static_cast<size_t>(folder.parent)];
         const bool onlyLeads = folder.id != 0 && !folder.isListed && below[i] == 1;
         places.push_back(onlyLeads ? folder.parent : static_cast<int>(kept.size()));
@@ -123,7 +123,7 @@ void LeaveOutLongWays(CatalogFolders& folders)
 } // namespace
 
 bool MakeFolderTree(CDatabaseAccess& database, const CollectionClass<CDBFolderRec>& listed,
-    const std::function<bool()>& cancelled, CatalogFolders& folders)
+    const std::function<bool()>& cancelled, PictureFolders& folders)
 {
     CFolderTreeMaker tree(database, folders);
     for (const CDBFolderRec& folder : listed) {

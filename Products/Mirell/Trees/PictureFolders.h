@@ -11,17 +11,17 @@
 
 class CDatabaseAccess;
 
-struct CatalogFolder {
+struct PictureFolder {
     int64_t id = 0;  // 0: a kind of place, or a disk whose top folder is in no list
     int parent = -1; // its place in the list, before this one; -1: at the top
     QString name = {};
     QString icon = {};
     bool isListed = false; // itself; else it only leads to such a folder
 
-    bool operator==(const CatalogFolder&) const = default;
+    bool operator==(const PictureFolder&) const = default;
 };
-using CatalogFolders = std::vector<CatalogFolder>;
+using PictureFolders = std::vector<PictureFolder>;
 
 // On a worker: of what the catalog has answered. False when it was cancelled.
 bool MakeFolderTree(CDatabaseAccess& database, const CollectionClass<CDBFolderRec>& listed,
-    const std::function<bool()>& cancelled, CatalogFolders& folders);
+    const std::function<bool()>& cancelled, PictureFolders& folders);
