@@ -52,7 +52,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("IMG_001.jpg")
     program.keys("ctrl+a")
     program.menu("Tools", "Batch presets", "Batch rename preset", "Lakes")
-    program.click("Close")  # the log
+    program.find("Save log…")
+    program.click("Close")
     assert names(walk) == {"LAKE 01.jpg", "LAKE 02.jpg", "LAKE 02.CR2", "LAKE 02.xmp", "LAKE 03.jpg"}
     program.wait_idle()
     program.menu("View", "Show only", "Rating", "4 stars")
