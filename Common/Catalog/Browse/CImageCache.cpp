@@ -14,7 +14,8 @@
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
-class CImageCache::Private {
+// Its workers hold it, too: on a busy machine one may end long after the window that wanted its pictures.
+class CImageCache::Private : public std::enable_shared_from_this<Private> {
 public:
     struct Item {
         DirEntryRefCountPtr entry;
@@ -37,6 +38,7 @@ public:
     CDirRefTable ready;
     bool posted = false;
     int workers = 0;
+    bool isEnding = false;
 
     orv::CThreadStore threads; // last: its threads use the others
 
@@ -76,12 +78,13 @@ public:
     void StartWorker(std::unique_lock<std::mutex>& guard)
     {
         const int most = std::clamp(orv::GetProcessorCount() - 1, 1, 8); // one processor stays free for the window
-        if (queue.empty() || workers > int(inWork.size()) || workers >= most)
+        if (isEnding || queue.empty() || workers > int(inWork.size()) || workers >= most)
             return;
         ++workers;
         guard.unlock();
         const bool hasStarted = threads.Start(
-            u"Thumbnails"_s, [this](auto& quit) { Work(quit); }, orv::ThreadPriority::BelowNormal);
+            u"Thumbnails"_s, [self = shared_from_this()](auto& quit) { self->Work(quit); },
+            orv::ThreadPriority::BelowNormal);
         guard.lock();
         workers -= !hasStarted;
     }
@@ -120,13 +123,17 @@ public:
 };
 
 CImageCache::CImageCache(BrowseListener listener, size_t budgetInBytes)
-    : m_pPrivate(std::make_unique<Private>(
+    : m_pPrivate(std::make_shared<Private>(
         std::move(listener), budgetInBytes ? budgetInBytes : orv::GetMachineFacts().memoryTotal / 16))
 {
 }
 
 CImageCache::~CImageCache()
 {
+    {
+        const std::lock_guard guard(m_pPrivate->lock);
+        m_pPrivate->isEnding = true; // what a worker begins now, nobody would wait for
+    }
     m_pPrivate->threads.QuitAll(true);
 }
 

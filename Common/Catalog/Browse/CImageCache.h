@@ -40,5 +40,5 @@ public:
 
 private:
     class Private;
-    std::unique_ptr<Private> m_pPrivate;
+    std::shared_ptr<Private> m_pPrivate;
 };
