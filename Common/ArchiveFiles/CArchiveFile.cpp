@@ -265,7 +265,7 @@ Result<std::unique_ptr<QFile>> CArchiveFile::Extract(int node, const QString& pa
 
 bool CArchiveFile::IsRightPassword(const QString& password)
 {
-    return m_smallestSecret < 0 || Read(m_smallestSecret, password);
+    return m_smallestSecret < 0 || Extract(m_smallestSecret, password, {}); // what was read before proves nothing
 }
 
 // ---- archives that are read in one go

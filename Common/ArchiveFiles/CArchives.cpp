@@ -4,6 +4,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/SpecialFolders.h"
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -104,7 +105,7 @@ QString CArchives::FindArchiveOf(const QString& path)
 bool CArchives::IsSecret(const QString& path)
 {
     const std::lock_guard lock(m_lock);
-    return !m_secretFolder.isEmpty() && path.startsWith(m_secretFolder);
+    return IsBelowFolder(path, m_secretFolder);
 }
 
 std::shared_ptr<CArchiveFile> CArchives::Remember(const QString& path, std::shared_ptr<CArchiveFile> archive,
@@ -249,10 +250,11 @@ QString CArchives::GetPassword(const QString& archive)
 
 bool CArchives::NeedsPassword(const QString& archive)
 {
-    if (!GetPassword(archive).isEmpty())
-        return false;
     const auto place = Find(archive, LastArchive::IsEntered);
-    return place && place->archive->HasEncrypted() && place->archive->CanWrite(); // of the others we can't read them
+    if (!place || !place->archive->HasEncrypted() || !place->archive->CanWrite()) // of the others we can't read them
+        return false;
+    const QString known = GetPassword(archive); // another archive may have taken its place
+    return known.isEmpty() || !place->archive->IsRightPassword(known);
 }
 
 bool CArchives::SetPassword(const QString& archive, const QString& password)
@@ -333,7 +335,8 @@ public:
     Result<> KeepFolders()
     {
         for (const int folder : m_left) {
-            if (folder == CArchiveFile::Root || m_removed.contains(folder))
+            if (folder == CArchiveFile::Root || m_removed.contains(folder)
+                || IsSpecialFolderName(m_old->GetNode(folder).name)) // they are there for their files only
                 continue;
             std::string path;
             for (int node = folder; node > 0; node = m_old->GetNode(node).parent)

@@ -15,14 +15,14 @@ namespace orv {
 
 namespace {
 
-const QString Prefix = u"MirellDesk-opened-"_s; // and the number of the program's process
+const QString Prefix = u"MirellDesk-opened-"_s; // and the number of the program's process, and something random
 
 // Of programs that were killed.
 void DeleteLeftovers(const QString& parent)
 {
     for (CFolderReader reader(parent); reader.Next();)
         if (const QString name = reader.Name(); name.startsWith(Prefix))
-            if (const int process = name.mid(Prefix.size()).toInt();
+            if (const int process = name.mid(Prefix.size()).section(u'-', 0, 0).toInt();
                 process > 0 && kill(process, 0) != 0 && errno == ESRCH)
                 static_cast<void>(DeleteFolderTree(parent + u'/' + name));
 }
@@ -51,10 +51,11 @@ Result<QString> CFileToTempFileManager::MakeFolder(bool isSecret)
     if (parent.isEmpty())
         return Failure("there is no place in memory for a secret", ENOENT);
     DeleteLeftovers(parent);
-    const QString wanted = u"%1/%2%3"_s.arg(parent, Prefix).arg(getpid());
-    if (mkdir(ToFileBytes(wanted).c_str(), 0700) != 0)
-        return SystemFailure("create folder", ToFileBytes(wanted));
-    return folder = wanted;
+    // An earlier process may have had our number, and others may write into the folder for temporary files, too.
+    std::string wanted = ToFileBytes(u"%1/%2%3-XXXXXX"_s.arg(parent, Prefix).arg(getpid()));
+    if (!mkdtemp(wanted.data()))
+        return SystemFailure("create folder", wanted);
+    return folder = FromFileBytes(wanted);
 }
 
 Result<QString> CFileToTempFileManager::GetFile(const QString& path)

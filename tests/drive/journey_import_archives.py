@@ -127,6 +127,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.drag(program.row("new.jpg"), program.row("secret.zip"), lambda: names(pictures / "secret.zip") == {"new.jpg"})
     program.wait_idle()
     (pictures / "secret.zip").unlink()
+    wait_for(lambda: not program.rows("secret.zip"), "the list without the archive") # else the rows move under a double click
     program.wait_idle()
     enter(program, "trip.zip")
 

@@ -114,6 +114,13 @@ TEST_F(Archives, OpenTheirSecretsWithThePasswordOnly)
     EXPECT_EQ(Read(zip + u"/diary.txt"_s), "diary.txt");
     ASSERT_TRUE(Change(zip, {Kind::Add, u"more.txt"_s, Path(u"source0"_s)}));
 
+    EXPECT_FALSE(archives.NeedsPassword(zip));
+    EXPECT_FALSE(archives.SetPassword(zip, u"password"_s)); // what has been read with the right one proves nothing
+    const QByteArray mine = Read(zip);
+    ASSERT_TRUE(RenameFile(Make(u"other.zip"_s, {u"diary.txt"_s}, u"another"_s), zip, IfThere::Replace));
+    EXPECT_TRUE(archives.NeedsPassword(zip));
+    Write(u"secret.zip"_s, mine);
+
     archives.ForgetBelow(m_folder.path());
     EXPECT_EQ(Read(zip + u"/diary.txt"_s), "(none)");
     EXPECT_EQ(Read(zip + u"/more.txt"_s), "(none)");

@@ -10,7 +10,9 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Utils/SpecialFolders.h"
 
+#include <QDataStream>
 #include <QRandomGenerator>
 
 #include <sys/stat.h>
@@ -23,7 +25,7 @@ using Change = orv::ContainedChange;
 
 namespace {
 
-const QString RestoreArchive = u"Restore.zip"_s, ProofFile = u"Restore.txt"_s;
+const QString RestoreArchive = u"Restore.zip"_s, ProofFile = u"Restore.txt"_s, CatalogNotes = u"Catalog"_s;
 
 // A nameless file with these bytes, as a source for an archive.
 class CMemorySource {
@@ -48,6 +50,15 @@ private:
 QString NoteNameOf(const QString& archive)
 {
     return orv::GetFileNamePart(archive) + u".txt"_s;
+}
+
+// The folder from which the thing is moved that holds this file.
+QString GetOrigin(const Change& file)
+{
+    QString origin = orv::GetParentPath(file.source);
+    for (qsizetype depth = file.name.count(u'/'); depth > 0; --depth)
+        origin = orv::GetParentPath(origin);
+    return origin;
 }
 
 } // namespace
@@ -220,10 +231,15 @@ bool CPrivateFolderRoot::CanCreateFiles(const IDirEntry&, QString* error)
 QString CPrivateFolderRoot::GetChildPath(const IDirEntry&, const QString& name)
 {
     const QString top = name.section(u'/', 0, 0);
-    for (const QString& archive : GetArchives())
-        if (orv::FileExists(orv::PathCombine(archive, top)))
-            return orv::PathCombine(archive, name);
-    return {};
+    QString above; // "[Originals]" may be in several of them
+    for (const QString& archive : GetArchives()) {
+        const QString path = orv::PathCombine(archive, name);
+        if (orv::FileExists(path))
+            return path;
+        if (above.isEmpty() && top != name && orv::FileExists(orv::PathCombine(archive, top)))
+            above = path;
+    }
+    return above;
 }
 
 DirEntryRefCountPtr CPrivateFolderRoot::CreateFolder(
@@ -237,37 +253,47 @@ DirEntryRefCountPtr CPrivateFolderRoot::CreateFolder(
     return made ? m_pDataManager->GetEntryForPath(GetChildPath(*folder, name)) : DirEntryRefCountPtr();
 }
 
-// Each thing gets an archive of its own, or goes to those that have its name already.
+// A folder gets an archive of its own, or goes to the one that has its name already. Files that come together from one
+// folder stay together: a picture's sidecar and its original are looked for beside it.
 orv::Result<> CPrivateFolderRoot::ChangeChildren(
     const IDirEntry& folder, std::span<const Change> changes, const ChangeProgress& progress)
 {
     const Open open = GetOpen();
     if (open.folder.isEmpty())
         return orv::Failure("the private folder is closed", EACCES);
-    std::map<QString, std::vector<Change>> byTop;
+    std::map<QString, std::vector<Change>> known, replaced; // by the archive
+    std::map<QString, std::vector<Change>> added;           // by the folder, or the path of the one they come from
+    const QStringList before = GetArchives();
     for (const Change& change : changes) {
-        if (change.kind != Change::Kind::Add && change.kind != Change::Kind::AddFolder)
-            return orv::Failure("the things in the private folder are changed in their archives", ENOTSUP);
-        byTop[change.name.section(u'/', 0, 0)].push_back(change);
+        if (change.kind == Change::Kind::Rename)
+            return orv::Failure("the things in the private folder get new names in their archives", ENOTSUP);
+        const QString top = change.name.section(u'/', 0, 0);
+        if (change.kind != Change::Kind::AddFolder && (top == change.name || IsSpecialFolderName(top))) {
+            for (const QString& archive : before)
+                if (orv::FileExists(orv::PathCombine(archive, change.name)))
+                    replaced[archive].push_back({Change::Kind::Remove, change.name});
+            if (change.kind == Change::Kind::Add)
+                added[GetOrigin(change)].push_back(change);
+        } else if (const QString there = GetChildPath(folder, top); !there.isEmpty())
+            known[orv::GetParentPath(there)].push_back(change);
+        else
+            added[top].push_back(change);
     }
+
     orv::CArchives& archives = orv::CArchives::Get();
+    for (const auto& [archive, own] : known)
+        if (auto applied = archives.Apply(archive, own, progress); !applied)
+            return applied;
     int next = 0;
-    for (const auto& [top, own] : byTop) {
-        if (const QString there = GetChildPath(folder, top); !there.isEmpty()) {
-            if (auto applied = archives.Apply(orv::GetParentPath(there), own, progress); !applied)
-                return applied;
-            continue;
-        }
+    for (const auto& [place, own] : added) {
         QString archive;
         do
             archive = orv::PathCombine(open.folder, u"%1.zip"_s.arg(next++));
         while (orv::FileExists(archive));
         const auto file = std::ranges::find(own, Change::Kind::Add, &Change::kind);
         if (file != own.end()) { // first: a thing whose place nobody knows would be worse than a note too many
-            QString source = orv::GetParentPath(file->source);
-            for (qsizetype depth = file->name.count(u'/'); depth > 0; --depth)
-                source = orv::GetParentPath(source);
-            const CMemorySource note(QByteArray(reinterpret_cast<const char*>(source.utf16()), source.size() * 2));
+            const QString origin = GetOrigin(*file);
+            const CMemorySource note(QByteArray(reinterpret_cast<const char*>(origin.utf16()), origin.size() * 2));
             const Change add{Change::Kind::Add, NoteNameOf(archive), note.GetPath()};
             if (auto noted = archives.Apply(orv::PathCombine(open.folder, RestoreArchive), {&add, 1}); !noted)
                 return noted;
@@ -277,7 +303,49 @@ orv::Result<> CPrivateFolderRoot::ChangeChildren(
         if (!archives.SetPassword(archive, open.password))
             return orv::Failure("a new private archive can't be read back", EIO);
     }
+    for (const auto& [archive, own] : replaced) { // last: until now both were there
+        const DirEntryRefCountPtr entry = m_pDataManager->GetEntryForPath(archive);
+        if (auto removed = entry->GetFolder()->ChangeChildren(*entry, own, {}); !removed)
+            return removed;
+    }
     return {};
+}
+
+// ---- what the catalog knew
+
+orv::Result<CPrivateFolderRoot::Notes> CPrivateFolderRoot::ReadNotes(const QString& folder)
+{
+    if (folder.isEmpty())
+        return orv::Failure("the private folder is closed", EACCES);
+    const QString path = orv::PathCombine(folder, RestoreArchive) + u'/' + CatalogNotes;
+    Notes notes;
+    if (!orv::FileExists(path))
+        return notes;
+    const auto bytes = orv::ReadWholeFile(path);
+    if (!bytes)
+        return tl::unexpected(bytes.error());
+    QDataStream stream(*bytes);
+    stream >> notes;
+    return notes;
+}
+
+orv::Result<> CPrivateFolderRoot::ChangeNotes(const std::function<void(Notes&)>& change)
+{
+    const std::lock_guard lock(m_notesLock);
+    const QString folder = GetOpen().folder;
+    auto notes = ReadNotes(folder);
+    if (!notes)
+        return tl::unexpected(notes.error());
+    const Notes before = *notes;
+    change(*notes);
+    if (*notes == before)
+        return {};
+    QByteArray bytes;
+    QDataStream stream(&bytes, QIODevice::WriteOnly);
+    stream << *notes;
+    const CMemorySource source(bytes);
+    const Change add{Change::Kind::Add, CatalogNotes, source.GetPath()};
+    return orv::CArchives::Get().Apply(orv::PathCombine(folder, RestoreArchive), {&add, 1});
 }
 
 QString CPrivateFolderRoot::GetRestorePath(const IDirEntry& entry) const

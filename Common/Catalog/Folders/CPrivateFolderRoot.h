@@ -2,12 +2,15 @@
 // password.
 //
 // Several people may have one each, below "Orv Systems/data": a folder 1, 2, 3 ... for each password. It holds an
-// archive 0.zip, 1.zip ... for each thing that was moved in, and Restore.zip, which proves the password and tells where
-// the things came from. The catalog learns nothing of them, no disk gets them in the clear, and nobody can open them
-// without the password, which is kept in memory only while the folder is open.
+// archive 0.zip, 1.zip ... for each folder that was moved in, or for the files that came together, and Restore.zip,
+// which proves the password and tells where the things came from and what the catalog knew of them. The catalog learns
+// nothing of them, no disk gets them in the clear, and nobody can open them without the password, which is kept in
+// memory only while the folder is open.
 #pragma once
 
 #include "Common/Catalog/Folders/CVirtualFolder.h"
+
+#include <QMap>
 
 // The folder above, as people see it: the archives behind the private folder are none for them.
 [[nodiscard]] DirEntryRefCountPtr GetShownParent(const IDirEntry& entry);
@@ -28,6 +31,12 @@ public:
     orv::Result<> CreateStorageFolder(const QString& password); // a new one, open from then on; EEXIST: it is taken
     orv::Result<> DeletePrivateFolders();                       // of the open one, with all that is in it
     [[nodiscard]] QString GetRestorePath(const IDirEntry& entry) const; // where it came from; empty: it was made here
+
+    // What people had said about the pictures in it, which the catalog must forget: by their contents. They wait for
+    // the disk, too.
+    using Notes = QMap<QByteArray, QByteArray>;
+    [[nodiscard]] orv::Result<Notes> GetNotes() const { return ReadNotes(GetOpen().folder); }
+    orv::Result<> ChangeNotes(const std::function<void(Notes&)>& change);
 
     void ClearPassword(); // closes it
     [[nodiscard]] bool IsUnlocked() const;
@@ -52,8 +61,10 @@ private:
     [[nodiscard]] Open GetOpen() const;
     void SetOpen(Open open);
     [[nodiscard]] QStringList GetArchives() const; // without Restore.zip
+    [[nodiscard]] static orv::Result<Notes> ReadNotes(const QString& folder);
     [[nodiscard]] static QString FindWithPassword(const QString& password);
 
     mutable std::mutex m_openLock; // guards the next
     Open m_open;
+    std::mutex m_notesLock; // held while they are changed
 };

@@ -108,7 +108,7 @@ CFileOpEngine::Step CFileOpEngine::CheckTarget()
     const auto real = [](const IDirEntry& each) { return orv::GetRealPath(each.GetPath()).value_or(each.GetPath()); };
     const QString target = real(*folder);
     for (const DirEntryRefCountPtr& entry : m_request.m_items)
-        if (kind != FileOpKind::Link && entry->IsFolder() && !entry->IsLink()
+        if (kind != FileOpKind::Link && (entry->IsFolder() || entry->IsArchive()) && !entry->IsLink()
             && orv::IsBelowFolder(target, real(*entry)))
             return Stop(FileOpResult::IntoItself);
     return Step::Done;

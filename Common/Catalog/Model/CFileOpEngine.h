@@ -10,8 +10,10 @@
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Files.h"
 
+#include <QMap>
 #include <QSet>
 
+#include <optional>
 #include <unordered_map>
 
 class CFileOpEngine {
@@ -64,12 +66,19 @@ private:
         };
         std::vector<orv::ContainedChange> changes;
         std::vector<File> files;
-        QSet<QString> names; // that they take
+        std::vector<File> shared; // with pictures that may stay
+        QSet<QString> names;      // that they take
     };
     [[nodiscard]] static bool IsContained(const IDirEntry& entry);
     Step ChangeContainer(const DirEntryRefCountPtr& folder, const std::vector<orv::ContainedChange>& changes);
     Step Gather(const DirEntryRefCountPtr& entry, QString name, Gathered& gathered);
+    // Done: no other picture's sidecar there would be overwritten.
+    Step FindHarmlessName(const DirEntryRefCountPtr& entry, const std::vector<RelatedFile>& related, QString& name,
+        const Gathered& gathered);
     FileOpResult PutIntoContainer();
+    Step KeepWork(const Gathered& gathered);
+    void BringWorkBack(const DirEntryRefCountPtr& copy);
+    [[nodiscard]] static bool IsNeededWithout(const CDirRefTable& leaving, const QString& related);
     FileOpResult LeaveAfterMove(const CDirRefTable& tops, const Gathered& gathered);
     static bool DeleteEmptyTree(const QString& folder);
     FileOpResult RemoveFromContainers(const CDirRefTable& entries);
@@ -92,6 +101,8 @@ private:
     Step m_discarded = Step::Done; // how the last making of room ended: the person has been asked then
     bool m_leavesCatalog = false;  // the person has agreed: once is enough
     CFreeNames m_freeNames;
+    std::optional<QMap<QByteArray, QByteArray>> m_work;      // of the private folder's pictures, by their contents
+    std::vector<QByteArray> m_workDone;                      // what the catalog has again
     CDirRefTable m_leaving;                                  // moved out of archives: they go when all is copied
     std::unordered_map<DirEntryRefCountPtr, Step> m_related; // those that shared their picture's fate already
 };

@@ -2,8 +2,10 @@
 //
 // Everything is gathered and asked first, then done in one go: an archive is written anew for each change.
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Folders/CVirtualFolder.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Model/CFileOpEngine.h"
+#include "Common/Catalog/Model/TrashNotes.h"
+#include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/CVerifiedCopy.h"
 #include "Common/Utils/PathUtils.h"
 
@@ -43,6 +45,11 @@ orv::Result<orv::ContentHash> HashFile(const QString& path)
     for (QByteArray block = (*file)->read(1 << 20); !block.isEmpty(); block = (*file)->read(1 << 20))
         hasher.Add(block);
     return hasher.Get();
+}
+
+QByteArray ToKey(const orv::ContentHash& hash)
+{
+    return QByteArray::number(quint64(hash.high), 16) + '-' + QByteArray::number(quint64(hash.low), 16);
 }
 
 } // namespace
@@ -96,7 +103,8 @@ CFileOpEngine::Step CFileOpEngine::Gather(const DirEntryRefCountPtr& entry, QStr
         }
         return Step::Done;
     }
-    if (!entry->Exists(true))
+    const auto info = orv::GetFileInfo(entry->GetPath());
+    if (!entry->Exists(true) || !info || info->kind != orv::FileKind::File) // a link to a folder stays where it is
         return Step::Skipped;
     while (isTaken(name)) {
         m_context.name = orv::GetFileNamePart(name);
@@ -104,8 +112,13 @@ CFileOpEngine::Step CFileOpEngine::Gather(const DirEntryRefCountPtr& entry, QStr
         const FileOpAnswer answer = Ask(State::Exists);
         if (answer == FileOpAnswer::Cancel)
             return Stop(FileOpResult::Cancelled);
-        if (answer == FileOpAnswer::Replace && !gathered.names.contains(name))
+        if (answer == FileOpAnswer::Replace && !gathered.names.contains(name)) {
+            const QString old = targetOf(name);
+            for (const RelatedPath& leftover : FindRelatedPaths(old)) // it would describe the new one wrongly
+                if (!leftover.isShared)
+                    gathered.changes.push_back({Change::Kind::Remove, leftover.path.mid(old.size() - name.size())});
             break;
+        }
         if (answer != FileOpAnswer::KeepBoth && answer != FileOpAnswer::Rename)
             return Step::Skipped;
         const QString above = orv::GetParentPath(name);
@@ -122,6 +135,85 @@ CFileOpEngine::Step CFileOpEngine::Gather(const DirEntryRefCountPtr& entry, QStr
     return Step::Done;
 }
 
+bool CFileOpEngine::IsNeededWithout(const CDirRefTable& leaving, const QString& related)
+{
+    return std::ranges::any_of(FindPicturesOf(related), [&](const QString& picture) {
+        return std::ranges::none_of(leaving, [&](const auto& entry) { return entry->GetPath() == picture; });
+    });
+}
+
+CFileOpEngine::Step CFileOpEngine::FindHarmlessName(
+    const DirEntryRefCountPtr& entry, const std::vector<RelatedFile>& related, QString& name, const Gathered& gathered)
+{
+    const DirEntryRefCountPtr& folder = m_request.targetFolder;
+    const auto pathOf = [&](const QString& one) { return folder->GetFolder()->GetChildPath(*folder, one); };
+    const auto isHarmless = [&](const QString& one) {
+        // Of a new thing in the private folder nobody knows the place yet, and nothing is there.
+        const QString path = pathOf(one), target = path.isEmpty() ? u'/' + one : path;
+        const CCompanions companions(related, entry->GetPath(), target, CCompanions::Going::Copied);
+        return !companions.WouldHarmAnotherPicture()
+            && std::ranges::none_of(companions.GetFiles(), [&](const CCompanions::Companion& file) {
+                   const QString below = file.target.mid(target.size() - one.size());
+                   return gathered.names.contains(below)
+                       && std::ranges::none_of(gathered.changes,
+                           [&](const Change& change) { return change.name == below && change.source == file.path; });
+               });
+    };
+    while (!related.empty() && !isHarmless(name)) {
+        m_context.entry = entry;
+        m_context.name = name;
+        m_context.targetPath = SidecarPathFor(orv::PathCombine(folder->GetPath(), name));
+        const FileOpAnswer answer = Ask(State::SidecarTaken);
+        if (answer == FileOpAnswer::Cancel)
+            return Stop(FileOpResult::Cancelled);
+        if (answer != FileOpAnswer::KeepBoth && answer != FileOpAnswer::Rename)
+            return Step::Skipped;
+        if (answer == FileOpAnswer::Rename && !IsGoodName(m_context.name))
+            return Stop(FileOpResult::BadName);
+        name = answer == FileOpAnswer::Rename
+            ? m_context.name
+            : orv::MakeUniqueName(name, u'_', [&](const QString& one) {
+                  return !gathered.names.contains(one) && !orv::FileExists(pathOf(one)) && isHarmless(one);
+              });
+    }
+    return Step::Done;
+}
+
+// The catalog has to forget what is private. Its rating and keywords wait among the secrets.
+CFileOpEngine::Step CFileOpEngine::KeepWork(const Gathered& gathered)
+{
+    return Try([&]() -> orv::Result<> {
+        CPrivateFolderRoot::Notes notes;
+        for (const Gathered::File& file : gathered.files) {
+            const auto note = TrashNotes(file.entry).GetOnly();
+            if (!note)
+                return tl::unexpected(note.error());
+            if (note->isEmpty())
+                continue;
+            const auto hash = HashFile(file.entry->GetPath());
+            if (!hash)
+                return tl::unexpected(hash.error());
+            notes[ToKey(*hash)] = *note;
+        }
+        return CPrivateFolderRoot::Get(*m_pDataManager)->ChangeNotes([&](auto& all) { all.insert(notes); });
+    });
+}
+
+void CFileOpEngine::BringWorkBack(const DirEntryRefCountPtr& copy)
+{
+    if (!m_work)
+        m_work = CPrivateFolderRoot::Get(*m_pDataManager)->GetNotes().value_or(CPrivateFolderRoot::Notes());
+    if (m_work->isEmpty())
+        return;
+    const auto hash = HashFile(copy->GetPath());
+    if (const QByteArray key = hash ? ToKey(*hash) : QByteArray(); m_work->contains(key)) {
+        if (TrashNotes::Restore(copy, m_work->value(key)))
+            m_workDone.push_back(key);
+        else
+            qWarning("a picture from the private folder didn't get back what the catalog knew of it");
+    }
+}
+
 FileOpResult CFileOpEngine::PutIntoContainer()
 {
     const DirEntryRefCountPtr& folder = m_request.targetFolder;
@@ -129,19 +221,22 @@ FileOpResult CFileOpEngine::PutIntoContainer()
     Gathered gathered;
     CDirRefTable tops;
     for (const DirEntryRefCountPtr& entry : PutPicturesFirst(m_request.m_items)) {
-        if (entry->GetParent() == folder && moves)
+        if (moves && GetShownParent(*entry) == folder)
             continue; // it is there already
-        const QString name = HasOneItem() && !m_request.newName.isEmpty() ? m_request.newName : entry->GetName();
+        QString name = HasOneItem() && !m_request.newName.isEmpty() ? m_request.newName : entry->GetName();
         const size_t before = gathered.files.size();
-        const Step step = m_related.contains(entry) ? Step::Skipped : Gather(entry, name, gathered);
+        const bool isBare = entry->IsFolder() || (!moves && !m_request.keepMetadata);
+        const std::vector<RelatedFile> related = isBare ? std::vector<RelatedFile>() : FindRelatedFiles(*entry);
+        Step step = m_related.contains(entry) ? Step::Skipped : FindHarmlessName(entry, related, name, gathered);
+        if (step == Step::Done)
+            step = Gather(entry, name, gathered);
         if (step == Step::Stop)
             return m_result;
         if (step == Step::Skipped)
             continue;
         tops.Add(entry);
-        if (entry->IsFolder() || (!moves && !m_request.keepMetadata) || gathered.files.size() == before)
+        if (isBare || gathered.files.size() == before)
             continue;
-        const std::vector<RelatedFile> related = FindRelatedFiles(*entry);
         const QString stem = u"/"_s; // their names hang on that of the picture, wherever it lies
         const CCompanions companions(
             related, entry->GetPath(), stem + gathered.files[before].name, CCompanions::Going::Copied);
@@ -150,8 +245,7 @@ FileOpResult CFileOpEngine::PutIntoContainer()
             if (!gathered.names.contains(below)) {
                 gathered.names.insert(below);
                 gathered.changes.push_back({Change::Kind::Add, below, file.path});
-                if (!file.isShared)
-                    gathered.files.push_back({file.entry, below});
+                (file.isShared ? gathered.shared : gathered.files).push_back({file.entry, below});
             }
             m_related[file.entry] = Step::Done;
         }
@@ -159,6 +253,9 @@ FileOpResult CFileOpEngine::PutIntoContainer()
     if (gathered.changes.empty())
         return FileOpResult::Done;
     m_context.index = m_context.count = 1;
+    if (moves && CPrivateFolderRoot::IsPrivate(*folder))
+        if (const Step step = KeepWork(gathered); step != Step::Done)
+            return step == Step::Stop ? m_result : FileOpResult::Done;
     if (const Step step = ChangeContainer(folder, gathered.changes); step != Step::Done)
         return step == Step::Stop ? m_result : FileOpResult::Done;
 
@@ -175,6 +272,8 @@ FileOpResult CFileOpEngine::PutIntoContainer()
     for (const DirEntryRefCountPtr& child : listed)
         if (gathered.names.contains(child->GetName()))
             m_request.m_created.Add(child);
+    for (Gathered::File& file : gathered.shared)
+        file.target = content->GetChildPath(*folder, file.name);
     return moves ? LeaveAfterMove(tops, gathered) : FileOpResult::Done;
 }
 
@@ -182,8 +281,15 @@ FileOpResult CFileOpEngine::PutIntoContainer()
 FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathered& gathered)
 {
     CDirRefTable contained;
-    for (const auto& [entry, name, target] : gathered.files) {
+    std::vector<Gathered::File> files = gathered.files;
+    files.insert(files.end(), gathered.shared.begin(), gathered.shared.end()); // when their pictures are gone
+    for (size_t i = 0; i < files.size(); ++i) {
+        const auto& [entry, name, target] = files[i];
+        if (i >= gathered.files.size() && IsNeededWithout(contained, entry->GetPath()))
+            continue;
         m_context.entry = entry;
+        if (entry->GetPath() == target)
+            continue;
         const Step step = Try([&, path = entry->GetPath(), where = target]() -> orv::Result<> {
             const auto before = HashFile(path), after = HashFile(where);
             if (!before || !after)
@@ -208,7 +314,7 @@ FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathe
             m_request.m_removed.Add(top);
             m_pDataManager->RemoveEntry(top, true);
         }
-    return contained.IsEmpty() ? FileOpResult::Done : RemoveFromContainers(contained);
+    return RemoveFromContainers(contained);
 }
 
 // Folders in which something has stayed stay, too.
@@ -227,6 +333,11 @@ bool CFileOpEngine::DeleteEmptyTree(const QString& folder)
 
 FileOpResult CFileOpEngine::RemoveFromContainers(const CDirRefTable& entries)
 {
+    if (!m_workDone.empty()) // if that fails, they are only superfluous
+        static_cast<void>(CPrivateFolderRoot::Get(*m_pDataManager)->ChangeNotes([this](auto& all) {
+            for (const QByteArray& key : std::exchange(m_workDone, {}))
+                all.remove(key);
+        }));
     std::unordered_map<DirEntryRefCountPtr, std::pair<std::vector<Change>, CDirRefTable>> byTop;
     for (const DirEntryRefCountPtr& entry : entries) {
         const DirEntryRefCountPtr top = TopOf(entry->GetParent());

@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Browse/IFaceWork.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFileOpEngine.h"
 #include "Common/Catalog/Model/COriginalsController.h"
@@ -144,7 +145,7 @@ CFileOpEngine::Step CFileOpEngine::CopyOrMove(const DirEntryRefCountPtr& entry, 
     if (leavesLater) {
         m_leaving.Add(entry);
         for (const CCompanions::Companion& file : companions.GetFiles())
-            if (!file.isShared)
+            if (!file.isShared || !IsNeededWithout(m_leaving, file.path))
                 m_leaving.Add(file.entry);
     }
     if (isBare && entry->IsImage() && !entry->IsLink())
@@ -357,6 +358,8 @@ void CFileOpEngine::CopyRecord(const DirEntryRefCountPtr& source, const DirEntry
     const bool isWanted = m_request.copyCatalogData || m_request.m_kind == FileOpKind::Move;
     if (!database || !isWanted || source->IsLink() || copy->IsExcluded())
         return;
+    if (CPrivateFolderRoot::IsPrivate(*source))
+        return BringWorkBack(copy);
     const int64_t assetID = source->GetAssetID(LoadMode::Catalog);
     const int64_t folderID = assetID ? copy->GetFolderID(true) : 0;
     if (folderID == 0)

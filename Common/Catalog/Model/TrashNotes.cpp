@@ -108,13 +108,23 @@ void TrashNotes::Add(const DirEntryRefCountPtr& file)
     m_notes[GetNotePath(*file)] = QJsonDocument(note).toJson(QJsonDocument::Compact);
 }
 
+static auto NotKept()
+{
+    return orv::Failure(orv::Str(215010, "Its rating and keywords can't be kept").toStdString());
+}
+
+orv::Result<QByteArray> TrashNotes::GetOnly() const
+{
+    if (!m_isComplete)
+        return NotKept();
+    return m_notes.empty() ? QByteArray() : m_notes.begin()->second;
+}
+
 // Nobody waits for the disk: thousands may be deleted at once, and half a note counts as none.
 orv::Result<> TrashNotes::Keep() const
 {
-    const auto failure
-        = [] { return orv::Failure(orv::Str(215010, "Its rating and keywords can't be kept").toStdString()); };
     if (!m_isComplete)
-        return failure();
+        return NotKept();
     if (m_notes.empty())
         return {};
     const QString folder = GetFolder(m_dataManager);
@@ -124,7 +134,7 @@ orv::Result<> TrashNotes::Keep() const
     for (const auto& [path, note] : m_notes)
         if (const auto file = orv::OpenFile(path, QIODevice::WriteOnly | QIODevice::Truncate);
             !file || (*file)->write(note) != note.size() || !(*file)->flush())
-            return failure();
+            return NotKept();
     return {};
 }
 
@@ -136,7 +146,15 @@ bool TrashNotes::AreKeptFor(const IDirEntry& file)
 bool TrashNotes::Restore(const DirEntryRefCountPtr& file)
 {
     const QString path = GetNotePath(*file);
-    const QJsonObject note = QJsonDocument::fromJson(orv::ReadWholeFile(path).value_or(QByteArray())).object();
+    const bool isRestored = Restore(file, orv::ReadWholeFile(path).value_or(QByteArray()));
+    if (isRestored)
+        static_cast<void>(orv::DeleteFile(path)); // a file with a record never asks for it
+    return isRestored;
+}
+
+bool TrashNotes::Restore(const DirEntryRefCountPtr& file, const QByteArray& bytes)
+{
+    const QJsonObject note = QJsonDocument::fromJson(bytes).object();
     if (note.isEmpty())
         return false;
 
@@ -168,7 +186,6 @@ bool TrashNotes::Restore(const DirEntryRefCountPtr& file)
         static_cast<void>(database.Insist(Request::AddAssetsToCategory, id.toInteger(), asset));
     for (const QJsonValue& id : note["collections"_L1].toArray())
         static_cast<void>(database.Insist(Request::AddAssetsToCollection, id.toInteger(), asset));
-    static_cast<void>(orv::DeleteFile(path)); // a file with a record never asks for it
 
     file->ForgetRecord();
     CDirRefTable({file}).LoadRecords(dataManager, s_notedFields | AssetField::Memberships | AssetField::HasText);

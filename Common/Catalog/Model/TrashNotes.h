@@ -18,10 +18,12 @@ public:
     explicit TrashNotes(const DirEntryRefCountPtr& entry);
     [[nodiscard]] bool IsEmpty() const { return m_notes.empty() && m_isComplete; } // nobody has worked on them
     orv::Result<> Keep() const;                                                    // before they go to the trash
+    [[nodiscard]] orv::Result<QByteArray> GetOnly() const;                         // of a file; empty: there is none
 
     [[nodiscard]] static bool AreKeptFor(const IDirEntry& file); // whose facts are loaded
     // Of a file that has no record and whose facts are loaded. True when it has one now.
     static bool Restore(const DirEntryRefCountPtr& file);
+    static bool Restore(const DirEntryRefCountPtr& file, const QByteArray& note);
 
 private:
     void Add(const DirEntryRefCountPtr& file);

@@ -4,7 +4,12 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Platform/CFileReplacement.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/SpecialFolders.h"
 
+#include <unistd.h>
+
+using namespace std::string_literals;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
@@ -28,10 +33,12 @@ protected:
         request.targetFolder = target;
         request.newName = newName;
         request.deleteForEver = true;
+        request.decide = decide;
         const FileOpResult result = request.Run();
         EXPECT_EQ(request.GetError().toStdString(), "");
         return result;
     }
+    std::function<FileOpAnswer(FileOpContext&)> decide;
     static std::set<std::string> Names(const DirEntryRefCountPtr& folder)
     {
         std::set<std::string> names;
@@ -111,6 +118,70 @@ TEST_F(ArchiveFolders, WhatIsPrivateIsFoundWithItsPasswordOnly)
     EXPECT_THAT(Names(entry), IsEmpty());
     EXPECT_TRUE(root->DeletePrivateFolders());
     EXPECT_FALSE(root->FindStorageFolder(u"sesame"_s));
+}
+
+// A pair of RAW and JPEG, with a sidecar that one of them has alone and one that both RAW files need.
+TEST_F(ArchiveFolders, PairsStayTogetherAndKeepTheirSidecarsAndRatings)
+{
+    const auto write = [&](const std::string& name, const char* bytes) {
+        ASSERT_TRUE(orv::CreateFolders(orv::GetParentPath(orv::FromFileBytes(Pictures(name)))));
+        ASSERT_TRUE(orv::ReplaceFile(orv::FromFileBytes(Pictures(name)), bytes));
+    };
+    const auto read = [&](const DirEntryRefCountPtr& entry) {
+        return orv::ReadWholeFile(entry->GetPath()).value_or("(none)").toStdString();
+    };
+    const std::string originals = orv::ToFileBytes(GetOriginalsFolderName()), original = originals + "/a.jpg";
+    WritePicture("a.jpg");
+    for (const std::string& name : {"a.CR2"s, "a.dng"s, "a.xmp"s, "a.jpg.xmp"s, original})
+        write(name, name.c_str());
+    write("other/a.nef", "other raw");
+    write("other/a.xmp", "other sidecar");
+    ASSERT_EQ(symlink("..", Pictures("other/up").c_str()), 0);
+    Open();
+    ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
+    const auto root = CPrivateFolderRoot::Get(*data);
+    ASSERT_TRUE(root->CreateStorageFolder(u"pässword"_s));
+    ASSERT_TRUE(orv::CArchives::Get().Create(orv::FromFileBytes(Pictures("x.zip")), {}, {}));
+    const std::set<std::string> all{"a.jpg", "a.CR2", "a.dng", "a.xmp", "a.jpg.xmp", originals};
+
+    for (const DirEntryRefCountPtr& place : {data->GetSpecialEntry(EntryKind::PrivateFolderRoot), Entry("x.zip")}) {
+        SCOPED_TRACE(place->GetPath().toStdString());
+        ASSERT_EQ(Run(FileOpKind::Move, {Entry("a.jpg"), Entry("a.CR2"), Entry("a.dng")}, place), FileOpResult::Done);
+        EXPECT_EQ(Names(Entry("")), (std::set<std::string>{originals, "below", "other", "x.zip"}));
+        EXPECT_EQ(Names(place), all);
+
+        // What is there already isn't moved onto itself, and nobody gets the sidecar of another picture.
+        CDirRefTable there;
+        place->EnumerateChildren(there);
+        ASSERT_EQ(Run(FileOpKind::Move, {there.begin(), there.end()}, place), FileOpResult::Done);
+        EXPECT_EQ(Names(place), all);
+        int asked = 0;
+        decide = [&](FileOpContext& context) {
+            asked += context.state == FileOpContext::State::SidecarTaken;
+            return context.state == FileOpContext::State::Progress ? FileOpAnswer::Continue : FileOpAnswer::Skip;
+        };
+        if (place == Entry("x.zip")) {
+            ASSERT_EQ(Run(FileOpKind::Move, {Entry("other/a.nef")}, place), FileOpResult::Done);
+            EXPECT_EQ(asked, 1);
+            EXPECT_EQ(read(Entry("x.zip/a.xmp")), "a.xmp");
+        }
+        decide = {};
+
+        std::vector<DirEntryRefCountPtr> pictures;
+        for (const DirEntryRefCountPtr& entry : there)
+            if (!entry->IsFolder() && !entry->IsXmpFile())
+                pictures.push_back(entry);
+        ASSERT_EQ(Run(FileOpKind::Move, pictures, Entry("")), FileOpResult::Done);
+        EXPECT_EQ(read(Entry("a.xmp")), "a.xmp");
+        EXPECT_EQ(read(Entry("a.jpg.xmp")), "a.jpg.xmp");
+        EXPECT_EQ(read(Entry(original)), original);
+        EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::Catalog), 4);
+        EXPECT_FALSE(Names(place).contains("a.xmp"));
+    }
+    ASSERT_EQ(Run(FileOpKind::Move, {Entry("other")}, Entry("x.zip")), FileOpResult::Done);
+    EXPECT_EQ(Names(Entry("x.zip/other")), (std::set<std::string>{"a.nef", "a.xmp"}));
+    EXPECT_THAT(Names(Entry("other")), ElementsAre("up"));
+    EXPECT_TRUE(root->DeletePrivateFolders());
 }
 
 } // namespace

@@ -131,6 +131,7 @@ void CListing::Browse(bool reload)
         return;
     StopArranging();
     m_added.RemoveAll();
+    m_removed.RemoveAll();
     if (IFileList* list = m_browser.GetFileListController(); list && !m_keepsPlace) {
         list->SetTitle(DescribeFilter(m_shown, *m_browser.GetOptions()));
         list->SelectWhenListed({});
@@ -229,6 +230,8 @@ void CListing::OnBrowseCompleted(const BrowseCompletedMsg& message)
     if (message.job != m_job)
         return;
     const auto groups = m_job->GetGroups();
+    if (groups) // they went while it was being arranged
+        groups->RemoveEntries(m_removed);
     const QString fault = m_job->GetFault();
     // A keyword that has gone is a fault, too, but then CheckShownItems knows what is left.
     const bool isLost = !fault.isEmpty() && (!groups || groups->GetEntryCount() == 0)

@@ -87,6 +87,7 @@ private:
     std::shared_ptr<std::atomic<bool>> m_picturesAndFilms; // browse threads ask, too: see FileTypeFilter
     std::shared_ptr<CFolderEnumJob> m_job;
     std::shared_ptr<CGroupTable> m_groups = std::make_shared<CGroupTable>();
-    CDirRefTable m_added; // not in the groups yet: a listing or an arrangement is on its way
+    CDirRefTable m_added;   // not in the groups yet: a listing or an arrangement is on its way
+    CDirRefTable m_removed; // the listing that is on its way may still have them
     QElapsedTimer m_scanTime;
 };

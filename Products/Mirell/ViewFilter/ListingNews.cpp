@@ -178,6 +178,7 @@ void CListing::AddEntries(const CDirRefTable& entries)
 {
     if (IFileList* list = m_browser.GetFileListController(); list && !entries.IsEmpty())
         list->RedrawFolderOf(entries[0]);
+    m_removed.RemoveEntries(entries);
     CDirRefTable added = entries;
     added.RemoveIf([this](const auto& entry) { return !Contains(*entry); });
     added.RemoveEntries(m_groups->GetAllEntries());
@@ -195,6 +196,8 @@ void CListing::RemoveEntries(const CDirRefTable& entries)
     const CDirRefTable& leaving = m_shown.ListsFolders() ? entries : gone;
     m_groups->RemoveEntries(leaving);
     m_added.RemoveEntries(leaving);
+    if (m_browsing)
+        m_removed.MergeNew(leaving);
     const bool mayChangeGroups = leaving.GetCount() < entries.GetCount() && !m_browsing;
     if (m_arranging || mayChangeGroups) // what is being arranged would bring them back
         Arrange();

@@ -456,6 +456,15 @@ TEST_F(Browser, ListsAgainWhatAFileOperationHasInterrupted)
     EXPECT_TRUE(Shows({"sea.jpg"}));
 }
 
+TEST_F(Browser, DoesNotBringBackWhatWentWhileItWasListing)
+{
+    for (const QString& name : {u"sea.jpg"_s, u"sun.jpg"_s})
+        ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"Holidays/"_s + name)));
+    m_window->OnFoldersSelected(CDirRefTable({Entry(u"Holidays"_s)}), false);
+    m_window->OnDirEntriesDeleted(CDirRefTable({Entry(u"Holidays/sun.jpg"_s)}));
+    EXPECT_TRUE(Shows({"sea.jpg"}));
+}
+
 TEST_F(Browser, ComesBackFromAnotherModeToThePictureThatWasSeen)
 {
     Select({"blue.jpg", "red.jpg"});
