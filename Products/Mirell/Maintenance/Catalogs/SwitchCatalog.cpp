@@ -42,14 +42,25 @@ QString DescribeRefusal(DescriptorState state)
     }
 }
 
+// The folder that the descriptor speaks of.
+QString FolderOf(const QString& descriptor)
+{
+    return descriptor.left(descriptor.lastIndexOf(u'.'));
+}
+
 // With no other window of the program open.
 void SwitchTo(const QString& descriptor, IManageHost& host)
 {
     auto* const application = Application();
     if (!application || IsSameFile(descriptor, GetOpenDescriptor(host)))
         return;
-    const DescriptorState state
-        = CheckCatalogDescriptor(descriptor.left(descriptor.lastIndexOf(u'.')), MissingDescriptor::IsReported);
+    // The next start would make an empty one in its place, and all ratings would seem gone.
+    if (!IsFolder(FolderOf(descriptor))) {
+        MirellMessageBox(host.GetFrameWnd(),
+            Str(281073, "The folder of the catalog “%1” isn't there.").arg(ToDisplayName(FolderOf(descriptor))));
+        return;
+    }
+    const DescriptorState state = CheckCatalogDescriptor(FolderOf(descriptor), MissingDescriptor::IsReported);
     if (state != DescriptorState::Ours) {
         MirellMessageBox(host.GetFrameWnd(), DescribeRefusal(state).arg(ToDisplayName(descriptor)));
         return;
@@ -74,7 +85,7 @@ void MakeCatalog(IManageHost& host)
     options->showDBFileInTitle = dialog.ShowsNameInTitle();
     options->Save();
     const QString descriptor = dialog.GetDescriptor();
-    if (CheckCatalogDescriptor(descriptor.left(descriptor.lastIndexOf(u'.'))) != DescriptorState::Ours) {
+    if (CheckCatalogDescriptor(FolderOf(descriptor)) != DescriptorState::Ours || !CreateFolders(FolderOf(descriptor))) {
         MirellMessageBox(frame, Str(22783, "The catalog can't be created in “%1”.").arg(ToDisplayName(descriptor)));
         return;
     }
