@@ -164,6 +164,7 @@ class Program:
         self.process = subprocess.Popen([desktop.build / "bin" / name, *map(str, arguments)], env=env, stdout=self.log.open("w"),
                                         stderr=subprocess.STDOUT)
         self.socket = None
+        self.has_had_keyboard = False
 
     def ask(self, question):
         if self.socket is None:
@@ -272,11 +273,20 @@ class Program:
         if key:
             self.xdo("keyup", key)
 
+    def wait_keyboard(self):
+        """A window gets it a moment after it is seen, and on a busy machine later: a key before that reaches nobody."""
+        if not self.has_had_keyboard:
+            self.has_had_keyboard = True
+            with contextlib.suppress(AssertionError):  # some are never given it
+                wait_for(lambda: any(window["active"] for window in self.windows()), "the keyboard", 5)
+
     def keys(self, *keys):
+        self.wait_keyboard()
         for key in keys:
             self.xdo("key", key)
 
     def type(self, text):
+        self.wait_keyboard()
         self.xdo("type", "--delay", 15, text)
 
     def xdo(self, *arguments):

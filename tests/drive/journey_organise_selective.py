@@ -54,7 +54,8 @@ with Desktop(sys.argv[1]) as desktop:
     wait_shown(program, "Sea 002.jpg")
 
     # Without the folder: the camera's pictures from everywhere.
-    program.click_row("Sea", button=3)
+    wait_for(lambda: len(program.rows("Sea")) == 2, "both trees")
+    program.click_at(max(program.rows("Sea"), key=lambda place: place["y"]), button=3)  # the folder tree is above
     program.click("Remove from the selection")
     wait_shown(program, "Sea 002.jpg", "Hill 002.jpg")
     program.menu("View", "Combine folders, catalog and dates")

@@ -54,6 +54,8 @@ def main(build):
         program.type("Boats")
         program.keys("Return")
         program.click("Catalog")
+        tree = program.row("Ratings")
+        program.xdo("mousemove", tree["x"], tree["y"], "click", "--repeat", 30, 5)  # the wheel, down to the saved searches
         program.click_row("Boats")
         wait_for_list(program, ["boat00.jpg", "boat09.jpg"], ["street01.jpg"])
 
