@@ -274,7 +274,8 @@ class Program:
             self.xdo("keyup", key)
 
     def wait_keyboard(self):
-        """A window gets it a moment after it is seen, and on a busy machine later: a key before that reaches nobody."""
+        """Now and then the program ignores a key that comes right after its first click. That is a fault of the program
+        whose cause isn't known yet; asking it something first avoids it. Remove this to see it again."""
         if not self.has_had_keyboard:
             self.has_had_keyboard = True
             with contextlib.suppress(AssertionError):  # some are never given it
