@@ -34,10 +34,10 @@ std::string PathOf(const QString& name)
     return ToFileBytes(folder + u'/') + QUrl::toPercentEncoding(name).toStdString();
 }
 
-struct flock WholeFile()
+struct flock WholeFile(short type = F_WRLCK)
 {
     struct flock lock = {};
-    lock.l_type = F_WRLCK;
+    lock.l_type = type;
     lock.l_whence = SEEK_SET;
     return lock;
 }
@@ -87,8 +87,11 @@ bool CNamedSemaphore::Lock(std::chrono::milliseconds timeout)
 
 void CNamedSemaphore::Unlock()
 {
-    if (m_file >= 0)
+    if (m_file >= 0) {
+        struct flock lock = WholeFile(F_UNLCK); // a process that is just being started has a copy of the descriptor
+        fcntl(m_file, F_OFD_SETLK, &lock);
         close(m_file);
+    }
     m_file = m_place = -1;
 }
 

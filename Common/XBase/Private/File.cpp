@@ -139,8 +139,12 @@ std::shared_ptr<File> File::Temporary(std::string folder)
 
 File::~File()
 {
-    if (m_descriptor >= 0)
-        close(m_descriptor);
+    if (m_descriptor < 0)
+        return;
+    // A process that is just being started has copies of our descriptors, and with them our locks, until it runs its
+    // own program. Somebody who opens the table meanwhile would find it busy.
+    Unlock(0, 0); // from the first byte to the end
+    close(m_descriptor);
 }
 
 size_t File::Read(uint64_t offset, void* to, size_t length) const

@@ -303,4 +303,17 @@ TEST_F(Processes, LocksKeepOthersOut)
     EXPECT_EQ(others.errorCode, NotOpened);
 }
 
+TEST_F(Processes, AClosedTableIsFreeThoughAProcessThatIsBeingStartedHasOurDescriptors)
+{
+    Code4 engine;
+    engine.accessMode = 1;
+    auto table = engine.open(m_path);
+    ASSERT_TRUE(table);
+    const pid_t started = Start([] { return pause(); });
+    table.reset();
+    EXPECT_TRUE(engine.open(m_path)) << engine.errorCode;
+    kill(started, SIGKILL);
+    ExitOf(started);
+}
+
 } // namespace
