@@ -165,6 +165,7 @@ class Program:
                                         stderr=subprocess.STDOUT)
         self.socket = None
         self.has_had_keyboard = False
+        self.last_click = None, 0
 
     def ask(self, question):
         if self.socket is None:
@@ -233,7 +234,15 @@ class Program:
         wait_for(still, "the program to be idle", seconds)
 
     # ---- mouse and keys
+    def part_clicks(self, place):
+        """Two quick clicks on one spot would be a double click."""
+        spot, when = (place["x"], place["y"]), time.monotonic()
+        if spot == self.last_click[0]:
+            time.sleep(max(0, self.last_click[1] + 0.5 - when))
+        self.last_click = spot, time.monotonic()
+
     def click_at(self, place, button=1, double=False):
+        self.part_clicks(place)
         self.xdo("mousemove", place["x"], place["y"], "click", *(["--repeat", 2, "--delay", 60] if double else []), button)
 
     def click(self, name, **how):
@@ -260,6 +269,7 @@ class Program:
 
     def drag_once(self, start, end, key):
         steps = [(start["x"] + (end["x"] - start["x"]) * i // 12, start["y"] + (end["y"] - start["y"]) * i // 12) for i in range(1, 13)]
+        self.part_clicks(start)
         if key:
             self.xdo("keydown", key)
         self.xdo("mousemove", start["x"], start["y"], "mousedown", 1)

@@ -3,7 +3,6 @@ a search and back again. Describes a day, gives it another picture, and goes by 
 import os
 import subprocess
 import sys
-import time
 
 from drive import Desktop, make_pictures, wait_for
 
@@ -59,7 +58,6 @@ def main(build):
         program.click_row("10 June 2026")
         program.xdo("keyup", "shift")
         wait_days("2026:06:09", "2026:06:10")
-        time.sleep(0.5)  # else it would be a double click, which opens the day
         program.drag(program.row("10 June 2026"), program.row("20 June 2026"), lambda: program.places("10 June 2026 – 20 June 2026"))
         wait_days("2026:06:10", "2026:06:18")
         program.keys("ctrl+Left")
