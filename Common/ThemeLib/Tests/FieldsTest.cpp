@@ -1,5 +1,6 @@
 #include "Common/ThemeLib/CMirellEdit.h"
 #include "Common/ThemeLib/Color/CAdvancedColorPickerDialog.h"
+#include "Common/ThemeLib/Color/CRecentColors.h"
 #include "Common/ThemeLib/Controls/CChoiceWindowBtn.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
@@ -161,6 +162,27 @@ TEST(ColorButton, ItsPopupChangesTheColourAtOnceAndEscapeTakesThatBack)
     QTest::keyClick(plane, Qt::Key_Escape);
     EXPECT_EQ(button.GetColor(), QColor(200, 0, 0));
     EXPECT_FALSE(QApplication::activePopupWidget());
+}
+
+TEST(ColorButton, OffersTheColoursThatWereUsedLast)
+{
+    CRecentColors colors;
+    EXPECT_EQ(colors.Use(QColor(255, 0, 0)), 13) << "it is there";
+    EXPECT_EQ(colors.Use(QColor(1, 2, 3)), 10) << "the one that wasn't used for longest goes";
+    EXPECT_EQ(colors.Use(QColor(4, 5, 6)), 9);
+    CRecentColors restored;
+    EXPECT_TRUE(restored.Restore(colors.Serialize()));
+    EXPECT_EQ(restored.GetAt(10), QColor(1, 2, 3));
+    EXPECT_FALSE(restored.Restore(QByteArray(100, 1)));
+
+    CMirellColorButton button(u"Text"_s, Qt::black);
+    button.UseRecentColors();
+    button.show();
+    button.click();
+    QWidget* const cells = QApplication::activePopupWidget()->focusWidget();
+    QTest::keyClick(cells, Qt::Key_Right);
+    QTest::keyClick(cells, Qt::Key_Return);
+    EXPECT_EQ(button.GetColor(), QColor(0x80, 0, 0));
 }
 
 } // namespace
