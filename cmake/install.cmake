@@ -11,7 +11,7 @@ install(TARGETS ${programs} orv-codec orv-crash-report DESTINATION ${home})
 if(ORV_SOUND)
   install(TARGETS orv-player DESTINATION ${home})
 endif()
-install(DIRECTORY ${built}/1033 ${built}/PlugIns ${built}/borders ${built}/color ${built}/manual
+install(DIRECTORY ${built}/1033 ${built}/AlbumGenerator ${built}/PlugIns ${built}/borders ${built}/color ${built}/manual
   DESTINATION ${home} USE_SOURCE_PERMISSIONS)
 install(DIRECTORY ${built}/Models DESTINATION ${home} OPTIONAL PATTERN ".*" EXCLUDE)
 install(FILES ${built}/AboutBox.txt ${built}/NOTICES.txt DESTINATION ${home})

@@ -248,8 +248,8 @@ void CMirellColorButton::ShowPopup()
     if (m_picksHue && hsv.parts[Hsv::Saturation] * hsv.parts[Hsv::Value] == 0) // a grey has no hue to change
         hsv.parts = {0, 1, 1};
     QWidget* const popup = m_offersRecent ? new CRecentColorsPopup(this, ShownColor(), [this] { PickInDialog(); })
-        : m_picksHue                      ? static_cast<QWidget*>(new CMirellColorPickerPopup(this, {Shape::Strip}, hsv))
-                                          : new CMirellColorPickerPopup(this, {Shape::Plane, Shape::Bar}, hsv);
+        : m_picksHue ? static_cast<QWidget*>(new CMirellColorPickerPopup(this, {Shape::Strip}, hsv))
+                     : new CMirellColorPickerPopup(this, {Shape::Plane, Shape::Bar}, hsv);
     const QRect room = screen()->availableGeometry();
     QRect place(mapToGlobal(QPoint(0, height())), popup->sizeHint());
     if (place.bottom() > room.bottom())

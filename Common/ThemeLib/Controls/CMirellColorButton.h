@@ -1,6 +1,6 @@
 // CMirellColorButton: shows a colour. Pressing it opens the colour dialog; its arrow, or the Down key, drops down a
-// field of colours whose changes count at once (Escape takes them back). In the wizards, which colour texts and grounds,
-// pressing it drops down the colours that were used last.
+// field of colours whose changes count at once (Escape takes them back). In the wizards, which colour texts and
+// grounds, pressing it drops down the colours that were used last.
 #pragma once
 
 #include <QPushButton>
@@ -18,7 +18,7 @@ public:
     void SetAutomatic(const QColor& colour, const QString& label = {}); // what is shown for "no colour"
     void UseHuePopup() { m_picksHue = true; }                           // only the hue is chosen, and without a dialog
     void UseRecentColors() { m_offersRecent = true; }
-    void SetPickOnClick(bool picks) { m_picksOnClick = picks; }         // without, the owner answers clicked()
+    void SetPickOnClick(bool picks) { m_picksOnClick = picks; } // without, the owner answers clicked()
     void ShowPopup();
 
     QSize sizeHint() const override;
