@@ -2,9 +2,27 @@
 
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Products/Mirell/FileList/CFileListControllerBase.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QApplication>
 #include <QKeyEvent>
+
+void CItemPreview::Open(const CFileListControllerBase& list, QWidget* over)
+{
+    if (const DirEntryRefCountPtr entry = list.GetFocusedItem())
+        new CItemPreview(entry, *list.GetBrowser().GetOptions(), over);
+}
+
+bool CItemPreview::EndAt(QWidget* over)
+{
+    for (auto* const preview : over->findChildren<CItemPreview*>(Qt::FindDirectChildrenOnly))
+        if (preview->isVisible()) {
+            preview->End();
+            return true;
+        }
+    return false;
+}
 
 CItemPreview::CItemPreview(const DirEntryRefCountPtr& entry, orv::COptions& options, QWidget* over)
     : ImageView(over)

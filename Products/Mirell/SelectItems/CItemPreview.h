@@ -10,10 +10,15 @@ namespace orv {
 class COptions;
 }
 
+class CFileListControllerBase;
+
 class CItemPreview : public orv::ImageView {
     Q_OBJECT
 
 public:
+    static void Open(const CFileListControllerBase& list, QWidget* over); // of the one with the focus
+    static bool EndAt(QWidget* over);                                     // false: there is none
+
     CItemPreview(const DirEntryRefCountPtr& entry, orv::COptions& options, QWidget* over);
 
     void End(); // the keyboard goes back to who had it

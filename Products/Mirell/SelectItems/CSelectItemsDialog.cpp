@@ -9,12 +9,12 @@
 #include "Products/Mirell/Controls/CBaseTreeCtrl.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/Places/CFolderTree.h"
+#include "Products/Mirell/SelectItems/CChosenItems.h"
 #include "Products/Mirell/SelectItems/CItemPreview.h"
 #include "Products/Mirell/SelectItems/CSelectItemsFileList.h"
 #include "Products/Mirell/Shell/CSelectionProperties.h"
 #include "Products/Mirell/Trees/CCategoryTree.h"
 
-#include <QLabel>
 #include <QPushButton>
 #include <QShortcut>
 #include <QSplitter>
@@ -29,24 +29,6 @@ namespace {
 
 constexpr QSize s_size(1080, 760);
 constexpr int s_treeWidth = 260;
-
-QWidget* Column(std::initializer_list<QWidget*> rows, QLayout* buttons)
-{
-    auto* column = new QWidget;
-    auto* layout = new QVBoxLayout(column);
-    layout->setContentsMargins({});
-    layout->setSpacing(Look::RowGap);
-    for (QWidget* row : rows)
-        layout->addWidget(row, row->inherits("QAbstractScrollArea"));
-    layout->addLayout(buttons);
-    return column;
-}
-
-void OnKey(const QKeySequence& key, QWidget* list, const std::function<void()>& run)
-{
-    QObject::connect(
-        new QShortcut(key, list, nullptr, nullptr, Qt::WidgetWithChildrenShortcut), &QShortcut::activated, list, run);
-}
 
 } // namespace
 
@@ -65,7 +47,9 @@ CSelectItemsDialog::CSelectItemsDialog(
 
     auto* lists = new QSplitter(Qt::Vertical);
     lists->addWidget(MakeOffer());
-    lists->addWidget(MakeChoice());
+    m_choice = new CChosenItems(*this);
+    m_choice->List().GetListCtrl()->SetEmptyMessage(Str(268007, "Choose pictures above, or drag them here."));
+    lists->addWidget(m_choice);
     lists->setStretchFactor(0, 3);
     lists->setStretchFactor(1, 2);
     lists->setChildrenCollapsible(false);
@@ -78,13 +62,10 @@ CSelectItemsDialog::CSelectItemsDialog(
     for (QSplitter* splitter : {all, lists})
         splitter->setHandleWidth(Look::GroupGap);
     Body()->addWidget(all, 1);
-    m_done = SetAction(action);
+    SetAction(action);
 
-    for (CSelectItemsFileList* list : {m_offer.get(), m_choice.get()}) {
-        connect(list, &IFileList::SelectionChanged, this, &CSelectItemsDialog::UpdateButtons);
-        connect(list, &IFileList::FocusedEntryChanged, this, &CSelectItemsDialog::UpdateButtons);
-        connect(list, &CSelectItemsFileList::EntriesChanged, this, &CSelectItemsDialog::UpdateButtons);
-    }
+    connect(m_offer.get(), &IFileList::SelectionChanged, this, &CSelectItemsDialog::UpdateButtons);
+    connect(m_offer.get(), &IFileList::FocusedEntryChanged, this, &CSelectItemsDialog::UpdateButtons);
     UpdateButtons();
     m_folderView->setFocus();
 }
@@ -94,8 +75,8 @@ CSelectItemsDialog::~CSelectItemsDialog()
     m_port.Close();
     m_browse.CancelAll();
     m_threads.QuitAll(true);
-    delete m_offer->GetListCtrl(); // before the controllers that it asks
-    delete m_choice->GetListCtrl();
+    delete m_offer->GetListCtrl(); // before the controller that it asks
+    delete m_choice;               // which asks this window
 }
 
 // What it is made of
@@ -150,64 +131,32 @@ QWidget* CSelectItemsDialog::MakeOffer()
     m_add = PushButton(Str(268002, "Choose"));
     m_add->setToolTip(Str(268003, "Put the selected pictures below (Insert)"));
     connect(m_add, &QPushButton::clicked, this, &CSelectItemsDialog::AddSelected);
-    OnKey(Qt::Key_Insert, list, [this] { AddSelected(); });
+    connect(new QShortcut(Qt::Key_Insert, list, nullptr, nullptr, Qt::WidgetWithChildrenShortcut),
+        &QShortcut::activated, this, &CSelectItemsDialog::AddSelected);
     auto* all = TextButton(QStringLiteral("check2-all"), Str(268004, "Select all"));
     connect(all, &QToolButton::clicked, list, &GroupingListView::SelectAll);
-    m_previewOffer = TextButton(QStringLiteral("eye"), Str(268005, "Look at it"));
-    connect(m_previewOffer, &QToolButton::clicked, this, [this] { Preview(*m_offer); });
+    m_preview = TextButton(QStringLiteral("eye"), Str(268005, "Look at it"));
+    connect(m_preview, &QToolButton::clicked, this, [this] { CItemPreview::Open(*m_offer, this); });
     auto* buttons = new QHBoxLayout;
     buttons->setSpacing(8);
     buttons->addWidget(m_add);
     buttons->addWidget(all);
-    buttons->addWidget(m_previewOffer);
+    buttons->addWidget(m_preview);
     buttons->addStretch();
-    return Column({list}, buttons);
-}
-
-QWidget* CSelectItemsDialog::MakeChoice()
-{
-    m_choice = std::make_unique<CSelectItemsFileList>(*this, CSelectItemsFileList::Role::Choice, this);
-    CAdvancedFileListCtrl* const list = m_choice->GetListCtrl();
-    list->setAccessibleName(Str(268006, "Chosen pictures"));
-    list->SetEmptyMessage(Str(268007, "Choose pictures above, or drag them here."));
-    m_count = Heading({});
-    m_remove = PushButton(Str(268008, "Remove"));
-    connect(m_remove, &QPushButton::clicked, m_choice.get(), &CSelectItemsFileList::RemoveSelected);
-    OnKey(QKeySequence::Delete, list, [this] { m_choice->RemoveSelected(); });
-    m_up = IconButton(QStringLiteral("arrow-left"), Str(268009, "Move forward (Alt+Left)"));
-    m_down = IconButton(QStringLiteral("arrow-right"), Str(268010, "Move back (Alt+Right)"));
-    for (const int direction : {-1, 1}) {
-        connect(direction < 0 ? m_up : m_down, &QToolButton::clicked, this, [=, this] { Step(direction); });
-        OnKey(Qt::ALT | (direction < 0 ? Qt::Key_Left : Qt::Key_Right), list, [=, this] { Step(direction); });
-    }
-    auto* all = TextButton(QStringLiteral("check2-all"), Str(268004, "Select all"));
-    connect(all, &QToolButton::clicked, list, &GroupingListView::SelectAll);
-    m_previewChoice = TextButton(QStringLiteral("eye"), Str(268005, "Look at it"));
-    connect(m_previewChoice, &QToolButton::clicked, this, [this] { Preview(*m_choice); });
-    auto* buttons = new QHBoxLayout;
-    buttons->setSpacing(8);
-    buttons->addWidget(m_remove);
-    buttons->addWidget(m_up);
-    buttons->addWidget(m_down);
-    buttons->addWidget(all);
-    buttons->addWidget(m_previewChoice);
-    buttons->addStretch();
-    return Column({m_count, list}, buttons);
+    auto* offer = new QWidget;
+    auto* column = new QVBoxLayout(offer);
+    column->setContentsMargins({});
+    column->setSpacing(Look::RowGap);
+    column->addWidget(list, 1);
+    column->addLayout(buttons);
+    return offer;
 }
 
 void CSelectItemsDialog::UpdateButtons()
 {
-    const int chosen = m_choice->GetItemCount();
-    const std::vector<int> rows = m_choice->GetListCtrl()->GetSelectedRows();
-    m_count->setText(chosen == 0 ? Str(268006, "Chosen pictures")
-                                 : Str(268011, "Chosen pictures (%1)").arg(QLocale().toString(chosen)));
-    m_add->setEnabled(!m_choice->FilterEntries(m_offer->GetSelection()).IsEmpty());
-    m_remove->setEnabled(!rows.empty());
-    m_up->setEnabled(!rows.empty() && rows.front() > 0);
-    m_down->setEnabled(!rows.empty() && rows.back() < chosen - 1);
+    m_add->setEnabled(!m_choice->List().FilterEntries(m_offer->GetSelection()).IsEmpty());
     const DirEntryRefCountPtr focused = m_offer->GetFocusedItem();
-    m_previewOffer->setEnabled(focused && IsStillPicture(*focused));
-    m_previewChoice->setEnabled(!m_choice->GetFocusedItem().IsEmpty());
+    m_preview->setEnabled(focused && IsStillPicture(*focused));
 }
 
 // Browsing
@@ -282,12 +231,12 @@ void CSelectItemsDialog::OnBrowseCompleted(const BrowseCompletedMsg& message)
 
 void CSelectItemsDialog::Choose(const CDirRefTable& entries)
 {
-    m_choice->SetEntries(entries);
+    m_choice->Add(entries);
 }
 
 CDirRefTable CSelectItemsDialog::GetChosenEntries() const
 {
-    return m_choice->GetGroups()->GetAllEntries();
+    return m_choice->GetEntries();
 }
 
 QStringList CSelectItemsDialog::GetChosenPaths() const
@@ -303,25 +252,8 @@ void CSelectItemsDialog::AddSelected()
     Choose(m_offer->GetSelection());
 }
 
-void CSelectItemsDialog::Step(int direction)
-{
-    const std::vector<int> rows = m_choice->GetListCtrl()->GetSelectedRows();
-    if (rows.empty())
-        return;
-    m_choice->MoveSelectionTo(
-        direction < 0 ? std::max(rows.front() - 1, 0) : std::min(rows.back() + 2, m_choice->GetItemCount()));
-}
-
-void CSelectItemsDialog::Preview(CSelectItemsFileList& list)
-{
-    if (const DirEntryRefCountPtr entry = list.GetFocusedItem())
-        m_preview = new CItemPreview(entry, *GetOptions(), this);
-}
-
 void CSelectItemsDialog::reject()
 {
-    if (m_preview && m_preview->isVisible())
-        m_preview->End();
-    else
+    if (!CItemPreview::EndAt(this))
         CMirellDialog::reject();
 }

@@ -12,14 +12,11 @@
 #include "Products/Mirell/SelectItems/ItemFilter.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 
-#include <QPointer>
-
 class CBaseTreeCtrl;
 class CCategoryTree;
+class CChosenItems;
 class CFolderTree;
-class CItemPreview;
 class CSelectItemsFileList;
-class QLabel;
 class QPushButton;
 class QToolButton;
 
@@ -54,14 +51,11 @@ protected:
 private:
     QWidget* MakeTrees();
     QWidget* MakeOffer();
-    QWidget* MakeChoice();
     void ReadCatalog();
     void ShowCatalogItem();
     void Browse(CBrowseParam param);
     void OnBrowseCompleted(const BrowseCompletedMsg& message);
     void AddSelected();
-    void Step(int direction); // moves the chosen ones that are selected
-    void Preview(CSelectItemsFileList& list);
     void UpdateButtons();
 
     IBrowser& m_source;
@@ -74,9 +68,8 @@ private:
     CBaseTreeCtrl* m_folderView = nullptr;
     CCategoryTree* m_catalog = nullptr;
     CBaseTreeCtrl* m_catalogView = nullptr;
-    std::unique_ptr<CSelectItemsFileList> m_offer, m_choice;
-    QLabel* m_count = nullptr;
-    QPushButton *m_add = nullptr, *m_remove = nullptr, *m_done = nullptr;
-    QToolButton *m_up = nullptr, *m_down = nullptr, *m_previewOffer = nullptr, *m_previewChoice = nullptr;
-    QPointer<CItemPreview> m_preview;
+    std::unique_ptr<CSelectItemsFileList> m_offer;
+    CChosenItems* m_choice = nullptr;
+    QPushButton* m_add = nullptr;
+    QToolButton* m_preview = nullptr;
 };

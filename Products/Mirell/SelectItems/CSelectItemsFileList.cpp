@@ -22,7 +22,7 @@ QSize CSelectItemsFileList::GetThumbnailSize() const
 
 void CSelectItemsFileList::SetEntries(const CDirRefTable& entries)
 {
-    if (m_role == Role::Choice)
+    if (m_role != Role::Offer)
         return InsertEntries(GetItemCount(), FilterEntries(entries));
     Show(entries, {});
     Q_EMIT EntriesChanged();
@@ -38,6 +38,6 @@ void CSelectItemsFileList::ActivateSelection()
 Qt::DropAction CSelectItemsFileList::ChooseDropAction(
     const QMimeData& data, int row, Qt::DropActions possible, Qt::KeyboardModifiers modifiers) const
 {
-    return m_role == Role::Choice ? CCollectedFileList::ChooseDropAction(data, row, possible, modifiers)
-                                  : Qt::IgnoreAction;
+    return m_role != Role::Offer ? CCollectedFileList::ChooseDropAction(data, row, possible, modifiers)
+                                 : Qt::IgnoreAction;
 }

@@ -1,5 +1,4 @@
 // CSelectItemsFileList: the two lists of a window in which people choose files: what is offered, and what they chose.
-// The chosen ones may repeat.
 #pragma once
 
 #include "Products/Mirell/FileList/CCollectedFileList.h"
@@ -8,7 +7,7 @@ class CSelectItemsFileList : public CCollectedFileList {
     Q_OBJECT
 
 public:
-    enum class Role { Offer, Choice };
+    enum class Role { Offer, Choice, ChoiceWithoutRepeats };
     CSelectItemsFileList(IBrowser& browser, Role role, QWidget* parent);
 
     void SetEntries(const CDirRefTable& entries); // of a choice: behind those that are there
@@ -18,10 +17,13 @@ public:
     [[nodiscard]] QSize GetThumbnailSize() const override;
 
     void ActivateSelection() override; // a folder is shown
-    [[nodiscard]] bool CanReorder() const override { return m_role == Role::Choice; }
-    [[nodiscard]] bool InsertsDrops() const override { return m_role == Role::Choice; }
+    [[nodiscard]] bool CanReorder() const override { return m_role != Role::Offer; }
+    [[nodiscard]] bool InsertsDrops() const override { return m_role != Role::Offer; }
     [[nodiscard]] Qt::DropAction ChooseDropAction(
         const QMimeData& data, int row, Qt::DropActions possible, Qt::KeyboardModifiers modifiers) const override;
+
+protected:
+    [[nodiscard]] bool TakesRepeated() const override { return m_role != Role::ChoiceWithoutRepeats; }
 
 private:
     const Role m_role;

@@ -274,6 +274,13 @@ CSlideShowTextPage::CSlideShowTextPage(const QString& name, const SlideText& tex
     connect(m_hasBox, &QCheckBox::toggled, m_boxColour, &QWidget::setEnabled);
     connect(fields, &QPushButton::clicked, this, &CSlideShowTextPage::InsertFields);
     connect(m_fontButton, &QPushButton::clicked, this, &CSlideShowTextPage::ChooseFont);
+
+    for (QCheckBox* const box : {m_isOn, m_hasBox})
+        connect(box, &QCheckBox::toggled, this, &CSlideShowTextPage::Changed);
+    for (CMirellColorButton* const colour : {m_colour, m_boxColour})
+        connect(colour, &CMirellColorButton::ColorChanged, this, &CSlideShowTextPage::Changed);
+    connect(m_edit, &QLineEdit::textChanged, this, &CSlideShowTextPage::Changed);
+    connect(m_align, &QComboBox::currentIndexChanged, this, &CSlideShowTextPage::Changed);
 }
 
 SlideText CSlideShowTextPage::GetText() const
@@ -303,6 +310,7 @@ void CSlideShowTextPage::ChooseFont()
     if (isChosen)
         m_font = font;
     ShowFont();
+    Q_EMIT Changed();
 }
 
 void CSlideShowTextPage::ShowFont()

@@ -51,9 +51,14 @@ private:
 
 // One line over the slides: its words, metadata fields in it, and how it looks.
 class CSlideShowTextPage : public QWidget {
+    Q_OBJECT
+
 public:
     CSlideShowTextPage(const QString& name, const SlideText& text);
     [[nodiscard]] SlideText GetText() const;
+
+Q_SIGNALS:
+    void Changed();
 
 private:
     void InsertFields();

@@ -1,5 +1,7 @@
 #include "Products/Mirell/Maintenance/Wizard/CResultPage.h"
 
+#include "Common/ThemeLib/Controls/CHyperLink.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Backup/Wizard/WizardRows.h"
@@ -22,10 +24,12 @@ CResultPage::CResultPage(const QString& step, std::function<Result()> getResult)
     , m_getResult(std::move(getResult))
     , m_heading(Heading({}))
     , m_details(Fact())
+    , m_links(new QVBoxLayout)
     , m_files(MakeFileList())
 {
     Body()->addWidget(m_heading);
     Body()->addWidget(m_details);
+    Body()->addLayout(m_links);
     Body()->addWidget(m_files, 1);
     Body()->addStretch();
 }
@@ -37,6 +41,14 @@ void CResultPage::OnSetActive()
         result.details << Str(280083, "MirellDesk starts again now.");
         SetAction(Str(280084, "Restart"));
     }
+    m_canGoBack = result.canGoBack;
+    m_links->setSpacing(Look::RowGap);
+    while (QLayoutItem* const old = m_links->takeAt(0)) {
+        delete old->widget();
+        delete old;
+    }
+    for (const auto& [text, address] : result.links)
+        m_links->addWidget(new CHyperLink(text, address), 0, Qt::AlignLeft);
     m_heading->setText(result.heading);
     m_details->setText(result.details.join(u'\n'));
     m_files->setPlainText(result.files.join(u'\n'));

@@ -7,6 +7,7 @@
 
 class QLabel;
 class QPlainTextEdit;
+class QVBoxLayout;
 
 class CResultPage final : public CMirellPropertyPage {
 public:
@@ -14,18 +15,22 @@ public:
         QString heading{};
         QStringList details{}; // sentences
         QStringList files{};
-        bool restarts = false; // the program does, when the wizard is closed
+        std::vector<std::pair<QString, QString>> links{}; // what they say, and the path or address that they open
+        bool restarts = false;                            // the program does, when the wizard is closed
+        bool canGoBack = false;                           // and do it again in another way
     };
     CResultPage(const QString& step, std::function<Result()> getResult);
 
-    [[nodiscard]] bool CanGoBack() const override { return false; }
+    [[nodiscard]] bool CanGoBack() const override { return m_canGoBack; }
     [[nodiscard]] bool CanCancel() const override { return false; }
     void OnSetActive() override;
 
 private:
     const std::function<Result()> m_getResult;
     QLabel *m_heading, *m_details;
+    QVBoxLayout* m_links;
     QPlainTextEdit* m_files;
+    bool m_canGoBack = false;
 };
 
 // A list of files in a page.

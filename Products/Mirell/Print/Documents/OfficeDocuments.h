@@ -16,6 +16,7 @@ enum class DocumentKind { Text, Table, Slides, Pdf };
 // Asks how, and prints all of them. False: nothing was printed, and the person knows.
 bool PrintDocuments(QWidget* owner, const CDirRefTable& documents);
 
-// On a worker, into a folder of its own. The new file's path; the failure is a sentence for people.
-[[nodiscard]] orv::Result<QString> ConvertToPdf(
-    const QString& document, const QString& folder, const std::function<bool()>& goesOn);
+// On a worker, into a folder of its own, as "pdf" or another kind. The new file's path; the failure is a sentence for
+// people.
+[[nodiscard]] orv::Result<QString> ConvertDocument(
+    const QString& document, const QString& extension, const QString& folder, const std::function<bool()>& goesOn);

@@ -8,6 +8,7 @@
 #include <QTemporaryDir>
 
 using namespace orv;
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -19,7 +20,8 @@ Result<> PrintDocument(const DirEntryRefCountPtr& document, PrintTicket ticket, 
     const QTemporaryDir folder;
     QString pdf = document->GetPath();
     if (GetDocumentKind(pdf) != DocumentKind::Pdf) {
-        const Result<QString> converted = ConvertToPdf(pdf, folder.path(), [&] { return !host.IsCancelled(); });
+        const Result<QString> converted
+            = ConvertDocument(pdf, u"pdf"_s, folder.path(), [&] { return !host.IsCancelled(); });
         if (!converted)
             return Failure(converted.error().message);
         pdf = *converted;

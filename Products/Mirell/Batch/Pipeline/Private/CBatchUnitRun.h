@@ -1,8 +1,8 @@
 // CBatchUnitRun: carries out one unit of the plan: decodes each page once, has it changed for every file, writes them.
 #pragma once
 
+#include "Common/Threads/CMemoryGate.h"
 #include "Products/Mirell/Batch/Pipeline/Private/BatchPlan.h"
-#include "Products/Mirell/Batch/Pipeline/Private/CMemoryGate.h"
 #include "Products/Mirell/Batch/Pipeline/Private/CRunOriginals.h"
 
 #include <atomic>
@@ -15,7 +15,7 @@ struct BatchRunState {
     IBatchHost& host;
     const CRunDrives& drives;
     CRunOriginals originals;
-    CMemoryGate memory;
+    orv::CMemoryGate memory;
     std::atomic<bool> hasToEnd = false; // nothing more can be written
 };
 

@@ -22,12 +22,12 @@ std::optional<DocumentKind> GetDocumentKind(const QString& path)
     return found == s_kinds.end() ? std::nullopt : std::optional(found->second);
 }
 
-Result<QString> ConvertToPdf(const QString& document, const QString& folder, const std::function<bool()>& goesOn)
+Result<QString> ConvertDocument(
+    const QString& document, const QString& extension, const QString& folder, const std::function<bool()>& goesOn)
 {
     const QString program = QStandardPaths::findExecutable(u"soffice"_s);
     if (program.isEmpty())
-        return Failure(
-            Str(167110, "LibreOffice is needed to print this document. Install it, then try again.").toStdString());
+        return Failure(Str(167110, "LibreOffice is needed to read this document.").toStdString());
     // Under a name that every program can read.
     const QString copy = folder + u"/document."_s + GetExtension(document).toLower();
     const Result<QByteArray> content = ReadWholeFile(document);
@@ -41,14 +41,14 @@ Result<QString> ConvertToPdf(const QString& document, const QString& folder, con
     // With settings of its own it disturbs no LibreOffice that is open.
     office.start(program,
         {u"-env:UserInstallation="_s + QUrl::fromLocalFile(folder + u"/profile"_s).toString(), u"--headless"_s,
-            u"--norestore"_s, u"--convert-to"_s, u"pdf"_s, u"--outdir"_s, folder, copy});
+            u"--norestore"_s, u"--convert-to"_s, extension, u"--outdir"_s, folder, copy});
     while (!office.waitForFinished(LookMs) && office.state() != QProcess::NotRunning)
         if (!goesOn()) {
             office.kill();
             office.waitForFinished();
             return Failure("cancelled", ECANCELED);
         }
-    const QString result = folder + u"/document.pdf"_s;
+    const QString result = folder + u"/document."_s + extension;
     if (!FileExists(result))
         return Failure(Str(167111, "LibreOffice can't read this document.").toStdString());
     return result;

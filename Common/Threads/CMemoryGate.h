@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <mutex>
 
+namespace orv {
+
 class CMemoryGate {
 public:
     explicit CMemoryGate(uint64_t room)
@@ -44,3 +46,5 @@ private:
     std::condition_variable m_changed;
     uint64_t m_used = 0;
 };
+
+} // namespace orv

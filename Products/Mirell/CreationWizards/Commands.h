@@ -1,0 +1,8 @@
+// The commands that make something of pictures.
+#pragma once
+
+#include "Products/Mirell/Chrome/CommandInfo.h"
+
+// clang-format off
+ORV_COMMAND(2535, CreatePdf, "Make PDF documents or a PDF show of the selected pictures\n&PDF…", .icon = "file-earmark-pdf")
+ORV_COMMAND(2536, CreatePresentation, "Put the selected pictures on the slides of a presentation\nP&resentation…", .icon = "file-earmark-slides")

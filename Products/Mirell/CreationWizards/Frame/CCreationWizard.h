@@ -1,0 +1,33 @@
+// CCreationWizard: the frame of the wizards that make something of pictures: a PDF, a presentation, a show, an album.
+//
+//     m_pictures = AddPicturesPage();
+//     AddPage(new CAskingPage(…));
+//     AddBuildStep(Str(10350, "Creating the PDF"), {…}, [this](CWorkPage::Host& host) { return Build(host); });
+#pragma once
+
+#include "Products/Mirell/Backup/Wizard/CAskingPage.h"
+#include "Products/Mirell/Backup/Wizard/CWorkPage.h"
+#include "Products/Mirell/CreationWizards/Frame/CTorvelFileList.h"
+#include "Products/Mirell/Maintenance/Wizard/CResultPage.h"
+
+class CCreationWizard : public CMirellWizard {
+    Q_OBJECT
+
+public:
+    CCreationWizard(IBrowser& browser, const QString& title, int helpTopic);
+
+protected:
+    // Next needs one picture at least. `makeSide` makes what stands beside the list: settings of the selected pictures.
+    CTorvelFileList* AddPicturesPage(CTorvelFileList::Folders folders = CTorvelFileList::Folders::LeftOut,
+        const std::function<QWidget*(CTorvelFileList& pictures)>& makeSide = {});
+
+    // The last step. `build` runs on a worker and answers what came of it; from there the person may go back, change
+    // something and build again.
+    using Build = std::function<CResultPage::Result(CWorkPage::Host& host)>;
+    void AddBuildStep(const QString& step, const QStringList& parts, Build build);
+
+    IBrowser& m_browser;
+
+private:
+    CResultPage::Result m_result;
+};

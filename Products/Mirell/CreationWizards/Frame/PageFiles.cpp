@@ -1,0 +1,126 @@
+#include "Products/Mirell/CreationWizards/Frame/PageFiles.h"
+
+#include "Common/PImage/CDIB.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Machine.h"
+#include "Common/RImage/Image.h"
+#include "Common/RImage/ImageSaver.h"
+#include "Common/RImage/OutputPage.h"
+#include "Common/Threads/CMemoryGate.h"
+#include "Common/Threads/OnSeveralThreads.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <atomic>
+#include <mutex>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class CPageFileMaker {
+public:
+    CPageFileMaker(const PageFilesOrder& order, const Progress& progress)
+        : m_order(order)
+        , m_progress(progress)
+        , m_made(size_t(order.pictures.GetCount()))
+    {
+    }
+
+    Result<std::vector<PageFile>> Run()
+    {
+        const int count = m_order.pictures.GetCount();
+        OnSeveralThreads(std::min(GetProcessorCount(), count), [this, count] {
+            for (int picture = m_next++; picture < count && GoesOn(); picture = m_next++) {
+                if (const Result<> made = Make(picture); !made)
+                    Fail(made.error());
+                ++m_done;
+            }
+        });
+        if (m_failure)
+            return tl::unexpected(*m_failure);
+        std::vector<PageFile> files;
+        for (std::vector<PageFile>& pages : m_made)
+            std::ranges::move(pages, std::back_inserter(files));
+        return files;
+    }
+
+private:
+    [[nodiscard]] bool GoesOn()
+    {
+        if (!m_hasEnded && m_progress && !m_progress(m_done, m_order.pictures.GetCount()))
+            Fail({.message = "cancelled", .code = ECANCELED});
+        return !m_hasEnded;
+    }
+
+    void Fail(const Error& error)
+    {
+        const std::lock_guard lock(m_lock);
+        if (!m_failure)
+            m_failure = error;
+        m_hasEnded = true;
+    }
+
+    Result<> Make(int picture)
+    {
+        const DirEntryRefCountPtr entry = m_order.pictures[picture];
+        const auto named = [&](const Error& error) -> Result<> {
+            if (m_order.skips) {
+                m_made[size_t(picture)] = {{.picture = picture, .problem = QString::fromStdString(error.message)}};
+                return {};
+            }
+            return Failure(
+                Str(266004, "The picture “%1” can't be used: %2 Remove it from the list, or choose another one.")
+                    .arg(ToDisplayName(entry->GetPath()), QString::fromStdString(error.message))
+                    .toStdString(),
+                error.code);
+        };
+        const std::shared_ptr<Image> image = entry->GetImage();
+        if (!image || !image->CanOpen())
+            return named({.message
+                = (image ? image->GetErrorText() : Str(414, "The picture can't be opened. The file")).toStdString()});
+        const int pageCount = m_order.allPages ? CountOutputPages(*image) : 1;
+        for (int page = 0; page < pageCount && GoesOn(); ++page) {
+            image->SetCurrentPage(page);
+            const CMemoryGate::CPlace room(m_memory, EstimateBytes(*image));
+            const Result<CDIBPtr> pixels = MakeOutputPage(
+                *image, {.page = page, .box = m_order.box, .progress = [this](int, int) { return GoesOn(); }});
+            if (m_hasEnded)
+                break;
+            if (!pixels)
+                return named(pixels.error());
+            const QString path = PathCombine(m_order.folder, u"%1-%2.jpg"_s.arg(picture).arg(page));
+            if (const int saved = SaveDIB(*pixels, FormatId("JPG"), path, m_order.jpegOptions); saved != PlugInOk)
+                return Failure(Str(TextOfPlugInError(saved)).toStdString(), saved);
+            m_made[size_t(picture)].push_back({picture, page, pageCount, (*pixels)->GetSize(), path});
+        }
+        return {};
+    }
+
+    // Decoded, converted and written: about three copies of its pixels.
+    static uint64_t EstimateBytes(Image& image)
+    {
+        const uint64_t bytesPerPixel = image.IsRAW() || image.IsHighBitDepth() ? 24 : 10;
+        return uint64_t(std::max(image.GetNativeWidth(), 1)) * uint64_t(std::max(image.GetNativeHeight(), 1))
+            * bytesPerPixel;
+    }
+
+    static constexpr uint64_t s_mostMemory = uint64_t(1) << 30;
+
+    const PageFilesOrder& m_order;
+    const Progress& m_progress;
+    CMemoryGate m_memory{std::min(GetMachineFacts().memoryFree / 2, s_mostMemory)};
+    std::atomic<int> m_next = 0, m_done = 0;
+    std::atomic<bool> m_hasEnded = false;
+    std::vector<std::vector<PageFile>> m_made; // each by one thread
+    std::mutex m_lock;                         // guards the failure
+    std::optional<Error> m_failure;
+};
+
+} // namespace
+
+Result<std::vector<PageFile>> MakePageFiles(const PageFilesOrder& order, const Progress& progress)
+{
+    return CPageFileMaker(order, progress).Run();
+}

@@ -1,0 +1,23 @@
+// The wizards that make something of pictures, one line each.
+#include "Products/Mirell/CreationWizards/Commands.h"
+#include "Products/Mirell/CreationWizards/Pdf/PDFWizard.h"
+#include "Products/Mirell/CreationWizards/Presentation/CPPTWizard.h"
+#include "Products/Mirell/Shell/IManageFeature.h"
+
+namespace {
+
+template<int Command, typename Wizard>
+struct CCreationCommand : IManageFeature {
+    explicit CCreationCommand(IManageHost& host)
+    {
+        On(Command, [&host] { Wizard(host).exec(); });
+    }
+};
+
+} // namespace
+
+void JoinCreationWizards()
+{
+    AddManageFeature<CCreationCommand<Cmd::CreatePdf, PDFWizard>>();
+    AddManageFeature<CCreationCommand<Cmd::CreatePresentation, CPPTWizard>>();
+}
