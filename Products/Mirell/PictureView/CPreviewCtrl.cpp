@@ -78,7 +78,9 @@ void CPreviewCtrl::Update(orv::Observable* /*subject*/, const orv::UpdateType* n
 void CPreviewCtrl::FollowList()
 {
     const IFileList& list = *m_browser.GetFileListController();
-    m_entry = m_hot ? m_hot : list.GetFocusedItem();
+    m_entry = m_hot                  ? m_hot
+        : m_ground == Ground::Canvas ? list.GetFocusedItem() // which is beside it
+                                     : m_browser.GetFocusedEntry(EntrySource::ItemSelection);
     if (!m_entry) // the header of a group has the focus
         m_entry = list.GetSelection().GetAt(0);
     if (isVisible() && m_entry != m_loaded)
