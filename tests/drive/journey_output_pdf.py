@@ -48,7 +48,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
     shot("pdf-transition")
     program.click("Next")
-    program.click("File")
+    program.click("Save as")
     program.keys("ctrl+a")
     program.type(str(output / "show"))
     shot("pdf-show-output")
@@ -72,7 +72,7 @@ with Desktop(sys.argv[1]) as desktop:
 
     make("One document", "single")
     program.click("Next")
-    program.click("File")
+    program.click("Save as")
     program.keys("ctrl+a")
     program.type(str(output / "all.pdf"))
     program.click("Create")
@@ -82,7 +82,7 @@ with Desktop(sys.argv[1]) as desktop:
 
     make("A document for each picture", "separate")
     program.click("Next")
-    program.click("Folder")
+    program.click("Save in")
     program.keys("ctrl+a")
     program.type(str(output))
     program.click("Create")

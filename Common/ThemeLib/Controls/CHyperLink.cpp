@@ -10,6 +10,7 @@ using orv::Str;
 CHyperLink::CHyperLink(const QString& text, const QString& address)
     : QLabel(QStringLiteral("<a href=\"#\">%1</a>").arg(text.toHtmlEscaped()))
 {
+    setTextFormat(Qt::RichText);
     setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
     setFocusPolicy(Qt::TabFocus);
     setAccessibleName(text);

@@ -14,7 +14,7 @@ using namespace Qt::StringLiterals;
 using orv::Str;
 
 CCreationWizard::CCreationWizard(IBrowser& browser, const QString& title, int helpTopic)
-    : CMirellWizard(browser.GetFrameWnd(), title, {860, 620})
+    : CMirellWizard(browser.GetFrameWnd(), title, {920, 620})
     , m_browser(browser)
 {
     QToolButton* const help = IconButton(u"question-circle"_s, Str(162158, "Help"));

@@ -123,7 +123,7 @@ void PDFWizard::AddShowPage()
     QCheckBox* const repeat = form->AddCheck(Str(266024, "Begin again at the end"), options->repeat);
     form->AddRow(Str(266025, "Order"), order, NumberWidth * 2);
     form->AddRow(Str(266021, "Background"), background, NumberWidth);
-    form->AddRow(Str(167069, "File"), file);
+    form->AddRow(Str(266057, "Save as"), file);
     const auto enable = [=] {
         display->setEnabled(advance->currentIndex() == 0);
         repeat->setEnabled(advance->currentIndex() == 0);
@@ -155,12 +155,12 @@ void PDFWizard::AddDocumentPage(PDFKind kind)
     CPlaceField* place = nullptr;
     if (kind == PDFKind::Single) {
         place = PdfFile(SuggestFile(options->singleFolder, Str(10548, "Pictures")));
-        form->AddRow(Str(167069, "File"), place);
+        form->AddRow(Str(266057, "Save as"), place);
     } else {
         place = new CPlaceField(CPlaceField::Kind::Folder);
         place->SetPath(
             options->separateFolder->isEmpty() ? GetKnownFolder(KnownFolder::Desktop) : options->separateFolder.Get());
-        form->AddRow(Str(280030, "Folder"), place);
+        form->AddRow(Str(266058, "Save in"), place);
     }
     QCheckBox* const fullScreen = form->AddCheck(Str(266026, "Opens on the whole screen"), options->fullScreen);
 

@@ -121,14 +121,16 @@ void CPPTWizard::AddTextsPage()
     m_caption = new CSlideShowTextPage(Str(1545, "Caption"), m_presentation.caption);
     m_notes = new CSlideShowTextPage(Str(266050, "Notes"), m_presentation.notes);
     m_tabs = new QTabWidget;
-    m_tabs->addTab(m_title, Str(266049, "Title"));
-    m_tabs->addTab(m_caption, Str(1545, "Caption"));
-    m_tabs->addTab(m_notes, Str(266050, "Notes"));
-    for (CSlideShowTextPage* const text : {m_title, m_caption, m_notes})
+    for (const auto& [text, name] : {std::pair(m_title, Str(266049, "Title")),
+             std::pair(m_caption, Str(1545, "Caption")), std::pair(m_notes, Str(266050, "Notes"))}) {
+        text->layout()->setContentsMargins(0, Look::RowGap, 0, 0);
+        static_cast<QVBoxLayout*>(text->layout())->addStretch();
+        m_tabs->addTab(text, name);
         connect(text, &CSlideShowTextPage::Changed, this, [this] {
             TakeTexts();
             m_preview->Show(m_presentation);
         });
+    }
     m_preview = new CSlidePreview;
     auto* const row = new QHBoxLayout;
     row->setSpacing(Look::DialogMargin);
@@ -140,7 +142,7 @@ void CPPTWizard::AddTextsPage()
     m_output = new CPlaceField(CPlaceField::Kind::NewFile, u"pptx"_s, Str(266051, "Presentations (*.pptx)"));
     m_output->SetPath(
         MakeUniqueFileName(PathCombine(GetKnownFolder(KnownFolder::Documents), Str(10548, "Pictures") + u".pptx"_s)));
-    form->AddRow(Str(167069, "File"), m_output);
+    form->AddRow(Str(266057, "Save as"), m_output);
     page->Body()->addWidget(form);
     page->Body()->addStretch();
 }

@@ -16,7 +16,7 @@ using namespace orv;
 namespace {
 
 constexpr QSize s_slide(720, 540); // points
-constexpr QSize s_shown(400, 300);
+constexpr QSize s_shown(340, 255);
 
 } // namespace
 

@@ -79,10 +79,11 @@ FShape::FShape(QSize bounds, const QColor& fill)
 {
 }
 
-FShape::FShape(QSize bounds, int jpeg)
-    : m_bounds(bounds)
-    , m_jpeg(jpeg)
+FShape FShape::OfPicture(QSize bounds, int jpeg)
 {
+    FShape shape(bounds, QColor());
+    shape.m_jpeg = jpeg;
+    return shape;
 }
 
 void FShape::MoveTo(int x, int y)

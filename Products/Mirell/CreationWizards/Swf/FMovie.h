@@ -26,9 +26,9 @@ struct FMatrix {
 // Something drawn: one area in a colour or a picture, bounded by lines and curves.
 class FShape {
 public:
-    FShape(QSize bounds, const QColor& fill);        // in twips
-    FShape(QSize bounds, int jpeg);                  // that fills the bounds
-    void SetLine(int width) { m_lineWidth = width; } // black; before the first MoveTo
+    FShape(QSize bounds, const QColor& fill);                      // in twips
+    [[nodiscard]] static FShape OfPicture(QSize bounds, int jpeg); // that fills the bounds
+    void SetLine(int width) { m_lineWidth = width; }               // black; before the first MoveTo
 
     void MoveTo(int x, int y); // begins an outline; the others are relative to where the last one ended
     void LineBy(int dx, int dy);

@@ -143,10 +143,11 @@ private:
         for (const int depth : depths)
             m_movie.Remove(depth);
     }
+    // A little wider, so that no line shows between two.
     int DefinePiece(const QRect& part)
     {
-        const QRect inside = part.intersected(QRect(QPoint(), m_from.size));
-        FShape shape(m_from.size * TwipsPerPixel, m_from.jpeg);
+        const QRect inside = part.adjusted(0, 0, 1, 1).intersected(QRect(QPoint(), m_from.size));
+        FShape shape = FShape::OfPicture(m_from.size * TwipsPerPixel, m_from.jpeg);
         shape.AddRectangle(inside.x() * TwipsPerPixel, inside.y() * TwipsPerPixel, inside.width() * TwipsPerPixel,
             inside.height() * TwipsPerPixel);
         return m_movie.DefineShape(shape);
@@ -226,7 +227,7 @@ FlashPicture FlashStage::Define(const QString& jpeg, uint64_t length, QSize pict
 {
     FlashPicture picture{.jpeg = movie.DefineJpeg(jpeg, length), .size = pictureSize};
     const QSize twips = pictureSize * TwipsPerPixel;
-    FShape shape(twips, picture.jpeg);
+    FShape shape = FShape::OfPicture(twips, picture.jpeg);
     shape.AddRectangle(0, 0, twips.width(), twips.height());
     picture.shape = movie.DefineShape(shape);
     return picture;
