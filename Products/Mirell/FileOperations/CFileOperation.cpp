@@ -179,12 +179,7 @@ bool CFileOperation::Rename(const FileOperationOwner& owner, const DirEntryRefCo
         return true;
     if (!ValidateFileName(owner.widget, newName, oldName))
         return false;
-    const QString extension = orv::GetExtension(oldName);
-    if (!entry->IsFolder() && !extension.isEmpty() && !orv::PathHasExtension(newName, extension)
-        && MirellMessageBox(owner.widget, Str(18102, "If you change the extension, other programs"),
-               MessageButtons::OkCancel, MessageIcon::Warning,
-               {.action = Str(120116, "Change it"), .title = Str(18100, "Rename")})
-            != MessageAnswer::Ok)
+    if (!entry->IsFolder() && !ConfirmNewExtension(owner.widget, newName, oldName))
         return false;
 
     auto* operation = new CFileOperation(owner, FileOpKind::Rename);

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Places/CFolderTree.h"
 
@@ -40,6 +41,15 @@ bool ValidateFileName(QWidget* owner, const QString& name, const QString& oldNam
         MirellMessageBox(
             owner, Str(fault), MessageButtons::Ok, MessageIcon::Warning, {.title = Str(1109, "Name not allowed")});
     return fault == 0;
+}
+
+bool ConfirmNewExtension(QWidget* owner, const QString& name, const QString& oldName)
+{
+    const QString extension = orv::GetExtension(oldName);
+    return extension.isEmpty() || orv::PathHasExtension(name, extension)
+        || MirellMessageBox(owner, Str(18102, "If you change the extension, other programs"), MessageButtons::OkCancel,
+               MessageIcon::Warning, {.action = Str(120116, "Change it"), .title = Str(18100, "Rename")})
+        == MessageAnswer::Ok;
 }
 
 QString ExpandHome(QString path)

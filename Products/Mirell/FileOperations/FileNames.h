@@ -11,6 +11,9 @@ class QWidget;
 // already may stay. With an owner, the person is told what is wrong.
 [[nodiscard]] bool ValidateFileName(QWidget* owner, const QString& name, const QString& oldName = {});
 
+// False: the person would rather keep the extension. Without one in the old name, nobody is asked.
+[[nodiscard]] bool ConfirmNewExtension(QWidget* owner, const QString& name, const QString& oldName);
+
 [[nodiscard]] QString ExpandHome(QString path); // as people type it: "~/Pictures"
 
 // With the first free name, on one of the owner's workers. The person is told when it can't be made.
