@@ -6,13 +6,14 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IManageHost.h"
+#include "Products/Mirell/Shell/RunExclusive.h"
 
-void CDBMaintenance::RunBackup(IManageHost& host)
+void CDBMaintenance::RunBackup(CModeFrameWnd& frame)
 {
-    CDataManager& data = *host.GetDataManager();
+    CDataManager& data = frame.GetGroup()->GetDataManager();
     if (!data.IsConnected())
         return; // it is just being opened, or can't be
-    host.RunExclusive([&] { CBackupWizard(host.GetFrameWnd(), *data.GetDatabase()).exec(); });
+    RunExclusive(frame, [&] { CBackupWizard(&frame, *data.GetDatabase()).exec(); });
 }
 
 void CDBMaintenance::RunRestore(IManageHost& host)

@@ -23,7 +23,7 @@ struct CBackupFeature : IManageFeature {
     explicit CBackupFeature(IManageHost& host)
     {
         On(
-            Cmd::BackUpCatalog, [&host] { CDBMaintenance::RunBackup(host); },
+            Cmd::BackUpCatalog, [&host] { CDBMaintenance::RunBackup(*host.GetFrameWnd()); },
             [&host](CmdUI& ui) { ui.enabled = host.GetDataManager()->IsConnected(); });
         On(Cmd::RestoreCatalog, [&host] { CDBMaintenance::RunRestore(host); });
     }
@@ -53,7 +53,7 @@ public:
             Str(280090, "It's time to back up your catalog.").arg(GetIntervalName(options->backupTimeInterval)),
             Str(280091, "Back up…"), [host, close] {
                 close();
-                CDBMaintenance::RunBackup(*host);
+                CDBMaintenance::RunBackup(*host->GetFrameWnd());
             });
         m_notice = notice;
         notice->AddAction(Str(280092, "Don't remind me"), [options, close] {

@@ -1,14 +1,11 @@
 // What the Manage window does for the long work of its features: it keeps out of the way, and tells of the results.
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
-#include "Products/Mirell/Shell/Services.h"
+#include "Products/Mirell/Shell/RunExclusive.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
-#include <QApplication>
 #include <QScopeGuard>
 
 void CBrowser::RunPaused(const std::function<void()>& work)
@@ -42,17 +39,7 @@ void CBrowser::RunPendingRescan()
 
 bool CBrowser::RunExclusive(const std::function<void()>& work)
 {
-    if (std::ranges::any_of(QApplication::topLevelWidgets(), [this](const QWidget* window) {
-            return window != this && window->isVisible() && qobject_cast<const CModeFrameWnd*>(window);
-        })) {
-        MirellMessageBox(this, orv::Str(1508, "Close the other MirellDesk windows first"), MessageButtons::Ok,
-            MessageIcon::Information);
-        return false;
-    }
-    Services().SetPaused(true);
-    const auto goOn = qScopeGuard([] { Services().SetPaused(false); });
-    RunPaused(work);
-    return true;
+    return ::RunExclusive(*this, work);
 }
 
 void CBrowser::BroadcastFileChanges(const FileChanges& changes)
