@@ -164,7 +164,6 @@ class Program:
         self.process = subprocess.Popen([desktop.build / "bin" / name, *map(str, arguments)], env=env, stdout=self.log.open("w"),
                                         stderr=subprocess.STDOUT)
         self.socket = None
-        self.has_had_keyboard = False
         self.last_click = None, 0
 
     def ask(self, question):
@@ -283,21 +282,11 @@ class Program:
         if key:
             self.xdo("keyup", key)
 
-    def wait_keyboard(self):
-        """Now and then the program ignores a key that comes right after its first click. That is a fault of the program
-        whose cause isn't known yet; asking it something first avoids it. Remove this to see it again."""
-        if not self.has_had_keyboard:
-            self.has_had_keyboard = True
-            with contextlib.suppress(AssertionError):  # some are never given it
-                wait_for(lambda: any(window["active"] for window in self.windows()), "the keyboard", 5)
-
     def keys(self, *keys):
-        self.wait_keyboard()
         for key in keys:
             self.xdo("key", key)
 
     def type(self, text):
-        self.wait_keyboard()
         self.xdo("type", "--delay", 15, text)
 
     def xdo(self, *arguments):

@@ -225,10 +225,11 @@ void CommandActions::timerEvent(QTimerEvent* event)
         QObject::timerEvent(event);
 }
 
-// A key reaches only commands that are available. Quick typists press it before the update that is due.
+// A key reaches only commands that are available, and nobody may have asked for an update yet: a busy program gets a
+// click and the key after it at once, and what the click selected is told after both.
 bool CommandActions::eventFilter(QObject* object, QEvent* event)
 {
-    if (event->type() == QEvent::ShortcutOverride && m_updateGate.isActive())
+    if (event->type() == QEvent::ShortcutOverride)
         UpdateUI();
     return QObject::eventFilter(object, event);
 }

@@ -41,6 +41,7 @@ public:
     }
 
     using CModeFrameWnd::AddPane;
+    using CModeFrameWnd::On;
 
     QString text;
     CMirellToolBar* bar = nullptr;
@@ -138,6 +139,21 @@ TEST(Frame, ACommandIsNamedForWhatItMeansNow)
     frame.text.clear();
     frame.Actions().UpdateUI();
     EXPECT_EQ(command->text(), usual);
+}
+
+// Both come at once to a busy program: what the click selected isn't told yet.
+TEST(Frame, AKeyRightAfterAClickReachesTheCommandThatTheClickAllows)
+{
+    SampleFrame frame;
+    bool isSelected = false;
+    int done = 0;
+    frame.On(Cmd::Copy, [&] { ++done; }, [&](CmdUI& ui) { ui.enabled = isSelected; });
+    frame.Actions().SetShortcuts(Cmd::Copy, {QKeySequence(QStringLiteral("Ctrl+4"))});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
+    QTest::qWait(100); // for the updates that a new window causes
+    isSelected = true;
+    QTest::keyClick(&frame, Qt::Key_4, Qt::ControlModifier);
+    EXPECT_EQ(done, 1);
 }
 
 class PlainFrame : public CModeFrameWnd {
