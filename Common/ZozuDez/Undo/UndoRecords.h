@@ -131,7 +131,7 @@ struct CUndoRedoParamCombineLayers : IUndoRedoParams {
     std::vector<int> indices; // empty: all
     bool aligns = false;
     LayerBlending blending = LayerBlending::None;
-    BlendStyle style;
+    std::shared_ptr<BlendStyle> style = std::make_shared<BlendStyle>(); // filled when the blend has got it
     int blended = -1;         // the new layer, while the sources are still there
     std::vector<int> dropped; // sources that went, once they were blended
 };

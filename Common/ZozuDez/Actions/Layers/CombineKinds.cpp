@@ -165,12 +165,12 @@ void TeachCombineActions(CUndoRedoFactory& table)
         if (step.blending != LayerBlending::None)
             each.push_back(std::make_shared<CCombineAction>(
                 isHDR ? CCombineAction::HDRBlend : CCombineAction::FocusBlend, step.indices));
-        const CActionSeries::Actions style = ActionsOfStyle(step.style, step.blended);
-        const bool isWhole = style.size() == step.style.actions.size();
+        const CActionSeries::Actions style = ActionsOfStyle(*step.style, step.blended);
+        const bool isWhole = style.size() == step.style->actions.size();
         std::ranges::copy(style, std::back_inserter(each));
         if (!step.dropped.empty())
             each.push_back(ActionOfDeletedLayers(step.dropped));
-        return CActionSeries::Of(std::move(each), isWhole ? QString() : step.style.name);
+        return CActionSeries::Of(std::move(each), isWhole ? QString() : step.style->name);
     });
 }
 

@@ -115,11 +115,20 @@ void HDRMerge(QWidget* owner, CEditMgr& session)
     HDREditDialog dialog(owner, session.Document()->GetState(),
         {Aligning(AlignMethod::Exposure), Blending(BlendMethod::HDR),
             s_findToneStyles ? s_findToneStyles() : std::vector<LayerFusion::ToneStyle>()});
-    if (dialog.exec() == QDialog::Accepted)
-        Stack(session, dialog, AlignMethod::Exposure,
-            {.blend = dialog.WithStyle(Blending(BlendMethod::HDR, TellLater(session))),
-                .blending = LayerBlending::HDR,
-                .style = dialog.GetStyleForRecord()});
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    const Tell tell = TellLater(session);
+    LayerCombination how{.blend = Blending(BlendMethod::HDR, tell), .blending = LayerBlending::HDR};
+    if (const auto style = dialog.GetStyle()) {
+        how.style = {style->name, style->actions};
+        how.addStyle = [tell, style](const CDIBPtr& merged, const Progress& progress) {
+            const CDIBPtr styled = style->apply(merged, progress);
+            if (!styled && progress(1, 1)) // not stopped
+                tell(Str(146063, "The pictures were merged, but the style “%1” failed.").arg(style->name));
+            return styled;
+        };
+    }
+    Stack(session, dialog, AlignMethod::Exposure, how);
 }
 
 void SetToneStyles(std::function<std::vector<LayerFusion::ToneStyle>()> find)

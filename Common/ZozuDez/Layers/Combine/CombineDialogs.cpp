@@ -132,19 +132,6 @@ std::optional<LayerFusion::ToneStyle> HDREditDialog::GetStyle() const
                                         : std::optional(m_fusion.toneStyles[size_t(m_styles->currentIndex())]);
 }
 
-LayerFusion::Blend HDREditDialog::WithStyle(const LayerFusion::Blend& blend) const
-{
-    return [blend, style = GetStyle()](const LayerFusion::Images& images, const Progress& progress) {
-        return Styled(blend(images, progress), style, progress);
-    };
-}
-
-BlendStyle HDREditDialog::GetStyleForRecord() const
-{
-    const std::optional<LayerFusion::ToneStyle> style = GetStyle();
-    return style ? BlendStyle{style->name, style->actions} : BlendStyle();
-}
-
 void HDREditDialog::OnChoiceChanged()
 {
     const int count = ++m_count;

@@ -54,13 +54,10 @@ class HDREditDialog : public CStackDialog {
 public:
     HDREditDialog(QWidget* owner, const DocumentState& document, LayerFusion fusion);
 
-    // A style that fails leaves the merge as it is.
-    [[nodiscard]] LayerFusion::Blend WithStyle(const LayerFusion::Blend& blend) const;
-    [[nodiscard]] BlendStyle GetStyleForRecord() const;
+    [[nodiscard]] std::optional<LayerFusion::ToneStyle> GetStyle() const;
 
 private:
     void OnChoiceChanged() override;
-    [[nodiscard]] std::optional<LayerFusion::ToneStyle> GetStyle() const;
 
     const LayerFusion m_fusion;
     QComboBox* m_styles;

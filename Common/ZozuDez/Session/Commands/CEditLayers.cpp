@@ -33,7 +33,7 @@ bool IsEmptyText(const std::optional<CEMLayer>& layer)
     return layer && layer->IsTextLayer() && layer->GetProperties().text->GetText().isEmpty();
 }
 
-bool Combine(CEMMultiLayerManager& document, const LayerCombination& how, Job& job)
+bool Combine(CEMMultiLayerManager& document, const LayerCombination& how, BlendStyle& added, Job& job)
 {
     if (how.takesAllLayers)
         document.SelectAllLayers();
@@ -49,7 +49,12 @@ bool Combine(CEMMultiLayerManager& document, const LayerCombination& how, Job& j
     }
     if (!how.blend)
         return true;
-    const CDIBPtr blended = how.blend(document.CollectSelectedLayerImages(), job.GetProgress(parts - 1, parts));
+    CDIBPtr blended = how.blend(document.CollectSelectedLayerImages(), job.GetProgress(parts - 1, parts));
+    if (blended && how.addStyle)
+        if (const CDIBPtr styled = how.addStyle(blended, job.GetProgress(parts - 1, parts))) {
+            blended = styled;
+            added = how.style;
+        }
     if (!blended || document.InsertLayer(blended, document.GetLayerCount()) < 0)
         return false;
     if (!how.keepsSources)
@@ -305,12 +310,13 @@ bool CEditLayers::CombineLayers(const LayerCombination& how)
         record.indices = m_document.GetSelectedLayerIndices();
     record.aligns = bool(how.align);
     record.blending = how.blending;
-    record.style = how.style;
     record.blended = int(layers.size());
     for (size_t index = 0; index < layers.size(); ++index)
         if (!how.keepsSources && takesPart(layers[index]))
             record.dropped.push_back(int(index));
-    return m_work.Run(record, OnCopy([how](const DocumentPtr& copy, Job& job) { return Combine(*copy, how, job); }));
+    return m_work.Run(record, OnCopy([how, added = record.style](const DocumentPtr& copy, Job& job) {
+        return Combine(*copy, how, *added, job);
+    }));
 }
 
 bool CEditLayers::ChangeLayer(const IUndoRedoParams& record, const std::function<void()>& change)

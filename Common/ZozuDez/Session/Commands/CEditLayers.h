@@ -20,7 +20,9 @@ struct LayerCombination {
     LayerBlending blending = LayerBlending::None;                               // what `blend` does, for the record
     bool takesAllLayers = false;
     bool keepsSources = true;
-    BlendStyle style{}; // what `blend` also does to its result, for the record
+    // What is done to the blended picture in the same step. When it fails, the picture stays as it was blended.
+    std::function<CDIBPtr(const CDIBPtr&, const Progress&)> addStyle{};
+    BlendStyle style{}; // the same, for the record
 };
 
 struct NewLayerImage {

@@ -143,10 +143,11 @@ TEST(ShippedActions, AStyledMergeIsRecordedWithItsStyle)
             LayerCombination how{.blending = LayerBlending::HDR,
                 .takesAllLayers = true,
                 .keepsSources = keepsSources,
+                .addStyle = [&](const CDIBPtr& merged,
+                                const Progress&) { return PlayOnPixels(*script, merged, ScriptRun::For(*script, false)).value(); },
                 .style = {script->GetName(), {}}};
             how.blend = [&](const std::vector<CDIBPtr>& images, const Progress& progress) {
-                const auto merged = MultiImageProcessing::BlendImages(images, BlendMethod::HDR, progress);
-                return PlayOnPixels(*script, merged.value(), ScriptRun::For(*script, false)).value();
+                return MultiImageProcessing::BlendImages(images, BlendMethod::HDR, progress).value();
             };
             for (const ActionStepPtr& step : script->GetSteps())
                 how.style.actions.push_back(step->GetAction());
@@ -165,4 +166,23 @@ TEST(ShippedActions, AStyledMergeIsRecordedWithItsStyle)
             EXPECT_EQ(result.outcome, RunResult::Done) << result.reason.toStdString();
             EXPECT_EQ(IP_PixelsEqual(FlattenDocument(played.document), test.Flattened()), isRecordable);
         }
+}
+
+TEST(ShippedActions, AMergeWhoseStyleFailedIsRecordedWithoutIt)
+{
+    TestSession test;
+    test.Open();
+    test.session.Layers().DuplicateLayer(0);
+    CActionRecorder recorder(test.session);
+    recorder.Start();
+    ASSERT_TRUE(test.session.Layers().CombineLayers(
+        {.blend = [](const std::vector<CDIBPtr>& images, const Progress&) { return images[0]; },
+            .blending = LayerBlending::HDR,
+            .takesAllLayers = true,
+            .addStyle = [](const CDIBPtr&, const Progress&) { return CDIBPtr(); },
+            .style = {u"Negative"_s, {MakeNegative()->GetSteps()[0]->GetAction()}}}));
+    test.Wait();
+    EXPECT_EQ(test.session.Document()->GetLayerCount(), 3);
+    EXPECT_EQ(recorder.GetSteps().size(), 1U);
+    EXPECT_TRUE(recorder.GetMissing().isEmpty());
 }
