@@ -12,6 +12,13 @@ namespace ORVCore {
 using CRectRelative = CDBFaceBox; // in parts of the picture; y counts from its bottom to the lower edge of the box
 }
 
+// A face that a person named stays when it can't be found in its picture any more, say after a crop. It is in no place
+// then: its boxes are empty.
+inline bool IsInPicture(const CDBFaceRec& face)
+{
+    return face.display.width > 0;
+}
+
 // Asked now and then by long work: true stops it. Empty: nobody wants to.
 using Cancelled = std::function<bool()>;
 inline bool IsCancelled(const Cancelled& cancelled)

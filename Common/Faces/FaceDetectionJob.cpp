@@ -24,28 +24,32 @@ CDBDetectedFaceRec CFaceDataManager::CPage::MakeRecord(const ORVCore::CRectRelat
     return face;
 }
 
-CDBNewFaceRec CFaceDataManager::CPage::MakeMoved(
-    const CDBFaceRec& old, const ORVCore::CRectRelative& found, const ORVCore::CRectRelative& shown) const
+CDBNewFaceRec CFaceDataManager::CPage::MakeMoved(const CDBFaceRec& old, const Place& now) const
 {
     CDBNewFaceRec face;
     static_cast<CDBFaceRec&>(face) = old;
-    face.alignment = old.ISMANUAL ? old.alignment : found;
-    face.display = shown;
-    PutThumbnail(old.ISMANUAL ? CropManualFaceThumbnail(pixels, shown) : CropDetectedFaceThumbnail(pixels, found),
+    face.alignment = old.ISMANUAL ? old.alignment : now.found;
+    face.display = now.shown;
+    PutThumbnail(
+        old.ISMANUAL ? CropManualFaceThumbnail(pixels, now.shown) : CropDetectedFaceThumbnail(pixels, now.found),
         face.thumbnail);
     return face;
 }
 
-std::optional<int> CFaceDataManager::CPage::FindTurned(const CDBFaceRec& face, const CFaceCatalog& catalog) const
+auto CFaceDataManager::CPage::Find(const CDBFaceRec& face, const CFaceCatalog& catalog) const -> std::optional<Place>
 {
     const orv::CDIBPtr before = catalog.GetFaceThumbnail(face.FACE_ID);
     if (!before)
-        return 0;
+        return Place{face.alignment, face.display};
     const ORVCore::CRectRelative shown = face.ISMANUAL ? face.display : AddHairAndNeck(face.alignment);
-    for (int quarters = 0; quarters < 4; ++quarters)
+    for (int quarters = 0; quarters < 4 && IsInPicture(face); ++quarters)
         if (const auto now = CropFaceImage(pixels, TurnBox(shown, quarters)); now && LookAlike(before, now, quarters))
-            return quarters;
-    return {};
+            return Place{TurnBox(face.alignment, quarters), TurnBox(face.display, quarters)};
+    const auto part = FindPart(pixels, before);
+    if (!part)
+        return {};
+    const ORVCore::CRectRelative found = RemoveHairAndNeck(*part);
+    return Place{found, face.ISMANUAL ? *part : MakeDisplayBox(found)};
 }
 
 bool CFaceDataManager::AskForNewSearch(const DirEntryRefCountPtr& entry)
@@ -146,8 +150,10 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
             (face.ISMANUAL ? drawn : known).push_back(face);
 
     // By a person, whose word counts more than what is found, also when nothing is found there any more.
-    const auto wasNamed = [catalog = GetCatalog()](const CDBFaceRec& face) {
+    const auto wasNamed = [this, catalog = GetCatalog()](const CDBFaceRec& face) {
         CDBRecognizedPersonRec link;
+        if (face.ISMANUAL)
+            return !m_people.GetPersonNameOfFace(0, face.FACE_ID).isEmpty();
         return catalog->Do(Request::GetRecognizedPersonRec, face.DESC_ID, link)
             && link.ISAUTO == FaceAssignment::ByUser;
     };
@@ -176,7 +182,7 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
             if (recognize)
                 ReviseSuggestion(same->DESC_ID, findings, cancelled);
             if (again.emplace_back(same->alignment, face.box).IsElsewhere())
-                findings.moved.push_back(page.MakeMoved(*same, face.box, MakeDisplayBox(face.box)));
+                findings.moved.push_back(page.MakeMoved(*same, {face.box, MakeDisplayBox(face.box)}));
             known.erase(same);
             return true;
         });
@@ -201,7 +207,6 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
 
     if (!page.isWhole)
         return PageResult::Done; // the others may be in the part that can't be read
-    const auto shift = FaceShift::Judge(again);
     std::erase_if(known, [&](const CDBFaceRec& gone) {
         const bool goes = !wasNamed(gone);
         if (goes)
@@ -209,20 +214,26 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
         return goes;
     });
     known.insert(known.end(), drawn.begin(), drawn.end());
-    if (again.empty()) // nobody is left to tell where everything went, but their pictures do
-        for (const CDBFaceRec& face : known) {
-            const std::optional<int> quarters = page.FindTurned(face, *GetCatalog());
-            if (!quarters && !face.ISMANUAL)
-                findings.stale.push_back(face.FACE_ID); // it was cut off
-            else if (quarters.value_or(0) != 0)
-                findings.moved.push_back(
-                    page.MakeMoved(face, TurnBox(face.alignment, *quarters), TurnBox(face.display, *quarters)));
-        }
-    for (const CDBFaceRec& face : shift ? known : std::vector<CDBFaceRec>())
-        if (const auto box = shift->Move(face.display))
-            findings.moved.push_back(page.MakeMoved(face, shift->Move(face.alignment).value_or(*box), *box));
-        else
+
+    // Where the others are that nobody finds: those that were found again tell where everything went, else their own
+    // pictures do.
+    const bool isAsBefore = !again.empty() && std::ranges::none_of(again, &FaceShift::Found::IsElsewhere);
+    const auto shift = FaceShift::Judge(again);
+    for (const CDBFaceRec& face : known) {
+        if (isAsBefore && IsInPicture(face))
+            continue;
+        std::optional<CPage::Place> now;
+        if (!shift || !IsInPicture(face))
+            now = page.Find(face, *GetCatalog());
+        else if (const auto shown = shift->Move(face.display))
+            now = {shift->Move(face.alignment).value_or(*shown), *shown};
+        if (now && !FaceRectsNearlyEqual(now->shown, face.display, 1e-6))
+            findings.moved.push_back(page.MakeMoved(face, *now));
+        else if (!now && !wasNamed(face))
             findings.stale.push_back(face.FACE_ID);
+        else if (!now && IsInPicture(face))
+            findings.lost.push_back(face);
+    }
     return PageResult::Done;
 }
 
@@ -299,9 +310,17 @@ bool CFaceDataManager::SaveDetectedFaces(const DirEntryRefCountPtr& entry, FileT
     for (CDBNewFaceRec& face : findings.moved)
         if (!catalog.Do(Request::UpdateFaceBoxes, face))
             qWarning("a face stays where it was before its picture was cropped");
+    for (const CDBFaceRec& face : findings.lost) { // with its picture: it shows who is meant, and finds the place again
+        CDBNewFaceRec lost;
+        static_cast<CDBFaceRec&>(lost) = face;
+        lost.alignment = lost.display = {};
+        if (!catalog.Do(Request::GetFaceThumbnail, face.FACE_ID, lost.thumbnail)
+            || !catalog.Do(Request::UpdateFaceBoxes, lost))
+            qWarning("a face stays where it was before it was cut off");
+    }
     std::vector<FaceID> deleted;
     DeleteFaces(findings.stale, deleted, changed);
-    if (findings.namesChanged || !deleted.empty() || !findings.moved.empty())
+    if (findings.namesChanged || !deleted.empty() || !findings.moved.empty() || !findings.lost.empty())
         SetFacesPending(entry);
     const bool isNoted = SetSearched(entry, stamp);
     if (!changed.empty())
@@ -336,6 +355,7 @@ auto CFaceDataManager::GenerateFaceThumbnails(const DirEntryRefCountPtr& listed,
     std::vector<DBH_FaceIDFaceThumb> thumbnails;
     orv::CDIBPtr pixels;
     int decoded = -1;
+    std::erase_if(faces, [](const CDBFaceRec& face) { return !IsInPicture(face); });
     for (const CDBFaceRec& face : faces) {
         if (face.PAGE_NUM < 0 || face.PAGE_NUM >= pages)
             return JobResult::NothingDone;

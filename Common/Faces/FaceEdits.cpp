@@ -52,6 +52,7 @@ bool CFaceDataManager::TurnFaces(const DirEntryRefCountPtr& entry, int degrees)
     if (!GetCatalog() || !GetCatalog()->Read(Request::GetAssetFaceList, faces, assetID))
         return false;
     bool succeeded = true;
+    std::erase_if(faces, [](const CDBFaceRec& face) { return !IsInPicture(face); });
     for (const CDBFaceRec& face : faces) {
         CDBNewFaceRec turned;
         static_cast<CDBFaceRec&>(turned) = face;

@@ -4,6 +4,7 @@
 #include "Common/Faces/FaceData.h"
 
 #include <memory>
+#include <optional>
 
 namespace orv {
 class Image;
@@ -22,12 +23,16 @@ class Image;
 [[nodiscard]] orv::CDIBPtr CropManualFaceThumbnail(const orv::CDIBPtr& page, const ORVCore::CRectRelative& box);
 [[nodiscard]] orv::CDIBPtr CropDetectedFaceThumbnail(const orv::CDIBPtr& page, const ORVCore::CRectRelative& box);
 [[nodiscard]] ORVCore::CRectRelative AddHairAndNeck(const ORVCore::CRectRelative& found);
+[[nodiscard]] ORVCore::CRectRelative RemoveHairAndNeck(const ORVCore::CRectRelative& larger);
 [[nodiscard]] ORVCore::CRectRelative MakeDisplayBox(const ORVCore::CRectRelative& found); // a little narrower
 
 // Where it is after its picture was turned clockwise
 [[nodiscard]] ORVCore::CRectRelative TurnBox(ORVCore::CRectRelative box, int quarters);
 // The same part of a picture, if brighter, softer or without colours; and turned clockwise since.
 [[nodiscard]] bool LookAlike(const orv::CDIBPtr& before, const orv::CDIBPtr& now, int quarters = 0);
+// Where a part of a picture is now that was cropped, scaled or mirrored since, or changed as above. Nothing: it can't be
+// found. Takes some tenths of a second.
+[[nodiscard]] std::optional<ORVCore::CRectRelative> FindPart(const orv::CDIBPtr& page, const orv::CDIBPtr& part);
 
 // One lies in the other for the greater part.
 [[nodiscard]] bool FaceRectsOverlap(const ORVCore::CRectRelative& one, const ORVCore::CRectRelative& other);

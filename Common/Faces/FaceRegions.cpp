@@ -205,8 +205,8 @@ bool CFaceDataManager::SaveRegions(const DirEntryRefCountPtr& entry, FileTime st
         face.ASSET_ID = assetID;
     const std::vector<CDBDetectedFaceRec> detected = findings.faces;
     const size_t newManual = findings.manual.size();
-    if (kind == CRegions::Kind::Foreign) // others only mark some: the rest stays
-        for (const CDBFaceRec& face : stored) {
+    for (const CDBFaceRec& face : stored)
+        if (kind == CRegions::Kind::Foreign || !IsInPicture(face)) { // others only mark some: the rest stays
             const auto isSame = [&](const CDBFaceRec& one) {
                 return one.PAGE_NUM == face.PAGE_NUM && FaceRectsOverlap(one.display, face.display);
             };
@@ -313,6 +313,7 @@ std::optional<CRegions> MakeFaceRegions(const DirEntryRefCountPtr& entry, CPerso
     CRegions regions;
     regions.appliedWidth = size.width();
     regions.appliedHeight = size.height();
+    std::erase_if(faces, [](const CDBFaceRec& face) { return !IsInPicture(face); });
     for (const CDBFaceRec& face : faces) {
         FaceRegion& region = regions.regions.emplace_back();
         region.page = face.PAGE_NUM;

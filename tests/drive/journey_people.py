@@ -71,6 +71,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     program.keys("ctrl+Return")
     fact(program, "{} face{}", [2])
+    program.wait_idle()  # those who look like her are still being suggested
     left = fact(program, "{} suggestion{}", range(1, 20))
     program.click_row("Anna?")
     program.wait_idle()

@@ -48,7 +48,8 @@ auto Await(Work work, const Cancelled& cancelled) -> std::optional<std::invoke_r
     const auto errand
         = std::make_shared<std::packaged_task<std::invoke_result_t<Work>()>>([work = std::move(work)]() mutable {
               const auto end = qScopeGuard([] { --s_runningErrands; });
-              return work();
+              Work own = std::move(work); // whose networks go before that
+              return own();
           });
     auto answer = errand->get_future();
     const orv::ThreadId thread = orv::ThreadLib::Create([errand] { (*errand)(); }, u"Face networks"_s);

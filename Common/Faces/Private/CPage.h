@@ -20,10 +20,12 @@ public:
 
     // The record of a face that was found here; its thumbnail is made.
     [[nodiscard]] CDBDetectedFaceRec MakeRecord(const ORVCore::CRectRelative& found) const;
-    // By how many quarters the picture was turned clockwise since the face was stored, as its thumbnail tells. Nothing:
-    // it is in none of these places any more.
-    [[nodiscard]] std::optional<int> FindTurned(const CDBFaceRec& face, const CFaceCatalog& catalog) const;
+    struct Place {
+        ORVCore::CRectRelative found, shown;
+    };
+    // Where a stored face is now, as its thumbnail tells: the picture may have been turned, mirrored or cropped since.
+    // Nothing: it can't be found.
+    [[nodiscard]] std::optional<Place> Find(const CDBFaceRec& face, const CFaceCatalog& catalog) const;
     // The same face, now elsewhere.
-    [[nodiscard]] CDBNewFaceRec MakeMoved(
-        const CDBFaceRec& old, const ORVCore::CRectRelative& found, const ORVCore::CRectRelative& shown) const;
+    [[nodiscard]] CDBNewFaceRec MakeMoved(const CDBFaceRec& old, const Place& now) const;
 };

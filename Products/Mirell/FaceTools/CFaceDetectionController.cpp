@@ -141,7 +141,8 @@ auto CFaceDetectionController::Read(Picture& picture, CCatalogPeople& people) ->
             .place = ToPlace(face.record.display),
             .name = face.name,
             .isSuggested = face.state == FaceAssignment::Suggested});
-    std::ranges::stable_sort(contents.faces, {}, [](const ShownFace& face) { return face.place.center().x(); });
+    std::ranges::stable_sort(contents.faces, {},
+        [](const ShownFace& face) { return std::pair(!face.IsInPicture(), face.place.center().x()); });
     if (!contents.faces.empty())
         return contents;
     if (entry->IsExcluded() || entry->IsOnUnmountedVolume() || !stored)

@@ -22,6 +22,8 @@ struct ShownFace {
     QRectF place; // in parts of the picture, from its top left corner
     QString name;
     bool isSuggested = false; // the name waits for an answer
+
+    [[nodiscard]] bool IsInPicture() const { return !place.isEmpty(); } // else it was cut off; these come last
     bool operator==(const ShownFace&) const = default;
 };
 

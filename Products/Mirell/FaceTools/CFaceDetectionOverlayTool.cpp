@@ -88,8 +88,9 @@ std::vector<CFaceOverlayItem> CFaceDetectionOverlayTool::GetItems() const
 {
     std::vector<CFaceOverlayItem> items;
     for (const ShownFace& face : m_controller.GetFaces())
-        items.emplace_back(
-            face, ToView(m_drag && m_drag->id == face.id ? m_drag->now : face.place), m_isEditable, rect());
+        if (face.IsInPicture())
+            items.emplace_back(
+                face, ToView(m_drag && m_drag->id == face.id ? m_drag->now : face.place), m_isEditable, rect());
     std::ranges::stable_sort(items, {}, [this](const CFaceOverlayItem& item) {
         return item.Id() == m_controller.GetHighlighted() ? 2 : item.IsSuggested() ? 1 : 0;
     });
@@ -269,7 +270,8 @@ void CFaceDetectionOverlayTool::FinishName(EndKey key)
     const auto& faces = m_controller.GetFaces();
     if (key == EndKey::Tab && !faces.empty()) {
         const auto next = std::ranges::find(faces, m_edited, &ShownFace::id);
-        return EditName(next == faces.end() || next + 1 == faces.end() ? faces.front().id : (next + 1)->id);
+        const bool isLast = next == faces.end() || next + 1 == faces.end() || !(next + 1)->IsInPicture();
+        return EditName(isLast ? faces.front().id : (next + 1)->id);
     }
     if (hadFocus)
         m_view.setFocus();

@@ -59,6 +59,10 @@ void CFaceRow::Show(const ShownFace& face)
     const QString tip = m_isSuggested ? Str(225005, "No, this is somebody else") : Str(225006, "Remove this face");
     m_remove->setToolTip(tip);
     m_remove->setAccessibleName(tip);
+    m_isInPicture = face.IsInPicture();
+    setToolTip(m_isInPicture
+            ? QString()
+            : Str(225044, "This face can't be found in the picture any more. Its name stays until you remove it."));
     m_picture = m_controller.GetFacePicture(m_id);
     if (!m_picture.isNull()) {
         const int side = qRound(PictureSize * devicePixelRatioF());
@@ -132,7 +136,7 @@ void CFaceRow::paintEvent(QPaintEvent* /*event*/)
         Look::Box(painter, rect(), Look::Hover());
     const QRect place(Margin, Margin, PictureSize, PictureSize);
     if (m_picture.isNull())
-        ThemeIcon(u"person"_s).paint(&painter, place.adjusted(14, 14, -14, -14));
+        ThemeIcon(m_isInPicture ? u"person"_s : u"crop"_s).paint(&painter, place.adjusted(14, 14, -14, -14));
     else
         painter.drawImage(place, m_picture);
 }

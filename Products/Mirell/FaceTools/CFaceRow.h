@@ -35,5 +35,5 @@ private:
     CMirellAlphanumericEdit* m_name;
     QToolButton *m_confirm, *m_remove;
     QString m_shown; // the name as it was before anything was typed
-    bool m_isSuggested = false;
+    bool m_isSuggested = false, m_isInPicture = true;
 };

@@ -215,15 +215,58 @@ TEST_F(PicturesOfPeople, KeepTheirNamesWhenTheyAreCropped)
     Save(photo.copy(left, 0, photo.width() - left, photo.height()), "a.jpg");
     people->OnPixelsChanged(CDirRefTable({Entry("a.jpg")}));
     WaitForFaces();
-    EXPECT_EQ(NamesIn("a.jpg"), (std::set<std::string>{"Bert", "Carl"})) << "Anna isn't there any more";
+    const auto placeBefore = [&](const CDBFaceRec& face) {
+        return face.FACE_ID == drawn ? 0.9 : std::ranges::find(faces, face.FACE_ID, &CDBFaceRec::FACE_ID)->display.x;
+    };
+    EXPECT_EQ(NamesIn("a.jpg"), (std::set<std::string>{"Anna", "Bert", "Carl"})) << "also who isn't there any more";
     for (const CDBFaceRec& face : FacesOf("a.jpg")) {
-        const auto before = std::ranges::find(faces, face.FACE_ID, &CDBFaceRec::FACE_ID);
-        const double x = face.FACE_ID == drawn ? 0.9 : before->display.x;
-        EXPECT_NEAR(face.display.x, (x - cut) / (1 - cut), 0.02);
+        EXPECT_EQ(IsInPicture(face), face.FACE_ID != faces[0].FACE_ID);
+        if (IsInPicture(face))
+            EXPECT_NEAR(face.display.x, (placeBefore(face) - cut) / (1 - cut), 0.02);
+    }
+
+    Save(photo, "a.jpg"); // the original is restored
+    people->OnPixelsChanged(CDirRefTable({Entry("a.jpg")}));
+    WaitForFaces();
+    EXPECT_EQ(NamesIn("a.jpg"), (std::set<std::string>{"Anna", "Bert", "Carl"}));
+    EXPECT_EQ(FacesOf("a.jpg").size(), faces.size() + 1);
+    for (const CDBFaceRec& face : FacesOf("a.jpg"))
+        EXPECT_NEAR(face.display.x, placeBefore(face), 0.02);
+}
+
+TEST_F(PicturesOfPeople, KeepANameThatWasDrawnWhereNobodyIsFound)
+{
+    QImage photo(u"/usr/share/forensics-samples/original-files/pic1/IMG_20200827_231612.jpg"_s);
+    ASSERT_FALSE(photo.isNull());
+    photo = photo.scaledToWidth(1500, Qt::SmoothTransformation);
+    Save(photo, "a.jpg");
+    Start();
+    Scan();
+    WaitForFaces();
+    const FaceID drawn = people->Faces().AddManualFace(Entry("a.jpg"), {0.2, 0.3, 0.1, 0.2}, 0, {});
+    ASSERT_EQ(
+        people->Faces().GenerateFaceThumbnails(Entry("a.jpg"), {}), CFaceDataManager::JobResult::Done);
+    CPersonDataManager& persons = people->Persons();
+    ASSERT_TRUE(persons.AssignPersonToFace(0, drawn, persons.FindOrAddPerson(u"Anna"_s)));
+
+    const int w = photo.width(), h = photo.height();
+    const struct {
+        QRect rest;
+        double x, width; // 0: not in it
+    } cases[] = {{{0, 0, w, h}, 0.2, 0.1}, {{w / 10, h / 10, w / 2, h * 8 / 10}, 0.2, 0.2}, {{w / 2, 0, w / 2, h}, 0, 0},
+        {{0, 0, w, h}, 0.2, 0.1}};
+    for (const auto& [rest, x, width] : cases) {
+        Save(photo.copy(rest), "a.jpg");
+        people->OnPixelsChanged(CDirRefTable({Entry("a.jpg")}));
+        WaitForFaces();
+        ASSERT_EQ(FacesOf("a.jpg").size(), 1U);
+        EXPECT_NEAR(FacesOf("a.jpg")[0].display.x, x, 0.02);
+        EXPECT_NEAR(FacesOf("a.jpg")[0].display.width, width, 0.02);
+        EXPECT_EQ(NamesIn("a.jpg"), std::set<std::string>{"Anna"});
     }
 }
 
-TEST_F(PicturesOfPeople, KeepTheOnlyNameWhenTheyAreTurnedButNotWhenItIsCutOff)
+TEST_F(PicturesOfPeople, KeepTheOnlyNameWhenTheyAreTurnedAndWhenItIsCutOff)
 {
     const QImage photo(SamplePath(1));
     CFaceModels models([] {});
@@ -260,7 +303,8 @@ TEST_F(PicturesOfPeople, KeepTheOnlyNameWhenTheyAreTurnedButNotWhenItIsCutOff)
     ClosePeople(); // before anything was searched
     Start();
     WaitForFaces();
-    EXPECT_TRUE(FacesOf("a.jpg").empty());
+    EXPECT_FALSE(IsInPicture(FacesOf("a.jpg").at(0)));
+    EXPECT_EQ(NamesIn("a.jpg"), std::set<std::string>{"Anna"}) << "a person said so";
 }
 
 TEST_F(PicturesOfPeople, AreSearchedAsFarAsADamagedFileCanBeRead)
