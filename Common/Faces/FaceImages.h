@@ -30,8 +30,8 @@ class Image;
 [[nodiscard]] ORVCore::CRectRelative TurnBox(ORVCore::CRectRelative box, int quarters);
 // The same part of a picture, if brighter, softer or without colours; and turned clockwise since.
 [[nodiscard]] bool LookAlike(const orv::CDIBPtr& before, const orv::CDIBPtr& now, int quarters = 0);
-// Where a part of a picture is now that was cropped, scaled or mirrored since, or changed as above. Nothing: it can't be
-// found. Takes some tenths of a second.
+// Where a part of a picture is now that was cropped, scaled or mirrored since, or changed as above. Nothing: it can't
+// be found. Takes some tenths of a second.
 [[nodiscard]] std::optional<ORVCore::CRectRelative> FindPart(const orv::CDIBPtr& page, const orv::CDIBPtr& part);
 
 // One lies in the other for the greater part.

@@ -88,7 +88,7 @@ with Desktop(sys.argv[1]) as desktop:
     assert names(many) != {path.name for path in (many / "[Originals]").iterdir()}
 
     program = desktop.start("MirellDesk", many)
-    program.wait_notice("They have their new names now")
+    program.wait_notice("have their new names now")
     for number in range(1, COUNT + 1):
         was, now = f"{number:04}.jpg", f"{COUNT + 1 - number:04}.jpg"
         assert (many / now).read_bytes().endswith(was.encode()), now

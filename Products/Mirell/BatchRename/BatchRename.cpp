@@ -16,6 +16,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/Commands.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
@@ -78,23 +79,36 @@ private:
     IManageHost& m_host;
 };
 
-// Finishes what the last run of the program couldn't, before anybody looks at these files.
-class CUnfinishedRenaming {
+// Finishes what the last run of the program couldn't, before anybody looks at these files, and what stopped because a
+// drive was taken away as soon as it is back.
+class CUnfinishedRenaming final : private CNewsListener {
 public:
     explicit CUnfinishedRenaming(IApplication& application)
+        : m_application(application)
     {
-        m_threads.Start(u"Unfinished renaming"_s, [&application, port = application.Port()](auto&) {
+        Resume();
+    }
+
+private:
+    void OnVolumeChanged(const orv::Volume& /*volume*/, bool isThere) override
+    {
+        if (isThere)
+            Resume();
+    }
+
+    void Resume()
+    {
+        m_threads.Start(u"Unfinished renaming"_s, [&application = m_application, port = m_application.Port()](auto&) {
             CRenameRun run(application.GetDataManager());
             if (const auto resumed = run.Resume())
                 port.Post([&application, resumed = *resumed] { Tell(application, resumed); });
         });
     }
 
-private:
     static void Tell(IApplication& application, const CRenameRun::Resumed& resumed)
     {
-        const QString text = resumed.wasTakenBack ? Str(264070, "The program ended while it took back a renaming. The")
-                                                  : Str(264071, "The program ended while it renamed files. They have");
+        const QString text = resumed.wasTakenBack ? Str(264070, "A renaming that was interrupted is taken back.")
+                                                  : Str(264071, "A renaming that was interrupted is finished.");
         CModeFrameWnd* frame = nullptr;
         application.GetModeRegistry().ForEachBrowser([&](IBrowser& browser) {
             if (QWidget* const window = browser.GetFrameWnd(); !frame && window->isVisible())
@@ -110,10 +124,11 @@ private:
         for (const QString& path : resumed.leftOut)
             names << orv::ToDisplayName(path);
         MirellMessageBox(frame,
-            Str(264072, "The program ended while it renamed files. These")
+            Str(264072, "A renaming that was interrupted is over, but")
                 .arg(names.first(std::min<qsizetype>(names.size(), 10)).join(u'\n')));
     }
 
+    IApplication& m_application;
     orv::CThreadStore m_threads;
 };
 

@@ -244,8 +244,7 @@ TEST_F(PicturesOfPeople, KeepANameThatWasDrawnWhereNobodyIsFound)
     Scan();
     WaitForFaces();
     const FaceID drawn = people->Faces().AddManualFace(Entry("a.jpg"), {0.2, 0.3, 0.1, 0.2}, 0, {});
-    ASSERT_EQ(
-        people->Faces().GenerateFaceThumbnails(Entry("a.jpg"), {}), CFaceDataManager::JobResult::Done);
+    ASSERT_EQ(people->Faces().GenerateFaceThumbnails(Entry("a.jpg"), {}), CFaceDataManager::JobResult::Done);
     CPersonDataManager& persons = people->Persons();
     ASSERT_TRUE(persons.AssignPersonToFace(0, drawn, persons.FindOrAddPerson(u"Anna"_s)));
 
@@ -253,8 +252,8 @@ TEST_F(PicturesOfPeople, KeepANameThatWasDrawnWhereNobodyIsFound)
     const struct {
         QRect rest;
         double x, width; // 0: not in it
-    } cases[] = {{{0, 0, w, h}, 0.2, 0.1}, {{w / 10, h / 10, w / 2, h * 8 / 10}, 0.2, 0.2}, {{w / 2, 0, w / 2, h}, 0, 0},
-        {{0, 0, w, h}, 0.2, 0.1}};
+    } cases[] = {{{0, 0, w, h}, 0.2, 0.1}, {{w / 10, h / 10, w / 2, h * 8 / 10}, 0.2, 0.2},
+        {{w / 2, 0, w / 2, h}, 0, 0}, {{0, 0, w, h}, 0.2, 0.1}};
     for (const auto& [rest, x, width] : cases) {
         Save(photo.copy(rest), "a.jpg");
         people->OnPixelsChanged(CDirRefTable({Entry("a.jpg")}));

@@ -143,8 +143,10 @@ TEST(ShippedActions, AStyledMergeIsRecordedWithItsStyle)
             LayerCombination how{.blending = LayerBlending::HDR,
                 .takesAllLayers = true,
                 .keepsSources = keepsSources,
-                .addStyle = [&](const CDIBPtr& merged,
-                                const Progress&) { return PlayOnPixels(*script, merged, ScriptRun::For(*script, false)).value(); },
+                .addStyle =
+                    [&](const CDIBPtr& merged, const Progress&) {
+                        return PlayOnPixels(*script, merged, ScriptRun::For(*script, false)).value();
+                    },
                 .style = {script->GetName(), {}}};
             how.blend = [&](const std::vector<CDIBPtr>& images, const Progress& progress) {
                 return MultiImageProcessing::BlendImages(images, BlendMethod::HDR, progress).value();

@@ -1,8 +1,8 @@
 // CRenameRun: carries out a RenamePlan, all of it or nothing.
 //
 // The plan lies in the catalog's folder until it is done. So a program that is killed finishes it at its next start, or
-// goes on taking it back when a person had cancelled it. When a drive was taken away, that is the next start with the
-// drive. Records and windows follow each file.
+// goes on taking it back when a person had cancelled it. When a drive was taken away, that is when the drive is back.
+// Records and windows follow each file.
 #pragma once
 
 #include "Common/Base/Result.h"

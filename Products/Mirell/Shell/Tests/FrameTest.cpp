@@ -147,7 +147,8 @@ TEST(Frame, AKeyRightAfterAClickReachesTheCommandThatTheClickAllows)
     SampleFrame frame;
     bool isSelected = false;
     int done = 0;
-    frame.On(Cmd::Copy, [&] { ++done; }, [&](CmdUI& ui) { ui.enabled = isSelected; });
+    frame.On(
+        Cmd::Copy, [&] { ++done; }, [&](CmdUI& ui) { ui.enabled = isSelected; });
     frame.Actions().SetShortcuts(Cmd::Copy, {QKeySequence(QStringLiteral("Ctrl+4"))});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
     QTest::qWait(100); // for the updates that a new window causes
