@@ -136,6 +136,12 @@ class Page:
         assert "exceptionDetails" not in answer, answer["exceptionDetails"]
         return answer["result"].get("value")
 
+    def load_pictures(self):
+        """Also those that nobody has scrolled to."""
+        self.run("""for (const image of document.images) Object.assign(image, { loading: 'eager', decoding: 'sync' });
+                    Promise.all([...document.images].map(image => image.decode().catch(() => {})))
+                      .then(() => new Promise(painted => requestAnimationFrame(() => requestAnimationFrame(painted))))""")
+
     def wait_for(self, script, seconds=20):
         end = time.monotonic() + seconds
         while time.monotonic() < end:

@@ -6,3 +6,4 @@
 // clang-format off
 ORV_COMMAND(2535, CreatePdf, "Make PDF documents or a PDF show of the selected pictures\n&PDF…", .icon = "file-earmark-pdf")
 ORV_COMMAND(2536, CreatePresentation, "Put the selected pictures on the slides of a presentation\nP&resentation…", .icon = "file-earmark-slides")
+ORV_COMMAND(2069, CreateAlbum, "Make pages for the web of the selected pictures\n&Web album…", .icon = "window-stack")

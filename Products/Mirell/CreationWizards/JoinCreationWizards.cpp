@@ -1,4 +1,5 @@
 // The wizards that make something of pictures, one line each.
+#include "Products/Mirell/CreationWizards/AlbumGenerator/CAlbumCommand.h"
 #include "Products/Mirell/CreationWizards/Commands.h"
 #include "Products/Mirell/CreationWizards/Pdf/PDFWizard.h"
 #include "Products/Mirell/CreationWizards/Presentation/CPPTWizard.h"
@@ -18,6 +19,7 @@ struct CCreationCommand : IManageFeature {
 
 void JoinCreationWizards()
 {
+    AddManageFeature<CAlbumCommand>();
     AddManageFeature<CCreationCommand<Cmd::CreatePdf, PDFWizard>>();
     AddManageFeature<CCreationCommand<Cmd::CreatePresentation, CPPTWizard>>();
 }

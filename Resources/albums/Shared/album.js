@@ -21,7 +21,7 @@
   const onSwipe = (element, turn) => {
     let from = null;
     element.addEventListener('touchstart', event => {
-      const isFree = event.touches.length === 1 && (!window.visualViewport || visualViewport.scale < 1.05);
+      const isFree = event.touches.length === 1 && !event.target.closest('.strip') && (!window.visualViewport || visualViewport.scale < 1.05);
       from = isFree ? event.touches[0] : null;
     }, { passive: true });
     element.addEventListener('touchend', event => {
@@ -34,7 +34,7 @@
 
   const photo = document.querySelector('figure .photo');
   if (photo) {
-    onSwipe(photo.closest('figure'), go);
+    onSwipe(document.body, go);
     if (link('next')) {
       photo.classList.add('leads-on');
       photo.addEventListener('click', () => go('next'));

@@ -178,7 +178,7 @@
 </xsl:template>
 
 <xsl:template name="thumbnail">
-  <img src="{$prefix}{ThumbnailPath}" width="{ThumbnailWidth}" height="{ThumbnailHeight}" alt="{Title}" loading="lazy" decoding="async"/>
+  <img src="{$prefix}{ThumbnailPath}" width="{ThumbnailWidth}" height="{ThumbnailHeight}" alt="{Title}" loading="lazy"/>
 </xsl:template>
 
 <!-- As large as the window allows, and never larger than its file. The figure around it has its size, in two variables. -->

@@ -16,11 +16,11 @@
           <figure id="p{CurrentImagePageNumber}">
             <xsl:if test="position() = 1"><xsl:attribute name="data-picture"><xsl:value-of select="CurrentImagePageNumber"/></xsl:attribute></xsl:if>
             <a href="{$prefix}{ImagePagePath}" style="--w:{ImageWidth};--h:{ImageHeight}">
-              <img src="{$prefix}{ImagePath}" width="{ImageWidth}" height="{ImageHeight}" alt="{Title}" decoding="async">
+              <img src="{$prefix}{ImagePath}" width="{ImageWidth}" height="{ImageHeight}" alt="{Title}">
                 <xsl:if test="position() &gt; 1"><xsl:attribute name="loading">lazy</xsl:attribute></xsl:if>
               </img>
             </a>
-            <xsl:if test="ThumbnailTags/*">
+            <xsl:if test="ThumbnailTags/*[not(self::Rating)] or ThumbnailTags/Rating/Iterator">
               <figcaption><xsl:call-template name="tags"><xsl:with-param name="tags" select="ThumbnailTags"/></xsl:call-template></figcaption>
             </xsl:if>
           </figure>

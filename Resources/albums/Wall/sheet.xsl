@@ -17,7 +17,7 @@
             <li id="p{CurrentImagePageNumber}" style="--r:{ThumbnailWidth div ThumbnailHeight}">
               <a href="{$prefix}{ImagePagePath}">
                 <xsl:call-template name="thumbnail"/>
-                <xsl:if test="ThumbnailTags/*"><span class="label"><xsl:call-template name="label"/></span></xsl:if>
+                <xsl:if test="ThumbnailTags/*[not(self::Rating)] or ThumbnailTags/Rating/Iterator"><span class="label"><xsl:call-template name="label"/></span></xsl:if>
               </a>
             </li>
           </xsl:for-each>

@@ -1,0 +1,120 @@
+// bench-output FIGURE FOLDER: what leaves the program, made of the JPEG files of a folder, beside a tool that makes
+// something similar. The better of three runs; memory with all helpers. Without FIGURE: all of them.
+// bench-output --keep TARGET STYLE FOLDER: only an album, in the style of this folder's name, to be looked at.
+#include "bench/BatchBench.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Machine.h"
+#include "Common/Utils/PathUtils.h"
+#include "Products/Mirell/CreationWizards/AlbumGenerator/Generator/CAlbumGenerator.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QProcess>
+#include <QTemporaryDir>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Input {
+    QDir folder;
+    QStringList files;
+    CDirRefTable pictures;
+};
+
+// Makes an album; empty when it worked, else why not.
+QString MakeAlbum(const Input& input, const QString& style, const QString& target, bool forPeer)
+{
+    const QString folder = orv::GetProgramFolder() + u"/AlbumGenerator"_s;
+    const auto loaded = album::CStyle::Load(folder + u"/Styles/"_s + style);
+    if (!loaded)
+        return QString::fromStdString(loaded.error().message);
+    album::AlbumOrder order{.style = *loaded, .settings = {}, .pictures = input.pictures};
+    order.settings.SetDefaults(target, folder + u"/SampleLogo.gif"_s, *loaded);
+    if (forPeer) {
+        order.settings.squareThumbnails = order.settings.includeFullSizeImages = false;
+        order.settings.imageWidth = order.settings.imageHeight = 1600;
+        order.settings.thumbnailWidth = order.settings.thumbnailHeight = 400;
+    }
+    for (const QString& file : input.files)
+        order.names << orv::ReplaceFileExtension(file, {});
+    const album::AlbumResult made
+        = album::CAlbumGenerator(std::move(order)).Generate([](album::AlbumStep, double) { return true; });
+    return made.failure + made.pictures.join(u' ');
+}
+
+struct Figure {
+    const char* name;
+    double goal; // of the peer's time
+    std::function<void(const Input& input, const QString& target)> ours;
+    const char* peer; // for the shell, in the pictures' folder; CORES and TARGET are filled in
+};
+
+const Figure s_figures[]{
+    {"album", 0.75,
+        [](const Input& input, const QString& target) {
+            if (const QString failure = MakeAlbum(input, u"Grid"_s, target, true); !failure.isEmpty())
+                fmt::print("{}\n", failure.toStdString());
+        },
+        "ls *.jpg | xargs -P CORES -I{} sh -c 'vipsthumbnail \"{}\" -s 1600 -o TARGET/%s-large.jpg; "
+        "vipsthumbnail \"{}\" -s 400 -o TARGET/%s-small.jpg'"},
+};
+
+void Measure(const Figure& figure, const Input& input)
+{
+    double ours = 1e9, peer = 1e9, megabytes = 0;
+    const auto run = [](double& best, const std::function<void(const QString& target)>& work) {
+        const QTemporaryDir target;
+        QElapsedTimer time;
+        time.start();
+        work(target.path());
+        best = std::min(best, double(time.nsecsElapsed()) / 1e9);
+    };
+    const QString command
+        = QString::fromLatin1(figure.peer).replace(u"CORES"_s, QString::number(orv::GetProcessorCount()));
+    for (int i = 0; i < 3; ++i) { // in turn: both meet the same load
+        {
+            const CMemoryWatch watch(megabytes);
+            run(ours, [&](const QString& target) { figure.ours(input, target); });
+        }
+        run(peer, [&](const QString& target) {
+            QProcess shell;
+            shell.setWorkingDirectory(input.folder.path());
+            shell.start(u"sh"_s, {u"-c"_s, QString(command).replace(u"TARGET"_s, target)});
+            shell.waitForFinished(-1);
+        });
+    }
+    fmt::print("{:<12} {:6.2f} s {:5.0f} MB   peer {:6.2f} s   {:.2f} x (goal {})\n", figure.name, ours, megabytes,
+        peer, ours / peer, figure.goal);
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    const QStringList arguments = application.arguments();
+    Input input{QDir(QDir(arguments.last()).absolutePath()), {}, {}};
+    input.files = input.folder.entryList({u"*.jpg"_s}, QDir::Files);
+    if (arguments.size() < 2 || input.files.isEmpty()) {
+        fmt::print("bench-output [FIGURE] FOLDER: a folder with JPEG files\n");
+        return 1;
+    }
+    const QTemporaryDir home;
+    CDataManager data({home.path() + u"/catalog"_s});
+    data.ConnectCatalog();
+    for (const QString& file : input.files)
+        input.pictures.Add(data.GetEntryForPath(input.folder.filePath(file)));
+
+    if (arguments.value(1) == u"--keep") {
+        const QString failure = MakeAlbum(input, arguments.value(3), QDir(arguments.value(2)).absolutePath(), false);
+        fmt::print("{}\n", failure.toStdString());
+        return failure.isEmpty() ? 0 : 1;
+    }
+    for (const Figure& figure : s_figures)
+        if (arguments.size() == 2 || arguments[1] == QLatin1String(figure.name))
+            Measure(figure, input);
+    return 0;
+}
