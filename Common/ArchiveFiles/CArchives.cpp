@@ -161,7 +161,7 @@ Result<std::shared_ptr<CArchiveFile>> CArchives::OpenNested(const Place& place, 
                 archive = known.archive;
     }
     if (!archive) {
-        auto file = Read(place);
+        auto file = ReadMember(place);
         if (!file)
             return tl::unexpected(file.error());
         archive = Remember(path, std::make_shared<CArchiveFile>(std::move(*file), IsSecret(path)), {}, place.archive);
@@ -226,7 +226,7 @@ Result<std::vector<IContainedFiles::Child>> CArchives::List(const QString& path)
     return children;
 }
 
-Result<std::unique_ptr<QFile>> CArchives::Read(const Place& place)
+Result<std::unique_ptr<QFile>> CArchives::ReadMember(const Place& place)
 {
     return place.archive->Read(place.node, GetPassword(place.path));
 }
@@ -236,7 +236,7 @@ Result<std::unique_ptr<QFile>> CArchives::Open(const QString& path)
     const auto place = Find(path);
     if (!place)
         return tl::unexpected(place.error());
-    return Read(*place);
+    return ReadMember(*place);
 }
 
 // ---- passwords

@@ -61,7 +61,7 @@ private:
     Result<std::shared_ptr<CArchiveFile>> OpenNested(const Place& place, const QString& path);
     std::shared_ptr<CArchiveFile> Remember(const QString& path, std::shared_ptr<CArchiveFile> archive,
         const FileInfo& info, const std::shared_ptr<CArchiveFile>& holder);
-    Result<std::unique_ptr<QFile>> Read(const Place& place);
+    Result<std::unique_ptr<QFile>> ReadMember(const Place& place);
     Result<> Write(const std::shared_ptr<CArchiveFile>& old, std::span<const ContainedChange> changes,
         const QString& password, int target, const Progress& progress);
 

@@ -1,5 +1,9 @@
 #include "Common/Platform/ContainedFiles.h"
 
+#include "Common/Platform/KnownFolders.h"
+
+#include <cerrno>
+
 namespace orv {
 
 namespace {
@@ -12,9 +16,26 @@ std::vector<IContainedFiles*>& Sources()
 
 } // namespace
 
+Result<> IContainedFiles::Read(const QString& path, const Take& take)
+{
+    const auto file = Open(path);
+    if (!file)
+        return tl::unexpected(file.error());
+    for (QByteArray block = (*file)->read(1 << 20); !block.isEmpty(); block = (*file)->read(1 << 20))
+        if (auto taken = take(block); !taken)
+            return taken;
+    return (*file)->error() == QFile::NoError ? Result<>() : Failure((*file)->errorString().toStdString(), EIO);
+}
+
 void AddContainedFiles(IContainedFiles& source)
 {
     Sources().push_back(&source);
+}
+
+const QString& GetCamerasFolder()
+{
+    static const QString folder = GetKnownFolder(KnownFolder::State) + QStringLiteral("/Cameras");
+    return folder;
 }
 
 IContainedFiles* FindContainer(const QString& path)

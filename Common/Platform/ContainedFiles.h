@@ -26,6 +26,15 @@ public:
     virtual Result<FileInfo> GetInfo(const QString& path) = 0;
     virtual Result<std::vector<Child>> List(const QString& path) = 0;     // of a folder, or of what holds all of them
     virtual Result<std::unique_ptr<QFile>> Open(const QString& path) = 0; // for reading; has a descriptor
+
+    // From the first byte to the last, for copies: nothing is kept. What `take` fails with ends it.
+    using Take = std::function<Result<>(QByteArrayView)>;
+    virtual Result<> Read(const QString& path, const Take& take);
+
+    // Lists show small pictures, and some files come through a slow cable. A part of the file that has one, or one that
+    // is kept beside it. Null: the file itself is soon there.
+    virtual Result<std::unique_ptr<QFile>> OpenPreview(const QString& /*path*/) { return nullptr; }
+
     [[nodiscard]] virtual bool IsSecret(const QString& /*path*/) { return false; } // never gets on a disk in the clear
 };
 
@@ -39,6 +48,9 @@ struct ContainedChange {
 
 // At the start of a program, before other threads. It lives as long as the program.
 void AddContainedFiles(IContainedFiles& source);
+
+// Cameras and phones seem to lie here: "…/Cameras/EOS 5D/DCIM". It is an empty file. People don't see this part of a path.
+[[nodiscard]] const QString& GetCamerasFolder();
 
 // Null for the files of the system, also for those that aren't there.
 [[nodiscard]] IContainedFiles* FindContainer(const QString& path);

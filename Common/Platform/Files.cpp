@@ -324,9 +324,35 @@ Result<> RenameFile(const QString& from, const QString& to, IfThere ifThere)
     return {};
 }
 
+// It may come through a cable, and be larger than any temporary folder.
+static Result<> CopyContained(IContainedFiles& container, const QString& from, const QString& to, IfThere ifThere,
+    const std::function<bool(uint64_t done)>& progress, const std::function<Result<>()>& beforeReplacing)
+{
+    const auto info = container.GetInfo(from);
+    if (!info)
+        return tl::unexpected(info.error());
+    if (ifThere == IfThere::Fail && FileExists(to))
+        return SystemFailure("copy", ToFileBytes(from), EEXIST);
+    CFileReplacement output(to, CFileReplacement::Links::Replace);
+    output.SetModifiedTime(info->modified);
+    if (Result<> begun = output.Open(); !begun)
+        return begun;
+    output.BeforeRename(beforeReplacing);
+    uint64_t done = 0;
+    const Result<> copied = container.Read(from, [&](QByteArrayView bytes) -> Result<> {
+        done += uint64_t(bytes.size());
+        if (progress && !progress(done))
+            return Failure("cancelled", ECANCELED);
+        return output.Write(bytes);
+    });
+    return copied ? output.Commit(ifThere) : copied;
+}
+
 Result<> CopyFile(const QString& from, const QString& to, IfThere ifThere,
     const std::function<bool(uint64_t done)>& progress, const std::function<Result<>()>& beforeReplacing)
 {
+    if (IContainedFiles* const container = FindContainer(from))
+        return CopyContained(*container, from, to, ifThere, progress, beforeReplacing);
     const std::string source = ToFileBytes(from);
     const Result<std::unique_ptr<QFile>> opened = OpenFile(from);
     if (!opened)
@@ -336,12 +362,7 @@ Result<> CopyFile(const QString& from, const QString& to, IfThere ifThere,
         return SystemFailure("copy", source, EEXIST);
 
     CFileReplacement output(to, CFileReplacement::Links::Replace);
-    if (IContainedFiles* const container = FindContainer(from)) {
-        const auto info = container->GetInfo(from);
-        output.SetModifiedTime(info ? info->modified : FileTime::None);
-    } else {
-        output.TakePropertiesFrom(from);
-    }
+    output.TakePropertiesFrom(from);
     if (Result<> begun = output.Open(); !begun)
         return begun;
     output.BeforeRename(beforeReplacing);

@@ -1,14 +1,11 @@
 #include "Common/PlugIns/CodecLease.h"
 
-#include "Common/Platform/FileName.h"
-#include "Common/Platform/KnownFolders.h"
+#include "Common/PlugIns/HelperProcess.h"
 #include "Common/PlugIns/Worker/CChannel.h"
 
 #include <QCoreApplication>
 #include <QLoggingCategory>
 
-#include <fcntl.h>
-#include <spawn.h>
 #include <sys/mman.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
@@ -99,25 +96,10 @@ std::unique_ptr<CodecLease::CHelper> CodecLease::CHelper::Start()
     helper->memory = static_cast<uint8_t*>(mapped);
     helper->channel = CChannel(std::move(ours));
 
-    // Out of the way first: one of them may have the number that the other one is to get.
-    const CPassedFile socketCopy(fcntl(theirs.Get(), F_DUPFD_CLOEXEC, 10));
-    const CPassedFile memoryCopy(fcntl(memory.Get(), F_DUPFD_CLOEXEC, 10));
-    posix_spawn_file_actions_t files;
-    posix_spawn_file_actions_init(&files);
-    posix_spawn_file_actions_adddup2(&files, socketCopy.Get(), WorkerSocket);
-    posix_spawn_file_actions_adddup2(&files, memoryCopy.Get(), WorkerMemory);
-    posix_spawn_file_actions_addclosefrom_np(&files, WorkerMemory + 1);
-
-    const QByteArray program = QByteArray::fromStdString(ToFileBytes(GetProgramFolder())) + "/orv-codec";
-    char* const arguments[] = {
-        const_cast<char*>("orv-codec"), helper->isInBackground ? const_cast<char*>("--one-thread") : nullptr, nullptr};
-    const int error = posix_spawn(&helper->pid, program.constData(), &files, nullptr, arguments, environ);
-    posix_spawn_file_actions_destroy(&files);
-    if (error != 0) {
-        helper->pid = 0;
-        qCWarning(s_log, "%s can't be started: %s", program.constData(), strerror(error));
+    helper->pid = StartHelper("orv-codec", {{theirs.Get(), WorkerSocket}, {memory.Get(), WorkerMemory}},
+        helper->isInBackground ? "--one-thread" : nullptr);
+    if (helper->pid == 0)
         return {};
-    }
     return helper;
 }
 
@@ -159,15 +141,6 @@ public:
         m_helpers.push_back(std::move(helper));
     }
 
-    // Kills without waiting: one that reads from a dead network drive doesn't die before that answers.
-    void Bury(pid_t pid)
-    {
-        kill(pid, SIGKILL);
-        const std::lock_guard guard(m_dyingLock);
-        m_dying.push_back(pid);
-        std::erase_if(m_dying, [](pid_t other) { return waitpid(other, nullptr, WNOHANG) != 0; });
-    }
-
     void SetLimits(int keep, std::chrono::seconds surplusLives)
     {
         const std::lock_guard guard(m_lock);
@@ -180,15 +153,12 @@ private:
     std::vector<std::unique_ptr<CHelper>> m_helpers;
     int m_keep = 4;
     std::chrono::seconds m_surplusLives{10};
-
-    std::mutex m_dyingLock; // guards the next; may be taken inside the other
-    std::vector<pid_t> m_dying;
 };
 
 CodecLease::CHelper::~CHelper()
 {
     if (pid > 0)
-        CPool::Instance().Bury(pid);
+        KillHelper(pid);
     munmap(memory, SharedSize);
 }
 

@@ -7,7 +7,7 @@
 #include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/ToQImage.h"
-#include "Common/Platform/Files.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 
@@ -103,6 +103,31 @@ QImage LoadStoredThumbnail(const IDirEntry& entry, int64_t assetID, QSize box)
     return Fit(QImage::fromData(thumbnail.THUMBNAIL), box);
 }
 
+// Of a file that would come through a slow cable. Nothing: the file itself is wanted.
+std::optional<QImage> MakeFromPreview(const IDirEntry& entry, QSize box, const std::stop_token& quit)
+{
+    const QString path = entry.GetPath();
+    orv::IContainedFiles* const container = orv::FindContainer(path);
+    const auto preview = container ? container->OpenPreview(path) : nullptr;
+    if (preview && !*preview)
+        return {};
+    QImage picture;
+    if (preview) {
+        orv::Image image(std::make_shared<orv::MemoryImageSource>(entry.GetName(), (*preview)->readAll()));
+        orv::DecodeParams params;
+        params.width = box.width();
+        params.height = box.height();
+        params.mode = orv::DecodeMode::Embedded;
+        const CStopDecoding cancel(quit);
+        if (image.DecodeInSteps(params, nullptr, &cancel))
+            picture = orv::ToQImage(orv::ConvertToUsualColours(image.GetPagePreviewDIB(), image.GetColorProfile()));
+    }
+    const bool isLargeEnough = 2 * std::max(picture.width(), picture.height()) >= std::max(box.width(), box.height());
+    if (picture.isNull() ? entry.IsMedia() : isLargeEnough) // nobody waits for a whole film to see its first frame
+        return Fit(picture, box);
+    return {};
+}
+
 // The paths of the first pictures of a folder, by their names. A folder of a hundred thousand isn't read to its end.
 std::vector<QString> FindFirstPictures(const QString& folder, size_t count, const std::stop_token& quit)
 {
@@ -171,6 +196,9 @@ QImage MakeThumbnail(const IDirEntry& entry, QSize box, const std::stop_token& q
     if (assetID != 0)
         if (QImage stored = LoadStoredThumbnail(entry, assetID, box); !stored.isNull())
             return stored;
+
+    if (const auto preview = MakeFromPreview(entry, box, quit))
+        return *preview;
 
     // At least as large as the catalog keeps them, so that it is made once.
     const QSize size = assetID != 0 ? box.expandedTo({StoredSize, StoredSize}) : box;

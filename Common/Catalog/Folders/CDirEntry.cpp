@@ -251,10 +251,13 @@ QString CDirEntry::GetDisplayPath() const
 {
     if (m_kind == EntryKind::OfflineContainer || m_kind == EntryKind::PrivateFolderRoot)
         return GetDisplayName();
-    if (const QString path = GetPath(); orv::IsBelowFolder(path, CPrivateFolderRoot::GetDataFolder()))
+    const QString path = GetPath();
+    if (orv::IsBelowFolder(path, CPrivateFolderRoot::GetDataFolder()))
         return orv::Str(18222, "Private folder") + u'/' // people know nothing of the archives behind it
             + orv::ToDisplayName(path.mid(CPrivateFolderRoot::GetDataFolder().size()).section(u'/', 3));
-    return orv::ToDisplayName(GetPath()).mid(IsOnUnmountedVolume() ? 1 : 0);
+    if (orv::IsBelowFolder(path, orv::GetCamerasFolder()))
+        return orv::ToDisplayName(path.mid(orv::GetCamerasFolder().size() + 1)); // "EOS 5D/DCIM"
+    return orv::ToDisplayName(path).mid(IsOnUnmountedVolume() ? 1 : 0);
 }
 
 QString CDirEntry::GetLocationText() const

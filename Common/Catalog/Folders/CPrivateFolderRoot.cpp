@@ -66,6 +66,8 @@ QString GetOrigin(const Change& file)
 DirEntryRefCountPtr GetShownParent(const IDirEntry& entry)
 {
     const DirEntryRefCountPtr parent = entry.GetParent();
+    if (parent && parent->GetPath() == orv::GetCamerasFolder())
+        return {};
     const DirEntryRefCountPtr above = parent && parent->IsArchive() ? parent->GetParent() : nullptr;
     return above && above->GetKind() == EntryKind::PrivateFolderRoot ? above : parent;
 }

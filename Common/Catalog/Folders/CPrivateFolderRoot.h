@@ -12,7 +12,8 @@
 
 #include <QMap>
 
-// The folder above, as people see it: the archives behind the private folder are none for them.
+// The folder above, as people see it: the archives behind the private folder are none for them, and a camera lies
+// nowhere.
 [[nodiscard]] DirEntryRefCountPtr GetShownParent(const IDirEntry& entry);
 
 class CPrivateFolderRoot : public CVirtualFolder {

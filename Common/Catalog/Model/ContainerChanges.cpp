@@ -348,14 +348,13 @@ FileOpResult CFileOpEngine::RemoveFromContainers(const CDirRefTable& entries)
     for (const auto& [top, work] : byTop) {
         m_context.entry = work.second[0];
         const Step step = ChangeContainer(top, work.first);
+        for (const DirEntryRefCountPtr& entry : work.second)
+            if (step == Step::Done || !entry->Exists(true)) { // a camera deletes one after the other
+                m_request.m_removed.Add(entry);
+                m_pDataManager->RemoveEntry(entry, true);
+            }
         if (step == Step::Stop)
             return m_result;
-        if (step == Step::Skipped)
-            continue;
-        for (const DirEntryRefCountPtr& entry : work.second) {
-            m_request.m_removed.Add(entry);
-            m_pDataManager->RemoveEntry(entry, true);
-        }
     }
     return FileOpResult::Done;
 }

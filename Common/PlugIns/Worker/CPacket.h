@@ -90,6 +90,7 @@ public:
     }
     [[nodiscard]] std::span<const uint8_t> GetRest() { return Next(m_bytes.size() - m_position); }
     [[nodiscard]] bool IsBroken() const { return m_broken; }
+    [[nodiscard]] bool IsEmpty() const { return m_bytes.empty(); }
 
     std::vector<CPassedFile> files; // received ones; closed with the packet
 

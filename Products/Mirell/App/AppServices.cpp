@@ -1,5 +1,6 @@
 #include "Products/Mirell/App/AppServices.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Presets/CORVPresetManager.h"
 #include "Common/Settings/CGlobalOptions.h"
@@ -7,11 +8,23 @@
 #include "Products/Mirell/App/CTrayWnd.h"
 #include "Products/Mirell/App/TrayCommands.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
+#include "Products/Mirell/Devices/Cameras/CWPDDeviceManager.h"
+#include "Products/Mirell/Places/CFolderTree.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/Services.h"
 
 namespace {
+
+using Volumes = std::vector<orv::Volume>;
+
+void TellOfVolumes(IBrowserNews& listener, const Volumes& arrived, const Volumes& removed)
+{
+    for (const orv::Volume& volume : removed)
+        listener.OnVolumeChanged(volume, false);
+    for (const orv::Volume& volume : arrived)
+        listener.OnVolumeChanged(volume, true);
+}
 
 class CVolumeNews {
 public:
@@ -19,12 +32,7 @@ public:
     {
         m_watch.Start([&application](const Volumes& arrived, const Volumes& removed) {
             application.Port().Post([&application, arrived, removed] {
-                const auto tell = [&](IBrowserNews& listener) {
-                    for (const orv::Volume& volume : removed)
-                        listener.OnVolumeChanged(volume, false);
-                    for (const orv::Volume& volume : arrived)
-                        listener.OnVolumeChanged(volume, true);
-                };
+                const auto tell = [&](IBrowserNews& listener) { TellOfVolumes(listener, arrived, removed); };
                 ForEachNewsListener(tell);
                 application.GetModeRegistry().ForEachBrowser(tell);
             });
@@ -33,8 +41,40 @@ public:
     ~CVolumeNews() { m_watch.Stop(); }
 
 private:
-    using Volumes = std::vector<orv::Volume>;
     orv::CVolumeWatch m_watch;
+};
+
+// Cameras and phones come and go like volumes.
+class CDeviceNews {
+public:
+    explicit CDeviceNews(IApplication& application)
+    {
+        using Storages = std::vector<CWPDDeviceManager::Storage>;
+        const auto toVolumes = [](const Storages& storages) {
+            Volumes volumes;
+            for (const auto& [path, name, id] : storages)
+                volumes.push_back({.mountPoint = path, .label = name, .type = orv::VolumeType::Removable});
+            return volumes;
+        };
+        CWPDDeviceManager::Get().Watch([&application, toVolumes, isFirst = true](
+                                           const Storages& arrived, const Storages& removed) mutable {
+            application.Port().Post([&application, isNew = !std::exchange(isFirst, false), came = toVolumes(arrived),
+                                        went = toVolumes(removed)] {
+                const auto tell = [&](IBrowserNews& listener) { TellOfVolumes(listener, came, went); };
+                if (isNew) // nobody has to hear of what was connected before
+                    ForEachNewsListener(tell);
+                application.GetModeRegistry().ForEachBrowser(tell);
+                CDirRefTable gone; // windows leave what they can't show any more
+                for (const orv::Volume& volume : went)
+                    gone.Add(application.GetDataManager().GetEntryForPath(volume.mountPoint));
+                if (!gone.IsEmpty())
+                    application.GetModeRegistry().ForEachBrowser(
+                        [&](IBrowserNews& listener) { listener.OnDirEntriesDeleted(gone); });
+                CFolderTree::RefreshEverywhere({});
+            });
+        });
+    }
+    ~CDeviceNews() { CWPDDeviceManager::Get().StopWatching(); }
 };
 
 class CTrayIcon {
@@ -83,6 +123,7 @@ void JoinAppServices()
     AddService<CBackgroundTasks>();
     AddService<CPresetLoading>();
     AddService<CVolumeNews>();
+    AddService<CDeviceNews>();
     AddService<CTrayIcon>();
     AddService<TrayCommands>();
 }

@@ -25,6 +25,8 @@
 #include "Products/Mirell/App/Watchdog.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Devices/Cameras/CWPDDeviceManager.h"
+#include "Products/Mirell/Devices/Cameras/CWPDStorageFolder.h"
 #include "Products/Mirell/PictureView/CPreviewCtrl.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
@@ -134,6 +136,8 @@ void CMirellApp::InitInstance(const StartRequest& request)
     orv::UseMakerNoteModule();
     orv::CArchives::Start();
     orv::CArchives::Get().SetSecretFolder(CPrivateFolderRoot::GetDataFolder());
+    CWPDDeviceManager::Start();
+    CWPDStorageFolder::Join();
     InstallSaveDialogs();
     orv::CColorMgtOptions::s_findDefaultProfile
         = [] { return orv::GetColorProfilePath(QString::fromUtf16(orv::StandardProfileName)); };

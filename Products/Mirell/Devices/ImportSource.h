@@ -23,6 +23,7 @@ struct ImportSource {
     Kind kind = Kind::Folder;
     QString path; // of a device: what tells it from all others, and is the same the next time
     QString name; // for people
+    QString folder{}; // of a device: where its files seem to lie while it is connected
 
     // Cards are wiped by their camera, and get the same names again: everything on them counts as new.
     [[nodiscard]] bool HasHistory() const { return kind == Kind::Folder || kind == Kind::Device; }

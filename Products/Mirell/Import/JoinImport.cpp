@@ -12,12 +12,15 @@
 #include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/CNoticeBar.h"
+#include "Products/Mirell/Devices/Cameras/CWPDDeviceManager.h"
 #include "Products/Mirell/Import/Commands.h"
 #include "Products/Mirell/Import/Dialog/ChooseImportSource.h"
 #include "Products/Mirell/Import/Dialog/CImportDialog.h"
 #include "Products/Mirell/Import/Progress/CImportSmallDlg.h"
 #include "Products/Mirell/Import/Run/CImportHistory.h"
 #include "Products/Mirell/Import/Source/CFolderImportController.h"
+#include "Products/Mirell/Import/Source/CWPDController.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/Services.h"
@@ -74,7 +77,9 @@ std::optional<FoundForImport> ListSource(QWidget* owner, CDataManager& data, con
     if (listed == ORV_ProgressMarqueeResult::Cancelled)
         return {};
     if (listed == ORV_ProgressMarqueeResult::Failed) {
-        MirellMessageBox(owner, Str(263117, "“%1” can't be read. %2").arg(source.name, ExplainImportError(error)));
+        MirellMessageBox(owner,
+            error.code == 0 ? ExplainImportError(error)
+                            : Str(263117, "“%1” can't be read. %2").arg(source.name, ExplainImportError(error)));
         return {};
     }
     if (!unreadable.isEmpty()) {
@@ -160,8 +165,8 @@ private:
     IManageHost& m_host;
 };
 
-// Says in the Manage window that a card was put in, until it is taken out.
-class CCardNotices {
+// Says in the Manage window that a card was put in or a camera plugged in, until it is taken out.
+class CCardNotices final : public CNewsListener {
 public:
     explicit CCardNotices(IApplication& application)
         : m_application(application)
@@ -182,20 +187,32 @@ public:
     }
     ~CCardNotices() { m_watch.Stop(); }
 
+    // Cameras come and go as volumes do.
+    void OnVolumeChanged(const orv::Volume& volume, bool isThere) override
+    {
+        for (const ImportSource& camera : FindCameras())
+            if (isThere && camera.folder == volume.mountPoint)
+                Tell(camera);
+        if (!isThere)
+            TakeBack(volume.mountPoint);
+    }
+
 private:
     using Volumes = std::vector<orv::Volume>;
 
     void Tell(const ImportSource& card)
     {
         IManageHost* const host = m_application.GetModeRegistry().FindManageWindowForCommand();
-        if (!host || m_notices.value(card.path))
+        const bool isCamera = card.kind == ImportSource::Kind::Device;
+        const QString place = isCamera ? card.folder : card.path;
+        if (!host || m_notices.value(place))
             return;
-        m_notices[card.path]
-            = new CNoticeBar(host->GetFrameWnd(), Str(263111, "“%1” was put in. It holds pictures.").arg(card.name),
-                Str(263112, "Import…"), [this, host, card] {
-                    if (ImportFrom(*host, card))
-                        TakeBack(card.path);
-                });
+        const QString text = isCamera ? Str(265013, "“%1” is connected.").arg(card.name)
+                                      : Str(263111, "“%1” was put in. It holds pictures.").arg(card.name);
+        m_notices[place] = new CNoticeBar(host->GetFrameWnd(), text, Str(263112, "Import…"), [this, host, card, place] {
+            if (ImportFrom(*host, card))
+                TakeBack(place);
+        });
     }
 
     void TakeBack(const QString& card)
@@ -209,7 +226,27 @@ private:
     orv::CVolumeWatch m_watch;
 };
 
-// The desktop has found a card: "--detect /media/anna/EOS".
+// A camera by its name, or as the desktop calls it: "gphoto2://…". Then the only one that is connected is meant.
+std::optional<ImportSource> FindDetectedCamera(QWidget* owner, const QString& name)
+{
+    std::vector<ImportSource> cameras;
+    const auto looked = CMirellMarqueeProgressDialog::Run(owner,
+        {.title = Str(263080, "Import"), .text = Str(25838, "Looking for connected devices…"), .work = [&](auto&) {
+             CWPDDeviceManager::Get().WaitForFirstLook();
+             cameras = FindCameras();
+             return true;
+         }});
+    if (looked != ORV_ProgressMarqueeResult::Succeeded)
+        return {};
+    for (const ImportSource& camera : cameras)
+        if (cameras.size() == 1 || camera.name.compare(name, Qt::CaseInsensitive) == 0 || camera.path == name)
+            return camera;
+    MirellMessageBox(owner, Str(29838, "No scanner or camera was found. Check that it is switched on and connected."),
+        MessageButtons::Ok, MessageIcon::Information);
+    return {};
+}
+
+// The desktop has found a card: "--detect /media/anna/EOS", or a camera: "--detect wia:EOS 5D".
 CModeFrameWnd* ImportDetected(const CDirRefTable& entries, const QString& value)
 {
     IApplication& application = *Application();
@@ -220,7 +257,13 @@ CModeFrameWnd* ImportDetected(const CDirRefTable& entries, const QString& value)
     if (!host || path.isEmpty())
         return nullptr;
     CModeFrameWnd* const frame = host->GetFrameWnd();
-    frame->Port().Post([host, path] { ImportFrom(*host, DescribeImportSource(path)); });
+    const bool isCamera = value.startsWith(u"wia:"_s, Qt::CaseInsensitive) || value.contains(u"://"_s);
+    frame->Port().Post([=] {
+        const auto source = isCamera ? FindDetectedCamera(frame, value.mid(value.indexOf(u':') + 1))
+                                     : std::optional(DescribeImportSource(path));
+        if (source)
+            ImportFrom(*host, *source);
+    });
     return frame;
 }
 
@@ -228,6 +271,11 @@ CModeFrameWnd* ImportDetected(const CDirRefTable& entries, const QString& value)
 
 void JoinImport()
 {
+    const auto findCameras = [] {
+        CWPDDeviceManager::Get().WaitForFirstLook();
+        return FindCameras();
+    };
+    AddImportDevices({.find = findCameras, .open = OpenCamera});
     AddManageFeature<CImportFeature>();
     AddService<CCardNotices>();
     AddSwitch("detect", ImportDetected);

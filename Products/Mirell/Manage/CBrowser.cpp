@@ -1,6 +1,7 @@
 #include "Products/Mirell/Manage/CBrowser.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
@@ -251,7 +252,10 @@ void CBrowser::OnVolumeChanged(const orv::Volume& volume, bool isThere)
             [&](const auto& folder) { return orv::IsBelowFolder(folder->GetPath(), volume.mountPoint); }))
         return;
     const QString name = volume.label.isEmpty() ? orv::GetFileNamePart(volume.mountPoint) : volume.label;
-    StatusBar()->ShowNotice(isThere ? QString() : Str(120017, "The drive “%1” has gone.").arg(name));
+    const bool isCamera = orv::IsBelowFolder(volume.mountPoint, orv::GetCamerasFolder());
+    StatusBar()->ShowNotice(isThere ? QString()
+            : isCamera              ? Str(265004, "“%1” isn't connected any more.").arg(name)
+                                    : Str(120017, "The drive “%1” has gone.").arg(name));
     Refresh();
 }
 

@@ -15,6 +15,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CBaseTreeCtrl.h"
 #include "Products/Mirell/Controls/CCutWatch.h"
+#include "Products/Mirell/Devices/Cameras/CWPDDeviceManager.h"
 
 #include <QTimerEvent>
 
@@ -57,7 +58,7 @@ QIcon GetDesktopIcon(const QString& icon)
 {
     static const QHash<QString, QString> names{{u"house"_s, u"user-home"_s}, {u"folder"_s, u"folder"_s},
         {u"sd-card"_s, u"drive-removable-media"_s}, {u"disc"_s, u"media-optical"_s},
-        {u"hdd-network"_s, u"folder-remote"_s}, {u"hdd"_s, u"drive-harddisk"_s}, {u"display"_s, u"computer"_s}};
+        {u"hdd-network"_s, u"folder-remote"_s}, {u"hdd"_s, u"drive-harddisk"_s}, {u"camera"_s, u"camera-photo"_s}, {u"display"_s, u"computer"_s}};
     return QIcon::fromTheme(names.value(icon));
 }
 
@@ -151,6 +152,8 @@ std::vector<FolderItem> CFolderTree::ListRoots() const
     for (const orv::Volume& volume : orv::GetVolumes())
         if (IsForPeople(volume))
             roots.push_back({m_dataManager.GetEntryForPath(volume.mountPoint), {}, IconOf(volume.type)});
+    for (const auto& [path, name, id] : CWPDDeviceManager::Get().GetStorages())
+        roots.push_back({m_dataManager.GetEntryForPath(path), name, u"camera"_s});
     roots.push_back({m_dataManager.GetSpecialEntry(EntryKind::Computer), {}, u"display"_s});
     return roots;
 }

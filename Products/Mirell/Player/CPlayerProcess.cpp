@@ -1,32 +1,17 @@
 #include "Products/Mirell/Player/CPlayerProcess.h"
 
 #include "Common/Platform/FileName.h"
-#include "Common/Platform/KnownFolders.h"
+#include "Common/PlugIns/HelperProcess.h"
 
 #include <fcntl.h>
-#include <spawn.h>
 #include <sys/mman.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
-#include <sys/wait.h>
 #include <unistd.h>
-
-#include <csignal>
-#include <mutex>
 
 using namespace orv;
 
 namespace {
-
-// Nobody waits for one to die: it may be reading from a dead network drive.
-void Bury(pid_t pid)
-{
-    static std::mutex s_lock; // guards the list
-    static auto* const s_dying = new std::vector<pid_t>;
-    const std::lock_guard guard(s_lock);
-    s_dying->push_back(pid);
-    std::erase_if(*s_dying, [](pid_t other) { return waitpid(other, nullptr, WNOHANG) != 0; });
-}
 
 CPassedFile OpenFile(const QString& path)
 {
@@ -66,24 +51,11 @@ CPlayerProcess::Started CPlayerProcess::Start(const QString& path)
     process->m_memory = static_cast<uint8_t*>(mapped);
     process->m_channel = CChannel(std::move(ours));
 
-    posix_spawn_file_actions_t files;
-    posix_spawn_file_actions_init(&files);
-    std::vector<CPassedFile> copies; // out of the way: one may have the number that another one is to get
-    for (const auto& [from, to] :
-        {std::pair(theirs.Get(), PlayerSocket), {memory.Get(), PlayerMemory}, {file.Get(), PlayerFile}}) {
-        copies.emplace_back(fcntl(from, F_DUPFD_CLOEXEC, 10));
-        posix_spawn_file_actions_adddup2(&files, copies.back().Get(), to);
-    }
-    posix_spawn_file_actions_addopen(&files, STDERR_FILENO, "/dev/null", O_WRONLY, 0); // sound libraries chatter
-    posix_spawn_file_actions_addclosefrom_np(&files, PlayerFile + 1);
-    const std::string program = ToFileBytes(GetProgramFolder()) + "/orv-player";
-    char* const arguments[] = {const_cast<char*>("orv-player"), nullptr};
-    const int error = posix_spawn(&process->m_pid, program.c_str(), &files, nullptr, arguments, environ);
-    posix_spawn_file_actions_destroy(&files);
-    if (error != 0) {
-        process->m_pid = 0;
+    process->m_pid = StartHelper("orv-player",
+        {{theirs.Get(), PlayerSocket}, {memory.Get(), PlayerMemory}, {file.Get(), PlayerFile}}, nullptr,
+        HelperErrors::AreDropped); // sound libraries chatter
+    if (process->m_pid == 0)
         return PlayFailure::NoPlayer;
-    }
     return process;
 }
 
@@ -96,10 +68,8 @@ CPlayerProcess::~CPlayerProcess()
 
 void CPlayerProcess::End()
 {
-    if (const pid_t pid = std::exchange(m_pid, 0); pid > 0) {
-        kill(pid, SIGKILL);
-        Bury(pid);
-    }
+    if (const pid_t pid = std::exchange(m_pid, 0); pid > 0)
+        KillHelper(pid);
 }
 
 QImage CPlayerProcess::TakeFrame(const FrameReady& frame)

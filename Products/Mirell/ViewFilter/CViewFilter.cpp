@@ -325,7 +325,7 @@ void CViewFilter::ForgetFolders(const CDirRefTable& deleted)
     if (state.mode != Folders && !state.IsCombined())
         return;
     if (losesAll(state) && state.mode == Folders)
-        state.folders.Add(above);
+        state.folders.Add(above ? above : m_browser.GetDataManager()->GetSpecialEntry(EntryKind::Pictures));
     if (!std::ranges::equal(state.folders, m_state.folders))
         Apply(std::move(state), Remember::No);
 }

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Folders/NameTemplate.h"
 #include "Common/Metadata/FieldValues.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellDialog.h"
@@ -260,6 +261,7 @@ CPropsGroup* CImportOptionsPane::MakeAfterwards()
     auto* group = new CPropsGroup(Str(263060, "Afterwards"), CPropsGroup::Style::Panel);
     m_turns = new QCheckBox(Str(263061, "Turn pictures upright"));
     m_deletes = new QCheckBox(m_source.kind == ImportSource::Kind::Folder ? Str(263063, "Delete from the old folder")
+            : m_source.kind == ImportSource::Kind::Device                 ? Str(265014, "Delete from the camera")
                                                                           : Str(263062, "Delete from the card"));
     m_deletes->setEnabled(m_source.kind != ImportSource::Kind::Disc);
     group->Body()->setSpacing(Look::RowGap);
@@ -449,7 +451,7 @@ void CImportOptionsPane::ShowExamples()
         port.Post([this, stop, text = made + name.mid(stem.size()), folder] {
             if (stop.stop_requested())
                 return;
-            m_nameExample->setText(text);
+            m_nameExample->setText(orv::ToDisplayName(text));
             if (!folder.isEmpty())
                 m_folderExample->setText(folder);
         });

@@ -35,7 +35,9 @@ std::optional<ImportSource> ChooseImportSource(QWidget* owner, ImportSource::Kin
     CMirellDialog dialog(owner, Str(263115, "Choose a card"), 420);
     auto* list = new QListWidget;
     for (const ImportSource& source : sources)
-        list->addItem(u"%1  (%2)"_s.arg(source.name, orv::ToDisplayName(source.path)));
+        list->addItem(source.kind == ImportSource::Kind::Device
+                ? source.name
+                : u"%1  (%2)"_s.arg(source.name, orv::ToDisplayName(source.path)));
     list->setCurrentRow(0);
     list->setAccessibleName(dialog.windowTitle());
     dialog.Body()->addWidget(list);

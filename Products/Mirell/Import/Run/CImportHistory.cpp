@@ -14,6 +14,7 @@ CImportHistory::CImportHistory(CDataManager& dataManager, const ImportSource& so
 {
     if (source.kind == ImportSource::Kind::Device) {
         m_rootKey = source.path;
+        m_mountPoint = source.folder;
     } else if (const auto volume = source.HasHistory() ? orv::FindVolume(source.path) : std::nullopt;
                volume && volume->type != orv::VolumeType::Remote) {
         m_rootKey = volume->discId;
@@ -34,7 +35,7 @@ int64_t CImportHistory::ObtainRoot()
             m_rootID = root.IMR_ID;
     if (m_rootID == 0) {
         CDBImportRootRec root;
-        root.IMR_NAME = m_mountPoint.isEmpty() ? m_source.name : m_mountPoint;
+        root.IMR_NAME = m_source.kind == ImportSource::Kind::Device ? m_source.name : m_mountPoint;
         root.IMR_UID = m_rootKey;
         root.IMR_TYPE = m_source.kind == ImportSource::Kind::Device ? u"DEVICE"_s : u"DRIVE"_s;
         if (m_database->Insist(Request::AddImportRoot, root) == CatalogResult::Done)

@@ -95,6 +95,8 @@ void CImportSession::AddProblem(const QString& path, const QString& why, const Q
 QString ExplainImportError(const orv::Error& error)
 {
     switch (error.code) {
+    case 0: // of a camera: a sentence for people
+        return QString::fromStdString(error.message);
     case ENOSPC:
     case EDQUOT:
         return Str(59102, "The disk is full.");

@@ -5,7 +5,7 @@
 
 class CDataManager;
 
-class CFolderImportController final : public IImportController {
+class CFolderImportController : public IImportController {
 public:
     CFolderImportController(CDataManager& dataManager, const QString& folder);
 

@@ -6,6 +6,7 @@
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Import/Source/CFolderImportController.h"
+#include "Products/Mirell/Import/Source/CWPDController.h"
 
 #include <algorithm>
 
@@ -41,6 +42,9 @@ bool IsCameraCard(const QString& folder)
 
 ImportSource DescribeImportSource(const QString& folder)
 {
+    for (const ImportSource& camera : FindCameras())
+        if (folder == camera.folder || folder == camera.name || folder == camera.path)
+            return camera;
     const QString path = orv::SetTrailingSlash(folder, orv::Slash::Remove);
     const auto volume = orv::FindVolume(path);
     return {GetKind(path, volume), path.isEmpty() ? u"/"_s : path, GetName(path, volume)};

@@ -8,4 +8,4 @@
 
 // Those with pictures, also when nobody has mounted them yet; devices are among the cards. Asks the disks: on a worker.
 [[nodiscard]] std::vector<ImportSource> FindImportSources(ImportSource::Kind kind);
-[[nodiscard]] ImportSource DescribeImportSource(const QString& folder);
+[[nodiscard]] ImportSource DescribeImportSource(const QString& folder); // or a camera's, or its name

@@ -1,0 +1,131 @@
+// Cameras: a folder plays one, with the driver that real ones have, too.
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/Files.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Utils/RegKey.h"
+#include "Products/Mirell/Devices/Cameras/CWPDDeviceManager.h"
+
+#include <QDir>
+
+#include <cerrno>
+#include <csignal>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+class CamerasTest : public testing::Test {
+protected:
+    CamerasTest()
+    {
+        QDir(m_folder.path()).mkpath(u"DCIM/100CANON"_s);
+        Put(u"DCIM/100CANON/IMG_0001.JPG"_s, QByteArray(9'000'000, 'a') + "end");
+        Put(u"DCIM/100CANON/a\\..\\up.jpg"_s, "leads nowhere");
+        Put(u"DCIM/100CANON/Grüße #1%.jpg"_s, "b");
+    }
+    void Put(const QString& name, const QByteArray& contents)
+    {
+        ASSERT_TRUE(orv::ReplaceFile(m_folder.filePath(name), contents));
+    }
+    [[nodiscard]] CWPDDevice::Identity Identity() const
+    {
+        return {u"id"_s, u"Camera"_s, "Directory Browse", "disk:" + m_folder.path().toStdString()};
+    }
+    static QByteArray Read(CWPDDevice& device, const QString& path)
+    {
+        const auto file = device.OpenResource(path);
+        return file ? (*file)->readAll() : QByteArray::fromStdString(file.error().message);
+    }
+
+    QTemporaryDir m_folder;
+};
+
+// The one that was started last.
+pid_t FindHelper()
+{
+    pid_t helper = 0;
+    for (const QString& process : QDir(u"/proc"_s).entryList(QDir::Dirs)) {
+        QFile status(u"/proc/%1/stat"_s.arg(process));
+        if (process.toInt() > 0 && status.open(QFile::ReadOnly))
+            if (const QByteArray line = status.readAll();
+                line.contains("(orv-device)") && line.split(')').last().split(' ').value(2).toInt() == getpid())
+                helper = std::max(helper, process.toInt());
+    }
+    return helper;
+}
+
+} // namespace
+
+TEST_F(CamerasTest, ListsReadsAndDeletes)
+{
+    CWPDDevice device(Identity());
+    const auto items = device.EnumerateChildren(u"DCIM/100CANON"_s);
+    ASSERT_TRUE(items) << items.error().message;
+    ASSERT_EQ(items->size(), 3U);
+    for (const CWPDDevice::Item& item : *items) {
+        EXPECT_FALSE(item.name.contains(u'/') || item.name.contains(u'\\'));
+        if (item.deviceName.ends_with("up.jpg"))
+            EXPECT_EQ(Read(device, u"DCIM/100CANON/"_s + item.name), "leads nowhere");
+    }
+    EXPECT_EQ(Read(device, u"DCIM/100CANON/Grüße #1%.jpg"_s), "b");
+    const QByteArray large = Read(device, u"DCIM/100CANON/IMG_0001.JPG"_s);
+    EXPECT_EQ(large.size(), 9'000'003);
+    EXPECT_TRUE(large.endsWith("aend"));
+    EXPECT_EQ(device.GetObject(u"DCIM/100CANON/none.jpg"_s).error().code, ENOENT);
+
+    EXPECT_TRUE(device.DeleteObject(u"DCIM/100CANON/IMG_0001.JPG"_s));
+    EXPECT_FALSE(QFile::exists(m_folder.filePath(u"DCIM/100CANON/IMG_0001.JPG"_s)));
+    EXPECT_EQ(device.GetObject(u"DCIM/100CANON/IMG_0001.JPG"_s).error().code, ENOENT);
+}
+
+TEST_F(CamerasTest, ADriverThatHangsOrCrashesCostsOneQuestion)
+{
+    CDeviceProcess process(std::move(orv::CPacket().Put(orv::DeviceCall::OpenCamera).PutText(Identity().model).PutText(Identity().port)));
+    process.SetPatience(1s);
+    const orv::CPacket list = std::move(
+        orv::CPacket().Put(orv::DeviceCall::ListFolder).PutText(std::string_view("/DCIM")).Put(uint32_t(0)));
+    for (const int signal : {SIGSTOP, SIGSEGV}) {
+        ASSERT_TRUE(process.Ask(list));
+        const pid_t helper = FindHelper();
+        ASSERT_GT(helper, 0);
+        kill(helper, signal);
+        const auto failed = process.Ask(list);
+        ASSERT_FALSE(failed);
+        EXPECT_EQ(failed.error().code, orv::DeviceDriverFailed);
+    }
+    EXPECT_TRUE(process.Ask(list));
+}
+
+TEST_F(CamerasTest, ComesAndGoesWithItsFolderAndIsReadLikeOne)
+{
+    const QString folder = m_folder.path(), away = folder + u"-away"_s;
+    orv::RegKey(orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath))
+        .SetString(u"CameraPorts"_s, u"Directory Browse=disk:"_s + folder);
+    CWPDDeviceManager& manager = CWPDDeviceManager::Get();
+    static const bool isKnown = (CWPDDeviceManager::Start(), true);
+    ASSERT_TRUE(isKnown);
+    std::atomic<int> arrived = 0, removed = 0;
+    manager.Watch([&](const auto& came, const auto& went) {
+        arrived += int(came.size());
+        removed += int(went.size());
+    });
+    manager.WaitForFirstLook();
+    const auto storages = manager.GetStorages();
+    ASSERT_EQ(storages.size(), 1U);
+    const QString picture = storages[0].path + u"/DCIM/100CANON/Grüße #1%.jpg"_s;
+    EXPECT_TRUE(orv::IsFolder(storages[0].path + u"/DCIM"_s));
+    const QString copy = m_folder.filePath(u"copy.jpg"_s);
+    ASSERT_TRUE(orv::CopyFile(picture, copy));
+    EXPECT_EQ(orv::ReadWholeFile(copy).value_or(QByteArray()), "b");
+    EXPECT_EQ(orv::GetFileInfo(copy)->modified, orv::GetFileInfo(picture)->modified);
+    EXPECT_FALSE(orv::OpenFile(picture, QIODevice::WriteOnly));
+
+    ASSERT_TRUE(QDir().rename(folder, away));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return removed == 1; }, 20'000));
+    EXPECT_FALSE(orv::FileExists(picture));
+    ASSERT_TRUE(QDir().rename(away, folder));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return arrived == 2; }, 20'000));
+    EXPECT_TRUE(orv::FileExists(picture));
+    manager.StopWatching();
+}

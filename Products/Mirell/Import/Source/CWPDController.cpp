@@ -1,0 +1,73 @@
+#include "Products/Mirell/Import/Source/CWPDController.h"
+
+#include "Products/Mirell/Devices/Cameras/CWPDDeviceManager.h"
+
+#include <cerrno>
+
+namespace {
+
+orv::Error Explain(const orv::Error& error, const CWPDDevice& device)
+{
+    return error.code == ENODEV || error.code > orv::DeviceIsTaken - 1
+        ? orv::Error{ExplainDeviceError(error, device.GetName()).toStdString(), 0}
+        : error;
+}
+
+} // namespace
+
+orv::Result<ImportListing> CWPDController::CollectItems(const std::function<bool(int)>& goOn)
+{
+    m_device->ForgetListings();
+    auto listing = CFolderImportController::CollectItems(goOn);
+    if (!listing)
+        return listing;
+    const auto look = [this](ImportFile& file) { // nobody can write there, which says nothing about deleting
+        const auto item = m_device->GetObject(CWPDDeviceManager::GetPathOnDevice(file.path));
+        file.isReadOnly = item && item->isProtected;
+    };
+    for (ImportItem& item : listing->items) {
+        look(item);
+        for (ImportCompanion& companion : item.companions)
+            look(companion);
+    }
+    return listing;
+}
+
+orv::Result<> CWPDController::ReadFile(const ImportFile& file, const Take& take)
+{
+    uint64_t done = 0;
+    const auto read = m_device->ReadWholeResource(
+        CWPDDeviceManager::GetPathOnDevice(file.path), [&](QByteArrayView block) -> orv::Result<> {
+            done += uint64_t(block.size());
+            return take(block);
+        });
+    if (!read)
+        return tl::unexpected(Explain(read.error(), *m_device));
+    return done == file.size ? read : orv::Failure("its size has changed", ESTALE);
+}
+
+orv::Result<> CWPDController::DeleteFile(const ImportFile& file)
+{
+    const QString path = CWPDDeviceManager::GetPathOnDevice(file.path);
+    const auto item = m_device->GetObject(path);
+    if (!item)
+        return tl::unexpected(Explain(item.error(), *m_device));
+    if (item->info.size != file.size || item->info.modified != file.modified)
+        return orv::Failure("it was changed meanwhile", ESTALE);
+    const auto deleted = m_device->DeleteObject(path);
+    return deleted ? deleted : tl::unexpected(Explain(deleted.error(), *m_device));
+}
+
+std::vector<ImportSource> FindCameras()
+{
+    std::vector<ImportSource> cameras;
+    for (const CWPDDeviceManager::Storage& storage : CWPDDeviceManager::Get().GetStorages())
+        cameras.push_back({ImportSource::Kind::Device, storage.id, storage.name, storage.path});
+    return cameras;
+}
+
+std::shared_ptr<IImportController> OpenCamera(CDataManager& dataManager, const ImportSource& source)
+{
+    auto device = CWPDDeviceManager::Get().FindDevice(source.folder);
+    return device ? std::make_shared<CWPDController>(dataManager, source.folder, std::move(device)) : nullptr;
+}
