@@ -49,7 +49,8 @@ struct ContainedChange {
 // At the start of a program, before other threads. It lives as long as the program.
 void AddContainedFiles(IContainedFiles& source);
 
-// Cameras and phones seem to lie here: "…/Cameras/EOS 5D/DCIM". It is an empty file. People don't see this part of a path.
+// Cameras and phones seem to lie here: "…/Cameras/EOS 5D/DCIM". It is an empty file. People don't see this part of a
+// path.
 [[nodiscard]] const QString& GetCamerasFolder();
 
 // Null for the files of the system, also for those that aren't there.

@@ -56,23 +56,23 @@ public:
                 volumes.push_back({.mountPoint = path, .label = name, .type = orv::VolumeType::Removable});
             return volumes;
         };
-        CWPDDeviceManager::Get().Watch([&application, toVolumes, isFirst = true](
-                                           const Storages& arrived, const Storages& removed) mutable {
-            application.Port().Post([&application, isNew = !std::exchange(isFirst, false), came = toVolumes(arrived),
-                                        went = toVolumes(removed)] {
-                const auto tell = [&](IBrowserNews& listener) { TellOfVolumes(listener, came, went); };
-                if (isNew) // nobody has to hear of what was connected before
-                    ForEachNewsListener(tell);
-                application.GetModeRegistry().ForEachBrowser(tell);
-                CDirRefTable gone; // windows leave what they can't show any more
-                for (const orv::Volume& volume : went)
-                    gone.Add(application.GetDataManager().GetEntryForPath(volume.mountPoint));
-                if (!gone.IsEmpty())
-                    application.GetModeRegistry().ForEachBrowser(
-                        [&](IBrowserNews& listener) { listener.OnDirEntriesDeleted(gone); });
-                CFolderTree::RefreshEverywhere({});
+        CWPDDeviceManager::Get().Watch(
+            [&application, toVolumes, isFirst = true](const Storages& arrived, const Storages& removed) mutable {
+                application.Port().Post([&application, isNew = !std::exchange(isFirst, false),
+                                            came = toVolumes(arrived), went = toVolumes(removed)] {
+                    const auto tell = [&](IBrowserNews& listener) { TellOfVolumes(listener, came, went); };
+                    if (isNew) // nobody has to hear of what was connected before
+                        ForEachNewsListener(tell);
+                    application.GetModeRegistry().ForEachBrowser(tell);
+                    CDirRefTable gone; // windows leave what they can't show any more
+                    for (const orv::Volume& volume : went)
+                        gone.Add(application.GetDataManager().GetEntryForPath(volume.mountPoint));
+                    if (!gone.IsEmpty())
+                        application.GetModeRegistry().ForEachBrowser(
+                            [&](IBrowserNews& listener) { listener.OnDirEntriesDeleted(gone); });
+                    CFolderTree::RefreshEverywhere({});
+                });
             });
-        });
     }
     ~CDeviceNews() { CWPDDeviceManager::Get().StopWatching(); }
 };

@@ -98,9 +98,13 @@ QString ExplainDeviceError(const Error& error, const QString& device)
 {
     switch (error.code) {
     case DeviceIsTaken:
-        return Str(265001, "“%1” is used by another program. Close that one, or eject the device in your file manager, then try again.").arg(device);
+        return Str(265001,
+            "“%1” is used by another program. Close that one, or eject the device in your file manager, then try "
+            "again.")
+            .arg(device);
     case DeviceIsLocked:
-        return Str(265002, "“%1” shows no pictures. Unlock it, and when it asks, allow this computer to see them.").arg(device);
+        return Str(265002, "“%1” shows no pictures. Unlock it, and when it asks, allow this computer to see them.")
+            .arg(device);
     case DeviceDriverFailed:
         return Str(265003, "“%1” doesn't answer. Unplug it, switch it off and on, then try again.").arg(device);
     case ENODEV:
@@ -119,6 +123,7 @@ QString ExplainDeviceError(const Error& error, const QString& device)
     case ENOSPC:
         return Str(59102, "The disk is full.");
     default:
-        return error.code > 0 ? QString::fromLocal8Bit(std::strerror(error.code)) : QString::fromStdString(error.message);
+        return error.code > 0 ? QString::fromLocal8Bit(std::strerror(error.code))
+                              : QString::fromStdString(error.message);
     }
 }

@@ -23,12 +23,12 @@ enum class DeviceCall : uint32_t {
     DeleteFolder, // the folder that holds it, name; it must be empty
 
     // Scanners
-    FindScanners,  // -> count, then name, maker and model, kind of each
-    OpenScanner,   // name -> as GetOptions
-    GetOptions,    // -> count, then ScannerOption with its texts and limits
-    SetOption,     // index, ScannerValueKind, value -> 1 when others have changed, too
-    Scan,          // the open file that gets the rows -> ScannedPage
-    EndScan,       // no more pages
+    FindScanners, // -> count, then name, maker and model, kind of each
+    OpenScanner,  // name -> as GetOptions
+    GetOptions,   // -> count, then ScannerOption with its texts and limits
+    SetOption,    // index, ScannerValueKind, value -> 1 when others have changed, too
+    Scan,         // the open file that gets the rows -> ScannedPage
+    EndScan,      // no more pages
 };
 
 enum class DeviceAnswer : uint32_t {
@@ -37,8 +37,8 @@ enum class DeviceAnswer : uint32_t {
 };
 
 // Beside errno, for what people can do something about.
-constexpr int DeviceIsTaken = 20001;     // another program holds it
-constexpr int DeviceIsLocked = 20002;    // the phone wants its owner
+constexpr int DeviceIsTaken = 20001;      // another program holds it
+constexpr int DeviceIsLocked = 20002;     // the phone wants its owner
 constexpr int DeviceDriverFailed = 20003; // it crashed or hangs
 constexpr int ScannerIsJammed = 20004, ScannerIsEmpty = 20005, ScannerIsOpen = 20006;
 

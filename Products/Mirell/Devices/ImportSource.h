@@ -21,8 +21,8 @@ class IImportController;
 struct ImportSource {
     enum class Kind : int { Card = 2, Disc = 5, Device = 16, Folder = 17 };
     Kind kind = Kind::Folder;
-    QString path; // of a device: what tells it from all others, and is the same the next time
-    QString name; // for people
+    QString path;     // of a device: what tells it from all others, and is the same the next time
+    QString name;     // for people
     QString folder{}; // of a device: where its files seem to lie while it is connected
 
     // Cards are wiped by their camera, and get the same names again: everything on them counts as new.

@@ -196,6 +196,9 @@ void AddStartFolder(Page& page)
     page.AddFolder(Str(222111, "Start folder"),
         AsPath(page.Bind(&CBrowserOptions::defaultFolder), GetKnownFolder(KnownFolder::Pictures)),
         Str(1015, "Choose a folder"));
+    page.AddFolder(Str(265150, "Folder for scans"),
+        AsPath(page.Bind(&CBrowserOptions::scanningFolder), GetKnownFolder(KnownFolder::Pictures)),
+        Str(265151, "Choose the folder for scanned pictures"));
 }
 
 void AddTheme(Page& page)

@@ -58,7 +58,8 @@ QIcon GetDesktopIcon(const QString& icon)
 {
     static const QHash<QString, QString> names{{u"house"_s, u"user-home"_s}, {u"folder"_s, u"folder"_s},
         {u"sd-card"_s, u"drive-removable-media"_s}, {u"disc"_s, u"media-optical"_s},
-        {u"hdd-network"_s, u"folder-remote"_s}, {u"hdd"_s, u"drive-harddisk"_s}, {u"camera"_s, u"camera-photo"_s}, {u"display"_s, u"computer"_s}};
+        {u"hdd-network"_s, u"folder-remote"_s}, {u"hdd"_s, u"drive-harddisk"_s}, {u"camera"_s, u"camera-photo"_s},
+        {u"display"_s, u"computer"_s}};
     return QIcon::fromTheme(names.value(icon));
 }
 

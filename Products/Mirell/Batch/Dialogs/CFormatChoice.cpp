@@ -46,6 +46,15 @@ void CFormatChoice::Set(uint32_t format, const QByteArray& options)
         m_options = options;
 }
 
+void CFormatChoice::OfferOnly(uint32_t formatFlags)
+{
+    {
+        const QSignalBlocker quiet(m_formats);
+        FillEncoderFormatCombo(*m_formats, GetFormat(), formatFlags);
+    }
+    OnChosen();
+}
+
 uint32_t CFormatChoice::GetFormat() const
 {
     return m_formats->currentData().toUInt();
@@ -67,11 +76,13 @@ void CFormatChoice::EditOptions()
     Q_EMIT Changed();
 }
 
-void FillEncoderFormatCombo(QComboBox& combo, uint32_t selected)
+void FillEncoderFormatCombo(QComboBox& combo, uint32_t selected, uint32_t formatFlags)
 {
     combo.clear();
     for (const PlugInFormat& format : CollectEncoderFormats())
-        combo.addItem(QStringLiteral("%1 - %2").arg(format.extensions.value(0).toUpper(), format.name), format.code);
+        if ((format.flags & formatFlags) == formatFlags)
+            combo.addItem(
+                QStringLiteral("%1 - %2").arg(format.extensions.value(0).toUpper(), format.name), format.code);
     combo.model()->sort(0);
     combo.setCurrentIndex(std::max(combo.findData(selected), 0));
 }

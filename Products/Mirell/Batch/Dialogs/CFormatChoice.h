@@ -14,6 +14,7 @@ public:
     explicit CFormatChoice(const QString& remembered);
 
     void Set(uint32_t format, const QByteArray& options);
+    void OfferOnly(uint32_t formatFlags); // those that have all of these; 0: all formats
     [[nodiscard]] uint32_t GetFormat() const;
     [[nodiscard]] const QByteArray& GetOptions() const { return m_options; }
 
@@ -31,7 +32,7 @@ private:
 };
 
 // "JPG - JPEG", with the format's code as data.
-void FillEncoderFormatCombo(QComboBox& combo, uint32_t selected);
+void FillEncoderFormatCombo(QComboBox& combo, uint32_t selected, uint32_t formatFlags = 0);
 
 // What pixels the encoder takes with these options; the first line, -1, keeps those of the picture.
 void FillPixelFormatCombo(QComboBox& combo, uint32_t format, const QByteArray& options, int selected);

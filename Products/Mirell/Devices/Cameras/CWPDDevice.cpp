@@ -211,8 +211,8 @@ Result<CWPDDevice::OpenedFile> CWPDDevice::Fetch(const Place& place, DeviceFileK
     if (!file)
         return file;
     const int target = (*file)->handle();
-    const auto read = Ask(
-        CPacket().Put(DeviceCall::ReadFile).PutText(place.folder).PutText(place.name).Put(kind), {&target, 1});
+    const auto read
+        = Ask(CPacket().Put(DeviceCall::ReadFile).PutText(place.folder).PutText(place.name).Put(kind), {&target, 1});
     if (!read)
         return tl::unexpected(read.error());
     (*file)->seek(0);
@@ -251,8 +251,12 @@ Result<CWPDDevice::OpenedFile> CWPDDevice::OpenPreview(const QString& path)
     const QString name = place->item.name.toLower();
     if ((name.endsWith(u".jpg"_s) || name.endsWith(u".jpeg"_s)) && place->item.info.size > 2 * HeadSize) {
         // Its beginning also tells how the camera was held, which the device's own small pictures don't.
-        auto head = Ask(
-            CPacket().Put(DeviceCall::ReadPart).PutText(place->folder).PutText(place->name).Put(uint64_t()).Put(HeadSize));
+        auto head = Ask(CPacket()
+                            .Put(DeviceCall::ReadPart)
+                            .PutText(place->folder)
+                            .PutText(place->name)
+                            .Put(uint64_t())
+                            .Put(HeadSize));
         auto file = head ? MakeNamelessFile(HeadSize, false) : Result<OpenedFile>(tl::unexpected(head.error()));
         if (file) {
             const auto bytes = head->GetBytes();

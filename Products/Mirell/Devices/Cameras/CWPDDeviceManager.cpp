@@ -65,7 +65,9 @@ QString ToFriendlyName(const std::string& driversName)
 
 QString ReadKnownPorts()
 {
-    return RegKey(RegRoot::User, QString::fromUtf16(ApplicationKeyPath)).GetString(u"CameraPorts"_s).value_or(QString());
+    return RegKey(RegRoot::User, QString::fromUtf16(ApplicationKeyPath))
+        .GetString(u"CameraPorts"_s)
+        .value_or(QString());
 }
 
 std::vector<CWPDDevice::Identity> FindKnownPorts()

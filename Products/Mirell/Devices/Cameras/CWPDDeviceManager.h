@@ -20,8 +20,8 @@ public:
     [[nodiscard]] std::shared_ptr<CWPDDevice> FindDevice(const QString& path);
     [[nodiscard]] static QString GetPathOnDevice(const QString& path);
 
-    // Looks now, and whenever something is plugged in or out. The callback comes on a thread of its own, first with what
-    // was connected before.
+    // Looks now, and whenever something is plugged in or out. The callback comes on a thread of its own, first with
+    // what was connected before.
     using News = std::function<void(const std::vector<Storage>& arrived, const std::vector<Storage>& removed)>;
     void Watch(News news);
     void StopWatching();

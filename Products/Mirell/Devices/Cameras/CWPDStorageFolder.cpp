@@ -48,10 +48,12 @@ orv::Result<> CWPDStorageFolder::ChangeChildren(
         if (deleted || deleted.error().code == ENOENT)
             continue;
         const QString name = orv::GetFileNamePart(change.name);
-        return orv::Failure((deleted.error().code == EPERM
-                                    ? Str(265011, "“%1” is protected. Take the protection off on the device first.").arg(name)
-                                    : Str(265012, "“%1” wasn't deleted. %2").arg(name, ExplainDeviceError(deleted.error(), device->GetName())))
-                                .toStdString(),
+        return orv::Failure(
+            (deleted.error().code == EPERM
+                    ? Str(265011, "“%1” is protected. Take the protection off on the device first.").arg(name)
+                    : Str(265012, "“%1” wasn't deleted. %2")
+                          .arg(name, ExplainDeviceError(deleted.error(), device->GetName())))
+                .toStdString(),
             0);
     }
     return {};

@@ -1,8 +1,9 @@
 #include "Products/Mirell/Devices/Helper/CCameraDriver.h"
 
+#include <unistd.h>
+
 #include <cerrno>
 #include <cstring>
-#include <unistd.h>
 
 using namespace orv;
 
@@ -162,8 +163,8 @@ int CCameraDriver::ListFolder(CPacket& question, CPacket& answer)
                     item.size = info.file.size;
                 if (info.file.fields & GP_FILE_INFO_MTIME)
                     item.modified = info.file.mtime;
-                item.isProtected = (info.file.fields & GP_FILE_INFO_PERMISSIONS)
-                    && !(info.file.permissions & GP_FILE_PERM_DELETE);
+                item.isProtected
+                    = (info.file.fields & GP_FILE_INFO_PERMISSIONS) && !(info.file.permissions & GP_FILE_PERM_DELETE);
             }
             items.Put(item).PutText(name);
             ++count;
@@ -200,8 +201,8 @@ int CCameraDriver::ReadFile(CPacket& question)
         return EINVAL;
     CameraFile* file = nullptr;
     gp_file_new_from_fd(&file, dup(question.files.front().Get())); // closes it
-    const int result = gp_camera_file_get(m_camera, folder.c_str(), name.c_str(),
-        isWhole ? GP_FILE_TYPE_NORMAL : GP_FILE_TYPE_PREVIEW, file, m_context);
+    const int result = gp_camera_file_get(
+        m_camera, folder.c_str(), name.c_str(), isWhole ? GP_FILE_TYPE_NORMAL : GP_FILE_TYPE_PREVIEW, file, m_context);
     gp_file_unref(file);
     return Explain(result);
 }

@@ -1,10 +1,11 @@
 #include "Products/Mirell/Devices/Helper/CScannerDriver.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <functional>
-#include <unistd.h>
 
 using namespace orv;
 
@@ -284,7 +285,7 @@ int CScannerDriver::ReadInOnePass(SANE_Parameters frame, int target, ScannedPage
 {
     page.channels = frame.format == SANE_FRAME_RGB ? 3 : 1;
     const bool isSpread = frame.depth == 1 && page.channels == 3; // a byte of each colour has eight pixels: we want
-                                                                   // pixels of three bytes
+                                                                  // pixels of three bytes
     page.bits = isSpread ? 8 : uint32_t(frame.depth);
     page.bytesPerRow = isSpread ? page.width * 3 : uint32_t(frame.bytes_per_line);
     uint64_t written = 0;
@@ -338,7 +339,8 @@ int CScannerDriver::ReadInThreePasses(SANE_Parameters frame, int target, Scanned
     page.bits = uint32_t(bytes) * 8;
     page.bytesPerRow = uint32_t(page.width * 3 * bytes);
     const auto stride = size_t(frame.bytes_per_line);
-    page.height = uint32_t(std::min({colours[0].size(), colours[1].size(), colours[2].size()}) / std::max<size_t>(stride, 1));
+    page.height
+        = uint32_t(std::min({colours[0].size(), colours[1].size(), colours[2].size()}) / std::max<size_t>(stride, 1));
     Rows row(page.bytesPerRow);
     for (uint32_t y = 0; y < page.height; ++y) {
         for (uint32_t x = 0; x < page.width; ++x)
@@ -373,7 +375,7 @@ int CScannerDriver::Scan(CPacket& question, CPacket& answer)
     ScannedPage page{.width = uint32_t(std::max(frame.pixels_per_line, 0)), .resolution = m_resolution};
     const bool isUsual = page.width > 0 && frame.bytes_per_line > 0
         && (frame.depth == 1 || frame.depth == 8 || frame.depth == 16) && frame.format <= SANE_FRAME_BLUE;
-    const int result = !isUsual                                ? ENOTSUP
+    const int result = !isUsual                                             ? ENOTSUP
         : frame.format == SANE_FRAME_GRAY || frame.format == SANE_FRAME_RGB ? ReadInOnePass(frame, target, page)
                                                                             : ReadInThreePasses(frame, target, page);
     page.mayHaveMore = result == 0 && IsFeeder();

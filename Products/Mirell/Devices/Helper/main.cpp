@@ -52,7 +52,9 @@ private:
             m_isOpen = m_scanner.emplace(m_talk).Open(question, answer);
             return m_isOpen;
         default:
-            return m_isOpen != 0 ? ENODEV : m_camera ? HandleCamera(call, question, answer) : HandleScanner(call, question, answer);
+            return m_isOpen != 0 ? ENODEV
+                : m_camera       ? HandleCamera(call, question, answer)
+                                 : HandleScanner(call, question, answer);
         }
     }
 

@@ -90,8 +90,7 @@ Result<ScannerSettings> CTwainConnection::GetSettings()
 
 Result<bool> CTwainConnection::SetNumber(const ScannerSetting& setting, double value)
 {
-    auto answer = m_process.Ask(
-        CPacket().Put(DeviceCall::SetOption).Put(setting.index).Put(setting.kind).Put(value));
+    auto answer = m_process.Ask(CPacket().Put(DeviceCall::SetOption).Put(setting.index).Put(setting.kind).Put(value));
     return answer ? Result<bool>(answer->Get<uint32_t>() != 0) : tl::unexpected(answer.error());
 }
 

@@ -21,8 +21,8 @@ struct ScannerSource {
 struct ScannerSetting : orv::ScannerOption {
     std::string key; // "resolution"; the same with all drivers for what all have
     QString title, description;
-    QString text;               // the value of a text
-    QStringList texts;          // to choose from
+    QString text;                // the value of a text
+    QStringList texts;           // to choose from
     std::vector<double> numbers; // the same
 
     [[nodiscard]] bool IsUsable() const { return isActive && isSettable; }

@@ -81,7 +81,8 @@ TEST_F(CamerasTest, ListsReadsAndDeletes)
 
 TEST_F(CamerasTest, ADriverThatHangsOrCrashesCostsOneQuestion)
 {
-    CDeviceProcess process(std::move(orv::CPacket().Put(orv::DeviceCall::OpenCamera).PutText(Identity().model).PutText(Identity().port)));
+    CDeviceProcess process(
+        std::move(orv::CPacket().Put(orv::DeviceCall::OpenCamera).PutText(Identity().model).PutText(Identity().port)));
     process.SetPatience(1s);
     const orv::CPacket list = std::move(
         orv::CPacket().Put(orv::DeviceCall::ListFolder).PutText(std::string_view("/DCIM")).Put(uint32_t(0)));

@@ -1,6 +1,6 @@
 // Scanners: a driver that comes with the library plays one.
-#include "Common/Platform/CFileReplacement.h"
 #include "Common/PImage/CDIB.h"
+#include "Common/Platform/CFileReplacement.h"
 #include "Products/Mirell/Devices/Scanners/CTwainConnection.h"
 
 using namespace Qt::StringLiterals;

@@ -1,0 +1,23 @@
+// TwainWizardSettings: how a person scanned last.
+#pragma once
+
+#include "Common/PlugIns/PlugInManager.h"
+
+#include <QString>
+
+struct TwainWizardSettings {
+    bool multiScan = false;
+    bool multiPage = false;                                                               // all of them become one file
+    uint32_t outputFormatS = orv::FormatId("JPG"), outputFormatM = orv::FormatId("TIFF"); // of single pages, of many
+    int sequence = 1;                                                                     // the next number
+    QString filename;                                                                     // its template
+
+    [[nodiscard]] bool IsOneFile() const { return multiScan && multiPage; }
+    [[nodiscard]] uint32_t GetFormat() const { return IsOneFile() ? outputFormatM : outputFormatS; }
+
+    static TwainWizardSettings Load();
+    void Save() const;
+    [[nodiscard]] static QString GetDefaultFilename(); // the date, and a number
+
+    bool operator==(const TwainWizardSettings&) const = default;
+};

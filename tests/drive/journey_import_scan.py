@@ -1,0 +1,107 @@
+"""Three pages from the feeder are put in order and become one TIFF, as scanimage sees them; a jam keeps what was scanned."""
+import os
+import subprocess
+import sys
+from pathlib import Path
+
+from drive import Desktop, wait_for
+
+
+def shot(name):
+    if folder := os.environ.get("SHOTS"):
+        desktop.shot(f"{folder}/{name}.png")
+
+
+def pixels(file):
+    return subprocess.run(["convert", file, "-depth", "8", "rgb:-"], capture_output=True, check=True).stdout
+
+
+def choose(program, name, entry):
+    program.click(name)
+    program.click_row(entry)
+
+
+with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
+    pictures = desktop.home / "Pictures"
+    pictures.mkdir()
+    drivers = desktop.folder / "sane"  # a driver that comes with the library plays the scanner
+    drivers.mkdir()
+    (drivers / "dll.conf").write_text("test\n")
+    settings = ["number_of_devices 1", "mode Color", "depth 8", "resolution 75", "test-picture \"Color pattern\"", "br_x 80", "br_y 100"]
+    (drivers / "test.conf").write_text("\n".join(settings) + "\n")
+    desktop.env["SANE_CONFIG_DIR"] = str(drivers)
+    expected = desktop.folder / "expected.tif"
+    subprocess.run(["scanimage", "-d", "test:0", "--mode", "Color", "--resolution", "75", "--test-picture", "Color pattern", "-x", "200",
+                    "-y", "200", "--format=tiff", "-o", expected], env=desktop.env, check=True)
+
+    program = desktop.start("MirellDesk", pictures)
+    program.wait_idle()
+    program.menu("File", "Import", "From a scanner…")
+    program.wait_title("Scan")
+    program.click("Scan several pages, one after the other")
+    program.click("All pages in one file")
+    shot("scan-options")
+    program.click("Next")
+    program.find("Preview")
+    wait_for(lambda: program.places("Resolution"), "the scanner's options")
+    choose(program, "Resolution", "75 dpi")
+    program.click("Preview")
+    wait_for(lambda: not program.places("Stop"), "the preview")
+    program.wait_idle()
+    shot("scan-preview")
+    choose(program, "From", "Automatic Document Feeder")
+    program.click("Scan")
+    program.row("Page 009.tif")  # all that the feeder has after the preview
+    program.wait_idle()
+    shot("scan-pages")
+    for number in range(4, 10):
+        program.click_row(f"Page {number:03}.tif")
+        program.click("Delete")
+        wait_for(lambda: not program.rows(f"Page {number:03}.tif"), "the page to go")
+    program.click_row("Page 003.tif")
+    program.click("Earlier")
+    program.click("Earlier")
+    wait_for(lambda: program.row("Page 003.tif")["x"] < program.row("Page 001.tif")["x"], "the new order")
+    folder = next(path.parent for path in pictures.rglob("Page 003.tif"))
+    subprocess.run(["mogrify", "-negate", folder / "Page 003.tif"], check=True)  # so that it can be told from the others
+    program.click("Next")
+    program.find("Show the new pictures")
+    shot("scan-done")
+    program.click("Finish")
+    program.wait_title("MirellDesk")
+    documents = [path for path in pictures.rglob("*") if path.is_file()]
+    assert len(documents) == 1, documents
+    program.row(documents[0].name)
+    pages = [pixels(f"{documents[0]}[{page}]") for page in range(3)]
+    wanted = pixels(expected)
+    assert pages[1] == pages[2] == wanted, [len(page) for page in (*pages, wanted)]
+    assert pages[0] == bytes(255 - value for value in wanted)
+    assert subprocess.run(["identify", "-format", "%x %U\n", f"{documents[0]}[0]"], capture_output=True, text=True).stdout.startswith("75")
+
+    # One picture, straight into the folder for scans.
+    program.menu("File", "Import", "Scan one picture…")
+    program.wait_title("Scan")
+    wait_for(lambda: program.places("Resolution"), "the scanner's options")
+    choose(program, "From", "Flatbed")
+    program.click("Scan")
+    wait_for(lambda: list(pictures.glob("Scan_*.jpg")), "the scan")
+    program.wait_title("MirellDesk")
+
+    # Paper gets stuck: what was scanned is kept, and the message says what to do.
+    program.menu("File", "Import", "From a scanner…")
+    program.wait_title("Scan")
+    program.click("A file for each page")
+    program.click("Next")
+    wait_for(lambda: program.places("Resolution"), "the scanner's options")
+    program.click("Scan")
+    wait_for(lambda: list(pictures.rglob("*_0002.jpg")), "a page")
+    program.click("Show all options of this scanner")
+    program.find("Return value of sane_read")
+    choose(program, "Return value of sane_read", "SANE_STATUS_JAMMED")
+    program.click("Scan")
+    program.find("Paper is stuck in the feeder.")
+    shot("scan-jam")
+    program.keys("Return")
+    program.click("Next")
+    program.click("Finish")
+    program.close()
