@@ -253,7 +253,10 @@ void CScanPanel::AddRow(CFormPage& form, const ScannerSetting& setting, const QS
     } else {
         field = MakeField(setting);
         field->setAccessibleName(title);
-        form.AddRow(setting.kind == ScannerValueKind::Button ? QString() : title, field);
+        const bool isLong = fontMetrics().horizontalAdvance(title) > LabelWidth - 8;
+        if (isLong && setting.kind != ScannerValueKind::Button)
+            form.AddNote(title);
+        form.AddRow(isLong || setting.kind == ScannerValueKind::Button ? QString() : title, field);
     }
     field->setObjectName(QString::fromStdString(setting.key));
     field->setToolTip(setting.description);
@@ -276,6 +279,7 @@ QWidget* CScanPanel::MakeField(const ScannerSetting& setting)
     const bool isResolution = setting.key == "resolution";
     if (!setting.texts.isEmpty() || !setting.numbers.empty() || isResolution) {
         auto* const list = new QComboBox;
+        list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // drivers have long words
         for (const QString& text : setting.texts)
             list->addItem(text, text);
         if (setting.texts.isEmpty())
