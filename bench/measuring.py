@@ -6,7 +6,7 @@ from pathlib import Path
 
 ROOT = Path(__file__).resolve().parents[1]
 sys.path.insert(0, str(ROOT / "tests/drive"))
-from drive import Desktop  # noqa: E402, F401
+from drive import Desktop, wait_for  # noqa: E402, F401
 
 loader = importlib.machinery.SourceFileLoader("first_picture", str(ROOT / "bench/first_picture"))
 first_picture = importlib.util.module_from_spec(importlib.util.spec_from_loader("first_picture", loader))

@@ -16,7 +16,7 @@ if(ORV_DEVICES)
 endif()
 install(DIRECTORY ${built}/1033 ${built}/AlbumGenerator ${built}/PlugIns ${built}/borders ${built}/color ${built}/manual
   DESTINATION ${home} USE_SOURCE_PERMISSIONS)
-install(DIRECTORY ${built}/Models DESTINATION ${home} OPTIONAL PATTERN ".*" EXCLUDE)
+install(DIRECTORY ${built}/Models ${built}/Map DESTINATION ${home} OPTIONAL PATTERN ".*" EXCLUDE)
 install(FILES ${built}/AboutBox.txt ${built}/NOTICES.txt DESTINATION ${home})
 
 file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/links)

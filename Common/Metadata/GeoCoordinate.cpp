@@ -1,7 +1,5 @@
 #include "Common/Metadata/GeoCoordinate.h"
 
-#include <QRegularExpression>
-
 #include <cmath>
 
 QString GeoCoordinate::FormatDMS() const
@@ -15,11 +13,19 @@ QString GeoCoordinate::FormatDMS() const
 
 bool GeoCoordinate::ParseDMS(const QString& text, int sign)
 {
-    static const QRegularExpression number(QStringLiteral("[0-9.]+"));
+    const auto isPart = [](QChar c) { return (c >= u'0' && c <= u'9') || c == u'.'; };
     double parts[3] = {};
     int count = 0;
-    for (auto found = number.globalMatch(text); count < 3 && found.hasNext(); ++count)
-        parts[count] = found.next().captured().toDouble();
+    const QStringView all(text);
+    for (qsizetype first = 0, end = 0; count < 3; first = end, ++count) {
+        while (first < all.size() && !isPart(all[first]))
+            ++first;
+        if (first == all.size())
+            break;
+        for (end = first; end < all.size() && isPart(all[end]);)
+            ++end;
+        parts[count] = all.sliced(first, end - first).toDouble();
+    }
     if (!count)
         return false;
     m_degrees = (parts[0] + parts[1] / 60 + parts[2] / 3600) * (sign < 0 ? -1 : 1);

@@ -1,12 +1,14 @@
 // The values of a directory entry by the number of their metadata field.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
-#include "Common/Metadata/MetadataValue.h"
-#include "Common/PlugIns/PlugInManager.h"
-#include "Common/Metadata/CFieldChanges.h"
-#include "Common/Platform/FileName.h"
-#include "Common/Utils/PathUtils.h"
 #include "Common/Catalog/Model/DevelopState.h"
+#include "Common/Metadata/CFieldChanges.h"
+#include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/MetadataValue.h"
+#include "Common/Metadata/Sidecar.h"
+#include "Common/Platform/FileName.h"
+#include "Common/PlugIns/PlugInManager.h"
+#include "Common/Utils/PathUtils.h"
 
 #include <type_traits>
 
@@ -84,6 +86,16 @@ bool GetSnapshots(const CDirEntry& entry, const CMetadataFieldDefn* field, Metad
 bool IsPlaceField(int field)
 {
     return field >= MDSF_EXIF_GPSLATITUDEREF && field <= MDSF_EXIF_GPSLONGITUDE;
+}
+
+// A sidecar gives up what people put there. It can't take back what a camera file says itself.
+bool RemoveFromFileOrSidecar(const QString& path, const CFieldChanges& changes)
+{
+    const auto removed = WriteFieldChanges(path, changes, IfNoRoom::Fail);
+    if (removed || removed.error().code != static_cast<int>(orv::MetaResult::Format))
+        return removed.has_value();
+    const auto own = ReadFileMetadata(path, 1U << orv::kExif);
+    return !(own && SummariseMetadata((*own)->SplitWithoutIptc()).place) && WriteSidecar(path, changes.Get());
 }
 
 Read FindReader(int field)
@@ -206,7 +218,8 @@ bool CDirEntry::SetMetadata(int field, const MetadataValue& value, StoreMode mod
     case MDSF_EXIF_DATETIMEORIGINAL:
         return OfTarget<bool>([&](const CDirEntry& entry) {
             CFieldChanges changes;
-            if (mode == StoreMode::FileAndCatalog && !(changes.Add(value) && WriteFieldChanges(entry.GetPath(), changes)))
+            if (mode == StoreMode::FileAndCatalog
+                && !(changes.Add(value) && WriteFieldChanges(entry.GetPath(), changes)))
                 return false;
             return entry.Asset().Set(AssetField::EXIFDATE, mode, [=](CDBAssetRec& record) { record.EXIFDATE = time; })
                 || (mode == StoreMode::FileAndCatalog && !entry.IsCatalogable());
@@ -235,7 +248,7 @@ bool CDirEntry::WriteMetadataFields(const std::vector<int>& fields)
         }
         if (!changes.IsEmpty() && !WriteFieldChanges(entry.GetPath(), changes))
             return false;
-        entry.NoteInRecord(0, [](CDBAssetRec&) { });
+        entry.NoteInRecord(0, [](CDBAssetRec&) {});
         return true;
     });
 }
@@ -250,8 +263,7 @@ bool CDirEntry::RemoveMetadataFields(const std::vector<int>& fields)
                 values.emplace_back().SetEmpty(&m_pDataManager->GetFieldDefinition(field));
                 changes.Add(values.back());
             }
-        // A sidecar can't take back what the file says.
-        if (values.empty() || !WriteFieldChanges(entry.GetPath(), changes, IfNoRoom::Fail))
+        if (values.empty() || !RemoveFromFileOrSidecar(entry.GetPath(), changes))
             return false;
         for (const MetadataValue& value : values)
             entry.Asset().SetFieldValue(m_pDataManager->GetFieldDefinition(value.GetTag()), value, StoreMode::Record);

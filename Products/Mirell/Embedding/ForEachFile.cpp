@@ -4,7 +4,6 @@
 #include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileOperations/CImageProcessingErrorLog.h"
-#include "Products/Mirell/FileOperations/ExplainWriteError.h"
 
 using orv::Str;
 
@@ -42,7 +41,7 @@ CDirRefTable ForEachFile(QWidget* owner, const FileWork& work)
         if (const auto& result = results[static_cast<size_t>(i)]) {
             reached.Add(work.files[i]);
             if (!*result)
-                log.AddEntry({work.files[i]->GetDisplayName(), ExplainWriteError(result->error()), work.failure});
+                log.AddEntry({work.files[i]->GetDisplayName(), work.explain(result->error()), work.failure});
         }
     log.Show(owner, work.title);
     return reached;

@@ -3,6 +3,7 @@
 
 #include "Common/Base/Result.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Products/Mirell/FileOperations/ExplainWriteError.h"
 
 class QWidget;
 
@@ -11,7 +12,14 @@ struct FileWork {
     QString failure; // what it means for a file: "Nothing was written"
     CDirRefTable files;
     std::function<orv::Result<>(const DirEntryRefCountPtr& file, int index)> change; // on workers
+    std::function<QString(const orv::Error&)> explain = ExplainWriteError;
 };
+
+// For work whose errors already are sentences for people.
+[[nodiscard]] inline QString ExplainByMessage(const orv::Error& error)
+{
+    return QString::fromStdString(error.message);
+}
 
 // Those that it reached before it was cancelled. One message names the files that failed, and why.
 CDirRefTable ForEachFile(QWidget* owner, const FileWork& work);

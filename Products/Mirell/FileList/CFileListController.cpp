@@ -376,7 +376,7 @@ bool CFileListController::OnOverlayClick(int row, OverlayKind kind, int star, QP
     else if (kind == Tagged)
         ChangeEntries(meant(), [tag = !entry->IsTagged()](IDirEntry& each) { return each.SetTagged(tag); });
     else
-        return (isSelected || kind == Label || kind == AutoRotate || kind == Audio)
+        return (isSelected || kind == Label || kind == AutoRotate || kind == Audio || kind == Geotagged)
             && GetBrowser().OnOverlayIconClicked(entry, globalPosition, kind, isSelected);
     return true;
 }

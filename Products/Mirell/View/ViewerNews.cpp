@@ -5,6 +5,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/GeoTag/Commands.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/Shell/IManageHost.h"
 #include "Products/Mirell/Shell/OptionsChange.h"
@@ -100,6 +101,8 @@ bool Viewer::OnOverlayIconClicked(const DirEntryRefCountPtr& entry, QPoint at, O
             OnCmdMsg(Cmd::TagPicture, nullptr);
         else if (kind == OverlayKind::AutoRotate)
             OnCmdMsg(Cmd::StorePictureUpright, nullptr);
+        else if (kind == OverlayKind::Geotagged)
+            OnCmdMsg(Cmd::ShowOnMap, nullptr);
     });
     return index >= 0;
 }

@@ -27,6 +27,7 @@ using testing::ElementsAre;
 
 void JoinFaceTools(); // the tool bar and the menus have their commands
 void JoinSound();
+void JoinGeoTag();
 
 namespace {
 
@@ -72,6 +73,7 @@ protected:
         m_group->Add(m_viewer.get());
         JoinFaceTools();
         JoinSound();
+        JoinGeoTag();
         JoinView();
         SwitchMode(m_group, AppMode::View, {listing});
         Wait();

@@ -1,0 +1,19 @@
+// What a position is called: country, state, city and part of the city, without asking anybody on the network.
+#pragma once
+
+#include "Common/GeoMap/CMapData.h"
+
+#include <optional>
+
+struct PlaceNames {
+    QString country, countryCode; // the code has three letters
+    QString state, city, sublocation;
+
+    [[nodiscard]] bool IsEmpty() const
+    {
+        return country.isEmpty() && countryCode.isEmpty() && state.isEmpty() && city.isEmpty() && sublocation.isEmpty();
+    }
+};
+
+// Nothing out at sea. What isn't known stays empty.
+[[nodiscard]] std::optional<PlaceNames> FindPlaceNames(const CMapData& data, const GeoPosition& position);

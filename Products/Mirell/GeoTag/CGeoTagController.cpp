@@ -1,0 +1,305 @@
+#include "Products/Mirell/GeoTag/CGeoTagController.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Threads/Parallel.h"
+#include "Common/Threads/ReleaseLater.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Embedding/ForEachFile.h"
+#include "Products/Mirell/GeoTag/CGeoTagScript.h"
+#include "Products/Mirell/GeoTag/GpsPosition.h"
+#include "Products/Mirell/GeoTag/PlaceLookup.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/IFileList.h"
+
+#include <QApplication>
+#include <QScopedValueRollback>
+
+#include <unordered_set>
+
+using namespace std::chrono_literals;
+using orv::Str;
+
+namespace {
+
+// Of these, those that the catalog has a position of, in the same order.
+std::vector<GeoEntity> FindPositions(CDataManager& data, const CDirRefTable& entries, const std::stop_token& stop)
+{
+    LoadGpsPositions(data, entries, stop);
+    std::vector<std::optional<GeoPosition>> positions(static_cast<size_t>(entries.GetCount()));
+    (void)orv::ParallelRows(entries.GetCount(), 500, [&](int first, int end) {
+        for (int i = first; i < end && !stop.stop_requested(); ++i)
+            positions[static_cast<size_t>(i)] = ReadGpsPosition(*entries[i], LoadMode::Loaded);
+    });
+    std::vector<GeoEntity> found;
+    for (int i = 0; i < entries.GetCount(); ++i)
+        if (const auto& position = positions[static_cast<size_t>(i)])
+            found.push_back({entries[i], *position, ToMapPoint(*position)});
+    return found;
+}
+
+} // namespace
+
+CGeoTagController::CGeoTagController(IBrowser& browser, CGeoTagScript& script)
+    : m_browser(browser)
+    , m_script(script)
+{
+    m_arranges.setSingleShot(true);
+    m_arranges.setInterval(30ms);
+    connect(&m_arranges, &QTimer::timeout, this, &CGeoTagController::Arrange);
+    connect(&script, &CGeoTagScript::ZoomChanged, this, &CGeoTagController::Arrange);
+}
+
+CGeoTagController::~CGeoTagController()
+{
+    m_port.Close();
+}
+
+void CGeoTagController::ShowEntries(Fit fit)
+{
+    m_isLoading = true;
+    m_fitsWhenLoaded |= fit == Fit::Yes;
+    std::vector<uint32_t> saved; // the files say so now
+    CDirRefTable unsaved;
+    for (const auto& [id, move] : m_moves)
+        if (move.isSaved)
+            saved.push_back(id);
+        else
+            unsaved.Add(move.entry);
+    m_loader.Run([=, this, port = m_port, data = m_browser.GetDataManager(),
+                     listing = m_browser.GetEntries(EntrySource::Listing)](const std::stop_token& stop) {
+        auto positions = std::make_shared<std::vector<GeoEntity>>(FindPositions(*data, listing, stop));
+        CDirRefTable left = unsaved; // moved pictures that aren't listed any more
+        if (!left.IsEmpty()) {
+            std::unordered_set<uint32_t> listed;
+            for (const DirEntryRefCountPtr& entry : listing)
+                listed.insert(entry->GetUniqueID());
+            left.RemoveIf([&](const auto& entry) { return listed.contains(entry->GetUniqueID()); });
+        }
+        std::vector<GeoPosition> places;
+        for (const GeoEntity& entity : *positions)
+            places.push_back(entity.position);
+        port.Post([=, this, bounds = GetBoundsOf(places)] {
+            if (stop.stop_requested())
+                return;
+            if (std::exchange(m_fitsWhenLoaded, false) && bounds && unsaved.IsEmpty())
+                m_script.SetMapBounds(*bounds);
+            OnLoaded(positions, saved, fit == Fit::Yes ? left : CDirRefTable()); // a refresh asks nothing
+        });
+    });
+}
+
+void CGeoTagController::OnLoaded(
+    const Positions& positions, const std::vector<uint32_t>& saved, const CDirRefTable& left)
+{
+    m_isLoading = false;
+    orv::ReleaseLater(std::const_pointer_cast<std::vector<GeoEntity>>(std::exchange(m_positions, positions)));
+    for (const uint32_t id : saved)
+        if (const auto move = m_moves.find(id); move != m_moves.end() && move->second.isSaved)
+            m_moves.erase(move);
+    Arrange();
+    if (!left.IsEmpty())
+        AskForLeftMoves(left);
+}
+
+// Another listing is shown now.
+void CGeoTagController::AskForLeftMoves(const CDirRefTable& left)
+{
+    if (m_isAsking)
+        return;
+    if (QApplication::activeModalWidget() || QApplication::activePopupWidget()) {
+        QTimer::singleShot(500ms, this, [this, left] { AskForLeftMoves(left); });
+        return;
+    }
+    if (!GetMoves(left).empty() && ConfirmUnsavedMoves() == Unsaved::Refused)
+        DiscardMoves(left);
+}
+
+void CGeoTagController::Arrange()
+{
+    m_arranger.Run([=, this, port = m_port, positions = m_positions, moves = m_moves, zoom = m_script.GetMapZoom(),
+                       selection = m_browser.GetEntries(EntrySource::FileList)](const std::stop_token& stop) mutable {
+        std::vector<GeoEntity> entities = *positions;
+        const auto place = [](GeoEntity& entity, const Move& move) {
+            entity.position = move.position;
+            entity.at = ToMapPoint(move.position);
+            entity.isMoved = !move.isSaved;
+        };
+        if (!moves.empty())
+            for (GeoEntity& entity : entities)
+                if (const auto move = moves.find(entity.entry->GetUniqueID()); move != moves.end()) {
+                    place(entity, move->second);
+                    moves.erase(move);
+                }
+        for (const auto& [id, move] : moves) // had no place before
+            place(entities.emplace_back(GeoEntity{move.entry, {}, {}}), move);
+        if (stop.stop_requested())
+            return;
+        const auto store = std::make_shared<CGeoEntityStore>(std::move(entities), zoom);
+        store->MarkSelected(selection);
+        port.Post([=, this] {
+            if (stop.stop_requested())
+                return;
+            orv::ReleaseLater(std::const_pointer_cast<CGeoEntityStore>(std::exchange(m_store, store)));
+            Q_EMIT Changed();
+        });
+    });
+}
+
+void CGeoTagController::FitMapToEntries(const CDirRefTable& entries)
+{
+    m_fitsWhenLoaded = false; // this is wanted more
+    m_fitter.Run([=, this, port = m_port, data = m_browser.GetDataManager()](const std::stop_token& stop) {
+        std::vector<GeoPosition> places;
+        for (const GeoEntity& entity : FindPositions(*data, entries, stop))
+            places.push_back(entity.position);
+        if (const auto bounds = GetBoundsOf(places))
+            port.Post([=, this] { m_script.SetMapBounds(*bounds); });
+    });
+}
+
+// ---- Moves
+
+void CGeoTagController::PlaceFiles(const CDirRefTable& files, const GeoPosition& position)
+{
+    for (const DirEntryRefCountPtr& file : files)
+        m_moves[file->GetUniqueID()] = {file, position};
+    Arrange();
+    Q_EMIT Changed();
+}
+
+CGeoTagController::Moves CGeoTagController::GetMoves(const CDirRefTable& files) const
+{
+    Moves moves = m_moves;
+    std::erase_if(moves, [&](const auto& move) {
+        return move.second.isSaved || (!files.IsEmpty() && files.Find(move.second.entry) < 0);
+    });
+    return moves;
+}
+
+int CGeoTagController::CountMoved() const
+{
+    return static_cast<int>(std::ranges::count_if(m_moves, [](const auto& move) { return !move.second.isSaved; }));
+}
+
+bool CGeoTagController::CommitLocations(const CDirRefTable& files)
+{
+    const Moves moves = GetMoves(files);
+    CDirRefTable moved;
+    for (const auto& [id, move] : moves)
+        moved.Add(move.entry);
+    std::mutex lock; // guards the list
+    std::vector<uint32_t> written;
+    const CDirRefTable reached = ForEachFile(Owner(),
+        {.title = Str(22183, "Saving the locations…"),
+            .failure = Str(168303, "It waits on the map to be saved"),
+            .files = moved,
+            .change = [&](const DirEntryRefCountPtr& file, int /*index*/) -> orv::Result<> {
+                const uint32_t id = file->GetUniqueID();
+                if (auto done = WriteGpsPosition(file, moves.at(id).position); !done)
+                    return done;
+                const std::lock_guard guard(lock);
+                written.push_back(id);
+                return {};
+            },
+            .explain = ExplainByMessage});
+    for (const uint32_t id : written)
+        m_moves[id].isSaved = true;
+    ShowEntries(Fit::No);
+    Q_EMIT Changed();
+    if (const auto& tellAllWindows = BrowseHost().OnDirEntriesChanged; tellAllWindows && !reached.IsEmpty())
+        tellAllWindows(reached);
+    return written.size() == moves.size();
+}
+
+void CGeoTagController::DiscardMoves(const CDirRefTable& files)
+{
+    for (const auto& move : GetMoves(files))
+        m_moves.erase(move.first);
+    Arrange();
+    Q_EMIT Changed();
+}
+
+QWidget* CGeoTagController::Owner() const
+{
+    QWidget* const frame = m_browser.GetFrameWnd();
+    return frame->isVisible() ? frame : QApplication::activeWindow(); // another one of its group may be closed
+}
+
+CGeoTagController::Unsaved CGeoTagController::ConfirmUnsavedMoves()
+{
+    if (CountMoved() == 0)
+        return Unsaved::None;
+    const QScopedValueRollback asking(m_isAsking, true);
+    const MessageAnswer answer = MirellMessageBox(Owner(),
+        Str(22182, "Some pictures have been moved on the map. Save their"), MessageButtons::YesNoCancel,
+        MessageIcon::Question, {.action = Str(168304, "Save"), .refusal = Str(168305, "Don't save")});
+    if (answer == MessageAnswer::No)
+        return Unsaved::Refused;
+    return answer == MessageAnswer::Yes && CommitLocations() ? Unsaved::None : Unsaved::Kept;
+}
+
+void CGeoTagController::RemoveLocations(const CDirRefTable& files)
+{
+    DiscardMoves(files);
+    const CDirRefTable reached = ForEachFile(Owner(),
+        {.title = Str(22186, "Removing the locations…"),
+            .failure = Str(168306, "It keeps its place"),
+            .files = files,
+            .change = [](const DirEntryRefCountPtr& file, int /*index*/) -> orv::Result<> {
+                return ReadGpsPosition(*file) ? RemoveGpsPosition(file) : orv::Result<>();
+            },
+            .explain = ExplainByMessage});
+    ShowEntries(Fit::No);
+    if (const auto& tellAllWindows = BrowseHost().OnDirEntriesChanged; tellAllWindows && !reached.IsEmpty())
+        tellAllWindows(reached);
+}
+
+// ---- The selection of the window
+
+void CGeoTagController::SelectEntityFiles(const CDirRefTable& files)
+{
+    m_browser.SelectEntries(files);
+    m_browser.GetFileListController()->FocusList();
+}
+
+CDirRefTable CGeoTagController::GetSelectedOnMap() const
+{
+    CDirRefTable selected = m_browser.GetEntries(EntrySource::FileList);
+    selected.RemoveIf([this](const DirEntryRefCountPtr& entry) { return !m_store || !m_store->Find(entry); });
+    return selected;
+}
+
+void CGeoTagController::OnReverseGeocodeClicked()
+{
+    const CDirRefTable selected = GetSelectedOnMap();
+    if (selected.IsEmpty()) {
+        MirellMessageBox(Owner(), Str(168307, "Select pictures that stand on the map first."), MessageButtons::Ok,
+            MessageIcon::Information);
+        return;
+    }
+    if (ConfirmUnsavedMoves() != Unsaved::None)
+        return;
+    const GeoPosition position = m_store->Find(selected[0])->position;
+    const bool isOnePlace = std::ranges::all_of(selected, [&](const DirEntryRefCountPtr& entry) {
+        const MapPoint at = m_store->Find(entry)->at, first = ToMapPoint(position);
+        return at.x == first.x && at.y == first.y;
+    });
+    if (!isOnePlace
+        && MirellMessageBox(Owner(), Str(22769, "This changes the location of several pictures. Continue?"),
+               MessageButtons::OkCancel, MessageIcon::Warning,
+               {.action = Str(168308, "Continue"), .defaultAnswer = MessageAnswer::Cancel})
+            != MessageAnswer::Ok)
+        return;
+    ShowPlaceNames(m_browser, selected, position);
+}
+
+bool AskToRemoveLocations(QWidget* owner)
+{
+    return MirellMessageBox(owner, Str(22265, "Remove the map positions of the selected pictures?"),
+               MessageButtons::OkCancel, MessageIcon::Question,
+               {.action = Str(168327, "Remove"), .defaultAnswer = MessageAnswer::Cancel})
+        == MessageAnswer::Ok;
+}

@@ -1,0 +1,67 @@
+"""Fills in what places are called: by the data that comes with the program, and by a service that people have named."""
+import json
+import subprocess
+import sys
+
+from drive import Desktop, make_pictures, wait_for
+from map_servers import MapServer
+
+FIELDS = ["Country-PrimaryLocationName", "Country-PrimaryLocationCode", "Province-State", "City", "Sub-location"]
+
+
+def names(photo):
+    facts = json.loads(subprocess.run(["exiftool", "-j", *(f"-IPTC:{field}" for field in FIELDS), photo], capture_output=True, text=True).stdout)[0]
+    return [facts.get(field) for field in FIELDS]
+
+
+def take(photo, latitude, longitude):
+    subprocess.run(["exiftool", "-q", "-overwrite_original", f"-GPSLatitude={latitude}", f"-GPSLatitudeRef={latitude}",
+                    f"-GPSLongitude={longitude}", f"-GPSLongitudeRef={longitude}", photo], check=True)
+
+
+def main(build):
+    server = MapServer()
+    with Desktop(build) as desktop:
+        server.tell(desktop)
+        folder = desktop.home / "Pictures" / "Trip"
+        paris, sea, plain, protected = make_pictures(folder, 4, size="300x200")
+        take(paris, 48.85837, 2.29448)
+        take(sea, 30, -40)
+        take(protected, 48.2, 16.37)
+        protected.chmod(0o444)
+        program = desktop.start("MirellDesk", folder)
+        program.click_row(paris.name)
+        program.wait_idle()
+
+        program.keys("ctrl+a")
+        program.menu("Tools", "Places", "Fill in the names of the places")
+        program.wait_title("Writing place names")
+        in_dialog = {photo.name for photo in (paris, sea, plain, protected) if any(place["enabled"] for place in program.rows(photo.name))}
+        assert in_dialog == {sea.name, protected.name}, in_dialog
+        program.keys("Escape")
+        program.wait_idle()
+        assert names(paris) == ["France", "FRA", "Île-de-France", "Paris", None] or names(paris)[3] == "Paris", names(paris)
+        assert names(sea) == names(plain) == names(protected) == [None] * 5
+        program.close()
+        assert not server.questions
+
+        # A service answers for one, for a picture that nobody asked about, and with a number where a text should be.
+        server.names = lambda question: [
+            {"assetID": 987654321, "country": "Nowhere"},
+            {"assetID": question["params"][1][0]["assetID"], "country": "C&ocirc;te", "cc": 7, "admin2code": "<b>City</b>"}]
+        server.tell(desktop, places=True)
+        program = desktop.start("MirellDesk", folder)
+        program.click_row(paris.name)
+        program.wait_idle()
+        program.menu("Tools", "Places", "Fill in the names of the places")
+        wait_for(lambda: names(paris)[0] == "Côte", "the names of the service")
+        assert names(paris)[1] == "FRA" and names(paris)[3] == "<b>City</b>", names(paris)
+        (path, agent, kind, question), = server.questions
+        assert (path, agent, kind) == ("/geolookup/", "OrvGeoLookup", "application/jsonrequest")
+        assert question["method"] == "LookupGeoLocations" and question["id"] == 1 and question["params"][0] == ""
+        position, = question["params"][1]
+        assert abs(position["lat"] - 48.85837) < 1e-5 and abs(position["long"] - 2.29448) < 1e-5
+        program.close()
+
+
+main(sys.argv[1])
