@@ -7,7 +7,7 @@ set(home lib/mirelldesk)
 set(programs MirellDesk MirellGlance)
 set(built ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
 
-install(TARGETS ${programs} orv-codec orv-crash-report DESTINATION ${home})
+install(TARGETS ${programs} orv-codec orv-crash-report orv-show orv-mixer Mirell.scr DESTINATION ${home})
 if(ORV_SOUND)
   install(TARGETS orv-player DESTINATION ${home})
 endif()

@@ -29,7 +29,7 @@ pid_t StartHelper(const char* program, std::initializer_list<std::pair<int, int>
     if (errors == HelperErrors::AreDropped)
         posix_spawn_file_actions_addopen(&files, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
     posix_spawn_file_actions_addclosefrom_np(&files, last + 1);
-    const std::string path = ToFileBytes(GetProgramFolder()) + '/' + program;
+    const std::string path = *program == '/' ? program : ToFileBytes(GetProgramFolder()) + '/' + program;
     char* const arguments[] = {const_cast<char*>(program), const_cast<char*>(argument), nullptr};
     pid_t pid = 0;
     const int error = posix_spawn(&pid, path.c_str(), &files, nullptr, arguments, environ);

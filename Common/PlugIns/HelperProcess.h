@@ -10,8 +10,8 @@ namespace orv {
 
 enum class HelperErrors : uint8_t { AreShown, AreDropped }; // what its libraries write to the terminal
 
-// It is born with these open files, each under the number that it expects, from 3 on without a gap. 0: it can't be
-// started.
+// A program without a path lies beside the running one. It is born with these open files, each under the number that it
+// expects, from 3 on without a gap. 0: it can't be started.
 [[nodiscard]] pid_t StartHelper(const char* program, std::initializer_list<std::pair<int, int>> filesAndNumbers,
     const char* argument = nullptr, HelperErrors errors = HelperErrors::AreShown);
 

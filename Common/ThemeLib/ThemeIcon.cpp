@@ -1,9 +1,8 @@
+#include "Common/ThemeLib/Icons/DrawIcon.h"
 #include "Common/ThemeLib/Theme.h"
 
-#include <QFile>
 #include <QIconEngine>
-#include <QPixmapCache>
-#include <QSvgRenderer>
+#include <QPainter>
 
 namespace {
 
@@ -31,29 +30,10 @@ public:
 
     QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State state) override
     {
-        const QColor color = Color(mode, state);
         const QString& name = mode == QIcon::Selected ? m_shapes.selected
             : state == QIcon::On                      ? m_shapes.on
                                                       : m_shapes.normal;
-        const QString key = QStringLiteral("%1 %2 %3x%4").arg(name, color.name()).arg(size.width()).arg(size.height());
-        QPixmap pixmap;
-        if (QPixmapCache::find(key, &pixmap))
-            return pixmap;
-
-        QFile file(QStringLiteral(":/icons/%1.svg").arg(name));
-        if (!file.open(QIODevice::ReadOnly)) {
-            qWarning("no icon %s", qPrintable(name));
-            return pixmap;
-        }
-        pixmap = QPixmap(size);
-        pixmap.fill(Qt::transparent);
-        QPainter painter(&pixmap);
-        QSvgRenderer renderer(file.readAll().replace("currentColor", color.name().toLatin1()));
-        renderer.setAspectRatioMode(Qt::KeepAspectRatio);
-        renderer.render(&painter, QRectF(QPointF(), size));
-        painter.end();
-        QPixmapCache::insert(key, pixmap);
-        return pixmap;
+        return DrawIcon(name, size, Color(mode, state));
     }
 
     void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State state) override

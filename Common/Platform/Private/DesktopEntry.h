@@ -11,8 +11,9 @@ namespace orv {
 struct DesktopEntry {
     QString name;    // for people
     QString program; // path of the program file
-    QStringList arguments;
-    QStringList mimeTypes; // of files that it opens; they follow the arguments
+    QStringList arguments = {};
+    QStringList mimeTypes = {}; // of files that it opens; they follow the arguments
+    QStringList categories = {};
 };
 
 Result<> WriteDesktopEntry(const QString& file, const DesktopEntry& entry);

@@ -3,6 +3,8 @@
 #include "Products/Mirell/CreationWizards/Commands.h"
 #include "Products/Mirell/CreationWizards/Pdf/PDFWizard.h"
 #include "Products/Mirell/CreationWizards/Presentation/CPPTWizard.h"
+#include "Products/Mirell/CreationWizards/ScreenSaver/CTorvelDlg.h"
+#include "Products/Mirell/CreationWizards/SlideShow/CGaldenoWizard.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 
 namespace {
@@ -20,6 +22,8 @@ struct CCreationCommand : IManageFeature {
 void JoinCreationWizards()
 {
     AddManageFeature<CAlbumCommand>();
+    AddManageFeature<CCreationCommand<Cmd::CreateSlideShow, CGaldenoWizard>>();
+    AddManageFeature<CCreationCommand<Cmd::ChooseScreenSaver, CTorvelDlg>>();
     AddManageFeature<CCreationCommand<Cmd::CreatePdf, PDFWizard>>();
     AddManageFeature<CCreationCommand<Cmd::CreatePresentation, CPPTWizard>>();
 }

@@ -4,7 +4,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Player/CPlayback.h"
+#include "Products/Mirell/Player/Playback/CPlayback.h"
 
 #include <QHBoxLayout>
 #include <QLabel>

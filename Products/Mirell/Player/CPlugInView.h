@@ -6,8 +6,8 @@
 
 #include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
 #include "Common/Platform/CStayAwake.h"
-#include "Products/Mirell/Player/CPlayback.h"
 #include "Products/Mirell/Player/CPlayerBar.h"
+#include "Products/Mirell/Player/Playback/CPlayback.h"
 
 namespace orv {
 class COptions;

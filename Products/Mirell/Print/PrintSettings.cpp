@@ -2,6 +2,7 @@
 
 #include "Common/PlugIns/PlugIn.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Utils/FontRecord.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -231,42 +232,22 @@ PrintFont::PrintFont()
 
 QByteArray PrintFont::ToBytes() const
 {
-    constexpr int NameAt = 28, NameLength = 32;
-    constexpr char DefaultCharacters = 1, Smooth = 4, Roman = 16;
-    QByteArray bytes(NameAt + NameLength * 2, '\0');
-    qToLittleEndian(int32_t(points), bytes.data());
-    qToLittleEndian(int32_t(weight), bytes.data() + 16);
-    bytes[20] = isItalic;
-    bytes[21] = isUnderlined;
-    bytes[22] = isStruckOut;
-    bytes[23] = DefaultCharacters;
-    bytes[26] = Smooth;
-    bytes[27] = Roman;
-    const QString name = family.left(NameLength - 1);
-    for (qsizetype i = 0; i < name.size(); ++i)
-        qToLittleEndian(name[i].unicode(), bytes.data() + NameAt + i * 2);
-    return bytes;
+    return FontRecord{points, weight, isItalic, isUnderlined, isStruckOut, family}.ToBytes();
 }
 
 PrintFont PrintFont::FromBytes(const QByteArray& bytes)
 {
-    constexpr int NameAt = 28, Length = 92;
     PrintFont font;
-    if (bytes.size() < Length)
+    if (bytes.size() < FontRecord::Size)
         return font;
-    font.points = std::clamp(std::abs(qFromLittleEndian<int32_t>(bytes.constData())), 1, 999);
-    font.weight = std::clamp(qFromLittleEndian<int32_t>(bytes.constData() + 16), 1, 1000);
-    font.isItalic = bytes[20];
-    font.isUnderlined = bytes[21];
-    font.isStruckOut = bytes[22];
-    QString name;
-    for (int at = NameAt; at < Length; at += 2)
-        if (const char16_t letter = qFromLittleEndian<char16_t>(bytes.constData() + at))
-            name += QChar(letter);
-        else
-            break;
-    if (!name.isEmpty())
-        font.family = name;
+    const FontRecord stored = FontRecord::FromBytes(bytes);
+    font.points = std::clamp(std::abs(stored.height), 1, 999);
+    font.weight = stored.weight;
+    font.isItalic = stored.isItalic;
+    font.isUnderlined = stored.isUnderlined;
+    font.isStruckOut = stored.isStruckOut;
+    if (!stored.family.isEmpty())
+        font.family = stored.family;
     return font;
 }
 

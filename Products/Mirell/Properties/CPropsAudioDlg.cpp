@@ -6,7 +6,7 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Player/CPlayerBar.h"
-#include "Products/Mirell/SlideShow/CSlideSound.h"
+#include "Products/Mirell/SlideShow/FileSlides.h"
 
 #include <QHBoxLayout>
 #include <QLabel>

@@ -5,7 +5,7 @@
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
-#include "Products/Mirell/Player/CPlayback.h"
+#include "Products/Mirell/Player/Playback/CPlayback.h"
 
 class CMirellFancySlider;
 class QLabel;

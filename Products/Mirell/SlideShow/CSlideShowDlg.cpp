@@ -5,6 +5,7 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/CHelpLauncher.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/SlideShow/FileSlides.h"
 
 #include <QCheckBox>
 #include <QPainter>
@@ -20,7 +21,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int HelpTopic = 6000;
+constexpr int HelpTopic = 6000, SaverHelpTopic = 7000;
 constexpr size_t MostSamples = 6;
 
 QImage DrawLandscape(const QColor& sky, const QColor& land)
@@ -48,31 +49,34 @@ CD3DSlideShow::Items GetSamples(const SlideSelection& selection)
         CD3DSlideShow::Items items;
         for (const DirEntryRefCountPtr& entry : *entries)
             if (items.size() < MostSamples && entry->IsImage())
-                items.push_back({entry->GetPath(), entry});
+                items.push_back(MakeFileSlide(entry->GetPath(), entry));
         if (items.size() > 1)
             return items;
     }
-    return {{.path = {}, .sample = DrawLandscape(QColor(0x3C78B4), QColor(0x5A8C46))},
-        {.path = {}, .sample = DrawLandscape(QColor(0xC86432), QColor(0x503C50))}};
+    return {MakeSampleSlide(DrawLandscape(QColor(0x3C78B4), QColor(0x5A8C46))),
+        MakeSampleSlide(DrawLandscape(QColor(0xC86432), QColor(0x503C50)))};
 }
 
 } // namespace
 
-CSlideShowDlg::CSlideShowDlg(QWidget* owner, COptions& options, const SlideSelection& selection)
-    : CMirellDialog(owner, Str(39, "Slide show settings"), 760)
+CSlideShowDlg::CSlideShowDlg(QWidget* owner, COptions& options, const SlideSelection& selection, SlideShowUse use)
+    : CMirellDialog(
+        owner, use == SlideShowUse::Show ? Str(39, "Slide show settings") : Str(1430, "Screen saver settings"), 760)
     , m_options(options)
+    , m_use(use)
     , m_kind(CountChosen(selection).GetKind())
-    , m_stored(LoadSlideShowSettings(options))
+    , m_stored(LoadSlideShowSettings(options, use))
 {
     MakeTabs();
-    if (!selection.isListingOnly)
+    if (!selection.isListingOnly && use == SlideShowUse::Show)
         AddPage(Str(122750, "Files"),
             {m_files = new CSlideShowFileSelectionPage(selection, LoadSlideChoice(options, m_kind))});
-    AddPage(Str(122751, "Pictures"), {m_basic = new CSlideShowBasicPage(m_stored, GetSamples(selection))});
+    AddPage(Str(122751, "Pictures"), {m_basic = new CSlideShowBasicPage(m_stored, GetSamples(selection), use)});
     AddPage(Str(122752, "Texts"),
         {m_header = new CSlideShowTextPage(Str(122754, "Text at the top"), m_stored.look.header),
             m_footer = new CSlideShowTextPage(Str(122755, "Text at the bottom"), m_stored.look.footer)});
-    AddPage(Str(122753, "Music"), {m_advanced = new CSlideShowAdvancedPage(m_stored)});
+    AddPage(use == SlideShowUse::Show ? Str(122753, "Music") : Str(1546, "Audio"),
+        {m_advanced = new CSlideShowAdvancedPage(m_stored, use)});
     MakeButtons();
 
     connect(m_tabs, &QTabBar::currentChanged, this, [this](int index) {
@@ -122,6 +126,15 @@ void CSlideShowDlg::MakeButtons()
 {
     const CHelpLauncher launcher(m_options.GetKeyPath());
     QToolButton* help = IconButton(u"question-circle"_s, Str(122756, "Help"));
+    const int topic = m_use == SlideShowUse::Show ? HelpTopic : SaverHelpTopic;
+    connect(help, &QToolButton::clicked, this, [launcher, topic] { launcher.ShowTopic(topic); });
+    if (m_use == SlideShowUse::ScreenSaver) {
+        QPushButton* dismiss = PushButton(Str(17421, "Cancel"));
+        QPushButton* keep = PushButton(Str(122758, "Save"), ButtonKind::Default);
+        connect(dismiss, &QPushButton::clicked, this, &QDialog::reject);
+        connect(keep, &QPushButton::clicked, this, &CSlideShowDlg::accept);
+        return SetButtons({help, nullptr, dismiss, keep});
+    }
     m_saves = new QCheckBox(Str(122757, "Remember these settings"));
     m_saves->setChecked(true);
     QPushButton* cancel = PushButton(Str(17421, "Cancel"));
@@ -129,7 +142,6 @@ void CSlideShowDlg::MakeButtons()
     QPushButton* start = PushButton(Str(122727, "Start"), ButtonKind::Default);
     SetButtons({help, m_saves, nullptr, cancel, save, start});
 
-    connect(help, &QToolButton::clicked, this, [launcher] { launcher.ShowTopic(HelpTopic); });
     connect(m_saves, &QCheckBox::toggled, save, &QWidget::setEnabled);
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
     connect(save, &QPushButton::clicked, this, [this] {
@@ -163,12 +175,12 @@ void CSlideShowDlg::Save()
 {
     if (m_files)
         SetSlideChoice(m_options, m_kind, GetChoice());
-    SaveSlideShowSettings(m_options, GetSettings());
+    SaveSlideShowSettings(m_options, GetSettings(), m_use);
 }
 
 void CSlideShowDlg::accept()
 {
-    if (m_saves->isChecked())
+    if (!m_saves || m_saves->isChecked())
         Save();
     CMirellDialog::accept();
 }

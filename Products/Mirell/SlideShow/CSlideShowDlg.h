@@ -1,7 +1,9 @@
-// CSlideShowDlg: how a slide show looks and which files it takes. Accepted means: start it.
+// CSlideShowDlg: how a slide show looks and which files it takes. Accepted means: start it. For the screen saver, which
+// has settings of its own and begins by itself, it means: they are kept.
 #pragma once
 
 #include "Products/Mirell/SlideShow/SlideShowPages.h"
+#include "Products/Mirell/SlideShow/StoredSlideShow.h"
 
 class QStackedWidget;
 class QTabBar;
@@ -9,7 +11,8 @@ class QTabBar;
 class CSlideShowDlg : public CMirellDialog {
     Q_OBJECT
 public:
-    CSlideShowDlg(QWidget* owner, orv::COptions& options, const SlideSelection& selection);
+    CSlideShowDlg(
+        QWidget* owner, orv::COptions& options, const SlideSelection& selection, SlideShowUse use = SlideShowUse::Show);
 
     void BeginWithFiles(); // when the only question is which ones
     [[nodiscard]] SlideShowSettings GetSettings() const;
@@ -24,6 +27,7 @@ private:
     void Save();
 
     orv::COptions& m_options;
+    const SlideShowUse m_use;
     SlideSelectionKind m_kind;
     SlideShowSettings m_stored;
 
@@ -33,5 +37,5 @@ private:
     CSlideShowBasicPage* m_basic;
     CSlideShowTextPage *m_header, *m_footer;
     CSlideShowAdvancedPage* m_advanced;
-    QCheckBox* m_saves;
+    QCheckBox* m_saves = nullptr; // without it they are always kept
 };

@@ -8,22 +8,29 @@ class CSlideShowOptions : public orv::COptionsTemplate {
     template<typename T>
     using Option = orv::Option<T>;
 
+    const char* const m_prefix; // of the stored names
+    [[nodiscard]] const char* Name(const char* name) const;
+
 public:
-    using COptionsTemplate::COptionsTemplate;
+    explicit CSlideShowOptions(const QString& keyPath, const char* prefix = "SlideShow")
+        : COptionsTemplate(keyPath)
+        , m_prefix(prefix)
+    {
+    }
 
     Option<QStringList> transitions{
-        this, "SlideShowTransitions", {orv::Str(32032, "Fade")}}; // by name; one is drawn each time
-    Option<int> transCount{this, "SlideShowTransCount", -1};      // 0: people want none
-    Option<orv::ColorRef> bgColor{this, "SlideShowBGColor"};
-    Option<int> delay{this, "SlideShowDelay", 9}; // seconds
-    Option<QString> theme{this, "SlideShowTheme", orv::Str(32049, "None")};
-    Option<bool> stretchImages{this, "SlideShowStretchImages", false};
-    Option<bool> stretchVideo{this, "SlideShowStretchVideo", false};
-    Option<bool> playExif{this, "SlideShowPlayExif", false}; // sounds that were recorded with the pictures
-    Option<bool> autoHide{this, "SlideShowAutoHide", true};  // the control bar
-    Option<int> direction{this, "SlideShowDirection", 0};    // 0 forward, 1 backward, 2 random
-    Option<bool> repeat{this, "SlideShowRepeat", true};
-    Option<QString> musicFolder{this, "SlideShowMusicFolder"};
+        this, Name("Transitions"), {orv::Str(32032, "Fade")}}; // by name; one is drawn each time
+    Option<int> transCount{this, Name("TransCount"), -1};      // 0: people want none
+    Option<orv::ColorRef> bgColor{this, Name("BGColor")};
+    Option<int> delay{this, Name("Delay"), 9}; // seconds
+    Option<QString> theme{this, Name("Theme"), orv::Str(32049, "None")};
+    Option<bool> stretchImages{this, Name("StretchImages"), false};
+    Option<bool> stretchVideo{this, Name("StretchVideo"), false};
+    Option<bool> playExif{this, Name("PlayExif"), false}; // sounds that were recorded with the pictures
+    Option<bool> autoHide{this, Name("AutoHide"), true};  // the control bar
+    Option<int> direction{this, Name("Direction"), 0};    // 0 forward, 1 backward, 2 random
+    Option<bool> repeat{this, Name("Repeat"), true};
+    Option<QString> musicFolder{this, Name("MusicFolder")};
 
     struct Text { // with placeholders of metadata fields
         Option<bool> use;
@@ -34,20 +41,31 @@ public:
         Option<bool> useBG;
         Option<orv::ColorRef> bgColor;
     };
-    Text header{{this, "SlideShowUseHeader", false}, {this, "SlideShowHeaderText"}, {this, "SlideShowHeaderAlign", 1},
-        {this, "SlideShowHeaderFont"}, {this, "SlideShowHeaderFontColor", orv::ColorRef{0xFFFFFF}},
-        {this, "SlideShowUseHeaderBG", true}, {this, "SlideShowHeaderBGColor"}};
-    Text footer{{this, "SlideShowUseFooter", false}, {this, "SlideShowFooterText"}, {this, "SlideShowFooterAlign", 1},
-        {this, "SlideShowFooterFont"}, {this, "SlideShowFooterFontColor", orv::ColorRef{0xFFFFFF}},
-        {this, "SlideShowUseFooterBG", true}, {this, "SlideShowFooterBGColor"}};
+    Text header{{this, Name("UseHeader"), false}, {this, Name("HeaderText")}, {this, Name("HeaderAlign"), 1},
+        {this, Name("HeaderFont")}, {this, Name("HeaderFontColor"), orv::ColorRef{0xFFFFFF}},
+        {this, Name("UseHeaderBG"), true}, {this, Name("HeaderBGColor")}};
+    Text footer{{this, Name("UseFooter"), false}, {this, Name("FooterText")}, {this, Name("FooterAlign"), 1},
+        {this, Name("FooterFont")}, {this, Name("FooterFontColor"), orv::ColorRef{0xFFFFFF}},
+        {this, Name("UseFooterBG"), true}, {this, Name("FooterBGColor")}};
 
     // What is shown (a SlideChoice) when nothing, files, folders or both are selected, and whether that is settled.
-    Option<int> noSel{this, "SlideShowNoSel", 0};
-    Option<bool> noSelDontAsk{this, "SlideShowNoSelDontAsk", true};
-    Option<int> media{this, "SlideShowMedia", 2};
-    Option<bool> mediaDontAsk{this, "SlideShowMediaDontAsk", true};
-    Option<int> folder{this, "SlideShowFolder", 3};
-    Option<bool> folderDontAsk{this, "SlideShowFolderDontAsk", true};
-    Option<int> mediaFolder{this, "SlideShowMediaFolder", 5};
-    Option<bool> mediaFolderDontAsk{this, "SlideShowMediaFolderDontAsk", true};
+    Option<int> noSel{this, Name("NoSel"), 0};
+    Option<bool> noSelDontAsk{this, Name("NoSelDontAsk"), true};
+    Option<int> media{this, Name("Media"), 2};
+    Option<bool> mediaDontAsk{this, Name("MediaDontAsk"), true};
+    Option<int> folder{this, Name("Folder"), 3};
+    Option<bool> folderDontAsk{this, Name("FolderDontAsk"), true};
+    Option<int> mediaFolder{this, Name("MediaFolder"), 5};
+    Option<bool> mediaFolderDontAsk{this, Name("MediaFolderDontAsk"), true};
+};
+
+// The same for the pictures of the screen saver.
+class CTorvelOptions : public CSlideShowOptions {
+public:
+    explicit CTorvelOptions(const QString& keyPath)
+        : CSlideShowOptions(keyPath, "Torvel")
+    {
+    }
+
+    orv::Option<bool> isCurrentSaver{this, "SetAsDefaultScreenSaver", true};
 };

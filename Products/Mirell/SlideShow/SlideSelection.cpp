@@ -4,6 +4,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/SpecialFolders.h"
 #include "Products/Mirell/SlideShow/CSlideShowOptions.h"
+#include "Products/Mirell/SlideShow/FileSlides.h"
 
 using namespace orv;
 
@@ -42,15 +43,15 @@ bool CanShow(const IDirEntry& entry)
     return entry.IsImage() || (entry.IsMedia() && IsSlideShowMediaFile(entry.GetName()));
 }
 
-void AddSlide(const DirEntryRefCountPtr& entry, CD3DSlideShow::Items& items)
+void AddSlide(const DirEntryRefCountPtr& entry, CDirRefTable& slides)
 {
     if (CanShow(*entry))
-        items.push_back({entry->GetPath(), entry});
+        slides.Add(entry);
 }
 
 // Its own files, then folder after folder. What people don't see in the list, guests don't see either.
 void AddFolder(
-    const DirEntryRefCountPtr& folder, bool withSubfolders, CD3DSlideShow::Items& items, const std::stop_token& quit)
+    const DirEntryRefCountPtr& folder, bool withSubfolders, CDirRefTable& slides, const std::stop_token& quit)
 {
     CDirRefTable content;
     if (IsSpecialFolderName(folder->GetName()) || !CBrowseAndScanManager::BrowseEntry(folder, content, false, quit))
@@ -58,10 +59,10 @@ void AddFolder(
     content.SortEntries({}, quit);
     for (const DirEntryRefCountPtr& entry : content)
         if (!entry->IsFolder() && !entry->IsHidden())
-            AddSlide(entry, items);
+            AddSlide(entry, slides);
     for (const DirEntryRefCountPtr& entry : content)
         if (withSubfolders && entry->IsFolder() && !entry->IsHidden() && !entry->IsLink()) // links may lead in circles
-            AddFolder(entry, true, items, quit);
+            AddFolder(entry, true, slides, quit);
 }
 
 } // namespace
@@ -122,15 +123,23 @@ void SetSlideChoice(COptions& options, SlideSelectionKind kind, SlideChoice made
     (*stored).*isSettled = made.isSettled;
 }
 
-CD3DSlideShow::Items CollectSlides(int choice, const SlideSelection& selection, const std::stop_token& quit)
+CDirRefTable CollectSlideEntries(int choice, const SlideSelection& selection, const std::stop_token& quit)
 {
     const ChoiceRule rule = s_rules[size_t(choice) < std::size(s_rules) ? choice : 2];
-    CD3DSlideShow::Items items;
+    CDirRefTable slides;
     for (const DirEntryRefCountPtr& entry : selection.*rule.from)
         if (entry->IsFolder()) {
             if (rule.entersFolders)
-                AddFolder(entry, rule.withSubfolders, items, quit);
+                AddFolder(entry, rule.withSubfolders, slides, quit);
         } else if (!rule.skipsFiles)
-            AddSlide(entry, items);
+            AddSlide(entry, slides);
+    return slides;
+}
+
+CD3DSlideShow::Items CollectSlides(int choice, const SlideSelection& selection, const std::stop_token& quit)
+{
+    CD3DSlideShow::Items items;
+    for (const DirEntryRefCountPtr& entry : CollectSlideEntries(choice, selection, quit))
+        items.push_back(MakeFileSlide(entry->GetPath(), entry));
     return items;
 }

@@ -2,7 +2,11 @@
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
-#include "Products/Mirell/SlideShow/CD3DSlideShow.h"
+#include "Products/Mirell/SlideShow/Engine/CD3DSlideShow.h"
+
+namespace orv {
+class COptions;
+}
 
 struct SlideSelection {
     CDirRefTable chosen, listing; // files and folders
@@ -30,5 +34,7 @@ struct SlideChoice {
 void SetSlideChoice(orv::COptions& options, SlideSelectionKind kind, SlideChoice choice);
 
 // On a worker when folders are among them.
+[[nodiscard]] CDirRefTable CollectSlideEntries(
+    int choice, const SlideSelection& selection, const std::stop_token& quit = {});
 [[nodiscard]] CD3DSlideShow::Items CollectSlides(
     int choice, const SlideSelection& selection, const std::stop_token& quit = {});

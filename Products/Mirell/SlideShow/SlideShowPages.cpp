@@ -106,7 +106,8 @@ SlideChoice CSlideShowFileSelectionPage::GetChoice() const
 
 // ---- Pictures
 
-CSlideShowBasicPage::CSlideShowBasicPage(const SlideShowSettings& settings, CD3DSlideShow::Items samples)
+CSlideShowBasicPage::CSlideShowBasicPage(
+    const SlideShowSettings& settings, CD3DSlideShow::Items samples, SlideShowUse use)
     : m_shown{.look = settings.look, .displayMs = PreviewMs}
     , m_samples(std::move(samples))
     , m_preview(new CD3DSlideShow(m_shown))
@@ -117,7 +118,7 @@ CSlideShowBasicPage::CSlideShowBasicPage(const SlideShowSettings& settings, CD3D
     columns->setSpacing(24);
     columns->addLayout(MakeTransitions(settings));
     auto* right = new QVBoxLayout;
-    right->addWidget(MakeForm(settings));
+    right->addWidget(MakeForm(settings, use));
     right->addStretch();
     columns->addLayout(right, 1);
 
@@ -156,7 +157,7 @@ QLayout* CSlideShowBasicPage::MakeTransitions(const SlideShowSettings& settings)
     return column;
 }
 
-QWidget* CSlideShowBasicPage::MakeForm(const SlideShowSettings& settings)
+QWidget* CSlideShowBasicPage::MakeForm(const SlideShowSettings& settings, SlideShowUse use)
 {
     auto* form = new CFormPage(LabelWidth);
     form->AddHeading(Str(122740, "Time and order"));
@@ -181,6 +182,11 @@ QWidget* CSlideShowBasicPage::MakeForm(const SlideShowSettings& settings)
     m_enlargesPictures = form->AddCheck(Str(122723, "Enlarge small pictures"), settings.look.enlargesPictures);
     m_enlargesFilms = form->AddCheck(Str(122743, "Enlarge small films"), settings.look.enlargesFilms);
     m_autoHide = form->AddCheck(Str(122725, "Hide the controls while the mouse rests"), settings.autoHide);
+    if (use == SlideShowUse::ScreenSaver) { // it has no end, no films and no controls
+        m_repeat->setChecked(true);
+        for (QCheckBox* const box : {m_repeat, m_enlargesFilms, m_autoHide})
+            box->hide();
+    }
     return form;
 }
 
@@ -240,7 +246,7 @@ void CSlideShowBasicPage::hideEvent(QHideEvent* /*event*/)
 
 // ---- Texts
 
-CSlideShowTextPage::CSlideShowTextPage(const QString& name, const SlideText& text)
+CSlideShowTextPage::CSlideShowTextPage(const QString& name, const SlideText& text, Parts parts)
     : m_font(text.font)
     , m_isOn(new QCheckBox(name))
     , m_hasBox(new QCheckBox(Str(122735, "Box behind the text")))
@@ -254,14 +260,19 @@ CSlideShowTextPage::CSlideShowTextPage(const QString& name, const SlideText& tex
     m_edit->setAccessibleName(Str(122744, "Text"));
     m_fontButton->setAccessibleName(Str(122733, "Font"));
     auto* form = new CFormPage(LabelWidth);
-    form->AddRow(Str(122744, "Text"), Pair(m_edit, fields));
+    if (parts == Parts::All)
+        form->AddRow(Str(122744, "Text"), Pair(m_edit, fields));
+    else
+        Hide({m_edit, fields});
     form->AddRow(Str(122745, "Alignment"), m_align, ChoiceWidth);
     form->AddRow(Str(122733, "Font"), Pair(m_fontButton, m_colour), ChoiceWidth);
     form->AddRow({}, Pair(m_hasBox, m_boxColour), ChoiceWidth);
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(Look::RowGap);
-    column->addWidget(m_isOn, 0, Qt::AlignLeft);
+    column->addWidget(parts == Parts::All ? static_cast<QWidget*>(m_isOn) : Heading(name), 0, Qt::AlignLeft);
+    if (parts == Parts::LookOnly)
+        Hide({m_isOn});
     column->addWidget(form);
 
     m_isOn->setFont(Look::Strong());
@@ -272,7 +283,7 @@ CSlideShowTextPage::CSlideShowTextPage(const QString& name, const SlideText& tex
     ShowFont();
     connect(m_isOn, &QCheckBox::toggled, form, &QWidget::setEnabled);
     connect(m_hasBox, &QCheckBox::toggled, m_boxColour, &QWidget::setEnabled);
-    connect(fields, &QPushButton::clicked, this, &CSlideShowTextPage::InsertFields);
+    connect(fields, &QPushButton::clicked, this, [this] { InsertFieldPlaceholders(*m_edit); });
     connect(m_fontButton, &QPushButton::clicked, this, &CSlideShowTextPage::ChooseFont);
 
     for (QCheckBox* const box : {m_isOn, m_hasBox})
@@ -289,17 +300,25 @@ SlideText CSlideShowTextPage::GetText() const
         m_hasBox->isChecked(), m_boxColour->GetColor()};
 }
 
-void CSlideShowTextPage::InsertFields()
+void CSlideShowTextPage::Hide(std::initializer_list<QWidget*> unused)
+{
+    for (QWidget* const widget : unused) {
+        widget->setParent(this);
+        widget->hide();
+    }
+}
+
+void InsertFieldPlaceholders(QLineEdit& edit)
 {
     CMultiplePropertyPickerDialog picker(
-        window(), Str(122731, "Insert properties"), [](const FieldInfo&) { return true; });
+        edit.window(), Str(122731, "Insert properties"), [](const FieldInfo&) { return true; });
     if (picker.exec() != QDialog::Accepted)
         return;
     QStringList placeholders;
     for (const METADATA_TAG field : picker.GetFields())
         placeholders.append(GetFieldPlaceholder(field));
-    m_edit->insert(placeholders.join(u' '));
-    m_edit->setFocus();
+    edit.insert(placeholders.join(u' '));
+    edit.setFocus();
 }
 
 void CSlideShowTextPage::ChooseFont()
@@ -320,20 +339,25 @@ void CSlideShowTextPage::ShowFont()
 
 // ---- Music
 
-CSlideShowAdvancedPage::CSlideShowAdvancedPage(const SlideShowSettings& settings)
+CSlideShowAdvancedPage::CSlideShowAdvancedPage(const SlideShowSettings& settings, SlideShowUse use)
     : CFormPage(LabelWidth)
     , m_music(new QLineEdit(settings.musicFolder))
 {
     m_music->setClearButtonEnabled(true);
     m_music->setAccessibleName(Str(21621, "Music folder"));
-    QToolButton* choose = IconButton(u"folder2-open"_s, Str(122746, "Choose the music folder"));
-    connect(choose, &QToolButton::clicked, this, [this] {
-        if (const QString folder = BrowseForFolderDialog(this, m_music->text(), Str(21621, "Music folder"));
-            !folder.isEmpty())
-            m_music->setText(folder);
-    });
-    AddRow(Str(21621, "Music folder"), Pair(m_music, choose));
-    AddNote(Str(122747, "Its songs play one after the other"));
+    if (use == SlideShowUse::Show) {
+        QToolButton* choose = IconButton(u"folder2-open"_s, Str(122746, "Choose the music folder"));
+        connect(choose, &QToolButton::clicked, this, [this] {
+            if (const QString folder = BrowseForFolderDialog(this, m_music->text(), Str(21621, "Music folder"));
+                !folder.isEmpty())
+                m_music->setText(folder);
+        });
+        AddRow(Str(21621, "Music folder"), Pair(m_music, choose));
+        AddNote(Str(122747, "Its songs play one after the other"));
+    } else {
+        m_music->setParent(this);
+        m_music->hide();
+    }
     m_playsItemSounds = AddCheck(Str(122748, "Play sounds of the pictures"), settings.playsItemSounds);
     AddNote(Str(122749, "Spoken notes that the camera has put beside"));
 }

@@ -3,6 +3,7 @@
 
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Products/Mirell/SlideShow/SlideSelection.h"
+#include "Products/Mirell/SlideShow/StoredSlideShow.h"
 
 class CMirellColorButton;
 class QComboBox;
@@ -24,7 +25,7 @@ private:
 // How slides look and follow each other, with a small show that plays while the page is seen.
 class CSlideShowBasicPage : public QWidget {
 public:
-    CSlideShowBasicPage(const SlideShowSettings& settings, CD3DSlideShow::Items samples);
+    CSlideShowBasicPage(const SlideShowSettings& settings, CD3DSlideShow::Items samples, SlideShowUse use);
     void Apply(SlideShowSettings& settings) const;
     void SetPreviewTexts(const SlideText& header, const SlideText& footer);
 
@@ -34,7 +35,7 @@ protected:
 
 private:
     [[nodiscard]] QLayout* MakeTransitions(const SlideShowSettings& settings);
-    [[nodiscard]] QWidget* MakeForm(const SlideShowSettings& settings);
+    [[nodiscard]] QWidget* MakeForm(const SlideShowSettings& settings, SlideShowUse use);
     void CheckAll(Qt::CheckState state);
     void UpdatePreview();
 
@@ -54,14 +55,15 @@ class CSlideShowTextPage : public QWidget {
     Q_OBJECT
 
 public:
-    CSlideShowTextPage(const QString& name, const SlideText& text);
+    enum class Parts { All, LookOnly }; // of texts that every slide has of its own
+    CSlideShowTextPage(const QString& name, const SlideText& text, Parts parts = Parts::All);
     [[nodiscard]] SlideText GetText() const;
 
 Q_SIGNALS:
     void Changed();
 
 private:
-    void InsertFields();
+    void Hide(std::initializer_list<QWidget*> unused);
     void ChooseFont();
     void ShowFont();
 
@@ -73,13 +75,16 @@ private:
     CMirellColorButton *m_colour, *m_boxColour;
 };
 
+// Has the person choose metadata fields, and puts their placeholders in the place of the selected text.
+void InsertFieldPlaceholders(QLineEdit& edit);
+
 // What is heard.
 class CSlideShowAdvancedPage : public CFormPage {
 public:
-    explicit CSlideShowAdvancedPage(const SlideShowSettings& settings);
+    CSlideShowAdvancedPage(const SlideShowSettings& settings, SlideShowUse use);
     void Apply(SlideShowSettings& settings) const;
 
 private:
-    QLineEdit* m_music;
+    QLineEdit* m_music; // the screen saver has none
     QCheckBox* m_playsItemSounds;
 };

@@ -7,6 +7,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/SlideShow/CSlideShowDlg.h"
+#include "Products/Mirell/SlideShow/StoredSlideShow.h"
 
 using namespace orv;
 
@@ -48,7 +49,8 @@ void StartSlideShow(CModeFrameWnd& frame, const SlideSelection& selection, Slide
     }
 
     auto* show = new CD3DSlideShow(settings, &frame);
-    show->SetColorManager(std::make_shared<CMultiMonitorColorManager>(options.Get<CColorMgtOptions>()));
+    show->SetScreenColours([colours = std::make_shared<CMultiMonitorColorManager>(options.Get<CColorMgtOptions>())](
+                               const QWidget& window) { return colours->GetForWindow(window); });
     QObject::connect(show, &CD3DSlideShow::TooFew, &frame, [&frame] {
         QMetaObject::invokeMethod( // when the show has gone
             &frame,

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Sound/SoundPlayer.h"
 
 #include "Common/RImage/Image.h"
+#include "Products/Mirell/SlideShow/FileSlides.h"
 
 SoundPlayer::SoundPlayer()
 {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
-#include "Products/Mirell/SlideShow/CSlideSound.h"
+#include "Products/Mirell/SlideShow/Engine/CSlideSound.h"
 
 class SoundPlayer : public QObject {
     Q_OBJECT

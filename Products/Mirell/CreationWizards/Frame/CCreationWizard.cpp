@@ -38,7 +38,7 @@ CTorvelFileList* CCreationWizard::AddPicturesPage(
     return pictures;
 }
 
-void CCreationWizard::AddBuildStep(const QString& step, const QStringList& parts, Build build)
+CResultPage* CCreationWizard::AddBuildStep(const QString& step, const QStringList& parts, Build build)
 {
     auto* const work = AddPage(new CWorkPage(step, parts));
     auto* const result = AddPage(new CResultPage(step, [this] { return m_result; }));
@@ -47,4 +47,5 @@ void CCreationWizard::AddBuildStep(const QString& step, const QStringList& parts
         m_result.canGoBack = true;
     });
     work->SetWanted([this, result] { return GetActivePage() != result; }); // Back leads to what was asked
+    return result;
 }

@@ -24,7 +24,7 @@ protected:
     // The last step. `build` runs on a worker and answers what came of it; from there the person may go back, change
     // something and build again.
     using Build = std::function<CResultPage::Result(CWorkPage::Host& host)>;
-    void AddBuildStep(const QString& step, const QStringList& parts, Build build);
+    CResultPage* AddBuildStep(const QString& step, const QStringList& parts, Build build);
 
     IBrowser& m_browser;
 

@@ -29,16 +29,24 @@ CTorvelFileList::CTorvelFileList(IBrowser& browser, Folders folders)
     }
     m_runner.Run([this, port = m_port, selected](const std::stop_token& stop) {
         constexpr int WithFolders = 5;
-        CDirRefTable found;
-        for (const CD3DSlideShowItem& item : CollectSlides(WithFolders, {.chosen = selected}, stop))
-            found.Add(item.entry);
-        port.Post([this, found] { Add(found); });
+        port.Post([this, stop, found = CollectSlideEntries(WithFolders, {.chosen = selected}, stop)] {
+            if (!stop.stop_requested())
+                Add(found);
+        });
     });
 }
 
 CTorvelFileList::~CTorvelFileList()
 {
     m_port.Close();
+}
+
+void CTorvelFileList::Replace(const CDirRefTable& pictures)
+{
+    m_runner.Cancel();
+    List().GetListCtrl()->SelectAll();
+    List().RemoveSelected();
+    Add(pictures);
 }
 
 void CTorvelFileList::AddFromDialog()

@@ -14,6 +14,8 @@ public:
     explicit CTorvelFileList(IBrowser& browser, Folders folders = Folders::LeftOut);
     ~CTorvelFileList() override;
 
+    void Replace(const CDirRefTable& pictures); // all that are there
+
 private:
     void AddFromDialog();
 

@@ -8,7 +8,7 @@
 #include "Common/Base/Result.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Products/Mirell/CreationWizards/Presentation/SlideGrid.h"
-#include "Products/Mirell/SlideShow/SlideText.h"
+#include "Products/Mirell/SlideShow/Engine/SlideText.h"
 
 #include <functional>
 

@@ -1,4 +1,4 @@
-#include "Products/Mirell/Player/CPlayback.h"
+#include "Products/Mirell/Player/Playback/CPlayback.h"
 
 #include <QFile>
 #include <QProcess>

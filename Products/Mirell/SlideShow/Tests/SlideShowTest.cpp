@@ -1,6 +1,8 @@
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/SlideShow/CSlideShowDlg.h"
+#include "Products/Mirell/SlideShow/FileSlides.h"
+#include "Products/Mirell/SlideShow/StoredSlideShow.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 
@@ -102,7 +104,7 @@ protected:
         m_show.show();
         CD3DSlideShow::Items items;
         for (const char* name : names)
-            items.push_back({m_pictures.Path(QString::fromUtf8(name))});
+            items.push_back(MakeFileSlide(m_pictures.Path(QString::fromUtf8(name))));
         m_show.Start(items);
     }
     void Write(const QString& name, const QByteArray& bytes)
@@ -139,7 +141,7 @@ TEST_F(SlideShow, EndsAfterTheLastPictureUnlessItRepeats)
     bool ended = false;
     QObject::connect(&m_show, &CD3DSlideShow::Ended, [&] { ended = true; });
     m_show.SetRepeat(false);
-    m_show.Start({{m_pictures.Path(QStringLiteral("red.jpg"))}, {m_pictures.Path(QStringLiteral("blue.jpg"))}});
+    m_show.Start({MakeFileSlide(m_pictures.Path(u"red.jpg"_s)), MakeFileSlide(m_pictures.Path(u"blue.jpg"_s))});
     ASSERT_TRUE(WaitFor(QStringLiteral("red")));
     m_show.Next();
     ASSERT_TRUE(WaitFor(QStringLiteral("blue")));
@@ -191,10 +193,10 @@ TEST_F(SlideShow, FindsTheSoundBesideAPictureAndTheMusicOfAFolder)
     for (const char* name : {"red.WAV", "song10.ogg", "Song2.MP3", "words.txt", ".hidden.mp3"})
         Write(QString::fromUtf8(name), "sound");
     const SlideRequest request{.box = {100, 100}, .wantsSound = true};
-    const Slide slide = CD3DSlideShowItem{m_pictures.Path(u"red.jpg"_s)}.Load(request);
+    const Slide slide = MakeFileSlide(m_pictures.Path(u"red.jpg"_s)).source->Load(-1, request, {});
     ASSERT_TRUE(slide.audioFile);
     EXPECT_EQ(*slide.audioFile, m_pictures.Path(u"red.WAV"_s));
-    EXPECT_FALSE(CD3DSlideShowItem{m_pictures.Path(u"blue.jpg"_s)}.Load(request).audioFile);
+    EXPECT_FALSE(MakeFileSlide(m_pictures.Path(u"blue.jpg"_s)).source->Load(-1, request, {}).audioFile);
     EXPECT_FALSE(IsSlideShowMediaFile(*slide.audioFile));
     EXPECT_EQ(ListMusic(m_pictures.Path()),
         QStringList({*slide.audioFile, m_pictures.Path(u"Song2.MP3"_s), m_pictures.Path(u"song10.ogg"_s)}));

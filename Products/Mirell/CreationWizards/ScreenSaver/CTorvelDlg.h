@@ -1,0 +1,35 @@
+// CTorvelDlg: the pictures of the desktop's screen saver. Those that are selected in the window join those of last
+// time.
+#pragma once
+
+#include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/Threads/CancellableTaskRunner.h"
+#include "Common/Threads/UiPort.h"
+
+class CTorvelFileList;
+class IBrowser;
+
+class CTorvelDlg : public CMirellDialog {
+    Q_OBJECT
+
+public:
+    explicit CTorvelDlg(IBrowser& browser);
+    ~CTorvelDlg() override;
+
+    void accept() override;
+
+private:
+    void AddEarlierOnes();
+    enum class Then { Close, Show };
+    void Save(Then then);
+    void ChangeSettings();
+    void Finish(const QString& problem, Then then);
+
+    IBrowser& m_browser;
+    CTorvelFileList* m_pictures;
+    QCheckBox* m_isCurrent;
+    QPushButton* m_done;
+    bool m_hasAll = false; // those of last time too
+    orv::UiPort m_port{this};
+    orv::CancellableTaskRunner m_runner; // last: the work ends first
+};
