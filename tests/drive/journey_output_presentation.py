@@ -3,10 +3,13 @@ import os
 import subprocess
 import sys
 import zipfile
+from xml.etree import ElementTree
 
-from drive import Desktop, make_pictures, wait_for
+from drive import Desktop, make_pictures
 
 SHOTS = os.environ.get("SHOTS")
+names = {"draw": "urn:oasis:names:tc:opendocument:xmlns:drawing:1.0",
+         "presentation": "urn:oasis:names:tc:opendocument:xmlns:presentation:1.0"}
 
 
 def shot(name):
@@ -14,20 +17,21 @@ def shot(name):
         desktop.shot(f"{SHOTS}/{name}.png")
 
 
-def pages(presentation):
-    """The words of each slide, as LibreOffice shows it."""
-    pdf = desktop.home / (presentation.stem + ".pdf")
-    subprocess.run(["soffice", f"-env:UserInstallation=file://{desktop.home}/office", "--headless", "--convert-to", "pdf",
+def slides(presentation):
+    """What LibreOffice finds: for each slide its words, its number of pictures, and its notes; and the seconds of all."""
+    subprocess.run(["soffice", f"-env:UserInstallation=file://{desktop.home}/office", "--headless", "--convert-to", "odp",
                     "--outdir", desktop.home, presentation], check=True, capture_output=True, timeout=300)
-    text = subprocess.run(["pdftotext", pdf, "-"], check=True, capture_output=True, text=True).stdout
-    pictures = subprocess.run(["pdfimages", "-list", pdf], check=True, capture_output=True, text=True).stdout
-    return text.split("\f")[:-1], [int(line.split()[0]) for line in pictures.splitlines()[2:]]
-
-
-def parts(presentation, folder):
-    with zipfile.ZipFile(presentation) as package:
-        return [package.read(name).decode() for name in package.namelist()
-                if name.startswith(folder) and name.endswith(".xml")]
+    with zipfile.ZipFile(desktop.home / (presentation.stem + ".odp")) as package:
+        content = ElementTree.fromstring(package.read("content.xml"))
+    found = []
+    for page in content.iter("{%s}page" % names["draw"]):
+        notes = page.find("presentation:notes", names)
+        spoken = "".join(notes.itertext()) if notes is not None else ""
+        if notes is not None:
+            page.remove(notes)
+        found.append(("".join(page.itertext()), len(page.findall(".//draw:image", names)), spoken))
+    times = {style.get("{%s}duration" % names["presentation"]) for style in content.iter()} - {None}
+    return found, times
 
 
 with Desktop(sys.argv[1]) as desktop:
@@ -53,6 +57,10 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Text")
     program.keys("ctrl+a")
     program.type("Lake & <b>sun</b>")
+    program.click("Notes")
+    program.click("Text")
+    program.keys("ctrl+a")
+    program.type("Speak slowly")
     shot("presentation-texts")
     program.click("Save as")
     program.keys("ctrl+a")
@@ -62,10 +70,9 @@ with Desktop(sys.argv[1]) as desktop:
     shot("presentation-result")
     program.click("Finish")
     first = output / "first.pptx"
-    words, pictures = pages(first)
-    assert len(words) == 3 and pictures == [1, 2, 3], (words, pictures)
-    assert "IMG_002" in words[1] and "Lake & <b>sun</b>" in words[1], words
-    assert all('advTm="7000"' in slide for slide in parts(first, "ppt/slides/"))
+    found, times = slides(first)
+    assert [pictures for _, pictures, _ in found] == [1, 1, 1] and times == {"PT7S"}, (found, times)
+    assert "IMG_002" in found[1][0] and "Lake & <b>sun</b>" in found[1][0] and "Speak slowly" in found[1][2], found
 
     # Into a copy of it, all on one slide behind the others.
     before = first.read_bytes()
@@ -91,7 +98,6 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Create")
     program.find("The presentation has been created.")
     program.click("Finish")
-    words, pictures = pages(output / "second.pptx")
-    assert len(words) == 4 and pictures == [1, 2, 3, 4, 4, 4], (words, pictures)
-    assert all('advTm="3000"' in slide for slide in parts(output / "second.pptx", "ppt/slides/"))
+    found, times = slides(output / "second.pptx")
+    assert [pictures for _, pictures, _ in found] == [1, 1, 1, 3] and times == {"PT3S"}, (found, times)
     assert first.read_bytes() == before

@@ -65,21 +65,19 @@ private:
     Result<> Make(int picture)
     {
         const DirEntryRefCountPtr entry = m_order.pictures[picture];
-        const auto named = [&](const Error& error) -> Result<> {
+        const auto refuse = [&](int error) -> Result<> {
             if (m_order.skips) {
-                m_made[size_t(picture)] = {{.picture = picture, .problem = QString::fromStdString(error.message)}};
+                m_made[size_t(picture)] = {{.picture = picture}};
                 return {};
             }
-            return Failure(
-                Str(266004, "The picture “%1” can't be used: %2 Remove it from the list, or choose another one.")
-                    .arg(ToDisplayName(entry->GetPath()), QString::fromStdString(error.message))
-                    .toStdString(),
-                error.code);
+            return Failure(Str(266004, "“%1” can't be read, so nothing was written. The file")
+                               .arg(ToDisplayName(entry->GetPath()))
+                               .toStdString(),
+                error);
         };
         const std::shared_ptr<Image> image = entry->GetImage();
         if (!image || !image->CanOpen())
-            return named({.message
-                = (image ? image->GetErrorText() : Str(414, "The picture can't be opened. The file")).toStdString()});
+            return refuse(image ? image->GetLastError() : PlugInSourceFailed);
         const int pageCount = m_order.allPages ? CountOutputPages(*image) : 1;
         for (int page = 0; page < pageCount && GoesOn(); ++page) {
             image->SetCurrentPage(page);
@@ -89,7 +87,7 @@ private:
             if (m_hasEnded)
                 break;
             if (!pixels)
-                return named(pixels.error());
+                return refuse(pixels.error().code);
             const QString path = PathCombine(m_order.folder, u"%1-%2.jpg"_s.arg(picture).arg(page));
             if (const int saved = SaveDIB(*pixels, FormatId("JPG"), path, m_order.jpegOptions); saved != PlugInOk)
                 return Failure(Str(TextOfPlugInError(saved)).toStdString(), saved);

@@ -12,8 +12,7 @@ struct PageFile {
     int picture = 0; // its index among the pictures
     int page = 0, pageCount = 1;
     QSize size;
-    QString path;
-    QString problem = {}; // a picture that was left out, and why
+    QString path; // empty: the picture can't be read
 };
 
 struct PageFilesOrder {

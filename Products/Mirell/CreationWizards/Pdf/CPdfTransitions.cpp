@@ -126,6 +126,8 @@ protected:
     void paintEvent(QPaintEvent* /*event*/) override
     {
         QPainter painter(this);
+        if (m_from.isNull())
+            return painter.fillRect(rect(), Look::Bar());
         const auto draw = [&](const QImage& picture) {
             painter.fillRect(rect(), Qt::black);
             const QSize size = picture.size().scaled(this->size(), Qt::KeepAspectRatio);

@@ -176,10 +176,10 @@ Result<QStringList> CPowerPoint::Build(const Progress& progress) const
         return tl::unexpected(files.error());
     QStringList leftOut;
     for (const PageFile& page : *files)
-        if (page.problem.isEmpty())
+        if (!page.path.isEmpty())
             shown[stored[size_t(page.picture)]] = {page.size, {u"image"_s, file.AddPicture(page.path)}};
         else
-            leftOut.append(ToDisplayName(order.pictures[page.picture]->GetPath()) + u": "_s + page.problem);
+            leftOut.append(ToDisplayName(order.pictures[page.picture]->GetPath()));
 
     const SlidePlaces places = GetPlaces(file.GetSlideSize());
     const SlideText heading = GetTitle();

@@ -28,7 +28,7 @@ struct CPowerPoint {
     enum Step { Pictures, File };
     using Progress = std::function<bool(int step, double part)>; // on several threads; false stops it (ECANCELED)
 
-    // Answers the pictures that can't be read, and why: their places stay free. A failure is a sentence for people, and
+    // Answers the pictures that can't be read: their places stay free. A failure is a sentence for people, and
     // leaves the file that was there.
     [[nodiscard]] orv::Result<QStringList> Build(const Progress& progress) const;
 

@@ -121,7 +121,7 @@ Result<> CPresentationFile::CreatePlain()
 
 Result<> CPresentationFile::CopyFrom(const QString& path)
 {
-    const Result<> copied = CopyFile(path, m_archive);
+    const Result<> copied = CopyFile(path, m_archive, IfThere::Replace);
     return copied ? Open() : copied;
 }
 

@@ -38,10 +38,10 @@ Result<QString> ConvertDocument(
 
     constexpr int LookMs = 100;
     QProcess office;
-    // With settings of its own it disturbs no LibreOffice that is open.
+    // With settings of its own it disturbs no LibreOffice that is open. It hangs when their address has a blank.
     office.start(program,
-        {u"-env:UserInstallation="_s + QUrl::fromLocalFile(folder + u"/profile"_s).toString(), u"--headless"_s,
-            u"--norestore"_s, u"--convert-to"_s, extension, u"--outdir"_s, folder, copy});
+        {u"-env:UserInstallation="_s + QString::fromLatin1(QUrl::fromLocalFile(folder + u"/profile"_s).toEncoded()),
+            u"--headless"_s, u"--norestore"_s, u"--convert-to"_s, extension, u"--outdir"_s, folder, copy});
     while (!office.waitForFinished(LookMs) && office.state() != QProcess::NotRunning)
         if (!goesOn()) {
             office.kill();
