@@ -170,8 +170,11 @@ int PlugInManager::OpenDecoder(
     QStringList modules;
     for (const ID_PlugIn* plugIn : order)
         modules.append(plugIn->GetPath());
+    DecodeLimits limits = m_tables->limits;
+    if (!order.empty() && order.front()->GetFormats().front().flags & ORV_F_DOCUMENT)
+        limits.patience *= 4; // another program may have to start first
     int chosen = -1;
-    const int result = CDecoderHandle::Open(modules, input, m_tables->limits, handle, chosen);
+    const int result = CDecoderHandle::Open(modules, input, limits, handle, chosen);
     ID_PlugIn* last = size_t(chosen) < order.size() ? order[size_t(chosen)] : nullptr;
     const auto noteFault = [this, file, last, name = input.name] {
         qWarning("%s failed on %s", last ? qPrintable(last->GetFileName()) : "a decoder", qPrintable(name));

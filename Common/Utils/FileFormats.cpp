@@ -17,7 +17,7 @@ QHash<QString, uint16_t> MakeTable()
             "dng cr2 cr3 crw nef nrw arw srf sr2 raf orf rw2 rwl pef srw x3f 3fr erf mef mos mrw iiq kdc dcr gpr"},
         {FormatVideo, "mp4 m4v mov avi mkv webm mpg mpeg mts m2ts wmv 3gp"},
         {FormatAudio, "mp3 wav flac ogg m4a aac opus wma aiff aif"},
-        {FormatDocument, "pdf"},
+        {FormatDocument, "pdf docx doc xlsx xls xlsb pptx ppt ppsx pps rtf"}, // their pages are pictures
         {FormatArchive, "zip 7z rar tar tgz tbz2 txz tzst lha lzh cab"},
     };
     QHash<QString, uint16_t> table;

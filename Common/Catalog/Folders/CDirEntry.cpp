@@ -337,7 +337,7 @@ bool CDirEntry::HasFormat(uint16_t flag) const
 
 bool CDirEntry::IsImage() const
 {
-    if (!HasFormat(FormatImage))
+    if (!HasFormat(FormatImage | FormatDocument)) // whose pages are pictures
         return false;
     EnsureFileKind();
     return m_fileKind != orv::FileKind::Folder && m_fileKind != orv::FileKind::Other; // a pipe would never answer

@@ -6,11 +6,13 @@
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CGenericOptions.h"
+#include "Common/Settings/CMsShellOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/UIControls/CWindowFader.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -178,9 +180,11 @@ void CFileListController::ActivateSelection()
         GetBrowser().OnFoldersSelected(folders);
         return;
     }
+    const auto options = GetBrowser().GetOptions();
     const bool isForOthers = first->IsMedia()
-        ? static_cast<bool>(GetBrowser().GetOptions()->Get<orv::CMediaOptions>()->openMediaWithDefaultPlayer)
-        : !first->IsImage();
+        ? static_cast<bool>(options->Get<orv::CMediaOptions>()->openMediaWithDefaultPlayer)
+        : !first->IsImage()
+            || !options->Get<orv::CMsShellOptions>()->IsFileTypeEnabled(orv::GetExtension(first->GetName()));
     if (selection.GetCount() == 1 && isForOthers) {
         ShellOpen(first);
         return;

@@ -1,4 +1,6 @@
+#include "Common/PlugIns/PlugInManager.h"
 #include "Common/Settings/CDisplayOptions.h"
+#include "Common/Settings/CMsShellOptions.h"
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Options/Pages.h"
@@ -6,6 +8,7 @@
 #include <QFileDialog>
 
 using namespace orv;
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -76,10 +79,38 @@ void FillViewWindow(Page& page)
         Is(page.Bind(&CDisplayOptions::viewingResampleLevel, OptionsChanged::Viewer), 1, 0));
 }
 
+// What the modules can show of a kind: "docx, doc"
+QString GetShownExtensions(const MsShellFileType& type)
+{
+    QStringList extensions = type.extensions.toString().split(u'.', Qt::SkipEmptyParts);
+    const QSet<QString>& known = PlugInManager::GetInstance().GetDecoderExtensions();
+    extensions.removeIf([&](const QString& extension) { return !known.contains(extension); });
+    return extensions.join(u", "_s);
+}
+
+void FillDocuments(Page& page)
+{
+    page.AddHeading(Str(222300, "Documents that are shown here"));
+    const auto flags = page.Bind(&CMsShellOptions::fileTypeFlags);
+    for (const MsShellFileType& type : CMsShellOptions::FileTypes)
+        if (const QString extensions = GetShownExtensions(type); !extensions.isEmpty())
+            page.AddCheck(u"%1 (%2)"_s.arg(Str(type.name), extensions),
+                {[=] { return (flags.get() & type.bit) != 0; },
+                    [=](bool on) { flags.set(on ? flags.get() | type.bit : flags.get() & ~type.bit); }});
+    page.AddLiveNote([] {
+        return Str(222301,
+            "All others open in their own programs. LibreOffice has to be installed for what isn't a PDF document.");
+    });
+}
+
 } // namespace
 
 void AddViewPages()
 {
+    AddOptionsPage(OptionsPage::Documents, FillDocuments, [] {
+        return std::ranges::any_of(
+            CMsShellOptions::FileTypes, [](const auto& type) { return !GetShownExtensions(type).isEmpty(); });
+    });
     AddOptionsPage(OptionsPage::ViewMode, FillViewMode);
     AddOptionsPage(OptionsPage::ViewWindow, FillViewWindow);
 }

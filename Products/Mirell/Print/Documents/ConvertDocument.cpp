@@ -1,12 +1,9 @@
+#include "Common/OfficeFiles/ConvertOfficeFile.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Print/Documents/OfficeDocuments.h"
-
-#include <QProcess>
-#include <QStandardPaths>
-#include <QUrl>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -25,8 +22,7 @@ std::optional<DocumentKind> GetDocumentKind(const QString& path)
 Result<QString> ConvertDocument(
     const QString& document, const QString& extension, const QString& folder, const std::function<bool()>& goesOn)
 {
-    const QString program = QStandardPaths::findExecutable(u"soffice"_s);
-    if (program.isEmpty())
+    if (FindOffice().empty())
         return Failure(Str(167110, "LibreOffice is needed to read this document.").toStdString());
     // Under a name that every program can read.
     const QString copy = folder + u"/document."_s + GetExtension(document).toLower();
@@ -36,20 +32,10 @@ Result<QString> ConvertDocument(
         return Failure((content ? file.errorString() : QString::fromStdString(content.error().message)).toStdString());
     file.close();
 
-    constexpr int LookMs = 100;
-    QProcess office;
-    // With settings of its own it disturbs no LibreOffice that is open. It hangs when their address has a blank.
-    office.start(program,
-        {u"-env:UserInstallation="_s + QString::fromLatin1(QUrl::fromLocalFile(folder + u"/profile"_s).toEncoded()),
-            u"--headless"_s, u"--norestore"_s, u"--convert-to"_s, extension, u"--outdir"_s, folder, copy});
-    while (!office.waitForFinished(LookMs) && office.state() != QProcess::NotRunning)
-        if (!goesOn()) {
-            office.kill();
-            office.waitForFinished();
-            return Failure("cancelled", ECANCELED);
-        }
-    const QString result = folder + u"/document."_s + extension;
-    if (!FileExists(result))
-        return Failure(Str(167111, "LibreOffice can't read this document.").toStdString());
-    return result;
+    const std::string result = ConvertOfficeFile(
+        ToFileBytes(copy), extension.toStdString(), ToFileBytes(folder), ToFileBytes(folder + u"/profile"_s), goesOn);
+    if (!result.empty())
+        return QString::fromStdString(result);
+    return goesOn() ? Failure(Str(167111, "LibreOffice can't read this document.").toStdString())
+                    : Failure("cancelled", ECANCELED);
 }

@@ -1,0 +1,17 @@
+#define ORV_PLUGIN_BUILD
+#include "Common/Codecs/Module.h"
+
+#include "Common/Codecs/Documents/DocumentDecoder.h"
+
+namespace {
+
+constexpr std::array s_readers{
+    &orv::PdfReader, &orv::TextDocumentReader, &orv::SpreadsheetReader, &orv::PresentationReader, &orv::RtfReader};
+
+} // namespace
+
+const void* orv_plugin_query(uint32_t api, uint32_t kind, const orv_host* host)
+{
+    static const orv_module module = orv::DescribeModule(ORV_DECODER, "Documents", "GPL");
+    return orv::AnswerQuery<s_readers>(module, api, kind, host);
+}
