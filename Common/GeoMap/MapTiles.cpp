@@ -71,14 +71,10 @@ public:
             at.rx() += at.x() < near.left() ? world : at.x() > near.right() ? -world : 0;
             if (place.kind == MapPlace::Former || !near.contains(at))
                 return true;
-            const QString name = m_data.GetText(place.name);
-            painter.setPen(Qt::NoPen);
+            painter.setPen(look.text);
             painter.setBrush(look.text);
-            painter.drawEllipse(at, 1.8, 1.8);
-            QPainterPath text;
-            text.addText(at + QPointF(5, metrics.ascent() / 2 - 1.5), look.font, name);
-            painter.strokePath(text, QPen(look.land, 2.5, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-            painter.fillPath(text, look.text);
+            painter.drawEllipse(at, 1.3, 1.3);
+            painter.drawText(at + QPointF(5, metrics.ascent() / 2 - 1.5), m_data.GetText(place.name));
             return true;
         });
     }

@@ -1,12 +1,16 @@
 """Fills in what places are called: by the data that comes with the program, and by a service that people have named."""
 import json
+import shutil
 import subprocess
 import sys
+from pathlib import Path
 
-from drive import Desktop, make_pictures, wait_for
+from drive import SAMPLES, Desktop, make_pictures, wait_for
 from map_servers import MapServer
 
 FIELDS = ["Country-PrimaryLocationName", "Country-PrimaryLocationCode", "Province-State", "City", "Sub-location"]
+
+GEOTAGGED = ["pic1/IMG_20200827_231612.jpg", "pic2/IMG_20191224_234846.jpg", "pic2/IMG_20200124_231153.jpg", "pic2/IMG_20200608_111614.jpg"]
 
 
 def names(photo):
@@ -40,10 +44,22 @@ def main(build):
         assert in_dialog == {sea.name, protected.name}, in_dialog
         program.keys("Escape")
         program.wait_idle()
-        assert names(paris) == ["France", "FRA", "Île-de-France", "Paris", None] or names(paris)[3] == "Paris", names(paris)
+        assert names(paris)[:4] == ["France", "FRA", "Île-de-France", "Paris"], names(paris)
         assert names(sea) == names(plain) == names(protected) == [None] * 5
         program.close()
         assert not server.questions
+
+        # Photographs as a telephone takes them.
+        trip = desktop.home / "Pictures" / "Real"
+        trip.mkdir()
+        photos = [Path(shutil.copy(SAMPLES / name, trip)) for name in GEOTAGGED]
+        program = desktop.start("MirellDesk", trip)
+        program.click_row(photos[0].name)
+        program.wait_idle()
+        program.keys("ctrl+a")
+        program.menu("Tools", "Places", "Fill in the names of the places")
+        wait_for(lambda: all(names(photo)[:4] == ["Brazil", "BRA", "Federal District", "Brasília"] for photo in photos), "Brasília")
+        program.close()
 
         # A service answers for one, for a picture that nobody asked about, and with a number where a text should be.
         server.names = lambda question: [

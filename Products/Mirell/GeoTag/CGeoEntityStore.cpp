@@ -74,6 +74,12 @@ const GeoEntity* CGeoEntityStore::Find(const DirEntryRefCountPtr& entry) const
     return found == m_byEntry.end() ? nullptr : &m_entities[static_cast<size_t>(found->second)];
 }
 
+int CGeoEntityStore::FindCluster(const DirEntryRefCountPtr& entry) const
+{
+    const auto found = entry ? m_byEntry.find(entry->GetUniqueID()) : m_byEntry.end();
+    return found == m_byEntry.end() ? -1 : m_clusterOf[static_cast<size_t>(found->second)];
+}
+
 CDirRefTable CGeoEntityStore::GetFiles(const GeoCluster& cluster) const
 {
     CDirRefTable files;

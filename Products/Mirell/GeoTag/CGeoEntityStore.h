@@ -34,7 +34,8 @@ public:
     void MarkSelected(const CDirRefTable& selection); // before it is handed on
 
     [[nodiscard]] const std::vector<GeoEntity>& GetEntities() const { return m_entities; }
-    [[nodiscard]] const GeoEntity* Find(const DirEntryRefCountPtr& entry) const;
+    [[nodiscard]] const GeoEntity* Find(const DirEntryRefCountPtr& entry) const; // null when it isn't there
+    [[nodiscard]] int FindCluster(const DirEntryRefCountPtr& entry) const;       // -1
 
     [[nodiscard]] int GetZoom() const { return m_zoom; }
     [[nodiscard]] const std::vector<GeoCluster>& GetClusters() const { return m_clusters; }

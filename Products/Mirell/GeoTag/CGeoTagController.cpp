@@ -71,7 +71,13 @@ void CGeoTagController::ShowEntries(Fit fit)
     m_loader.Run([=, this, port = m_port, data = m_browser.GetDataManager(),
                      listing = m_browser.GetEntries(EntrySource::Listing)](const std::stop_token& stop) {
         auto positions = std::make_shared<std::vector<GeoEntity>>(FindPositions(*data, listing, stop));
-        CDirRefTable left = unsaved; // moved pictures that aren't listed any more
+        CDirRefTable left = unsaved, gone; // moved pictures that aren't listed any more, or aren't there
+        left.RemoveIf([&](const DirEntryRefCountPtr& entry) {
+            const bool isGone = !entry->Exists(true);
+            if (isGone)
+                gone.Add(entry);
+            return isGone;
+        });
         if (!left.IsEmpty()) {
             std::unordered_set<uint32_t> listed;
             for (const DirEntryRefCountPtr& entry : listing)
@@ -84,6 +90,8 @@ void CGeoTagController::ShowEntries(Fit fit)
         port.Post([=, this, bounds = GetBoundsOf(places)] {
             if (stop.stop_requested())
                 return;
+            for (const DirEntryRefCountPtr& entry : gone)
+                m_moves.erase(entry->GetUniqueID());
             if (std::exchange(m_fitsWhenLoaded, false) && bounds && unsaved.IsEmpty())
                 m_script.SetMapBounds(*bounds);
             OnLoaded(positions, saved, fit == Fit::Yes ? left : CDirRefTable()); // a refresh asks nothing
@@ -243,6 +251,8 @@ CGeoTagController::Unsaved CGeoTagController::ConfirmUnsavedMoves()
 
 void CGeoTagController::RemoveLocations(const CDirRefTable& files)
 {
+    if (files.IsEmpty())
+        return;
     DiscardMoves(files);
     const CDirRefTable reached = ForEachFile(Owner(),
         {.title = Str(22186, "Removing the locations…"),

@@ -102,7 +102,10 @@ QString CGeoTagMap::GetValueText() const
 
 void CGeoTagMap::OnMarkersChanged()
 {
-    m_current = m_pressed = -1; // they have other numbers now
+    if (const auto& store = m_controller.GetStore()) {
+        m_current = store->FindCluster(m_currentPicture);
+        m_pressed = store->FindCluster(m_pressedPicture);
+    }
     Describe();
     if (m_card->isVisible())
         m_card->ShowFile();
@@ -333,6 +336,7 @@ void CGeoTagMap::mousePressEvent(QMouseEvent* event)
     m_isPressed = true;
     m_isDragging = false;
     m_pressed = FindMarker(event->position());
+    m_pressedPicture = GetFirstPicture(m_pressed);
     m_pressedAt = m_pointer = event->position();
     m_card->hide();
 }
@@ -347,7 +351,7 @@ void CGeoTagMap::mouseMoveEvent(QMouseEvent* event)
     if (!m_isDragging && (m_pointer - m_pressedAt).manhattanLength() < QApplication::startDragDistance())
         return;
     const QPointF from = std::exchange(m_isDragging, true) ? before : m_pressedAt;
-    if (m_pressed >= 0)
+    if (m_pressedPicture)
         update();
     else
         m_script.PanMapBy(m_pointer - from);
@@ -357,10 +361,11 @@ void CGeoTagMap::mouseReleaseEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton || !std::exchange(m_isPressed, false))
         return;
-    const int marker = m_pressed;
+    const int marker = std::exchange(m_pressed, -1);
+    const bool wasMarker = bool(std::exchange(m_pressedPicture, {}));
     if (!std::exchange(m_isDragging, false))
         OpenCard(marker);
-    else if (marker >= 0)
+    else if (wasMarker)
         MoveMarker(marker, event->position());
     update();
 }
@@ -411,6 +416,19 @@ void CGeoTagMap::keyPressEvent(QKeyEvent* event)
     }
 }
 
+DirEntryRefCountPtr CGeoTagMap::GetFirstPicture(int marker) const
+{
+    const GeoCluster* const cluster = GetCluster(marker);
+    return cluster ? m_controller.GetStore()->GetMember(*cluster, 0).entry : DirEntryRefCountPtr();
+}
+
+void CGeoTagMap::SetCurrent(int marker)
+{
+    m_current = marker;
+    m_currentPicture = GetFirstPicture(marker);
+    ShowNewValue();
+}
+
 QRect CGeoTagMap::RectOfCaption(const QString& text) const
 {
     const auto& store = m_controller.GetStore();
@@ -438,14 +456,13 @@ void CGeoTagMap::StepMarker(int direction)
     const auto count = std::ssize(seen);
     const auto next = current == seen.end() ? (direction > 0 ? 0 : count - 1)
                                             : (current - seen.begin() + direction + count) % count;
-    m_current = seen[static_cast<size_t>(next)].second;
-    ShowNewValue();
+    SetCurrent(seen[static_cast<size_t>(next)].second);
 }
 
 void CGeoTagMap::OpenCard(int marker)
 {
     if (const GeoCluster* const cluster = GetCluster(marker)) {
-        m_current = marker;
+        SetCurrent(marker);
         m_card->Open(m_controller.GetStore()->GetFiles(*cluster), m_script.GetPixel(cluster->at).toPoint());
     }
 }

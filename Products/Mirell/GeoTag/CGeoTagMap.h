@@ -61,6 +61,8 @@ private:
     [[nodiscard]] QRectF GetMarkerRect(const GeoCluster& cluster, QPointF at) const;
     [[nodiscard]] const GeoCluster* GetCluster(int marker) const; // null when it isn't there
     [[nodiscard]] int FindMarker(QPointF at) const;               // -1: none
+    [[nodiscard]] DirEntryRefCountPtr GetFirstPicture(int marker) const;
+    void SetCurrent(int marker);
     void StepMarker(int direction);
     void OpenCard(int marker);
     void MoveMarker(int marker, QPointF to);
@@ -76,8 +78,10 @@ private:
     bool m_showsBuiltIn = false;             // somewhere, since the last paint
     CGeoTagCard* m_card;
 
-    int m_current = -1; // the marker that the keys mean
+    // Markers get other numbers whenever something changes; their first pictures tell which they were.
+    int m_current = -1; // the one that the keys mean
     int m_pressed = -1; // the one under the button
+    DirEntryRefCountPtr m_currentPicture, m_pressedPicture;
     bool m_isPressed = false, m_isDragging = false;
     QPointF m_pressedAt, m_pointer;
     int m_wheel = 0;

@@ -46,5 +46,5 @@ CLocationInfoWindow::CLocationInfoWindow(IBrowser& browser, const CDirRefTable& 
         form->AddRow(label, value);
     }
     Body()->addWidget(form);
-    SetAction(Str(168317, "Write into the files"));
+    SetAction(Str(168317, "Write into the files"))->setFocus();
 }

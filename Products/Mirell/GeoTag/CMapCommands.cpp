@@ -44,9 +44,9 @@ CMapCommands::CMapCommands(IBrowser& browser, int paneId)
 
     const auto whenMoved = [this](CmdUI& ui) { ui.enabled = m_bar && m_bar->Map().Controller().CountMoved() > 0; };
     On(
-        Cmd::SaveMapMoves, [this] { m_bar->Map().Controller().CommitLocations(); }, whenMoved);
+        Cmd::SaveMapMoves, [this] { OpenPane().Map().Controller().CommitLocations(); }, whenMoved);
     On(
-        Cmd::DiscardMapMoves, [this] { m_bar->Map().Controller().DiscardMoves(); }, whenMoved);
+        Cmd::DiscardMapMoves, [this] { OpenPane().Map().Controller().DiscardMoves(); }, whenMoved);
     for (const auto& [command, type] :
         {std::pair(Cmd::StreetMap, MapType::Streets), {Cmd::BuiltInMap, MapType::BuiltIn}})
         On(
@@ -66,7 +66,7 @@ CMapCommands::CMapCommands(IBrowser& browser, int paneId)
             m_bar->Map().ApplyServices();
     });
     On(
-        Cmd::KeepMapView, [this] { m_bar->Map().Script().GetState().Save(); },
+        Cmd::KeepMapView, [this] { OpenPane().Map().Script().GetState().Save(); },
         [this](CmdUI& ui) { ui.enabled = m_bar && m_bar->isVisible(); });
 
     m_settles.setSingleShot(true);
