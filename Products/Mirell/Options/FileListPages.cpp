@@ -1,6 +1,7 @@
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CGenericOptions.h"
+#include "Common/Settings/CPembrixOptions.h"
 #include "Common/Settings/CThumbnailOptions.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileList/CFileListController.h"
@@ -177,10 +178,32 @@ void FillDetails(Page& page)
             [manage] { return manage->GetFileList().HasColumns(); });
 }
 
+void FillPembrix(Page& page)
+{
+    const auto isOn = page.Bind(&CPembrixOptions::enable), hasThumbnails = page.Bind(&CPembrixOptions::thumbEnable);
+    const auto showsThumbnails = [=] { return isOn.get() && hasThumbnails.get(); };
+    page.AddCheck(Str(222302, "Show pictures in the file manager"), isOn);
+    page.EnabledBy(page.AddCheck(Str(222303, "Show details of the file"), page.Bind(&CPembrixOptions::showInfo)), isOn);
+    page.EnabledBy(page.AddCheck(Str(222304, "Show thumbnails"), hasThumbnails), isOn);
+    page.EnabledIf(page.AddChoice(Str(222305, "Their shape"), page.Bind(&CPembrixOptions::thumbMode),
+                       Page::Numbered({Str(401, "Fit the whole picture"), Str(402, "Fill the whole area")})),
+        showsThumbnails);
+    page.EnabledIf(
+        page.AddChoice(Str(222306, "Their size"), page.Bind(&CPembrixOptions::thumbSize),
+            Page::Numbered({Str(397, "Small"), Str(398, "Medium"), Str(399, "Large"), Str(400, "Extra large")})),
+        showsThumbnails);
+    page.EnabledIf(
+        page.AddCheck(Str(222307, "Make them from the original pictures"), page.Bind(&CPembrixOptions::thumbOriginal)),
+        showsThumbnails);
+}
+
 } // namespace
 
 void AddFileListPages()
 {
+    AddOptionsPage(OptionsPage::Pembrix, FillPembrix, [] { // where the component was installed
+        return CRegistryKey(RegRoot::User, QString::fromUtf16(CPembrixOptions::KeyPath)).Exists();
+    });
     AddOptionsPage(OptionsPage::FileList, FillFileList);
     AddOptionsPage(OptionsPage::ThumbnailInfo, FillThumbnailInfo);
     AddOptionsPage(OptionsPage::ThumbnailStyle, FillThumbnailStyle);
