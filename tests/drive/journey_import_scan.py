@@ -95,7 +95,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     wait_for(lambda: program.places("Resolution"), "the scanner's options")
     program.click("Scan")
     wait_for(lambda: list(pictures.rglob("*_0002.jpg")), "a page")
-    program.click("Show all options of this scanner")
+    program.click("All options of this scanner")
     program.find("read-delay")
     shot("scan-all-options")
     program.click("Back")

@@ -65,8 +65,11 @@ public:
                         ForEachNewsListener(tell);
                     application.GetModeRegistry().ForEachBrowser(tell);
                     CDirRefTable gone; // windows leave what they can't show any more
-                    for (const orv::Volume& volume : went)
-                        gone.Add(application.GetDataManager().GetEntryForPath(volume.mountPoint));
+                    for (const orv::Volume& volume : went) {
+                        const auto entry = application.GetDataManager().GetEntryForPath(volume.mountPoint);
+                        application.GetDataManager().RemoveEntry(entry, false);
+                        gone.Add(entry);
+                    }
                     if (!gone.IsEmpty())
                         application.GetModeRegistry().ForEachBrowser(
                             [&](IBrowserNews& listener) { listener.OnDirEntriesDeleted(gone); });

@@ -92,7 +92,8 @@ Result<std::string> CWPDDevice::FindFolder(const QString& folder)
     return Combine(place->folder, place->name);
 }
 
-Result<std::vector<CWPDDevice::Item>> CWPDDevice::EnumerateChildren(const QString& folder, Listing listing)
+Result<std::shared_ptr<const CWPDDevice::Children>> CWPDDevice::EnumerateChildren(
+    const QString& folder, Listing listing)
 {
     constexpr auto StaysNew = 3s; // several threads look at once
     bool wasListed = false;       // the driver has it in its memory then
@@ -101,7 +102,7 @@ Result<std::vector<CWPDDevice::Item>> CWPDDevice::EnumerateChildren(const QStrin
         const auto known = m_folders.find(folder);
         if (known != m_folders.end()
             && (listing == Listing::MayBeKnown || Clock::now() - known->second.listed < StaysNew))
-            return known->second.items;
+            return known->second.children;
         wasListed = known != m_folders.end();
     }
     const auto devicePath = FindFolder(folder);
@@ -111,13 +112,12 @@ Result<std::vector<CWPDDevice::Item>> CWPDDevice::EnumerateChildren(const QStrin
     if (!answer)
         return tl::unexpected(answer.error());
 
-    std::vector<Item> items;
-    std::map<QString, int> taken;
+    const auto children = std::make_shared<Children>();
     for (auto count = answer->Get<uint32_t>(); count > 0 && !answer->IsBroken(); --count) {
         const auto found = answer->Get<DeviceItem>();
         Item item{.deviceName = answer->GetText(), .isProtected = found.isProtected != 0};
         item.name = ToSafeName(item.deviceName);
-        while (++taken[item.name] > 1) // two that differ only in what no disk takes
+        while (children->byName.contains(item.name)) // two that differ only in what no disk takes
             item.name = u'_' + item.name;
         const QString path = PathCombine(folder, item.name);
         item.info.kind = found.isFolder ? FileKind::Folder : FileKind::File;
@@ -128,29 +128,31 @@ Result<std::vector<CWPDDevice::Item>> CWPDDevice::EnumerateChildren(const QStrin
         item.info.inode = qHash(path);
         // Each folder counts as a disk of its own: nobody then looks into it before a person opens it.
         item.info.device = ~uint64_t(qHash(found.isFolder ? m_identity.id + path : m_identity.id + folder));
-        items.push_back(std::move(item));
+        children->byName[item.name] = children->items.size();
+        children->items.push_back(std::move(item));
     }
-    if (folder.isEmpty() && items.empty() && m_identity.port.starts_with("usb"))
+    if (folder.isEmpty() && children->items.empty() && m_identity.port.starts_with("usb"))
         return Failure("a phone without storage", DeviceIsLocked);
 
     const std::lock_guard lock(m_lock);
-    m_folders[folder] = {*devicePath, items, Clock::now()};
-    return items;
+    m_folders[folder] = {*devicePath, children, Clock::now()};
+    return children;
 }
 
 Result<CWPDDevice::Place> CWPDDevice::FindPlace(const QString& path)
 {
     const QString folder = GetParentPath(path), name = GetFileNamePart(path);
-    const auto items = EnumerateChildren(folder);
-    if (!items)
-        return tl::unexpected(items.error());
-    const auto item = std::ranges::find(*items, name, &Item::name);
-    if (item == items->end())
+    const auto children = EnumerateChildren(folder);
+    if (!children)
+        return tl::unexpected(children.error());
+    const auto found = (*children)->byName.constFind(name);
+    if (found == (*children)->byName.constEnd())
         return Failure("the device has no such file", ENOENT);
+    const Item& item = (*children)->items[*found];
     const auto devicePath = FindFolder(folder);
     if (!devicePath)
         return tl::unexpected(devicePath.error());
-    return Place{*devicePath, item->deviceName, *item};
+    return Place{*devicePath, item.deviceName, item};
 }
 
 Result<CWPDDevice::Item> CWPDDevice::GetObject(const QString& path)
@@ -304,8 +306,11 @@ void CWPDDevice::Forget(const QString& path)
     const std::lock_guard lock(m_lock);
     std::erase_if(m_recent, [&](const Recent& recent) { return IsBelowFolder(recent.path, path); });
     std::erase_if(m_folders, [&](const auto& folder) { return IsBelowFolder(folder.first, path); });
-    if (const auto above = m_folders.find(GetParentPath(path)); above != m_folders.end())
-        std::erase_if(above->second.items, [&](const Item& item) { return item.name == GetFileNamePart(path); });
+    if (const auto above = m_folders.find(GetParentPath(path)); above != m_folders.end()) {
+        const auto left = std::make_shared<Children>(*above->second.children);
+        left->byName.remove(GetFileNamePart(path)); // its place stays, so that the others keep theirs
+        above->second.children = left;
+    }
 }
 
 Result<> CWPDDevice::DeleteObject(const QString& path)
@@ -320,8 +325,8 @@ Result<> CWPDDevice::DeleteObject(const QString& path)
         const auto children = EnumerateChildren(path, Listing::IsNew);
         if (!children)
             return tl::unexpected(children.error());
-        for (const Item& child : *children)
-            if (auto deleted = DeleteObject(PathCombine(path, child.name)); !deleted)
+        for (const Item& child : (*children)->items)
+            if (auto deleted = DeleteObject(PathCombine(path, child.name)); !deleted && deleted.error().code != ENOENT)
                 return deleted;
     }
     const auto deleted = Ask(CPacket()

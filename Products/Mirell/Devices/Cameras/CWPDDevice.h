@@ -6,6 +6,8 @@
 #include "Common/Platform/ContainedFiles.h"
 #include "Products/Mirell/Devices/CDeviceProcess.h"
 
+#include <QHash>
+
 #include <list>
 #include <map>
 
@@ -29,8 +31,13 @@ public:
         orv::FileInfo info;
         bool isProtected = false; // by its owner
     };
+    struct Children { // thousands, and each is asked for by its name
+        std::vector<Item> items;
+        QHash<QString, size_t> byName;
+    };
     enum class Listing { MayBeKnown, IsNew };
-    orv::Result<std::vector<Item>> EnumerateChildren(const QString& folder, Listing listing = Listing::MayBeKnown);
+    orv::Result<std::shared_ptr<const Children>> EnumerateChildren(
+        const QString& folder, Listing listing = Listing::MayBeKnown);
     orv::Result<Item> GetObject(const QString& path);
     void ForgetListings(); // somebody may have taken pictures meanwhile
 
@@ -48,7 +55,7 @@ public:
 private:
     struct Folder {
         std::string devicePath; // "/DCIM"
-        std::vector<Item> items;
+        std::shared_ptr<const Children> children;
         std::chrono::steady_clock::time_point listed;
     };
     struct Place {

@@ -269,12 +269,13 @@ Result<std::vector<IContainedFiles::Child>> CWPDDeviceManager::List(const QStrin
 {
     using Children = std::vector<Child>;
     return AskDevice<Children>(path, [](CWPDDevice& device, const QString& below) -> Result<Children> {
-        const auto items = device.EnumerateChildren(below, CWPDDevice::Listing::IsNew);
-        if (!items)
-            return tl::unexpected(items.error());
+        const auto found = device.EnumerateChildren(below, CWPDDevice::Listing::IsNew);
+        if (!found)
+            return tl::unexpected(found.error());
         Children children;
-        for (const CWPDDevice::Item& item : *items)
-            children.push_back({item.name, item.info});
+        for (const CWPDDevice::Item& item : (*found)->items)
+            if ((*found)->byName.contains(item.name)) // else it was deleted just now
+                children.push_back({item.name, item.info});
         return children;
     });
 }

@@ -49,11 +49,12 @@ Result<std::vector<ScannerSource>> CTwainConnection::EnumerateSources()
         source.name = model.startsWith(maker) ? model : maker + u' ' + model;
         sources.push_back(std::move(source));
     }
-    for (ScannerSource& source : sources) // two of one model
+    std::vector<ScannerSource> named = sources;
+    for (ScannerSource& source : named) // two of one model
         if (std::ranges::count(sources, source.name, &ScannerSource::name) > 1)
             source.name += QStringLiteral(" (%1)").arg(QString::fromStdString(source.device));
-    std::ranges::sort(sources, {}, &ScannerSource::name);
-    return sources;
+    std::ranges::sort(named, {}, &ScannerSource::name);
+    return named;
 }
 
 CTwainConnection::CTwainConnection(ScannerSource source)
@@ -63,11 +64,18 @@ CTwainConnection::CTwainConnection(ScannerSource source)
     m_process.SetPatience(WarmingUp);
 }
 
+Result<CPacket> CTwainConnection::Ask(const CPacket& question, std::span<const int> files, const Progress& progress)
+{
+    return m_process.Ask(question, files, [&](uint64_t done, uint64_t total) {
+        return (!progress || progress(done, total)) && !(m_isStopped && *m_isStopped);
+    });
+}
+
 // ---- options
 
 Result<ScannerSettings> CTwainConnection::GetSettings()
 {
-    auto answer = m_process.Ask(CPacket().Put(DeviceCall::GetOptions));
+    auto answer = Ask(CPacket().Put(DeviceCall::GetOptions));
     if (!answer)
         return tl::unexpected(answer.error());
     ScannerSettings settings;
@@ -90,14 +98,14 @@ Result<ScannerSettings> CTwainConnection::GetSettings()
 
 Result<bool> CTwainConnection::SetNumber(const ScannerSetting& setting, double value)
 {
-    auto answer = m_process.Ask(CPacket().Put(DeviceCall::SetOption).Put(setting.index).Put(setting.kind).Put(value));
+    auto answer = Ask(CPacket().Put(DeviceCall::SetOption).Put(setting.index).Put(setting.kind).Put(value));
     return answer ? Result<bool>(answer->Get<uint32_t>() != 0) : tl::unexpected(answer.error());
 }
 
 Result<bool> CTwainConnection::SetText(const ScannerSetting& setting, const QString& value)
 {
-    auto answer = m_process.Ask(
-        CPacket().Put(DeviceCall::SetOption).Put(setting.index).Put(setting.kind).PutText(value.toStdString()));
+    auto answer
+        = Ask(CPacket().Put(DeviceCall::SetOption).Put(setting.index).Put(setting.kind).PutText(value.toStdString()));
     return answer ? Result<bool>(answer->Get<uint32_t>() != 0) : tl::unexpected(answer.error());
 }
 
@@ -142,7 +150,7 @@ Result<CTwainConnection::Page> CTwainConnection::TransferImage(const Progress& p
     if (!file)
         return tl::unexpected(file.error());
     const int target = (*file)->handle();
-    auto answer = m_process.Ask(CPacket().Put(DeviceCall::Scan), {&target, 1}, progress);
+    auto answer = Ask(CPacket().Put(DeviceCall::Scan), {&target, 1}, progress);
     if (!answer)
         return tl::unexpected(answer.error());
     const auto page = answer->Get<ScannedPage>();
@@ -163,5 +171,5 @@ Result<CTwainConnection::Page> CTwainConnection::TransferImage(const Progress& p
 
 void CTwainConnection::EndTransfer()
 {
-    static_cast<void>(m_process.Ask(CPacket().Put(DeviceCall::EndScan)));
+    static_cast<void>(Ask(CPacket().Put(DeviceCall::EndScan)));
 }

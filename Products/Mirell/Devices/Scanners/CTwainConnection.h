@@ -8,6 +8,7 @@
 
 #include <QStringList>
 
+#include <atomic>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -37,6 +38,8 @@ public:
     explicit CTwainConnection(ScannerSource source);
 
     [[nodiscard]] const ScannerSource& GetSource() const { return m_source; }
+    // Before the first question: a driver that hangs is given up soon after the person has.
+    void StopWith(std::shared_ptr<const std::atomic<bool>> isStopped) { m_isStopped = std::move(isStopped); }
     [[nodiscard]] orv::Result<ScannerSettings> GetSettings();
     // Answers whether others have changed with it.
     orv::Result<bool> SetNumber(const ScannerSetting& setting, double value);
@@ -51,7 +54,11 @@ public:
     void EndTransfer(); // no more pages
 
 private:
+    orv::Result<orv::CPacket> Ask(
+        const orv::CPacket& question, std::span<const int> files = {}, const Progress& progress = {});
+
     const ScannerSource m_source;
+    std::shared_ptr<const std::atomic<bool>> m_isStopped;
     CDeviceProcess m_process;
 };
 

@@ -62,8 +62,8 @@ TEST_F(CamerasTest, ListsReadsAndDeletes)
     CWPDDevice device(Identity());
     const auto items = device.EnumerateChildren(u"DCIM/100CANON"_s);
     ASSERT_TRUE(items) << items.error().message;
-    ASSERT_EQ(items->size(), 3U);
-    for (const CWPDDevice::Item& item : *items) {
+    ASSERT_EQ((*items)->items.size(), 3U);
+    for (const CWPDDevice::Item& item : (*items)->items) {
         EXPECT_FALSE(item.name.contains(u'/') || item.name.contains(u'\\'));
         if (item.deviceName.ends_with("up.jpg"))
             EXPECT_EQ(Read(device, u"DCIM/100CANON/"_s + item.name), "leads nowhere");

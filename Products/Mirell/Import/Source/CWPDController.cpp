@@ -6,9 +6,12 @@
 
 namespace {
 
-orv::Error Explain(const orv::Error& error, const CWPDDevice& device)
+orv::Error Explain(orv::Error error, const CWPDDevice& device)
 {
-    return error.code == ENODEV || error.code > orv::DeviceIsTaken - 1
+    const auto connected = CWPDDeviceManager::Get().GetStorages();
+    if (std::ranges::find(connected, device.GetIdentity().id, &CWPDDeviceManager::Storage::id) == connected.end())
+        error.code = ENODEV; // drivers say all kinds of things when a cable was pulled
+    return error.code == ENODEV || error.code == EIO || error.code >= orv::DeviceIsTaken
         ? orv::Error{ExplainDeviceError(error, device.GetName()).toStdString(), 0}
         : error;
 }
@@ -36,13 +39,16 @@ orv::Result<ImportListing> CWPDController::CollectItems(const std::function<bool
 orv::Result<> CWPDController::ReadFile(const ImportFile& file, const Take& take)
 {
     uint64_t done = 0;
+    bool isTaken = true; // else it's no fault of the device
     const auto read = m_device->ReadWholeResource(
         CWPDDeviceManager::GetPathOnDevice(file.path), [&](QByteArrayView block) -> orv::Result<> {
             done += uint64_t(block.size());
-            return take(block);
+            auto taken = take(block);
+            isTaken = bool(taken);
+            return taken;
         });
     if (!read)
-        return tl::unexpected(Explain(read.error(), *m_device));
+        return tl::unexpected(isTaken ? Explain(read.error(), *m_device) : read.error());
     return done == file.size ? read : orv::Failure("its size has changed", ESTALE);
 }
 

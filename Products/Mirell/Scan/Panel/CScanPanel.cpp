@@ -33,7 +33,7 @@ namespace {
 // What everybody looks for, in this order. The others are behind a button.
 const std::initializer_list<std::string_view> UsualSettings{"source", "mode", "depth", "resolution"};
 const std::initializer_list<std::string_view> AreaSettings{"tl-x", "tl-y", "br-x", "br-y"};
-constexpr int LabelWidth = 110, OptionsWidth = 330;
+constexpr int LabelWidth = 110, OptionsWidth = 350;
 constexpr double PreviewResolution = 75, UsualResolution = 300;
 
 bool IsAmong(std::initializer_list<std::string_view> keys, std::string_view key)
@@ -146,9 +146,9 @@ CScanPanel::CScanPanel(std::shared_ptr<CTwainConnection> scanner)
     connect(m_preview, &QPushButton::clicked, this, &CScanPanel::Preview);
     connect(m_stop, &QPushButton::clicked, this, &CScanPanel::Stop);
 
+    m_scanner->StopWith(m_isStopped);
     ShowWork(Str(265105, "Opening “%1”…").arg(m_scanner->GetSource().name));
-    Do([scanner = m_scanner] { ApplyRemembered(*scanner); });
-    LoadSettings();
+    LoadAgain();
 }
 
 CScanPanel::~CScanPanel()
@@ -183,6 +183,12 @@ void CScanPanel::DoNext()
 
 // ---- what it can be told
 
+void CScanPanel::LoadAgain()
+{
+    Do([scanner = m_scanner] { ApplyRemembered(*scanner); });
+    LoadSettings();
+}
+
 void CScanPanel::LoadSettings()
 {
     Do([this, port = m_port, scanner = m_scanner] {
@@ -195,7 +201,8 @@ void CScanPanel::TakeSettings(const orv::Result<ScannerSettings>& settings)
 {
     const bool isFirst = !m_isReady;
     m_isReady = bool(settings);
-    ShowWork(settings ? QString() : ExplainDeviceError(settings.error(), m_scanner->GetSource().name));
+    if (isFirst || !settings) // else it may tell why the last scan failed
+        ShowWork(settings ? QString() : ExplainDeviceError(settings.error(), m_scanner->GetSource().name));
     if (settings) {
         m_settings = *settings;
         ShowSettings();
@@ -219,7 +226,7 @@ void CScanPanel::ShowSettings()
     for (const auto& [key, title] : usual)
         if (const ScannerSetting* const setting = FindSetting(m_settings, key))
             AddRow(*form, *setting, title);
-    auto* const more = form->AddCheck(Str(265110, "Show all options of this scanner"), m_showsMore);
+    auto* const more = form->AddCheck(Str(265110, "All options of this scanner"), m_showsMore);
     more->setObjectName(u"more"_s);
     connect(more, &QCheckBox::toggled, this, [this](bool isOn) {
         m_showsMore = isOn;
@@ -385,12 +392,12 @@ void CScanPanel::Preview()
     ShowProgress(0, 0);
     ShowWork(Str(265114, "Looking at the glass…"));
     Q_EMIT StateChanged();
-    Do([this, port = m_port, scanner = m_scanner, isStopped = m_isStopped, quick] {
+    Do([this, port = m_port, scanner = m_scanner, quick] {
         for (const auto& [setting, value] : quick)
             static_cast<void>(scanner->SetNumber(setting, value));
         const auto page = scanner->TransferImage([=, this](uint64_t done, uint64_t total) {
             port.Post([=, this] { ShowProgress(done, total); });
-            return !*isStopped;
+            return true;
         });
         scanner->EndTransfer();
         for (const auto& [setting, value] : quick)
@@ -401,6 +408,8 @@ void CScanPanel::Preview()
             m_isScanning = false;
             if (!picture.isNull())
                 m_area->SetPicture(picture);
+            if (error && error->code == orv::DeviceDriverFailed)
+                LoadAgain();
             ShowWork(error && error->code != ECANCELED ? ExplainDeviceError(*error, m_scanner->GetSource().name)
                                                        : QString());
             Q_EMIT StateChanged();
@@ -420,13 +429,14 @@ void CScanPanel::Scan(TakePage take, Ended ended)
     Q_EMIT StateChanged();
     Do([=, this, port = m_port, scanner = m_scanner, isStopped = m_isStopped,
            area = GetAreaSettings(m_area->GetArea())] {
-        std::optional<orv::Error> error;
+        std::optional<orv::Error> error; // a driver that was started anew has forgotten all that it was told
         for (const auto& [setting, value] : area)
-            static_cast<void>(scanner->SetNumber(setting, value));
+            if (const auto set = error ? true : scanner->SetNumber(setting, value); !set && set.error().code != EINVAL)
+                error = set.error();
         for (int pages = 1; !error; ++pages) {
             const auto page = scanner->TransferImage([=, this](uint64_t done, uint64_t total) {
                 port.Post([=, this] { ShowProgress(done, total); });
-                return !*isStopped;
+                return true;
             });
             if (!page && page.error().code == orv::ScannerIsEmpty && pages > 1)
                 break; // the feeder has given all it had
@@ -441,6 +451,8 @@ void CScanPanel::Scan(TakePage take, Ended ended)
         port.Post([=, this] {
             m_isScanning = false;
             ShowWork({});
+            if (error && error->code == orv::DeviceDriverFailed)
+                LoadAgain();
             Q_EMIT StateChanged();
             ended(error);
         });

@@ -42,6 +42,7 @@ private:
     void Do(Task onWorker);
     void DoNext();
 
+    void LoadAgain(); // as the person had it the last time
     void LoadSettings();
     void TakeSettings(const orv::Result<ScannerSettings>& settings);
     void ShowSettings();

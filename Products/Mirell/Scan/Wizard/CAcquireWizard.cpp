@@ -333,6 +333,8 @@ void CAcquireWizard::Scan()
                 if (orv::CreateFolders(folder))
                     data.GetEntryForPath(folder)->SetExclusionState(true);
             const auto path = store->StorePage(page);
+            if (!path && !folder.isEmpty())
+                static_cast<void>(orv::DeleteEmptyFolder(folder)); // it was made in vain, if so
             if (!path)
                 return tl::unexpected(path.error());
             if (!path->isEmpty())
@@ -421,7 +423,8 @@ bool CAcquireWizard::StoreTogether()
                    if (!stored || stored->isEmpty())
                        return false;
                    for (const QString& page : pages)
-                       static_cast<void>(orv::DeleteFile(page));
+                       if (orv::IsBelowFolder(page, m_pagesFolder)) // others were pictures of their own before
+                           static_cast<void>(orv::DeleteFile(page));
                    static_cast<void>(orv::DeleteEmptyFolder(m_pagesFolder));
                    return true;
                }});
@@ -447,17 +450,20 @@ void CAcquireWizard::reject()
     const int waiting = m_settings.IsOneFile() && m_acquired.IsEmpty() && m_pages ? m_pages->GetItemCount() : 0;
     if (waiting > 0) {
         const MessageAnswer answer = MirellMessageBox(this,
-            Str(265145, "%1 pages aren't in a document yet. Keep them as single pictures?").arg(waiting),
+            waiting == 1 ? Str(265152, "One page isn't in a document yet. Keep it as a picture?")
+                         : Str(265145, "%1 pages aren't in a document yet. Keep them as single pictures?").arg(waiting),
             MessageButtons::YesNoCancel, MessageIcon::Question,
             {.action = Str(265146, "Keep"), .refusal = Str(122044, "Delete")});
         if (answer == MessageAnswer::Cancel || answer == MessageAnswer::None)
             return;
-        if (answer == MessageAnswer::No)
-            static_cast<void>(CMirellMarqueeProgressDialog::Run(
-                this, {.title = windowTitle(), .text = Str(265139, "Deleting…"), .work = [&](auto&) {
+        static_cast<void>(CMirellMarqueeProgressDialog::Run(
+            this, {.title = windowTitle(), .text = Str(283, "Stopping…"), .work = [&](auto&) {
+                       if (answer == MessageAnswer::No)
                            static_cast<void>(orv::MoveToTrash(m_pagesFolder)); // else they stay
-                           return true;
-                       }}));
+                       else
+                           m_host.GetDataManager()->GetEntryForPath(m_pagesFolder)->SetExclusionState(false);
+                       return true;
+                   }}));
     }
     CMirellWizard::reject();
 }
