@@ -52,6 +52,7 @@ CMainFrameWnd::CMainFrameWnd()
     TakeStepCommands();
     TakeViewCommands();
     TakeProgramCommands();
+    TakeWallpaperCommands();
     CreateBars();
     setCentralWidget(m_view);
     setStatusBar(m_status);
@@ -102,7 +103,7 @@ void CMainFrameWnd::CreateBars()
     m_tools = add(154,
         {Cmd::GlancePrevious, Cmd::GlanceNext, 0, Cmd::GlanceTurnLeft, Cmd::GlanceTurnRight, 0, Cmd::GlanceZoomIn,
             Cmd::GlanceZoomOut, 0, Cmd::GlanceDelete});
-    m_handOff = add(156, {Cmd::GlanceToManage, Cmd::GlanceToView});
+    m_handOff = add(156, {Cmd::GlanceToManage, Cmd::GlanceToMedia, Cmd::GlanceToView, Cmd::GlanceToEdit});
     m_handOff->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     auto* space = new QWidget;
     space->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);

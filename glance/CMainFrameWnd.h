@@ -36,6 +36,8 @@ private:
     void TakeStepCommands();
     void TakeViewCommands();
     void TakeProgramCommands();
+    void TakeWallpaperCommands();
+    void ShowOptions();
     void ShowOpenDialog();
     enum class Afterwards { Close, Stay };
     void HandOffToMainProgram(const QStringList& arguments, Afterwards afterwards = Afterwards::Close);

@@ -4,16 +4,20 @@
 #include "Common/Platform/Programs.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/UIControls/Wallpaper/SetDesktopWallpaper.h"
 #include "Common/Utils/CHelpLauncher.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "glance/CGlanceOptionsDlg.h"
 #include "glance/CMainFrameWnd.h"
 #include "glance/Commands.h"
 #include "Products/Mirell/Chrome/AboutBox.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/PictureView/ShownWallpaper.h"
 
 #include <QFileDialog>
 #include <QTimer>
+#include <QWindow>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -106,7 +110,8 @@ void CMainFrameWnd::TakeViewCommands()
 void CMainFrameWnd::TakeProgramCommands()
 {
     for (const auto& [id, how] :
-        {std::pair(Cmd::GlanceToManage, u"--select-images"_s), std::pair(Cmd::GlanceToView, u"--"_s)})
+        {std::pair(Cmd::GlanceToManage, u"--select-images"_s), std::pair(Cmd::GlanceToView, u"--"_s),
+            std::pair(Cmd::GlanceToEdit, u"--edit"_s), std::pair(Cmd::GlanceToDevelop, u"--develop"_s)})
         On(
             id,
             [this, how = how] {
@@ -114,6 +119,10 @@ void CMainFrameWnd::TakeProgramCommands()
                     HandOffToMainProgram({how, m_view->GetEntry()->GetPath()});
             },
             [this](CmdUI& ui) { ui.enabled = m_view->HasFile(); });
+    On(Cmd::GlanceToMedia, [this] {
+        if (m_view->ConfirmLeaveImage())
+            HandOffToMainProgram({u"--media"_s});
+    });
     On(
         Cmd::GlancePrint,
         [this] {
@@ -121,6 +130,7 @@ void CMainFrameWnd::TakeProgramCommands()
                 HandOffToMainProgram({u"--print"_s, m_view->GetEntry()->GetPath()}, Afterwards::Stay);
         },
         [this](CmdUI& ui) { ui.enabled = m_view->HasFile(); });
+    On(Cmd::GlanceOptions, [this] { ShowOptions(); });
     On(Cmd::GlanceUseForAll, [this] {
         const auto made = MakeDefaultProgram(u"MirellGlance"_s, Str(103, "MirellDesk Viewer"),
             {u"image/jpeg"_s, u"image/png"_s, u"image/tiff"_s, u"image/gif"_s, u"image/bmp"_s, u"image/webp"_s,
@@ -133,6 +143,32 @@ void CMainFrameWnd::TakeProgramCommands()
     On(Cmd::GlanceAbout, [this] { ShowAboutBox(this); });
     const CHelpLauncher help(QString::fromUtf16(ApplicationKeyPath));
     On(Cmd::GlanceHelp, [help] { help.ShowTopic(HelpTopic); });
+}
+
+void CMainFrameWnd::TakeWallpaperCommands()
+{
+    for (const auto& [id, style] : {std::pair(Cmd::GlanceWallpaper, WallpaperStyle::Fitted),
+             std::pair(Cmd::GlanceWallpaperCentred, WallpaperStyle::Centred),
+             std::pair(Cmd::GlanceWallpaperTiled, WallpaperStyle::Tiled)})
+        On(
+            id,
+            [this, style = style] {
+                if (m_view->ConfirmLeaveImage())
+                    SetDesktopWallpaper(this, MakeShownWallpaper(*m_view, m_view->GetEntry()->GetPath(), style));
+            },
+            [this](CmdUI& ui) { ui.enabled = m_view->HasFile() && m_view->HasPicture(); });
+    On(Cmd::GlanceWallpaperBack, [this] { RestoreDesktopWallpaper(this); });
+}
+
+void CMainFrameWnd::ShowOptions()
+{
+    SavePlacement(); // the window's own, before the whole screen
+    if (CGlanceOptionsDlg(this, m_settings).exec() != QDialog::Accepted)
+        return;
+    if (windowHandle()->flags().testFlag(Qt::WindowStaysOnTopHint) != m_settings.alwaysOnTop)
+        windowHandle()->setFlag(Qt::WindowStaysOnTopHint, m_settings.alwaysOnTop);
+    m_view->ApplySettings();
+    UpdateBars();
 }
 
 // A viewer without a picture has nothing to do.

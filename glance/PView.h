@@ -17,6 +17,8 @@ public:
     PView(const GlancerSettings& settings, QWidget* parent);
     ~PView() override;
 
+    void ApplySettings(); // also to the picture that is shown
+
     // The image may be on its way already, from before there was a window.
     void Open(const QString& path, std::shared_ptr<orv::Image> image = {});
     void Close(); // shows nothing
@@ -59,7 +61,6 @@ protected:
     void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
-    void ApplySettings();
     void Pinch(double factor, QPointF position);
     void WhenListed(std::function<void()> step);
     void NavigateTo(int index);

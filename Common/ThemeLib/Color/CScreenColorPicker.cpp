@@ -1,12 +1,10 @@
 #include "Common/ThemeLib/Color/CScreenColorPicker.h"
 
+#include "Common/Platform/CPortalRequest.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QDBusArgument>
-#include <QDBusConnection>
-#include <QDBusMessage>
-#include <QDBusPendingCallWatcher>
 #include <QMouseEvent>
 #include <QScreen>
 
@@ -95,38 +93,22 @@ bool CScreenColorPicker::eventFilter(QObject* /*owner*/, QEvent* event)
     }
 }
 
-// The answer comes to a path that we choose, so that we listen before it can come.
 void CScreenColorPicker::AskDesktop()
 {
-    static int s_requests = 0;
-    const QString token = u"color%1"_s.arg(++s_requests), desktop = u"/org/freedesktop/portal/desktop"_s;
-    const QString service = u"org.freedesktop.portal.Desktop"_s;
-    QDBusConnection bus = QDBusConnection::sessionBus();
-    bus.connect(service, u"%1/request/%2/%3"_s.arg(desktop, bus.baseService().mid(1).replace(u'.', u'_'), token),
-        u"org.freedesktop.portal.Request"_s, u"Response"_s, this, SLOT(OnDesktopAnswer(uint, QVariantMap)));
-    auto call
-        = QDBusMessage::createMethodCall(service, desktop, u"org.freedesktop.portal.Screenshot"_s, u"PickColor"_s);
-    call << QString() << QVariantMap{{u"handle_token"_s, token}};
-    auto* watcher = new QDBusPendingCallWatcher(bus.asyncCall(call), this);
-    connect(watcher, &QDBusPendingCallWatcher::finished, this, [this, watcher] {
-        watcher->deleteLater();
-        if (!watcher->isError())
-            return;
+    const auto take = [this](const orv::Result<QVariantMap>& answer) {
+        const QVariant color = answer ? answer->value(u"color"_s) : QVariant();
+        if (color.canConvert<QDBusArgument>()) {
+            const auto parts = color.value<QDBusArgument>();
+            double red = 0, green = 0, blue = 0;
+            parts.beginStructure();
+            parts >> red >> green >> blue;
+            parts.endStructure();
+            Q_EMIT Hovered(QColor(QColor::fromRgbF(float(red), float(green), float(blue)).rgb()));
+            return End(true);
+        }
         End(false);
-        MirellMessageBox(m_owner, orv::Str(115061, "The desktop doesn't let MirellDesk pick"));
-    });
-}
-
-void CScreenColorPicker::OnDesktopAnswer(uint response, const QVariantMap& results)
-{
-    const QVariant color = results.value(u"color"_s);
-    if (response != 0 || !color.canConvert<QDBusArgument>())
-        return End(false);
-    const auto parts = color.value<QDBusArgument>();
-    double red = 0, green = 0, blue = 0;
-    parts.beginStructure();
-    parts >> red >> green >> blue;
-    parts.endStructure();
-    Q_EMIT Hovered(QColor(QColor::fromRgbF(float(red), float(green), float(blue)).rgb()));
-    End(true);
+        if (!answer && answer.error().code == ENOTSUP)
+            MirellMessageBox(m_owner, orv::Str(115061, "The desktop doesn't let MirellDesk pick"));
+    };
+    orv::CPortalRequest::Ask(this, u"Screenshot"_s, u"PickColor"_s, {QString()}, {}, take);
 }

@@ -23,9 +23,6 @@ Q_SIGNALS:
 protected:
     bool eventFilter(QObject* owner, QEvent* event) override;
 
-private Q_SLOTS:
-    void OnDesktopAnswer(uint response, const QVariantMap& results);
-
 private:
     void AskDesktop();
     void Look(QPoint place);

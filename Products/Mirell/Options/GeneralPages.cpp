@@ -3,6 +3,7 @@
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CFileOperationOptions.h"
+#include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/Controls/LetType.h"
@@ -87,6 +88,7 @@ void FillGeneral(Page& page)
     page.EnabledBy(page.AddNumber(Str(222078, "Gamma"), page.Bind(&CDisplayOptions::gammaVal), 0.1, 3, 2), useGamma);
     page.AddCheck(Str(222079, "Play animations"), page.Bind(&CDisplayOptions::useImageAnimation));
     page.AddCheck(Str(222080, "Show pictures upright, as the camera was held"), page.Bind(upright));
+    page.AddCheck(Str(229004, "Enlarge or reduce wallpapers to fit"), page.Bind(&CGenericOptions::stretchWallpaper));
     AddDates(page);
     page.AddHeading(Str(222082, "RAW files"));
     page.AddRadios(Str(222083, "Show first"),
