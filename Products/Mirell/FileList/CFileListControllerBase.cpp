@@ -134,6 +134,7 @@ void CFileListControllerBase::SetListing(std::shared_ptr<CGroupTable> groups, Ke
             RestoreSelection(saved);
         return FindRow(edited);
     });
+    Q_EMIT Listed();
     OnFocusChanged(GetEntry(m_list->GetFocusRow())); // perhaps another entry on the same row
 }
 

@@ -7,6 +7,7 @@
 
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Media/CMediaModeListController.h"
+#include "Products/Mirell/SecondMonitor/CSecondMonitorCommands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/Modes.h"
 
@@ -79,6 +80,7 @@ private:
     std::unique_ptr<CMediaModeViewFilter> m_filter;
     std::unique_ptr<CMediaModeListController> m_list;
     std::unique_ptr<COpenWithCommands> m_openWith;
+    CSecondMonitorCommands m_secondMonitor{*this};
     std::shared_ptr<const MediaListing> m_listing; // null: none yet, or the catalog didn't answer
     CMediaModeTopToolbar* m_bar = nullptr;
     CMediaModeGroupView* m_timeline = nullptr; // these two when their panes are first seen

@@ -225,4 +225,5 @@ void CMediaFrameWnd::TakePictureCommands()
     m_openWith = std::make_unique<COpenWithCommands>(
         *this, [this] { return GetEntries(EntrySource::Selection, Which::Selected); });
     Include(*m_openWith);
+    Include(m_secondMonitor);
 }

@@ -219,6 +219,8 @@ void CPreviewCtrl::paintEvent(QPaintEvent* event)
 
 void CPreviewCtrl::contextMenuEvent(QContextMenuEvent* event)
 {
+    if (m_ground == Ground::Screen) // its window has one
+        return event->ignore();
     ShowMenu(m_browser, m_ground == Ground::Pane ? "OnPreview" : "PreviewSizes", event->globalPos());
 }
 
@@ -233,6 +235,10 @@ void CPreviewCtrl::ShowMenu(IBrowser& browser, const char* list, QPoint globalPo
 // A double click opens the picture.
 bool CPreviewCtrl::eventFilter(QObject* object, QEvent* event)
 {
+    if (event->type() == QEvent::MouseButtonDblClick && m_ground == Ground::Screen) {
+        Q_EMIT DoubleClicked();
+        return true;
+    }
     if (event->type() != QEvent::MouseButtonDblClick || !m_loaded)
         return QWidget::eventFilter(object, event);
     m_browser.OpenSelectionInViewer(CDirRefTable({m_loaded}), 0);

@@ -1,4 +1,4 @@
-// CPreviewCtrl: shows one entry as large as there is room: in the preview pane, and above the film strip.
+// CPreviewCtrl: shows one entry as large as there is room: in the preview pane, above the film strip, on another screen.
 //
 // It waits a moment before it reads the file, so that who walks fast through a list decodes only the last picture.
 // Until the picture is there, the list's thumbnail stands in. It follows the list by itself: the item with the focus,
@@ -26,7 +26,7 @@ class CPreviewCtrl
 
 public:
     static constexpr int FitMode = 4; // of "PreviewMode"; below it 100 %, 50 % and so on
-    enum class Ground { Pane, Canvas };
+    enum class Ground { Pane, Canvas, Screen };
     CPreviewCtrl(IBrowser& browser, Ground ground, QWidget* parent);
     ~CPreviewCtrl() override;
 
@@ -38,6 +38,7 @@ public:
 Q_SIGNALS:
     void EntryChanged(const DirEntryRefCountPtr& entry); // also when its file changed
     void ImageChanged();                                 // other pixels: for histograms
+    void DoubleClicked();                                // on a screen of its own; elsewhere it opens the picture
 
 protected:
     void showEvent(QShowEvent* event) override;

@@ -49,6 +49,7 @@ public:
     virtual void CheckExcludedDrives(const CDirRefTable& /*folders*/) { }
 
 Q_SIGNALS:
+    void Listed();                                              // other entries, or the same in another order
     void SelectionChanged();                                    // also after a new listing
     void FocusedEntryChanged(const DirEntryRefCountPtr& entry); // the picture that preview and properties show
     void HotEntryChanged(const DirEntryRefCountPtr& entry);     // the preview shows it instead; empty: no more
