@@ -63,7 +63,8 @@ CGlanceOptionsDlg::CGlanceOptionsDlg(QWidget* owner, GlancerSettings& settings)
     AddCheck(*page, Str(188, "Stay in front of other windows"), settings.alwaysOnTop);
 
     page->AddHeading(Str(189, "File manager"));
-    auto* const isUsed = page->AddCheck(Str(190, "Open pictures in this viewer, not in MirellDesk"), GlancerSettings::IsWanted());
+    auto* const isUsed
+        = page->AddCheck(Str(190, "Open pictures in this viewer, not in MirellDesk"), GlancerSettings::IsWanted());
     m_stores.emplace_back([isUsed] {
         COptions options;
         const auto viewer = options.Get<CViewerOptions>();
@@ -73,8 +74,7 @@ CGlanceOptionsDlg::CGlanceOptionsDlg(QWidget* owner, GlancerSettings& settings)
     SetAction(Str(157, "Save"));
 }
 
-QCheckBox* CGlanceOptionsDlg::AddCheck(
-    CFormPage& page, const QString& text, Option<bool>& setting, bool isInverted)
+QCheckBox* CGlanceOptionsDlg::AddCheck(CFormPage& page, const QString& text, Option<bool>& setting, bool isInverted)
 {
     QCheckBox* const box = page.AddCheck(text, setting != isInverted);
     m_stores.emplace_back([box, &setting, isInverted] { setting = box->isChecked() != isInverted; });

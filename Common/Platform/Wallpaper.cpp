@@ -90,16 +90,14 @@ void ChangeGSettings(Settings& settings, const QString& path)
 Settings ReadXfce(const Desktop& /*desktop*/)
 {
     static const QRegularExpression s_wanted(u"^(/backdrop/\\S+/(?:last-image|image-style)) +(.*)$"_s);
-    return ReadLines(
-        Run(u"xfconf-query"_s, {u"-c"_s, u"xfce4-desktop"_s, u"-lv"_s}).value_or(QString()), s_wanted);
+    return ReadLines(Run(u"xfconf-query"_s, {u"-c"_s, u"xfce4-desktop"_s, u"-lv"_s}).value_or(QString()), s_wanted);
 }
 
 bool WriteXfce(const Desktop& /*desktop*/, const Settings& settings)
 {
     bool isDone = !settings.isEmpty();
     for (auto each = settings.begin(); each != settings.end(); ++each)
-        isDone &= Run(u"xfconf-query"_s,
-            {u"-c"_s, u"xfce4-desktop"_s, u"-p"_s, each.key(), u"-s"_s, each->toString()})
+        isDone &= Run(u"xfconf-query"_s, {u"-c"_s, u"xfce4-desktop"_s, u"-p"_s, each.key(), u"-s"_s, each->toString()})
                       .has_value();
     return isDone;
 }
@@ -126,10 +124,10 @@ std::optional<QString> RunPlasmaScript(const QString& script)
 
 Settings ReadPlasma(const Desktop& /*desktop*/)
 {
-    const auto answer = RunPlasmaScript(
-        u"print(JSON.stringify(desktops().map(function(d) {"
-        "d.currentConfigGroup = ['Wallpaper', 'org.kde.image', 'General'];"
-        "return {id: d.id, plugin: d.wallpaperPlugin, image: '' + d.readConfig('Image')}; })))"_s);
+    const auto answer
+        = RunPlasmaScript(u"print(JSON.stringify(desktops().map(function(d) {"
+                          "d.currentConfigGroup = ['Wallpaper', 'org.kde.image', 'General'];"
+                          "return {id: d.id, plugin: d.wallpaperPlugin, image: '' + d.readConfig('Image')}; })))"_s);
     const QJsonArray screens = QJsonDocument::fromJson(answer.value_or(QString()).toUtf8()).array();
     return screens.isEmpty() ? Settings() : Settings{{u"screens"_s, screens}};
 }
@@ -233,9 +231,8 @@ Result<> SetWallpaper(const QString& path, const std::function<bool()>& goesOn)
 Result<> RestoreWallpaper(const QString& saved)
 {
     const Desktop* const desktop = FindDesktop();
-    const Settings settings = desktop
-        ? QJsonDocument::fromJson(saved.toUtf8()).object().value(desktop->name).toObject()
-        : Settings();
+    const Settings settings
+        = desktop ? QJsonDocument::fromJson(saved.toUtf8()).object().value(desktop->name).toObject() : Settings();
     if (settings.isEmpty())
         return Failure("It was saved on another desktop", ENOTSUP);
     return desktop->write(*desktop, settings) ? Result<>() : Failure("The desktop didn't take its setting", EIO);

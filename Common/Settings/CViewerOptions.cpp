@@ -31,7 +31,6 @@ void CViewerOptions::SetDefaults()
 {
     COptionsTemplate::SetDefaults();
     showFilmstrip = false; // unlike at the very first start
-    showInfoPalette = false;
 }
 
 } // namespace orv

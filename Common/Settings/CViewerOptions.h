@@ -85,7 +85,7 @@ public:
     Option<bool> showMagnify{this, "ViewerShowMagnify", false};
     Option<bool> showProperties{this, "ViewerShowProperties", false};
     Option<bool> showFilmstrip{this, "ViewerShowFilmstrip", true};
-    Option<bool> showInfoPalette{this, "ViewerShowInfoPalette", true};
+    Option<bool> showInfoPalette{this, "ViewerShowInfoPalette", false};
 
     // The magnifying glass shares its first two with the compare tool.
     Option<int> magnifyingGlassPower{this, "MagnifyingGlassPower", 4, OnReset::Keep};

@@ -252,7 +252,28 @@ QIcon CMirellVisualStyle::standardIcon(StandardPixmap icon, const QStyleOption* 
     case SP_ToolBarVerticalExtensionButton:
         return ThemeIcon(QStringLiteral("chevron-double-down"));
     case SP_DirIcon:
+    case SP_DirClosedIcon:
+    case SP_DirOpenIcon:
         return ThemeIcon(QStringLiteral("folder"));
+    case SP_DirHomeIcon:
+        return ThemeIcon(QStringLiteral("house"));
+    case SP_ComputerIcon:
+        return ThemeIcon(QStringLiteral("display"));
+    case SP_DriveHDIcon:
+        return ThemeIcon(QStringLiteral("hdd"));
+    case SP_FileDialogBack:
+    case SP_ArrowBack:
+        return ThemeIcon(QStringLiteral("arrow-left"));
+    case SP_ArrowForward:
+        return ThemeIcon(QStringLiteral("arrow-right"));
+    case SP_FileDialogToParent:
+        return ThemeIcon(QStringLiteral("arrow-up"));
+    case SP_FileDialogNewFolder:
+        return ThemeIcon(QStringLiteral("folder-plus"));
+    case SP_FileDialogListView:
+        return ThemeIcon(QStringLiteral("grid"));
+    case SP_FileDialogDetailedView:
+        return ThemeIcon(QStringLiteral("list-ul"));
     case SP_FileIcon:
         return ThemeIcon(QStringLiteral("file-earmark"));
     default:

@@ -1,5 +1,6 @@
-#include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Wallpaper.h"
+
+#include "Common/Platform/CFileReplacement.h"
 
 #include <QTemporaryDir>
 
@@ -17,10 +18,11 @@ class WallpaperTest : public testing::Test {
 protected:
     void SetUp() override
     {
-        WriteTool("#!/bin/sh\n"
-                  "if [ $1 = set ]; then\n"
-                  "  grep -v \"^$2 $3 \" \"$0.db\" > \"$0.new\"; echo \"$2 $3 $4\" >> \"$0.new\"; mv \"$0.new\" \"$0.db\"\n"
-                  "else cat \"$0.db\"; fi\n");
+        WriteTool(
+            "#!/bin/sh\n"
+            "if [ $1 = set ]; then\n"
+            "  grep -v \"^$2 $3 \" \"$0.db\" > \"$0.new\"; echo \"$2 $3 $4\" >> \"$0.new\"; mv \"$0.new\" \"$0.db\"\n"
+            "else cat \"$0.db\"; fi\n");
         ASSERT_TRUE(ReplaceFile(m_tool + u".db"_s,
             "org.gnome.desktop.background picture-options 'none'\n"
             "org.gnome.desktop.background picture-uri 'file:///old%20one.jpg'\n"

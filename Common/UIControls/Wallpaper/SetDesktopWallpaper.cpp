@@ -48,8 +48,8 @@ Result<QString> Save(const QImage& picture)
     QBuffer buffer(&bytes);
     if (!buffer.open(QIODevice::WriteOnly) || !picture.save(&buffer, "PNG"))
         return Failure("no memory", ENOMEM);
-    const QString path = folder + u'/'
-        + Str(3700, "MirellDesk wallpaper %1.png").arg(QDateTime::currentMSecsSinceEpoch());
+    const QString path
+        = folder + u'/' + Str(3700, "MirellDesk wallpaper %1.png").arg(QDateTime::currentMSecsSinceEpoch());
     if (const auto written = ReplaceFile(path, bytes); !written)
         return tl::unexpected(written.error());
     return path;
@@ -77,7 +77,8 @@ QString Describe(const Error& error)
 bool Tell(QWidget* owner, const QString& failure)
 {
     if (!failure.isEmpty())
-        MirellMessageBox(owner, failure, MessageButtons::Ok, MessageIcon::Warning, {.title = Str(3701, "Desktop wallpaper")});
+        MirellMessageBox(
+            owner, failure, MessageButtons::Ok, MessageIcon::Warning, {.title = Str(3701, "Desktop wallpaper")});
     return failure.isEmpty();
 }
 

@@ -57,8 +57,9 @@ Result<QImage> MakeWallpaperPicture(const WallpaperOrder& order, QSize screen, c
                   .transformed(QTransform().rotate(order.turnDegrees))
                   .convertToFormat(QImage::Format_RGB32);
     if (isStretched || order.style == WallpaperStyle::Fitted) {
-        const QSize size
-            = picture.size().scaled(screen, isStretched ? Qt::IgnoreAspectRatio : Qt::KeepAspectRatio).expandedTo({1, 1});
+        const QSize size = picture.size()
+                               .scaled(screen, isStretched ? Qt::IgnoreAspectRatio : Qt::KeepAspectRatio)
+                               .expandedTo({1, 1});
         if (size != picture.size())
             picture = ToQImage(IP_Resize(FromQImage(picture), size, ResizeKind::Filtered, progress));
     }

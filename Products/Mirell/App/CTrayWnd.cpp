@@ -4,6 +4,8 @@
 #include "Products/Mirell/App/Commands.h"
 #include "Products/Mirell/Chrome/AboutBox.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/ScreenCapture/Commands.h"
+#include "Products/Mirell/ScreenCapture/CScreenCapture.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/Modes.h"
 #include "Products/Mirell/Start/EndSignals.h"
@@ -18,6 +20,7 @@ CTrayWnd::CTrayWnd()
     m_menu.addAction(CommandName(Cmd::TrayManageWindow), [] { Application()->OpenManageWindow(); });
     m_menu.addAction(
         CommandName(Cmd::TrayViewWindow), [] { SwitchMode(Application()->CreateViewGroup(), AppMode::View); });
+    m_menu.addAction(CommandName(Cmd::CaptureScreen), [] { CScreenCapture::Begin(nullptr); });
     m_menu.setDefaultAction(m_menu.addAction(Str(22101, "About MirellDesk"), [] { ShowAboutBox(nullptr); }));
     m_menu.addSeparator();
     m_menu.addAction(CommandName(Cmd::TrayQuit), [] { DismissDialogsThen([] { Application()->CloseAll(); }); });

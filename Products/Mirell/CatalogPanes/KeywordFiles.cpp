@@ -6,6 +6,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/FileDialogPath.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -21,11 +22,6 @@ namespace {
 
 constexpr qint64 LargestList = 64 << 20;
 
-QString FromDialog(const QString& chosen)
-{
-    return chosen.isEmpty() ? QString() : orv::FromFileBytes(QFile::encodeName(chosen).toStdString());
-}
-
 } // namespace
 
 void ExportKeywords(IBrowser& browser)
@@ -33,7 +29,7 @@ void ExportKeywords(IBrowser& browser)
     QWidget* const owner = browser.GetFrameWnd();
     const QString proposed = orv::ToDisplayName(
         orv::PathCombine(orv::GetKnownFolder(orv::KnownFolder::Documents), Str(32627, "Export keywords") + u".txt"_s));
-    const QString path = FromDialog(QFileDialog::getSaveFileName(
+    const QString path = orv::FromFileDialog(QFileDialog::getSaveFileName(
         owner, Str(32625, "Export keywords"), proposed, Str(228200, "Text files (*.txt)")));
     if (path.isEmpty())
         return;
@@ -54,7 +50,7 @@ void ExportKeywords(IBrowser& browser)
 void ImportKeywords(IBrowser& browser)
 {
     QWidget* const owner = browser.GetFrameWnd();
-    const QString path = FromDialog(QFileDialog::getOpenFileName(owner, Str(32626, "Import keywords"),
+    const QString path = orv::FromFileDialog(QFileDialog::getOpenFileName(owner, Str(32626, "Import keywords"),
         orv::ToDisplayName(orv::GetKnownFolder(orv::KnownFolder::Documents)), Str(228200, "Text files (*.txt)")));
     if (path.isEmpty())
         return;

@@ -67,7 +67,6 @@ private:
     void ShowMenu(const char* list, QPoint globalPosition);
     void SaveActivePictureAs();
     void StoreToneCurve();
-    void MakeCategory();
     void AddPictures();
     void Accept();
     void UpdateTitle();

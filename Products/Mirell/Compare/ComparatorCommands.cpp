@@ -33,8 +33,8 @@
 #include "Products/Mirell/SubModes/SavedPictures.h"
 #include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/Trees/CatalogMenus.h"
-#include "Products/Mirell/Trees/CCategoryCreateDlg.h"
 #include "Products/Mirell/Trees/Commands.h"
+#include "Products/Mirell/Trees/NewCategory.h"
 
 #include <QApplication>
 #include <QFileDialog>
@@ -282,7 +282,7 @@ void CImageComparator::TakeItemCommands()
         Cmd::RemoveAllCategories, [this] { RemoveAllAssignments(*this, CatalogKind::Category, GetTargets()); },
         hasTarget);
     On(
-        Cmd::NewTopCategory, [this] { MakeCategory(); }, hasTarget);
+        Cmd::NewTopCategory, [this] { GiveNewCategory(*this, GetTargets()); }, hasTarget);
 }
 
 void CImageComparator::SaveActivePictureAs()
@@ -333,30 +333,6 @@ void CImageComparator::StoreToneCurve()
             if (!problem.isEmpty() && !quit.IsQuitRequested())
                 port.Post([this, problem] { MirellMessageBox(this, problem); });
         });
-}
-
-void CImageComparator::MakeCategory()
-{
-    Workers().Start(u"Read categories"_s, [this, port = Port(), data = GetDataManager(), items = GetTargets()](auto&) {
-        port.Post([=, this, branches = ReadBranches(*data, CatalogKind::Category)] {
-            CCategoryCreateDlg dialog(this, CatalogKind::Category, branches, {});
-            if (dialog.exec() != QDialog::Accepted)
-                return;
-            Workers().Start(u"Make a category"_s,
-                [=, this, item = dialog.GetItem(), parent = dialog.GetParentId(), port = Port()](auto&) mutable {
-                    const bool isMade = CreateCatalogItem(*data, item, parent);
-                    port.Post([=, this] {
-                        if (!isMade) {
-                            MirellMessageBox(this, Str(124005, "The catalog didn't take the change."));
-                            return;
-                        }
-                        Application()->GetModeRegistry().ForEachBrowser(
-                            [](IBrowser& browser) { browser.NotifyCategoriesRefresh(); });
-                        ChangeAssignment(*this, item, items, Assignment::Give);
-                    });
-                });
-        });
-    });
 }
 
 void CImageComparator::AddPictures()

@@ -8,6 +8,7 @@
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/FileDialogPath.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -26,11 +27,6 @@ using orv::Str;
 namespace {
 
 const QString s_usualName = u"descript.ion"_s;
-
-QString FromDialog(const QString& chosen)
-{
-    return chosen.isEmpty() ? QString() : orv::FromFileBytes(QFile::encodeName(chosen).toStdString());
-}
 
 QString Filter()
 {
@@ -98,8 +94,8 @@ private:
 
     void Import()
     {
-        const QString path = FromDialog(QFileDialog::getOpenFileName(&m_frame, Str(18209, "Import descriptions"),
-            orv::ToDisplayName(orv::GetParentPath(GetUsualPath())), Filter()));
+        const QString path = orv::FromFileDialog(QFileDialog::getOpenFileName(&m_frame,
+            Str(18209, "Import descriptions"), orv::ToDisplayName(orv::GetParentPath(GetUsualPath())), Filter()));
         if (path.isEmpty())
             return;
         CMirellDialog question(&m_frame, Str(18209, "Import descriptions"), 460);
@@ -144,7 +140,7 @@ private:
 
     void Export()
     {
-        const QString path = FromDialog(QFileDialog::getSaveFileName(
+        const QString path = orv::FromFileDialog(QFileDialog::getSaveFileName(
             &m_frame, Str(263205, "Export descriptions"), orv::ToDisplayName(GetUsualPath()), Filter()));
         if (path.isEmpty())
             return;

@@ -16,17 +16,19 @@
 using namespace orv;
 using namespace Qt::StringLiterals;
 
-QString SaveClipboardImageAs(QWidget* owner, COptions& options, const QImage& picture, const QString& folder)
+QString SaveClipboardImageAs(
+    QWidget* owner, COptions& options, const QImage& picture, const QString& folder, const QString& title, QString name)
 {
     const auto settings = options.Get<CFileOperationOptions>();
     SaveAsParams params;
     params.owner = owner;
     params.pixels = FromQImage(picture);
-    params.title = Str(644, "Save picture from clipboard");
+    params.title = title.isEmpty() ? Str(644, "Save picture from clipboard") : title;
     params.optionsPrefix = u"ClipboardSaveOptions"_s;
     params.showKeepMetadata = params.showKeepCatalogData = false;
 
-    QString name = Str(963, "Clipboard.png");
+    if (name.isEmpty())
+        name = Str(963, "Clipboard.png");
     const auto lastFormat = static_cast<uint32_t>(settings->saveClipFormatID.Get());
     if (const PlugInFormat* format = PlugInManager::GetInstance().FindSaveFormat(lastFormat)) {
         params.targetFormat = lastFormat;

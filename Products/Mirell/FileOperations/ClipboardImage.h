@@ -12,9 +12,10 @@ namespace orv {
 class COptions;
 }
 
-// Asks for name and format, beginning with the format of last time. The path; empty when nothing was saved.
-[[nodiscard]] QString SaveClipboardImageAs(
-    QWidget* owner, orv::COptions& options, const QImage& picture, const QString& folder);
+// Asks for name and format, beginning with the format of last time. The path; empty when nothing was saved. Without a
+// title and a name it has those of the clipboard.
+[[nodiscard]] QString SaveClipboardImageAs(QWidget* owner, orv::COptions& options, const QImage& picture,
+    const QString& folder, const QString& title = {}, QString name = {});
 
 // That, when the running event is over, so that a drop may call it. The windows are told, and the list selects it.
 void PasteImage(IBrowser& browser, const QImage& picture, const DirEntryRefCountPtr& folder);

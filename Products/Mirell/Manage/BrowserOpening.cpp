@@ -1,8 +1,5 @@
 // How pictures leave the Manage window: into the View mode, into the clipboard, from anywhere through the Open dialog.
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Platform/FileName.h"
-#include "Common/PlugIns/PlugInManager.h"
-#include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -13,13 +10,13 @@
 #include "Products/Mirell/FileOperations/CopyPicture.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/Commands.h"
+#include "Products/Mirell/PictureView/COpenPicturesDlg.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/SubModes/CViewerListing.h"
 #include "Products/Mirell/SubModes/IViewerHost.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QClipboard>
-#include <QFileDialog>
 
 #include <future>
 
@@ -172,21 +169,17 @@ void CBrowser::BrowseAndSelect(const DirEntryRefCountPtr& entry, const CDirRefTa
 
 void CBrowser::OpenFiles()
 {
-    const QStringList kinds = orv::PlugInManager::GetInstance().BuildOpenFilter();
-    const auto options = GetOptions()->Get<orv::CBrowserOptions>();
-    QString kind = kinds.value(options->getOpenDialogDefaultFilter);
-    const QStringList files = QFileDialog::getOpenFileNames(
-        this, Str(1035, "Open pictures"), orv::ToDisplayName(GetDefaultFolder()), kinds.join(u";;"), &kind);
-    if (!files.isEmpty())
-        options->getOpenDialogDefaultFilter = std::max(0, static_cast<int>(kinds.indexOf(kind)));
+    COpenPicturesDlg dialog(this, *GetOptions(), GetDefaultFolder());
+    if (dialog.exec() != QDialog::Accepted)
+        return;
     CDirRefTable pictures;
-    for (const QString& file : files)
+    for (const QString& file : dialog.GetPaths())
         if (const DirEntryRefCountPtr entry = GetDataManager()->GetEntryForPath(file); entry && entry->IsImage())
             pictures.Add(entry);
     if (!pictures.IsEmpty()) {
         OpenSelectionInViewer(pictures, 0);
         m_isListViewed = false;
-    } else if (!files.isEmpty()) {
+    } else {
         MirellMessageBox(this, Str(1036, "The chosen files can't be opened as pictures."));
     }
 }

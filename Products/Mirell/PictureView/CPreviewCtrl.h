@@ -1,4 +1,5 @@
-// CPreviewCtrl: shows one entry as large as there is room: in the preview pane, above the film strip, on another screen.
+// CPreviewCtrl: shows one entry as large as there is room: in the preview pane, above the film strip, on another
+// screen.
 //
 // It waits a moment before it reads the file, so that who walks fast through a list decodes only the last picture.
 // Until the picture is there, the list's thumbnail stands in. It follows the list by itself: the item with the focus,

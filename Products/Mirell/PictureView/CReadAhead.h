@@ -26,6 +26,7 @@ public:
     [[nodiscard]] std::optional<Picture> Take(const DirEntryRefCountPtr& entry);
     // The one that is being decoded just now, for ImageView::Expect. Without a loader: it isn't this one.
     [[nodiscard]] orv::EarlyPage TakeUnfinished(const DirEntryRefCountPtr& entry);
+    [[nodiscard]] bool IsLoading(const DirEntryRefCountPtr& entry) const { return entry && m_loading.entry == entry; }
     void Keep(Picture picture);
     void Forget(const DirEntryRefCountPtr& entry); // its file changed
     void Clear();

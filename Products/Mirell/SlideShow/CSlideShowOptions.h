@@ -4,6 +4,21 @@
 #include "Common/Settings/COptionsTemplate.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+struct SlideText;
+
+struct SlideTextOptions { // with placeholders of metadata fields
+    orv::Option<bool> use;
+    orv::Option<QString> text;
+    orv::Option<int> align; // 0 left, 1 centre, 2 right
+    orv::Option<QString> font;
+    orv::Option<orv::ColorRef> fontColor;
+    orv::Option<bool> useBG;
+    orv::Option<orv::ColorRef> bgColor;
+
+    [[nodiscard]] SlideText Load() const;
+    void Store(const SlideText& shown);
+};
+
 class CSlideShowOptions : public orv::COptionsTemplate {
     template<typename T>
     using Option = orv::Option<T>;
@@ -32,21 +47,14 @@ public:
     Option<bool> repeat{this, Name("Repeat"), true};
     Option<QString> musicFolder{this, Name("MusicFolder")};
 
-    struct Text { // with placeholders of metadata fields
-        Option<bool> use;
-        Option<QString> text;
-        Option<int> align; // 0 left, 1 centre, 2 right
-        Option<QString> font;
-        Option<orv::ColorRef> fontColor;
-        Option<bool> useBG;
-        Option<orv::ColorRef> bgColor;
-    };
-    Text header{{this, Name("UseHeader"), false}, {this, Name("HeaderText")}, {this, Name("HeaderAlign"), 1},
-        {this, Name("HeaderFont")}, {this, Name("HeaderFontColor"), orv::ColorRef{0xFFFFFF}},
-        {this, Name("UseHeaderBG"), true}, {this, Name("HeaderBGColor")}};
-    Text footer{{this, Name("UseFooter"), false}, {this, Name("FooterText")}, {this, Name("FooterAlign"), 1},
-        {this, Name("FooterFont")}, {this, Name("FooterFontColor"), orv::ColorRef{0xFFFFFF}},
-        {this, Name("UseFooterBG"), true}, {this, Name("FooterBGColor")}};
+    SlideTextOptions header{{this, Name("UseHeader"), false}, {this, Name("HeaderText")},
+        {this, Name("HeaderAlign"), 1}, {this, Name("HeaderFont")},
+        {this, Name("HeaderFontColor"), orv::ColorRef{0xFFFFFF}}, {this, Name("UseHeaderBG"), true},
+        {this, Name("HeaderBGColor")}};
+    SlideTextOptions footer{{this, Name("UseFooter"), false}, {this, Name("FooterText")},
+        {this, Name("FooterAlign"), 1}, {this, Name("FooterFont")},
+        {this, Name("FooterFontColor"), orv::ColorRef{0xFFFFFF}}, {this, Name("UseFooterBG"), true},
+        {this, Name("FooterBGColor")}};
 
     // What is shown (a SlideChoice) when nothing, files, folders or both are selected, and whether that is settled.
     Option<int> noSel{this, Name("NoSel"), 0};

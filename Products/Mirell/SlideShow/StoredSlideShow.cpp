@@ -11,32 +11,32 @@
 
 using namespace orv;
 
+SlideText SlideTextOptions::Load() const
+{
+    SlideText shown;
+    shown.isOn = use;
+    shown.text = text;
+    shown.align = SlideTextAlign(std::clamp<int>(align, 0, 2));
+    if (!font->isEmpty())
+        shown.font.fromString(font);
+    shown.colour = ToQColor(fontColor);
+    shown.hasBox = useBG;
+    shown.boxColour = ToQColor(bgColor);
+    return shown;
+}
+
+void SlideTextOptions::Store(const SlideText& shown)
+{
+    use = shown.isOn;
+    text = shown.text;
+    align = int(shown.align);
+    font = shown.font.toString();
+    fontColor = ToColorRef(shown.colour);
+    useBG = shown.hasBox;
+    bgColor = ToColorRef(shown.boxColour);
+}
+
 namespace {
-
-SlideText LoadText(const CSlideShowOptions::Text& stored)
-{
-    SlideText text;
-    text.isOn = stored.use;
-    text.text = stored.text;
-    text.align = SlideTextAlign(std::clamp<int>(stored.align, 0, 2));
-    if (!stored.font->isEmpty())
-        text.font.fromString(stored.font);
-    text.colour = ToQColor(stored.fontColor);
-    text.hasBox = stored.useBG;
-    text.boxColour = ToQColor(stored.bgColor);
-    return text;
-}
-
-void SaveText(const SlideText& text, CSlideShowOptions::Text& stored)
-{
-    stored.use = text.isOn;
-    stored.text = text.text;
-    stored.align = int(text.align);
-    stored.font = text.font.toString();
-    stored.fontColor = ToColorRef(text.colour);
-    stored.useBG = text.hasBox;
-    stored.bgColor = ToColorRef(text.boxColour);
-}
 
 double LoadGamma(COptions& options)
 {
@@ -55,8 +55,8 @@ void Load(const CSlideShowOptions* stored, SlideShowSettings& settings)
     settings.look.background = ToQColor(stored->bgColor);
     settings.look.enlargesPictures = stored->stretchImages;
     settings.look.enlargesFilms = stored->stretchVideo;
-    settings.look.header = LoadText(stored->header);
-    settings.look.footer = LoadText(stored->footer);
+    settings.look.header = stored->header.Load();
+    settings.look.footer = stored->footer.Load();
     settings.autoHide = stored->autoHide;
     settings.repeat = stored->repeat;
     settings.order = SlideOrder(std::clamp<int>(stored->direction, 0, 2));
@@ -78,8 +78,8 @@ void Save(const SlideShowSettings& settings, CSlideShowOptions* stored)
     stored->bgColor = ToColorRef(settings.look.background);
     stored->stretchImages = settings.look.enlargesPictures;
     stored->stretchVideo = settings.look.enlargesFilms;
-    SaveText(settings.look.header, stored->header);
-    SaveText(settings.look.footer, stored->footer);
+    stored->header.Store(settings.look.header);
+    stored->footer.Store(settings.look.footer);
     stored->autoHide = settings.autoHide;
     stored->repeat = settings.repeat;
     stored->direction = int(settings.order);

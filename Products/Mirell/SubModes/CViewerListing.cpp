@@ -248,6 +248,15 @@ void CViewerListing::Insert(const DirEntryRefCountPtr& entry)
     SetEntries(entries, m_index);
 }
 
+void CViewerListing::Rearrange(const CDirRefTable& entries)
+{
+    const int index = entries.Find(GetCurrent());
+    if (index < 0)
+        return;
+    m_isOwn = true;
+    SetEntries(entries, index);
+}
+
 void CViewerListing::Adopt(const DirEntryRefCountPtr& saved)
 {
     Insert(saved);

@@ -57,7 +57,9 @@ public:
     void Complete(const CDirRefTable& entries);    // nothing happens unless it is among them and some are new
     void ShowWholeFolder();                        // adds the others of its folder, also those that come later
     void Insert(const DirEntryRefCountPtr& entry); // behind it, unless it is listed
-    void Adopt(const DirEntryRefCountPtr& saved);  // it was saved as this one, which is the current one from now on
+    // These in this order, the current one among them. From now on it follows no folder by itself.
+    void Rearrange(const CDirRefTable& entries);
+    void Adopt(const DirEntryRefCountPtr& saved); // it was saved as this one, which is the current one from now on
 
     // News; those of the folder come by themselves.
     void OnDeleted(const CDirRefTable& entries);

@@ -5,6 +5,7 @@
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/SlideShow/StartSlideShow.h"
 #include "Products/Mirell/Sound/CSoundInView.h"
+#include "Products/Mirell/View/CImageFlipperDlg.h"
 #include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CViewFilms.h"
 #include "Products/Mirell/View/CViewMode.h"
@@ -36,6 +37,12 @@ void CAdvancing::TakeCommands()
     const auto hasSeveral = [this](CmdUI& ui) { ui.enabled = Listing().GetCount() > 1 || m_mode.HasPages(); };
     OnToggle(
         Cmd::ToggleAdvancing, [this] { return m_isAdvancing; }, [this](bool on) { on ? Start() : Stop(); }, hasSeveral);
+    On(Cmd::AdvancingSettings, [this] {
+        if (CImageFlipperDlg(&Frame(), m_host.GetOptions()->Get<CViewerOptions>()).exec() != QDialog::Accepted)
+            return;
+        m_playKind.reset();
+        Start();
+    });
     On(
         Cmd::PauseAdvancing, Cmd::ResumeAdvancing, [this](int id) { m_isPaused = id == Cmd::PauseAdvancing; },
         [this](CmdUI& ui) { ui.enabled = m_isAdvancing && m_isPaused == (ui.id == Cmd::ResumeAdvancing); });
@@ -112,7 +119,13 @@ void CAdvancing::Advance()
         return m_mode.View().SetPage((page.page + 1) % page.pageCount);
     }
     const int next = Listing().Order().NextIndex(GetPlayKind(), Listing().GetCurrentIndex(), Wraps());
-    next == Listing().GetCurrentIndex() ? Stop() : Listing().GoTo(next);
+    if (next == Listing().GetCurrentIndex())
+        return Stop();
+    constexpr int LookAgainMs = 50; // rather late than half a picture
+    if (m_host.GetOptions()->Get<CViewerOptions>()->autoFlipReady
+        && m_mode.IsReadingAhead(Listing().GetEntries().GetAt(next)))
+        return m_timer.start(LookAgainMs);
+    Listing().GoTo(next);
 }
 
 bool CAdvancing::eventFilter(QObject* /*object*/, QEvent* event)

@@ -2,6 +2,7 @@
 
 #include "Common/PImage/ToQImage.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellTabHeaderLayout.h"
 
@@ -10,6 +11,7 @@
 #include <QListWidget>
 #include <QPainter>
 #include <QSignalBlocker>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 using namespace orv;
@@ -77,13 +79,23 @@ void CPageView::OnFirstShow()
     m_list->setFocusPolicy(Qt::TabFocus); // after a click the keys still belong to the picture
     m_list->setMinimumWidth(s_cell.width() + 14);
     connect(m_list, &QListWidget::currentRowChanged, this, &CPageView::PageChosen);
+    m_previous = IconButton(QStringLiteral("chevron-left"), Str(229340, "Previous page"));
+    m_next = IconButton(QStringLiteral("chevron-right"), Str(229341, "Next page"));
+    for (const auto& [button, step] : {std::pair(m_previous, -1), std::pair(m_next, 1)}) {
+        button->setFocusPolicy(Qt::TabFocus);
+        connect(button, &QToolButton::clicked, this,
+            [this, step = step] { m_list->setCurrentRow(m_list->currentRow() + step); });
+    }
 
     auto* content = new QWidget(this);
     auto* column = new QVBoxLayout(content);
     column->setContentsMargins(0, 8, 0, 0);
     auto* row = new QHBoxLayout;
     row->setContentsMargins(Look::PaneMargin, 0, Look::PaneMargin, 0);
-    row->addWidget(m_pageBox);
+    row->setSpacing(0);
+    row->addWidget(m_previous);
+    row->addWidget(m_pageBox, 1);
+    row->addWidget(m_next);
     column->addLayout(row);
     column->addWidget(m_list);
     setWidget(content);
@@ -97,6 +109,12 @@ void CPageView::TakeTyped(const QString& text)
         m_list->setCurrentRow(std::clamp(number, 1, m_list->count()) - 1);
     m_pageBox->setCurrentIndex(m_list->currentRow()); // also in the place of what was no page
     Q_EMIT NumberTyped();
+}
+
+void CPageView::UpdateButtons()
+{
+    m_previous->setEnabled(m_list->currentRow() > 0);
+    m_next->setEnabled(m_list->currentRow() + 1 < m_list->count());
 }
 
 void CPageView::FocusList()
@@ -124,6 +142,7 @@ void CPageView::ShowPages(const QString& path, int count, int current)
     m_list->setCurrentRow(current);
     if (!m_pageBox->hasFocus())
         m_pageBox->setCurrentIndex(current);
+    UpdateButtons();
 }
 
 void CPageView::Clear()
@@ -155,6 +174,10 @@ void CPageView::OnLoaded(const ViewPage& page)
         return;
     if (page.HasPixels())
         item->setIcon(MakeIcon(ToQImage(page.dib), devicePixelRatioF()));
+    if (const QString name = m_image->GetPageLabel(page.page); !name.isEmpty()) { // the loader rests just now
+        item->setText(m_list->fontMetrics().elidedText(name, Qt::ElideMiddle, s_icon.width()));
+        item->setToolTip(name);
+    }
     if (page.page + 1 < m_list->count())
         LoadPage(page.page + 1);
     else

@@ -9,6 +9,7 @@
 
 class QComboBox;
 class QListWidget;
+class QToolButton;
 
 class CPageView : public CMirellDockingControlBar {
     Q_OBJECT
@@ -30,10 +31,12 @@ Q_SIGNALS:
 private:
     void OnFirstShow() override;
     void TakeTyped(const QString& text);
+    void UpdateButtons();
     void LoadPage(int page);
     void OnLoaded(const orv::ViewPage& page);
 
     QComboBox* m_pageBox = nullptr;
+    QToolButton *m_previous = nullptr, *m_next = nullptr;
     QListWidget* m_list = nullptr;
     QString m_path;
     std::shared_ptr<orv::Image> m_image; // not the one that the frame shows: each is decoded by one thread

@@ -1,9 +1,12 @@
 #include "Products/Mirell/View/CViewFiles.h"
 
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Programs.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Controls/CCutWatch.h"
@@ -11,6 +14,8 @@
 #include "Products/Mirell/FileOperations/CopyPicture.h"
 #include "Products/Mirell/FileOperations/CRotateCommand.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
+#include "Products/Mirell/PictureView/COpenPicturesDlg.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CViewMode.h"
 #include "Products/Mirell/View/CViewSaving.h"
@@ -27,6 +32,7 @@ CViewFiles::CViewFiles(IViewerHost& host)
     , m_mode(host.Get<CViewMode>())
 {
     TakeFileCommands();
+    TakeTransferCommands();
     TakeClipboardCommands();
 }
 
@@ -40,6 +46,7 @@ CommandTarget::Update CViewFiles::IfFileCan(bool EntryCapabilities::*can) const
 
 void CViewFiles::TakeFileCommands()
 {
+    On(Cmd::OpenPictures, [this] { OpenPictures(); });
     On(
         Cmd::RenamePicture, [this] { Rename(); }, IfFileCan(&EntryCapabilities::canRename));
     On(
@@ -70,6 +77,42 @@ void CViewFiles::TakeFileCommands()
             const DirEntryRefCountPtr entry = Listing().GetCurrent();
             ui.enabled = entry && !entry->IsRaw() && entry->CanSave() && m_mode.View().GetPage().isTurned;
         });
+}
+
+void CViewFiles::TakeTransferCommands()
+{
+    On(
+        Cmd::CopyToFolder,
+        [this] { CFileOperation::TransferTo(m_host, CDirRefTable({Listing().GetCurrent()}), FileTransfer::Copy); },
+        IfFileCan(&EntryCapabilities::canCopy));
+    On(
+        Cmd::MoveToFolder,
+        [this] {
+            m_movingAway = Listing().GetCurrent();
+            CFileOperation::TransferTo(m_host, CDirRefTable({m_movingAway}), FileTransfer::Move);
+        },
+        IfFileCan(&EntryCapabilities::canMove));
+    // A picture that was moved is gone for this window like one that was deleted.
+    connect(&Listing(), &CViewerListing::CurrentChanged, this, [this] {
+        if (Listing().GetCurrent() != m_movingAway && Listing().GetEntries().Find(m_movingAway) >= 0)
+            m_movingAway = {}; // it was called off
+    });
+    connect(&Listing(), &CViewerListing::CurrentDeleted, this, [this](bool wasWanted) {
+        const DirEntryRefCountPtr moved = std::exchange(m_movingAway, {});
+        if (!wasWanted && moved && Listing().GetEntries().Find(moved) < 0
+            && m_host.GetOptions()->Get<CViewerOptions>()->exitAfterDelete)
+            m_host.CloseViewer();
+    });
+}
+
+void CViewFiles::OpenPictures()
+{
+    const DirEntryRefCountPtr current = Listing().GetCurrent();
+    COpenPicturesDlg dialog(&Frame(), *m_host.GetOptions(),
+        current ? GetParentPath(current->GetPath()) : GetKnownFolder(KnownFolder::Pictures));
+    if (dialog.exec() == QDialog::Accepted
+        && !Listing().OpenFiles(dialog.GetPaths(), CViewerListing::Placement::AfterCurrent))
+        MirellMessageBox(&Frame(), Str(1036, "The chosen files can't be opened as pictures."));
 }
 
 void CViewFiles::Rename()

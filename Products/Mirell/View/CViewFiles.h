@@ -14,9 +14,12 @@ private:
     void TakeFileCommands();
     void TakeClipboardCommands();
     [[nodiscard]] Update IfFileCan(bool EntryCapabilities::*can) const;
+    void OpenPictures();
     void Rename();
+    void TakeTransferCommands();
     void Paste();
 
     CViewMode& m_mode;
     bool m_hadMenu = false;
+    DirEntryRefCountPtr m_movingAway; // the person has asked for it
 };

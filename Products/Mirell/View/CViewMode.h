@@ -37,6 +37,7 @@ public:
     [[nodiscard]] CImageViewWnd& View() const { return *m_view; }
     [[nodiscard]] CViewModeToolbar& ToolBar() const { return *m_toolBar; }
     [[nodiscard]] bool HasPages() const;
+    [[nodiscard]] bool IsReadingAhead(const DirEntryRefCountPtr& entry) const { return m_readAhead.IsLoading(entry); }
     void SetPlaying(std::optional<StepKind> kind); // the window goes on by itself in this order, or no more
 
     bool CanOpen(const DirEntryRefCountPtr& /*entry*/) const override { return true; }
@@ -74,6 +75,7 @@ private:
     void TakeDisplayCommands();
     void ApplyFitting();
     void ApplyOptions();
+    void TakeBackgroundCommands();
     void LoadBackgroundImage();
     void ApplyZoomMode(); // to a new picture
     void RestorePanPosition();

@@ -4,6 +4,7 @@
 #include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/ScreenMessage.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/CatalogPanes/Commands.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
@@ -11,7 +12,11 @@
 #include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IFileList.h"
+#include "Products/Mirell/Trees/Assignment.h"
+#include "Products/Mirell/Trees/CatalogMenus.h"
 #include "Products/Mirell/Trees/CCategoryAccelUpdater.h"
+#include "Products/Mirell/Trees/Commands.h"
+#include "Products/Mirell/Trees/NewCategory.h"
 #include "Products/Mirell/View/Commands.h"
 
 using namespace orv;
@@ -59,6 +64,7 @@ CViewerMarks::CViewerMarks(IViewerHost& host)
     OnToggle(
         Cmd::NextAfterMarking, [this] { return m_host.GetOptions()->Get<CAutoAdvanceOptions>()->enabledView.Get(); },
         [this](bool on) { m_host.GetOptions()->Get<CAutoAdvanceOptions>()->enabledView = on; });
+    TakeAssignments();
     connect(&Listing(), &CViewerListing::Replaced, this, [this] {
         if (m_categoryKeys)
             m_categoryKeys->Read();
@@ -71,6 +77,24 @@ CViewerMarks::~CViewerMarks()
     m_host.Detach(this);
 }
 
+void CViewerMarks::TakeAssignments()
+{
+    const auto picture = [this] {
+        const DirEntryRefCountPtr file = Listing().GetCurrentFile();
+        return file ? CDirRefTable({file}) : CDirRefTable();
+    };
+    const auto hasPicture = [this](CmdUI& ui) { ui.enabled = !Listing().GetCurrentFile().IsEmpty(); };
+    On(
+        Cmd::RemoveAllCategories, [this, picture] { RemoveAllAssignments(m_host, CatalogKind::Category, picture()); },
+        hasPicture);
+    On(
+        Cmd::NewTopCategory, [this, picture] { GiveNewCategory(m_host, picture()); }, hasPicture);
+    Frame().Actions().Provide(u"GiveCategory"_s,
+        [this, picture](QMenu& menu) { FillAssignmentMenu(menu, m_host, CatalogKind::Category, picture()); });
+    Frame().Actions().Provide(u"GiveKeyword"_s,
+        [this, picture](QMenu& menu) { FillAssignmentMenu(menu, m_host, CatalogKind::Keyword, picture()); });
+}
+
 void CViewerMarks::OnLayoutChanged()
 {
     if (m_host.GetSubMode() != AppMode::View) {
@@ -80,6 +104,12 @@ void CViewerMarks::OnLayoutChanged()
         if (Frame().isVisible())
             m_categoryKeys->Read();
     }
+}
+
+void CViewerMarks::OfferKeys(CORVKeyboardCustomize& page)
+{
+    if (m_categoryKeys)
+        m_categoryKeys->OfferIn(page);
 }
 
 void CViewerMarks::Update(Observable* /*subject*/, const UpdateType* notification)

@@ -20,10 +20,12 @@ public:
     ~CViewerMarks() override;
 
     void OnLayoutChanged() override;
+    void OfferKeys(CORVKeyboardCustomize& page) override;
 
 private:
     using Advances = orv::Option<bool> orv::CAutoAdvanceOptions::*;
     void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
+    void TakeAssignments(); // categories and keywords, given in the menu
     void Mark(const QString& name, Advances advances, const std::function<bool(IDirEntry&)>& change);
     void AdvanceAfterChange(Advances advances);
     void AskForCaption();

@@ -4,6 +4,8 @@
 #include "Products/Mirell/SubModes/Commands.h"
 
 // clang-format off
+ORV_COMMAND(2258, OpenPictures, "Open more pictures, from anywhere\n&Open…", .icon = "folder2-open", .keys = "Ctrl+O")
+ORV_COMMAND(2283, WatchAFolder, "Show each new picture as it comes into a folder\n&Watch a folder…", .icon = "binoculars")
 ORV_COMMAND(2233, OpenWithItsProgram, "Open the file with the program that the desktop has for it\n&Open with its program")
 ORV_COMMAND(2262, RenamePicture, "Give the picture another name\n&Rename…", .icon = "input-cursor-text", .keys = "F2")
 
@@ -40,11 +42,18 @@ ORV_COMMAND(2373, ZoomTool, "Click to zoom in, with the right button to zoom out
 ORV_COMMAND(2276, ViewSlideShow, "Show the pictures on the whole screen, one after the other\nSlide &show", .icon = "play", .keys = "Ctrl+S")
 ORV_COMMAND(21858, ViewSlideShowSettings, "Choose how slide shows look\nSlide show setti&ngs…")
 ORV_COMMAND(2243, ToggleAdvancing, "Go on to the next picture after a while\n&Start or stop", .icon = "stopwatch", .keys = "Pause")
+ORV_COMMAND(2357, AdvancingSettings, "Choose how long each picture is shown, and which one follows\nSe&ttings…")
 ORV_COMMAND(2353, PauseAdvancing, "&Pause")
 ORV_COMMAND(2354, ResumeAdvancing, "&Go on")
 ORV_COMMAND(2269, NextInOrder, "Show the picture that would come next\n&Next in its order", .keys = "Ctrl+PgDown")
 ORV_COMMAND(2271, PreviousInOrder, "Show the picture that came before\nP&revious in its order", .keys = "Ctrl+PgUp")
 
+ORV_COMMAND(2303, HeaderAndFooter, "Write the name, the date or anything else over the picture\nHea&der and footer…")
+ORV_COMMAND(2375, ShowHeaderAndFooter, "Show header &and footer", .keys = "Shift+T")
+ORV_COMMAND(2286, UseAsBackground, "Show this picture behind all others\nUse as &background")
+ORV_COMMAND(2308, NoBackgroundPicture, "N&o background picture")
+
+ORV_COMMAND(22812, InfoPalettePane, "Camera", .keys = "Shift+I")
 ORV_COMMAND(2313, MagnifierPane, "Magnifying glass", .keys = "M")
 ORV_COMMAND(2310, PagesPane, "Pages")
 ORV_COMMAND(2252, ViewToolBar, "&Tool bar", .keys = "T")

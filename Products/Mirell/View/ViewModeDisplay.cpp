@@ -165,6 +165,26 @@ void CViewMode::TakeDisplayCommands()
     On(
         Cmd::ReloadPicture, [this] { Listing().OnFilesChanged(CDirRefTable({Listing().GetCurrent()})); },
         [this](CmdUI& ui) { ui.enabled = m_view->HasImage(); });
+    TakeBackgroundCommands();
+}
+
+void CViewMode::TakeBackgroundCommands()
+{
+    const auto use = [this](int style) {
+        m_options->backgroundStyle = style;
+        m_options->Save();
+        ApplyOptions();
+    };
+    On(
+        Cmd::UseAsBackground,
+        [this, use] {
+            m_options->backgroundImage = Listing().GetCurrent()->GetPath();
+            use(OwnPicture);
+        },
+        [this](CmdUI& ui) { ui.enabled = Listing().GetCurrentFile() && m_view->GetPage().HasPixels(); });
+    On(
+        Cmd::NoBackgroundPicture, [use] { use(0); },
+        [this](CmdUI& ui) { ui.enabled = m_options->backgroundStyle == OwnPicture; });
 }
 
 void CViewMode::OnOptionsUpdated(uint64_t changes)

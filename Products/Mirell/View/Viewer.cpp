@@ -17,7 +17,10 @@
 #include "Products/Mirell/SubModes/CSubModes.h"
 #include "Products/Mirell/View/CAdvancing.h"
 #include "Products/Mirell/View/CFilmStrip.h"
+#include "Products/Mirell/View/CFolderWatching.h"
+#include "Products/Mirell/View/CInfoInView.h"
 #include "Products/Mirell/View/CSoftProofing.h"
+#include "Products/Mirell/View/CViewerCaptions.h"
 #include "Products/Mirell/View/CViewerMarks.h"
 #include "Products/Mirell/View/CViewFiles.h"
 #include "Products/Mirell/View/CViewFilms.h"
@@ -51,6 +54,9 @@ void JoinView()
     AddViewerFeature<CViewerMarks>();
     AddViewerFeature<CSoftProofing>();
     AddViewerFeature<CViewOriginal>();
+    AddViewerFeature<CViewerCaptions>();
+    AddViewerFeature<CInfoInView>();
+    AddViewerFeature<CFolderWatching>();
 }
 
 Viewer::Viewer(const std::shared_ptr<CAssociatedModes>& group, COptions* options)

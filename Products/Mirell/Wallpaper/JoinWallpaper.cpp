@@ -25,7 +25,7 @@ public:
         };
         set(Cmd::SetWallpaper, [this] {
             return m_browser.GetOptions()->Get<orv::CGenericOptions>()->stretchWallpaper ? WallpaperStyle::Fitted
-                                                                                        : WallpaperStyle::Centred;
+                                                                                         : WallpaperStyle::Centred;
         });
         set(Cmd::StretchWallpaper, [] { return WallpaperStyle::Stretched; });
         set(Cmd::TileWallpaper, [] { return WallpaperStyle::Tiled; });
@@ -41,14 +41,14 @@ class CWallpaperInManage final : public IManageFeature {
 public:
     explicit CWallpaperInManage(IManageHost& host)
         : m_commands(
-              host,
-              [&host] {
-                  const CSelectionProperties chosen = host.GetSelectionProperties();
-                  return chosen.count == 1 && chosen.hasPictures && chosen.allExist;
-              },
-              [&host](WallpaperStyle style) {
-                  return WallpaperOrder{.path = host.GetEntries(EntrySource::Selection)[0]->GetPath(), .style = style};
-              })
+            host,
+            [&host] {
+                const CSelectionProperties chosen = host.GetSelectionProperties();
+                return chosen.count == 1 && chosen.hasPictures && chosen.allExist;
+            },
+            [&host](WallpaperStyle style) {
+                return WallpaperOrder{.path = host.GetEntries(EntrySource::Selection)[0]->GetPath(), .style = style};
+            })
     {
         Include(m_commands);
     }

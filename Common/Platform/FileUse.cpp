@@ -1,0 +1,24 @@
+#include "Common/Platform/FileUse.h"
+
+#include "Common/Platform/Files.h"
+
+#include <fcntl.h>
+
+#include <cerrno>
+
+namespace orv {
+
+// Nobody gets a lease for reading while the file is open for writing. It is given back at once.
+bool IsBeingWritten(const QString& path)
+{
+    const auto file = OpenFile(path);
+    if (!file)
+        return false;
+    const int descriptor = (*file)->handle();
+    if (fcntl(descriptor, F_SETLEASE, F_RDLCK) != 0)
+        return errno == EAGAIN;
+    fcntl(descriptor, F_SETLEASE, F_UNLCK);
+    return false;
+}
+
+} // namespace orv

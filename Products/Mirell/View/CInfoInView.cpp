@@ -1,0 +1,43 @@
+#include "Products/Mirell/View/CInfoInView.h"
+
+#include "Common/Settings/CViewerOptions.h"
+#include "Products/Mirell/Chrome/CLazyPane.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/PictureView/CInfoPalette.h"
+#include "Products/Mirell/Preview/Commands.h"
+#include "Products/Mirell/View/Commands.h"
+
+#include <QMenu>
+
+CInfoInView::CInfoInView(IViewerHost& host)
+    : CViewerFeature(host)
+{
+    auto* const pane = new CLazyPane(Cmd::InfoPalettePane, &Frame(), [this] { return MakeCard(); });
+    host.AddPane(pane, {{.layouts = ViewerLayout::View, .setting = orv::ViewerPane::InfoPalette}});
+    connect(pane, &QDockWidget::visibilityChanged, this, &CInfoInView::Follow, Qt::QueuedConnection);
+    connect(&Listing(), &CViewerListing::CurrentChanged, this, &CInfoInView::Follow);
+    connect(&Listing(), &CViewerListing::FilesChanged, this, &CInfoInView::Follow);
+    connect(&Listing(), &CViewerListing::ValuesChanged, this, &CInfoInView::Follow);
+    On(
+        Cmd::PreviewLastLine, [this] { m_card->ChooseFooter(); },
+        [this](CmdUI& ui) { ui.enabled = m_card && m_card->isVisible(); });
+}
+
+QWidget* CInfoInView::MakeCard()
+{
+    m_card = new CInfoPalette(m_host, &Frame());
+    m_card->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(m_card, &QWidget::customContextMenuRequested, this, [this](QPoint at) {
+        auto* const menu = new QMenu(m_card);
+        menu->setAttribute(Qt::WA_DeleteOnClose);
+        menu->addAction(Frame().Actions().Get(Cmd::PreviewLastLine));
+        menu->popup(m_card->mapToGlobal(at));
+    });
+    return m_card;
+}
+
+void CInfoInView::Follow()
+{
+    if (m_card && m_card->isVisible())
+        m_card->SetEntry(Listing().GetCurrentFile());
+}
