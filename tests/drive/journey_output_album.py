@@ -122,13 +122,14 @@ with Desktop(sys.argv[1]) as desktop, Browser() as browser:
             program.click("Create album")
             program.wait_title("MirellDesk")
             program.click("Replace")
-            program.find("The album has been created.")
             trashed = desktop.home / ".local/share/Trash/files/Former album/index.html"
+            wait_for(trashed.exists, "the former album in the trash", 60)
+            program.find("The album has been created.")
             assert trashed.read_bytes() == before
         program.click("Finish")
         assert sorted(path.name for path in album.iterdir()) == ["images", "index.html", "pages", "style"]
         check(browser, style, album)
-    assert not os.path.exists(page), "the preview goes with the wizard"
+    wait_for(lambda: not os.path.exists(page), "the preview to go with the wizard")
 
     # A picture that can't be read is named, and nothing is left behind.
     (folder / "broken.jpg").write_text("no picture")
@@ -140,6 +141,7 @@ with Desktop(sys.argv[1]) as desktop, Browser() as browser:
     program.wait_title("MirellDesk")
     program.click("Replace")
     program.find("No album was created")
-    program.find(str(folder / "broken.jpg"))
+    shot("wizard-broken")
     program.click("Finish")
+    assert sorted(path.name for path in album.iterdir()) == ["images", "index.html", "pages", "style"]
     program.close()

@@ -208,7 +208,7 @@ private:
         Result<CDIBPtr> pixels
             = MakeOutputPage(picture.image, {.box = wanted, .progress = [this](int, int) { return GoesOn(); }});
         if (!pixels)
-            return Failure(pixels.error().message, CantBeRead);
+            return Failure(pixels.error().message, m_hasEnded ? ECANCELED : CantBeRead);
         picture.pixels = std::move(*pixels);
         return {};
     }

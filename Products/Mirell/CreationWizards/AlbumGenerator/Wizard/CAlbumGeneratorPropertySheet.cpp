@@ -7,6 +7,7 @@
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Threads/ReleaseLater.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -58,7 +59,10 @@ CAlbumGeneratorPropertySheet::CAlbumGeneratorPropertySheet(
         &CAlbumGeneratorPropertySheet::UpdateSideActions);
 }
 
-CAlbumGeneratorPropertySheet::~CAlbumGeneratorPropertySheet() = default;
+CAlbumGeneratorPropertySheet::~CAlbumGeneratorPropertySheet()
+{
+    ReleaseLater(std::make_shared<decltype(m_previews)>(std::move(m_previews))); // deletes files
+}
 
 void CAlbumGeneratorPropertySheet::AddSideActions()
 {

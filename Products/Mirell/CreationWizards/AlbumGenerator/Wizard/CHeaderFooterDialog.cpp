@@ -22,6 +22,7 @@ CHeaderFooterDialog::CHeaderFooterDialog(QWidget* owner, const QString& title, c
     m_hasDate->setChecked(date.isValid());
     m_date->setDate(date.isValid() ? date.date() : QDate::currentDate());
     m_date->setCalendarPopup(true);
+    m_date->setMinimumWidth(150);
     m_date->setEnabled(date.isValid());
     connect(m_hasDate, &QCheckBox::toggled, m_date, &QWidget::setEnabled);
     auto* const day = new QWidget;

@@ -66,6 +66,7 @@ CImageSettingsWizardPage::CImageSettingsWizardPage(CAlbumGeneratorController& co
     , m_jpegOptions(PushButton(Str(266257, "JPEG options…")))
     , m_rowsLabel(new QLabel)
     , m_columnsLabel(new QLabel)
+    , m_delayNote(Note({}))
 {
     m_rows->setAccessibleName(Str(10979, "Rows per page"));
     m_columns->setAccessibleName(Str(10992, "Columns per page"));
@@ -137,7 +138,7 @@ QWidget* CImageSettingsWizardPage::MakeLookGroup()
     auto* const colours = PushButton(Str(266275, "Colours and fonts…"));
     m_delay->setSuffix(u' ' + Str(1003, "s"));
     form->AddRow({}, MakeRow({colours}));
-    form->AddRow(Str(11133, "Slide show"), MakeRow({m_delay, Note(Str(266276, "for each picture"))}));
+    form->AddRow(Str(11133, "Slide show"), MakeRow({m_delay, m_delayNote}));
     connect(colours, &QPushButton::clicked, this, [this] {
         CFontAndColorDialog dialog(this, m_controller.GetStyle(), Settings(), m_actions.preview);
         dialog.exec();
@@ -201,7 +202,8 @@ void CImageSettingsWizardPage::ShowSettings()
     EnableImageControls();
 
     m_delay->setEnabled(settings.slideshowDelay >= 0);
-    m_delay->setToolTip(settings.slideshowDelay < 0 ? Str(266277, "This style has no slide show.") : QString());
+    m_delayNote->setText(
+        settings.slideshowDelay < 0 ? Str(266277, "This style has no slide show.") : Str(266276, "for each picture"));
     m_delay->setValue(settings.slideshowDelay);
 }
 

@@ -38,7 +38,7 @@ private:
     QCheckBox *m_isSquare = nullptr, *m_convertToJpeg = nullptr, *m_reduce = nullptr, *m_includeFullSize = nullptr;
     QComboBox* m_format;
     QPushButton *m_formatOptions, *m_jpegOptions;
-    QLabel *m_rowsLabel, *m_columnsLabel;
+    QLabel *m_rowsLabel, *m_columnsLabel, *m_delayNote;
 
     // What the dialogs change, until the page is left.
     QByteArray m_thumbnailParams, m_imageParams;

@@ -9,6 +9,7 @@
 
 #include <QComboBox>
 #include <QHBoxLayout>
+#include <QImageReader>
 #include <QLabel>
 #include <QListWidget>
 #include <QPainter>
@@ -49,9 +50,13 @@ namespace {
 
 constexpr QSize IconSize(84, 56);
 
-QPixmap GetPreview(const album::CStyle& style)
+// To fill the size, when there is one: the decoder makes it smaller much faster than anybody else.
+QPixmap ReadPreview(const album::CStyle& style, QSize filled = {})
 {
-    return QPixmap(QString::fromStdString(ToFileBytes(PathCombine(style.path, style.previewPath))));
+    QImageReader reader(QString::fromStdString(ToFileBytes(PathCombine(style.path, style.previewPath))));
+    if (!filled.isEmpty())
+        reader.setScaledSize(reader.size().scaled(filled, Qt::KeepAspectRatioByExpanding));
+    return QPixmap::fromImageReader(&reader);
 }
 
 } // namespace
@@ -70,9 +75,8 @@ CStyleWizardPage::CStyleWizardPage(CAlbumGeneratorController& controller)
     m_styles->setFixedWidth(236);
     m_styles->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     for (const album::CStyle& style : controller.GetStyles()) {
-        QPixmap icon = GetPreview(style).scaled(
-            IconSize * devicePixelRatio(), Qt::KeepAspectRatioByExpanding, Qt::SmoothTransformation);
-        icon = icon.copy(QRect({}, IconSize * devicePixelRatio()));
+        const QSize size = IconSize * devicePixelRatio();
+        QPixmap icon = ReadPreview(style, size).copy(QRect({}, size));
         icon.setDevicePixelRatio(devicePixelRatio());
         auto* const item = new QListWidgetItem(icon, style.name, m_styles);
         item->setSizeHint({0, IconSize.height() + 16});
@@ -129,7 +133,7 @@ void CStyleWizardPage::OnStyleSelected(int index)
 void CStyleWizardPage::UpdateStyleControls()
 {
     const album::CStyle& style = m_controller.GetStyle();
-    m_picture->Show(GetPreview(style), style.name);
+    m_picture->Show(ReadPreview(style), style.name);
     m_names->clear();
     m_names->addItems(style.settingsNames);
     m_names->setCurrentIndex(
