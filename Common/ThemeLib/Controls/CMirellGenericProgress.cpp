@@ -225,10 +225,21 @@ bool CMirellGenericProgress::ContinueWork()
     return !IsCancelled();
 }
 
+// In a loop of its own: events alone would delete the context menu from which the command came, amid its click.
 void CMirellGenericProgress::WaitUntil(const std::function<bool()>& isDone)
 {
-    while (!isDone())
-        Pump(QEventLoop::WaitForMoreEvents);
+    const auto wait = [&] {
+        while (!isDone())
+            Pump(QEventLoop::WaitForMoreEvents);
+    };
+    QEventLoop loop;
+    const auto begin = [&] {
+        wait();
+        loop.quit();
+    };
+    QMetaObject::invokeMethod(&loop, begin, Qt::QueuedConnection);
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    wait(); // a program that is ending begins no loops any more
 }
 
 std::unique_ptr<IProgressWindow> CreateProgressWindow(QWidget* owner, const QString& title, int showDelayMs)

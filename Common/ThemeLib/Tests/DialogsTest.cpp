@@ -3,7 +3,10 @@
 #include "Common/ThemeLib/CMirellWizard.h"
 #include "Common/ThemeLib/Controls/CMirellCheckboxTreeCtrl.h"
 #include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 
+#include <QMenu>
+#include <QPointer>
 #include <QScrollBar>
 #include <QTest>
 
@@ -112,6 +115,31 @@ TEST(Charts, ScaleInFiveStepsAndTellEveryPartToTheKeyboard)
     QTest::keyClick(&pie, Qt::Key_End);
     EXPECT_EQ(pie.GetValueText(), u"GIF (less than 1%)\n1 file"_s);
     EXPECT_GT(pie.findChild<QScrollBar*>()->value(), 0);
+}
+
+// It crashed some clicks later.
+TEST(Progress, TheMenuFromWhichItsCommandCameStaysUntilTheEnd)
+{
+    QEventLoop program;
+    const QPointer menu = new QMenu;
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    bool wasThere = false;
+    QAction* const command = menu->addAction(u"Work"_s, [&] {
+        const auto work = [](MP_Callbacks&) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            return true;
+        };
+        CMirellMarqueeProgressDialog::Run(nullptr, {.title = u"Work"_s, .work = work});
+        wasThere = menu;
+        program.quit();
+    });
+    const auto click = [&] {
+        menu->popup({});
+        QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(command).center());
+    };
+    QMetaObject::invokeMethod(&program, click, Qt::QueuedConnection);
+    program.exec();
+    EXPECT_TRUE(wasThere);
 }
 
 } // namespace
