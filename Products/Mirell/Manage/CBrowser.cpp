@@ -256,6 +256,8 @@ void CBrowser::OnVolumeChanged(const orv::Volume& volume, bool isThere)
     StatusBar()->ShowNotice(isThere ? QString()
             : isCamera              ? Str(265004, "“%1” isn't connected any more.").arg(name)
                                     : Str(120017, "The drive “%1” has gone.").arg(name));
+    if (isThere) // some could have no thumbnail while it was away
+        m_fileList->RedrawEntries(m_fileList->GetEntries(), CFileListController::Picture::Changed);
     Refresh();
 }
 

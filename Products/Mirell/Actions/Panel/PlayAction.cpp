@@ -32,6 +32,9 @@ namespace {
 // What the person has cancelled is none.
 void ShowProblems(QWidget* owner, const BatchReport& report)
 {
+    const QString title = Str(25752, "Actions: problems");
+    if (!report.stoppedBy.isEmpty())
+        MirellMessageBox(owner, report.stoppedBy, MessageButtons::Ok, MessageIcon::Error, {.title = title});
     CImageProcessingErrorLog log;
     for (const BatchLogLine& line : report.log)
         if (line.result == BatchLogLine::Result::Failed
@@ -39,7 +42,7 @@ void ShowProblems(QWidget* owner, const BatchReport& report)
             log.AddEntry({ToDisplayName(GetFileNamePart(line.source)), line.message,
                 line.result == BatchLogLine::Result::Failed ? Str(155036, "The file stays as it was.")
                                                             : Str(155037, "The file was skipped.")});
-    log.Show(owner, Str(25752, "Actions: problems"));
+    log.Show(owner, title);
 }
 
 QStringList FindProblems(const CActionScript& script, const DocumentState& document)
