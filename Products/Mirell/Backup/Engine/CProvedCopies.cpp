@@ -3,6 +3,7 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Backup/Engine/BackupSet.h"
 
@@ -13,6 +14,7 @@
 
 #include <cerrno>
 #include <filesystem>
+#include <mutex>
 #include <set>
 
 using orv::Failure;
@@ -21,6 +23,7 @@ using orv::Result;
 namespace {
 
 constexpr qsizetype BlockSize = 1 << 20;
+constexpr int ReadersAtOnce = 4;
 constexpr uint64_t BytesOfProof = 256 << 20; // enough for the disk to be busy, and little to read again after a stop
 
 bool IsStopped(const orv::BytesDone& done, uint64_t bytes)
@@ -28,13 +31,15 @@ bool IsStopped(const orv::BytesDone& done, uint64_t bytes)
     return done && !done(bytes);
 }
 
-// The next one to read it gets what is on the disk.
-Result<> ForgetCached(const QString& path)
+// The next one to read it gets what is on the disk. Waiting for the disk once more, after all files were written out
+// together, would cost more than reading them.
+enum class Written { Yes, Perhaps };
+Result<> ForgetCached(const QString& path, Written written)
 {
     const int file = open(orv::ToFileBytes(path).c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0)
         return Failure("open " + orv::ToFileBytes(path), errno);
-    const int synced = fsync(file), error = errno;
+    const int synced = written == Written::Yes ? 0 : fsync(file), error = errno;
     posix_fadvise(file, 0, 0, POSIX_FADV_DONTNEED);
     close(file);
     return synced == 0 ? Result<>() : Failure("sync " + orv::ToFileBytes(path), error);
@@ -153,7 +158,7 @@ Result<> CProvedCopies::Write(const QString& place, QByteArrayView bytes)
 Result<> CProvedCopies::Add(const QString& place, const orv::BytesDone& done)
 {
     const QString path = orv::PathCombine(m_folder, place);
-    if (auto forgotten = ForgetCached(path); !forgotten)
+    if (auto forgotten = ForgetCached(path, Written::Perhaps); !forgotten)
         return forgotten;
     auto sum = orv::HashFile(path, done);
     if (!sum)
@@ -178,25 +183,32 @@ void CProvedCopies::StartProof(const orv::BytesDone& done)
         m_sums.Set(copied.place, copied.sum);
     m_proof = std::async(std::launch::async, [this, done, files = std::exchange(m_unproved, {})] {
         // All of them go to the disk first: one by one it would be asked to wait for each.
+        auto written = Written::Perhaps;
         if (const int folder = open(orv::ToFileBytes(m_folder).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
             folder >= 0) {
-            syncfs(folder);
+            written = syncfs(folder) == 0 ? Written::Yes : Written::Perhaps;
             close(folder);
         }
         QStringList bad;
-        for (const Copied& file : files) {
-            const QString path = orv::PathCombine(m_folder, file.place);
-            const bool isSafe = !m_isStopped && ForgetCached(path);
-            const auto sum = isSafe ? orv::HashFile(path,
-                                 [&](uint64_t bytes) {
-                                     if (IsStopped(done, bytes))
-                                         m_isStopped = true;
-                                     return !m_isStopped;
-                                 })
-                                    : Result<QByteArray>(Failure("it isn't on the disk"));
-            if (!sum || *sum != file.sum)
-                bad << file.place;
-        }
+        std::mutex lock; // guards the list
+        std::atomic<size_t> next = 0;
+        orv::OnSeveralThreads(ReadersAtOnce, [&] {
+            for (size_t i = next++; i < files.size(); i = next++) {
+                const QString path = orv::PathCombine(m_folder, files[i].place);
+                const bool isSafe = !m_isStopped && ForgetCached(path, written);
+                const auto sum = isSafe ? orv::HashFile(path,
+                                     [&](uint64_t bytes) {
+                                         if (IsStopped(done, bytes))
+                                             m_isStopped = true;
+                                         return !m_isStopped;
+                                     })
+                                        : Result<QByteArray>(Failure("it isn't on the disk"));
+                if (!sum || *sum != files[i].sum) {
+                    const std::lock_guard guard(lock);
+                    bad << files[i].place;
+                }
+            }
+        });
         return bad;
     });
 }

@@ -5,7 +5,7 @@
 //     for (const QString& place : copies.Prove(done)) ...        these aren't what they should be
 //
 // Each file is hashed while it is copied. Later the system is made to forget it, and it is read back. That goes on
-// beside the copying, so the callbacks come from two threads.
+// beside the copying, so the callbacks come from several threads.
 #pragma once
 
 #include "Common/Archives/Checksums.h"

@@ -10,6 +10,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Volumes.h"
+#include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Backup/Engine/BackupSet.h"
@@ -25,6 +26,7 @@ using orv::Str;
 namespace {
 
 constexpr int TableCount = 60; // about
+constexpr int FoldersAtOnce = 8;
 
 bool IsTableFile(const QString& name)
 {
@@ -63,13 +65,20 @@ Result<> KeepInTrash(const QString& path)
 
 bool CRestore::Tell(RestoreStep step, double part)
 {
+    const std::lock_guard guard(m_lock);
     m_isCancelled = m_isCancelled || !m_host->OnProgress(step, std::min(part, 1.0));
     return !m_isCancelled;
 }
 
 void CRestore::NoteFailure(const QString& path, const QString& reason)
 {
-    m_report.notRestored << BackupSet::DescribeFailure(path, {reason.toStdString()});
+    NoteFailure(path, orv::Error{reason.toStdString()});
+}
+
+void CRestore::NoteFailure(const QString& path, const orv::Error& error)
+{
+    const std::lock_guard guard(m_lock);
+    m_report.notRestored << BackupSet::DescribeFailure(path, error);
 }
 
 // --- Units
@@ -261,7 +270,7 @@ Result<> CRestore::RestorePicture(const CBackupAsset& asset, const Unit& unit)
         if (sum)
             piece.sum = std::move(*sum);
         else if (isLost && piece.copy != copy) // better the picture without its sidecar than none
-            m_report.notRestored << BackupSet::DescribeFailure(piece.target, sum.error());
+            NoteFailure(piece.target, sum.error());
         else
             return tl::unexpected(sum.error());
     }
@@ -294,8 +303,10 @@ Result<> CRestore::RestorePicture(const CBackupAsset& asset, const Unit& unit)
         }
     if (asset.flags & 1)
         static_cast<void>(orv::SetReadOnly(target, true));
-    if (hasChanged)
+    if (hasChanged) {
+        const std::lock_guard guard(m_lock);
         m_report.restored << orv::ToDisplayName(target);
+    }
     return {};
 }
 
@@ -323,24 +334,51 @@ QString CRestore::RestoreFiles(CStagedCatalog& staged)
         return Str(6180, "The backup doesn't contain the list of its files,");
     static_cast<void>(connection.Disconnect());
 
+    // Each file waits for the disk, so several go at once; those of one folder don't, since they may share sidecars and
+    // try each other's names.
+    std::map<QString, std::vector<const CBackupAsset*>> folders;
+    for (const CBackupAsset& asset : assets)
+        folders[orv::GetParentPath(asset.destinationPath)].push_back(&asset);
+    auto next = folders.begin();
     size_t done = 0;
-    for (const CBackupAsset& asset : assets) {
-        if (!Tell(RestoreStep::Files, double(done++) / double(assets.size())))
-            return {};
-        const Unit& unit = places[asset.unitID];
-        if (asset.destinationPath.isEmpty()) {
-            NoteFailure(asset.sourcePath, Str(280012, "its disk isn't connected, or has no place here"));
-        } else if (unit.path.isEmpty()) {
-            NoteFailure(asset.destinationPath, Str(280013, "the folder of its backup can't be found"));
-        } else if (GoesAstray(asset.destinationPath) || !StaysInside(unit.path + asset.sourcePath, unit.path)) {
-            NoteFailure(asset.destinationPath, Str(280010, "the copy in the backup is damaged"));
-        } else if (const auto restored = RestorePicture(asset, unit); !restored) {
-            if (restored.error().code == ENOSPC || restored.error().code == EDQUOT)
-                return Str(280014, "There isn't enough free space for the files.");
-            m_report.notRestored << BackupSet::DescribeFailure(asset.destinationPath, restored.error());
+    QString failure;
+    orv::OnSeveralThreads(FoldersAtOnce, [&] {
+        for (;;) {
+            std::unique_lock guard(m_lock);
+            if (next == folders.end())
+                return;
+            const auto& files = (next++)->second;
+            guard.unlock();
+            for (const CBackupAsset* const asset : files) {
+                guard.lock();
+                if (!failure.isEmpty() || !Tell(RestoreStep::Files, double(done++) / double(assets.size())))
+                    return;
+                guard.unlock();
+                if (!RestoreAsset(*asset, places.at(asset->unitID))) {
+                    guard.lock();
+                    failure = Str(280014, "There isn't enough free space for the files.");
+                    return;
+                }
+            }
         }
+    });
+    return failure;
+}
+
+bool CRestore::RestoreAsset(const CBackupAsset& asset, const Unit& unit)
+{
+    if (asset.destinationPath.isEmpty()) {
+        NoteFailure(asset.sourcePath, Str(280012, "its disk isn't connected, or has no place here"));
+    } else if (unit.path.isEmpty()) {
+        NoteFailure(asset.destinationPath, Str(280013, "the folder of its backup can't be found"));
+    } else if (GoesAstray(asset.destinationPath) || !StaysInside(unit.path + asset.sourcePath, unit.path)) {
+        NoteFailure(asset.destinationPath, Str(280010, "the copy in the backup is damaged"));
+    } else if (const auto restored = RestorePicture(asset, unit); !restored) {
+        if (restored.error().code == ENOSPC || restored.error().code == EDQUOT)
+            return false;
+        NoteFailure(asset.destinationPath, restored.error());
     }
-    return {};
+    return true;
 }
 
 // --- The whole

@@ -11,6 +11,7 @@
 #include <QStringList>
 
 #include <map>
+#include <mutex>
 #include <optional>
 
 class CDBConnection;
@@ -58,16 +59,19 @@ private:
     void UnpackThumbnails(CStagedCatalog& staged);
     [[nodiscard]] QString MoveToThisMachine(CStagedCatalog& staged);
     [[nodiscard]] QString RestoreFiles(CStagedCatalog& staged);
+    [[nodiscard]] bool RestoreAsset(const CBackupAsset& asset, const Unit& unit); // false: the disk is full
     orv::Result<> RestorePicture(const CBackupAsset& asset, const Unit& unit);
     [[nodiscard]] Unit FindUnit(const CBackupInfo& recorded) const;
     [[nodiscard]] static Unit OpenUnit(const QString& path);
     [[nodiscard]] static QString GetPlace(const Unit& unit, const QString& path); // as its list has it
     [[nodiscard]] static orv::Result<QByteArray> GetProvedSum(const Unit& unit, const QString& path);
     void NoteFailure(const QString& path, const QString& reason);
+    void NoteFailure(const QString& path, const orv::Error& error);
 
     const QString m_catalogPath;
     CBackupInfo m_selected;
     IRestoreHost* m_host = nullptr;
+    std::recursive_mutex m_lock; // guards the two below while files are restored, which several threads do
     bool m_isCancelled = false;
     RestoreReport m_report;
 };
