@@ -189,7 +189,6 @@ public:
                 u"restic"_s, {u"-r"_s, repository, u"restore"_s, u"latest"_s, u"--target"_s, restored, u"--verify"_s});
         });
         Tell("restore", restoring, peerRestoring, 1.5, before);
-        Prepare();
     }
 
     void Import() const
@@ -229,13 +228,15 @@ int main(int argc, char** argv)
     if (arguments.size() < 2)
         return fmt::print("bench-upkeep WORK [duplicates|dashboard|backup|import]\n"), 2;
     CBench bench(QDir(arguments[1]).absolutePath());
-    bench.Prepare();
-    const QString only = arguments.value(2);
     const std::pair<QString, std::function<void()>> all[]
         = {{u"duplicates"_s, [&] { bench.Duplicates(); }}, {u"dashboard"_s, [&] { bench.Dashboard(); }},
             {u"backup"_s, [&] { bench.Backup(); }}, {u"import"_s, [&] { bench.Import(); }}};
     for (const auto& [name, run] : all)
-        if (only.isEmpty() || name == only)
+        if (arguments.size() == 2) { // after some of them a program has to start again
+            QProcess::execute(arguments[0], {arguments[1], name});
+        } else if (name == arguments[2]) {
+            bench.Prepare();
             run();
+        }
     return 0;
 }

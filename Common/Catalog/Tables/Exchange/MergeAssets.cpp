@@ -110,10 +110,10 @@ CatalogResult CDBAssetTable::ReadMerged(CDBTableBase& source, CDBAssetRec& recor
     record.ChangedFields = AssetField::ForAdding;
 
     CDBIDVector fieldIDs; // the same number may be another field here
-    auto& ourFields = Tables().Get<CDBFieldSetFieldTable>();
+    const auto& ourFields = Tables().Get<CDBFieldSetFieldTable>().GetFields();
     for (const CDBFieldSetFieldRec& field : TablesOf(source).Get<CDBFieldSetFieldTable>().GetFields())
-        if (const CDBFieldSetFieldRec* const ours = ourFields.FindByName(field.DISP_NAME);
-            ours && ours->FLD_SET_ID == field.FLD_SET_ID && ours->DATA_TYPE == field.DATA_TYPE && !IsFixedColumn(field))
+        if (const CDBFieldSetFieldRec* const ours = ourFields.Find(field.FLD_SET_ID);
+            ours && ours->DISP_NAME == field.DISP_NAME && ours->DATA_TYPE == field.DATA_TYPE && !IsFixedColumn(field))
             fieldIDs.Add(field.FLD_SET_ID);
     CATALOG_TRY(theirs.ReadFieldValues(record.FieldValues, fieldIDs, record.ASSET_ID));
     for (const auto& value : record.FieldValues) {

@@ -166,6 +166,7 @@ QWidget* CDFWizardFoundPage1::MakeFiles()
     m_files->setProperty(StyleMark::Framed, true);
     m_files->setAccessibleName(Str(41028, "File"));
     m_files->SetFadesTicked(true);
+    m_files->setTextElideMode(Qt::ElideMiddle);
     m_files->SetTakeName([this](int row, const QString& name) { return TakeName(row, name); });
     m_files->header()->setStretchLastSection(false);
     m_files->header()->setSectionResizeMode(Folder, QHeaderView::Stretch);
@@ -228,8 +229,7 @@ void CDFWizardFoundPage1::OnSetActive()
     m_unreadable->setVisible(unreadable > 0);
     m_marking->setVisible(m_finder.options.twoLists);
     m_markByHand->setChecked(true);
-    m_shown.clear();
-    SortGroups();
+    SortGroups(); // back at the group of last time, if it is still there
     m_groups->setFocus();
 }
 
