@@ -6,17 +6,7 @@ import sys
 import wave
 
 from drive import Desktop, copy_photos, make_pictures, wait_for
-
-
-def start_sounds(desktop):
-    server = subprocess.Popen(["pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no",
-                               "-L", "module-native-protocol-unix", "-L", "module-sine-source source_name=hum frequency=500",
-                               "-L", "module-null-sink sink_name=speakers"],
-                              env=desktop.env, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
-    desktop.started.append(server)
-    wait_for(lambda: "hum" in desktop.run("pactl", "list", "short", "sources"), "the sound server")
-    desktop.run("pactl", "set-default-source", "hum")
-    return server
+from sounds import is_heard, start_sounds
 
 
 def read_sound(path):
@@ -103,9 +93,9 @@ def main(build):
         program.click_row("plan.png", double=True)
         program.wait_title("plan.png")
         program.menu("Tools", "Sound", "Play")
-        wait_for(lambda: desktop.run("pactl", "list", "short", "sink-inputs"), "a sound in the speakers")
+        wait_for(lambda: is_heard(desktop), "a sound in the speakers")
         program.keys("Prior")
-        wait_for(lambda: not desktop.run("pactl", "list", "short", "sink-inputs"), "silence")
+        wait_for(lambda: not is_heard(desktop), "silence")
         program.keys("Escape")
         program.wait_title("Spoken")
 

@@ -4,6 +4,7 @@ import subprocess
 import sys
 
 from drive import Desktop, wait_for
+from sounds import is_heard, start_sounds
 
 COLOURS = {"a.png": "#FF0000", "b.png": "#00FF00", "c.png": "#0000FF"}
 
@@ -73,7 +74,7 @@ with Desktop(sys.argv[1]) as desktop:
     next_page("Text at the bottom")
     program.click("Next")
     program.find("Keep a project, to go on with later")
-    program.click("File")
+    program.wait_focus("CPlaceField")
     program.keys("ctrl+a")
     show = folder / "Our trip & more.run"
     program.type(str(show))
@@ -94,7 +95,9 @@ with Desktop(sys.argv[1]) as desktop:
     # Its pictures change by themselves, over the whole screen, with the caption; Escape ends it.
     for path in folder.glob("*.png"):
         path.rename(path.with_suffix(".gone"))
+    start_sounds(desktop)
     running = RunningShow(show)
+    wait_for(lambda: is_heard(desktop), "the music")
     for colour in [*COLOURS.values(), "#FF0000"]:
         wait_slide(colour)
     caption = desktop.run("import", "-window", "root", "-crop", "400x60+600+10", "-format", "%k", "info:")
@@ -125,5 +128,22 @@ with Desktop(sys.argv[1]) as desktop:
     program.row("song.wav")
     assert program.find("Enlarge small pictures")["checked"]
     program.keys("Escape")
+    program.wait_title("Summer")
+
+    # The same as a movie.
+    program.keys("ctrl+a")
+    create()
+    program.click("A Flash movie")
+    next_page("Picture stays")
+    next_page("Frames per second")
+    program.click("Next")
+    program.wait_focus("CPlaceField")
+    program.keys("ctrl+a")
+    program.type(str(folder / "trip"))
+    program.click("Keep a project, to go on with later")
+    program.click("Create")
+    finish()
+    assert (folder / "trip.swf").read_bytes().startswith(b"FWS\x04")
+    program.click("Finish")
     program.wait_title("Summer")
     assert program.close() < 3

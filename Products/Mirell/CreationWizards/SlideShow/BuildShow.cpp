@@ -286,7 +286,9 @@ private:
         if (added)
             added = package.Finish();
         if (!added)
-            return Explain(added.error());
+            return added.error().code == EFBIG
+                ? Failure(Str(266585, "A show can't be larger than 4 GB.").toStdString(), EFBIG)
+                : Explain(added.error());
         constexpr mode_t everybodyRuns = 0755;
         if (chmod(ToFileBytes(*path).c_str(), everybodyRuns) != 0)
             return Explain({.message = "chmod", .code = errno});

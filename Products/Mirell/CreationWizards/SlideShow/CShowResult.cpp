@@ -30,6 +30,11 @@ CShowResult::CShowResult()
     connect(m_install, &QPushButton::clicked, this, &CShowResult::Install);
 }
 
+CShowResult::~CShowResult()
+{
+    m_port.Close();
+}
+
 void CShowResult::SetShow(const QString& path, ShowKind kind)
 {
     m_path = path;
@@ -63,11 +68,20 @@ void CShowResult::Install()
                MessageIcon::Question, {.action = Str(281017, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
             != MessageAnswer::Ok)
         return;
-    const bool isInstalled = CreateFolders(folder) && CopyFile(m_path, target, IfThere::Replace)
-        && AddDesktopSaver({ToDisplayName(ReplaceFileExtension(name, {})), target},
-            m_isCurrent->isChecked() ? SaverUse::Current : SaverUse::Listed);
-    MirellMessageBox(this,
-        isInstalled ? Str(10082, "The screen saver has been installed.")
-                    : Str(10083, "The screen saver couldn't be installed."),
-        MessageButtons::Ok, isInstalled ? MessageIcon::Information : MessageIcon::Error);
+    m_install->setEnabled(false); // a show may be large
+    m_runner.Run(
+        [this, port = m_port, path = m_path, folder, target,
+            saver = DesktopSaver{ToDisplayName(ReplaceFileExtension(name, {})), target},
+            use = m_isCurrent->isChecked() ? SaverUse::Current : SaverUse::Listed](const std::stop_token& stop) {
+            const bool isInstalled = CreateFolders(folder)
+                && CopyFile(path, target, IfThere::Replace, [&stop](uint64_t) { return !stop.stop_requested(); })
+                && AddDesktopSaver(saver, use);
+            port.Post([this, isInstalled] {
+                m_install->setEnabled(true);
+                MirellMessageBox(this,
+                    isInstalled ? Str(10082, "The screen saver has been installed.")
+                                : Str(10083, "The screen saver couldn't be installed."),
+                    MessageButtons::Ok, isInstalled ? MessageIcon::Information : MessageIcon::Error);
+            });
+        });
 }

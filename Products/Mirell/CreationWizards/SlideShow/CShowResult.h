@@ -1,6 +1,8 @@
 // CShowResult: what can be done with a finished show: starting it, and a screen saver can be installed.
 #pragma once
 
+#include "Common/Threads/CancellableTaskRunner.h"
+#include "Common/Threads/UiPort.h"
 #include "Products/Mirell/CreationWizards/SlideShow/CGaldenoOptions.h"
 
 #include <QWidget>
@@ -11,6 +13,7 @@ class QPushButton;
 class CShowResult : public QWidget {
 public:
     CShowResult();
+    ~CShowResult() override;
     void SetShow(const QString& path, ShowKind kind); // an empty path: there is none
 
 private:
@@ -21,4 +24,6 @@ private:
     bool m_isSaver = false;
     QPushButton *m_start, *m_install;
     QCheckBox* m_isCurrent;
+    orv::UiPort m_port{this};
+    orv::CancellableTaskRunner m_runner; // last: the work ends first
 };

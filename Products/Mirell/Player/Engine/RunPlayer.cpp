@@ -100,6 +100,9 @@ private:
             Tell(PlayerNews::Ended, 0);
         if (news.failure) {
             Tell(PlayerNews::Failed, *news.failure);
+            constexpr int patienceMs = 2000; // orders that nobody has read would take the news with them
+            for (CPacket order; m_channel.Receive(order, patienceMs) == CChannel::Outcome::Received;)
+                ;
             m_isOver = true;
         }
         if (!news.hasFrame)

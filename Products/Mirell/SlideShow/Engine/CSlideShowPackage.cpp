@@ -5,6 +5,8 @@
 #include <QFile>
 #include <QtEndian>
 
+#include <cerrno>
+
 using orv::Failure;
 using orv::Result;
 
@@ -55,10 +57,16 @@ private:
 CSlideShowPackage::CSlideShowPackage() = default;
 CSlideShowPackage::~CSlideShowPackage() = default;
 
-Result<> CSlideShowPackage::Fail(const QString& message)
+Result<> CSlideShowPackage::Fail(const QString& message, int code)
 {
     m_hasFailed = true;
-    return Failure(message.toStdString());
+    return Failure(message.toStdString(), code);
+}
+
+// What the system said when the last step failed.
+Result<> CSlideShowPackage::FailAs(const QFile& file)
+{
+    return Fail(file.errorString(), errno);
 }
 
 Result<> CSlideShowPackage::Open(const QString& path, Mode mode)
@@ -69,7 +77,7 @@ Result<> CSlideShowPackage::Open(const QString& path, Mode mode)
     auto file
         = orv::OpenFile(path, mode == Mode::Write ? QIODevice::ReadWrite | QIODevice::Unbuffered : QIODevice::ReadOnly);
     if (!file)
-        return Fail(QString::fromStdString(file.error().message));
+        return Fail(QString::fromStdString(file.error().message), file.error().code);
     m_file = std::move(*file);
     m_dataStart = m_file->size();
     return ReadDirectory();
@@ -127,7 +135,7 @@ Result<> CSlideShowPackage::MakeRoom(int& index, const QByteArray& name, qint64 
         return Fail(QStringLiteral("the package isn't open"));
     const qint64 end = GetDataEnd();
     if (end + size > Most)
-        return Fail(QStringLiteral("A show can't be larger than 4 GB."));
+        return Fail(QStringLiteral("it would be larger than 4 GB"), EFBIG);
     if (index < 0 || index >= int(m_entries.size()))
         index = int(m_entries.size());
     const qint64 begin = index < int(m_entries.size()) ? m_entries[size_t(index)].offset : end;
@@ -135,29 +143,29 @@ Result<> CSlideShowPackage::MakeRoom(int& index, const QByteArray& name, qint64 
         const qint64 length = std::min(left, ChunkSize);
         left -= length;
         if (!m_file->seek(begin + left))
-            return Fail(m_file->errorString());
+            return FailAs(*m_file);
         const QByteArray chunk = m_file->read(length);
         if (chunk.size() != length || !m_file->seek(begin + left + size) || m_file->write(chunk) != length)
-            return Fail(m_file->errorString());
+            return FailAs(*m_file);
     }
     for (size_t later = size_t(index); later < m_entries.size(); ++later)
         m_entries[later].offset += uint32_t(size);
     m_entries.insert(m_entries.begin() + index, {name, uint32_t(begin), uint32_t(size)});
-    return m_file->seek(begin) ? Result<>() : Fail(m_file->errorString());
+    return m_file->seek(begin) ? Result<>() : FailAs(*m_file);
 }
 
 Result<> CSlideShowPackage::AddData(int index, const QByteArray& name, QByteArrayView data)
 {
     if (const Result<> room = MakeRoom(index, name, data.size()); !room)
         return room;
-    return m_file->write(data.data(), data.size()) == data.size() ? Result<>() : Fail(m_file->errorString());
+    return m_file->write(data.data(), data.size()) == data.size() ? Result<>() : FailAs(*m_file);
 }
 
 Result<> CSlideShowPackage::AddFile(int index, const QByteArray& name, const QString& path)
 {
     const auto opened = orv::OpenFile(path);
     if (!opened)
-        return Fail(QString::fromStdString(opened.error().message));
+        return Fail(QString::fromStdString(opened.error().message), opened.error().code);
     QFile& source = **opened;
     const qint64 size = source.size();
     if (const Result<> room = MakeRoom(index, name, size); !room)
@@ -165,9 +173,9 @@ Result<> CSlideShowPackage::AddFile(int index, const QByteArray& name, const QSt
     for (qint64 done = 0; done < size;) {
         const QByteArray chunk = source.read(std::min(size - done, ChunkSize));
         if (chunk.isEmpty())
-            return Fail(source.errorString());
+            return FailAs(source);
         if (m_file->write(chunk) != chunk.size())
-            return Fail(m_file->errorString());
+            return FailAs(*m_file);
         done += chunk.size();
     }
     return {};
@@ -190,10 +198,9 @@ Result<> CSlideShowPackage::Finish()
     directory.append(Tag, TagSize);
     if (!m_file->seek(begin) || m_file->write(directory) != directory.size() || !m_file->resize(m_file->pos())
         || !m_file->flush())
-        return Fail(m_file->errorString());
+        return FailAs(*m_file);
     m_file->close();
-    const bool isWhole = m_file->error() == QFileDevice::NoError;
-    const QString error = m_file->errorString();
+    const Result<> closed = m_file->error() == QFileDevice::NoError ? Result<>() : FailAs(*m_file);
     m_file.reset();
-    return isWhole ? Result<>() : Fail(error);
+    return closed;
 }

@@ -3,7 +3,7 @@
 //     the program | block | block | … | directory | offset of the directory | 8 bytes that mark it
 //
 // All numbers have 32 bits, the lowest byte first, so a package ends at 4 GB. A copy that isn't finished has no
-// directory. Errors are sentences for people. One thread writes; any may read.
+// directory. EFBIG: the show would be too large. One thread writes; any may read.
 #pragma once
 
 #include "Common/Base/Result.h"
@@ -39,7 +39,8 @@ public:
 private:
     [[nodiscard]] orv::Result<> ReadDirectory();
     [[nodiscard]] orv::Result<> MakeRoom(int& index, const QByteArray& name, qint64 size);
-    [[nodiscard]] orv::Result<> Fail(const QString& message);
+    [[nodiscard]] orv::Result<> Fail(const QString& message, int code = -1);
+    [[nodiscard]] orv::Result<> FailAs(const QFile& file);
     [[nodiscard]] qint64 GetDataEnd() const;
 
     QString m_path;

@@ -12,6 +12,52 @@ using Entry = CSlideShowPackage::OffsetEntry;
 
 namespace {
 
+// A sound that several slides may share. It is unpacked when the first of them comes and goes with the last: into
+// memory that has a name as long as somebody holds it, so that a killed show leaves nothing behind.
+class CPackedSound {
+public:
+    CPackedSound(std::shared_ptr<const CSlideShowPackage> package, Entry block)
+        : m_package(std::move(package))
+        , m_block(std::move(block))
+    {
+    }
+
+    std::shared_ptr<const QString> GetPath()
+    {
+        const std::lock_guard guard(m_lock);
+        std::shared_ptr<const QString> path = m_path.lock();
+        if (!path)
+            m_path = path = Unpack();
+        return path;
+    }
+
+private:
+    [[nodiscard]] std::shared_ptr<const QString> Unpack() const
+    {
+        const auto bytes = m_package->Read(m_block);
+        const int memory = bytes ? memfd_create("orv-show", MFD_CLOEXEC) : -1;
+        if (memory < 0)
+            return nullptr;
+        std::shared_ptr<const QString> path(
+            new QString(u"/proc/%1/fd/%2"_s.arg(getpid()).arg(memory)), [memory](const QString* name) {
+                close(memory);
+                delete name;
+            });
+        for (qsizetype done = 0; done < bytes->size();) {
+            const ssize_t written = write(memory, bytes->constData() + done, size_t(bytes->size() - done));
+            if (written <= 0)
+                return nullptr;
+            done += written;
+        }
+        return path;
+    }
+
+    const std::shared_ptr<const CSlideShowPackage> m_package;
+    const Entry m_block;
+    std::mutex m_lock; // guards the path
+    std::weak_ptr<const QString> m_path;
+};
+
 class CPackedSlide final : public ISlideSource {
 public:
     CPackedSlide(std::shared_ptr<const CSlideShowPackage> package, Entry picture, const SlideRecord& record)
@@ -29,11 +75,12 @@ public:
         if (const QSize size = slide.picture.size();
             !request.box.isEmpty() && (size.width() > request.box.width() || size.height() > request.box.height()))
             slide.picture = slide.picture.scaled(request.box, Qt::KeepAspectRatio, Qt::SmoothTransformation);
-        slide.audioFile = sound;
+        if (sound)
+            slide.audioFile = sound->GetPath();
         return slide;
     }
 
-    std::shared_ptr<const QString> sound;
+    std::shared_ptr<CPackedSound> sound;
 
 private:
     const std::shared_ptr<const CSlideShowPackage> m_package;
@@ -42,27 +89,6 @@ private:
 };
 
 } // namespace
-
-// Into memory that has a name as long as somebody holds it: a killed show leaves nothing behind.
-std::shared_ptr<const QString> CPackedShow::Unpack(const Entry& sound) const
-{
-    const auto bytes = m_package->Read(sound);
-    const int memory = bytes ? memfd_create("orv-show", MFD_CLOEXEC) : -1;
-    if (memory < 0)
-        return nullptr;
-    std::shared_ptr<const QString> path(
-        new QString(u"/proc/%1/fd/%2"_s.arg(getpid()).arg(memory)), [memory](const QString* name) {
-            close(memory);
-            delete name;
-        });
-    for (qsizetype done = 0; done < bytes->size();) {
-        const ssize_t written = write(memory, bytes->constData() + done, size_t(bytes->size() - done));
-        if (written <= 0)
-            return nullptr;
-        done += written;
-    }
-    return path;
-}
 
 orv::Result<> CPackedShow::Open(const QString& program)
 {
@@ -80,7 +106,7 @@ orv::Result<> CPackedShow::Open(const QString& program)
     settings = properties->settings;
     settings.playsItemSounds = true;
 
-    std::shared_ptr<const QString> sound;
+    std::shared_ptr<CPackedSound> sound;
     std::shared_ptr<CPackedSlide> slide;
     const auto getFlag = [&](const Entry& block) {
         const auto bytes = m_package->Read(block);
@@ -95,11 +121,11 @@ orv::Result<> CPackedShow::Open(const QString& program)
                 slide->sound = sound;
         } else if (isNamed(block, ShowBlock::AudioData)) {
             if (getFlag(block) && i + 1 < blocks.size())
-                sound = Unpack(blocks[++i]);
+                sound = std::make_shared<CPackedSound>(m_package, blocks[++i]);
             if (slide)
                 slide->sound = sound;
         } else if (i == 1 && block.name.endsWith(QByteArrayView(".wma\0", 5))) {
-            m_music = Unpack(block);
+            m_music = CPackedSound(m_package, block).GetPath();
             if (m_music)
                 settings.music = {*m_music};
         } else if (const auto record = SlideRecord::FromBytes(block.name)) {

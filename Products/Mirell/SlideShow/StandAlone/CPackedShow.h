@@ -12,8 +12,6 @@ public:
     CD3DSlideShow::Items items;
 
 private:
-    [[nodiscard]] std::shared_ptr<const QString> Unpack(const CSlideShowPackage::OffsetEntry& sound) const;
-
     std::shared_ptr<CSlideShowPackage> m_package;
     std::shared_ptr<const QString> m_music;
 };

@@ -48,7 +48,8 @@ int main(int argc, char** argv)
     CPackedShow show;
     if (const orv::Result<> opened = show.Open(QString::fromLatin1(Self)); !opened) {
         qWarning("%s", opened.error().message.c_str());
-        QMessageBox::critical(nullptr, QApplication::applicationName(), Str(266501, "This slide show is damaged"));
+        if (!qEnvironmentVariableIsSet("XSCREENSAVER_WINDOW")) // there it would lie over the locked screen
+            QMessageBox::critical(nullptr, QApplication::applicationName(), Str(266501, "This slide show is damaged"));
         return 1;
     }
     return RunShowProgram(app, show.settings, show.items);
