@@ -48,6 +48,9 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Next")
     program.row("Delete")
     program.row("Rename")
+    program.click("Back")
+    wait_for(lambda: program.rows("best.jpg"), "the group of last time")
+    program.click("Next")
     program.click("Delete and rename")
     close()
     assert not any((copies / name).exists() for name in ("again.jpg", "again.jpg.xmp", "third.jpg"))
@@ -70,9 +73,16 @@ with Desktop(sys.argv[1]) as desktop:
     close()
     assert all(path.exists() for path in (pictures / "IMG_002.jpg", copies / "IMG_002.jpg", copies / "best.jpg"))
 
-    # Of two lists, all of one go.
+    # Back to another search, which finds less; then two lists, of which all of one go.
     program.menu("Tools", "Find duplicates…")
     program.wait_title("Find duplicates")
+    find(groups=1)
+    program.click("Back")
+    program.click("Names")
+    find(groups=1)
+    wait_for(lambda: program.rows("IMG_002.jpg (2 files)"), "the files of one name")
+    program.click("Back")
+    program.click("Contents")
     program.click("Between two lists")
     wait_for(lambda: len(program.places("Add a folder…")) == 2, "the second list")
     program.click_at(max(program.places("Add a folder…"), key=lambda place: place["y"]))

@@ -3,7 +3,9 @@
 #include "Common/ThemeLib/Controls/CChoiceWindowBtn.h"
 #include "Common/ThemeLib/Controls/CMirellMultiToggleButton.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
+#include "Common/ThemeLib/Controls/CMirellStaticCustomWordWrap.h"
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
+#include "Common/ThemeLib/List/CMirellListCtrl.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Products/Mirell/Controls/CRatingCtrl.h"
@@ -126,6 +128,28 @@ QProgressBar* Progress(int value, int maximum)
     return progress;
 }
 
+QWidget* Files()
+{
+    auto* files = new CMirellListCtrl({u"Name"_s, u"Size"_s});
+    files->setProperty(StyleMark::Framed, true);
+    files->setAccessibleName(u"Files"_s);
+    files->SetFadesTicked(true);
+    for (const QString& name : {u"ticked.jpg"_s, u"marked.jpg"_s, u"plain.jpg"_s})
+        (new QTreeWidgetItem(files, {name, u"4 MB"_s}))
+            ->setCheckState(0, name == u"ticked.jpg" ? Qt::Checked : Qt::Unchecked);
+    files->MarkRow(1, true);
+    files->setFixedHeight(104);
+    return files;
+}
+
+QWidget* Path()
+{
+    auto* path = new CMirellStaticCustomWordWrap;
+    path->SetBreakCharacters(u"/"_s);
+    path->setText(u"/home/ann/Pictures/2026/Summer holidays/Lake Garda/Selected"_s);
+    return path;
+}
+
 QLayout* Panel()
 {
     auto* panel = new QVBoxLayout;
@@ -156,7 +180,7 @@ QLayout* Panel()
 
     panel->addWidget(group);
     panel->addWidget(closed);
-    for (QWidget* widget : std::initializer_list<QWidget*>{chips, rating, choices}) {
+    for (QWidget* widget : std::initializer_list<QWidget*>{chips, rating, choices, Files(), Path()}) {
         panel->addSpacing(Look::RowGap);
         panel->addWidget(widget);
     }

@@ -4,7 +4,7 @@
 #include "Common/ThemeLib/CMirellEdit.h"
 #include "Common/ThemeLib/Look.h"
 
-#include <QHeaderView>
+#include <QPainter>
 #include <QStyledItemDelegate>
 
 namespace {
@@ -64,6 +64,13 @@ public:
         return orv::ToDisplayName(value.toString());
     }
 
+    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override
+    {
+        if (index.siblingAtColumn(0).data(MarkRole).toBool())
+            painter->fillRect(option.rect, Mix(Look::Field(), Look::Accent(), .1));
+        QStyledItemDelegate::paint(painter, option, index);
+    }
+
 protected:
     void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
     {
@@ -74,7 +81,6 @@ protected:
             text = Mix(Look::Text(), Look::Field(), .5);
         } else if (first.data(MarkRole).toBool()) {
             text = Mix(Look::Text(), Look::Accent(), .5);
-            option->backgroundBrush = Mix(Look::Field(), Look::Accent(), .1);
         }
         if (text.isValid())
             option->palette.setColor(QPalette::Text, text);

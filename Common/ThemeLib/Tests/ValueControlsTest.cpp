@@ -2,7 +2,9 @@
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Controls/CMirellMultiToggleButton.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
+#include "Common/ThemeLib/Controls/CMirellStaticCustomWordWrap.h"
 #include "Common/ThemeLib/Controls/CZoomSlider.h"
+#include "Common/ThemeLib/List/CMirellListCtrl.h"
 #include "Common/ThemeLib/ScreenMessage.h"
 
 #include <QLabel>
@@ -47,6 +49,48 @@ TEST(ZoomSlider, HasRoundNumbersAndEveryFactorComesBack)
     }
     EXPECT_EQ(ClickAt(slider, 0), 2);
     EXPECT_EQ(ClickAt(slider, 1), 10'000);
+}
+
+TEST(StaticCustomWordWrap, BreaksPathsBehindTheirSlashes)
+{
+    CMirellStaticCustomWordWrap path;
+    path.SetBreakCharacters(QStringLiteral("/"));
+    path.setText(QStringLiteral("/home/ann/pictures/averyverylongnameindeed"));
+    const auto widthOf
+        = [&](const char* text) { return path.fontMetrics().horizontalAdvance(QString::fromUtf8(text)); };
+    EXPECT_EQ(path.GetLines(1000).size(), 1);
+    EXPECT_EQ(path.GetLines(widthOf("/home/ann/pict")).first(), u"/home/ann/");
+    for (const int width : {0, 1, widthOf("averyvery"), widthOf("/home/ann/pictures/av")})
+        EXPECT_EQ(path.GetLines(width).join(QString()), path.text()) << width;
+    EXPECT_EQ(path.GetLines(0).size(), path.text().size());
+}
+
+TEST(ListCtrl, HandsOverNewNamesButNotThoseThatWereGivenUp)
+{
+    CMirellListCtrl list({QStringLiteral("Name"), QStringLiteral("Size")});
+    auto* const row = new QTreeWidgetItem(&list, {QStringLiteral("it's 50%.jpg"), {}});
+    row->setFlags(row->flags() | Qt::ItemIsEditable);
+    QStringList names;
+    list.SetTakeName([&](int, const QString& name) {
+        names << name;
+        return name != u"no.jpg";
+    });
+    list.show();
+    const auto type = [&](const char* text, Qt::Key end) {
+        list.BeginRename(0);
+        auto* const field = list.findChild<QLineEdit*>();
+        ASSERT_TRUE(field);
+        field->selectAll();
+        QTest::keyClicks(field, QString::fromUtf8(text));
+        QTest::keyClick(field, end);
+        QTest::qWait(0); // the field goes
+    };
+    type("given up.jpg", Qt::Key_Escape);
+    type("no.jpg", Qt::Key_Return);
+    EXPECT_EQ(row->text(0), u"it's 50%.jpg");
+    type("a/b:c.jpg", Qt::Key_Return);
+    EXPECT_EQ(row->text(0), u"abc.jpg");
+    EXPECT_EQ(names, QStringList({QStringLiteral("no.jpg"), QStringLiteral("abc.jpg")}));
 }
 
 TEST(SpinControlAndSlider, TakesTypedNumbersWithSignAndUnit)

@@ -2,6 +2,7 @@
 
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/FileFormats.h"
@@ -37,6 +38,13 @@ bool IsPicture(const QString& name)
 {
     const uint16_t flags = GetFormatFlags(name);
     return flags & FormatImage && !(flags & (FormatVideo | FormatAudio | FormatDocument | FormatArchive));
+}
+
+// The system shows itself as files, too; reading some of them never ends.
+bool IsOfSystem(const QString& folder, const Result<FileInfo>& info)
+{
+    return info && info->isMountPoint
+        && std::ranges::none_of(GetVolumes(), [&](const Volume& volume) { return volume.mountPoint == folder; });
 }
 
 bool LiesInSpecialFolder(const QString& path)
@@ -240,7 +248,8 @@ bool CDFinder::AddFolder(const QString& folder, int list, int depth, const Progr
             if (files.IsLink())
                 continue;
             if (files.Kind() == FileKind::Folder) {
-                if (isRecursive && !IsHiddenName(name) && !IsSpecialFolderName(name))
+                if (isRecursive && !IsHiddenName(name) && !IsSpecialFolderName(name)
+                    && !IsOfSystem(PathCombine(path, name), files.Info()))
                     folders << PathCombine(path, name);
             } else if (files.Kind() == FileKind::File && (!options.imagesOnly || IsPicture(name))) {
                 if (const auto info = files.Info())

@@ -70,6 +70,13 @@ public:
         endResetModel();
     }
 
+    void Clear()
+    {
+        beginResetModel();
+        m_order.clear();
+        endResetModel();
+    }
+
     [[nodiscard]] const CDupeList& GroupAt(int row) const
     {
         return m_finder.GetGroups()[static_cast<size_t>(m_order[static_cast<size_t>(row)])];
@@ -233,9 +240,14 @@ void CDFWizardFoundPage1::OnSetActive()
     m_groups->setFocus();
 }
 
+// The next page and the next search change the groups: until this page is shown again, it has none.
 bool CDFWizardFoundPage1::OnWizardNext()
 {
     m_preview->SetImage(nullptr);
+    m_isFilling = true;
+    m_files->clear();
+    m_isFilling = false;
+    m_model->Clear();
     return true;
 }
 

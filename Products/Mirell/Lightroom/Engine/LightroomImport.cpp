@@ -48,7 +48,9 @@ public:
     {
         m_report.isDone = ReadCatalog() && FindFolders() && FindFiles() && AddToCatalog() && ImportMarks()
             && ImportCollections() && ImportKeywords();
-        m_report.wasCancelled = m_stop.stop_requested();
+        m_report.wasCancelled = m_stop.stop_requested() && !m_report.isDone;
+        if (m_report.wasCancelled)
+            m_report.failure.clear(); // it is no fault of anybody
         return std::move(m_report);
     }
 
