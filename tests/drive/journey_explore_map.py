@@ -111,6 +111,20 @@ def main(build):
         program.click("Put back")
         wait_for(lambda: abs(marker("Sydney.jpg")["x"] - start["x"]) < 3, "the marker in its old place")
 
+        # What isn't saved outlives a refresh; before another folder is shown, the program asks.
+        start = marker("Nuuk.jpg")
+        program.drag(start, start | {"x": start["x"] + 60}, lambda: program.places("2 pictures have a new place"))
+        program.keys("F5")
+        program.wait_idle()
+        assert program.places("2 pictures have a new place")
+        program.click_row("Pictures")
+        program.click("Don't save")
+        program.click_row("World")
+        marker("Nuuk.jpg")
+        program.wait_idle()
+        assert not program.places("2 pictures have a new place")
+        assert max(abs(a - b) for a, b in zip(read(folder / "Nuuk.jpg")[0], PLACES["Nuuk.jpg"])) < 1e-4
+
         # The card of a marker; what is removed is removed wherever the file says it.
         program.click_at(marker("Paris.jpg"))
         program.find("1 of 2")

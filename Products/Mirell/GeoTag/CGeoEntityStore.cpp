@@ -3,6 +3,7 @@
 #include "Common/Catalog/Folders/IDirEntry.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 CGeoEntityStore::CGeoEntityStore(std::vector<GeoEntity> entities, int zoom)
@@ -11,18 +12,21 @@ CGeoEntityStore::CGeoEntityStore(std::vector<GeoEntity> entities, int zoom)
 {
     m_byEntry.reserve(m_entities.size());
     for (size_t i = 0; i < m_entities.size(); ++i)
-        m_byEntry.emplace(m_entities[i].entry->GetUniqueID(), static_cast<int>(i));
+        m_byEntry.emplace_back(m_entities[i].entry->GetUniqueID(), static_cast<int>(i));
+    std::ranges::sort(m_byEntry);
     MakeClusters();
 }
 
 // Each joins the first cluster that is near enough, else it begins one. A cluster never moves, so those near a place
-// are found by the squares of a grid that is as wide as they reach.
+// are found by the squares of a grid that is as wide as they reach. Squares share the places of a table: whatever else
+// stands there is too far away.
 void CGeoEntityStore::MakeClusters()
 {
     const int64_t reach = static_cast<int64_t>(ClusterRadius) << (MapLastZoom - m_zoom);
-    std::unordered_map<uint64_t, std::vector<int>> squares;
-    const auto squareOf = [](int64_t column, int64_t row) {
-        return static_cast<uint64_t>(column + 1) << 32 | static_cast<uint64_t>(row + 1);
+    std::vector<int> first(std::bit_ceil(2 * m_entities.size() + 1), -1), next; // cluster of a square, and after one
+    const auto firstOf = [&first](int64_t column, int64_t row) -> int& {
+        const auto square = static_cast<uint64_t>(column + 1) << 32 | static_cast<uint64_t>(row + 1);
+        return first[square * 0x9E3779B97F4A7C15 >> 32 & (first.size() - 1)];
     };
     m_clusterOf.reserve(m_entities.size());
     for (const GeoEntity& entity : m_entities) {
@@ -30,17 +34,16 @@ void CGeoEntityStore::MakeClusters()
         int nearest = -1;
         for (int64_t y = row - 1; y <= row + 1; ++y)
             for (int64_t x = column - 1; x <= column + 1; ++x)
-                if (const auto square = squares.find(squareOf(x, y)); square != squares.end())
-                    for (const int cluster : square->second) {
-                        const MapPoint at = m_clusters[static_cast<size_t>(cluster)].at;
-                        const int64_t dx = at.x - entity.at.x, dy = at.y - entity.at.y;
-                        if (dx * dx + dy * dy < reach * reach && (nearest < 0 || cluster < nearest))
-                            nearest = cluster;
-                    }
+                for (int cluster = firstOf(x, y); cluster >= 0; cluster = next[static_cast<size_t>(cluster)]) {
+                    const MapPoint at = m_clusters[static_cast<size_t>(cluster)].at;
+                    const int64_t dx = at.x - entity.at.x, dy = at.y - entity.at.y;
+                    if (dx * dx + dy * dy < reach * reach && (nearest < 0 || cluster < nearest))
+                        nearest = cluster;
+                }
         if (nearest < 0) {
             nearest = static_cast<int>(m_clusters.size());
             m_clusters.push_back({entity.position, entity.at, 0, 0, true, false});
-            squares[squareOf(column, row)].push_back(nearest);
+            next.push_back(std::exchange(firstOf(column, row), nearest));
         }
         GeoCluster& cluster = m_clusters[static_cast<size_t>(nearest)];
         ++cluster.count;
@@ -49,12 +52,10 @@ void CGeoEntityStore::MakeClusters()
             && entity.position.longitude.GetDegrees() == cluster.position.longitude.GetDegrees();
         m_clusterOf.push_back(nearest);
     }
-    int first = 0;
-    std::vector<int> next;
-    next.reserve(m_clusters.size());
-    for (GeoCluster& cluster : m_clusters) {
-        next.push_back(cluster.first = first);
-        first += cluster.count;
+    int place = 0;
+    for (size_t i = 0; i < m_clusters.size(); ++i) {
+        next[i] = m_clusters[i].first = place;
+        place += m_clusters[i].count;
     }
     m_members.resize(m_entities.size());
     for (size_t i = 0; i < m_clusterOf.size(); ++i)
@@ -64,20 +65,27 @@ void CGeoEntityStore::MakeClusters()
 void CGeoEntityStore::MarkSelected(const CDirRefTable& selection)
 {
     for (const DirEntryRefCountPtr& entry : selection)
-        if (const auto found = m_byEntry.find(entry->GetUniqueID()); found != m_byEntry.end())
-            m_clusters[static_cast<size_t>(m_clusterOf[static_cast<size_t>(found->second)])].isSelected = true;
+        if (const int cluster = FindCluster(entry); cluster >= 0)
+            m_clusters[static_cast<size_t>(cluster)].isSelected = true;
+}
+
+int CGeoEntityStore::FindIndex(const DirEntryRefCountPtr& entry) const
+{
+    const uint32_t id = entry ? entry->GetUniqueID() : 0;
+    const auto found = std::ranges::lower_bound(m_byEntry, id, {}, &std::pair<uint32_t, int>::first);
+    return entry && found != m_byEntry.end() && found->first == id ? found->second : -1;
 }
 
 const GeoEntity* CGeoEntityStore::Find(const DirEntryRefCountPtr& entry) const
 {
-    const auto found = m_byEntry.find(entry->GetUniqueID());
-    return found == m_byEntry.end() ? nullptr : &m_entities[static_cast<size_t>(found->second)];
+    const int index = FindIndex(entry);
+    return index < 0 ? nullptr : &m_entities[static_cast<size_t>(index)];
 }
 
 int CGeoEntityStore::FindCluster(const DirEntryRefCountPtr& entry) const
 {
-    const auto found = entry ? m_byEntry.find(entry->GetUniqueID()) : m_byEntry.end();
-    return found == m_byEntry.end() ? -1 : m_clusterOf[static_cast<size_t>(found->second)];
+    const int index = FindIndex(entry);
+    return index < 0 ? -1 : m_clusterOf[static_cast<size_t>(index)];
 }
 
 CDirRefTable CGeoEntityStore::GetFiles(const GeoCluster& cluster) const

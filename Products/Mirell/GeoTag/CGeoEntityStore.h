@@ -7,8 +7,6 @@
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/GeoMap/MapProjection.h"
 
-#include <unordered_map>
-
 struct GeoEntity {
     DirEntryRefCountPtr entry;
     GeoPosition position;
@@ -47,10 +45,11 @@ public:
 
 private:
     void MakeClusters();
+    [[nodiscard]] int FindIndex(const DirEntryRefCountPtr& entry) const;
 
     int m_zoom;
     std::vector<GeoEntity> m_entities;
-    std::unordered_map<uint32_t, int> m_byEntry; // by unique id
+    std::vector<std::pair<uint32_t, int>> m_byEntry; // unique ids, ascending, and where they stand above
     std::vector<GeoCluster> m_clusters;
     std::vector<int> m_members;   // cluster by cluster
     std::vector<int> m_clusterOf; // of each entity

@@ -80,7 +80,7 @@ void CGeoTagScript::SetMapBounds(const GeoBounds& bounds)
         width += MapWorldSize; // across the date line
     const double height = static_cast<double>(southWest.y) - northEast.y;
     const QSizeF room = QSizeF(m_size) * .8;
-    int zoom = LastFittingZoom;
+    int zoom = m_type == MapType::Streets ? ClosestStreets : ClosestTowns;
     while (zoom > FirstZoom
         && (width * MapPixelsPerWorldPixel(zoom) > room.width()
             || height * MapPixelsPerWorldPixel(zoom) > room.height()))

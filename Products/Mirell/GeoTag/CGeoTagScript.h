@@ -26,7 +26,8 @@ class CGeoTagScript : public QObject {
     Q_OBJECT
 
 public:
-    static constexpr int FirstZoom = 1, LastZoom = 19, LastFittingZoom = 16;
+    static constexpr int FirstZoom = 1, LastZoom = 19;
+    static constexpr int ClosestStreets = 16, ClosestTowns = 10; // for a single place
 
     explicit CGeoTagScript(const MapViewState& state);
 

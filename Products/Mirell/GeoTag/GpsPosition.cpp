@@ -3,11 +3,13 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Catalog/Records/CDBAssetRec.h"
+#include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileOperations/ExplainWriteError.h"
 #include "Products/Mirell/Properties/FieldEdit.h"
 #include "Products/Mirell/Shell/CSelectionProperties.h"
 
+#include <atomic>
 #include <cmath>
 
 using namespace Qt::StringLiterals;
@@ -109,7 +111,18 @@ void LoadGpsPositions(CDataManager& dataManager, const CDirRefTable& entries, co
     CMetadataHandler::LoadRequest request;
     for (const METADATA_TAG field : s_placeFields)
         handler->AddToLoadRequest(field, request);
-    LoadRecordsInParts(dataManager, entries, request, quit);
+    // Each reader has a connection of its own.
+    constexpr int atOnce = 2000, mostReaders = 4;
+    const int count = entries.GetCount();
+    std::atomic<int> next = 0;
+    orv::OnSeveralThreads(std::clamp(count / atOnce, 1, mostReaders), [&] {
+        for (int first = next.fetch_add(atOnce); first < count && !quit.stop_requested();
+             first = next.fetch_add(atOnce)) {
+            const CDirRefTable part(
+                CDirRefTable::Entries(entries.begin() + first, entries.begin() + std::min(first + atOnce, count)));
+            LoadRecordsInParts(dataManager, part, request, quit);
+        }
+    });
 }
 
 QString DescribePosition(const GeoPosition& position)

@@ -27,6 +27,7 @@ public:
             .rank = 60,
             .size = {0, 420},
             .content = [this] { return m_commands.MakeContent(); },
+            .taskContext = [] { return "Map"; },
             .helpTopic = Topic::Map});
         connect(
             host.GetFileListController(), &IFileList::SelectionChanged, &m_commands, &CMapCommands::OnSelectionChanged);
