@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/ScreenCapture/X11Screen.h"
 
 #include <QKeyEvent>
 #include <QMouseEvent>
@@ -20,7 +21,10 @@ CRegionPicker::CRegionPicker(QImage desktop, const QRect& place)
     setMouseTracking(true);
     setCursor(Qt::CrossCursor);
     setGeometry(place);
-    show();
+    if (X11Screen::IsThere())
+        show();
+    else
+        showFullScreen(); // the desktop places it
     raise();
     activateWindow();
     grabKeyboard(); // the window manager gives it none

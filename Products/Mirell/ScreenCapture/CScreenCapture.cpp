@@ -65,6 +65,11 @@ QImage GrabDesktop()
     return desktop;
 }
 
+bool IsOnScreen(const QWidget& window)
+{
+    return window.isVisible() && !window.isMinimized();
+}
+
 QPoint PointerPlace()
 {
     const QScreen* const screen = QGuiApplication::screenAt(QCursor::pos());
@@ -106,10 +111,13 @@ void CScreenCapture::HideWindows()
 {
     Application()->GetModeRegistry().ForEachModeFrame([this](IModeInterface& each) {
         CModeFrameWnd* const frame = each.GetFrameWnd();
-        if (!frame->isVisible() || frame->isMinimized())
+        if (!IsOnScreen(*frame))
             return;
         m_hidden.emplace_back(frame);
-        frame->setWindowState(frame->windowState() | Qt::WindowMinimized);
+        if (X11Screen::IsThere())
+            frame->setWindowState(frame->windowState() | Qt::WindowMinimized);
+        else
+            frame->hide(); // under Wayland only the person can bring a minimized window back
     });
 }
 
@@ -119,8 +127,10 @@ void CScreenCapture::ShowWindows()
     m_watch.stop();
     m_key.reset();
     for (const QPointer<CModeFrameWnd>& frame : std::exchange(m_hidden, {}))
-        if (frame)
+        if (frame) {
+            frame->show();
             BringToFront(*frame);
+        }
 }
 
 void CScreenCapture::WaitForStart()
@@ -140,7 +150,7 @@ void CScreenCapture::WaitForStart()
         takeSoon(std::max<std::chrono::milliseconds>(std::chrono::seconds(m_options.delay), WindowsNeed));
 
     m_watch.callOnTimeout(this, [this] {
-        if (!std::ranges::all_of(m_hidden, [](const auto& frame) { return frame && frame->isMinimized(); }))
+        if (!std::ranges::all_of(m_hidden, [](const auto& frame) { return frame && !IsOnScreen(*frame); }))
             CallOff();
     });
     QTimer::singleShot(WindowsNeed, this, [this] {
@@ -170,19 +180,19 @@ void CScreenCapture::Take()
 
 void CScreenCapture::AskPortal()
 {
-    const int source = m_options.source;
-    const bool choosesThere = source != Options::Desktop && source != Options::DrawnRegion;
+    const bool isDrawn = m_options.source == Options::DrawnRegion;
+    const bool choosesThere = m_options.source != Options::Desktop && !isDrawn;
     CPortalRequest::Ask(this, u"Screenshot"_s, u"Screenshot"_s, {QString()}, {{u"interactive"_s, choosesThere}},
-        [this, choosesThere](const Result<QVariantMap>& answer) {
+        [this, isDrawn](const Result<QVariantMap>& answer) {
             const QImage picture = answer ? QImage(QUrl(answer->value(u"uri"_s).toString()).toLocalFile()) : QImage();
             if (!answer && answer.error().code == ECANCELED)
                 CallOff();
             else if (picture.isNull())
                 Fail(Str(4549, "The screenshot couldn't be taken."));
-            else if (choosesThere)
-                Deliver(picture);
-            else
+            else if (isDrawn)
                 Cut(picture);
+            else
+                Deliver(picture);
         });
 }
 

@@ -1,0 +1,43 @@
+"""A part of the desktop as a picture under Wayland, where the desktop's portal takes it and only hidden windows come back."""
+import subprocess
+import sys
+import time
+
+from drive import Desktop, make_pictures, wait_for
+from portal import start_portal
+
+with Desktop(sys.argv[1], size="1400x900") as desktop:
+    desktop.started.append(start_portal(desktop))
+    desktop.run("convert", "-size", "1398x874", "xc:#00ff00", desktop.folder / "screenshot.png")
+    desktop.started.append(subprocess.Popen(
+        ["weston", "--backend=x11-backend.so", "--use-pixman", "--no-config", "--socket=wayland-test", "--width=1400", "--height=900",
+         "--idle-time=0"], env=desktop.env, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL))
+    wait_for((desktop.runtime / "wayland-test").exists, "the compositor", 60)
+    desktop.env |= {"WAYLAND_DISPLAY": "wayland-test", "QT_QPA_PLATFORM": "wayland"}
+    picture, = make_pictures(desktop.home / "Pictures", 1)
+    program = desktop.start("MirellDesk", picture)
+    program.wait_title(picture.name)
+    program.wait_idle()
+
+    def open_tools():
+        program.xdo("keydown", "alt", "sleep", "0.2", "key", "t", "sleep", "0.2", "keyup", "alt")
+        time.sleep(1)
+        return program.ask({"state": True})["menu"]
+
+    items = [item["text"] for item in wait_for(open_tools, "the menu Tools")]
+    program.keys(*["Up"] * (len(items) - items.index("Screenshot…")), "Return")
+    program.wait_title("Screenshot")
+    program.keys("Down", "Down", "Down", "Down", "Tab", "Tab", "ctrl+a", "1", "Return")  # a part that is drawn, after 1 s
+    wait_for(lambda: any(window["class"] == "CRegionPicker" for window in program.windows()), "the desktop to draw on")
+    program.wait_idle()
+    program.xdo("mousemove", "300", "300", "mousedown", "1", "sleep", "0.3", "mousemove", "400", "350", "sleep", "0.3",
+                "mousemove", "700", "500", "sleep", "0.3", "mouseup", "1")
+    program.wait_title("Save screenshot")
+    program.keys("Return")
+    saved = picture.parent / "Screenshot.png"
+    wait_for(saved.exists, "the screenshot")
+    wait_for(lambda: desktop.run("identify", "-format", "%w", saved).strip(), "the whole file")
+    width, height = map(int, desktop.run("identify", "-format", "%w %h", saved).split())
+    assert abs(width - 400) < 5 and abs(height - 200) < 5, (width, height)
+    program.wait_title(picture.name)
+    program.close()
