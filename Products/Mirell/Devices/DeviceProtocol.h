@@ -16,7 +16,7 @@ enum class DeviceCall : uint32_t {
     // Cameras and phones. Folders are absolute; names are the device's own bytes.
     FindCameras,  // -> count, then model and port of each that is connected
     OpenCamera,   // model, port
-    ListFolder,   // folder, 1: ask the device again -> count, then DeviceItem and name of each
+    ListFolder,   // folder, 1: ask the device again -> count, then DeviceItem, name and label of each
     ReadPart,     // folder, name, offset, size -> the bytes, fewer at the end
     ReadFile,     // folder, name, DeviceFileKind; the open file that gets it
     DeleteFile,   // folder, name

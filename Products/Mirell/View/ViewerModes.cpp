@@ -1,4 +1,5 @@
 // How the Viewer comes and goes: in the place of another mode, alone, on the whole screen.
+#include "Common/Catalog/Folders/CVirtualFolder.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -102,9 +103,12 @@ bool Viewer::CanOpen(AppMode subMode, const DirEntryRefCountPtr& entry)
 {
     if (m_subModes->CanOpen(subMode, entry))
         return true;
-    if (entry)
+    if (entry) {
+        const auto folder = entry->GetParent() ? entry->GetParent()->GetFolder() : nullptr;
         MirellMessageBox(this,
-            Str(114500, "“%1” can't be opened in %2.").arg(entry->GetDisplayName(), CommandName(ModeCommand(subMode))));
+            Str(114500, "“%1” can't be opened in %2.").arg(entry->GetDisplayName(), CommandName(ModeCommand(subMode)))
+                + (folder && !folder->IsFileSystem() ? u' ' + Str(265015, "Copy it into a folder first.") : QString()));
+    }
     return false;
 }
 

@@ -1,4 +1,5 @@
 // What the Viewer's panes ask of it, and what it does when its listing, files or the catalog change.
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
@@ -146,7 +147,10 @@ void Viewer::OnVolumeChanged(const Volume& volume, bool isThere)
     if (!current || !IsBelowFolder(current->GetPath(), volume.mountPoint))
         return;
     const QString name = volume.label.isEmpty() ? GetFileNamePart(volume.mountPoint) : volume.label;
-    StatusBar()->ShowNotice(isThere ? QString() : Str(120017, "The drive “%1” has gone.").arg(name));
+    const bool isCamera = IsBelowFolder(volume.mountPoint, GetCamerasFolder());
+    StatusBar()->ShowNotice(isThere ? QString()
+            : isCamera              ? Str(265004, "“%1” isn't connected any more.").arg(name)
+                                    : Str(120017, "The drive “%1” has gone.").arg(name));
     if (isThere)
         m_listing.OnFilesChanged(CDirRefTable({current}));
 }

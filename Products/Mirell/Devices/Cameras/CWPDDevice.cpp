@@ -116,7 +116,8 @@ Result<std::shared_ptr<const CWPDDevice::Children>> CWPDDevice::EnumerateChildre
     for (auto count = answer->Get<uint32_t>(); count > 0 && !answer->IsBroken(); --count) {
         const auto found = answer->Get<DeviceItem>();
         Item item{.deviceName = answer->GetText(), .isProtected = found.isProtected != 0};
-        item.name = ToSafeName(item.deviceName);
+        const std::string label = answer->GetText(); // of a memory
+        item.name = ToSafeName(label.empty() ? item.deviceName : label);
         while (children->byName.contains(item.name)) // two that differ only in what no disk takes
             item.name = u'_' + item.name;
         const QString path = PathCombine(folder, item.name);

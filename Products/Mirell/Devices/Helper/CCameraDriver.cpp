@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdlib>
 #include <cstring>
 
 using namespace orv;
@@ -136,11 +137,32 @@ int CCameraDriver::Open(CPacket& question)
     return Explain(gp_camera_init(m_camera, m_context));
 }
 
+// Phones call their memories "store_00010001", and know better names.
+std::map<std::string, std::string> CCameraDriver::GetStorageLabels()
+{
+    std::map<std::string, std::string> labels;
+    CameraStorageInformation* storages = nullptr;
+    int count = 0;
+    if (gp_camera_get_storageinfo(m_camera, &storages, &count, m_context) < GP_OK)
+        return labels;
+    for (int i = 0; i < count; ++i) {
+        const CameraStorageInformation& one = storages[i];
+        const char* const label = one.fields & GP_STORAGEINFO_DESCRIPTION && one.description[0] ? one.description
+            : one.fields & GP_STORAGEINFO_LABEL                                                 ? one.label
+                                                                                                : "";
+        if (one.fields & GP_STORAGEINFO_BASE && one.basedir[0] == '/')
+            labels[one.basedir + 1] = label;
+    }
+    free(storages);
+    return labels;
+}
+
 int CCameraDriver::ListFolder(CPacket& question, CPacket& answer)
 {
     const std::string folder = question.GetText();
     if (question.Get<uint32_t>())
         gp_filesystem_reset(m_camera->fs); // else it answers from its memory
+    auto labels = folder == "/" ? GetStorageLabels() : std::map<std::string, std::string>();
     CPacket items;
     uint32_t count = 0;
     int result = GP_OK;
@@ -166,7 +188,7 @@ int CCameraDriver::ListFolder(CPacket& question, CPacket& answer)
                 item.isProtected
                     = (info.file.fields & GP_FILE_INFO_PERMISSIONS) && !(info.file.permissions & GP_FILE_PERM_DELETE);
             }
-            items.Put(item).PutText(name);
+            items.Put(item).PutText(name).PutText(labels[name]);
             ++count;
         }
         gp_list_free(names);

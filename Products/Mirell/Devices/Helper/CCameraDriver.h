@@ -5,7 +5,7 @@
 
 #include <gphoto2/gphoto2-camera.h>
 
-#include <memory>
+#include <map>
 #include <string>
 
 class CCameraDriver {
@@ -26,6 +26,7 @@ public:
 private:
     int Explain(int result) const;
     int LoadDrivers();
+    std::map<std::string, std::string> GetStorageLabels(); // by their folders
 
     CDeviceTalk& m_talk;
     GPContext* const m_context;
