@@ -112,7 +112,11 @@ Result<> AddDesktopSaver(const DesktopSaver& saver, SaverUse use)
 {
     const QString file = saver.program.sliced(saver.program.lastIndexOf(u'/') + 1);
     Result<> done = WriteDesktopEntry(LocalDataPath(u"applications/screensavers/%1.desktop"_s.arg(file)),
-        {.name = saver.name, .program = saver.program, .arguments = {u"--root"_s}, .categories = {u"Screensaver"_s}});
+        {.name = saver.name,
+            .program = saver.program,
+            .arguments = {u"--root"_s},
+            .categories = {u"Screensaver"_s},
+            .desktops = {u"MATE"_s, u"XFCE"_s}});
     if (!done || !HasXScreenSaver())
         return done;
 

@@ -14,6 +14,7 @@ struct DesktopEntry {
     QStringList arguments = {};
     QStringList mimeTypes = {}; // of files that it opens; they follow the arguments
     QStringList categories = {};
+    QStringList desktops = {}; // that show it; none: all
 };
 
 Result<> WriteDesktopEntry(const QString& file, const DesktopEntry& entry);
