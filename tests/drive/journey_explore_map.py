@@ -119,7 +119,8 @@ def main(build):
         assert program.places("2 pictures have a new place")
         program.click_row("Pictures")
         program.click("Don't save")
-        program.click_row("World")
+        program.wait_idle()
+        program.keys("alt+Left")
         marker("Nuuk.jpg")
         program.wait_idle()
         assert not program.places("2 pictures have a new place")
@@ -181,7 +182,16 @@ def main(build):
         program.click("Save")
         wait_for(lambda: abs(read(folder / "Sydney.jpg")[0][1] - PLACES["Sydney.jpg"][1]) > 1e-3, "another place")
         program.wait_idle()
-        program.close()
+
+        # What isn't saved yet is asked about at the end.
+        saved = read(folder / "Sydney.jpg")
+        place = marker("Sydney.jpg")
+        program.drag(place, place | {"x": place["x"] - 50}, lambda: program.places("2 pictures have a new place"))
+        program.keys("ctrl+q")
+        program.find("Don't save")
+        program.keys("Return")
+        assert program.process.wait(30) == 0
+        assert read(folder / "Sydney.jpg") != saved
 
 
 main(sys.argv[1])

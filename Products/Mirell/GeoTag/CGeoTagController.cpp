@@ -59,7 +59,6 @@ CGeoTagController::~CGeoTagController()
 
 void CGeoTagController::ShowEntries(Fit fit)
 {
-    m_isLoading = true;
     m_fitsWhenLoaded |= fit == Fit::Yes;
     std::vector<uint32_t> saved; // the files say so now
     CDirRefTable unsaved;
@@ -84,12 +83,14 @@ void CGeoTagController::ShowEntries(Fit fit)
                 listed.insert(entry->GetUniqueID());
             left.RemoveIf([&](const auto& entry) { return listed.contains(entry->GetUniqueID()); });
         }
+        const bool hasPictures = std::ranges::any_of(listing, [](const auto& entry) { return entry->IsImage(); });
         std::vector<GeoPosition> places;
         for (const GeoEntity& entity : *positions)
             places.push_back(entity.position);
         port.Post([=, this, bounds = GetBoundsOf(places)] {
             if (stop.stop_requested())
                 return;
+            m_hasPictures = hasPictures;
             for (const DirEntryRefCountPtr& entry : gone)
                 m_moves.erase(entry->GetUniqueID());
             if (std::exchange(m_fitsWhenLoaded, false) && bounds && unsaved.IsEmpty())
@@ -102,7 +103,6 @@ void CGeoTagController::ShowEntries(Fit fit)
 void CGeoTagController::OnLoaded(
     const Positions& positions, const std::vector<uint32_t>& saved, const CDirRefTable& left)
 {
-    m_isLoading = false;
     orv::ReleaseLater(std::const_pointer_cast<std::vector<GeoEntity>>(std::exchange(m_positions, positions)));
     for (const uint32_t id : saved)
         if (const auto move = m_moves.find(id); move != m_moves.end() && move->second.isSaved)
@@ -110,6 +110,11 @@ void CGeoTagController::OnLoaded(
     Arrange();
     if (!left.IsEmpty())
         AskForLeftMoves(left);
+}
+
+bool CGeoTagController::HasOnlyUnplaced() const
+{
+    return m_hasPictures && m_store && m_store->GetEntities().empty();
 }
 
 // Another listing is shown now.

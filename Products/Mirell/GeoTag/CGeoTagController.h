@@ -28,7 +28,7 @@ public:
     void OnFileSelectionChanged() { m_arranges.start(); }
     void FitMapToEntries(const CDirRefTable& entries); // those that have a place
     [[nodiscard]] const std::shared_ptr<const CGeoEntityStore>& GetStore() const { return m_store; } // null at first
-    [[nodiscard]] bool IsLoading() const { return m_isLoading; }
+    [[nodiscard]] bool HasOnlyUnplaced() const; // pictures are listed, and none of them has a place
 
     // Unsaved moves. An empty table means all of them.
     void PlaceFiles(const CDirRefTable& files, const GeoPosition& position);
@@ -67,7 +67,8 @@ private:
     Positions m_positions = std::make_shared<std::vector<GeoEntity>>(); // as the files have them
     Moves m_moves;
     std::shared_ptr<const CGeoEntityStore> m_store;
-    bool m_isLoading = false, m_fitsWhenLoaded = false, m_isAsking = false;
+    bool m_hasPictures = false; // listed
+    bool m_fitsWhenLoaded = false, m_isAsking = false;
     QTimer m_arranges; // once for many changes of the selection
     orv::UiPort m_port{this};
     orv::CancellableTaskRunner m_loader, m_arranger, m_fitter;

@@ -240,7 +240,7 @@ void CGeoTagMap::PaintMarkers(QPainter& painter) const
             if (clusters[i].isSelected != (pass == 1) || (isDragged && m_pressed == static_cast<int>(i)))
                 continue;
             m_script.ForEachPixel(clusters[i].at, s_markerMargin, [&](QPointF at) {
-                PaintMarker(painter, clusters[i], at, ShowsFocus() && m_current == static_cast<int>(i));
+                PaintMarker(painter, clusters[i], at, hasFocus() && m_current == static_cast<int>(i));
             });
         }
     if (const GeoCluster* const cluster = isDragged ? GetCluster(m_pressed) : nullptr)
@@ -249,10 +249,9 @@ void CGeoTagMap::PaintMarkers(QPainter& painter) const
 
 QString CGeoTagMap::GetHint() const
 {
-    const auto& store = m_controller.GetStore();
-    const bool isEmpty = store && store->GetEntities().empty() && !m_controller.IsLoading();
-    return isEmpty ? Str(168332, "None of these pictures has a place yet. Drag some here to give them one.")
-                   : QString();
+    return m_controller.HasOnlyUnplaced()
+        ? Str(168332, "None of these pictures has a place yet. Drag some here to give them one.")
+        : QString();
 }
 
 void CGeoTagMap::PaintNotes(QPainter& painter) const

@@ -10,6 +10,8 @@
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
+#include <QApplication>
+
 namespace {
 
 using Fit = CGeoTagMapBar::Fit;
@@ -65,7 +67,10 @@ public:
         , m_commands(host, Cmd::ViewMapPane)
     {
         Include(m_commands);
-        m_pane = new CLazyPane(Cmd::ViewMapPane, &Frame(), [this] { return m_commands.MakeContent(); });
+        m_pane = new CLazyPane(Cmd::ViewMapPane, &Frame(), [this] {
+            qApp->installEventFilter(this);
+            return m_commands.MakeContent();
+        });
         host.AddPane(m_pane, {{.layouts = ViewerLayout::View, .size = 380}});
         const auto tell = [this](Fit fit) {
             if (CGeoTagMapBar* const bar = m_commands.Bar())
@@ -74,7 +79,6 @@ public:
         connect(&Listing(), &CViewerListing::Replaced, this, [tell] { tell(Fit::Yes); });
         connect(&Listing(), &CViewerListing::EntriesChanged, this, [tell] { tell(Fit::No); });
         connect(&Listing(), &CViewerListing::CurrentChanged, &m_commands, &CMapCommands::OnSelectionChanged);
-        Frame().installEventFilter(this);
     }
     ~CMapInView() override
     {
@@ -83,10 +87,13 @@ public:
     }
 
 protected:
+    // Any window that is closed takes its whole group along.
     bool eventFilter(QObject* object, QEvent* event) override
     {
-        if (event->type() != QEvent::Close || !m_commands.Bar() || m_commands.Bar()->MayClose())
-            return CViewerFeature::eventFilter(object, event);
+        const auto* const closing = event->type() == QEvent::Close ? qobject_cast<CModeFrameWnd*>(object) : nullptr;
+        CGeoTagMapBar* const bar = m_commands.Bar();
+        if (!closing || !bar || closing->GetGroup() != Frame().GetGroup() || bar->MayClose())
+            return false;
         event->ignore();
         return true;
     }
