@@ -41,7 +41,7 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
     # Texts with stars and numbers, a keyword, and a template that is there again after a restart.
     program.click_row("IMG_001.jpg")
     program.keys("ctrl+a")
-    program.menu("Tools", "Metadata…")
+    program.menu("Tools", "Metadata", "Metadata…")
     program.wait_title("Batch set metadata")
     program.click("IPTC")
     program.click("Headline")
@@ -112,7 +112,7 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
     program.close()
     program = desktop.start("MirellDesk", trip)
     program.click_row("IMG_001.jpg")
-    program.menu("Tools", "Metadata…")
+    program.menu("Tools", "Metadata", "Metadata…")
     program.wait_title("Batch set metadata")
     program.click("Preset")
     program.keys("Home", "Return")

@@ -38,7 +38,7 @@ def main(build):
         program.wait_idle()
 
         program.keys("ctrl+a")
-        program.menu("Tools", "Places", "Fill in the names of the places")
+        program.menu("Tools", "Metadata", "Places", "Fill in the names of the places")
         program.wait_title("Writing place names")
         in_dialog = {photo.name for photo in (paris, sea, plain, protected) if any(place["enabled"] for place in program.rows(photo.name))}
         assert in_dialog == {sea.name, protected.name}, in_dialog
@@ -57,7 +57,7 @@ def main(build):
         program.click_row(photos[0].name)
         program.wait_idle()
         program.keys("ctrl+a")
-        program.menu("Tools", "Places", "Fill in the names of the places")
+        program.menu("Tools", "Metadata", "Places", "Fill in the names of the places")
         wait_for(lambda: all(names(photo)[:4] == ["Brazil", "BRA", "Federal District", "Brasília"] for photo in photos), "Brasília")
         program.close()
 
@@ -69,7 +69,7 @@ def main(build):
         program = desktop.start("MirellDesk", folder)
         program.click_row(paris.name)
         program.wait_idle()
-        program.menu("Tools", "Places", "Fill in the names of the places")
+        program.menu("Tools", "Metadata", "Places", "Fill in the names of the places")
         wait_for(lambda: names(paris)[0] == "Côte", "the names of the service")
         assert names(paris)[1] == "FRA" and names(paris)[3] == "<b>City</b>", names(paris)
         (path, agent, kind, question), = server.questions

@@ -53,7 +53,7 @@ with Desktop(sys.argv[1]) as desktop:
     locked.chmod(0o444)
 
     # All that waits. The write-protected one is named, and goes on waiting.
-    program.menu("Tools", "In the files", "Write all into files…")
+    program.menu("Tools", "Metadata", "In the files", "Write all into files…")
     program.wait_title("Write into the files")
     program.click("Write")
     program.click("Close")

@@ -17,7 +17,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("IMG_001.jpg")
     program.wait_idle()
     program.keys("ctrl+a")
-    program.menu("Tools", "Metadata presets…")
+    program.menu("Tools", "Metadata", "Metadata presets…")
     program.wait_title("Metadata presets")
     program.click("Headline")
     program.keys("ctrl+a")
@@ -29,12 +29,12 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: len(program.windows()) == 1, "the window to close")
     program.click_row("IMG_001.jpg")
     program.keys("ctrl+a")
-    program.menu("Tools", "Give a preset", "Trip")
+    program.menu("Tools", "Metadata", "Give a preset", "Trip")
     wait_for(lambda: said("Headline") == ["Day 1", "Day 2"], "the headlines")
 
     # Later from the menu, for one.
     subprocess.run(["exiftool", "-q", "-overwrite_original", "-IPTC:Headline=", *pictures], check=True)
     program.wait_idle()
     program.click_row("IMG_002.jpg")
-    program.menu("Tools", "Give a preset", "Trip")
+    program.menu("Tools", "Metadata", "Give a preset", "Trip")
     wait_for(lambda: said("Headline") == [None, "Day 1"], "the headline of one")

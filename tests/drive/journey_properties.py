@@ -79,11 +79,11 @@ def main(build):
 
         # What the first one has, onto the others.
         program.click_row("picture00.jpg")
-        program.menu("Tools", "Copy metadata…")
+        program.menu("Tools", "Metadata", "Copy metadata…")
         program.click("Copy")
         program.click_row("picture00.jpg")
         program.keys("ctrl+a")
-        program.menu("Tools", "Paste metadata")
+        program.menu("Tools", "Metadata", "Paste metadata")
         dismiss(program)
         wait_for_files(pictures, "IPTC:Headline", "The first one", names)
 

@@ -36,7 +36,7 @@ with Desktop(sys.argv[1]) as desktop:
     program = desktop.start("MirellDesk", photos / "Summer")
     program.row("IMG_003.jpg")
     program.wait_idle()
-    program.menu("Tools", "Import from Lightroom…")
+    program.menu("Tools", "Catalog", "Import from Lightroom…")
     program.wait_title("Import from Lightroom")
     program.click("Next")
     wait_for(lambda: program.places(str(source)), "the usual catalog")  # found by itself
