@@ -23,6 +23,11 @@ private:
     FileTime m_modified = FileTime::None;
 };
 
+// For many new files at a time: each is written whole, but nobody waits for the disk. Before the caller relies on any
+// of them, he calls SyncDisk.
+Result<> CopyNewFile(const QString& from, const QString& to);
+Result<> SyncDisk(const QString& path); // that has this file or folder
+
 // The file under a second name, which must be free; a copy where it can't have two. For a file that is about to give
 // up its first name.
 Result<> AddSecondName(const QString& path, const QString& second);

@@ -2,6 +2,7 @@
 
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/ContainedFiles.h"
+#include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Private/SystemCalls.h"
 
@@ -348,7 +349,10 @@ static Result<> CopyContained(IContainedFiles& container, const QString& from, c
     return copied ? output.Commit(ifThere) : copied;
 }
 
-Result<> CopyFile(const QString& from, const QString& to, IfThere ifThere,
+namespace {
+
+enum class Sync { Now, Later };
+Result<> CopyFileAnd(Sync sync, const QString& from, const QString& to, IfThere ifThere,
     const std::function<bool(uint64_t done)>& progress, const std::function<Result<>()>& beforeReplacing)
 {
     if (IContainedFiles* const container = FindContainer(from))
@@ -363,6 +367,8 @@ Result<> CopyFile(const QString& from, const QString& to, IfThere ifThere,
 
     CFileReplacement output(to, CFileReplacement::Links::Replace);
     output.TakePropertiesFrom(from);
+    if (sync == Sync::Later)
+        output.SyncLater();
     if (Result<> begun = output.Open(); !begun)
         return begun;
     output.BeforeRename(beforeReplacing);
@@ -389,6 +395,26 @@ Result<> CopyFile(const QString& from, const QString& to, IfThere ifThere,
             return SystemFailure("copy", source, ECANCELED);
     }
     return output.Commit(ifThere);
+}
+
+} // namespace
+
+Result<> CopyFile(const QString& from, const QString& to, IfThere ifThere,
+    const std::function<bool(uint64_t done)>& progress, const std::function<Result<>()>& beforeReplacing)
+{
+    return CopyFileAnd(Sync::Now, from, to, ifThere, progress, beforeReplacing);
+}
+
+Result<> CopyNewFile(const QString& from, const QString& to)
+{
+    return CopyFileAnd(Sync::Later, from, to, IfThere::Fail, {}, {});
+}
+
+Result<> SyncDisk(const QString& path)
+{
+    const std::string bytes = ToFileBytes(path);
+    const CDescriptor file(open(bytes.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+    return file && syncfs(file.Get()) == 0 ? Result<>() : SystemFailure("sync", bytes);
 }
 
 Result<> CreateLink(const QString& target, const QString& link)

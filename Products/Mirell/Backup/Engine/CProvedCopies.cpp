@@ -1,6 +1,7 @@
 #include "Products/Mirell/Backup/Engine/CProvedCopies.h"
 
 #include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Threads/OnSeveralThreads.h"
@@ -183,12 +184,7 @@ void CProvedCopies::StartProof(const orv::BytesDone& done)
         m_sums.Set(copied.place, copied.sum);
     m_proof = std::async(std::launch::async, [this, done, files = std::exchange(m_unproved, {})] {
         // All of them go to the disk first: one by one it would be asked to wait for each.
-        auto written = Written::Perhaps;
-        if (const int folder = open(orv::ToFileBytes(m_folder).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-            folder >= 0) {
-            written = syncfs(folder) == 0 ? Written::Yes : Written::Perhaps;
-            close(folder);
-        }
+        const auto written = orv::SyncDisk(m_folder) ? Written::Yes : Written::Perhaps;
         QStringList bad;
         std::mutex lock; // guards the list
         std::atomic<size_t> next = 0;

@@ -289,9 +289,10 @@ Result<> CRestore::RestorePicture(const CBackupAsset& asset, const Unit& unit)
             continue;
         if (auto made = orv::CreateFolders(orv::GetParentPath(piece.target)); !made)
             return made;
-        const auto keepOld
-            = [&]() -> Result<> { return orv::FileExists(piece.target) ? KeepInTrash(piece.target) : Result<>(); };
-        if (auto copied = orv::CopyFile(piece.copy, piece.target, orv::IfThere::Replace, {}, keepOld); !copied)
+        const auto copied = orv::FileExists(piece.target) ? orv::CopyFile(piece.copy, piece.target,
+                                orv::IfThere::Replace, {}, [&] { return KeepInTrash(piece.target); })
+                                                          : orv::CopyNewFile(piece.copy, piece.target);
+        if (!copied)
             return copied;
     }
     // What the picture got later describes another state of it.
@@ -362,6 +363,13 @@ QString CRestore::RestoreFiles(CStagedCatalog& staged)
             }
         }
     });
+    std::map<uint64_t, QString> disks; // what is new on them may still wait to be written
+    for (const auto& [folder, files] : folders)
+        if (const auto info = orv::GetFileInfo(folder))
+            disks[info->device] = folder;
+    for (const auto& [device, folder] : disks)
+        if (!orv::SyncDisk(folder) && failure.isEmpty())
+            failure = Str(6164, "At least one step failed. Check that there is");
     return failure;
 }
 
