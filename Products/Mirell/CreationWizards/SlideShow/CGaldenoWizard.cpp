@@ -68,18 +68,13 @@ QSpinBox* Number(int least, int most)
     return box;
 }
 
-// A colour as movies keep it, and as everything else does.
-QColor FromMovie(uint32_t colour)
-{
-    return QColor::fromRgb(colour);
-}
-
 } // namespace
 
 CGaldenoWizard::CGaldenoWizard(IBrowser& browser)
     : CCreationWizard(browser, Str(1466, "Create a slide show"), HelpTopic)
     , m_options(CGaldenoOptions::Load())
 {
+    m_options.SetDefaults(); // the music and the texts of last time belong to another show
     AddKindPage();
     m_pictures = AddPicturesPage(CTorvelFileList::Folders::Entered,
         [this](CTorvelFileList& pictures) { return m_slides = new CSlidePanel(pictures); });
@@ -189,8 +184,13 @@ bool CGaldenoWizard::LeaveKindPage()
         OpenProject(path);
         return false; // it goes on by itself
     }
-    if (!m_opens->isChecked())
+    if (!m_opens->isChecked()) {
         m_projectPath.clear();
+        if (std::exchange(m_isOpened, false)) { // it was a project a moment ago
+            m_options.SetDefaults();
+            ShowOptions();
+        }
+    }
     m_slides->SetKind(GetKind());
     return true;
 }
@@ -352,7 +352,7 @@ void CGaldenoWizard::AddMoviePage()
     Bind(width, &CGaldenoOptions::flashWidth);
     Bind(height, &CGaldenoOptions::flashHeight);
     Bind(stretches, &CGaldenoOptions::stretch);
-    m_show.push_back([=](CGaldenoOptions& options) { background->SetColor(FromMovie(options.flashBackground)); });
+    m_show.push_back([=](CGaldenoOptions& options) { background->SetColor(QColor::fromRgb(options.flashBackground)); });
     m_take.push_back(
         [=](CGaldenoOptions& options) { options.flashBackground = background->GetColor().rgb() & 0xFFFFFF; });
     connect(advance, &QComboBox::currentIndexChanged, this, [=](int isManual) {
@@ -393,6 +393,10 @@ void CGaldenoWizard::AddOutputPage(ShowKind kind)
     savesProject->setChecked(m_options.*saves != 0);
     project->setEnabled(savesProject->isChecked());
 
+    m_show.push_back([project, this](CGaldenoOptions&) {
+        if (!m_projectPath.isEmpty())
+            project->SetPath(m_projectPath);
+    });
     const auto suggest = [](CPlaceField* field, const QString& folder, int name, const char* extension) {
         if (field->GetPath().isEmpty())
             field->SetPath(PathCombine(folder.isEmpty() ? GetKnownFolder(KnownFolder::Documents) : folder,
@@ -403,8 +407,6 @@ void CGaldenoWizard::AddOutputPage(ShowKind kind)
             .onShown =
                 [=, this] {
                     suggest(output, m_options.outputFolder, text.fileName, text.extension);
-                    if (!m_projectPath.isEmpty())
-                        project->SetPath(m_projectPath);
                     suggest(project, m_options.projectFolder, TextId(10549, "Slide-show project"), "asw");
                     UpdateSize();
                 },
@@ -468,7 +470,6 @@ CResultPage::Result CGaldenoWizard::Build(CWorkPage::Host& host)
         if (SaveShowProject(order.projectPath, order.project))
             host.Port().Post([this, path = order.projectPath] {
                 m_projectPath = path;
-                m_isOpened = true;
                 m_options.AddRecentProject(path);
                 m_options.Save();
             });
