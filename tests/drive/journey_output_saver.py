@@ -97,6 +97,14 @@ with Desktop(sys.argv[1]) as desktop:
     with Saver(1):
         wait_slides()
 
+    program.menu("File", "Create", "Screen saver…")
+    program.wait_title("Screen saver")
+    program.find("Chosen pictures (3)")
+    program.click("Use them as the screen saver of the desktop")
+    program.click("Save")
+    program.wait_title("Summer")
+    assert "mode:\tblank" in settings(), settings()
+
     # One to give away, which is installed here.
     program.keys("ctrl+a")
     program.menu("File", "Create", "Slide show…")

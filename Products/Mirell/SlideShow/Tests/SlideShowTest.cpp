@@ -1,7 +1,10 @@
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/SlideShow/CSlideShowDlg.h"
 #include "Products/Mirell/SlideShow/FileSlides.h"
+#include "Products/Mirell/SlideShow/SaverPictures.h"
 #include "Products/Mirell/SlideShow/StoredSlideShow.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
@@ -234,6 +237,22 @@ TEST(SlideShowSettings, AreKeptByTheDialogUnlessPeopleSayNo)
         dialog.accept();
         EXPECT_EQ(dialog.GetSettings().displayMs, 30000);
         EXPECT_EQ(LoadSlideShowSettings(options).displayMs, remembers ? 30000 : 4000);
+    }
+}
+
+TEST(SaverPictures, ComeBackAsFarAsTheirFileIsWhole)
+{
+    const std::vector<SaverPicture> pictures{
+        {u"/photos/a.jpg"_s}, {orv::FromFileBytes("/photos/\xFF \\b.jpg"), u"Ярослав"_s, u"2026"_s}};
+    ASSERT_TRUE(WriteSaverPictures(pictures));
+    EXPECT_EQ(ReadSaverPictures(), pictures);
+
+    QFile file(orv::LocalDataPath(u"Orv Systems/torvel.data"_s));
+    ASSERT_TRUE(file.open(QFile::ReadWrite));
+    EXPECT_EQ(file.peek(29), QByteArray("d\0\0\0\x0D\0\0\0\0\0\0\0\0\0\0\0/photos/a.jpg", 29));
+    for (qint64 size = file.size() - 1; size >= 0; --size) {
+        file.resize(size);
+        EXPECT_EQ(ReadSaverPictures().size(), size >= 29 ? 1U : 0U) << size;
     }
 }
 
