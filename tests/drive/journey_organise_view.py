@@ -100,3 +100,15 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(saved.exists, "the screenshot")
     assert desktop.run("convert", saved, "-format", "%wx%h %[hex:p{800,500}]", "info:").startswith("1600x1000 00FF00")
     program.close()
+
+    # From the command line, before there is any picture.
+    inbox = desktop.home / "50% of Ana's #1"
+    inbox.mkdir()
+    program = desktop.start("MirellDesk", "--sync", inbox)
+    program.wait_title("MirellDesk")
+    program.wait_idle()
+    shutil.copy(later[0], inbox / "it's 100% #2.jpg")
+    program.wait_title("it's 100% #2.jpg")
+    shutil.copy(later[1], inbox)
+    program.wait_title("shot2.jpg")
+    program.close()

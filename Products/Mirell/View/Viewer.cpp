@@ -13,6 +13,8 @@
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/Shell/Commands.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/Switches.h"
 #include "Products/Mirell/SubModes/Commands.h"
 #include "Products/Mirell/SubModes/CSubModes.h"
 #include "Products/Mirell/View/CAdvancing.h"
@@ -41,6 +43,15 @@ namespace {
 constexpr int DropReplaces = 1; // a value of the setting
 constexpr ViewerLayouts AllButFilter = ViewerLayout::View | ViewerLayout::Edit | ViewerLayout::Develop;
 
+// "--sync FOLDER"
+CModeFrameWnd* WatchFromCommandLine(const CDirRefTable& folders, const QString& /*value*/)
+{
+    auto* const viewer = dynamic_cast<Viewer*>(Application()->ShowFiles({}));
+    if (viewer && !folders.IsEmpty())
+        viewer->Get<CFolderWatching>().Start(folders[0]->GetPath());
+    return viewer;
+}
+
 } // namespace
 
 void JoinView()
@@ -57,6 +68,7 @@ void JoinView()
     AddViewerFeature<CViewerCaptions>();
     AddViewerFeature<CInfoInView>();
     AddViewerFeature<CFolderWatching>();
+    AddSwitch("sync", WatchFromCommandLine);
 }
 
 Viewer::Viewer(const std::shared_ptr<CAssociatedModes>& group, COptions* options)
