@@ -123,7 +123,8 @@ void CStatisticsFrameWnd::TakeCommands()
                 ui.checked = m_pages && m_pages->currentIndex() == page;
             });
     On(Cmd::RefreshDashboard, [this] { Refresh(); });
-    const auto whenCounted = [this](CmdUI& ui) { ui.enabled = m_figures && !m_figures->IsUpdating(); };
+    const auto whenCounted
+        = [this](CmdUI& ui) { ui.enabled = m_figures && !m_figures->IsUpdating() && GetDataManager()->IsConnected(); };
     On(
         Cmd::CatalogFolder, [this] { AskForFolder(); }, whenCounted);
     On(
