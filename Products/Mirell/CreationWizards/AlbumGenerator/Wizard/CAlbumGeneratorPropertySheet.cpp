@@ -71,10 +71,7 @@ void CAlbumGeneratorPropertySheet::AddSideActions()
     m_save = PushButton(Str(10740, "&Save settings…"));
     for (QPushButton* const button : {m_preview, m_create, m_save})
         AddSideButton(button);
-    connect(m_preview, &QPushButton::clicked, this, [this] {
-        if (SaveActivePage())
-            Preview(this);
-    });
+    connect(m_preview, &QPushButton::clicked, this, [this] { Preview(this); });
     connect(m_create, &QPushButton::clicked, this, &CAlbumGeneratorPropertySheet::CreateAlbum);
     connect(m_save, &QPushButton::clicked, this, &CAlbumGeneratorPropertySheet::SaveSettings);
 }
@@ -139,6 +136,8 @@ int CAlbumGeneratorPropertySheet::GetPreviewCount() const
 
 void CAlbumGeneratorPropertySheet::Preview(QWidget* owner)
 {
+    if (!SaveActivePage())
+        return;
     auto folder
         = std::make_unique<QTemporaryDir>(PathCombine(GetKnownFolder(KnownFolder::Temporary), u"album-XXXXXX"_s));
     if (!folder->isValid()) {
@@ -201,9 +200,10 @@ bool CAlbumGeneratorPropertySheet::MayCreate()
     if (!hasFolder
         && !agrees(Str(11036, "The output folder doesn't exist. Create it?"), Str(133017, "Create"), MessageAnswer::Ok))
         return false;
+    // By their names: they may be something else.
     if (!replaced.isEmpty()
-        && !agrees(Str(10729, "The output folder already contains files of an album."), Str(281017, "Replace"),
-            MessageAnswer::Cancel))
+        && !agrees(Str(10729, "The output folder already contains files of an album.") + u"\n\n"_s + replaced.join(u", "_s),
+            Str(281017, "Replace"), MessageAnswer::Cancel))
         return false;
     m_generator = std::move(generator);
     return true;
