@@ -112,8 +112,9 @@ TEST_F(Album, PicturesHaveTheSizesThatWereAskedFor)
         bool isSquare;
         const char* size;
     };
-    for (const auto& [box, isSquare, size] : {Case{{120, 90}, true, R"(width="120" height="120")"},
-             Case{{120, 90}, false, R"(width="120" height="80")"}, Case{{480, 480}, true, R"(width="300" height="200")"}}) {
+    for (const auto& [box, isSquare, size] :
+        {Case{{120, 90}, true, R"(width="120" height="120")"}, Case{{120, 90}, false, R"(width="120" height="80")"},
+            Case{{480, 480}, true, R"(width="300" height="200")"}}) {
         Choose({u"red.jpg"_s});
         m_order.settings.thumbnailWidth = box.width();
         m_order.settings.thumbnailHeight = box.height();
@@ -121,7 +122,8 @@ TEST_F(Album, PicturesHaveTheSizesThatWereAskedFor)
         m_order.settings.reduce = isSquare;
         ASSERT_FALSE(Make().startPage.isEmpty());
         EXPECT_THAT(Read(u"index.html"_s), HasSubstr(size));
-        const bool isCopied = Read(u"images/image/red.jpg"_s) == ReadWholeFile(m_pictures.Path(u"red.jpg"_s))->toStdString();
+        const bool isCopied
+            = Read(u"images/image/red.jpg"_s) == ReadWholeFile(m_pictures.Path(u"red.jpg"_s))->toStdString();
         EXPECT_EQ(isCopied, !isSquare) << "an upright JPEG file that needn't be smaller stays as it is";
         EXPECT_EQ(List(u"Web/images/fullsize"_s).isEmpty(), !isSquare);
     }
