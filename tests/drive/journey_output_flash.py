@@ -38,12 +38,13 @@ def colour():
 NAMES = {"100": "red", "010": "lime", "001": "blue", "110": "yellow", "011": "cyan", "101": "magenta"}
 
 
-def press(x):
-    """A button of the movie, in its lower right corner."""
+def press(x, name):
+    """A button of the movie, in its lower right corner, which leads to this picture."""
     for kind in ("mouseMoved", "mousePressed", "mouseReleased"):
         page.ask("Input.dispatchMouseEvent", type=kind, x=x, y=285, button="left" if kind != "mouseMoved" else "none",
                  clickCount=int(kind != "mouseMoved"))
-        page.run("new Promise(done => setTimeout(done, 200))")
+        page.run("new Promise(done => requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(done, 200))))")
+    wait_for(lambda: NAMES.get(colour()) == name, f"the picture in {name}")
 
 
 with Desktop(sys.argv[1]) as desktop:
@@ -89,12 +90,6 @@ with Desktop(sys.argv[1]) as desktop:
         for name in SLIDES:
             wait_for(lambda: NAMES.get(colour()) == name, f"the picture in {name}", 60)
         # Stop, then by hand: the next one, and back.
-        press(325)
-        seen = [NAMES[colour()]]
-        for x in (385, 385, 355):
-            press(x)
-            seen.append(NAMES[colour()])
-        order = list(SLIDES)
-        places = [order.index(name) for name in seen]
-        assert [(b - a) % len(order) for a, b in zip(places, places[1:])] == [1, 1, len(order) - 1], seen
+        for x, name in ((325, "red"), (385, "lime"), (385, "blue"), (355, "lime")):
+            press(x, name)
     server.shutdown()
