@@ -43,6 +43,19 @@ bool HaveSameContents(const QString& one, const QString& other)
     return first && second && *first == *second;
 }
 
+// No program can set the time of the last change of a file's properties.
+bool MayBeOneFile(const QString& one, const QString& other)
+{
+    struct stat first = {}, second = {};
+    if (stat(ToFileBytes(one).c_str(), &first) != 0 || stat(ToFileBytes(other).c_str(), &second) != 0)
+        return false;
+    if (first.st_dev == second.st_dev)
+        return first.st_ino == second.st_ino;
+    const auto microseconds = [](const struct stat& file) { return file.st_ctim.tv_nsec / 1000; }; // as servers tell it
+    return first.st_size == second.st_size && first.st_ctim.tv_sec == second.st_ctim.tv_sec
+        && microseconds(first) == microseconds(second) && microseconds(first) != 0; // cards know whole seconds
+}
+
 Result<QString> ReadLinkText(const QString& link)
 {
     const std::string path = ToFileBytes(link);

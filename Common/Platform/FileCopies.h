@@ -34,6 +34,10 @@ Result<> AddSecondName(const QString& path, const QString& second);
 
 [[nodiscard]] bool HaveSameContents(const QString& one, const QString& other); // of small files
 
+// One file under two paths: a link, or a folder that two mounts show (by the network, or an overlay) and that has two
+// devices then. Such a pair may also be two disks of which one is the image of the other.
+[[nodiscard]] bool MayBeOneFile(const QString& one, const QString& other);
+
 [[nodiscard]] Result<QString> ReadLinkText(const QString& link); // as it stands in a symbolic link
 
 // The path that a symbolic link names, made absolute; further links aren't followed.

@@ -52,6 +52,7 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: program.rows("best.jpg"), "the group of last time")
     program.click("Next")
     program.click("Delete and rename")
+    program.click("Move it to the trash")  # the only copy that has a sidecar
     close()
     assert not any((copies / name).exists() for name in ("again.jpg", "again.jpg.xmp", "third.jpg"))
     assert (copies / "best.jpg").exists() and (pictures / "IMG_001.jpg").exists()

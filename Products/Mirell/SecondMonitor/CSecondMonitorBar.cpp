@@ -82,8 +82,7 @@ bool CSecondMonitorBar::HasSecondMonitor()
 
 void CSecondMonitorBar::FollowUsedWindow()
 {
-    // One that is closing may still count as active.
-    if (CModeFrameWnd* const used = FrameOf(QApplication::activeWindow()); BrowserOf(used) && used->isVisible())
+    if (CModeFrameWnd* const used = FrameOf(QApplication::activeWindow()); BrowserOf(used))
         Follow(used);
 }
 

@@ -8,7 +8,6 @@
 #include "Products/Mirell/View/Commands.h"
 
 #include <QMenu>
-#include <QVBoxLayout>
 
 CInfoInView::CInfoInView(IViewerHost& host)
     : CViewerFeature(host)
@@ -34,12 +33,7 @@ QWidget* CInfoInView::MakeCard()
         menu->addAction(Frame().Actions().Get(Cmd::PreviewLastLine));
         menu->popup(m_card->mapToGlobal(at));
     });
-    auto* const column = new QWidget;
-    auto* const rows = new QVBoxLayout(column);
-    rows->setContentsMargins(0, 0, 0, 0);
-    rows->addWidget(m_card);
-    rows->addStretch();
-    return column;
+    return m_card;
 }
 
 void CInfoInView::Follow()

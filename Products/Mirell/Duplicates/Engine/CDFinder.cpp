@@ -1,6 +1,7 @@
 #include "Products/Mirell/Duplicates/Engine/CDFinder.h"
 
 #include "Common/Metadata/RelatedPaths.h"
+#include "Common/Platform/FileCopies.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/CGlobalOptions.h"
@@ -333,6 +334,7 @@ bool CDFinder::FindDupes(const Progress& progress)
             const bool isFree = FindPicturesOf(m_entries[static_cast<size_t>(file)].path).isEmpty();
             return isFree ? std::optional(0) : std::nullopt;
         });
+    NoteGroups();
     return true;
 }
 
@@ -392,29 +394,39 @@ bool CDFinder::CompareContents(std::vector<CDupeList>& groups, const Progress& p
 
 // --- Afterwards
 
-bool CDFinder::HasCopyThatStays(int wanted) const
+void CDFinder::NoteGroups()
 {
-    const CDFinderEntry& file = m_entries[static_cast<size_t>(wanted)];
-    const auto info = GetFileInfo(file.path);
-    const auto group = std::ranges::find_if(
-        m_groups, [&](const CDupeList& each) { return std::ranges::binary_search(each, wanted); });
-    return info && group != m_groups.end() && std::ranges::any_of(*group, [&](int index) {
+    m_groupOf.assign(m_entries.size(), -1);
+    for (size_t group = 0; group < m_groups.size(); ++group)
+        for (const int file : m_groups[group])
+            m_groupOf[static_cast<size_t>(file)] = static_cast<int>(group);
+}
+
+bool CDFinder::HasCopyThatStays(int wanted, const Condition& condition) const
+{
+    const QString& path = m_entries[static_cast<size_t>(wanted)].path;
+    const auto info = GetFileInfo(path);
+    const int group = m_groupOf[static_cast<size_t>(wanted)];
+    return info && group >= 0 && std::ranges::any_of(m_groups[static_cast<size_t>(group)], [&](int index) {
         const CDFinderEntry& copy = m_entries[static_cast<size_t>(index)];
         if (copy.isMarked)
             return false;
         // By now it may be a link to just this file.
         const auto there = GetFileInfo(copy.path);
-        if (!there || there->isLink || there->kind != FileKind::File || there->IsSameFile(*info))
+        if (!there || there->isLink || there->kind != FileKind::File || there->size != info->size
+            || MayBeOneFile(copy.path, path))
             return false;
         const Progress goOn = [](Step, double) { return true; };
-        return options.type == DupeType::Names
-            || (there->size == info->size && CReader(Step::Contents, 0, goOn).AreEqual(copy.path, file.path));
+        return (!condition || condition(copy.path)) && CReader(Step::Contents, 0, goOn).AreEqual(copy.path, path);
     });
 }
 
 void CDFinder::Forget(const std::vector<int>& gone)
 {
+    for (const int file : gone)
+        m_groupOf[static_cast<size_t>(file)] = -1;
     for (CDupeList& group : m_groups)
-        std::erase_if(group, [&](int file) { return std::ranges::find(gone, file) != gone.end(); });
+        std::erase_if(group, [&](int file) { return m_groupOf[static_cast<size_t>(file)] < 0; });
     std::erase_if(m_groups, [](const CDupeList& group) { return group.size() < 2; });
+    NoteGroups();
 }

@@ -59,8 +59,10 @@ public:
     [[nodiscard]] const std::vector<CDupeList>& GetGroups() const { return m_groups; }
     [[nodiscard]] const QStringList& GetUnreadable() const { return m_unreadable; } // files and folders
 
-    // Another file of its group that stays, and is still a duplicate. Asks the disk, and reads both files.
-    [[nodiscard]] bool HasCopyThatStays(int entry) const;
+    // Another file of its group that stays and has the same contents, whatever was compared. Asks the disk, and reads
+    // both files.
+    using Condition = std::function<bool(const QString& copy)>;
+    [[nodiscard]] bool HasCopyThatStays(int entry, const Condition& condition = {}) const;
     void Forget(const std::vector<int>& gone); // and groups of which only one file is left
 
 private:
@@ -68,11 +70,13 @@ private:
     void AddFile(CDFinderEntry file);
     bool CompareContents(std::vector<CDupeList>& groups, const Progress& progress);
     [[nodiscard]] bool MayBeDupes(const CDupeList& files) const; // enough of them, and from both lists
+    void NoteGroups();
     template<class KeyOf>
     [[nodiscard]] std::vector<CDupeList> Split(const std::vector<CDupeList>& groups, KeyOf keyOf) const;
 
     std::vector<CDFinderEntry> m_entries;
     QHash<std::pair<quint64, quint64>, int> m_known; // by device and inode
     std::vector<CDupeList> m_groups;
+    std::vector<int> m_groupOf; // of each entry; -1: none
     QStringList m_unreadable;
 };

@@ -1,10 +1,17 @@
 #include "Products/Mirell/Duplicates/Engine/DuplicateActions.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/TrashNotes.h"
+#include "Common/Metadata/RelatedPaths.h"
+#include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -12,6 +19,55 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr size_t FilesAtOnce = 25; // each deletion rests the scans; little time passes since the files were compared
+
+// What people have said about a picture, its sidecar, its notes and its original. Cameras and we can make the rest
+// again.
+class CWork {
+public:
+    CWork(CDataManager& data, const QString& picture)
+        : m_data(data)
+        , m_picture(picture)
+        , m_said(GetSaid(picture))
+        , m_files(FindRelatedPaths(picture))
+    {
+        std::erase_if(m_files, [](const RelatedPath& file) {
+            return file.isShared || file.relation == Relation::Developed || PathHasExtension(file.path, u"thm"_s);
+        });
+    }
+
+    [[nodiscard]] bool IsAlsoWith(const QString& copy) const
+    {
+        if (!m_said || !std::ranges::all_of(m_files, [&](const RelatedPath& file) {
+                return HaveSameContents(file.path, GetRelatedNewPath(file, m_picture, copy));
+            }))
+            return false;
+        if (m_said->isEmpty())
+            return true;
+        const QJsonObject other = GetSaid(copy).value_or(QJsonObject());
+        return std::ranges::all_of(m_said->keys(), [&](const QString& key) {
+            const QJsonValue said = m_said->value(key);
+            const bool saysNothing = said == 0 || said == false || said == u""_s || said == QJsonArray();
+            return saysNothing || said == other[key];
+        });
+    }
+
+private:
+    [[nodiscard]] std::optional<QJsonObject> GetSaid(const QString& picture) const
+    {
+        const auto note = TrashNotes(m_data.GetEntryForPath(picture)).GetOnly();
+        if (!note)
+            return {};
+        QJsonObject said = QJsonDocument::fromJson(*note).object();
+        for (const QString& ownAffair : {u"waitsForEmbedding"_s, u"hasWhatTheFileSaid"_s})
+            said.remove(ownAffair);
+        return said;
+    }
+
+    CDataManager& m_data;
+    const QString m_picture;
+    const std::optional<QJsonObject> m_said; // nothing: the catalog didn't answer
+    std::vector<RelatedPath> m_files;
+};
 
 class CRun {
 public:
@@ -49,22 +105,32 @@ private:
 
     void DeleteMarked()
     {
-        std::vector<int> safe;
+        std::vector<int> safe, insisted;
+        const auto add = [this](std::vector<int>& files, int file, bool mayBeForEver) {
+            files.push_back(file);
+            if (files.size() == FilesAtOnce)
+                Delete(std::exchange(files, {}), mayBeForEver);
+        };
         for (const int file : m_deleted) {
             if (!GoesOn())
                 return;
-            if (!FileExists(Entry(file).path)) { // somebody else was quicker
+            const QString& path = Entry(file).path;
+            const CWork work(m_data, path);
+            if (const auto info = GetFileInfo(path); !FileExists(path)) { // somebody else was quicker
                 OnGone(file);
-            } else if (m_finder.HasCopyThatStays(file)) {
-                safe.push_back(file);
-                if (safe.size() == FilesAtOnce)
-                    Delete(std::exchange(safe, {}), true);
+            } else if (!info || info->isLink || info->kind != FileKind::File) { // a folder may hold anything
+                Leave(path, Str(282070, "something else has this name now"));
+            } else if (m_finder.HasCopyThatStays(file, [&](const QString& copy) { return work.IsAlsoWith(copy); })) {
+                add(safe, file, true);
             } else {
-                const FileOpAnswer answer = m_host.askAboutLastCopy(Entry(file).path);
+                const auto loss = m_finder.HasCopyThatStays(file) ? DuplicateLoss::Work : DuplicateLoss::Picture;
+                const FileOpAnswer answer = m_host.askAboutLoss(path, loss);
                 if (answer == FileOpAnswer::Continue)
-                    Delete({file}, false);
+                    add(insisted, file, false);
                 else if (answer == FileOpAnswer::Skip)
-                    Leave(Entry(file).path, Str(282020, "no other copy is left"));
+                    Leave(path,
+                        Str(loss == DuplicateLoss::Work ? TextId(282071, "no other copy has its rating")
+                                                        : TextId(282020, "no other copy is left")));
                 else
                     m_report.wasCancelled = true;
             }
@@ -72,20 +138,25 @@ private:
         }
         if (!m_report.wasCancelled && !safe.empty())
             Delete(safe, true);
+        if (!m_report.wasCancelled && !insisted.empty())
+            Delete(insisted, false);
     }
 
     void Delete(const std::vector<int>& files, bool mayBeForEver)
     {
         CFileOpRequest request(FileOpKind::Delete);
+        bool hasTrash = true;
         request.confirmReadOnly = true;
         request.decide = [&](FileOpContext& context) {
             if (context.state == FileOpContext::State::Progress)
                 return m_host.progress(m_done, static_cast<int>(m_deleted.size() + m_renamed.size()))
                     ? FileOpAnswer::Continue
                     : FileOpAnswer::Cancel;
-            return context.state == FileOpContext::State::NoTrash && !mayBeForEver
-                ? FileOpAnswer::Skip
-                : m_host.decide(context, FileOpKind::Delete);
+            if (context.state == FileOpContext::State::NoTrash && !mayBeForEver) {
+                hasTrash = false;
+                return FileOpAnswer::Skip;
+            }
+            return m_host.decide(context, FileOpKind::Delete);
         };
         std::vector<DirEntryRefCountPtr> entries;
         for (const int file : files) {
@@ -99,7 +170,7 @@ private:
                 ++m_report.deleted;
                 OnGone(files[i]);
             } else if (!m_report.wasCancelled) {
-                Leave(Entry(files[i]).path, request.GetError());
+                Leave(Entry(files[i]).path, hasTrash ? request.GetError() : Str(282072, "this drive has no trash"));
             }
     }
 

@@ -122,6 +122,7 @@ TEST_F(CDFinderTest, NamesMayBeTheSame)
     Write(orv::FromFileBytes("c/\xff%_\n.jpg"), "four");
     finder.options.type = CDFinder::DupeType::Names;
     EXPECT_EQ(Find().size(), 2);
+    EXPECT_FALSE(finder.HasCopyThatStays(finder.GetGroups()[0][0])) << "two pictures of one name are two pictures";
 }
 
 TEST_F(CDFinderTest, UnreadableFilesAreListedAndNeverPaired)

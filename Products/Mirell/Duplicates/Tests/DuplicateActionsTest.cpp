@@ -27,7 +27,7 @@ struct DuplicateActions : BackupFixture {
         EXPECT_NE(found, finder.GetEntries().end()) << name;
         return *found;
     }
-    DuplicateReport Run(FileOpAnswer aboutLastCopy = FileOpAnswer::Cancel)
+    DuplicateReport Run(FileOpAnswer aboutLoss = FileOpAnswer::Cancel)
     {
         return RunDuplicateActions(finder, *data,
             {.progress = [](int, int) { return true; },
@@ -36,16 +36,16 @@ struct DuplicateActions : BackupFixture {
                         ADD_FAILURE() << "asked: " << context.error.toStdString();
                         return FileOpAnswer::Cancel;
                     },
-                .askAboutLastCopy =
-                    [&, aboutLastCopy](const QString&) {
-                        ++asked;
-                        return aboutLastCopy;
+                .askAboutLoss =
+                    [&, aboutLoss](const QString&, DuplicateLoss loss) {
+                        asked.push_back(loss);
+                        return aboutLoss;
                     }});
     }
     [[nodiscard]] bool IsThere(const char* name) const { return std::filesystem::exists(Pictures(name)); }
 
     CDFinder finder;
-    int asked = 0;
+    std::vector<DuplicateLoss> asked;
 };
 
 } // namespace
@@ -54,11 +54,11 @@ TEST_F(DuplicateActions, FilesGoWithWhatBelongsToThem)
 {
     File("c.jpg").isMarked = true;
     File("a.jpg").newName = u"kept.jpg"_s;
-    const DuplicateReport report = Run();
+    const DuplicateReport report = Run(FileOpAnswer::Continue);
     EXPECT_EQ(report.deleted, 1);
     EXPECT_EQ(report.renamed, 1);
     EXPECT_EQ(report.left, QStringList());
-    EXPECT_EQ(asked, 0);
+    EXPECT_EQ(asked, std::vector{DuplicateLoss::Work}) << "no other has a sidecar";
     EXPECT_FALSE(IsThere("c.jpg") || IsThere("c.jpg.xmp") || IsThere("a.jpg"));
     EXPECT_TRUE(IsThere("kept.jpg") && IsThere("below/b.jpg"));
     EXPECT_EQ(Run().deleted, 0) << "done is done";
@@ -90,4 +90,27 @@ TEST_F(DuplicateActions, ANameThatIsTakenIsNotOverwritten)
     EXPECT_EQ(report.left.size(), 1) << "the person is told of the other name";
     EXPECT_EQ(orv::ReadWholeFile(orv::FromFileBytes(Pictures("taken.jpg"))).value_or(QByteArray()), "mine");
     EXPECT_FALSE(IsThere("a.jpg"));
+}
+
+TEST_F(DuplicateActions, WorkThatOnlyOneCopyHasIsNotLostUnasked)
+{
+    EXPECT_TRUE(Entry("a.jpg")->SetRating(4));
+    EXPECT_TRUE(Entry("below/b.jpg")->SetRating(4));
+    File("a.jpg").isMarked = true;
+    EXPECT_EQ(Run().deleted, 1) << "b.jpg has as many stars";
+    EXPECT_TRUE(asked.empty());
+    File("b.jpg").isMarked = true;
+    const DuplicateReport report = Run(FileOpAnswer::Skip);
+    EXPECT_EQ(asked, std::vector{DuplicateLoss::Work});
+    EXPECT_EQ(report.left.size(), 1);
+    EXPECT_TRUE(IsThere("below/b.jpg") && IsThere("c.jpg"));
+}
+
+TEST_F(DuplicateActions, AFolderThatTookTheNameStays)
+{
+    File("a.jpg").isMarked = true;
+    std::filesystem::remove(Pictures("a.jpg"));
+    WriteText("a.jpg/precious.jpg", "one");
+    EXPECT_EQ(Run(FileOpAnswer::Continue).left.size(), 1);
+    EXPECT_TRUE(IsThere("a.jpg/precious.jpg"));
 }

@@ -34,12 +34,17 @@ public:
         });
     }
 
-    FileOpAnswer AskAboutLastCopy(const QString& path)
+    FileOpAnswer AskAboutLoss(const QString& path, DuplicateLoss loss)
     {
-        return Ask({-1, 0}, [&] {
+        return Ask({-1, static_cast<int>(loss)}, [&] {
+            const bool isWork = loss == DuplicateLoss::Work;
             return FileQuestion{
-                .text = Str(282060, "There is no other copy of “%1” that stays.").arg(ToDisplayName(path)) + u'\n'
-                    + Str(282061, "All copies are ticked, or the others have changed"),
+                .text = Str(isWork ? TextId(282073, "Only “%1” has all that was done with this picture.")
+                                   : TextId(282060, "There is no other copy of “%1” that stays."))
+                            .arg(ToDisplayName(path))
+                    + u'\n'
+                    + Str(isWork ? TextId(282074, "The copies that stay lack its rating")
+                                 : TextId(282061, "All copies are ticked, or what looks like another copy")),
                 .choices = {{TextId(282062, "Keep it"), FileOpAnswer::Skip},
                     {TextId(282063, "Move it to the trash"), FileOpAnswer::Continue}},
                 .files = {},
@@ -142,7 +147,8 @@ bool CDFWizardFoundPage2::OnWizardNext()
                     },
                 .decide
                 = [&](const FileOpContext& context, FileOpKind kind) { return questions.Decide(context, kind); },
-                .askAboutLastCopy = [&](const QString& path) { return questions.AskAboutLastCopy(path); }});
+                .askAboutLoss
+                = [&](const QString& path, DuplicateLoss loss) { return questions.AskAboutLoss(path, loss); }});
         return true;
     };
     CMirellMarqueeProgressDialog::Run(this,

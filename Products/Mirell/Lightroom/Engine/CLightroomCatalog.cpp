@@ -103,6 +103,8 @@ bool IsKind(const QString& creation, const char16_t* kind)
 Result<CLightroomCatalog> CLightroomCatalog::Read(const QString& path, const std::stop_token& stop)
 {
     const QTemporaryDir folder(PathCombine(GetKnownFolder(KnownFolder::Temporary), u"lightroom-XXXXXX"_s));
+    if (!folder.isValid()) // else the copy would lie wherever the program was started
+        return Failure(folder.errorString().toStdString(), ENOSPC);
     const QString copy = PathCombine(folder.path(), u"catalog"_s);
     if (auto copied = CopyCatalog(path, copy, stop); !copied)
         return tl::unexpected(copied.error());

@@ -7,6 +7,7 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Lightroom/Engine/CLightroomCatalog.h"
@@ -72,6 +73,10 @@ private:
         if (!Tell(LightroomStep::Reading, 0))
             return false;
         auto read = CLightroomCatalog::Read(m_choice.path, m_stop.get_token());
+        if (!read && (read.error().code == ENOSPC || read.error().code == EDQUOT))
+            return Fail(Str(284005, "There is no room for a copy of “%1”")
+                            .arg(ToDisplayName(GetFileNamePart(m_choice.path)),
+                                ToDisplayName(GetKnownFolder(KnownFolder::Temporary))));
         if (!read)
             return Fail(
                 Str(284000, "“%1” can't be read. Close Lightroom if it is")

@@ -10,11 +10,9 @@ class CPagePictures {
 public:
     CPagePictures(const CPrintPages& pages, PageRange range, IBatchHost& host);
 
-    // Calls `paint` for each page of the range in turn; its pictures are there. With `onPainted` several pages are
-    // painted at the same time, on all cores; it is called when all up to the last one are.
+    // Calls `paint` for each page of the range in turn; its pictures are there.
     using PaintPage = std::function<orv::Result<>(const PrintPage& page, const PrintPictureSource& picture)>;
-    using OnPainted = std::function<orv::Result<>(int last)>;
-    [[nodiscard]] orv::Result<> ForEachPage(const PaintPage& paint, const OnPainted& onPainted = {});
+    [[nodiscard]] orv::Result<> ForEachPage(const PaintPage& paint);
 
     // JPEG files whose bytes are to take the place of a stand-in.
     [[nodiscard]] const std::vector<JpegForPdf>& GetJpegFiles() const { return m_jpegs; }
