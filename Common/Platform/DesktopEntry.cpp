@@ -37,10 +37,6 @@ Result<> WriteDesktopEntry(const QString& file, const DesktopEntry& entry)
         text += ' ' + Quoted(argument);
     if (!entry.mimeTypes.isEmpty())
         text += " %F\nMimeType=" + entry.mimeTypes.join(u';').toUtf8() + ';';
-    if (!entry.categories.isEmpty())
-        text += "\nCategories=" + entry.categories.join(u';').toUtf8() + ';';
-    if (!entry.desktops.isEmpty())
-        text += "\nOnlyShowIn=" + entry.desktops.join(u';').toUtf8() + ';';
     if (Result<> made = CreateFolders(file.left(file.lastIndexOf(u'/'))); !made)
         return made;
     return ReplaceFile(file, text + '\n');

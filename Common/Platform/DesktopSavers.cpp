@@ -3,7 +3,6 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
-#include "Common/Platform/Private/DesktopEntry.h"
 
 #include <QStandardPaths>
 
@@ -90,36 +89,15 @@ QByteArray CommandOf(const QString& program)
     return '\'' + QByteArray::fromStdString(ToFileBytes(program)).replace('\'', "'\\\\''") + "' --root";
 }
 
-bool HasXScreenSaver()
-{
-    return !QStandardPaths::findExecutable(u"xscreensaver"_s).isEmpty();
-}
-
-bool HasDesktopWithEntries()
-{
-    const QByteArray desktop = qgetenv("XDG_CURRENT_DESKTOP").toUpper();
-    return desktop.contains("MATE") || desktop.contains("XFCE");
-}
-
 } // namespace
 
 bool TakesSavers()
 {
-    return HasXScreenSaver() || HasDesktopWithEntries();
+    return !QStandardPaths::findExecutable(u"xscreensaver"_s).isEmpty();
 }
 
 Result<> AddDesktopSaver(const DesktopSaver& saver, SaverUse use)
 {
-    const QString file = saver.program.sliced(saver.program.lastIndexOf(u'/') + 1);
-    Result<> done = WriteDesktopEntry(LocalDataPath(u"applications/screensavers/%1.desktop"_s.arg(file)),
-        {.name = saver.name,
-            .program = saver.program,
-            .arguments = {u"--root"_s},
-            .categories = {u"Screensaver"_s},
-            .desktops = {u"MATE"_s, u"XFCE"_s}});
-    if (!done || !HasXScreenSaver())
-        return done;
-
     const QByteArray command = CommandOf(saver.program);
     CSaverFile settings;
     if (settings.FindProgram(command) < 0)

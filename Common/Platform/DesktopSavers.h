@@ -1,6 +1,6 @@
-// DesktopSavers: screen savers of ours among those of the desktop: of XScreenSaver, MATE and Xfce. Others take none.
-//
-// XScreenSaver's own file, ~/.xscreensaver, keeps all that it says else.
+// DesktopSavers: screen savers of ours among those of XScreenSaver. Its file, ~/.xscreensaver, keeps all that it says
+// else. MATE and Xfce run only what the system has installed for them: there our package brings an entry of its own.
+// Other desktops take none.
 #pragma once
 
 #include "Common/Base/Result.h"
@@ -14,9 +14,9 @@ struct DesktopSaver {
     QString program; // path of the program file
 };
 
-[[nodiscard]] bool TakesSavers(); // this desktop does
+[[nodiscard]] bool TakesSavers(); // XScreenSaver is there
 
-// Lists it; "current": it is the one that is shown from now on. MATE and Xfce have the person choose it themselves.
+// Lists it; "current": it is the one that is shown from now on.
 enum class SaverUse { Listed, Current };
 Result<> AddDesktopSaver(const DesktopSaver& saver, SaverUse use);
 

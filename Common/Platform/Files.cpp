@@ -355,9 +355,11 @@ enum class Sync { Now, Later };
 Result<> CopyFileAnd(Sync sync, const QString& from, const QString& to, IfThere ifThere,
     const std::function<bool(uint64_t done)>& progress, const std::function<Result<>()>& beforeReplacing)
 {
-    if (IContainedFiles* const container = FindContainer(from))
-        return CopyContained(*container, from, to, ifThere, progress, beforeReplacing);
     const std::string source = ToFileBytes(from);
+    struct stat data { };
+    if (stat(source.c_str(), &data) != 0) // an archive that lies on the disk is a file like others
+        if (IContainedFiles* const container = FindContainerAfter(errno, from))
+            return CopyContained(*container, from, to, ifThere, progress, beforeReplacing);
     const Result<std::unique_ptr<QFile>> opened = OpenFile(from);
     if (!opened)
         return tl::unexpected(opened.error());

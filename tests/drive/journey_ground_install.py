@@ -7,7 +7,7 @@ from drive import Desktop, make_pictures, wait_for
 with Desktop(sys.argv[1]) as desktop:
     prefix = desktop.folder / "prefix"
     subprocess.run(["cmake", "--install", desktop.build, "--prefix", prefix], check=True, stdout=subprocess.DEVNULL)
-    subprocess.run(["desktop-file-validate", *prefix.glob("share/applications/*")], check=True)
+    subprocess.run(["desktop-file-validate", *prefix.glob("share/applications/**/*.desktop")], check=True)
     for name in ("MirellDesk", "MirellGlance"):
         assert desktop.run(prefix / "bin" / name, "--version").startswith(name + " 25.")
         assert "FILE" in desktop.run(prefix / "bin" / name, "--help")

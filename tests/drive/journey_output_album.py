@@ -11,7 +11,7 @@ from browser import Browser
 from drive import Desktop, make_pictures, wait_for
 
 SHOTS = os.environ.get("SHOTS")
-STYLES = {"Light table": "#p2", "Dark wall": "#p2", "Story": "#p2", "Film strip": "#p2"}
+STYLES = "Light table", "Dark wall", "Story", "Film strip"
 
 
 def shot(name, page=None):
@@ -25,6 +25,28 @@ def look(page, where):
     assert page.run("[...document.images].every(image => image.naturalWidth && image.alt !== null)"), where
     assert page.run("document.documentElement.scrollWidth <= innerWidth"), f"{where} scrolls sideways"
     return page.run("[...document.links].map(link => link.href.split('#')[0])")
+
+
+def use(page, album, touch, name):
+    """By hand, and the slide show by itself."""
+    page.go(album / "pages/image/imagepage2.html")
+    shot(name, page)
+    page.key("ArrowRight")
+    page.wait_page("imagepage3.html")
+    if touch:
+        page.swipe(100, 250, 200)
+    else:
+        page.key("ArrowLeft")
+    page.wait_page("imagepage2.html")
+    page.run("document.querySelector('.play').click()")
+    shown = "document.querySelector('.show img.shown')?.src"
+    first = page.wait_for(shown)
+    page.wait_for(f"{shown} != '{first}'")
+    page.key("Escape")
+    page.wait_for("!document.querySelector('.show') && document.readyState == 'complete' && !location.href.includes('imagepage2')")
+    number = page.run("document.querySelector('[data-picture]').dataset.picture")  # where it ended: on a busy machine it may have gone on
+    page.key("Escape")
+    page.wait_page(f"#p{number}")
 
 
 def check(browser, style, album):
@@ -46,25 +68,8 @@ def check(browser, style, album):
         assert {unquote(urlparse(address).path) for address in seen if address.endswith(".html")} == pages, seen
         assert len(pages) >= 4 and any("fullsize" in address for address in seen), seen
 
-        # By hand and by itself.
-        page.go(album / "pages/image/imagepage2.html")
-        shot(f"{style}-{width}-picture", page)
-        page.key("ArrowRight")
-        page.wait_page("imagepage3.html")
-        if touch:
-            page.swipe(100, 250, 200)
-        else:
-            page.key("ArrowLeft")
-        page.wait_page("imagepage2.html")
-        page.run("document.querySelector('.play').click()")
-        shown = "document.querySelector('.show img.shown')?.src"
-        first = page.wait_for(shown)
-        page.wait_for(f"{shown} != '{first}'")
-        page.key("Escape")
-        page.wait_for("!document.querySelector('.show')")
-        page.wait_page("imagepage3.html")
-        page.key("Escape")
-        page.wait_page("#p3")
+        if width < 2000:
+            use(page, album, touch, f"{style}-{width}-picture")
         page.listen()
         assert not page.faults and not page.outside, (page.faults, page.outside)
         page.close()

@@ -1,4 +1,5 @@
 """Pictures on paper: what arrives at the printer has the sizes, places, words and colours that the dialog showed."""
+import contextlib
 import os
 import re
 import subprocess
@@ -82,7 +83,11 @@ def chart(path, size="1200x800"):
 
 
 def desktop_programs(name):
-    return [process for process in desktop.processes() if os.path.basename(os.readlink(f"/proc/{process}/exe")) == name]
+    found = []
+    for process in desktop.processes():
+        with contextlib.suppress(FileNotFoundError):  # it has just ended
+            found += [process] * (os.path.basename(os.readlink(f"/proc/{process}/exe")) == name)
+    return found
 
 
 with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, Printer(desktop.folder) as printer:
@@ -165,7 +170,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, Printer(desktop.fold
     (summer / "letter.rtf").write_text(r"{\rtf1 Dear printer\page how are you}")
     program.keys("F5")
     program.click_row("letter.rtf")
-    program.wait_idle()
+    program.wait_idle(120)  # an office program makes its thumbnail
     program.keys("ctrl+p")
     program.wait_title("Print letter.rtf")
     program.click("Print")

@@ -91,9 +91,6 @@ with Desktop(sys.argv[1]) as desktop:
     assert "Mirell.scr' --root" in said and "mode:\tone" in said and "selected:\t0" in said, said
     assert "first --root" in said and "- second --root" in said and "pointerHysteresis:\t10" in said, said
     assert said.count("Mirell.scr") == 1, said
-    entry = desktop.home / ".local/share/applications/screensavers/Mirell.scr.desktop"  # for MATE and Xfce
-    checked = subprocess.run(["desktop-file-validate", entry], capture_output=True, text=True).stdout
-    assert "error" not in checked, checked
     with Saver(1):
         wait_slides()
 

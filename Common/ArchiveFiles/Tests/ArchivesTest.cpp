@@ -63,6 +63,7 @@ TEST_F(Archives, WhatTheyHoldIsReadLikeAnyFile)
     EXPECT_TRUE(FileExists(zip + u"/a.txt"_s));
     EXPECT_FALSE(FileExists(zip + u"/A.txt"_s));
     EXPECT_TRUE(CopyFile(zip + u"/a.txt"_s, Path(u"copy.txt"_s)));
+    EXPECT_TRUE(CopyFile(zip, Path(u"copy.zip"_s))); // itself a file like others
     EXPECT_EQ(Read(Path(u"copy.txt"_s)), "a.txt");
     EXPECT_EQ(GetFileInfo(Path(u"copy.txt"_s))->modified, GetFileInfo(zip + u"/a.txt"_s)->modified);
 

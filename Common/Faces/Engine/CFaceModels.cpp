@@ -8,8 +8,6 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Vision/VisionModule.h"
 
-#include <QScopeGuard>
-
 #include <malloc.h>
 #include <unistd.h>
 
@@ -28,8 +26,7 @@ QString GetModelFolder()
     return orv::GetProgramFolder() + u"/Models"_s;
 }
 
-std::atomic<int> s_runningErrands = 0;
-std::atomic<int> s_awaitedErrands = 0; // the others were left alone
+std::atomic<int> s_leftErrands = 0; // that go on, though nobody waits for them any more
 
 // Has a thread of its own do work that can't be stopped for seconds on a busy machine, and leaves it alone when it was
 // cancelled: nothing then. So the work holds all that it needs.
@@ -37,34 +34,36 @@ template<class Work>
 auto Await(Work work, const Cancelled& cancelled) -> std::optional<std::invoke_result_t<Work>>
 {
     // Those that were left alone end first: on a busy machine they would pile up, each with its picture and networks.
-    while (s_runningErrands > s_awaitedErrands) {
+    while (s_leftErrands > 0) {
         if (IsCancelled(cancelled))
             return {};
         std::this_thread::sleep_for(20ms);
     }
-    ++s_awaitedErrands;
-    const auto leave = qScopeGuard([] { --s_awaitedErrands; });
-    ++s_runningErrands;
-    const auto errand
-        = std::make_shared<std::packaged_task<std::invoke_result_t<Work>()>>([work = std::move(work)]() mutable {
-              const auto end = qScopeGuard([] { --s_runningErrands; });
-              Work own = std::move(work); // whose networks go before that
-              return own();
-          });
+    auto errand = std::make_shared<std::packaged_task<std::invoke_result_t<Work>()>>(std::move(work));
     auto answer = errand->get_future();
-    const orv::ThreadId thread = orv::ThreadLib::Create([errand] { (*errand)(); }, u"Face networks"_s);
+    const auto isLastToGo = [isOver = std::make_shared<std::atomic<bool>>(false)] { return isOver->exchange(true); };
+    const orv::ThreadId thread = orv::ThreadLib::Create(
+        [errand = std::move(errand), isLastToGo]() mutable {
+            (*errand)();
+            errand.reset(); // with networks that nobody takes: they must be gone before the program may end
+            if (isLastToGo())
+                --s_leftErrands;
+        },
+        u"Face networks"_s);
     orv::ThreadLib::SetPriority(thread, orv::ThreadPriority::BelowNormal);
-    if (!orv::ThreadLib::Resume(thread)) {
-        --s_runningErrands;
+    if (!orv::ThreadLib::Resume(thread))
         return {};
-    }
     while (answer.wait_for(20ms) != std::future_status::ready)
         if (IsCancelled(cancelled)) {
+            answer = {};
+            ++s_leftErrands;
+            if (isLastToGo()) // it has ended just now
+                --s_leftErrands;
             // The program may end before the work does. What it still uses mustn't be taken down then, and everything
             // of value has been written before `main` returned.
             on_exit(
                 [](int status, void*) {
-                    if (s_runningErrands == 0)
+                    if (s_leftErrands == 0)
                         return;
                     std::fflush(nullptr);
                     _exit(status);

@@ -13,8 +13,6 @@ struct DesktopEntry {
     QString program; // path of the program file
     QStringList arguments = {};
     QStringList mimeTypes = {}; // of files that it opens; they follow the arguments
-    QStringList categories = {};
-    QStringList desktops = {}; // that show it; none: all
 };
 
 Result<> WriteDesktopEntry(const QString& file, const DesktopEntry& entry);

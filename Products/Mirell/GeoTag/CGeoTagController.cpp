@@ -59,6 +59,13 @@ CGeoTagController::~CGeoTagController()
 
 void CGeoTagController::ShowEntries(Fit fit)
 {
+    if (fit == Fit::No && m_isLoading) { // a scan tells of new pictures all the time
+        m_loadsAgain = true;
+        return;
+    }
+    m_isLoading = true;
+    m_loadsAgain = false;
+    m_isOther |= fit == Fit::Yes;
     m_fitsWhenLoaded |= fit == Fit::Yes;
     std::vector<uint32_t> saved; // the files say so now
     CDirRefTable unsaved;
@@ -72,7 +79,7 @@ void CGeoTagController::ShowEntries(Fit fit)
         auto positions = std::make_shared<std::vector<GeoEntity>>(FindPositions(*data, listing, stop));
         CDirRefTable left = unsaved, gone; // moved pictures that aren't listed any more, or aren't there
         left.RemoveIf([&](const DirEntryRefCountPtr& entry) {
-            const bool isGone = !entry->Exists(true);
+            const bool isGone = !entry->Exists(true) && !entry->IsOnUnmountedVolume();
             if (isGone)
                 gone.Add(entry);
             return isGone;
@@ -90,26 +97,28 @@ void CGeoTagController::ShowEntries(Fit fit)
         port.Post([=, this, bounds = GetBoundsOf(places)] {
             if (stop.stop_requested())
                 return;
+            m_isLoading = false;
             m_hasPictures = hasPictures;
             for (const DirEntryRefCountPtr& entry : gone)
                 m_moves.erase(entry->GetUniqueID());
             if (std::exchange(m_fitsWhenLoaded, false) && bounds && unsaved.IsEmpty())
                 m_script.SetMapBounds(*bounds);
-            OnLoaded(positions, saved, fit == Fit::Yes ? left : CDirRefTable()); // a refresh asks nothing
+            OnLoaded(positions, saved);
+            if (m_loadsAgain)
+                ShowEntries(Fit::No);
+            if (std::exchange(m_isOther, false) && !left.IsEmpty()) // a refresh asks nothing
+                AskForLeftMoves(left);
         });
     });
 }
 
-void CGeoTagController::OnLoaded(
-    const Positions& positions, const std::vector<uint32_t>& saved, const CDirRefTable& left)
+void CGeoTagController::OnLoaded(const Positions& positions, const std::vector<uint32_t>& saved)
 {
     orv::ReleaseLater(std::const_pointer_cast<std::vector<GeoEntity>>(std::exchange(m_positions, positions)));
     for (const uint32_t id : saved)
         if (const auto move = m_moves.find(id); move != m_moves.end() && move->second.isSaved)
             m_moves.erase(move);
     Arrange();
-    if (!left.IsEmpty())
-        AskForLeftMoves(left);
 }
 
 bool CGeoTagController::HasOnlyUnplaced() const

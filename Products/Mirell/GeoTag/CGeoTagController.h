@@ -55,7 +55,7 @@ private:
     using Moves = std::map<uint32_t, Move>; // by the entry's unique id
     using Positions = std::shared_ptr<const std::vector<GeoEntity>>;
 
-    void OnLoaded(const Positions& positions, const std::vector<uint32_t>& saved, const CDirRefTable& left);
+    void OnLoaded(const Positions& positions, const std::vector<uint32_t>& saved);
     void AskForLeftMoves(const CDirRefTable& left);
     void Arrange();
     [[nodiscard]] Moves GetMoves(const CDirRefTable& files) const; // that aren't saved
@@ -68,6 +68,8 @@ private:
     Moves m_moves;
     std::shared_ptr<const CGeoEntityStore> m_store;
     bool m_hasPictures = false; // listed
+    bool m_isLoading = false, m_loadsAgain = false;
+    bool m_isOther = false; // the listing that is loaded now
     bool m_fitsWhenLoaded = false, m_isAsking = false;
     QTimer m_arranges; // once for many changes of the selection
     orv::UiPort m_port{this};

@@ -29,7 +29,7 @@ CGeoTagMapBar::CGeoTagMapBar(IBrowser& browser)
     column->addWidget(m_map, 1);
     setFocusProxy(m_map);
     m_settles.setSingleShot(true);
-    m_settles.setInterval(300ms);
+    m_settles.setInterval(500ms);
     connect(&m_settles, &QTimer::timeout, this, [this] { OnListingChanged(Fit::No); });
     connect(&m_map->Controller(), &CGeoTagController::Changed, this, &CGeoTagMapBar::ShowUnsaved);
     ShowUnsaved();
@@ -122,6 +122,6 @@ void CGeoTagMapBar::showEvent(QShowEvent* event)
 
 void CGeoTagMapBar::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)
 {
-    if (notification && notification->code == orv::Notification::DirEntriesChanged)
-        m_settles.start();
+    if (notification && notification->code == orv::Notification::DirEntriesChanged && !m_settles.isActive())
+        m_settles.start(); // not anew each time: a scan never pauses
 }

@@ -53,17 +53,6 @@ void CGeoTagScript::ResizeMap(QSize size)
     MoveTo(m_center, m_zoom);
 }
 
-void CGeoTagScript::SetMapCenter(const GeoPosition& position)
-{
-    const MapPoint center = ToMapPoint(position);
-    MoveTo(QPointF(center.x, center.y), m_zoom);
-}
-
-void CGeoTagScript::SetMapZoom(int zoom)
-{
-    MoveTo(m_center, zoom);
-}
-
 void CGeoTagScript::SetMapType(MapType type)
 {
     if (std::exchange(m_type, type) == type)

@@ -32,13 +32,10 @@ public:
     explicit CGeoTagScript(const MapViewState& state);
 
     void ResizeMap(QSize size);
-    [[nodiscard]] QSize GetMapSize() const { return m_size; }
     [[nodiscard]] MapViewState GetState() const { return {GetMapCenter(), m_zoom, m_type}; }
 
     [[nodiscard]] GeoPosition GetMapCenter() const { return ToGeoPosition(m_center); }
-    void SetMapCenter(const GeoPosition& position);
     [[nodiscard]] int GetMapZoom() const { return m_zoom; }
-    void SetMapZoom(int zoom);
     [[nodiscard]] MapType GetMapType() const { return m_type; }
     void SetMapType(MapType type);
     void SetMapBounds(const GeoBounds& bounds); // all of it, with some room around

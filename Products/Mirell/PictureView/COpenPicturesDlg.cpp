@@ -18,6 +18,7 @@
 #include <QGridLayout>
 #include <QHeaderView>
 #include <QLabel>
+#include <QSplitter>
 #include <QTreeView>
 #include <QUrl>
 
@@ -27,6 +28,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr QSize PreviewSize(260, 200), DialogSize(1040, 560);
+constexpr int PlacesWidth = 130;
 
 } // namespace
 
@@ -53,6 +55,8 @@ COpenPicturesDlg::COpenPicturesDlg(QWidget* owner, COptions& options, const QStr
         details->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         details->header()->setSectionResizeMode(0, QHeaderView::Stretch);
     }
+    if (auto* const splitter = findChild<QSplitter*>(QStringLiteral("splitter")))
+        splitter->setSizes({PlacesWidth, width() - PlacesWidth});
 
     auto* const rows = qobject_cast<QGridLayout*>(layout());
     rows->addWidget(MakePreview(), 0, rows->columnCount(), rows->rowCount(), 1);

@@ -82,7 +82,8 @@ bool CSecondMonitorBar::HasSecondMonitor()
 
 void CSecondMonitorBar::FollowUsedWindow()
 {
-    if (CModeFrameWnd* const used = FrameOf(QApplication::activeWindow()); BrowserOf(used))
+    // One that is closing may still count as active.
+    if (CModeFrameWnd* const used = FrameOf(QApplication::activeWindow()); BrowserOf(used) && used->isVisible())
         Follow(used);
 }
 

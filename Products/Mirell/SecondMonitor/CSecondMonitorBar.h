@@ -55,7 +55,7 @@ private:
     IApplication& m_application;
     const orv::RegKey m_settings;
     Mode m_mode = Mode::Picture;
-    CModeFrameWnd* m_frame = nullptr; // it tells before it goes
+    QPointer<CModeFrameWnd> m_frame;
     QPointer<QScreen> m_screenOfFrame;
     CPreviewCtrl* m_preview = nullptr; // one of these two while it is seen
     std::unique_ptr<CSecondMonitorFLController> m_thumbnails;

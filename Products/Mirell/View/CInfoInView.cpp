@@ -8,6 +8,7 @@
 #include "Products/Mirell/View/Commands.h"
 
 #include <QMenu>
+#include <QVBoxLayout>
 
 CInfoInView::CInfoInView(IViewerHost& host)
     : CViewerFeature(host)
@@ -33,7 +34,12 @@ QWidget* CInfoInView::MakeCard()
         menu->addAction(Frame().Actions().Get(Cmd::PreviewLastLine));
         menu->popup(m_card->mapToGlobal(at));
     });
-    return m_card;
+    auto* const column = new QWidget;
+    auto* const rows = new QVBoxLayout(column);
+    rows->setContentsMargins(0, 0, 0, 0);
+    rows->addWidget(m_card);
+    rows->addStretch();
+    return column;
 }
 
 void CInfoInView::Follow()

@@ -5,9 +5,13 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QLoggingCategory>
+
 #include <cerrno>
 
 using namespace orv;
+
+Q_LOGGING_CATEGORY(logCreation, "orv.creation")
 
 QString CPathAnalyzer::FindProblem(uint64_t neededBytes) const
 {
@@ -22,6 +26,7 @@ QString CPathAnalyzer::FindProblem(uint64_t neededBytes) const
 
 QString CPathAnalyzer::Explain(const Error& error) const
 {
+    qCWarning(logCreation) << m_file << error.code << error.message.c_str();
     switch (error.code) {
     case ENOENT:
         return Str(10390, "The output folder doesn't exist. Choose another");

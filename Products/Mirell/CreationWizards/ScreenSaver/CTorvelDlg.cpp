@@ -47,7 +47,7 @@ CTorvelDlg::CTorvelDlg(IBrowser& browser)
     Body()->addWidget(m_isCurrent, 0, Qt::AlignLeft);
     if (!TakesSavers()) {
         m_isCurrent->setEnabled(false);
-        Body()->addWidget(Note(Str(266512, "This desktop takes no screen savers from other programs")));
+        Body()->addWidget(Note(Str(266512, "Here the desktop's own settings decide.")));
     }
 
     QToolButton* const help = IconButton(u"question-circle"_s, Str(162158, "Help"));

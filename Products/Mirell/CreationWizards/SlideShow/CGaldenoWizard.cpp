@@ -42,7 +42,7 @@ struct KindText {
 constexpr KindText s_kinds[] = {
     {"run", TextId(266550, "A program"), TextId(266551, "One file that shows the pictures on the whole screen"),
         TextId(10547, "Slide show"), TextId(649, "Slide-show programs (*.run)")},
-    {"scr", TextId(266552, "A screen saver"), TextId(266553, "One file that can be installed on Linux desktops with"),
+    {"scr", TextId(266552, "A screen saver"), TextId(266553, "One file that can be installed where"),
         TextId(10546, "Screen saver"), TextId(10084, "Screen savers (*.scr)")},
     {"swf", TextId(266554, "A Flash movie"), TextId(266555, "For web pages. It needs a player such as Ruffle"),
         TextId(10545, "Flash slide show"), TextId(10085, "Flash movies (*.swf)")},

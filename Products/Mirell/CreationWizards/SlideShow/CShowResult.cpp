@@ -58,7 +58,7 @@ void CShowResult::Start()
 void CShowResult::Install()
 {
     if (!TakesSavers()) {
-        MirellMessageBox(this, Str(266545, "This desktop takes no screen savers from other programs"));
+        MirellMessageBox(this, Str(266545, "Only XScreenSaver takes screen savers from"));
         return;
     }
     const QString name = GetFileNamePart(m_path), folder = LocalDataPath(u"Orv Systems/ScreenSavers"_s),

@@ -193,6 +193,7 @@ Outline Box(double left, double top, double right, double bottom)
     return {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
 }
 
+// Stop goes to the very first frame, which says what is next.
 std::vector<ButtonKind> GetButtonKinds(FlashButtons buttons)
 {
     constexpr double low = 1 - 0.7071, high = 1 + 0.7071;
@@ -201,7 +202,7 @@ std::vector<ButtonKind> GetButtonKinds(FlashButtons buttons)
         {1, {Box(1.33, low, 1.5, high), Outline{{1.33, 1}, {0.623, high}, {0.623, low}}},
             FActions().GoToLabelIn("next")}};
     if (buttons == FlashButtons::All) {
-        kinds.push_back({3, {Box(0.533, 0.533, 1.467, 1.467)}, FActions().Stop().GoToFrame(1)});
+        kinds.push_back({3, {Box(0.533, 0.533, 1.467, 1.467)}, FActions().Stop().GoToFrame(0)});
         kinds.push_back({5, {Outline{{1.5, 1}, {0.634, 1.5}, {0.634, 0.5}}}, FActions().Play()});
         kinds.push_back({4, {Box(0.75, low, 0.92, high), Box(1.08, low, 1.25, high)}, FActions().Stop()});
     }

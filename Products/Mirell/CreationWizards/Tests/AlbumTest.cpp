@@ -105,6 +105,30 @@ TEST_F(Album, TheFormerOneGoesToTheTrashWhenTheNewOneIsWhole)
     EXPECT_TRUE(FileExists(LocalDataPath(u"Trash/files/Former album/images/mine.txt"_s)));
 }
 
+TEST_F(Album, PicturesHaveTheSizesThatWereAskedFor)
+{
+    struct Case {
+        QSize box;
+        bool isSquare;
+        const char* size;
+    };
+    for (const auto& [box, isSquare, size] :
+        {Case{{120, 90}, true, R"(width="120" height="120")"}, Case{{120, 90}, false, R"(width="120" height="80")"},
+            Case{{480, 480}, true, R"(width="300" height="200")"}}) {
+        Choose({u"red.jpg"_s});
+        m_order.settings.thumbnailWidth = box.width();
+        m_order.settings.thumbnailHeight = box.height();
+        m_order.settings.squareThumbnails = isSquare;
+        m_order.settings.reduce = isSquare;
+        ASSERT_FALSE(Make().startPage.isEmpty());
+        EXPECT_THAT(Read(u"index.html"_s), HasSubstr(size));
+        const bool isCopied
+            = Read(u"images/image/red.jpg"_s) == ReadWholeFile(m_pictures.Path(u"red.jpg"_s))->toStdString();
+        EXPECT_EQ(isCopied, !isSquare) << "an upright JPEG file that needn't be smaller stays as it is";
+        EXPECT_EQ(List(u"Web/images/fullsize"_s).isEmpty(), !isSquare);
+    }
+}
+
 TEST_F(Album, NeverReplacesAFolderWithItsOwnPictures)
 {
     Choose({u"red.jpg"_s});
@@ -192,6 +216,35 @@ TEST_F(Album, AStyleStaysInItsFolders)
     };
     EXPECT_EQ(apply("<xsl:value-of select=\"document('own.xml')\"/>"), "own");
     EXPECT_EQ(apply("<xsl:value-of select=\"document('../secret.xml')\"/>"), "");
+}
+
+TEST(AlbumController, EachStyleKeepsItsSettings)
+{
+    CAlbumGeneratorController controller;
+    ASSERT_TRUE(controller.LoadStyles());
+    controller.Settings().titleBarText = u"Summer"_s;
+    ASSERT_TRUE(controller.SaveSettings(u"Beach"_s));
+    EXPECT_EQ(controller.CheckSettingsName(u"beach"_s), CAlbumGeneratorController::NameCheck::Taken);
+    controller.Settings().titleBarText = u"Winter"_s;
+    ASSERT_TRUE(controller.SaveSettings(u"beach"_s));
+    EXPECT_EQ(controller.GetStyle().settingsNames, QStringList(u"beach"_s)) << "the same name";
+
+    const int first = controller.GetStyleIndex();
+    controller.Settings().titleBarText = u"Autumn"_s;
+    controller.SelectStyle(first + 1);
+    EXPECT_TRUE(controller.GetStyle().settingsNames.isEmpty());
+    EXPECT_NE(controller.Settings().titleBarText, u"Autumn"_s);
+    CAlbumGeneratorController later;
+    ASSERT_TRUE(later.LoadStyles());
+    EXPECT_EQ(later.GetStyleIndex(), first + 1);
+    later.SelectStyle(first);
+    EXPECT_EQ(later.Settings().titleBarText, u"Autumn"_s) << "as it was left";
+    ASSERT_TRUE(later.LoadSettings(u"beach"_s));
+    EXPECT_EQ(later.Settings().titleBarText, u"Winter"_s);
+    EXPECT_FALSE(later.LoadSettings(u"gone"_s));
+    EXPECT_EQ(later.Settings().titleBarText, u"Winter"_s);
+    EXPECT_TRUE(later.DeleteSettings(u"beach"_s));
+    EXPECT_TRUE(later.GetStyle().settingsNames.isEmpty());
 }
 
 TEST(AlbumNames, EqualOnesAreNumbered)

@@ -8,6 +8,6 @@ public:
     orv::Result<std::vector<PrintQueue>> GetQueues(const GoesOn& goesOn) const override;
     orv::Result<PrinterFacts> GetFacts(const std::string& queue, const GoesOn& goesOn) const override;
     orv::Result<int> Print(const std::string& path, const PrintTicket& ticket, const GoesOn& goesOn) const override;
-    orv::Result<> UseJpegFiles(
-        const std::string& pdf, const std::string& finished, const std::vector<JpegForPdf>& files) const override;
+    orv::Result<> Join(const std::vector<std::string_view>& documents, const std::string& finished,
+        const std::vector<JpegForPdf>& files) const override;
 };

@@ -10,6 +10,7 @@
 #include <functional>
 #include <map>
 #include <string>
+#include <string_view>
 #include <vector>
 
 struct PrintQueue {
@@ -69,8 +70,9 @@ public:
     [[nodiscard]] virtual orv::Result<int> Print(
         const std::string& path, const PrintTicket& ticket, const GoesOn& goesOn) const = 0;
 
-    [[nodiscard]] virtual orv::Result<> UseJpegFiles(
-        const std::string& pdf, const std::string& finished, const std::vector<JpegForPdf>& files) const = 0;
+    // Makes one document of several, which lie in memory, and puts the JPEG files into it.
+    [[nodiscard]] virtual orv::Result<> Join(const std::vector<std::string_view>& documents,
+        const std::string& finished, const std::vector<JpegForPdf>& files) const = 0;
 
 protected:
     ~IPrintService() = default;

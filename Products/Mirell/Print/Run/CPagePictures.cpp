@@ -85,7 +85,7 @@ CPagePictures::Made CPagePictures::Make(const PrintItem& item) const
     return {ToQImage(cut), cut.IsEmpty()};
 }
 
-Result<> CPagePictures::ForEachPage(const PaintPage& paint)
+Result<> CPagePictures::ForEachPage(const PaintPage& paint, const OnPainted& onPainted)
 {
     if (const Result<> read = ReadProfile(); !read)
         return read;
@@ -144,17 +144,30 @@ Result<> CPagePictures::ForEachPage(const PaintPage& paint)
                 m_jpegs.push_back({width, ToFileBytes(picture.jpeg->path), picture.jpeg->size.width(),
                     picture.jpeg->size.height(), picture.jpeg->channels, picture.jpeg->profile.toStdString()});
             }
-        size_t first = 0;
-        for (const PrintPage& page : next) {
-            if (m_host.IsCancelled())
-                return cancelled();
-            const Result<> painted = paint(page, [&](const PrintItem& item) {
-                return std::exchange(made[first + size_t(&item - page.items.data())].picture, {});
-            });
-            if (!painted)
-                return painted;
-            first += page.items.size();
-        }
+        std::vector<size_t> firstItems;
+        for (size_t first = 0; const PrintPage& page : next)
+            firstItems.push_back(std::exchange(first, first + page.items.size()));
+        std::vector<Result<>> painted(next.size());
+        const auto paintSome = [&](int from, int end) {
+            for (size_t i = size_t(from); i < size_t(end); ++i) {
+                const PrintPage& page = next[i];
+                painted[i] = m_host.IsCancelled() ? cancelled() : paint(page, [&](const PrintItem& item) {
+                    return std::exchange(made[firstItems[i] + size_t(&item - page.items.data())].picture, {});
+                });
+                if (!painted[i])
+                    return;
+            }
+        };
+        if (onPainted)
+            (void)ParallelRows(int(next.size()), 1, paintSome);
+        else
+            paintSome(0, int(next.size()));
+        for (const Result<>& outcome : painted)
+            if (!outcome)
+                return outcome;
+        if (onPainted)
+            if (const Result<> done = onPainted(next.back().number); !done)
+                return done;
     }
     return {};
 }

@@ -10,9 +10,11 @@ class CPagePictures {
 public:
     CPagePictures(const CPrintPages& pages, PageRange range, IBatchHost& host);
 
-    // Calls `paint` for each page of the range in turn; its pictures are there.
+    // Calls `paint` for each page of the range in turn; its pictures are there. With `onPainted` several pages are
+    // painted at the same time, on all cores; it is called when all up to the last one are.
     using PaintPage = std::function<orv::Result<>(const PrintPage& page, const PrintPictureSource& picture)>;
-    [[nodiscard]] orv::Result<> ForEachPage(const PaintPage& paint);
+    using OnPainted = std::function<orv::Result<>(int last)>;
+    [[nodiscard]] orv::Result<> ForEachPage(const PaintPage& paint, const OnPainted& onPainted = {});
 
     // JPEG files whose bytes are to take the place of a stand-in.
     [[nodiscard]] const std::vector<JpegForPdf>& GetJpegFiles() const { return m_jpegs; }

@@ -10,6 +10,11 @@
 #include <QPdfWriter>
 #include <QTemporaryFile>
 
+#include <sys/mman.h>
+
+#include <map>
+#include <span>
+
 using namespace orv;
 using namespace Qt::StringLiterals;
 
@@ -80,14 +85,54 @@ Result<> CheckQueue(const IPrintService& service, const std::string& name, const
                                                 .toStdString());
 }
 
+// A document of one page. It lies in a file without a name, of which only the memory is left that shows it: thousands
+// of pages would be too many open files.
+class CPdfPage {
+public:
+    CPdfPage() = default;
+    ~CPdfPage()
+    {
+        if (!m_bytes.empty())
+            munmap(m_bytes.data(), m_bytes.size());
+    }
+    CPdfPage(const CPdfPage&) = delete;
+    CPdfPage& operator=(const CPdfPage&) = delete;
+
+    Result<> Take(const QFile& file)
+    {
+        const auto length = size_t(file.size());
+        void* const bytes = mmap(nullptr, length, PROT_READ, MAP_SHARED, file.handle(), 0);
+        if (bytes == MAP_FAILED)
+            return Failure(qt_error_string(errno).toStdString());
+        m_bytes = {static_cast<char*>(bytes), length};
+        return {};
+    }
+    [[nodiscard]] std::string_view GetBytes() const { return {m_bytes.data(), m_bytes.size()}; }
+
+private:
+    std::span<char> m_bytes;
+};
+
+// Long prints go to the printer in several jobs: the first pages lie in the tray while the last ones are made, and the
+// disk never holds all of them. Not where the printer has to know the whole.
+int GetPagesInJob(const PrintTicket& ticket)
+{
+    constexpr int most = 48; // even, for both sides of the paper
+    const auto is = [&ticket](const char* option, const char* usual) {
+        const auto found = ticket.options.find(option);
+        return found == ticket.options.end() || found->second == usual;
+    };
+    return ticket.copies == 1 && is("number-up", "1") && is("outputorder", "normal") ? most : INT_MAX;
+}
+
 } // namespace
 
-Result<std::vector<JpegForPdf>> WritePdf(const CPrintPages& pages, PageRange range, QFile& file, IBatchHost& host)
+Result<> WritePdfPage(const CPrintPages& pages, const PrintPage& page, const PrintGrounds& grounds,
+    const PrintPictureSource& picture, QFile& file)
 {
     constexpr double PointsInInch = 72;
     const PrintSetup& setup = pages.Setup();
     CCheckedDevice device(file);
-    CPagePictures pictures(pages, range, host);
     QPdfWriter writer(&device);
     writer.setCreator(u"MirellDesk"_s);
     writer.setTitle(Str(13332, "Pictures"));
@@ -96,21 +141,9 @@ Result<std::vector<JpegForPdf>> WritePdf(const CPrintPages& pages, PageRange ran
     writer.setPageMargins({});
     QPainter painter(&writer);
     painter.setRenderHint(QPainter::LosslessImageRendering);
-    const PrintGrounds grounds = LoadPrintGrounds(setup.sheet);
-    const Result<> painted = pictures.ForEachPage([&](const PrintPage& page, const PrintPictureSource& picture) {
-        if (page.number > range.first)
-            writer.newPage();
-        painter.save();
-        PaintPrintPage(painter, pages, page, grounds, picture);
-        painter.restore();
-        return device.Check();
-    });
+    PaintPrintPage(painter, pages, page, grounds, picture);
     painter.end();
-    if (!painted)
-        return Failure(painted.error().message, painted.error().code);
-    if (const Result<> written = device.Check(); !written)
-        return Failure(written.error().message);
-    return pictures.GetJpegFiles();
+    return device.Check();
 }
 
 Result<> PrintPages(const CPrintPages& pages, PageRange range, const PrintTicket& ticket, IBatchHost& host)
@@ -127,20 +160,49 @@ Result<> PrintPages(const CPrintPages& pages, PageRange range, const PrintTicket
     if (const Result<> usable = CheckQueue(**service, ticket.queue, goesOn); !usable)
         return answer(usable);
 
-    std::unique_ptr<QTemporaryFile> file = MakeFile();
-    if (!file->open())
-        return CCheckedDevice(*file).Check();
-    const Result<std::vector<JpegForPdf>> jpegs = WritePdf(pages, range, *file, host);
-    if (!jpegs)
-        return Failure(jpegs.error().message, jpegs.error().code);
-    if (!jpegs->empty()) {
-        std::unique_ptr<QTemporaryFile> finished = MakeFile();
-        if (!finished->open())
-            return CCheckedDevice(*finished).Check();
-        if (const Result<> used = (*service)->UseJpegFiles(PathOf(*file), PathOf(*finished), *jpegs); !used)
-            return used;
-        file = std::move(finished);
-    }
-    const Result<int> job = (*service)->Print(PathOf(*file), ticket, goesOn);
-    return answer(job ? Result<>() : Failure(job.error().message));
+    const PrintGrounds grounds = LoadPrintGrounds(pages.Setup().sheet);
+    const int pagesInJob = GetPagesInJob(ticket);
+    CPagePictures pictures(pages, range, host);
+    std::map<int, CPdfPage> made; // that aren't sent yet
+    for (int number = range.first; number <= range.last; ++number)
+        made[number];
+    int next = range.first; // that the printer doesn't have
+
+    const auto paint = [&](const PrintPage& page, const PrintPictureSource& picture) -> Result<> {
+        const std::unique_ptr<QTemporaryFile> file = MakeFile();
+        if (!file->open())
+            return CCheckedDevice(*file).Check();
+        const Result<> written = WritePdfPage(pages, page, grounds, picture, *file);
+        return written ? made.at(page.number).Take(*file) : written;
+    };
+    const auto send = [&](int count) -> Result<> {
+        std::vector<std::string_view> documents;
+        for (auto page = made.begin(); int(documents.size()) < count; ++page)
+            documents.push_back(page->second.GetBytes());
+        const std::unique_ptr<QTemporaryFile> job = MakeFile();
+        if (!job->open())
+            return CCheckedDevice(*job).Check();
+        if (const Result<> joined = (*service)->Join(documents, PathOf(*job), pictures.GetJpegFiles()); !joined)
+            return joined;
+        made.erase(made.begin(), std::next(made.begin(), count));
+        if (const Result<int> sent = (*service)->Print(PathOf(*job), ticket, goesOn); !sent)
+            return Failure(sent.error().message);
+        next += count;
+        return {};
+    };
+    const Result<> printed = pictures.ForEachPage(paint, [&](int last) -> Result<> {
+        for (int ready = last - next + 1; ready >= pagesInJob || (last == range.last && ready > 0);
+             ready = last - next + 1)
+            if (const Result<> sent = send(std::min(ready, pagesInJob)); !sent)
+                return sent;
+        return {};
+    });
+    if (printed || next == range.first)
+        return answer(printed);
+    return Failure(
+        (host.IsCancelled() ? Str(167128, "Printing has stopped, but the pages before page %1 have").arg(next)
+                            : Str(167129, "%1 The pages before page %2 have been sent to the")
+                                  .arg(QString::fromStdString(printed.error().message))
+                                  .arg(next))
+            .toStdString());
 }

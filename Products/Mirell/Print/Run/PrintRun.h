@@ -4,7 +4,7 @@
 #pragma once
 
 #include "Products/Mirell/Batch/Pipeline/IBatchHost.h"
-#include "Products/Mirell/Print/Pages/CPrintPages.h"
+#include "Products/Mirell/Print/Pages/PaintPrintPage.h"
 #include "Products/Mirell/Print/Printer/IPrintService.h"
 
 #include <climits>
@@ -17,9 +17,9 @@ struct PageRange {
     int first = 1, last = INT_MAX; // all that there are
 };
 
-// Answers the JPEG files whose bytes are still to take the place of a stand-in.
-[[nodiscard]] orv::Result<std::vector<JpegForPdf>> WritePdf(
-    const CPrintPages& pages, PageRange range, QFile& file, IBatchHost& host);
+// A document of this page alone. Any thread.
+[[nodiscard]] orv::Result<> WritePdfPage(const CPrintPages& pages, const PrintPage& page, const PrintGrounds& grounds,
+    const PrintPictureSource& picture, QFile& file);
 
 [[nodiscard]] orv::Result<> PrintPages(
     const CPrintPages& pages, PageRange range, const PrintTicket& ticket, IBatchHost& host);

@@ -209,10 +209,11 @@ public:
 
 TEST(PrintRun, AFullDiskIsNoPrint)
 {
-    CYesHost host;
     QFile full(u"/dev/full"_s);
     ASSERT_TRUE(full.open(QIODevice::WriteOnly));
-    const auto written = WritePdf(CPrintPages(OnePage(), Pictures({{600, 400}})), {1, 1}, full, host);
+    const CPrintPages pages(OnePage(), Pictures({{600, 400}}));
+    const Result<> written = WritePdfPage(
+        pages, pages.GetPage(1), {}, [](const PrintItem&) { return QImage(); }, full);
     ASSERT_FALSE(written);
     EXPECT_THAT(written.error().message, testing::HasSubstr("Make room"));
 }

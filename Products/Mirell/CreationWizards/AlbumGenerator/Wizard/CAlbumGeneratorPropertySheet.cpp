@@ -71,10 +71,7 @@ void CAlbumGeneratorPropertySheet::AddSideActions()
     m_save = PushButton(Str(10740, "&Save settings…"));
     for (QPushButton* const button : {m_preview, m_create, m_save})
         AddSideButton(button);
-    connect(m_preview, &QPushButton::clicked, this, [this] {
-        if (SaveActivePage())
-            Preview(this);
-    });
+    connect(m_preview, &QPushButton::clicked, this, [this] { Preview(this); });
     connect(m_create, &QPushButton::clicked, this, &CAlbumGeneratorPropertySheet::CreateAlbum);
     connect(m_save, &QPushButton::clicked, this, &CAlbumGeneratorPropertySheet::SaveSettings);
 }
@@ -139,6 +136,8 @@ int CAlbumGeneratorPropertySheet::GetPreviewCount() const
 
 void CAlbumGeneratorPropertySheet::Preview(QWidget* owner)
 {
+    if (!SaveActivePage())
+        return;
     auto folder
         = std::make_unique<QTemporaryDir>(PathCombine(GetKnownFolder(KnownFolder::Temporary), u"album-XXXXXX"_s));
     if (!folder->isValid()) {
@@ -150,10 +149,9 @@ void CAlbumGeneratorPropertySheet::Preview(QWidget* owner)
     album::AlbumOrder order{m_controller.GetStyle(), m_controller.Settings(),
         CDirRefTable({m_pictures.begin(), m_pictures.begin() + count}), m_names.first(count)};
     order.settings.outputFolder = folder->path();
-    album::CAlbumGenerator generator(std::move(order));
     album::AlbumResult result;
-    const auto make = [&generator, &result](MP_Callbacks& progress) {
-        result = generator.Generate([&progress](album::AlbumStep step, double part) {
+    const auto make = [&order, &result](MP_Callbacks& progress) {
+        result = album::CAlbumGenerator(std::move(order)).Generate([&progress](album::AlbumStep step, double part) {
             constexpr int Fineness = 100;
             progress.SetPos(int((int(step) + part) * Fineness), 2 * Fineness);
             return !progress.IsCancelled();
@@ -201,9 +199,11 @@ bool CAlbumGeneratorPropertySheet::MayCreate()
     if (!hasFolder
         && !agrees(Str(11036, "The output folder doesn't exist. Create it?"), Str(133017, "Create"), MessageAnswer::Ok))
         return false;
+    // By their names: they may be something else.
     if (!replaced.isEmpty()
-        && !agrees(Str(10729, "The output folder already contains files of an album."), Str(281017, "Replace"),
-            MessageAnswer::Cancel))
+        && !agrees(
+            Str(10729, "The output folder already contains files of an album.") + u"\n\n"_s + replaced.join(u", "_s),
+            Str(281017, "Replace"), MessageAnswer::Cancel))
         return false;
     m_generator = std::move(generator);
     return true;
@@ -217,8 +217,9 @@ void CAlbumGeneratorPropertySheet::CreateAlbum()
 
 CResultPage::Result CAlbumGeneratorPropertySheet::Build(CWorkPage::Host& host)
 {
-    const album::AlbumResult made = m_generator->Generate(
-        [&host](album::AlbumStep step, double part) { return host.OnProgress(int(step), part); });
+    const auto generator = std::move(m_generator); // goes here, with what isn't finished
+    const album::AlbumResult made
+        = generator->Generate([&host](album::AlbumStep step, double part) { return host.OnProgress(int(step), part); });
     if (made.startPage.isEmpty()) {
         CResultPage::Result result{.heading = Str(266288, "No album was created")};
         result.details << (made.failure.isEmpty() ? Str(266291, "You cancelled it.") : made.failure);

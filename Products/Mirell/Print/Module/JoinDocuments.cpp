@@ -1,4 +1,4 @@
-// Puts the bytes of JPEG files into a PDF document, in place of the pictures that were drawn for them.
+// Joins PDF documents, and puts the bytes of JPEG files in place of the pictures that were drawn for them.
 #include "Products/Mirell/Print/Module/CCupsService.h"
 
 #include <qpdf/Buffer.hh>
@@ -7,6 +7,7 @@
 
 #include <fstream>
 #include <iterator>
+#include <memory>
 
 namespace {
 
@@ -30,12 +31,21 @@ QPDFObjectHandle ColourSpaceOf(QPDF& document, const JpegForPdf& jpeg)
 
 } // namespace
 
-orv::Result<> CCupsService::UseJpegFiles(
-    const std::string& pdf, const std::string& finished, const std::vector<JpegForPdf>& files) const
+orv::Result<> CCupsService::Join(const std::vector<std::string_view>& documents, const std::string& finished,
+    const std::vector<JpegForPdf>& files) const
 try {
-    QPDF document;
-    document.processFile(pdf.c_str());
-    for (QPDFObjectHandle object : document.getAllObjects()) {
+    std::vector<std::unique_ptr<QPDF>> parts; // read when the whole is written
+    for (const std::string_view bytes : documents) {
+        parts.push_back(std::make_unique<QPDF>());
+        parts.back()->processMemoryFile("pages", bytes.data(), bytes.size());
+    }
+    QPDF& document = *parts.at(0);
+    for (size_t i = 1; i < parts.size(); ++i) {
+        parts[i]->pushInheritedAttributesToPage();
+        for (const QPDFObjectHandle& page : parts[i]->getAllPages())
+            document.addPage(page, false);
+    }
+    for (QPDFObjectHandle object : files.empty() ? std::vector<QPDFObjectHandle>() : document.getAllObjects()) {
         if (!object.isStream() || !object.getDict().getKey("/Subtype").isNameAndEquals("/Image"))
             continue;
         QPDFObjectHandle facts = object.getDict();
