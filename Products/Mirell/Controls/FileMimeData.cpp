@@ -1,7 +1,9 @@
 #include "Products/Mirell/Controls/FileMimeData.h"
 
 #include "Common/Platform/CFileToTempFileManager.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Utils/PathUtils.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -28,13 +30,25 @@ QStringList ListPaths(CDirRefTable entries)
     return paths;
 }
 
-// Other programs can't look into archives: they get copies of what lies in one. More than people drag out by hand would
-// fill the disk for a copy that may be meant for us.
+// Whoever asks for them waits: a few pictures, and no film.
+bool WouldTakeLong(const QStringList& paths)
+{
+    constexpr uint64_t mostThroughCable = 64 << 20;
+    uint64_t bytes = 0;
+    for (const QString& path : paths)
+        if (orv::IsBelowFolder(path, orv::GetCamerasFolder()))
+            if (const auto info = orv::GetFileInfo(path))
+                bytes += info->size;
+    return bytes > mostThroughCable;
+}
+
+// Other programs can't look into archives and cameras: they get copies of what lies in one. More than people drag out
+// by hand would fill the disk for a copy that may be meant for us.
 QStringList GiveOthersFiles(const std::shared_future<QStringList>& all)
 {
     constexpr qsizetype most = 200;
     QStringList paths = all.get();
-    if (paths.size() <= most)
+    if (paths.size() <= most && !WouldTakeLong(paths))
         for (QString& path : paths)
             path = orv::CFileToTempFileManager::Get().GetFile(path).value_or(path);
     return paths;

@@ -40,6 +40,7 @@ enum class DeviceAnswer : uint32_t {
 constexpr int DeviceIsTaken = 20001;      // another program holds it
 constexpr int DeviceIsLocked = 20002;     // the phone wants its owner
 constexpr int DeviceDriverFailed = 20003; // it crashed or hangs
+constexpr int DeviceFileIsLarge = 20007;  // to be looked at in its place
 constexpr int ScannerIsJammed = 20004, ScannerIsEmpty = 20005, ScannerIsOpen = 20006;
 
 struct DeviceItem {

@@ -32,6 +32,9 @@ void FillManageMode(Page& page)
     AddStartFolder(page);
     page.AddCheck(
         Str(222112, "Tell me when that folder is missing"), page.Bind(&CBrowserOptions::showNoStartFolderWarning));
+    page.AddFolder(Str(265150, "Folder for scans"),
+        AsPath(page.Bind(&CBrowserOptions::scanningFolder), GetKnownFolder(KnownFolder::Pictures)),
+        Str(265151, "Choose the folder for scanned pictures"));
 
     page.AddHeading(Str(222114, "Window"));
     AddTheme(page);
@@ -196,9 +199,6 @@ void AddStartFolder(Page& page)
     page.AddFolder(Str(222111, "Start folder"),
         AsPath(page.Bind(&CBrowserOptions::defaultFolder), GetKnownFolder(KnownFolder::Pictures)),
         Str(1015, "Choose a folder"));
-    page.AddFolder(Str(265150, "Folder for scans"),
-        AsPath(page.Bind(&CBrowserOptions::scanningFolder), GetKnownFolder(KnownFolder::Pictures)),
-        Str(265151, "Choose the folder for scanned pictures"));
 }
 
 void AddTheme(Page& page)

@@ -2,6 +2,7 @@
 
 #include "Common/ArchiveFiles/CArchiveFile.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 
@@ -22,6 +23,7 @@ namespace {
 constexpr uint64_t PartSize = 4 << 20;
 constexpr uint64_t HeadSize = 256 << 10; // cameras put their small picture there
 constexpr qint64 MostRecentBytes = 256 << 20;
+constexpr uint64_t LargestFilmToLookAt = 64 << 20, LargestToLookAt = 1 << 30;
 
 // A name from outside leads nowhere: what it shouldn't hold becomes "_".
 QString ToSafeName(const std::string& deviceName)
@@ -231,6 +233,9 @@ Result<CWPDDevice::OpenedFile> CWPDDevice::OpenResource(const QString& path)
         return tl::unexpected(place.error());
     if (place->item.info.kind == FileKind::Folder)
         return Failure("a folder isn't a file", EISDIR);
+    // Selecting a film would read all of it, and the cable be busy for minutes. Copies and imports don't come here.
+    if (place->item.info.size > (GetFormatFlags(path) & FormatVideo ? LargestFilmToLookAt : LargestToLookAt))
+        return Failure("too large to be looked at through a cable", DeviceFileIsLarge);
     auto file = MakeNamelessFile(place->item.info.size, false);
     if (!file)
         return file;
