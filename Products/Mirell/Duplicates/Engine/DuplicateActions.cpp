@@ -30,8 +30,9 @@ public:
         , m_said(GetSaid(picture))
         , m_files(FindRelatedPaths(picture))
     {
+        // What two pictures share counts for both: they may be ticked together.
         std::erase_if(m_files, [](const RelatedPath& file) {
-            return file.isShared || file.relation == Relation::Developed || PathHasExtension(file.path, u"thm"_s);
+            return file.relation == Relation::Developed || PathHasExtension(file.path, u"thm"_s);
         });
     }
 

@@ -114,3 +114,12 @@ TEST_F(DuplicateActions, AFolderThatTookTheNameStays)
     EXPECT_EQ(Run(FileOpAnswer::Continue).left.size(), 1);
     EXPECT_TRUE(IsThere("a.jpg/precious.jpg"));
 }
+
+TEST_F(DuplicateActions, ANoteThatTwoPicturesShareIsWorkOfBoth)
+{
+    WriteText("a.wav", "spoken");
+    WriteText("a.png", "has the same note");
+    File("a.jpg").isMarked = true;
+    EXPECT_EQ(Run(FileOpAnswer::Skip).deleted, 0);
+    EXPECT_EQ(asked, std::vector{DuplicateLoss::Work});
+}
