@@ -86,6 +86,7 @@ with Desktop(sys.argv[1]) as desktop, Browser() as browser:
     subprocess.run(["mogrify", "-resize", "3000x300!", third], check=True)
     # Held upright: its pixels lie on their side.
     subprocess.run(["exiftool", "-q", "-overwrite_original", "-n", "-Orientation=6", first], check=True)
+    subprocess.run(["ffmpeg", "-v", "error", "-f", "lavfi", "-i", "testsrc=duration=1", folder / "film.mp4"], check=True)
     opened = desktop.folder / "opened"
     opener = desktop.folder / "bin/xdg-open"
     opener.parent.mkdir()
@@ -119,6 +120,7 @@ with Desktop(sys.argv[1]) as desktop, Browser() as browser:
         shot(f"wizard-{number}-pictures")
         program.click("Create album")
         program.find("The album has been created.")
+        program.find("Some of the files were left out, because their format isn't supported.")  # the film
         shot(f"wizard-{number}-result")
         if number == 0:
             # Once more, in its place: not unasked, and the former one can be had back.

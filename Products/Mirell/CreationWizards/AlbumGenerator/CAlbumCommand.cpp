@@ -1,14 +1,12 @@
 #include "Products/Mirell/CreationWizards/AlbumGenerator/CAlbumCommand.h"
 
-#include "Common/Catalog/Folders/IDirEntry.h"
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CAlbumGeneratorPropertySheet.h"
 #include "Products/Mirell/CreationWizards/Commands.h"
 
 CAlbumCommand::CAlbumCommand(IManageHost& host)
 {
     On(
-        Cmd::CreateAlbum,
-        [&host] { CreateWebAlbum(host, host.GetEntries(EntrySource::ItemSelection).Filter(IsStillPicture)); },
+        Cmd::CreateAlbum, [&host] { CreateWebAlbum(host, host.GetEntries(EntrySource::ItemSelection)); },
         [&host](CmdUI& ui) {
             const FocusPaneId pane = host.GetActivePane();
             ui.enabled = (pane == FocusPaneId::FileList || pane == FocusPaneId::ImageBasket)

@@ -1,11 +1,17 @@
+#include "Common/PImage/ToQImage.h"
 #include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/RImage/ImageSaver.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Generator/CAlbumGenerator.h"
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Generator/IStyleSheets.h"
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CAlbumGeneratorController.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
+
+#include <locale.h>
+#include <sys/stat.h>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -102,7 +108,8 @@ TEST_F(Album, TheFormerOneGoesToTheTrashWhenTheNewOneIsWhole)
     EXPECT_EQ(Read(u"notes.txt"_s), "mine");
     EXPECT_EQ(List(u"Web/images/thumbnail"_s), QStringList(u"green.jpg"_s));
     EXPECT_EQ(made.formerAlbum, QString());
-    EXPECT_TRUE(FileExists(LocalDataPath(u"Trash/files/Former album/images/mine.txt"_s)));
+    EXPECT_EQ(Read(u"images/mine.txt"_s), "mine, too");
+    EXPECT_TRUE(FileExists(LocalDataPath(u"Trash/files/Former album/images/thumbnail/red.jpg"_s)));
 }
 
 TEST_F(Album, PicturesHaveTheSizesThatWereAskedFor)
@@ -129,13 +136,32 @@ TEST_F(Album, PicturesHaveTheSizesThatWereAskedFor)
     }
 }
 
+TEST_F(Album, BrowsersUnderstandItWhereverItIsMade)
+{
+    // Only its owner may read the one, no browser knows the other.
+    ASSERT_EQ(chmod(ToFileBytes(m_pictures.Path(u"red.jpg"_s)).c_str(), 0400), 0);
+    ASSERT_EQ(
+        SaveDIB(FromQImage(QImage(m_pictures.Path(u"green.jpg"_s))), FormatId("TIFF"), m_pictures.Path(u"scan.tif"_s)),
+        PlugInOk);
+    Choose({u"red.jpg"_s, u"scan.tif"_s});
+    m_order.settings.convertToJpeg = false;
+    const std::string before = setlocale(LC_NUMERIC, nullptr);
+    setlocale(LC_NUMERIC, "de_DE.UTF-8");
+    const album::AlbumResult made = Make();
+    setlocale(LC_NUMERIC, before.c_str());
+    ASSERT_FALSE(made.startPage.isEmpty()) << made.failure.toStdString();
+    EXPECT_THAT(Read(u"index.html"_s), HasSubstr("2.75rem"));
+    EXPECT_EQ(List(u"Web/images/image"_s), QStringList({u"red.jpg"_s, u"scan.jpg"_s}));
+    EXPECT_TRUE(QFile::permissions(m_pictures.Path(u"Web/images/image/red.jpg"_s)) & QFile::ReadOther);
+}
+
 TEST_F(Album, NeverReplacesAFolderWithItsOwnPictures)
 {
     Choose({u"red.jpg"_s});
-    ASSERT_TRUE(CreateFolders(m_pictures.Path(u"Web/images"_s)));
+    ASSERT_TRUE(CreateFolders(m_pictures.Path(u"Web/images/image"_s)));
     EXPECT_TRUE(album::CAlbumGenerator(m_order).CheckTarget());
-    ASSERT_TRUE(CopyFile(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"Web/images/red.jpg"_s)));
-    Choose({u"Web/images/red.jpg"_s});
+    ASSERT_TRUE(CopyFile(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"Web/images/image/red.jpg"_s)));
+    Choose({u"Web/images/image/red.jpg"_s});
     EXPECT_FALSE(album::CAlbumGenerator(m_order).CheckTarget());
 }
 

@@ -16,6 +16,8 @@
 
 #include <QLoggingCategory>
 
+#include <sys/stat.h>
+
 #include <atomic>
 #include <mutex>
 
@@ -55,6 +57,14 @@ CDIBPtr CutSquare(const CDIBPtr& pixels, int side)
     const QPoint corner((pixels->GetWidth() - size.width()) / 2, (pixels->GetHeight() - size.height()) / 2);
     CDIBPtr cut = CDIBFactory::GetInstance()->GetSimilarDIB(*pixels, size.width(), size.height());
     return cut && IP_CopyRect(pixels, {corner, size}, cut, {}) ? cut : CDIBPtr();
+}
+
+// A camera file or a TIFF would be a hole in the page.
+bool CanBrowsersShow(uint32_t format)
+{
+    static constexpr std::array s_formats{
+        FormatId("JPG"), FormatId("PNG"), FormatId("GIF"), FormatId("BMP"), FormatId("WEBP")};
+    return std::ranges::find(s_formats, format) != s_formats.end();
 }
 
 QString GetExtensionWithDot(const IDirEntry& file)
@@ -140,7 +150,8 @@ private:
                    isTurned = image->GetRotation(degrees, isMirrored) && (degrees != 0 || isMirrored),
                    reduces = m_settings.convertToJpeg && m_settings.reduce,
                    hasFullSize = reduces && m_settings.includeFullSizeImages,
-                   isCopied = isJpeg ? !isTurned && !reduces : !m_settings.convertToJpeg;
+                   isCopied
+            = isJpeg ? !isTurned && !reduces : !m_settings.convertToJpeg && CanBrowsersShow(image->GetFormatID());
         const QSize box = reduces ? QSize(m_settings.imageWidth, m_settings.imageHeight) : QSize();
         const bool needsAll = !reduces || (hasFullSize && (!isJpeg || isTurned));
         const CMemoryGate::CPlace room(m_memory, EstimateBytes(picture, needsAll ? QSize() : box));
@@ -232,8 +243,8 @@ private:
     Result<> Copy(const Picture& picture, const QString& folder, const QString& name, QString& link)
     {
         link = folder + ToLink(name);
-        return CopyFile(picture.entry.GetPath(), PathCombine(m_order.folder, folder + name), IfThere::Fail,
-            [this](uint64_t) { return GoesOn(); });
+        return CopyForEverybody(
+            picture.entry.GetPath(), PathCombine(m_order.folder, folder + name), [this](uint64_t) { return GoesOn(); });
     }
 
     // Decoded, converted and written: about three copies of its pixels. JPEG files are decoded near the size of the
@@ -264,6 +275,15 @@ private:
 Result<AlbumImages> MakeAlbumImages(const AlbumImagesOrder& order, const Progress& progress)
 {
     return CAlbumImageMaker(order, progress).Run();
+}
+
+Result<> CopyForEverybody(const QString& from, const QString& to, const std::function<bool(uint64_t)>& progress)
+{
+    constexpr mode_t EverybodyReads = 0644;
+    const Result<> copied = CopyFile(from, to, IfThere::Fail, progress);
+    if (copied)
+        (void)chmod(ToFileBytes(to).c_str(), EverybodyReads); // not every drive has such rights
+    return copied;
 }
 
 } // namespace album

@@ -21,4 +21,8 @@ struct AlbumImages {
 // `progress` is called on several threads; false stops it (ECANCELED). Failures of writing end it.
 [[nodiscard]] orv::Result<AlbumImages> MakeAlbumImages(const AlbumImagesOrder& order, const orv::Progress& progress);
 
+// For everybody to read, as a web server has to. The original may be for its owner alone.
+orv::Result<> CopyForEverybody(
+    const QString& from, const QString& to, const std::function<bool(uint64_t done)>& progress = {});
+
 } // namespace album

@@ -1,5 +1,6 @@
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Generator/CAlbumFolder.h"
 
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/SyncFolder.h"
 #include "Common/Utils/PathUtils.h"
@@ -7,6 +8,8 @@
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QRandomGenerator>
+
+#include <unistd.h>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -32,6 +35,32 @@ Result<> MoveParts(const QStringList& parts, const QString& from, const QString&
         }
     }
     return {};
+}
+
+// The same files under a second name. False where the drive knows no such thing, as those of cards.
+bool LinkTree(const QString& from, const QString& to)
+{
+    CFolderReader reader(from);
+    while (reader.Next()) {
+        const QString source = PathCombine(from, reader.Name()), target = PathCombine(to, reader.Name());
+        const bool isFolder = reader.Kind() == FileKind::Folder && !reader.IsLink();
+        if (isFolder ? !CreateFolders(target) || !LinkTree(source, target)
+                     : link(ToFileBytes(source).c_str(), ToFileBytes(target).c_str()) != 0)
+            return false;
+    }
+    return reader.Outcome().has_value();
+}
+
+bool LinkParts(const QStringList& parts, const QString& from, const QString& to)
+{
+    return std::ranges::all_of(parts, [&](const QString& part) {
+        const QString source = PathCombine(from, part), target = PathCombine(to, part);
+        const Result<FileInfo> info = GetFileInfo(source);
+        if (!info || !CreateFolders(GetParentPath(target)))
+            return false;
+        return IsFolder(source) && !info->isLink ? CreateFolders(target) && LinkTree(source, target)
+                                                 : link(ToFileBytes(source).c_str(), ToFileBytes(target).c_str()) == 0;
+    });
 }
 
 // Never with a file in them.
@@ -114,12 +143,24 @@ Result<> CAlbumFolder::Begin()
 Result<QString> CAlbumFolder::Finish()
 {
     const QStringList replaced = GetReplaced();
-    QString former;
-    if (!replaced.isEmpty()) {
-        // One folder, so that it can be found in the trash and taken back as a whole.
-        former = MakeUniqueFileName(PathCombine(m_folder, Str(266220, "Former album")), u' ');
-        if (const Result<> moved = MoveParts(replaced, m_folder, former); !moved) {
+    QString former, aside;
+    bool isLinked = false;
+    const auto putBack = [&] {
+        if (isLinked)
+            (void)DeleteFolderTree(former); // only second names
+        else
             RemoveEmptyFolders(former);
+    };
+    if (!replaced.isEmpty()) {
+        // One folder, so that it can be found in the trash and taken back as a whole. It is whole before anything is
+        // moved: whoever kills the program meanwhile finds the former album there.
+        former = MakeUniqueFileName(PathCombine(m_folder, Str(266220, "Former album")), u' ');
+        isLinked = LinkParts(replaced, m_folder, former);
+        if (!isLinked)
+            (void)DeleteFolderTree(former);
+        aside = isLinked ? PathCombine(m_build, u".former"_s) : former;
+        if (const Result<> moved = MoveParts(replaced, m_folder, aside); !moved) {
+            putBack();
             return Failure(moved.error().message, moved.error().code);
         }
     }
@@ -128,8 +169,8 @@ Result<QString> CAlbumFolder::Finish()
         if (FileExists(PathCombine(m_build, part)))
             made << part;
     if (const Result<> moved = MoveParts(made, m_build, m_folder); !moved) {
-        if (!former.isEmpty() && MoveParts(replaced, former, m_folder))
-            RemoveEmptyFolders(former);
+        if (!former.isEmpty() && MoveParts(replaced, aside, m_folder))
+            putBack();
         return Failure(moved.error().message, moved.error().code);
     }
     m_created.clear();

@@ -29,9 +29,12 @@ const QString s_startPage = u"index.html"_s;
 constexpr std::array s_folders{
     u"images/thumbnail", u"images/image", u"images/fullsize", u"images/logo", u"pages/thumbnail", u"pages/image"};
 
+// Only what an album makes: many people keep their own pictures in a folder "images".
 QStringList GetParts(const CStyle& style)
 {
-    QStringList parts{u"images"_s, u"pages"_s, s_startPage};
+    QStringList parts{s_startPage};
+    for (const char16_t* const folder : s_folders)
+        parts << QString::fromUtf16(folder);
     parts << style.outputDirectories;
     for (const CStyle::COutputFile& file : style.outputFiles)
         if (CStyle::OutputType(file.type) == CStyle::OutputType::SingleFile)
@@ -174,7 +177,8 @@ Result<QString> CAlbumGenerator::CopyLogo(const CHeaderFooterSettings& settings,
         return QString();
     const QString extension = GetExtension(settings.imagePath),
                   path = u"images/logo/"_s + name + (extension.isEmpty() ? QString() : u'.' + extension);
-    if (const Result<> copied = CopyFile(settings.imagePath, PathCombine(m_folder.GetBuildPath(), path)); !copied)
+    if (const Result<> copied = CopyForEverybody(settings.imagePath, PathCombine(m_folder.GetBuildPath(), path));
+        !copied)
         return tl::unexpected(copied.error());
     return u"images/logo/"_s + ToLink(GetFileNamePart(path));
 }
@@ -232,7 +236,7 @@ Result<> CAlbumGenerator::ApplyStyle(
                     return fail({.message = page.error().message, .code = EINVAL});
                 written = WriteFile(target, *page);
             } else {
-                written = CopyFile(PathCombine(m_order.style.path, output.file->path), target);
+                written = CopyForEverybody(PathCombine(m_order.style.path, output.file->path), target);
             }
             if (!written)
                 return fail(written.error());

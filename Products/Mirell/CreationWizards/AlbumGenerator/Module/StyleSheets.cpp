@@ -7,6 +7,7 @@
 #include <libxslt/transform.h>
 #include <libxslt/xsltInternals.h>
 #include <libxslt/xsltutils.h>
+#include <locale.h>
 
 #include <cstdarg>
 #include <filesystem>
@@ -61,6 +62,22 @@ xsltSecurityPrefsPtr MakeRules()
     return rules;
 }
 
+// The library writes numbers as the person's language does, and no browser knows the size "2,75rem".
+class CPlainNumbers {
+public:
+    CPlainNumbers()
+    {
+        static const locale_t s_plain = newlocale(LC_ALL_MASK, "C", nullptr);
+        m_before = uselocale(s_plain);
+    }
+    ~CPlainNumbers() { uselocale(m_before); }
+    CPlainNumbers(const CPlainNumbers&) = delete;
+    CPlainNumbers& operator=(const CPlainNumbers&) = delete;
+
+private:
+    locale_t m_before; // of this thread
+};
+
 class CAlbumData final : public IAlbumData {
 public:
     explicit CAlbumData(Document document)
@@ -84,6 +101,7 @@ public:
     orv::Result<std::string> Apply(IAlbumData& data, const char* parameter, int number) const override
     {
         const xmlDocPtr source = static_cast<CAlbumData&>(data).Get();
+        const CPlainNumbers plainNumbers;
         std::string said;
         const Context context(xsltNewTransformContext(m_sheet.get(), source));
         if (!context)

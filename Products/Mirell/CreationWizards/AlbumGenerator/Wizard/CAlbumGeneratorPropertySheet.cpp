@@ -1,5 +1,6 @@
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CAlbumGeneratorPropertySheet.h"
 
+#include "Common/Catalog/Folders/IDirEntry.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
@@ -14,6 +15,7 @@
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CCustomizationWizardPage.h"
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CImageSettingsWizardPage.h"
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CStyleWizardPage.h"
+#include "Products/Mirell/Shell/CSelectionProperties.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QPushButton>
@@ -40,12 +42,13 @@ QString DescribeFailure(const album::AlbumResult& result)
 
 } // namespace
 
-CAlbumGeneratorPropertySheet::CAlbumGeneratorPropertySheet(
-    IBrowser& browser, CAlbumGeneratorController& controller, const CDirRefTable& pictures, const QStringList& names)
+CAlbumGeneratorPropertySheet::CAlbumGeneratorPropertySheet(IBrowser& browser, CAlbumGeneratorController& controller,
+    const CDirRefTable& pictures, const QStringList& names, bool hasLeftOut)
     : CCreationWizard(browser, Str(2126, "Create a web album"), HelpTopic)
     , m_controller(controller)
     , m_pictures(pictures)
     , m_names(names)
+    , m_hasLeftOut(hasLeftOut)
 {
     AddSideActions();
     AddPage(new CStyleWizardPage(controller));
@@ -229,6 +232,8 @@ CResultPage::Result CAlbumGeneratorPropertySheet::Build(CWorkPage::Host& host)
     }
     host.Port().Ask([this] { m_controller.SaveLastUsedSettings(); });
     CResultPage::Result result{.heading = Str(10599, "The album has been created.")};
+    if (m_hasLeftOut)
+        result.details << Str(1468, "Some of the files were left out, because their format isn't supported.");
     if (!made.formerAlbum.isEmpty())
         result.details << Str(266289, "There is no trash here. The former album is now in “%1”.")
                               .arg(ToDisplayName(made.formerAlbum));
@@ -237,8 +242,11 @@ CResultPage::Result CAlbumGeneratorPropertySheet::Build(CWorkPage::Host& host)
     return result;
 }
 
-void CreateWebAlbum(IBrowser& browser, const CDirRefTable& pictures)
+void CreateWebAlbum(IBrowser& browser, const CDirRefTable& chosen)
 {
+    const CDirRefTable pictures = chosen.Filter(IsStillPicture);
+    const bool hasLeftOut = std::ranges::any_of(
+        chosen, [](const DirEntryRefCountPtr& entry) { return entry->IsFile() && !IsStillPicture(*entry); });
     QWidget* const frame = browser.GetFrameWnd();
     CAlbumGeneratorController controller;
     if (const Result<> loaded = controller.LoadStyles(); !loaded) {
@@ -254,5 +262,5 @@ void CreateWebAlbum(IBrowser& browser, const CDirRefTable& pictures)
             return;
         MakeImageNamesUnique(names);
     }
-    CAlbumGeneratorPropertySheet(browser, controller, pictures, names).exec();
+    CAlbumGeneratorPropertySheet(browser, controller, pictures, names, hasLeftOut).exec();
 }

@@ -12,7 +12,7 @@ class CAlbumGeneratorPropertySheet : public CCreationWizard {
 
 public:
     CAlbumGeneratorPropertySheet(IBrowser& browser, CAlbumGeneratorController& controller, const CDirRefTable& pictures,
-        const QStringList& names);
+        const QStringList& names, bool hasLeftOut);
     ~CAlbumGeneratorPropertySheet() override;
 
 private:
@@ -31,10 +31,11 @@ private:
     CAlbumGeneratorController& m_controller;
     const CDirRefTable m_pictures;
     const QStringList m_names;
+    const bool m_hasLeftOut; // of the chosen files: films, sounds
     QPushButton *m_preview = nullptr, *m_create = nullptr, *m_save = nullptr;
     std::unique_ptr<album::CAlbumGenerator> m_generator;    // of the album that is made
     std::vector<std::unique_ptr<QTemporaryDir>> m_previews; // go with the wizard
 };
 
-// Asks for names where several pictures have the same, and runs the wizard.
-void CreateWebAlbum(IBrowser& browser, const CDirRefTable& pictures);
+// Takes the pictures of what was chosen, asks for names where several have the same, and runs the wizard.
+void CreateWebAlbum(IBrowser& browser, const CDirRefTable& chosen);
