@@ -109,6 +109,9 @@ with Desktop(sys.argv[1]) as desktop, Browser() as browser:
             page = wait_for(lambda: opened.exists() and opened.read_text().strip(), "the preview", 60)
             assert os.path.exists(page) and not any(output.iterdir()), page
         program.click("Next")
+        program.click("Back")  # asks nothing about the folder
+        program.click_row(style)
+        program.click("Next")
         program.click("Album's folder")
         program.keys("ctrl+a")
         program.type(str(album))

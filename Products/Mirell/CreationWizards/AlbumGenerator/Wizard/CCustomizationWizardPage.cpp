@@ -94,7 +94,6 @@ void CCustomizationWizardPage::ShowSettings()
 
 bool CCustomizationWizardPage::SaveToSettings()
 {
-    album::CSettings& settings = Settings();
     if (m_folder->GetPath().isEmpty()) {
         MirellMessageBox(this, Str(11168, "Choose an output folder."));
         m_folder->setFocus();
@@ -110,8 +109,22 @@ bool CCustomizationWizardPage::SaveToSettings()
             band->picture->setFocus();
             return false;
         }
+    Keep();
+    return true;
+}
+
+bool CCustomizationWizardPage::OnWizardBack()
+{
+    Keep(); // asks nothing: that is for those who go on
+    return true;
+}
+
+void CCustomizationWizardPage::Keep()
+{
+    album::CSettings& settings = Settings();
     settings.titleBarText = m_title->text();
-    settings.outputFolder = m_folder->GetPath();
+    if (m_folder->GetPath().startsWith(u'/')) // an album can be made from the first page, too
+        settings.outputFolder = m_folder->GetPath();
     for (const Band* const band : {&m_header, &m_footer}) {
         album::CHeaderFooterSettings& kept = settings.*band->settings;
         settings.*band->isIncluded = band->included->isChecked();
@@ -120,5 +133,4 @@ bool CCustomizationWizardPage::SaveToSettings()
         kept.imagePath = band->picture->GetPath();
         kept.info.UpdateIncluded();
     }
-    return true;
 }

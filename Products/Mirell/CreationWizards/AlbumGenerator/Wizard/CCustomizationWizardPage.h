@@ -16,8 +16,10 @@ public:
 
     void ShowSettings() override;
     [[nodiscard]] bool SaveToSettings() override;
+    bool OnWizardBack() override;
 
 private:
+    void Keep();
     struct Band { // header or footer
         bool album::CSettings::*isIncluded;
         album::CHeaderFooterSettings album::CSettings::*settings;
