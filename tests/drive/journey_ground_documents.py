@@ -22,14 +22,11 @@ with Desktop(sys.argv[1]) as desktop:
     make_pdf(folder / "upright.pdf", 3)
     (folder / "torn.pdf").write_bytes(b"%PDF-1.4\n1 0 obj<</Type")
     said = desktop.home / "said"
-    writer = desktop.home / "writer"
-    writer.write_text(f"#!/bin/sh\ntouch '{said}'\n")
-    writer.chmod(0o755)
-    entries = desktop.home / ".local/share/applications"
-    entries.mkdir(parents=True)
-    (entries / "writer.desktop").write_text(
-        f'[Desktop Entry]\nType=Application\nName=Writer\nExec={writer} %f\nMimeType=application/rtf;text/rtf;\n')
-    (entries / "mimeapps.list").write_text("[Default Applications]\napplication/rtf=writer.desktop\ntext/rtf=writer.desktop\n")
+    (desktop.home / "bin").mkdir()
+    opener = desktop.home / "bin/xdg-open"  # the desktop's, which starts the program for a file
+    opener.write_text(f"#!/bin/sh\necho \"$1\" > '{said}'\n")
+    opener.chmod(0o755)
+    desktop.env["PATH"] = f"{opener.parent}:{desktop.env['PATH']}"
 
     program = desktop.start("MirellDesk", folder)
     program.click_row("upright.pdf", double=True)
@@ -55,4 +52,5 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     program.click_row("a <b> 'ö'.rtf", double=True)
     wait_for(said.exists, "the other program")
+    assert "rtf" in said.read_text()
     assert "Contracts" in program.title()

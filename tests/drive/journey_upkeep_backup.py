@@ -6,6 +6,7 @@ import os
 import shutil
 import subprocess
 import sys
+import time
 
 from drive import Desktop, make_pictures, wait_for
 
@@ -59,7 +60,10 @@ def restore(program, day, folder=None):
         program.wait_title("Restore catalog")
     program.find("Restore")  # is offered once there is something to restore
     if folder:
-        program.keys("shift+Tab")  # from the button to the list
+        # From the button to the list. The window may not have the keyboard back yet.
+        while "QTreeWidget" not in program.ask({"state": True})["focus"]:
+            program.keys("shift+Tab")
+            time.sleep(0.2)
     program.keys("Home", *["Down"] * day)
     program.click("Restore")
     program.wait_title("MirellDesk")
@@ -71,7 +75,7 @@ def restore(program, day, folder=None):
 def expect(files, stars):
     """The same bytes, rating, category and search results."""
     now = contents(pictures)
-    assert {name: now.get(name) == data for name, data in files.items()} == dict.fromkeys(files, True)
+    assert not (changed := [name for name, data in files.items() if now.get(name) != data]), (changed, sorted(now))
     program = desktop.start("MirellDesk", pictures)
     program.row("IMG_002.jpg")
     program.wait_idle()
