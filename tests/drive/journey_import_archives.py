@@ -155,7 +155,7 @@ with Desktop(sys.argv[1]) as desktop:
     assert (everything / "rome/photo.jpg").read_bytes() == photo.read_bytes()
 
     # A new one with a password, which other programs read, and which asks for it.
-    program.wait_title("Pictures")
+    wait_for(lambda: len(program.windows()) == 1, "the dialogs to go")
     program.click_row("new.jpg")
     program.menu("File", "Create ZIP archive…")
     program.wait_title("Create a ZIP archive")

@@ -46,6 +46,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
 
     program = desktop.start("MirellDesk", pictures)
     program.wait_idle()
+    wait_for(lambda: list(desktop.home.glob(".local/state/*/Cameras")), "the first look: what is there by then is no news")
     assert not program.rows("EOS")
 
     # It comes into the tree, and is browsed like a folder.
