@@ -148,6 +148,9 @@ with Desktop(sys.argv[1]) as desktop:
     begin_backup(program)
     program.kill()
     assert before.items() <= contents(backups).items()
+    for quicker in set(backups.iterdir()) - {unit, update}:  # than the kill
+        if (quicker / "Mirell.bkup").exists():
+            shutil.rmtree(quicker)
     make_pictures(pictures, 1, size="300x200")
 
     # Everything is lost but the backups. These lie elsewhere, and so does the home folder of the new computer.
