@@ -1,0 +1,70 @@
+#include "Products/Mirell/OnlineClient/COnlineClientContext.h"
+
+using namespace Qt::StringLiterals;
+
+// What the network's state is found out with. It outlives the client for as long as somebody asks.
+class COnlineClientContext::CONSMethods final : public COnlineNetworkStateManager::IOnlineMethods {
+public:
+    explicit CONSMethods(COnlineClientContext& context)
+        : m_context(&context)
+    {
+    }
+    void Detach()
+    {
+        const std::lock_guard guard(m_lock);
+        m_context = nullptr;
+    }
+
+    void Ping(std::function<void(bool isReachable)> done, std::chrono::milliseconds timeout) override
+    {
+        const std::lock_guard guard(m_lock);
+        const auto tell = [done](const COSAccessResults& results) {
+            // "I don't know you" is an answer, too.
+            done(results.status == OnlineStatus::Succeeded || results.problem == OnlineProblem::SessionExpired);
+        };
+        if (!m_context || m_context->GetStorage().Ping(tell, timeout) == 0)
+            done(true);
+    }
+    bool IsSignedIn() override
+    {
+        const std::lock_guard guard(m_lock);
+        return m_context && m_context->GetLogin().GetSession().IsSignedIn();
+    }
+
+private:
+    std::mutex m_lock; // guards the pointer
+    COnlineClientContext* m_context;
+};
+
+COnlineClientContext::COnlineClientContext(OnlineService service)
+    : m_service(std::move(service))
+    , m_methods(std::make_shared<CONSMethods>(*this))
+    , m_login(std::make_unique<COnlineLoginManager>(*this))
+    , m_storage(std::make_unique<COnlineStorageManager>(*this))
+    , m_transfers(std::make_unique<COnlineTransferManager>(*this))
+    , m_networkState(std::make_unique<COnlineNetworkStateManager>(m_methods))
+{
+    m_transfers->SetJobDoneCallback([this](TransferError error) {
+        if (error == TransferError::NoConnection)
+            m_networkState->SetState(COnlineNetworkStateManager::State::Offline, true);
+        else if (error == TransferError::BlockFailed)
+            m_networkState->RequestCheck();
+    });
+    m_networkState->Start();
+}
+
+COnlineClientContext::~COnlineClientContext()
+{
+    m_methods->Detach();
+    m_transfers->SetJobDoneCallback({});
+    // Their workers may still ask the others, so all are there until the last one has ended.
+    m_networkState->Stop();
+    m_transfers->Stop();
+    m_storage->Stop();
+    m_login->Stop();
+}
+
+QString COnlineClientContext::GetClientVersion() const
+{
+    return u"1.0.0"_s;
+}

@@ -1,0 +1,272 @@
+// CTransferList: the jobs of one direction, from their adding to their end.
+//
+// A job waits until fewer than the allowed number run, and then has a worker to itself. Any thread may call it. No
+// callback comes while the lock is held.
+#pragma once
+
+#include "Products/Mirell/OnlineClient/COnlineClientContext.h"
+#include "Products/Mirell/OnlineClient/OnlineText.h"
+#include "Products/Mirell/OnlineClient/Private/CTransferAdmin.h"
+
+#include <QThreadPool>
+
+// What both directions share.
+struct TransferPlace {
+    explicit TransferPlace(COnlineClientContext& client)
+        : context(client)
+    {
+    }
+
+    COnlineClientContext& context;
+    CConnectionPool connections;
+    std::atomic<bool> isRunning = true; // what waits may begin
+
+    // Preparing a file may take a picture's memory many times over.
+    class CPreparing {
+    public:
+        explicit CPreparing(TransferPlace& place, const std::stop_token& stop)
+            : m_place(place)
+        {
+            std::unique_lock lock(place.m_lock);
+            m_isMine = place.m_changed.wait(lock, stop, [&] { return place.m_preparing < s_most; });
+            place.m_preparing += m_isMine;
+        }
+        ~CPreparing()
+        {
+            const std::lock_guard guard(m_place.m_lock);
+            m_place.m_preparing -= m_isMine;
+            m_place.m_changed.notify_one();
+        }
+        CPreparing(const CPreparing&) = delete;
+        CPreparing& operator=(const CPreparing&) = delete;
+        [[nodiscard]] bool IsMine() const { return m_isMine; } // false: the job was cancelled
+
+    private:
+        static constexpr int s_most = 2;
+        TransferPlace& m_place;
+        bool m_isMine = false;
+    };
+
+    std::mutex hookLock; // guards the next
+    std::function<void(TransferError)> hook;
+
+private:
+    std::mutex m_lock; // guards the number
+    std::condition_variable_any m_changed;
+    int m_preparing = 0;
+};
+
+template<typename Job, typename Admin>
+class CTransferList {
+public:
+    explicit CTransferList(TransferPlace& place)
+        : m_place(place)
+    {
+        m_workers.setMaxThreadCount(1000); // m_most decides
+    }
+    void Stop()
+    {
+        std::vector<uint64_t> keys;
+        {
+            const std::lock_guard guard(m_lock);
+            m_isClosed = true;
+            for (const auto& [key, entry] : m_jobs)
+                keys.push_back(key);
+        }
+        Cancel(keys);
+        m_workers.waitForDone();
+    }
+
+    bool Add(std::span<Job> jobs)
+    {
+        const COLMSession session = m_place.context.GetLogin().GetSession();
+        if (!session.IsSignedIn() || jobs.empty())
+            return false;
+        const std::lock_guard guard(m_lock);
+        for (Job& job : jobs) {
+            const bool begins = m_active.size() < m_most;
+            if (m_isClosed || (!begins && m_waiting.size() >= s_mostWaiting))
+                return false;
+            job.key = ++m_lastKey;
+            job.state = TransferState::Waiting;
+            job.error = TransferError::None;
+            job.problem = OnlineProblem::None;
+            job.queuedAt = FormatTimeAsOnlineTime(std::time(nullptr));
+            auto entry = std::make_shared<Entry>(job, session);
+            m_jobs.emplace(job.key, entry);
+            if (begins)
+                Begin(entry);
+            else
+                m_waiting.push_back(entry);
+            job.state = entry->job.state;
+        }
+        return true;
+    }
+
+    void Cancel(std::span<const uint64_t> keys)
+    {
+        const std::lock_guard guard(m_lock);
+        std::vector<EntryPtr> waited;
+        for (const uint64_t key : keys) {
+            const auto found = m_jobs.find(key);
+            if (found == m_jobs.end() || found->second->stop.stop_requested())
+                continue;
+            found->second->stop.request_stop();
+            ++m_removals;
+            if (found->second->job.state == TransferState::Waiting)
+                waited.push_back(found->second);
+        }
+        if (waited.empty())
+            return;
+        std::erase_if(m_waiting, [](const EntryPtr& entry) { return entry->stop.stop_requested(); });
+        m_workers.start([this, waited = std::move(waited)] {
+            for (const EntryPtr& entry : waited)
+                End(entry, {TransferState::Cancelled, TransferError::Cancelled, OnlineProblem::Cancelled});
+        });
+    }
+
+    [[nodiscard]] std::vector<Job> GetActive() const
+    {
+        const std::lock_guard guard(m_lock);
+        std::vector<Job> jobs;
+        for (const EntryPtr& entry : m_active)
+            jobs.push_back(entry->job);
+        return jobs;
+    }
+    bool Get(uint64_t key, Job& job) const
+    {
+        const std::lock_guard guard(m_lock);
+        const auto found = m_jobs.find(key);
+        if (found != m_jobs.end())
+            job = found->second->job;
+        return found != m_jobs.end();
+    }
+
+    void SetMost(int count)
+    {
+        const std::lock_guard guard(m_lock);
+        m_most = static_cast<size_t>(std::max(count, 1));
+    }
+    void BeginWaiting()
+    {
+        const std::lock_guard guard(m_lock);
+        while (m_place.isRunning && m_active.size() < m_most && !m_waiting.empty()) {
+            const EntryPtr entry = m_waiting.front();
+            m_waiting.pop_front();
+            Begin(entry);
+        }
+    }
+
+    COnlineTransferManager::RateSample TakeRateSample()
+    {
+        const std::lock_guard guard(m_lock);
+        return std::exchange(m_rate, {.since = std::chrono::steady_clock::now()});
+    }
+    [[nodiscard]] bool WaitForRemovals(std::chrono::steady_clock::time_point end) const
+    {
+        std::unique_lock lock(m_lock);
+        return m_removed.wait_until(lock, end, [this] { return m_removals == 0; });
+    }
+
+private:
+    static constexpr size_t s_mostWaiting = 20'000;
+
+    struct Entry {
+        Entry(const Job& theJob, const COLMSession& theSession)
+            : job(theJob)
+            , session(theSession)
+        {
+        }
+        Job job; // the list's lock guards it
+        const COLMSession session;
+        std::stop_source stop;
+    };
+    using EntryPtr = std::shared_ptr<Entry>;
+
+    void Begin(const EntryPtr& entry) // under the lock
+    {
+        entry->job.state = TransferState::Active;
+        m_active.push_back(entry);
+        m_workers.start([this, entry] { End(entry, Run(*entry)); });
+    }
+
+    TransferEnd Run(Entry& entry)
+    {
+        const std::stop_token stop = entry.stop.get_token();
+        Job job;
+        Get(entry.job.key, job);
+        bool isReady = false;
+        if (const TransferPlace::CPreparing preparing(m_place, stop); preparing.IsMine() && !stop.stop_requested())
+            isReady = job.callback(job);
+        if (stop.stop_requested())
+            return {TransferState::Cancelled, TransferError::Cancelled, OnlineProblem::Cancelled};
+        if (!isReady)
+            return {TransferState::Failed, TransferError::NotStarted,
+                job.problem == OnlineProblem::None ? OnlineProblem::LocalFile : job.problem};
+        {
+            const std::lock_guard guard(m_lock);
+            entry.job = job;
+        }
+        return Admin({.service = m_place.context.GetService(),
+                         .connections = m_place.connections,
+                         .session = entry.session,
+                         .stop = stop,
+                         .update =
+                             [&](const std::function<void(TransferJob&)>& change) {
+                                 const std::lock_guard guard(m_lock);
+                                 change(entry.job);
+                             },
+                         .count =
+                             [this](uint64_t bytes) {
+                                 const std::lock_guard guard(m_lock);
+                                 m_rate.bytes += static_cast<double>(bytes);
+                             }},
+            job)
+            .Run();
+    }
+
+    void End(const EntryPtr& entry, const TransferEnd& end)
+    {
+        Job job;
+        {
+            const std::lock_guard guard(m_lock);
+            entry->job.state = end.state;
+            entry->job.error = end.error;
+            entry->job.problem = end.problem;
+            job = entry->job;
+        }
+        if (end.problem == OnlineProblem::SessionExpired)
+            m_place.context.GetLogin().NoteSessionExpired(entry->session.sessionId);
+        std::function<void(TransferError)> hook;
+        {
+            const std::lock_guard guard(m_place.hookLock);
+            hook = m_place.hook;
+        }
+        if (hook)
+            hook(end.error);
+        job.callback(job);
+        {
+            const std::lock_guard guard(m_lock);
+            std::erase(m_active, entry);
+            m_jobs.erase(job.key);
+            if (entry->stop.stop_requested() && --m_removals == 0)
+                m_removed.notify_all();
+        }
+        BeginWaiting();
+    }
+
+    TransferPlace& m_place;
+
+    mutable std::mutex m_lock; // guards what follows
+    mutable std::condition_variable m_removed;
+    std::unordered_map<uint64_t, EntryPtr> m_jobs; // waiting and active
+    std::deque<EntryPtr> m_waiting;
+    std::vector<EntryPtr> m_active;
+    size_t m_most = 3;
+    uint64_t m_lastKey = 0;
+    int m_removals = 0; // cancelled, and not yet ended
+    bool m_isClosed = false;
+    COnlineTransferManager::RateSample m_rate{.since = std::chrono::steady_clock::now()};
+
+    QThreadPool m_workers;
+};

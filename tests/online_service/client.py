@@ -1,0 +1,47 @@
+"""Starts the service for a test, and works its switches.
+
+    with OnlineService(folder) as service:
+        desktop.set_online(service.address, service.certificate)
+        service.set(refuse=["RenameOnlineAsset"])
+        ...
+        assert not service.get()["problems"]
+"""
+import json
+import ssl
+import subprocess
+import urllib.request
+from pathlib import Path
+
+
+class OnlineService:
+    def __init__(self, folder, *options):
+        self.command = ["/usr/bin/python3", str(Path(__file__).with_name("service.py")), str(folder), *options]
+        self.start()
+
+    def start(self):
+        """Again, too: with the same files, and at the same address."""
+        self.process = subprocess.Popen(self.command, stdout=subprocess.PIPE, text=True)
+        ready = json.loads(self.process.stdout.readline())
+        self.address, self.certificate, self.plain = ready["address"], ready["certificate"], ready.get("plain")
+        if "--port" not in self.command:
+            self.command += ["--port", self.address.rpartition(":")[2]]
+
+    def stop(self):
+        self.process.terminate()
+        self.process.wait()
+
+    def __enter__(self):
+        return self
+
+    def __exit__(self, *_):
+        self.stop()
+
+    def set(self, **switches):
+        context = ssl.create_default_context(cafile=self.certificate)
+        opener = urllib.request.build_opener(urllib.request.ProxyHandler({}), urllib.request.HTTPSHandler(context=context))
+        with opener.open(f"https://{self.address}/control", json.dumps(switches).encode()) as answer:
+            return json.load(answer)
+
+    def get(self):
+        """What came: "requests", and "problems" with those that were refused."""
+        return self.set()
