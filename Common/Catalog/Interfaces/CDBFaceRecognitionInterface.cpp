@@ -408,7 +408,7 @@ CatalogResult CDBFaceRecognitionInterface::GetUnnamedManualFaces(
             break;
         if (Tables().Get<CDBManualFacePersonTable>().HasFace(face.faceID))
             continue;
-        CATALOG_TRY(Tables().Get<CDBAssetTable>().GetAssetFolderID(face.assetID, face.folderID));
+        CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBAssetTable>().GetAssetFolderID(face.assetID, face.folderID)));
         faces.push_back(face);
     }
     return Success;

@@ -113,8 +113,11 @@ void ActionOptions::Rename(const QString& from, const QString& to)
 {
     const CRegistryTransaction together;
     const CRegistryKey all(RegRoot::User, GetActionsKeyPath());
-    if (CopyRegistryTree({RegRoot::User, KeyOf(from)}, all, to) == RegResult::Done)
-        Remove(from);
+    // Letter case doesn't count in the store: by way of a name that no action has, "vignette" can become "Vignette".
+    const QString between = u"<Renamed>"_s;
+    for (const auto& [source, target] : {std::pair{from, between}, {between, to}})
+        if (CopyRegistryTree({RegRoot::User, KeyOf(source)}, all, target) == RegResult::Done)
+            Remove(source);
 }
 
 void ActionOptions::Remove(const QString& actionName)

@@ -164,12 +164,14 @@ QStringList DescribeObstacles(const CActionScript& script, const std::vector<int
     return sentences;
 }
 
-Result<CDIBPtr> PlayOnPixels(const CActionScript& script, CDIBPtr pixels, const ScriptRun& run)
+Result<CDIBPtr> PlayOnPixels(
+    const CActionScript& script, CDIBPtr pixels, const ScriptRun& run, const std::optional<CameraSettings>& camera)
 {
     EditState state;
     { // nobody else holds on to the pixels while the steps replace them
         CEMMultiLayerManager document;
         document.SetPixelFormat(pixels->GetPixelFormat());
+        document.SetCameraSettings(camera);
         if (!pixels->HasAlpha())
             pixels = IP_ConvertPixelFormat(
                 pixels, pixels->Is16BitPerChannel() ? FormatRGBA64 : FormatBGRA32, PartOf(run.progress, 0, 0));
@@ -185,8 +187,9 @@ Result<CDIBPtr> PlayOnPixels(const CActionScript& script, CDIBPtr pixels, const 
 BatchStep MakeActionStep(const ActionScriptPtr& script)
 {
     return {script->GetName(), [script](BatchPicture& picture, const Progress& progress) -> Result<> {
-                const Result<CDIBPtr> played = PlayOnPixels(
-                    *script, std::exchange(picture.pixels, {}), MakeRun(*script, picture.entry, progress));
+                const Result<CDIBPtr> played = PlayOnPixels(*script, std::exchange(picture.pixels, {}),
+                    MakeRun(*script, picture.entry, progress),
+                    picture.metadata ? GetShootingInfo(picture.metadata->GetExif()) : std::nullopt);
                 if (!played)
                     return tl::unexpected(played.error());
                 picture.pixels = *played;

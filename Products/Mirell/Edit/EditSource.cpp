@@ -38,15 +38,6 @@ double NumberOf(const ExifMetadata& exif, ExifTag tag, double otherwise = 0)
     return item && item->GetDouble(value) && std::isfinite(value) && value > 0 ? value : otherwise;
 }
 
-std::optional<CameraSettings> GetShootingInfo(const ExifMetadata& exif)
-{
-    const CameraSettings none;
-    const CameraSettings found{NumberOf(exif, FocalLength), NumberOf(exif, SubjectDistance, none.focalDistance),
-        NumberOf(exif, ApertureValue), NumberOf(exif, FNumber), float(NumberOf(exif, ExposureTime)),
-        exif.GetInteger(IsoSpeed), exif.GetText(LensModel), exif.GetText(Make), exif.GetText(Model)};
-    return found == none ? std::nullopt : std::optional(found);
-}
-
 QSizeF GetResolution(const ExifMetadata& exif, const CDIB& pixels)
 {
     constexpr int Centimetres = 3;
@@ -110,6 +101,15 @@ Result<LoadedPicture> Load(const IDirEntry& entry, int page, const QString* laye
 }
 
 } // namespace
+
+std::optional<CameraSettings> GetShootingInfo(const ExifMetadata& exif)
+{
+    const CameraSettings none;
+    const CameraSettings found{NumberOf(exif, FocalLength), NumberOf(exif, SubjectDistance, none.focalDistance),
+        NumberOf(exif, ApertureValue), NumberOf(exif, FNumber), float(NumberOf(exif, ExposureTime)),
+        exif.GetInteger(IsoSpeed), exif.GetText(LensModel), exif.GetText(Make), exif.GetText(Model)};
+    return found == none ? std::nullopt : std::optional(found);
+}
 
 bool EditSource::IsLayered() const
 {

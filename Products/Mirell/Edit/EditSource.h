@@ -10,6 +10,7 @@
 #include "Common/Threads/Parallel.h"
 
 class CMetadataList;
+class ExifMetadata;
 class IDirEntry;
 
 struct EditSource {
@@ -34,6 +35,9 @@ struct LoadedPicture {
     orv::CDIBPtr pixels; // with alpha; of a layered file the flattened picture
     orv::DocumentState document;
 };
+
+// Nothing when the file doesn't say any of it.
+[[nodiscard]] std::optional<orv::CameraSettings> GetShootingInfo(const ExifMetadata& exif);
 
 // Asks only what is loaded of the entry.
 [[nodiscard]] bool IsEditable(const IDirEntry& entry);

@@ -296,7 +296,7 @@ ActionRows GetDrawingRows()
         {Filter, Repair, "Repair", TextId(25514, "Heal and clone"), Step, 0, Make},
         {Filter, Fill, "FillFunction", TextId(25691, "Fill"), Step, 0, Make, 2},
         {Filter, AirBrush, "AirBrush", TextId(25712, "Brush"), Step, 0, Make},
-        {Filter, Eraser, "EraserBrush", TextId(25713, "Eraser"), Step, 0, Make},
+        {Filter, Eraser, "EraserBrush", TextId(25713, "Eraser"), Step, ActionKind::AnyLayer, Make},
         {Filter, Rectangle, "RectangleFunction", TextId(25726, "Draw rectangle"), Step, 0, Make},
         {Filter, Gradient, "GradientFunction", TextId(25727, "Draw gradient"), Step, 0, Make},
         {Filter, Ellipse, "EllipseFunction", TextId(25728, "Draw ellipse"), Step, 0, Make},

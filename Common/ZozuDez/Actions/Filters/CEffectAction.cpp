@@ -1,5 +1,6 @@
 #include "Common/ZozuDez/Actions/Filters/CEffectAction.h"
 
+#include "Common/PImage/Develop/Lenses/LensDatabase.h"
 #include "Common/PImage/Filters/Distortion/CDistortionCorrection.h"
 #include "Common/PImage/Filters/Looks/CChildhood.h"
 #include "Common/PImage/Filters/Noise/CPyramidNLMDenoise.h"
@@ -26,13 +27,24 @@ QString CEffectAction::GetName() const
     return CFilterAction::GetName();
 }
 
+bool CEffectAction::IsLensCorrection() const
+{
+    return GetKind().element == std::string_view("LensCorrection");
+}
+
 std::optional<FilterRun> CEffectAction::MakeRun(CMirellActionStepState& state) const
 {
     const std::shared_ptr<CFilterParams> params = m_pParams->Clone();
     const auto camera = state.Document().GetState().cameraSettings;
-    if (auto* lens = dynamic_cast<CDistortionCorrectionParams*>(params.get());
-        lens && camera && camera->focalLength > 0)
-        lens->m_lensProfile.m_focalLength = camera->focalLength;
+    if (auto* lens = dynamic_cast<CDistortionCorrectionParams*>(params.get())) {
+        if (camera && camera->focalLength > 0)
+            lens->m_lensProfile.m_focalLength = camera->focalLength;
+        if (AutoLensCorrectionParams profile = lens->m_lensProfile;
+            IsLensCorrection() && lens->m_autoLensCorrection && lens->m_strength == 0 && !LookUpLensProfile(profile)) {
+            (void)state.Fail(Str(143233, "No profile was found"));
+            return {};
+        }
+    }
     FilterRun run;
     run.render = [render = m_render, params](
                      const CDIBPtr& source, const FilterRenderInfo& info) { return render(source, *params, info); };
@@ -63,8 +75,7 @@ FieldList CEffectAction::Fields(Version version)
         else
             leaveOut({"VisualizeLumaNoise", "VisualizeColorNoise"});
     }
-    if (auto* lens = dynamic_cast<CDistortionCorrectionParams*>(m_pParams.get());
-        lens && GetKind().element == std::string_view("LensCorrection"))
+    if (auto* lens = dynamic_cast<CDistortionCorrectionParams*>(m_pParams.get()); lens && IsLensCorrection())
         fields = fields + lens->m_lensProfile.Fields();
     return fields;
 }

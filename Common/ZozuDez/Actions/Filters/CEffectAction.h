@@ -26,6 +26,8 @@ protected:
     [[nodiscard]] FieldList Fields(Version version) override;
 
 private:
+    [[nodiscard]] bool IsLensCorrection() const; // whose parameters other kinds have, too
+
     std::unique_ptr<CFilterParams> m_pParams;
     const Render m_render;
 };

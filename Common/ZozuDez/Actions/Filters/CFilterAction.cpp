@@ -57,7 +57,7 @@ void CFilterAction::SetRecord(const CUndoRedoParamFilter& step)
 ActionLayers CFilterAction::GetLayers() const
 {
     ActionLayers layers{.indices = m_layers, .takesAll = GetKind().Has(ActionKind::AllLayers)};
-    if (!layers.takesAll) {
+    if (!layers.takesAll && !GetTraits().filtersSelection) {
         layers.worksOnImage = m_target == EditTarget::Image;
         layers.worksOnMask = m_target == EditTarget::Mask;
     }

@@ -143,13 +143,14 @@ ActionRows GetCombineRows()
 {
     using enum ActionFamily;
     constexpr auto Make = MakeAction<CCombineAction>;
+    constexpr auto AnyLayer = ActionKind::AnyLayer;
     static constexpr ActionKind s_rows[] = {
-        {Filter, CCombineAction::Align, "AutoAlignLayers", TextId(32599, "Align layers"), ActionStepType::Filter, 0,
-            Make},
+        {Filter, CCombineAction::Align, "AutoAlignLayers", TextId(32599, "Align layers"), ActionStepType::Filter,
+            AnyLayer, Make},
         {Filter, CCombineAction::FocusBlend, "FocusBlendLayers", TextId(32603, "Blend layers"),
-            ActionStepType::BlendLayers, 0, Make},
+            ActionStepType::BlendLayers, AnyLayer, Make},
         {Filter, CCombineAction::HDRBlend, "HDRBlendLayers", TextId(32603, "Blend layers"), ActionStepType::BlendLayers,
-            0, Make},
+            AnyLayer, Make},
     };
     return s_rows;
 }

@@ -232,6 +232,28 @@ TEST(ActionKinds, AFileWithLayersIsOnePictureToAFilter)
     EXPECT_EQ(layered.document.layers.size(), 1U);
 }
 
+// It takes the layers that are there, so nobody has to fear for others.
+TEST(ActionKinds, SomeLayersAreBlendedAgain)
+{
+    TestSession test;
+    test.Open();
+    test.session.Layers().DuplicateLayer(0);
+    test.session.Layers().DuplicateLayer(0);
+    test.session.Layers().SelectLayers({0, 2});
+    EditState played = test.session.Picture().GetState();
+    CActionRecorder recorder(test.session);
+    recorder.Start();
+    ASSERT_TRUE(test.session.Layers().CombineLayers(
+        {.blend = [](const std::vector<CDIBPtr>& images, const Progress&) { return images[0]; },
+            .blending = LayerBlending::Focus}));
+    test.Wait();
+    const CActionScript script(u"Test"_s, {}, recorder.GetSteps());
+    EXPECT_FALSE(script.GetAnalysis().hasLayerBoundStep);
+    const RunResult result = RunOnDocument(script, played, ScriptRun::For(script, true));
+    EXPECT_EQ(result.outcome, RunResult::Done) << result.reason.toStdString();
+    EXPECT_EQ(played.document.layers.size(), 4U);
+}
+
 TEST(ActionKinds, TextsAreFilledForEachPicture)
 {
     TestSession test;

@@ -89,6 +89,7 @@ ActionSourcePtr LoadActionSource(const DirEntryRefCountPtr& link, QSize box, con
     source->profile = image->GetColorProfile();
     source->layerKinds = {ImageLayerKind};
     CEMMultiLayerManager document;
+    document.SetCameraSettings(GetShootingInfo(image->GetExifMetadata()));
     const CDIBPtr pixels = IP_ConvertToAlphaFormat(image->GetDisplayDIB());
     if (!pixels || document.InsertLayer(pixels, -1, {}) != 0)
         return nullptr;

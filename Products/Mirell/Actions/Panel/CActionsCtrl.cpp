@@ -16,13 +16,13 @@
 #include <QBoxLayout>
 #include <QButtonGroup>
 #include <QComboBox>
-#include <QLabel>
 #include <QListWidget>
 #include <QMenu>
 #include <QPushButton>
 #include <QSplitter>
 #include <QStackedWidget>
 #include <QToolButton>
+#include <QWindow>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -140,11 +140,13 @@ QWidget* CActionsCtrl::MakeContent()
     m_steps->setAccessibleName(Str(28029, "Steps"));
     m_steps->setFrameShape(QFrame::NoFrame);
     m_side->addWidget(m_steps);
-    m_problems = new QLabel;
+    m_problems = new QListWidget;
     m_problems->setObjectName(u"ActionProblems"_s);
+    m_problems->setAccessibleName(Str(25752, "Actions: problems"));
+    m_problems->setFrameShape(QFrame::NoFrame);
     m_problems->setWordWrap(true);
-    m_problems->setMargin(Look::PaneMargin);
-    m_problems->setAlignment(Qt::AlignCenter);
+    m_problems->setSelectionMode(QAbstractItemView::NoSelection);
+    m_problems->setSpacing(Look::Step);
     m_side->addWidget(m_problems);
     m_side->setMinimumWidth(200);
     parts->addWidget(m_side);
@@ -258,14 +260,23 @@ void CActionsCtrl::ShowSide()
     const ActionPtr action = m_list->GetChosen();
     const bool isBound = action && action->script->GetAnalysis().hasLayerBoundStep;
     if (isBound)
-        m_problems->setText(Str(155007,
-            "This action can't be played here: it has a step that only works on the layer on which it was recorded."));
+        ShowProblems({Str(155007,
+            "This action can't be played here: it has a step that only works on the layer on which it was recorded.")});
     m_side->setCurrentIndex(!m_showsPreview->isChecked() ? Steps : isBound ? Problems : Preview);
+}
+
+void CActionsCtrl::ShowProblems(const QStringList& problems)
+{
+    m_problems->clear();
+    for (const QString& problem : problems)
+        m_problems->addItem(new QListWidgetItem(ThemeIcon(u"exclamation-triangle"_s), problem));
 }
 
 void CActionsCtrl::showEvent(QShowEvent* event)
 {
     QWidget::showEvent(event);
+    if (const QWindow* const frame = window()->windowHandle()) // another screen has other colours
+        connect(frame, &QWindow::screenChanged, this, &CActionsCtrl::OnPictureChanged, Qt::UniqueConnection);
     if (m_isStale)
         LoadPicture();
 }
@@ -327,7 +338,7 @@ void CActionsCtrl::StartPreview()
                 if (stop.stop_requested() || m_side->currentIndex() == Steps)
                     return;
                 m_preview->SetPicture(picture);
-                m_problems->setText(problems.join(u"\n\n"_s));
+                ShowProblems(problems);
                 m_side->setCurrentIndex(problems.isEmpty() ? Preview : Problems);
             });
         });

@@ -14,7 +14,6 @@ class CActionPreviewView;
 class CActionsThumbnailView;
 class QBoxLayout;
 class QComboBox;
-class QLabel;
 class QListWidget;
 class QPushButton;
 class QStackedWidget;
@@ -63,6 +62,7 @@ private:
     void LoadPicture();
     void StartPreview();
     void ShowSide();
+    void ShowProblems(const QStringList& problems); // each a sentence
     void ShowMenu(QPoint position);
 
     void Play();
@@ -83,8 +83,7 @@ private:
     CActionsThumbnailView* m_list = nullptr;
     QStackedWidget* m_side = nullptr;
     CActionPreviewView* m_preview = nullptr;
-    QListWidget* m_steps = nullptr;
-    QLabel* m_problems = nullptr;
+    QListWidget *m_steps = nullptr, *m_problems = nullptr;
     std::vector<QWidget*> m_commands; // that need an action
     QPushButton* m_play = nullptr;
 

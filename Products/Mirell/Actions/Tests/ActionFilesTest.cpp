@@ -1,6 +1,7 @@
 #include "Common/Archives/CZipWriter.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Utils/PathUtils.h"
+#include "Products/Mirell/Actions/ActionOptions.h"
 #include "Products/Mirell/Actions/ActionPack.h"
 #include "Products/Mirell/Actions/CActionCategoryManager.h"
 
@@ -57,7 +58,13 @@ TEST(ActionFiles, KeepStepsAndCategoryWhateverTheyAreCalled)
     const QString guid = home.Add(u"Pale"_s, u"Spring"_s);
     ASSERT_EQ(home.actions->Find(guid)->script->GetSteps().size(), 2u);
     EXPECT_EQ(home.actions->Add(u"pale"_s, SomeSteps()).error().code, EEXIST);
-    ASSERT_TRUE(home.actions->Rename(guid, u"PALE"_s));
+    ActionOptions options;
+    options.keepsDate = true;
+    options.Save(u"Pale"_s);
+    ActionOptions::SaveKeys(u"Pale"_s, QKeySequence(u"F7"_s));
+    ASSERT_TRUE(home.actions->Rename(guid, u"PALE"_s)); // the settings don't know letter case
+    EXPECT_TRUE(ActionOptions::Load(u"PALE"_s).keepsDate);
+    EXPECT_TRUE(ActionOptions::LoadKeys().contains(u"PALE"_s));
     ASSERT_TRUE(RenameFile(home.PathOf(u"PALE.orva"_s), home.PathOf(u"Paler.orva"_s))); // by another program
 
     home.Start();
