@@ -2,6 +2,8 @@
 
 #include "Common/Platform/Programs.h"
 
+#include <thread>
+
 using namespace Qt::StringLiterals;
 
 namespace orv {
@@ -41,6 +43,14 @@ bool CSenderProcessManager::IsPeerRunning() const
 bool CSenderProcessManager::StartPeer() const
 {
     return IsPeerRunning() || StartProgram(GetProgramFile(m_peer)).has_value();
+}
+
+bool CSenderProcessManager::WaitForPeer(std::chrono::milliseconds patience, const std::stop_token& stop) const
+{
+    const auto end = std::chrono::steady_clock::now() + patience;
+    while (!IsPeerRunning() && !stop.stop_requested() && std::chrono::steady_clock::now() < end)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    return IsPeerRunning();
 }
 
 void CSenderProcessManager::StopPeer() const

@@ -23,7 +23,9 @@ public:
 
     [[nodiscard]] bool IsPeerRunning() const;
     bool StartPeer() const; // doesn't wait until it is ready
-    void StopPeer() const;  // asks it to end; one that can't be asked is killed
+    // For one that was only just started. False when it doesn't come.
+    bool WaitForPeer(std::chrono::milliseconds patience, const std::stop_token& stop = {}) const;
+    void StopPeer() const; // asks it to end; one that can't be asked is killed
 
 private:
     ProgramId m_self = ProgramId::Main, m_peer = ProgramId::Tray;

@@ -20,6 +20,8 @@ QString ChannelNameOf(ProgramId program)
         return u"MirellIndexer Hemlar"_s;
     case ProgramId::Tray:
         return u"MirellTovrin Hemlar"_s;
+    case ProgramId::Frames:
+        return u"MirellReel Hemlar"_s;
     }
     return {};
 }
@@ -35,6 +37,8 @@ QString GetProgramFile(ProgramId program)
         return u"MirellIndexer"_s;
     case ProgramId::Tray:
         return u"MirellTray"_s;
+    case ProgramId::Frames:
+        return u"MirellReel"_s;
     }
     return {};
 }

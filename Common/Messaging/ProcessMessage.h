@@ -11,7 +11,7 @@
 
 namespace orv {
 
-enum class ProgramId : int32_t { Main = 1, Indexer = 2, Tray = 3 };
+enum class ProgramId : int32_t { Main = 1, Indexer = 2, Tray = 3, Frames = 4 };
 
 [[nodiscard]] QString GetProgramFile(ProgramId program); // "MirellTray", the name that its CProgramMark has too
 
