@@ -8,15 +8,15 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/ThemeLib/Wizard/CAskingPage.h"
+#include "Common/ThemeLib/Wizard/CWorkPage.h"
+#include "Common/ThemeLib/Wizard/WizardRows.h"
 #include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Backup/Engine/BackupList.h"
 #include "Products/Mirell/Backup/Engine/BackupSet.h"
-#include "Products/Mirell/Backup/Wizard/CAskingPage.h"
-#include "Products/Mirell/Backup/Wizard/CWorkPage.h"
-#include "Products/Mirell/Backup/Wizard/WizardRows.h"
 #include "Products/Mirell/Chrome/Help.h"
 
 #include <QCheckBox>

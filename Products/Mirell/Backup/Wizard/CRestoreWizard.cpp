@@ -5,15 +5,15 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/ThemeLib/Wizard/CAskingPage.h"
+#include "Common/ThemeLib/Wizard/CWorkPage.h"
 #include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Backup/Engine/BackupList.h"
 #include "Products/Mirell/Backup/Engine/BackupSet.h"
-#include "Products/Mirell/Backup/Wizard/CAskingPage.h"
 #include "Products/Mirell/Backup/Wizard/CBackupWizard.h"
 #include "Products/Mirell/Backup/Wizard/CMapImportedDrivesDlg.h"
-#include "Products/Mirell/Backup/Wizard/CWorkPage.h"
 #include "Products/Mirell/Chrome/Help.h"
 
 #include <QHeaderView>

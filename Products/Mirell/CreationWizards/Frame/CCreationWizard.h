@@ -5,10 +5,10 @@
 //     AddBuildStep(Str(10350, "Creating the PDF"), {…}, [this](CWorkPage::Host& host) { return Build(host); });
 #pragma once
 
-#include "Products/Mirell/Backup/Wizard/CAskingPage.h"
-#include "Products/Mirell/Backup/Wizard/CWorkPage.h"
+#include "Common/ThemeLib/Wizard/CAskingPage.h"
+#include "Common/ThemeLib/Wizard/CResultPage.h"
+#include "Common/ThemeLib/Wizard/CWorkPage.h"
 #include "Products/Mirell/CreationWizards/Frame/CTorvelFileList.h"
-#include "Products/Mirell/Maintenance/Wizard/CResultPage.h"
 
 class CCreationWizard : public CMirellWizard {
     Q_OBJECT

@@ -4,9 +4,9 @@
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/ThemeLib/Wizard/WizardRows.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Backup/Wizard/WizardRows.h"
 #include "Products/Mirell/FileOperations/FileQuestion.h"
 
 #include <QTreeWidget>

@@ -1,13 +1,13 @@
 #include "Products/Mirell/Duplicates/Wizard/CDuplicatesWizard.h"
 
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/ThemeLib/Wizard/CResultPage.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/Help.h"
 #include "Products/Mirell/Duplicates/Wizard/CDFWizardFinderPage1.h"
 #include "Products/Mirell/Duplicates/Wizard/CDFWizardFoundPage1.h"
 #include "Products/Mirell/Duplicates/Wizard/CDFWizardFoundPage2.h"
-#include "Products/Mirell/Maintenance/Wizard/CResultPage.h"
 
 #include <QToolButton>
 

@@ -4,10 +4,10 @@
 #include "Common/Platform/Files.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/ThemeLib/Wizard/WizardRows.h"
 #include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Backup/Wizard/WizardRows.h"
 #include "Products/Mirell/FileOperations/FileNames.h"
 
 #include <QCheckBox>

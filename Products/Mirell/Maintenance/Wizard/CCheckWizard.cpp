@@ -3,12 +3,12 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/ThemeLib/Wizard/CAskingPage.h"
+#include "Common/ThemeLib/Wizard/CResultPage.h"
+#include "Common/ThemeLib/Wizard/CWorkPage.h"
+#include "Common/ThemeLib/Wizard/WizardRows.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Backup/Wizard/CAskingPage.h"
-#include "Products/Mirell/Backup/Wizard/CWorkPage.h"
-#include "Products/Mirell/Backup/Wizard/WizardRows.h"
-#include "Products/Mirell/Maintenance/Wizard/CResultPage.h"
 
 #include <QCheckBox>
 #include <QPlainTextEdit>

@@ -6,14 +6,14 @@
 #include "Common/Platform/Files.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/ThemeLib/Wizard/CAskingPage.h"
+#include "Common/ThemeLib/Wizard/CResultPage.h"
+#include "Common/ThemeLib/Wizard/CWorkPage.h"
+#include "Common/ThemeLib/Wizard/WizardRows.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Backup/Wizard/CAskingPage.h"
 #include "Products/Mirell/Backup/Wizard/CMapImportedDrivesDlg.h"
-#include "Products/Mirell/Backup/Wizard/CWorkPage.h"
-#include "Products/Mirell/Backup/Wizard/WizardRows.h"
 #include "Products/Mirell/Chrome/Help.h"
-#include "Products/Mirell/Maintenance/Wizard/CResultPage.h"
 #include "Products/Mirell/Maintenance/Wizard/ExchangeFolder.h"
 
 #include <QCheckBox>

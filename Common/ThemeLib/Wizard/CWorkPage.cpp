@@ -1,4 +1,4 @@
-#include "Products/Mirell/Backup/Wizard/CWorkPage.h"
+#include "Common/ThemeLib/Wizard/CWorkPage.h"
 
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Theme.h"

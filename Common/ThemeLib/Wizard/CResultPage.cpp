@@ -1,10 +1,10 @@
-#include "Products/Mirell/Maintenance/Wizard/CResultPage.h"
+#include "Common/ThemeLib/Wizard/CResultPage.h"
 
 #include "Common/ThemeLib/Controls/CHyperLink.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/ThemeLib/Wizard/WizardRows.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Backup/Wizard/WizardRows.h"
 
 #include <QPlainTextEdit>
 
