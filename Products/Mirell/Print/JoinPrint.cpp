@@ -24,6 +24,20 @@ using namespace orv;
 
 namespace {
 
+// Documents have a dialog of their own; the pictures follow.
+void PrintEntries(const CDirRefTable& entries, const PrintJobInfo& job)
+{
+    CDirRefTable documents, pictures;
+    for (const DirEntryRefCountPtr& entry : entries)
+        (job.launch == PrintLaunch::Choose && entry->IsFile() && GetDocumentKind(entry->GetPath()) ? documents
+                                                                                                   : pictures)
+            .Add(entry);
+    if (!documents.IsEmpty())
+        PrintDocuments(job.owner, documents);
+    if (!pictures.IsEmpty())
+        job.PrintFiles(pictures);
+}
+
 class CPrintInManage final : public IManageFeature {
 public:
     explicit CPrintInManage(IManageHost& host)
@@ -34,26 +48,15 @@ public:
                 std::pair(Cmd::PrintLayout, PrintLaunch::Layout),
                 std::pair(Cmd::CreateContactSheet, PrintLaunch::SheetFiles)})
             On(
-                command, [&host, launch = launch] { PrintSelection(host, launch); },
+                command,
+                [&host, launch = launch] {
+                    PrintEntries(
+                        host.GetEntries(EntrySource::ItemSelection), {.owner = host.GetFrameWnd(), .launch = launch});
+                },
                 [&host, launch = launch](CmdUI& ui) {
                     const CSelectionProperties selection = host.GetSelectionProperties(EntrySource::ItemSelection);
                     ui.enabled = selection.hasPictures || (launch == PrintLaunch::Choose && selection.hasFiles);
                 });
-    }
-
-private:
-    // Documents have a dialog of their own; the pictures follow.
-    static void PrintSelection(IManageHost& host, PrintLaunch launch)
-    {
-        CDirRefTable documents, pictures;
-        for (const DirEntryRefCountPtr& entry : host.GetEntries(EntrySource::ItemSelection))
-            (launch == PrintLaunch::Choose && entry->IsFile() && GetDocumentKind(entry->GetPath()) ? documents
-                                                                                                   : pictures)
-                .Add(entry);
-        if (!documents.IsEmpty())
-            PrintDocuments(host.GetFrameWnd(), documents);
-        if (!pictures.IsEmpty())
-            PrintJobInfo{.owner = host.GetFrameWnd(), .launch = launch}.PrintFiles(pictures);
     }
 };
 
@@ -68,13 +71,13 @@ public:
             Cmd::PrintPicture, [this] { PrintCurrent(); },
             [this](CmdUI& ui) {
                 const DirEntryRefCountPtr current = Listing().GetCurrentFile();
-                ui.enabled = current && IsStillPicture(*current);
+                ui.enabled = current && (IsStillPicture(*current) || GetDocumentKind(current->GetPath()));
             });
         On(
             Cmd::PrintAll,
             [this] {
                 const auto staying = Listing().Stay();
-                PrintJobInfo{.owner = &Frame()}.PrintFiles(Listing().GetEntries());
+                PrintEntries(Listing().GetEntries(), {.owner = &Frame()});
             },
             [this](CmdUI& ui) { ui.enabled = Listing().GetCount() > 0; });
     }
@@ -86,8 +89,8 @@ private:
         const auto* const view = dynamic_cast<const CImageViewWnd*>(m_host.SubMode().Canvas());
         const auto staying = Listing().Stay();
         if (current)
-            PrintJobInfo{.owner = &Frame(), .selection = view ? view->GetSelection() : QRect()}.PrintFiles(
-                CDirRefTable({current}));
+            PrintEntries(
+                CDirRefTable({current}), {.owner = &Frame(), .selection = view ? view->GetSelection() : QRect()});
     }
 };
 
@@ -164,8 +167,10 @@ SwitchHandler PrintFromCommandLine(bool showsDialog)
             const CDirRefTable files = FindFiles(entries);
             if (files.IsEmpty())
                 MirellMessageBox(nullptr, Str(1079, "No picture to print was given. Add the path of the file"));
+            else if (showsDialog)
+                PrintEntries(files, {});
             else
-                PrintJobInfo{.showsDialog = showsDialog}.PrintFiles(files);
+                PrintJobInfo{.showsDialog = false}.PrintFiles(files);
             if (Application()->GetModeRegistry().GetGroups().empty())
                 Application()->CloseAll();
         });
