@@ -2,32 +2,11 @@
 
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/FileName.h"
-#include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Private/SystemCalls.h"
-
-#include <sys/stat.h>
-
-#include <csignal>
 
 using namespace Qt::StringLiterals;
 
 namespace orv {
-
-namespace {
-
-const QString Prefix = u"MirellDesk-opened-"_s; // and the number of the program's process, and something random
-
-// Of programs that were killed.
-void DeleteLeftovers(const QString& parent)
-{
-    for (CFolderReader reader(parent); reader.Next();)
-        if (const QString name = reader.Name(); name.startsWith(Prefix))
-            if (const int process = name.mid(Prefix.size()).section(u'-', 0, 0).toInt();
-                process > 0 && kill(process, 0) != 0 && errno == ESRCH)
-                static_cast<void>(DeleteFolderTree(parent + u'/' + name));
-}
-
-} // namespace
 
 CFileToTempFileManager& CFileToTempFileManager::Get()
 {
@@ -35,27 +14,20 @@ CFileToTempFileManager& CFileToTempFileManager::Get()
     return manager;
 }
 
-CFileToTempFileManager::~CFileToTempFileManager()
-{
-    for (const QString& folder : {m_folder, m_secretFolder})
-        if (!folder.isEmpty())
-            static_cast<void>(DeleteFolderTree(folder));
-}
-
 Result<QString> CFileToTempFileManager::MakeFolder(bool isSecret)
 {
-    QString& folder = isSecret ? m_secretFolder : m_folder;
-    if (!folder.isEmpty())
-        return folder;
+    std::optional<CTemporaryFolder>& folder = isSecret ? m_secretFolder : m_folder;
+    if (folder)
+        return folder->GetPath();
     const QString parent = isSecret ? qEnvironmentVariable("XDG_RUNTIME_DIR") : GetKnownFolder(KnownFolder::Temporary);
     if (parent.isEmpty())
         return Failure("there is no place in memory for a secret", ENOENT);
-    DeleteLeftovers(parent);
-    // An earlier process may have had our number, and others may write into the folder for temporary files, too.
-    std::string wanted = ToFileBytes(u"%1/%2%3-XXXXXX"_s.arg(parent, Prefix).arg(getpid()));
-    if (!mkdtemp(wanted.data()))
-        return SystemFailure("create folder", wanted);
-    return folder = FromFileBytes(wanted);
+    folder.emplace(parent);
+    if (!folder->GetPath().isEmpty())
+        return folder->GetPath();
+    const int error = folder->GetError();
+    folder.reset();
+    return SystemFailure("create a folder in", ToFileBytes(parent), error);
 }
 
 Result<QString> CFileToTempFileManager::GetFile(const QString& path)

@@ -5,18 +5,17 @@
 #pragma once
 
 #include "Common/Base/Result.h"
-
-#include <QString>
+#include "Common/Platform/CTemporaryFolder.h"
 
 #include <map>
 #include <mutex>
+#include <optional>
 
 namespace orv {
 
 class CFileToTempFileManager {
 public:
-    static CFileToTempFileManager& Get();
-    ~CFileToTempFileManager(); // deletes them
+    static CFileToTempFileManager& Get(); // deletes them at the program's end
 
     [[nodiscard]] Result<QString> GetFile(const QString& path); // the path itself for a file of the system
     void Forget(const QString& folder);                         // all that came from there
@@ -26,7 +25,7 @@ private:
 
     std::mutex m_lock; // guards what follows
     std::map<QString, QString> m_files;
-    QString m_folder, m_secretFolder; // made when they are needed
+    std::optional<CTemporaryFolder> m_folder, m_secretFolder; // made when they are needed
     int m_last = 0;
 };
 

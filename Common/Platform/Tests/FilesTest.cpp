@@ -1,6 +1,7 @@
 #include "Common/Platform/Files.h"
 
 #include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/CVerifiedCopy.h"
 #include "Common/Platform/FileName.h"
 
@@ -10,6 +11,7 @@
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <sys/xattr.h>
 
 #include <csignal>
@@ -73,6 +75,25 @@ TEST_F(Files, DeletingATreeStopsAtLinksAndGoesOnAfterFailures)
     ASSERT_EQ(symlink("../..", ToFileBytes(Path(u"tree/a/up"_s)).c_str()), 0);
     EXPECT_TRUE(DeleteFolderTree(Path(u"tree"_s)));
     EXPECT_THAT(Names(), UnorderedElementsAre(u"keep"_s));
+}
+
+TEST_F(Files, UnfinishedWorkGoesEvenWhenItsProgramWasKilled)
+{
+    const pid_t killed = fork();
+    if (killed == 0) {
+        const CTemporaryFolder folder(m_folder.path());
+        Write(folder.GetPath().section(u'/', -1) + u"/page.jpg"_s, "x");
+        _exit(0);
+    }
+    ASSERT_EQ(waitpid(killed, nullptr, 0), killed);
+    ASSERT_EQ(Names().size(), 1);
+    {
+        const CTemporaryFolder mine(m_folder.path()), other(m_folder.path());
+        EXPECT_EQ(Names().size(), 2);
+        EXPECT_FALSE(mine.GetPath().isEmpty() || other.GetPath().isEmpty());
+    }
+    EXPECT_TRUE(Names().isEmpty());
+    EXPECT_EQ(CTemporaryFolder(Path(u"none"_s)).GetError(), ENOENT);
 }
 
 TEST_F(Files, TheTrashKeepsFilesOfTheSameName)

@@ -22,12 +22,12 @@ CCreationWizard::CCreationWizard(IBrowser& browser, const QString& title, int he
     AddSideButton(help);
 }
 
-CTorvelFileList* CCreationWizard::AddPicturesPage(
-    CTorvelFileList::Folders folders, const std::function<QWidget*(CTorvelFileList&)>& makeSide)
+CTorvelFileList* CCreationWizard::AddPicturesPage(CTorvelFileList::Folders folders,
+    const std::function<QWidget*(CTorvelFileList&)>& makeSide, std::function<bool()> onNext)
 {
     auto* const pictures = new CTorvelFileList(m_browser, folders);
-    auto* const page = AddPage(new CAskingPage(
-        Str(162145, "Pictures"), {.isComplete = [pictures] { return pictures->List().GetItemCount() > 0; }}));
+    auto* const page = AddPage(new CAskingPage(Str(162145, "Pictures"),
+        {.isComplete = [pictures] { return pictures->List().GetItemCount() > 0; }, .onNext = std::move(onNext)}));
     auto* const row = new QHBoxLayout;
     row->setSpacing(Look::DialogMargin);
     row->addWidget(pictures, 1);

@@ -17,9 +17,10 @@ public:
     CCreationWizard(IBrowser& browser, const QString& title, int helpTopic);
 
 protected:
-    // Next needs one picture at least. `makeSide` makes what stands beside the list: settings of the selected pictures.
+    // Next needs one picture at least, and what `onNext` asks for. `makeSide` makes what stands beside the list:
+    // settings of the selected pictures.
     CTorvelFileList* AddPicturesPage(CTorvelFileList::Folders folders = CTorvelFileList::Folders::LeftOut,
-        const std::function<QWidget*(CTorvelFileList& pictures)>& makeSide = {});
+        const std::function<QWidget*(CTorvelFileList& pictures)>& makeSide = {}, std::function<bool()> onNext = {});
 
     // The last step. `build` runs on a worker and answers what came of it; from there the person may go back, change
     // something and build again.

@@ -2,6 +2,7 @@
 
 #include "Common/PImage/CDIB.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Machine.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
@@ -88,9 +89,9 @@ private:
                 break;
             if (!pixels)
                 return refuse(pixels.error().code);
-            const QString path = PathCombine(m_order.folder, u"%1-%2.jpg"_s.arg(picture).arg(page));
+            const QString path = PathCombine(m_order.folder.GetPath(), u"%1-%2.jpg"_s.arg(picture).arg(page));
             if (const int saved = SaveDIB(*pixels, FormatId("JPG"), path, m_order.jpegOptions); saved != PlugInOk)
-                return Failure(Str(TextOfPlugInError(saved)).toStdString(), saved);
+                return tl::unexpected(ExplainTemporaryFolder(saved == PlugInDiskFull ? ENOSPC : EIO));
             m_made[size_t(picture)].push_back({picture, page, pageCount, (*pixels)->GetSize(), path});
         }
         return {};
@@ -120,5 +121,15 @@ private:
 
 Result<std::vector<PageFile>> MakePageFiles(const PageFilesOrder& order, const Progress& progress)
 {
+    if (order.folder.GetPath().isEmpty())
+        return tl::unexpected(ExplainTemporaryFolder(order.folder.GetError()));
     return CPageFileMaker(order, progress).Run();
+}
+
+Error ExplainTemporaryFolder(int reason)
+{
+    return {.message = Str(167119, "The pages can't be written to the folder")
+                           .arg(ToDisplayName(GetKnownFolder(KnownFolder::Temporary)), qt_error_string(reason))
+                           .toStdString(),
+        .code = reason};
 }

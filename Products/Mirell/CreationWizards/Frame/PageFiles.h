@@ -4,6 +4,7 @@
 
 #include "Common/Base/Result.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Threads/Parallel.h"
 
 #include <QSize>
@@ -16,8 +17,8 @@ struct PageFile {
 };
 
 struct PageFilesOrder {
-    CDirRefTable pictures;
-    QString folder = {};  // of the new files; the caller removes it
+    const orv::CTemporaryFolder& folder; // of the new files
+    CDirRefTable pictures = {};
     QSize box = {};       // pages are fitted into it; a side of 0 is free
     bool allPages = true; // else the first of each picture
     bool skips = false;   // pictures that can't be read; else the first one ends it
@@ -28,3 +29,7 @@ struct PageFilesOrder {
 // called on several threads; false stops it (ECANCELED).
 [[nodiscard]] orv::Result<std::vector<PageFile>> MakePageFiles(
     const PageFilesOrder& order, const orv::Progress& progress = {});
+
+// A sentence for people: the folder for temporary files took none, which has nothing to do with the place that they
+// chose. The reason is one of the system's.
+[[nodiscard]] orv::Error ExplainTemporaryFolder(int reason);

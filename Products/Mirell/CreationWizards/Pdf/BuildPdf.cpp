@@ -1,7 +1,7 @@
 #include "Products/Mirell/CreationWizards/Pdf/BuildPdf.h"
 
+#include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/Files.h"
-#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/EncoderOptions.h"
 #include "Common/Utils/PathUtils.h"
@@ -9,8 +9,6 @@
 #include "Products/Mirell/CreationWizards/Frame/CPathAnalyzer.h"
 #include "Products/Mirell/CreationWizards/Frame/CUnfinishedFiles.h"
 #include "Products/Mirell/CreationWizards/Frame/PageFiles.h"
-
-#include <QTemporaryDir>
 
 #include <set>
 
@@ -84,10 +82,10 @@ Result<QStringList> BuildPdf(const PDFOrder& order, const PDFProgress& progress)
     const bool isSeparate = order.kind == PDFKind::Separate;
     const CPathAnalyzer place(isSeparate ? PathCombine(order.output, u"-"_s) : order.output);
     const auto fail = [&place](const Error& error) { return Failure(place.Explain(error).toStdString(), error.code); };
-    const QTemporaryDir folder(GetKnownFolder(KnownFolder::Temporary) + u"/Pdf-XXXXXX"_s);
+    const CTemporaryFolder folder;
     const Result<std::vector<PageFile>> pages
-        = MakePageFiles({.pictures = order.pictures,
-                            .folder = folder.path(),
+        = MakePageFiles({.folder = folder,
+                            .pictures = order.pictures,
                             .jpegOptions = LoadEncoderOptions({}, u"ExportEncodeSettings"_s, FormatId("JPG"))},
             [&progress](int done, int total) { return progress(Pictures, double(done) / total); });
     if (!pages)

@@ -1,8 +1,8 @@
 #include "Products/Mirell/CreationWizards/Presentation/CPowerPoint.h"
 
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
-#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/PathUtils.h"
@@ -12,8 +12,6 @@
 #include "Products/Mirell/CreationWizards/Frame/PageFiles.h"
 #include "Products/Mirell/CreationWizards/Presentation/CPresentationFile.h"
 #include "Products/Mirell/Print/Documents/OfficeDocuments.h"
-
-#include <QTemporaryDir>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -137,14 +135,16 @@ Result<QStringList> CPowerPoint::Build(const Progress& progress) const
 {
     const CPathAnalyzer place(output);
     const auto fail = [&place](const Error& error) { return Failure(place.Explain(error).toStdString(), error.code); };
-    const QTemporaryDir folder(GetKnownFolder(KnownFolder::Temporary) + u"/Presentation-XXXXXX"_s);
-    CPresentationFile file(folder.path());
+    const CTemporaryFolder folder;
+    if (folder.GetPath().isEmpty())
+        return tl::unexpected(ExplainTemporaryFolder(folder.GetError()));
+    CPresentationFile file(folder.GetPath());
     if (base.isEmpty()) {
         if (const Result<> created = file.CreatePlain(); !created)
-            return fail(created.error());
+            return tl::unexpected(ExplainTemporaryFolder(created.error().code));
     } else if (!file.CopyFrom(base)) {
         const Result<QString> converted
-            = ConvertDocument(base, u"pptx"_s, folder.path(), [&progress] { return progress(Pictures, 0); });
+            = ConvertDocument(base, u"pptx"_s, folder.GetPath(), [&progress] { return progress(Pictures, 0); });
         if (!converted)
             return tl::unexpected(converted.error());
         if (!file.CopyFrom(*converted))
@@ -156,7 +156,7 @@ Result<QStringList> CPowerPoint::Build(const Progress& progress) const
     constexpr QSize mostPixels(2560, 1920);
     std::vector<SlidePicture> shown(size_t(pictures.GetCount()));
     std::vector<size_t> stored;
-    PageFilesOrder order{.folder = folder.path(),
+    PageFilesOrder order{.folder = folder,
         .box = QSize(mostPixels.width() / layout.columns, mostPixels.height() / layout.rows),
         .allPages = false,
         .skips = true};

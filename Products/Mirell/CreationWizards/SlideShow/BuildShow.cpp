@@ -1,9 +1,9 @@
 #include "Products/Mirell/CreationWizards/SlideShow/BuildShow.h"
 
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
-#include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Machine.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/EncoderOptions.h"
@@ -21,8 +21,6 @@
 #include "Products/Mirell/SlideShow/Engine/CSlideShowPackage.h"
 #include "Products/Mirell/SlideShow/FileSlides.h"
 
-#include <QTemporaryDir>
-
 #include <sys/stat.h>
 
 #include <atomic>
@@ -34,6 +32,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int MusicTransitionMs = 750, ShortestMs = 1250; // of slides that keep time with the music
+constexpr int ShortestInMovieMs = 1000;                   // only whole seconds count there
 
 QString GetPlayerPath()
 {
@@ -59,7 +58,6 @@ public:
         , m_slides(order.project.slides)
         , m_output(order.output)
         , m_host(host)
-        , m_folder(GetKnownFolder(KnownFolder::Temporary) + u"/Show-XXXXXX"_s)
         , m_place(order.output)
     {
     }
@@ -102,8 +100,8 @@ private:
             pictures.Add(slide.entry);
         const auto& [width, height] = CGaldenoOptions::Sizes[size_t(std::clamp(m_options.outputSize, 0, 5))];
         Result<std::vector<PageFile>> pages
-            = MakePageFiles({.pictures = pictures,
-                                .folder = m_folder.path(),
+            = MakePageFiles({.folder = m_folder,
+                                .pictures = pictures,
                                 .box = {width, height},
                                 .jpegOptions = LoadEncoderOptions({}, u"ExportEncodeSettings"_s, FormatId("JPG"))},
                 [this](int done, int total) { return m_host.onProgress(ShowPictures, double(done) / total); });
@@ -121,6 +119,8 @@ private:
         int all = 0;
         for (const int length : GetSoundDurations(m_options.audioFiles))
             all += std::max(length, 0);
+        if (all == 0) // none can be played, as is told at the end
+            return {};
         int slideMs = int(std::lround(double(all) / double(m_pages.size()))) - MusicTransitionMs;
         if (slideMs <= 0) {
             if (!m_host.acceptsShortMusic())
@@ -138,7 +138,7 @@ private:
 
     size_t AddJob(SoundMix mix)
     {
-        m_jobs.push_back({std::move(mix), u"%1/%2.wma"_s.arg(m_folder.path()).arg(m_jobs.size())});
+        m_jobs.push_back({std::move(mix), u"%1/%2.wma"_s.arg(m_folder.GetPath()).arg(m_jobs.size())});
         return m_jobs.size() - 1;
     }
 
@@ -171,7 +171,8 @@ private:
             if (slide.audio == SlideAudio::OfPicture)
                 m_sounds[i] = AddRecording(slide);
             else if (slide.audio == SlideAudio::File && !slide.audioFile.isEmpty())
-                m_sounds[i] = i > 0 && m_sounds[i - 1] && m_slides[i - 1].audioFile == slide.audioFile
+                m_sounds[i] = i > 0 && m_sounds[i - 1] && m_slides[i - 1].audio == SlideAudio::File
+                        && m_slides[i - 1].audioFile == slide.audioFile
                     ? m_sounds[i - 1]
                     : AddJob({.files = {slide.audioFile}});
         }
@@ -300,7 +301,7 @@ private:
     std::vector<CGaldenoFile> m_slides;
     const QString m_output;
     const ShowBuildHost& m_host;
-    const QTemporaryDir m_folder;
+    const CTemporaryFolder m_folder;
     const CPathAnalyzer m_place;
 
     BuiltShow m_built;
@@ -332,7 +333,8 @@ Result<BuiltShow> BuildMovie(const ShowOrder& order, const std::function<bool(in
         .hasButtons = options.showButtons != 0};
     for (const CGaldenoFile& slide : order.project.slides) {
         movie.pictures.Add(slide.entry);
-        movie.slides.push_back({FindFlashTransition(slide.transitionName), slide.slideMs, slide.transitionMs});
+        movie.slides.push_back({FindFlashTransition(slide.transitionName), std::max(slide.slideMs, ShortestInMovieMs),
+            std::max(slide.transitionMs, ShortestInMovieMs)});
     }
     const Result<> built
         = BuildFlash(movie, [&](int step, double part) { return progress(step == FlashFile ? ShowFile : step, part); });

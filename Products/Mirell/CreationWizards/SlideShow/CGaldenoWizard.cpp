@@ -76,8 +76,10 @@ CGaldenoWizard::CGaldenoWizard(IBrowser& browser)
 {
     m_options.SetDefaults(); // the music and the texts of last time belong to another show
     AddKindPage();
-    m_pictures = AddPicturesPage(CTorvelFileList::Folders::Entered,
-        [this](CTorvelFileList& pictures) { return m_slides = new CSlidePanel(pictures); });
+    m_pictures = AddPicturesPage(
+        CTorvelFileList::Folders::Entered,
+        [this](CTorvelFileList& pictures) { return m_slides = new CSlidePanel(pictures); },
+        [this] { return LeavePicturesPage(); });
     AddPlayingPage();
     AddTextsPage();
     AddMoviePage();
@@ -180,19 +182,28 @@ bool CGaldenoWizard::LeaveKindPage()
     const int row = m_recent->findText(m_recent->currentText());
     const QString path = row >= 0 ? m_recent->itemData(row).toString()
                                   : FromFileBytes(QFile::encodeName(m_recent->currentText()).toStdString());
-    if (m_opens->isChecked() && (!m_isOpened || path != m_projectPath)) {
+    if (m_opens->isChecked() && (m_openedPath.isEmpty() || path != m_openedPath)) {
         OpenProject(path);
         return false; // it goes on by itself
     }
     if (!m_opens->isChecked()) {
         m_projectPath.clear();
-        if (std::exchange(m_isOpened, false)) { // it was a project a moment ago
+        if (!std::exchange(m_openedPath, {}).isEmpty()) { // it was a project a moment ago
             m_options.SetDefaults();
             ShowOptions();
         }
     }
     m_slides->SetKind(GetKind());
     return true;
+}
+
+bool CGaldenoWizard::LeavePicturesPage()
+{
+    const CDirRefTable pictures = m_pictures->GetEntries();
+    if (pictures.GetCount() > 1 || pictures[0]->GetPageCount().value_or(2) > 1) // else the work itself finds out
+        return true;
+    MirellMessageBox(this, Str(1502, "A slide show needs at least two pictures."));
+    return false;
 }
 
 void CGaldenoWizard::OpenProject(const QString& path)
@@ -221,8 +232,7 @@ void CGaldenoWizard::TakeProject(const QString& path, const LoadedProject& loade
             this, Str(60, "Some pictures or sound files of this project").arg(QLocale().toString(loaded.missing)));
     m_options = loaded.project.options;
     m_options.AddRecentProject(path);
-    m_projectPath = path;
-    m_isOpened = true;
+    m_projectPath = m_openedPath = path;
     m_kind->button(int(m_options.kind))->setChecked(true);
     ShowOptions();
     CDirRefTable pictures;
@@ -378,7 +388,9 @@ void CGaldenoWizard::AddOutputPage(ShowKind kind)
         QLabel* const size = Fact();
         form->AddRow(Str(266577, "Size of the pictures"), sizes, ChoiceWidth);
         form->AddRow(Str(266578, "Size of the file"), size);
-        m_show.push_back([sizes](CGaldenoOptions& options) { sizes->setCurrentIndex(options.outputSize); });
+        m_show.push_back([sizes](CGaldenoOptions& options) {
+            sizes->setCurrentIndex(std::clamp(options.outputSize, 0, sizes->count() - 1));
+        });
         m_take.push_back([=, this](CGaldenoOptions& options) {
             if (GetKind() == kind)
                 options.outputSize = sizes->currentIndex();

@@ -42,6 +42,7 @@ private:
 
     [[nodiscard]] ShowKind GetKind() const;
     [[nodiscard]] bool LeaveKindPage();
+    [[nodiscard]] bool LeavePicturesPage();
     void OpenProject(const QString& path);
     void TakeProject(const QString& path, const LoadedProject& loaded);
     [[nodiscard]] bool LeaveOutputPage(CPlaceField& output, CPlaceField* project);
@@ -52,8 +53,8 @@ private:
     CGaldenoOptions m_options;
     std::vector<Exchange> m_show, m_take; // between the options and the pages
     ShowOrder m_order;                    // what is built, settled when the last page is left
-    QString m_projectPath;                // of the project that is open
-    bool m_isOpened = false;              // its pictures are in the list
+    QString m_projectPath;                // where the project is kept
+    QString m_openedPath;                 // of the one whose pictures are in the list
 
     QButtonGroup* m_kind = nullptr;
     QCheckBox* m_opens = nullptr;

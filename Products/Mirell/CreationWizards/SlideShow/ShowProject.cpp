@@ -11,6 +11,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr const char* KindNames[] = {"Slideshow", "Screensaver", "Flash"};
+constexpr int LongestMs = 3'600'000;
 
 class CFieldWriter {
 public:
@@ -69,7 +70,8 @@ void Take(const CXMLNode& node, QStringList& value)
 }
 void Take(const CXMLNode& node, FontRecord& value)
 {
-    value = FontRecord::FromBytes(QByteArray::fromHex(node.Text().toLatin1()));
+    const QByteArray text = node.Text().toLatin1();
+    value = FontRecord::FromBytes(text.size() == 2 * FontRecord::Size ? QByteArray::fromHex(text) : QByteArray());
 }
 
 void ReadFields(const CXMLNode& node, std::span<const ShowField> fields, CGaldenoOptions& options)
@@ -193,6 +195,8 @@ Result<LoadedProject> LoadShowProject(const QString& path, const CGaldenoOptions
         number(u"SlideDuration", slide.slideMs);
         number(u"Transition", slide.transition);
         number(u"TransitionDuration", slide.transitionMs);
+        for (int* const time : {&slide.slideMs, &slide.transitionMs})
+            *time = std::clamp(*time, 0, LongestMs); // others would add up to anything
         number(u"AudioMode", audio);
         slide.audio = audio == 0 ? SlideAudio::File : audio == 1 ? SlideAudio::OfPicture : SlideAudio::None;
         file->GetChildText(u"TransitionName", slide.transitionName);

@@ -1,7 +1,7 @@
 #include "Products/Mirell/CreationWizards/Swf/FlashSlideShow.h"
 
+#include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/Files.h"
-#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/EncoderOptions.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -10,7 +10,6 @@
 #include "Products/Mirell/CreationWizards/Frame/PageFiles.h"
 
 #include <QRandomGenerator>
-#include <QTemporaryDir>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -81,10 +80,10 @@ Result<> BuildFlash(const FlashShowOrder& order, const FlashProgress& progress)
 
     // What is stretched may need more pixels in one direction than proportions allow.
     const QSize box = order.stretches ? order.size * 2 : order.size;
-    const QTemporaryDir folder(GetKnownFolder(KnownFolder::Temporary) + u"/Flash-XXXXXX"_s);
+    const CTemporaryFolder folder;
     const Result<std::vector<PageFile>> pages
-        = MakePageFiles({.pictures = order.pictures,
-                            .folder = folder.path(),
+        = MakePageFiles({.folder = folder,
+                            .pictures = order.pictures,
                             .box = box,
                             .jpegOptions = LoadEncoderOptions({}, u"ExportEncodeSettings"_s, FormatId("JPG"))},
             [&progress](int done, int total) { return progress(FlashPictures, double(done) / total); });

@@ -1,9 +1,9 @@
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CAlbumGeneratorPropertySheet.h"
 
 #include "Common/Catalog/Folders/IDirEntry.h"
+#include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
-#include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Programs.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -20,7 +20,6 @@
 
 #include <QPushButton>
 #include <QStackedWidget>
-#include <QTemporaryDir>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -141,19 +140,18 @@ void CAlbumGeneratorPropertySheet::Preview(QWidget* owner)
 {
     if (!SaveActivePage())
         return;
-    auto folder
-        = std::make_unique<QTemporaryDir>(PathCombine(GetKnownFolder(KnownFolder::Temporary), u"album-XXXXXX"_s));
-    if (!folder->isValid()) {
-        MirellMessageBox(
-            owner, Str(10810, "The preview couldn't be created because no temporary folder is available."));
-        return;
-    }
     const int count = GetPreviewCount();
     album::AlbumOrder order{m_controller.GetStyle(), m_controller.Settings(),
         CDirRefTable({m_pictures.begin(), m_pictures.begin() + count}), m_names.first(count)};
-    order.settings.outputFolder = folder->path();
+    std::unique_ptr<CTemporaryFolder> folder;
     album::AlbumResult result;
-    const auto make = [&order, &result](MP_Callbacks& progress) {
+    const auto make = [&](MP_Callbacks& progress) {
+        folder = std::make_unique<CTemporaryFolder>();
+        if (folder->GetPath().isEmpty()) {
+            result.failure = Str(10810, "The preview couldn't be created because no temporary folder is available.");
+            return true;
+        }
+        order.settings.outputFolder = folder->GetPath();
         result = album::CAlbumGenerator(std::move(order)).Generate([&progress](album::AlbumStep step, double part) {
             constexpr int Fineness = 100;
             progress.SetPos(int((int(step) + part) * Fineness), 2 * Fineness);

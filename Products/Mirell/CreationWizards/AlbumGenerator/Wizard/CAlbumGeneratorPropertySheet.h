@@ -1,11 +1,11 @@
 // CAlbumGeneratorPropertySheet: the wizard that makes a web album of the chosen pictures.
 #pragma once
 
+#include "Common/Platform/CTemporaryFolder.h"
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CAlbumGeneratorController.h"
 #include "Products/Mirell/CreationWizards/Frame/CCreationWizard.h"
 
 class CAlbumGeneratorPropertyPage;
-class QTemporaryDir;
 
 class CAlbumGeneratorPropertySheet : public CCreationWizard {
     Q_OBJECT
@@ -33,8 +33,8 @@ private:
     const QStringList m_names;
     const bool m_hasLeftOut; // of the chosen files: films, sounds
     QPushButton *m_preview = nullptr, *m_create = nullptr, *m_save = nullptr;
-    std::unique_ptr<album::CAlbumGenerator> m_generator;    // of the album that is made
-    std::vector<std::unique_ptr<QTemporaryDir>> m_previews; // go with the wizard
+    std::unique_ptr<album::CAlbumGenerator> m_generator;            // of the album that is made
+    std::vector<std::unique_ptr<orv::CTemporaryFolder>> m_previews; // go with the wizard
 };
 
 // Takes the pictures of what was chosen, asks for names where several have the same, and runs the wizard.
