@@ -107,7 +107,7 @@ class Service:
         if self.is_on("garble", operation):
             secret = secrets.token_hex(16)
         if self.is_on("bomb", operation):
-            results = " " * (300 << 20)
+            results = " " * (66 << 20)
         text = make_answer(operation, results)
         return encode_payload(text, data, secret) if transfers else encode_text(text, secret)
 
@@ -171,7 +171,7 @@ class Handler(BaseHTTPRequestHandler):
         self.reply(answer, length=1 << 50)
         try:
             while True:
-                self.wfile.write(answer)
+                self.wfile.write(answer * 1000)
         except OSError:
             pass
 

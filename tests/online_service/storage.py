@@ -158,7 +158,7 @@ class Storage:
         with self.lock:
             known = json.loads((place / "plan.json").read_text()) if (place / "plan.json").exists() else {}
             there = (place / "blocks").read_bytes().count(1) if known else 0
-            goes_on = done > 0 and there == done and known == plan | {"id": known["id"]}
+            goes_on = done > 0 and there >= done and known == plan | {"id": known["id"]}
             if not goes_on:
                 shutil.rmtree(place, ignore_errors=True)
                 place.mkdir()

@@ -35,7 +35,7 @@ def decipher(data, secret):
 
 
 def encode_text(text, secret):
-    packer = zlib.compressobj(9, zlib.DEFLATED, -15)
+    packer = zlib.compressobj(1, zlib.DEFLATED, -15)
     packed = packer.compress(text.encode()) + packer.flush()
     return base64.b64encode(encipher(base64.b64encode(packed), secret))
 
