@@ -30,11 +30,13 @@ struct ThreadTable {
     std::unordered_map<ThreadId, ThreadRecord> records;
 };
 
+// Neighbouring threads have different tables, so that nobody waits for a lock that a thread of low priority holds: on a
+// busy machine such a thread is put aside for seconds, and the window's thread would be too.
 // Never destroyed: a worker may still end while the program's static objects go.
-ThreadTable& Table()
+ThreadTable& TableOf(ThreadId thread)
 {
-    static auto* const table = new ThreadTable;
-    return *table;
+    static auto* const tables = new std::array<ThreadTable, 64>;
+    return (*tables)[thread % tables->size()];
 }
 
 std::atomic<ThreadId> s_lastId = 0;
@@ -54,7 +56,7 @@ void ApplyName(const QString& name)
 void Run(ThreadId thread, const std::function<void()>& body)
 {
     s_currentId = thread;
-    ThreadTable& table = Table();
+    ThreadTable& table = TableOf(thread);
     ThreadPriority priority{};
     {
         const std::lock_guard guard(table.lock);
@@ -88,14 +90,15 @@ void Run(ThreadId thread, const std::function<void()>& body)
 ThreadId Create(std::function<void()> body, const QString& name)
 {
     const ThreadId thread = ++s_lastId;
-    const std::lock_guard guard(Table().lock);
-    Table().records[thread] = {std::move(body), name};
+    ThreadTable& table = TableOf(thread);
+    const std::lock_guard guard(table.lock);
+    table.records[thread] = {std::move(body), name};
     return thread;
 }
 
 bool Resume(ThreadId thread)
 {
-    ThreadTable& table = Table();
+    ThreadTable& table = TableOf(thread);
     const std::lock_guard guard(table.lock);
     const auto record = table.records.find(thread);
     if (record == table.records.end() || !record->second.body)
@@ -117,9 +120,10 @@ bool Resume(ThreadId thread)
 
 bool SetName(ThreadId thread, const QString& name)
 {
-    const std::lock_guard guard(Table().lock);
-    const auto record = Table().records.find(thread);
-    if (record == Table().records.end())
+    ThreadTable& table = TableOf(thread);
+    const std::lock_guard guard(table.lock);
+    const auto record = table.records.find(thread);
+    if (record == table.records.end())
         return false;
 
     record->second.name = name;
@@ -130,9 +134,10 @@ bool SetName(ThreadId thread, const QString& name)
 
 bool SetPriority(ThreadId thread, ThreadPriority priority)
 {
-    const std::lock_guard guard(Table().lock);
-    const auto record = Table().records.find(thread);
-    if (record == Table().records.end())
+    ThreadTable& table = TableOf(thread);
+    const std::lock_guard guard(table.lock);
+    const auto record = table.records.find(thread);
+    if (record == table.records.end())
         return false;
 
     record->second.priority = priority;
@@ -143,20 +148,21 @@ bool SetPriority(ThreadId thread, ThreadPriority priority)
 
 bool Exists(ThreadId thread)
 {
-    const std::lock_guard guard(Table().lock);
-    return Table().records.contains(thread);
+    ThreadTable& table = TableOf(thread);
+    const std::lock_guard guard(table.lock);
+    return table.records.contains(thread);
 }
 
 bool Wait(ThreadId thread, std::chrono::milliseconds timeout)
 {
-    ThreadTable& table = Table();
+    ThreadTable& table = TableOf(thread);
     std::unique_lock guard(table.lock);
     return table.ended.wait_for(guard, timeout, [&] { return !table.records.contains(thread); });
 }
 
 void Wait(ThreadId thread)
 {
-    ThreadTable& table = Table();
+    ThreadTable& table = TableOf(thread);
     std::unique_lock guard(table.lock);
     table.ended.wait(guard, [&] { return !table.records.contains(thread); });
 }

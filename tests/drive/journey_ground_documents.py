@@ -22,11 +22,13 @@ with Desktop(sys.argv[1]) as desktop:
     make_pdf(folder / "upright.pdf", 3)
     (folder / "torn.pdf").write_bytes(b"%PDF-1.4\n1 0 obj<</Type")
     said = desktop.home / "said"
-    (desktop.home / "bin").mkdir()
-    opener = desktop.home / "bin/xdg-open"  # the desktop's, which starts the program for a file
-    opener.write_text(f"#!/bin/sh\necho \"$1\" > '{said}'\n")
-    opener.chmod(0o755)
-    desktop.env["PATH"] = f"{opener.parent}:{desktop.env['PATH']}"
+    # The desktop's, which know and start the program for a file.
+    commands = desktop.home / "bin"
+    commands.mkdir()
+    for name, answer in {"xdg-mime": "echo writer.desktop", "xdg-open": f"echo \"$1\" > '{said}'"}.items():
+        (commands / name).write_text(f"#!/bin/sh\n{answer}\n")
+        (commands / name).chmod(0o755)
+    desktop.env["PATH"] = f"{commands}:{desktop.env['PATH']}"
 
     program = desktop.start("MirellDesk", folder)
     program.click_row("upright.pdf", double=True)
