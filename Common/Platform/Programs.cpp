@@ -99,7 +99,8 @@ Result<> OpenWithUserProgram(const QString& pathOrUrl)
 {
     const std::string bytes = ToFileBytes(pathOrUrl);
     const bool isPath = pathOrUrl.startsWith(u'/');
-    if (isPath ? !FileExists(pathOrUrl) : !pathOrUrl.contains(u"://"_s)) // an option isn't something to open
+    const bool isUrl = pathOrUrl.contains(u"://"_s) || pathOrUrl.startsWith(u"mailto:"_s);
+    if (isPath ? !FileExists(pathOrUrl) : !isUrl) // an option isn't something to open
         return SystemFailure("open", bytes, ENOENT);
     if (QStandardPaths::findExecutable(u"xdg-open"_s).isEmpty())
         return SystemFailure("start", "xdg-open", ENOENT);

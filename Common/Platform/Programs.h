@@ -31,7 +31,7 @@ Result<> StartProgram(const QString& program, const QStringList& arguments = {})
 // Asks the program to end and kills it when it is still there after the time. True when it is gone.
 bool EndProgram(const QString& program, std::chrono::milliseconds patience = std::chrono::seconds(2));
 
-// Opens a file, a folder or a page ("https://…") with the program that the user has chosen for its kind.
+// Opens a file, a folder, a page ("https://…") or a letter ("mailto:…") with the program that the user has chosen.
 Result<> OpenWithUserProgram(const QString& pathOrUrl);
 
 // Starts a program of ours when the user logs in.

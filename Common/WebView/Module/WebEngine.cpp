@@ -1,0 +1,59 @@
+// The web library, set up so that the program's other windows don't notice it.
+#include "Common/WebView/Module/CTrustedCertificates.h"
+#include "Common/WebView/Module/CWebPage.h"
+
+#include <QCoreApplication>
+#include <QQuickWindow>
+#include <QtWebEngineQuick>
+#include <QWebEngineCookieStore>
+#include <QWebEngineProfile>
+#include <QWebEngineSettings>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class CWebEngine final : public IWebEngine {
+public:
+    CWebEngine()
+    {
+        // With the graphics card, the window around a page is destroyed and made anew, and without a driver the
+        // program ends.
+        constexpr char flags[] = "QTWEBENGINE_CHROMIUM_FLAGS";
+        const QByteArray own = qgetenv(flags);
+        qputenv(flags, own + " --disable-gpu");
+        QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
+        QtWebEngineQuick::initialize();
+
+        m_profile = std::make_unique<QWebEngineProfile>(); // without a name: nothing is stored
+        m_profile->setSpellCheckEnabled(false);
+        using Settings = QWebEngineSettings;
+        QWebEngineSettings& settings = *m_profile->settings();
+        for (const auto off : {Settings::ErrorPageEnabled, Settings::PluginsEnabled, Settings::PdfViewerEnabled,
+                 Settings::DnsPrefetchEnabled, Settings::HyperlinkAuditingEnabled,
+                 Settings::LocalContentCanAccessFileUrls, Settings::NavigateOnDropEnabled})
+            settings.setAttribute(off, false);
+        // The profile must go before the application does, and after its pages.
+        QObject::connect(qApp, &QCoreApplication::aboutToQuit, qApp, [this] { m_isEnding = true; });
+    }
+
+    std::unique_ptr<IWebPage> MakePage(IWebPageHost& host, QWidget* parent) override
+    {
+        return std::make_unique<CWebPage>(m_profile.get(), m_trusted, host, parent);
+    }
+    void ForgetCookies() override { m_profile->cookieStore()->deleteAllCookies(); }
+    void SetTrustedCertificates(const QString& path) override { m_trusted.Read(path); }
+
+private:
+    std::unique_ptr<QWebEngineProfile> m_profile;
+    CTrustedCertificates m_trusted;
+    bool m_isEnding = false;
+};
+
+} // namespace
+
+[[gnu::visibility("default")]] IWebEngine* orv_web_engine()
+{
+    static CWebEngine* const s_engine = new CWebEngine;
+    return s_engine;
+}
