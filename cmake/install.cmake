@@ -5,9 +5,10 @@
 include(GNUInstallDirs)
 set(home lib/mirelldesk)
 set(programs MirellDesk MirellGlance)
+set(companions MirellTray)   # the others start them
 set(built ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
 
-install(TARGETS ${programs} orv-codec orv-crash-report orv-show Mirell.scr DESTINATION ${home})
+install(TARGETS ${programs} ${companions} orv-codec orv-crash-report orv-show Mirell.scr DESTINATION ${home})
 if(ORV_MEDIA)
   install(TARGETS orv-mixer DESTINATION ${home})
 endif()

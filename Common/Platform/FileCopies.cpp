@@ -39,8 +39,17 @@ Result<> AddSecondName(const QString& path, const QString& second)
 
 bool HaveSameContents(const QString& one, const QString& other)
 {
-    const auto first = ReadWholeFile(one), second = ReadWholeFile(other);
-    return first && second && *first == *second;
+    const auto first = OpenFile(one), second = OpenFile(other);
+    if (!first || !second || (*first)->size() != (*second)->size())
+        return false;
+    while (true) { // small files, and films
+        constexpr qint64 block = 1 << 20;
+        const QByteArray bytes = (*first)->read(block);
+        if (bytes != (*second)->read(block) || (*first)->error() != QFileDevice::NoError)
+            return false;
+        if (bytes.isEmpty())
+            return (*second)->error() == QFileDevice::NoError;
+    }
 }
 
 // No program can set the time of the last change of a file's properties.

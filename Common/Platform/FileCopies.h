@@ -32,7 +32,7 @@ Result<> SyncDisk(const QString& path); // that has this file or folder
 // up its first name.
 Result<> AddSecondName(const QString& path, const QString& second);
 
-[[nodiscard]] bool HaveSameContents(const QString& one, const QString& other); // of small files
+[[nodiscard]] bool HaveSameContents(const QString& one, const QString& other);
 
 // One file under two paths: a link, or a folder that two mounts show (by the network, or an overlay) and that has two
 // devices then. Such a pair may also be two disks of which one is the image of the other.

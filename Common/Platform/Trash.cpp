@@ -1,4 +1,6 @@
 // The trash of the desktop: a file goes into the trash folder of its own volume, with a note where it came from.
+#include "Common/Platform/Trash.h"
+
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
@@ -49,19 +51,24 @@ Result<QString> TrashOnVolume(const QString& mountPoint)
 
 Result<> MoveToTrash(const QString& path)
 {
+    return MoveToTrashAs(path, path);
+}
+
+Result<> MoveToTrashAs(const QString& path, const QString& oldPlace)
+{
     const std::optional<dev_t> device = DeviceOf(path);
     if (!device)
         return SystemFailure("stat", ToFileBytes(path));
 
     const QString homeTrash = LocalDataPath(u"Trash"_s);
-    QString trash = homeTrash, origin = path;
+    QString trash = homeTrash, origin = oldPlace;
     if (Result<> made = CreateFolders(homeTrash); !made || DeviceOf(homeTrash) != device) {
-        const QString mountPoint = FindMountPoint(path);
+        const QString mountPoint = FindMountPoint(oldPlace);
         const Result<QString> folder = TrashOnVolume(mountPoint);
         if (!folder)
             return tl::unexpected(folder.error());
         trash = *folder;
-        origin = path.mid(mountPoint.endsWith(u'/') ? mountPoint.size() : mountPoint.size() + 1);
+        origin = oldPlace.mid(mountPoint.endsWith(u'/') ? mountPoint.size() : mountPoint.size() + 1);
     }
     for (const QString& folder : {trash + u"/files"_s, trash + u"/info"_s})
         if (Result<> made = CreateFolders(folder); !made)
@@ -70,7 +77,7 @@ Result<> MoveToTrash(const QString& path)
     const QByteArray note
         = "[Trash Info]\nPath=" + QByteArray::fromStdString(ToFileBytes(origin)).toPercentEncoding("/")
         + "\nDeletionDate=" + QDateTime::currentDateTime().toString(u"yyyy-MM-ddTHH:mm:ss"_s).toLatin1() + '\n';
-    QString name = path.mid(path.lastIndexOf(u'/') + 1);
+    QString name = oldPlace.mid(oldPlace.lastIndexOf(u'/') + 1);
     while (ToFileBytes(name).size() > 230) // the note's name is longer, and knows the whole one
         name.remove(0, name[0].isHighSurrogate() ? 2 : 1);
     for (int number = 1;; ++number) {

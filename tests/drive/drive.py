@@ -128,6 +128,10 @@ class Desktop:
         self.programs.append(program)
         return program
 
+    def started_by(self, program, name):
+        """A program that another one has started by itself, such as a companion."""
+        return Program(self, name, (), program)
+
     def start_again(self, name, *arguments):
         """A later start, which hands its command line to the running copy and ends."""
         subprocess.run([self.build / "bin" / name, *map(str, arguments)], env=self.env, check=True, timeout=30)
@@ -155,21 +159,24 @@ def command_line(process):
 
 
 class Program:
-    def __init__(self, desktop, name, arguments):
+    def __init__(self, desktop, name, arguments, starter=None):
         self.desktop = desktop
+        self.socket = None
+        self.last_click = None, 0
+        if starter:
+            self.process, self.socket_path = None, f"{starter.socket_path}-{name}"
+            return
         number = len(desktop.programs)
         self.socket_path = str(desktop.runtime / f"drive{number}")
         self.log = desktop.folder / f"{Path(name).name}{number}.log"
         env = desktop.env | {"QT_QPA_GENERIC_PLUGINS": f"drive:{self.socket_path}"}
         self.process = subprocess.Popen([desktop.build / "bin" / name, *map(str, arguments)], env=env, stdout=self.log.open("w"),
                                         stderr=subprocess.STDOUT)
-        self.socket = None
-        self.last_click = None, 0
 
     def ask(self, question):
         if self.socket is None:
             def connect():
-                if self.process.poll() is not None:
+                if self.process and self.process.poll() is not None:
                     raise AssertionError(f"the program ended with {self.process.returncode}")
                 try:
                     self.socket = socket.socket(socket.AF_UNIX)

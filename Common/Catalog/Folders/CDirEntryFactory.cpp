@@ -1,7 +1,9 @@
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 
 #include "Common/Catalog/Folders/CEntryCache.h"
+#include "Common/Messaging/ReceivedFiles.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Settings/MobileSyncFolder.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 
@@ -73,6 +75,8 @@ DirEntryRefCountPtr CDirEntryFactory::GetChildEntry(const DirEntryRefCountPtr& f
 
 DirEntryRefCountPtr CDirEntryFactory::GetSpecialEntry(EntryKind kind)
 {
+    if (kind == EntryKind::MobileSyncRoot) // the folder that is chosen now
+        return orv::IsReceivingAllowed() ? GetEntryForPath(orv::GetMobileSyncFolder()) : DirEntryRefCountPtr();
     const auto found = m_specialEntries.find(kind);
     return found == m_specialEntries.end() ? DirEntryRefCountPtr() : found->second;
 }

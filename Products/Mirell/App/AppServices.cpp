@@ -12,6 +12,7 @@
 #include "Products/Mirell/Places/CFolderTree.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/OptionsChange.h"
 #include "Products/Mirell/Shell/Services.h"
 
 namespace {
@@ -129,4 +130,9 @@ void JoinAppServices()
     AddService<CDeviceNews>();
     AddService<CTrayIcon>();
     AddService<TrayCommands>();
+    OnOptionsSaved([](const OptionsChange& change) {
+        if (change.wasReset || (change.mask & OptionsChanged::Companions))
+            if (auto* const tray = Service<TrayCommands>())
+                tray->Queue(TrayCommand::OptionsChanged);
+    });
 }

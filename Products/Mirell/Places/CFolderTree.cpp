@@ -11,6 +11,7 @@
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CBaseTreeCtrl.h"
@@ -150,6 +151,9 @@ std::vector<FolderItem> CFolderTree::ListRoots() const
         if (const QString path = orv::GetKnownFolder(known);
             layout == WithKnownFolders && path != QDir::homePath() && QFileInfo(path).isDir())
             roots.push_back({m_dataManager.GetEntryForPath(path)});
+    if (const auto received = m_dataManager.GetSpecialEntry(EntryKind::MobileSyncRoot);
+        received && m_options.Get<orv::CMirellSyncOptions>()->showOnFolderTree && received->IsFolder())
+        roots.push_back({received, orv::Str(18387, "Mobile sync"), u"phone"_s});
     for (const orv::Volume& volume : orv::GetVolumes())
         if (IsForPeople(volume))
             roots.push_back({m_dataManager.GetEntryForPath(volume.mountPoint), {}, IconOf(volume.type)});

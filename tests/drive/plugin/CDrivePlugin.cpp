@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QFileInfo>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QLabel>
@@ -175,8 +176,13 @@ QJsonObject State()
 
 QObject* CDrivePlugin::create(const QString& /*key*/, const QString& specification)
 {
-    QLocalServer::removeServer(specification);
-    if (!m_server.listen(specification))
+    // A program that a driven one starts inherits its settings, and gets a socket of its own beside that one.
+    const QString socket = qEnvironmentVariableIsSet("ORV_DRIVEN")
+        ? specification + u'-' + QFileInfo(QCoreApplication::applicationFilePath()).fileName()
+        : specification;
+    qputenv("ORV_DRIVEN", "1");
+    QLocalServer::removeServer(socket);
+    if (!m_server.listen(socket))
         qFatal("drive: %s", qPrintable(m_server.errorString()));
     connect(&m_server, &QLocalServer::newConnection, this, &CDrivePlugin::Serve);
     return this;

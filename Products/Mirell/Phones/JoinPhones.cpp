@@ -1,0 +1,65 @@
+// Pictures that phones send over the network: how to connect one, where its pictures go, and into the catalog with
+// them.
+#include "Common/Settings/MobileSyncFolder.h"
+#include "Common/Settings/ModeOptions.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/OptionsDialog/COptionsDlgTemplate.h"
+#include "Products/Mirell/OptionsDialog/OptionsPages.h"
+#include "Products/Mirell/Phones/CMobileSyncIntroDlg.h"
+#include "Products/Mirell/Phones/CMobileSyncManager.h"
+#include "Products/Mirell/Phones/Commands.h"
+#include "Products/Mirell/Places/CFolderTree.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/Shell/Services.h"
+#include "Products/Mirell/Shell/Switches.h"
+
+using orv::CMirellSyncOptions;
+using orv::Str;
+
+namespace {
+
+class CPhonesFeature final : public IManageFeature {
+public:
+    explicit CPhonesFeature(IManageHost& host)
+    {
+        On(
+            Cmd::ConnectMobileSync, [&host] { CMobileSyncIntroDlg(host.GetFrameWnd()).exec(); },
+            [](CmdUI& ui) { ui.isShown = orv::IsReceivingAllowed(); });
+    }
+};
+
+void FillMobileSync(COptionsDlgTemplate& page)
+{
+    const QString usualName = Str(41702, "MirellDesk");
+    const auto name = page.Bind(&CMirellSyncOptions::serverName);
+    constexpr int longest = 62;
+    QWidget* const field = page.AddText(Str(291060, "Name of this computer on phones"),
+        {[=] { return name.get().isEmpty() ? usualName : name.get(); },
+            [=](const QString& text) { name.set(text.trimmed() == usualName ? QString() : text.trimmed()); }});
+    page.Require(field, [=] {
+        return name.get().toUcs4().size() > longest ? Str(29827, "The name is too long. Enter at most 62") : QString();
+    });
+    page.AddFolder(Str(291061, "Folder for received pictures"),
+        AsPath(page.Bind(&CMirellSyncOptions::rootFolder), orv::GetDefaultMobileSyncFolder()),
+        Str(291062, "Choose the folder for pictures from phones"));
+    page.AddCheck(Str(291063, "Show this folder in the folder tree"), page.Bind(&CMirellSyncOptions::showOnFolderTree));
+    page.AfterSaving([](OptionsChange&) { CFolderTree::RefreshEverywhere({}); });
+}
+
+// "--mobilesync FOLDER": the companion shows what has come.
+CModeFrameWnd* ShowReceived(const CDirRefTable& entries, const QString& /*value*/)
+{
+    return Application()->OpenManageWindow(entries.GetAt(0))->GetFrameWnd();
+}
+
+} // namespace
+
+void JoinPhones()
+{
+    AddManageFeature<CPhonesFeature>();
+    AddService<CMobileSyncManager>();
+    AddOptionsPage(OptionsPage::MobileSync, FillMobileSync, orv::IsReceivingAllowed);
+    AddSwitch("mobilesync", ShowReceived);
+}

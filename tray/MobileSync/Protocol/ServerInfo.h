@@ -1,0 +1,7 @@
+// What the receiver tells phones about itself.
+#pragma once
+
+#include <QJsonObject>
+
+void AddServerInfo(QJsonObject& json); // as its member "ServerInfo"
+[[nodiscard]] QString GetHostName();

@@ -1,0 +1,164 @@
+#include "tray/MobileSync/Transfer/CIncomingFolder.h"
+
+#include "Common/Messaging/ReceivedFiles.h"
+#include "Common/Platform/Files.h"
+#include "Common/Platform/Trash.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/RegKey.h"
+#include "tray/MobileSync/Protocol/Traces.h"
+
+#include <QUuid>
+
+using namespace Qt::StringLiterals;
+using orv::CFolderHandle;
+
+namespace {
+
+// One of the names that CFileReplacement::IsTemporaryName knows, so that nobody lists it.
+const QString s_name = u"ORV50484f4ecfea0cbf.tmp"_s;
+
+// Those sync folders in which there may be one.
+const QString s_noted = u"Incoming"_s;
+
+orv::RegKey NoteKey()
+{
+    return {orv::RegRoot::User, orv::ReceiverKey().Path()};
+}
+
+QStringList GetNoted()
+{
+    QStringList folders;
+    NoteKey().GetMultiString(s_noted, folders);
+    return folders;
+}
+
+void Note(const QString& syncFolder, bool isThere)
+{
+    const orv::CRegistryTransaction transaction;
+    QStringList folders = GetNoted();
+    if (folders.contains(syncFolder) == isThere)
+        return;
+    if (isThere)
+        folders.append(syncFolder);
+    else
+        folders.removeAll(syncFolder);
+    if (folders.isEmpty())
+        NoteKey().DeleteValue(s_noted);
+    else
+        NoteKey().SetMultiString(s_noted, folders);
+}
+
+// What was put aside has its way below the sync folder: aside/2024/05/IMG_1.jpg. False: something is still there.
+bool PutBack(const QString& syncFolder, const CFolderHandle& root, const CFolderHandle& aside, const QString& way)
+{
+    const auto from = aside.OpenBelow(way, CFolderHandle::Missing::Fail);
+    if (!from)
+        return false;
+    bool isDone = true;
+    for (orv::CFolderReader reader(from->GetPath()); reader.Next();) {
+        const QString name = reader.Name(), below = way.isEmpty() ? name : way + u'/' + name;
+        if (reader.Kind() == orv::FileKind::Folder && !reader.IsLink()) {
+            isDone &= PutBack(syncFolder, root, aside, below);
+            continue;
+        }
+        const auto to = root.OpenBelow(way, CFolderHandle::Missing::Create);
+        // The new file in its place: the phone still has it, but perhaps a person has made another one since.
+        const bool isFree = to
+            && (!orv::FileExists(to->GetPath(name))
+                || orv::MoveToTrashAs(to->GetPath(name), orv::PathCombine(syncFolder, below)));
+        if (!isFree || !orv::RenameFile(from->GetPath(name), to->GetPath(name))) {
+            qCWarning(logPhone) << "not put back yet:" << below;
+            isDone = false;
+        }
+    }
+    return isDone;
+}
+
+bool PutBackAll(
+    const QString& syncFolder, const CFolderHandle& root, const CFolderHandle& incoming, const QString& name)
+{
+    const auto aside = incoming.OpenBelow(name, CFolderHandle::Missing::Fail);
+    return aside && PutBack(syncFolder, root, *aside, {});
+}
+
+} // namespace
+
+CIncomingFolder::CIncomingFolder(const QString& syncFolder, OnFailure onFailure)
+    : m_syncFolder(syncFolder)
+    , m_onFailure(std::move(onFailure))
+{
+}
+
+void CIncomingFolder::Failed(const orv::Error& error) const
+{
+    qCWarning(logPhone, "%s", error.message.c_str());
+    if (m_onFailure)
+        m_onFailure(error);
+}
+
+CIncomingFolder::~CIncomingFolder()
+{
+    const auto root = CFolderHandle::Open(m_syncFolder);
+    if (root && (orv::DeleteEmptyFolder(root->GetPath(s_name)) || !orv::FileExists(root->GetPath(s_name))))
+        Note(m_syncFolder, false);
+}
+
+orv::Result<CFolderHandle> CIncomingFolder::OpenSyncFolder() const
+{
+    if (auto made = orv::CreateFolders(m_syncFolder); !made)
+        return tl::unexpected(made.error());
+    return CFolderHandle::Open(m_syncFolder);
+}
+
+orv::Result<CFolderHandle> CIncomingFolder::Open() const
+{
+    auto root = OpenSyncFolder();
+    return root ? root->OpenBelow(s_name, CFolderHandle::Missing::Create) : std::move(root);
+}
+
+orv::Result<QString> CIncomingFolder::CreateFile() const
+{
+    Note(m_syncFolder, true);
+    const auto folder = Open();
+    if (!folder)
+        return tl::unexpected(folder.error());
+    const QString name = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    const auto file = orv::OpenFile(folder->GetPath(name), QIODevice::WriteOnly | QIODevice::NewOnly);
+    if (!file)
+        return tl::unexpected(file.error());
+    return name;
+}
+
+orv::Result<std::unique_ptr<QFile>> CIncomingFolder::OpenFile(const QString& name) const
+{
+    const auto folder = Open();
+    if (!folder)
+        return tl::unexpected(folder.error());
+    return orv::OpenFile(folder->GetPath(name), QIODevice::ReadWrite | QIODevice::ExistingOnly);
+}
+
+void CIncomingFolder::DeleteFile(const QString& name) const
+{
+    if (const auto root = CFolderHandle::Open(m_syncFolder))
+        if (const auto folder = root->OpenBelow(s_name, CFolderHandle::Missing::Fail))
+            static_cast<void>(orv::DeleteFile(folder->GetPath(name)));
+}
+
+void CIncomingFolder::CleanUpAfterKill()
+{
+    for (const QString& syncFolder : GetNoted()) {
+        const auto root = CFolderHandle::Open(syncFolder);
+        if (!root)
+            continue; // its disk may come back
+        bool isDone = true;
+        if (const auto incoming = root->OpenBelow(s_name, CFolderHandle::Missing::Fail)) {
+            for (orv::CFolderReader reader(incoming->GetPath()); reader.Next();) {
+                const bool isAside = reader.Kind() == orv::FileKind::Folder && !reader.IsLink();
+                isDone &= (!isAside || PutBackAll(syncFolder, *root, *incoming, reader.Name()))
+                    && orv::DeleteFolderTree(incoming->GetPath(reader.Name()));
+            }
+        }
+        if (isDone && (!orv::FileExists(root->GetPath(s_name)) || orv::DeleteEmptyFolder(root->GetPath(s_name))))
+            Note(syncFolder, false);
+    }
+}

@@ -1,0 +1,56 @@
+#include "tray/MobileSync/Transfer/CReceivePermissions.h"
+
+CReceivePermissions::CReceivePermissions(
+    ShowQuestion show, std::function<void()> hideQuestion, std::chrono::milliseconds patience)
+    : m_show(std::move(show))
+    , m_hide(std::move(hideQuestion))
+    , m_patience(patience)
+{
+}
+
+bool CReceivePermissions::Ask(const QString& phone, const QHostAddress& address)
+{
+    const QString key = address.toString();
+    std::unique_lock guard(m_lock);
+    const auto isAnswered = [&] { return m_isClosed || m_answers.contains(key); };
+    if (!m_changed.wait_for(guard, m_patience, [&] { return isAnswered() || !m_asking; })) // somebody else's turn
+        return false;
+    if (!isAnswered()) {
+        m_asking = key;
+        guard.unlock(); // no foreign code under the lock
+        m_show(phone, address, [weak = weak_from_this(), key](bool yes) {
+            if (const auto self = weak.lock())
+                self->SetAnswer(key, yes);
+        });
+        guard.lock();
+        m_changed.wait_for(guard, m_patience, isAnswered);
+        guard.unlock();
+        m_hide();
+        guard.lock();
+        m_asking.reset();
+        m_changed.notify_all();
+    }
+    const auto answer = m_answers.find(key);
+    return !m_isClosed && answer != m_answers.end() && answer->second;
+}
+
+bool CReceivePermissions::IsAllowed(const QHostAddress& address) const
+{
+    const std::lock_guard guard(m_lock);
+    const auto answer = m_answers.find(address.toString());
+    return answer != m_answers.end() && answer->second;
+}
+
+void CReceivePermissions::SetAnswer(const QString& address, bool yes)
+{
+    const std::lock_guard guard(m_lock);
+    m_answers[address] = yes;
+    m_changed.notify_all();
+}
+
+void CReceivePermissions::Close()
+{
+    const std::lock_guard guard(m_lock);
+    m_isClosed = true;
+    m_changed.notify_all();
+}

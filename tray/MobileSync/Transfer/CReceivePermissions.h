@@ -1,0 +1,43 @@
+// CReceivePermissions: from which addresses the person wants to receive. The protocol has no login, so they are asked
+// once for each; the answer holds until receiving stops.
+//
+// Connections wait here for the answer, on threads of their own.
+#pragma once
+
+#include <QHostAddress>
+
+#include <chrono>
+#include <condition_variable>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+
+class CReceivePermissions : public std::enable_shared_from_this<CReceivePermissions> {
+public:
+    // Shows the question and returns at once. Without an answer for this long it is a no for now, and the question goes
+    // away.
+    using Answer = std::function<void(bool yes)>;
+    using ShowQuestion = std::function<void(const QString& phone, const QHostAddress& address, const Answer& answer)>;
+    CReceivePermissions(ShowQuestion show, std::function<void()> hideQuestion,
+        std::chrono::milliseconds patience = std::chrono::seconds(60));
+
+    [[nodiscard]] bool Ask(const QString& phone, const QHostAddress& address); // one question at a time
+    [[nodiscard]] bool IsAllowed(const QHostAddress& address) const;           // never asks
+
+    void Close(); // receiving stops: nobody waits any more
+
+private:
+    void SetAnswer(const QString& address, bool yes);
+
+    const ShowQuestion m_show;
+    const std::function<void()> m_hide;
+    const std::chrono::milliseconds m_patience;
+
+    mutable std::mutex m_lock; // guards the rest
+    std::condition_variable m_changed;
+    std::map<QString, bool> m_answers; // by address
+    std::optional<QString> m_asking;
+    bool m_isClosed = false;
+};

@@ -1,0 +1,34 @@
+#include "tray/MobileSync/Windows/CReceiveQuestion.h"
+
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QLabel>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+using orv::Str;
+
+CReceiveQuestion::CReceiveQuestion(const QString& phone, const QString& address, std::function<void(bool yes)> answer)
+    : CMirellDialog(nullptr, Str(291030, "Pictures from a phone"), 440)
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    setWindowFlag(Qt::WindowStaysOnTopHint);
+
+    auto* const question = new QLabel(phone.isEmpty() ? Str(291031, "Receive from %1?").arg(address)
+                                                      : Str(291032, "Receive from %1 (%2)?").arg(phone, address));
+    question->setTextFormat(Qt::PlainText); // a stranger's words
+    question->setWordWrap(true);
+    Body()->addWidget(question);
+    Body()->addWidget(Note(Str(291033, "It may send pictures and videos until you stop")));
+
+    QPushButton* const refuse = PushButton(Str(291034, "Don't receive"), ButtonKind::Default);
+    QPushButton* const agree = PushButton(Str(291035, "Receive"));
+    agree->setAutoDefault(false);
+    connect(refuse, &QPushButton::clicked, this, &QDialog::reject);
+    connect(agree, &QPushButton::clicked, this, &QDialog::accept);
+    SetButtons({nullptr, refuse, agree});
+    refuse->setFocus();
+    connect(this, &QDialog::finished, this, [answer = std::move(answer)](int result) { answer(result == Accepted); });
+}

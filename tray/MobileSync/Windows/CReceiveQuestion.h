@@ -1,0 +1,13 @@
+// CReceiveQuestion: asks whether a phone may send. It comes uninvited, so it takes no keyboard from anybody, and Enter
+// means no.
+#pragma once
+
+#include "Common/ThemeLib/CMirellDialog.h"
+
+#include <functional>
+
+class CReceiveQuestion : public CMirellDialog {
+public:
+    // Deletes itself when it is closed; closing it means no.
+    CReceiveQuestion(const QString& phone, const QString& address, std::function<void(bool yes)> answer);
+};

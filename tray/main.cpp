@@ -1,0 +1,70 @@
+// MirellTray works for the other programs while nobody looks: it receives what phones send, and has the collection
+// catalogued when the person is away. The main program starts it.
+#include "Common/Messaging/CReceiverProcessManager.h"
+#include "Common/Platform/Programs.h"
+#include "Common/Platform/Usage.h"
+#include "Common/Settings/CGenericOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Theme.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Start/EndSignals.h"
+#include "Products/Mirell/Start/SingleInstance.h"
+#include "tray/MobileSync/MobileSyncReceiver.h"
+
+#include <QApplication>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool IsKill(const HandedOver& commandLine)
+{
+    return commandLine.arguments.contains("--kill") || commandLine.arguments.contains("/kill");
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    if (orv::AnswersHelpOrVersion(argc, argv, "MirellTray",
+            "MirellTray           waits beside the clock\n"
+            "MirellTray --kill    ends the one that runs\n"))
+        return 0;
+    const HandedOver commandLine = HandedOver::Own(argc, argv);
+    SingleInstance instance(u"MirellTovrinHemlar250-Instance"_s, orv::TrayKey().Path() + u"\\ADE"_s);
+    if (!instance.Begin(commandLine, [](auto) {}))
+        return instance.CouldNotHandOver() ? 1 : 0;
+    if (IsKill(commandLine))
+        return 0; // nothing ran
+
+    QApplication application(argc, argv);
+    QApplication::setQuitOnLastWindowClosed(false);
+    QApplication::setDesktopFileName(u"MirellDesk"_s);
+    QApplication::setApplicationVersion(QLatin1String(orv::ProgramVersion));
+    if (QString missing; !orv::ResourceLibrary::Load(u"MirellTray"_s, &missing)) {
+        qWarning("%s is missing", qPrintable(missing));
+        return 1;
+    }
+    StartTheme(orv::COptions().Get<orv::CGenericOptions>()->theme);
+    EndInOrderOnSignals([] { QApplication::exit(); });
+
+    int code = 0;
+    {
+        MobileSyncReceiver receiver;
+        orv::CReceiverProcessManager news; // of the main program
+        news.Start(orv::ProgramId::Main, orv::ProgramId::Tray, [](const auto&) { return orv::MessageStatus::Done; });
+        const orv::CProgramMark mark(u"MirellTray"_s); // from now on the other programs find it
+        orv::UiPort port(&application);
+        instance.Listen([&] {
+            port.Post([&] {
+                for (const HandedOver& line : instance.TakeAll())
+                    if (IsKill(line))
+                        DismissDialogsThen([] { QApplication::exit(); });
+            });
+        });
+        code = QApplication::exec();
+        port.Close();
+    }
+    instance.Stop();
+    return code;
+}
