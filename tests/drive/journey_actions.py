@@ -29,11 +29,11 @@ with Desktop(sys.argv[1]) as desktop:
     convert(PHOTO, "-resize", "900x600!", photo)
     convert("-size", "200x100", "xc:red", mark)
 
-    def seen():
-        """The picture, once it is drawn."""
+    def seen(part="700x600+400+140"):
+        """The picture, or another part of the screen, once it is drawn."""
         def look():
             program.wait_idle()
-            return desktop.run("sh", "-c", "import -window root -crop 700x600+400+140 -depth 8 rgb:- | cksum")
+            return desktop.run("sh", "-c", f"import -window root -crop {part} -depth 8 rgb:- | cksum")
         return wait_for(lambda: (first := look()) == look() and first, "the picture to rest")
 
     def paint(start, end):
@@ -104,9 +104,13 @@ with Desktop(sys.argv[1]) as desktop:
     program = desktop.start("MirellDesk", "--edit", photo)
     program.find("900 × 600, 24 bit")
     program.keys("ctrl+F11")
+    program.row("Auto improve")
+    thumbnails = "800x120+60+740"
+    made_of_first = seen(thumbnails)
     shot(desktop, "pane")
     program.menu("Tools", "Actions", "Journey", "Everything", "Run")
     program.find("450 × 300, 24 bit")
+    wait_for(lambda: seen(thumbnails) != made_of_first, "the actions to show what they make of the new picture")
     program.keys("ctrl+F11")
     wait_for(lambda: seen() == made, "the same pixels")
     program.keys("ctrl+z")

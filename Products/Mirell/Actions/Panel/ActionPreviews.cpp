@@ -114,3 +114,19 @@ ActionPreview PreviewScript(const CActionScript& script, const ActionSource& sou
     const CDIBPtr picture = FlattenDocument(state.document, {.depth = PixelDepth::Low}, progress);
     return {picture, picture ? QStringList() : QStringList(Str(TextOfPlugInError(PlugInNoMemory)))};
 }
+
+ActionPreview PreviewInBox(const CActionScript& script, const ActionSource& source, QSize box, const Progress& progress)
+{
+    constexpr double Enough = 0.9;
+    ActionSourcePtr reduced = source.Reduced(box);
+    if (!reduced)
+        return {};
+    ActionPreview preview = PreviewScript(script, *reduced, progress);
+    const double part = !preview.picture ? 1
+                                         : std::max(double(preview.picture->GetWidth()) / box.width(),
+                                             double(preview.picture->GetHeight()) / box.height());
+    if (part > Enough || reduced->state.document.GetCanvasSize() == source.state.document.GetCanvasSize())
+        return preview;
+    reduced = source.Reduced(box / part);
+    return reduced ? PreviewScript(script, *reduced, progress) : preview;
+}

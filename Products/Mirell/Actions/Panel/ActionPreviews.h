@@ -30,3 +30,6 @@ struct ActionPreview {
 };
 [[nodiscard]] ActionPreview PreviewScript(
     const orv::CActionScript& script, const ActionSource& source, const orv::Progress& progress = {});
+// As sharp as the box shows it, also when the action makes the picture smaller.
+[[nodiscard]] ActionPreview PreviewInBox(
+    const orv::CActionScript& script, const ActionSource& source, QSize box, const orv::Progress& progress);

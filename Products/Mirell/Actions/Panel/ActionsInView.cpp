@@ -80,14 +80,14 @@ public:
     }
     ~CActionsInView() override { delete m_bar->Panel(); }
 
-    void OnActive(bool isActive) override
-    {
-        if (isActive && IsInEdit())
-            FollowEdit();
-        OnPictureChanged();
-    }
+    void OnActive(bool /*isActive*/) override { OnPictureChanged(); }
 
-    void OnLayoutChanged() override { m_keys.Update(); } // each sub-mode has its own commands
+    void OnLayoutChanged() override // each sub-mode has its own commands and pictures
+    {
+        m_keys.Update();
+        if (IsInEdit())
+            FollowEdit();
+    }
     void OfferKeys(CORVKeyboardCustomize& page) override { m_keys.OfferIn(page); }
 
     void SetRecording(bool isRecording)

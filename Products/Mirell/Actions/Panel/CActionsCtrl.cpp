@@ -16,6 +16,7 @@
 #include <QBoxLayout>
 #include <QButtonGroup>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QListWidget>
 #include <QMenu>
 #include <QPushButton>
@@ -129,6 +130,7 @@ QWidget* CActionsCtrl::MakeContent()
     connect(m_list, &CActionsThumbnailView::SelectionChanged, this, &CActionsCtrl::OnChosen);
     connect(m_list, &CActionsThumbnailView::Activated, this, &CActionsCtrl::Play);
     connect(m_list, &QWidget::customContextMenuRequested, this, &CActionsCtrl::ShowMenu);
+    m_list->installEventFilter(this);
     parts->addWidget(m_list);
 
     m_side = new QStackedWidget;
@@ -223,7 +225,8 @@ void CActionsCtrl::ShowAction(const ActionPtr& action)
 
 void CActionsCtrl::RefillActions()
 {
-    m_list->SetActions(m_actions.Categories().GetActionsOf(m_shownCategory));
+    if (m_actions.IsLoaded())
+        m_list->SetActions(m_actions.Categories().GetActionsOf(m_shownCategory));
     OnChosen();
 }
 
@@ -327,10 +330,8 @@ void CActionsCtrl::StartPreview()
     m_previewing.Start(u"Preview of an action"_s,
         [=, this, port = m_port, source = m_source, box = m_preview->size() * devicePixelRatioF()](
             CThreadStore::CQuitThread& quit) {
-            const ActionSourcePtr reduced = source->Reduced(box);
-            ActionPreview preview;
-            if (reduced)
-                preview = PreviewScript(*action->script, *reduced, [&](int, int) { return !quit.IsQuitRequested(); });
+            ActionPreview preview
+                = PreviewInBox(*action->script, *source, box, [&](int, int) { return !quit.IsQuitRequested(); });
             if (preview.picture && colours)
                 preview.picture = colours->TransformDIB(preview.picture, source->profile);
             const QImage picture = preview.picture ? ToQImage(preview.picture).copy() : QImage();
@@ -345,6 +346,20 @@ void CActionsCtrl::StartPreview()
 }
 
 // ---- Commands
+
+// They mean the action here, not the layer of the window.
+bool CActionsCtrl::eventFilter(QObject* watched, QEvent* event)
+{
+    const bool isPress = event->type() == QEvent::KeyPress;
+    const auto* const key
+        = isPress || event->type() == QEvent::ShortcutOverride ? static_cast<QKeyEvent*>(event) : nullptr;
+    if (watched != m_list || !key || key->modifiers() || (key->key() != Qt::Key_F2 && key->key() != Qt::Key_Delete))
+        return QWidget::eventFilter(watched, event);
+    event->accept();
+    if (isPress && !m_isRecording)
+        key->key() == Qt::Key_F2 ? Rename() : Delete();
+    return true;
+}
 
 void CActionsCtrl::ShowMenu(QPoint position)
 {

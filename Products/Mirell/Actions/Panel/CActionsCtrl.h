@@ -45,6 +45,7 @@ public:
     void ShowAction(const ActionPtr& action); // with its category
 
 protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
     void showEvent(QShowEvent* event) override;
 
 private:

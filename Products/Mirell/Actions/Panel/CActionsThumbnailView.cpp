@@ -58,6 +58,7 @@ void CActionsThumbnailView::SetActions(Actions actions)
                 m_pictures.remove(action->GetGuid());
         m_actions = std::move(actions);
     }
+    m_isFilled = true;
     SetItemCount(count);
     m_renderer.Mailbox().Reset();
     Choose(chosen ? chosen->GetGuid() : QString());
@@ -185,6 +186,8 @@ void CActionsThumbnailView::DrawPicture(QPainter& painter, const QRect& box, con
 
 void CActionsThumbnailView::DrawEmpty(QPainter& painter, const QRect& rect)
 {
+    if (!m_isFilled)
+        return;
     painter.setPen(Look::Dim());
     painter.drawText(rect, Qt::AlignCenter | Qt::TextWordWrap, Str(155005, "This category has no actions."));
 }

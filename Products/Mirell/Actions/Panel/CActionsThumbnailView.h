@@ -44,6 +44,7 @@ private:
 
     mutable std::mutex m_lock; // guards the five below, which the worker reads
     Actions m_actions;
+    bool m_isFilled = false; // the actions are known
     ActionSourcePtr m_source;
     std::shared_ptr<orv::CColorManager> m_colours;
     QHash<QString, Picture> m_pictures; // by GUID
