@@ -14,6 +14,7 @@
 
 #include <atomic>
 #include <mutex>
+#include <set>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -41,6 +42,8 @@ public:
         });
         if (m_failure)
             return tl::unexpected(*m_failure);
+        if (!m_unreadable.empty())
+            return NameUnreadable();
         std::vector<PageFile> files;
         for (std::vector<PageFile>& pages : m_made)
             std::ranges::move(pages, std::back_inserter(files));
@@ -66,35 +69,63 @@ private:
     Result<> Make(int picture)
     {
         const DirEntryRefCountPtr entry = m_order.pictures[picture];
-        const auto refuse = [&](int error) -> Result<> {
+        const auto refuse = [&]() -> Result<> {
             if (m_order.skips) {
                 m_made[size_t(picture)] = {{.picture = picture}};
                 return {};
             }
-            return Failure(Str(266004, "“%1” can't be read, so nothing was written. The file")
-                               .arg(ToDisplayName(entry->GetPath()))
-                               .toStdString(),
-                error);
+            const std::lock_guard lock(m_lock);
+            m_unreadable.insert(picture);
+            return {};
         };
         const std::shared_ptr<Image> image = entry->GetImage();
         if (!image || !image->CanOpen())
-            return refuse(image ? image->GetLastError() : PlugInSourceFailed);
+            return refuse();
         const int pageCount = m_order.allPages ? CountOutputPages(*image) : 1;
         for (int page = 0; page < pageCount && GoesOn(); ++page) {
             image->SetCurrentPage(page);
             const CMemoryGate::CPlace room(m_memory, EstimateBytes(*image));
-            const Result<CDIBPtr> pixels = MakeOutputPage(
-                *image, {.page = page, .box = m_order.box, .progress = [this](int, int) { return GoesOn(); }});
+            const Result<CDIBPtr> pixels = MakeOutputPage(*image,
+                {.page = page, .box = IsInVain() ? QSize(TrySide, TrySide) : m_order.box, .progress = [this](int, int) {
+                     return GoesOn();
+                 }});
             if (m_hasEnded)
                 break;
             if (!pixels)
-                return refuse(pixels.error().code);
+                return refuse();
+            if (IsInVain())
+                continue;
             const QString path = PathCombine(m_order.folder.GetPath(), u"%1-%2.jpg"_s.arg(picture).arg(page));
             if (const int saved = SaveDIB(*pixels, FormatId("JPG"), path, m_order.jpegOptions); saved != PlugInOk)
                 return tl::unexpected(ExplainTemporaryFolder(saved == PlugInDiskFull ? ENOSPC : EIO));
             m_made[size_t(picture)].push_back({picture, page, pageCount, (*pixels)->GetSize(), path});
         }
         return {};
+    }
+
+    // Once there is an unreadable one, the others are only tried, quickly: people want to know of all at once.
+    [[nodiscard]] bool IsInVain()
+    {
+        const std::lock_guard lock(m_lock);
+        return !m_unreadable.empty();
+    }
+    Result<std::vector<PageFile>> NameUnreadable() const
+    {
+        constexpr size_t most = 20;
+        QStringList names;
+        for (const int picture : m_unreadable)
+            names.append(ToDisplayName(m_order.pictures[picture]->GetPath()));
+        if (names.size() == 1)
+            return Failure(
+                Str(266004, "“%1” can't be read, so nothing was written. The file").arg(names[0]).toStdString(),
+                EBADMSG);
+        if (names.size() > qsizetype(most))
+            names = names.first(most) << u"…"_s;
+        return Failure((Str(266059, "%1 pictures can't be read, so nothing was written.")
+                               .arg(QLocale().toString(qulonglong(m_unreadable.size())))
+                           + u'\n' + names.join(u'\n'))
+                           .toStdString(),
+            EBADMSG);
     }
 
     // Decoded, converted and written: about three copies of its pixels.
@@ -105,6 +136,7 @@ private:
             * bytesPerPixel;
     }
 
+    static constexpr int TrySide = 64;
     static constexpr uint64_t s_mostMemory = uint64_t(1) << 30;
 
     const PageFilesOrder& m_order;
@@ -113,7 +145,8 @@ private:
     std::atomic<int> m_next = 0, m_done = 0;
     std::atomic<bool> m_hasEnded = false;
     std::vector<std::vector<PageFile>> m_made; // each by one thread
-    std::mutex m_lock;                         // guards the failure
+    std::mutex m_lock;                         // guards what follows
+    std::set<int> m_unreadable;
     std::optional<Error> m_failure;
 };
 

@@ -2,6 +2,8 @@
 
 #include "Products/Mirell/SlideShow/Engine/ShowRecords.h"
 
+#include <QBuffer>
+#include <QImageReader>
 #include <QtEndian>
 
 #include <sys/mman.h>
@@ -70,11 +72,15 @@ public:
     [[nodiscard]] Slide Load(int /*page*/, const SlideRequest& request, const std::stop_token& /*quit*/) const override
     {
         Slide slide{.header = m_record.header, .topText = m_record.caption, .footer = m_record.footer};
-        if (const auto bytes = m_package->Read(m_picture))
-            slide.picture = QImage::fromData(*bytes, "JPG").convertToFormat(QImage::Format_RGB32);
-        if (const QSize size = slide.picture.size();
-            !request.box.isEmpty() && (size.width() > request.box.width() || size.height() > request.box.height()))
-            slide.picture = slide.picture.scaled(request.box, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+        if (auto bytes = m_package->Read(m_picture)) {
+            QBuffer buffer(&*bytes);
+            QImageReader reader(&buffer, "JPG");
+            // Made smaller while it is decoded: Qt refuses to make images of more than 64 megapixels.
+            if (const QSize size = reader.size(), box = request.box;
+                !box.isEmpty() && (size.width() > box.width() || size.height() > box.height()))
+                reader.setScaledSize(size.scaled(box, Qt::KeepAspectRatio).expandedTo({1, 1}));
+            slide.picture = reader.read().convertToFormat(QImage::Format_RGB32);
+        }
         if (sound)
             slide.audioFile = sound->GetPath();
         return slide;
