@@ -50,6 +50,12 @@ FilterRow& FilterRow::Percent()
     return *this;
 }
 
+FilterRow& FilterRow::Turns()
+{
+    isAngle = true;
+    return *this;
+}
+
 FilterRow& FilterRow::Track(TrackGradient gradient)
 {
     track = gradient;
@@ -94,7 +100,9 @@ FilterValues::Value FilterRow::Tame(const FilterValues::Value& value) const
         return std::ranges::any_of(choices, [&](const FilterChoice& one) { return one.value == *number; }) ? value
                                                                                                            : usual;
     const double steps = std::pow(10, decimals);
-    return std::round(within(kind == Kind::Angle ? std::fmod(std::fmod(*number, 360) + 360, 360) : *number) * steps)
+    const bool isBeyond = isAngle && (*number < least || *number > greatest);
+    return std::round(
+               within(isBeyond ? least + std::fmod(std::fmod(*number - least, 360) + 360, 360) : *number) * steps)
         / steps;
 }
 
@@ -144,7 +152,7 @@ FilterRow KeepOriginal(const char* key)
 
 FilterRow Angle(const char* key)
 {
-    return {Kind::Angle, key, Str(26782, "Angle"), 0, 359};
+    return FilterRow(Kind::Angle, key, Str(26782, "Angle"), 0, 359).Turns();
 }
 
 FilterRow Seed(const char* key)

@@ -39,6 +39,7 @@ struct FilterRow {
     FilterRow& Decimals(int count);
     FilterRow& Field(const char* name, double factor = 1); // null: its own key; "": none
     FilterRow& Percent(); // the field and the settings text have a hundredth of what is shown
+    FilterRow& Turns(); // in degrees: what lies beyond the range is the same angle within it
     FilterRow& Track(TrackGradient gradient);
     FilterRow& ShownIf(Condition condition); // a hidden row leaves its field alone
     FilterRow& EnabledIf(Condition condition);
@@ -52,7 +53,7 @@ struct FilterRow {
     QString label;
     double least, greatest, fieldFactor = 1;
     int decimals = 0;
-    bool isPercent = false;
+    bool isPercent = false, isAngle = false;
     std::optional<FilterValues::Value> standard;
     TrackGradient track{};
     std::vector<QColor> trackColours;

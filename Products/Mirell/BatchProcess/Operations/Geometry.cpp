@@ -358,7 +358,7 @@ BatchOperation MakeRotate()
                                 : turn == HalfTurn  ? 180.
                                                     : 0.);
                 }),
-            Slider(s_angle, Str(26782, "Angle"), -180, 180).Decimals(2).Then([](FilterPage& own) {
+            Slider(s_angle, Str(26782, "Angle"), -180, 180).Decimals(2).Turns().Then([](FilterPage& own) {
                 own.Change(s_turn, double(FreeTurn));
             }),
             Hint(Str(162007, "Or draw a line in the picture along something that should be level or upright.")),

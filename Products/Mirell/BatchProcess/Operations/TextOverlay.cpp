@@ -4,6 +4,7 @@
 #include "Common/PImage/Fill.h"
 #include "Common/PImage/Filters/Overlays/CBatchTextOverlayEffect.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/UIControls/BlendModeChoice.h"
 #include "Common/ZozuDez/Filters/Pages/OverlayRows.h"
 #include "Common/ZozuDez/Session/IHostAppCB.h"
@@ -29,6 +30,7 @@ constexpr auto s_tab = "@tab", s_size = ".Text.Font@size", s_sizeUnit = ".Text.F
                s_border = ".Text.Box.Border@enabled", s_fill = ".Text.Box.Fill@enabled";
 enum Tab { TextTab = 1, BoxEffectsTab = 2, TextEffectsTab = 3 };
 enum SizeUnit { OfPicture = 11, InPixels = 12 }; // 1024 is the picture's diagonal
+constexpr int MostPixels = 2000;                 // of a line
 constexpr int FirstAlignment = 2;                // row by row from the top left
 constexpr int FirstBlendMode = 4;
 
@@ -372,6 +374,22 @@ ConvertValues KeepEdge(size_t index)
     };
 }
 
+// In a large picture, letters have many pixels.
+QWidget* MakeSizeSlider(FilterPage& page)
+{
+    using Line = CMirellSpinControlAndSlider;
+    auto* line = new Line(Str(26908, "Size"), {});
+    for (const auto signal : {&Line::ValueChanging, &Line::ValueChanged})
+        QObject::connect(line, signal, &page, [&page](double value) { page.Change(s_size, value); });
+    page.Follow(line, [&page, line] {
+        const bool isInPixels = page.Values().Int(s_sizeUnit) == InPixels;
+        line->SetRange({1, isInPixels ? double(MostPixels) : 256, 50});
+        if (const double value = page.Values()[s_size]; line->GetValue() != value)
+            line->SetValue(value);
+    });
+    return line;
+}
+
 // With the metadata of the picture that is seen.
 FilterValues FilledIn(const FilterPage& page)
 {
@@ -477,7 +495,7 @@ BatchOperation MakeText()
 
     std::vector<FilterRow> text{Control([](FilterPage& own) { return MakeTextField(own, TextOverlayKey); }),
         StoredText(TextOverlayKey, Str(2227, "Text")), Button(Str(162084, "Insert…"), ShowInsertMenu), FontList(s_face),
-        StoredText(s_face, u"Arial"_s), Slider(s_size, Str(26908, "Size"), 1, 256).Default(50),
+        StoredText(s_face, u"Arial"_s), Control(MakeSizeSlider), Stored(s_size, 1, MostPixels).Default(50),
         Colour(".Text.Font.Foreground", Str(26136, "Colour")).Default(0xFFFFFF),
         Slider(".Text.Font@opacity", Str(26906, "Opacity"), 1, 100).Default(100),
         Switch(".Text.Font@bold", Str(143139, "Bold")), Switch(".Text.Font@italic", Str(143140, "Italic")),

@@ -236,7 +236,7 @@ std::optional<double> ToNumber(const FilterRow& row, const QString& text)
     }
     bool isNumber = false;
     const double number = text.toDouble(&isNumber) / row.fieldFactor;
-    if (!isNumber || !std::isfinite(number))
+    if (!isNumber || !std::isfinite(number) || (IsFraction(row) && row.least > 0 && number <= 0)) // such as a gamma
         return {};
     if (row.choices.empty())
         return number;

@@ -86,11 +86,11 @@ TEST(BatchProfile, ReadsWhatOthersWrote)
 {
     const QString text = uR"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>
 <OrvSystems><Mirell package="kostrel" version="2.0"><BatchProcess>
-  <Rotate Activated="true" Angle="-90.000000" AutomaticCropping="true" Option="left 90"/>
+  <Rotate Activated="true" Angle="270.000000" AutomaticCropping="true" Option="left 90"/>
   <Resize activated="true" type="pixel dimensions" fit="unheard of"><PixelDimensions width="640" height="x"/></Resize>
   <LCE Activated="false" BrighteningEnable="0" DarkeningEnable="1"/>
   <TextOverlay Activated="TRUE"><Text><Text value="a=3Db =C3=A9 =ED=A0=BD=ED=B8=80"/></Text></TextOverlay>
-  <Exposure CurrentTab="Curve"><Curve ControlWidth="200" ControlHeight="100">
+  <Exposure CurrentTab="Curve"><Level><Channels><Red gamma="0"/></Channels></Level><Curve ControlWidth="200" ControlHeight="100">
     <RedCurve><Point x="0" y="100"/><Point x="100" y="25"/><Point x="200" y="0"/></RedCurve>
     <BlueCurve><Point x="nan" y="100"/><Point x="200"/></BlueCurve></Curve></Exposure>
 </BatchProcess></Mirell></OrvSystems>)"_s;
@@ -100,13 +100,15 @@ TEST(BatchProfile, ReadsWhatOthersWrote)
     using enum BatchOperationId;
     EXPECT_EQ(read->GetActive(), (std::vector{Rotate, Resize, Text}));
     EXPECT_EQ((*read)[Rotate].values["@Option"], 3);
+    EXPECT_EQ((*read)[Rotate].values["@Angle"], -90);
     EXPECT_EQ((*read)[Resize].values[".PixelDimensions@width"], 640);
     EXPECT_EQ((*read)[Resize].values[".PixelDimensions@height"], 600);
     EXPECT_EQ((*read)[LocalContrast].values["@BrighteningEnable"], 0);
     EXPECT_EQ((*read)[Text].values.Text(".Text.Text@value"), u"a=b é 😀"_s);
+    EXPECT_EQ((*read)[Exposure].values[".Level.Channels.Red@gamma"], 1);
     EXPECT_EQ((*read)[Exposure].values.Numbers(".Curve.RedCurve"), (QList<double>{0, 0, 0.5, 0.75, 1, 1}));
     EXPECT_EQ((*read)[Exposure].values.Numbers(".Curve.BlueCurve"), (QList<double>{0, 0, 1, 1}));
-    EXPECT_EQ(problems.size(), 2);
+    EXPECT_EQ(problems.size(), 3);
 }
 
 TEST(BatchProfileStore, KnowsANameInAnyLetterCaseAndEveryWayToSaveText)

@@ -171,7 +171,8 @@ QLayout* CBatchProcessMainPage::MakePreview()
     m_facts->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     m_zoom = new CZoomSlider(nullptr, CZoomSlider::List::Hidden);
     m_zoom->SetRange(2, 1000);
-    QToolButton* fit = IconButton(u"arrows-angle-contract"_s, Str(26974, "Fit the picture to the window"));
+    QToolButton *fit = IconButton(u"arrows-angle-contract"_s, Str(26974, "Fit the picture to the window")),
+                *actualSize = IconButton(u"1-square"_s, Str(142047, "Actual size"));
     m_original = TextButton(u"circle-half"_s, Str(12006, "Original"));
     m_original->setToolTip(Str(162103, "Hold to see the picture before this change (Z)"));
 
@@ -184,6 +185,7 @@ QLayout* CBatchProcessMainPage::MakePreview()
     });
     connect(m_zoom, &CZoomSlider::ZoomChanged, this, [this](double percent) { m_view->SetZoom(percent / 100); });
     connect(fit, &QToolButton::clicked, this, [this] { m_view->SetZoomMode(ZoomMode::FitWindow); });
+    connect(actualSize, &QToolButton::clicked, this, [this] { m_view->SetZoom(1); });
     connect(m_original, &QToolButton::pressed, this, [this] { ShowBefore(true); });
     connect(m_original, &QToolButton::released, this, [this] { ShowBefore(false); });
     connect(m_view, &CLayerView::GeometryChanged, this, [this, last = 0.]() mutable {
@@ -198,7 +200,7 @@ QLayout* CBatchProcessMainPage::MakePreview()
     for (QWidget* control : std::initializer_list<QWidget*>{m_previous, m_next})
         bar->addWidget(control);
     bar->addWidget(m_facts, 1);
-    for (QWidget* control : std::initializer_list<QWidget*>{fit, m_zoom, m_original})
+    for (QWidget* control : std::initializer_list<QWidget*>{fit, actualSize, m_zoom, m_original})
         bar->addWidget(control);
     auto* column = new QVBoxLayout;
     column->setSpacing(0);
