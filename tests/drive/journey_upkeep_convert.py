@@ -40,6 +40,23 @@ with Desktop(sys.argv[1], welcome=True) as desktop:
         shutil.rmtree(old)
         shutil.rmtree(new)
 
+    # Before that, a catalog was one file.
+    old, new = desktop.folder / "old", desktop.folder / "new"
+    old_catalogs.write_image_database(old)
+    said = desktop.run(desktop.build / "bin/cataloger", new, "convert", old / "ImageDB.ddf")
+    assert "0 entries left out, 0 tables" in said, said
+    assets, folders = rows(new, "Asset", "ASSET_ID"), rows(new, "Folder", "FOLDER_ID")
+    keywords, categories = rows(new, "Keyword", "KW_ID"), rows(new, "Category", "CAT_ID")
+    ids = {asset["NAME"]: number for number, asset in assets.items()}
+    assert set(ids) == {*old_catalogs.FOLDERS, "Été.jpg", "Winter.jpg"}, assets
+    picture = assets[ids["Été.jpg"]]
+    assert picture["CAPTION"] == old_catalogs.CAPTION and assets[ids["Pictures"]]["CAPTION"] == "Mine", assets
+    assert path(folders, int(picture["FOLDER_ID"])) == ["\\", *old_catalogs.FOLDERS], folders
+    links = {(int(link["ASSET_ID"]), *path(keywords, int(link["KW_ID"]))) for link in rows(new, "JoinKeywordAsset", "ID").values()}
+    assert links == {(ids["Été.jpg"], "Hütte"), (ids["Winter.jpg"], "Hütte"), (ids["Été.jpg"], "Schnee")}, links
+    links = {(int(link["ASSET_ID"]), *path(categories, int(link["CAT_ID"]))) for link in rows(new, "JoinCategoryAsset", "ID").values()}
+    assert links == {(ids["Été.jpg"], "Mirell 5.x", "Places", "Österreich")}, links
+
     # The disk of the old computer lies in a folder of this one.
     disk = desktop.home / "Old disk"
     pictures = disk.joinpath(*old_catalogs.FOLDERS)

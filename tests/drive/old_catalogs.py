@@ -4,6 +4,10 @@
 
 Two pictures on a disk "C:", one of them with stars, a caption, a category and a keyword of three levels; the other has
 the keyword, too. There are also a deleted picture and one whose folder is gone.
+
+    write_image_database(folder)
+
+The same two in the form that was before all tables: "ImageDB.ddf", with its extension.
 """
 import struct
 
@@ -114,3 +118,44 @@ def write_catalog(folder, version):
     write("Asset", asset_columns(major, minor), *(
         {old_names.get(column, column): value for column, value in ({"ASSET_ID": i, "FOLDER_ID": 4, "FILE_TP_ID": 3, "FTMODIFIED": NOON} | picture).items()}
         for i, picture in enumerate(pictures, 1)))
+
+
+def write_image_database(folder):
+    def text(value):
+        return struct.pack("<I", len(value.encode("cp1252"))) + value.encode("cp1252")
+
+    def items(*entries):  # (name, caption, keywords)
+        stored = []
+        for name, caption, keywords in entries:
+            texts = b"".join(map(text, (name, caption, "", "", keywords)))
+            stored.append(struct.pack("<iiqqiHHBBHiiQ8x", 60 + len(texts), 0, 125_911_584_000_000_000, 1234, 1, 400, 300, 24, 0, 1, -1, 0, 0) + texts)
+        return struct.pack("<ii", 1, len(stored)) + b"".join(stored)
+
+    # The tree: its top, the list of local disks, the disk, and the folders in each other.
+    names = ["Root", "Local", "Old disk", *FOLDERS]
+    kinds = [1, 10, 20, 0, 0, 0]
+    nodes = b"".join(struct.pack("<iiiii40s32s20siI", 1, {5: 1, 4: 2}.get(i, -1), i + 1 if i < 5 else -1, -1, i - 1, name.encode("cp1252"),
+                                 b"C:\\" if kinds[i] == 20 else b"", b"", kinds[i], 0x0A1B2C3D if kinds[i] == 20 else 0) for i, name in enumerate(names))
+    records = [struct.pack("<iii", len(names), len(names), 0) + nodes,
+               items(("Été.jpg", CAPTION, "Hütte Schnee;"), ("Winter.jpg", "", "Hütte")), items(("Pictures", "Mine", ""))]
+
+    # A record file: its header, one for the caller, an index of 200 records, and these.
+    start = 260 + 4 + 16 + 200 * 20
+    index, body = b"", b""
+    for record in records:
+        index += struct.pack("<iiiii", start + len(body), len(record) + 32, len(record), -1, -1)
+        body += bytes(32) + record
+    header = struct.pack("<Qiiiiiii224x", 0x1122334455667788, len(records), 264, -1, -1, start + len(body), 4, 260)
+    folder.mkdir(parents=True)
+    (folder / "ImageDB.ddf").write_bytes(header + struct.pack("<i", 0) + struct.pack("<iiii", 200, 0, len(records) - 1, 0) + index.ljust(4000, b"\0") + body)
+
+    extension = folder / "ExtendedDB"
+    for name, columns, rows in [
+            ("PATHID.DBP", "PPATHID:C9 PPATHNAME:C200", [{"PPATHID": "7", "PPATHNAME": "C:\\" + "\\".join(FOLDERS) + "\\"}]),
+            ("FILEID.DBD", "FFILEID:C9 FPATHID:C9 FFILENAME:C100", [{"FFILEID": "000000003", "FPATHID": "000000007", "FFILENAME": "Été.jpg"}]),
+            ("CATID.DB1", "CCATID:C9 CCATNAME:C100", [{"CCATID": "12", "CCATNAME": "Places"}, {"CCATID": "34", "CCATNAME": "Österreich"}]),
+            ("CATPATH.DB2", "CCATPID:C9 CCATCOMP:C216", [{"CCATPID": "2", "CCATCOMP": "000000012000000034000000000"}, {"CCATPID": "1", "CCATCOMP": "000000012000000000"}]),
+            ("CATFILE.DB3", "C1T:C9 C2T:C9", [{"C1T": "2", "C2T": "000000003"}]),
+            ("TIMELINE.DBT", "DFILEID:C9 DSFLD:C1 DDATE:C16", [{"DFILEID": "000000003", "DSFLD": "1", "DDATE": "2001052314:05:30"}])]:
+        write_table(extension, name, columns, rows, "cp1252")
+        (extension / f"{name}.dbf").rename(extension / name)

@@ -15,6 +15,7 @@
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Convert/ConvertCatalog.h"
+#include "Common/Catalog/Convert/ImageDatabase.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
@@ -130,16 +131,18 @@ int PrintDates(CDataManager& data)
 
 int Convert(const QString& catalog, const QString& old)
 {
-    const OldFormat* const format = FindOldFormat(old);
-    if (!format) {
+    const bool isImageDatabase = IsImageDatabase(old);
+    const OldFormat* const format = isImageDatabase ? nullptr : FindOldFormat(old);
+    if (!format && !isImageDatabase) {
         fmt::print(stderr, "{} is no catalog of an earlier version\n", Text(old));
         return 1;
     }
     ConversionReport report;
-    const CatalogResult result = ConvertCatalog(
-        *format, old, catalog, [](double) { return true; }, report);
-    fmt::print(
-        "{}: {} entries left out, {} tables lost\n", format->converter, report.leftOut, report.lostTables.size());
+    const auto progress = [](double) { return true; };
+    const CatalogResult result = isImageDatabase ? ConvertImageDatabase(old, catalog, progress, report)
+                                                 : ConvertCatalog(*format, old, catalog, progress, report);
+    fmt::print("{}: {} entries left out, {} tables lost\n", isImageDatabase ? "ImageDatabase" : format->converter,
+        report.leftOut, report.lostTables.size());
     if (!Succeeded(result))
         fmt::print(stderr, "it ended with {}\n", static_cast<int>(result));
     return !Succeeded(result);
