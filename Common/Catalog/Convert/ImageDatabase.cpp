@@ -62,8 +62,8 @@ public:
         std::map<QString, int64_t> pictures; // by the numbers of their files
         ForEachRow(folder, "FILEID.DBD", {"FFILEID", "FPATHID", "FFILENAME"}, [&](const QStringList& row) {
             const auto place = folders.find(WithoutZeros(row[1]));
-            const auto known = place == folders.end() ? m_pictures.end()
-                                                      : m_pictures.find((place->second + row[2]).toUpper());
+            const auto known
+                = place == folders.end() ? m_pictures.end() : m_pictures.find((place->second + row[2]).toUpper());
             if (known != m_pictures.end())
                 pictures[row[0]] = known->second;
         });
@@ -84,8 +84,7 @@ public:
             const FileTime date
                 = ToFileTime(CalendarTime{part(0, 4), part(4, 2), part(6, 2), part(8, 2), part(11, 2), part(14, 2)});
             if (picture != pictures.end() && row[1] == u"1" && !IsFileTimeEmpty(date))
-                dated.push_back(
-                    {.ASSET_ID = picture->second, .EXIFDATE = date, .ChangedFields = AssetField::EXIFDATE});
+                dated.push_back({.ASSET_ID = picture->second, .EXIFDATE = date, .ChangedFields = AssetField::EXIFDATE});
         });
         int32_t missing = 0;
         return m_catalog.Get<CDBAssetInterface>()->UpdateAssets(dated, false, false, missing);
@@ -239,8 +238,8 @@ private:
         const QTemporaryDir place;
         const QString name = orv::ReplaceFileExtension(QString::fromLatin1(table), {});
         xbase::Code4 engine;
-        const auto rows = orv::CreateLink(
-                              orv::PathCombine(folder, QString::fromLatin1(table)), place.filePath(name + u".dbf"_s))
+        const auto rows
+            = orv::CreateLink(orv::PathCombine(folder, QString::fromLatin1(table)), place.filePath(name + u".dbf"_s))
             ? OpenOldTable(engine, place.path(), name.toLatin1())
             : nullptr;
         std::vector<xbase::Field4*> fields;

@@ -39,7 +39,7 @@ struct FilterRow {
     FilterRow& Decimals(int count);
     FilterRow& Field(const char* name, double factor = 1); // null: its own key; "": none
     FilterRow& Percent(); // the field and the settings text have a hundredth of what is shown
-    FilterRow& Turns(); // in degrees: what lies beyond the range is the same angle within it
+    FilterRow& Turns();   // in degrees: what lies beyond the range is the same angle within it
     FilterRow& Track(TrackGradient gradient);
     FilterRow& ShownIf(Condition condition); // a hidden row leaves its field alone
     FilterRow& EnabledIf(Condition condition);

@@ -63,9 +63,10 @@ CRestoreWizard::CRestoreWizard(QWidget* owner, CDatabaseAccess* database, const 
     QToolButton* const help = IconButton(u"question-circle"_s, Str(162158, "Help"));
     connect(help, &QToolButton::clicked, this, [] { ShowHelp(HelpTopic); });
     AddSideButton(help);
-    m_looking.Run([this, port = m_port, database, catalogPath](const std::stop_token&) {
+    m_looking.Run([this, port = m_port, database, catalogPath](const std::stop_token& stop) {
         auto backups = FindBackups(database, catalogPath);
-        port.Post([this, backups = std::move(backups)]() mutable { ShowBackups(std::move(backups)); });
+        if (!stop.stop_requested()) // else the person has chosen a folder meanwhile
+            port.Post([this, backups = std::move(backups)]() mutable { ShowBackups(std::move(backups)); });
     });
 }
 
