@@ -4,7 +4,7 @@
 #     cpack --config build/release/CPackConfig.cmake -B build/package        a Debian package
 include(GNUInstallDirs)
 set(home lib/mirelldesk)
-set(programs MirellDesk MirellGlance)
+set(programs MirellDesk MirellGlance MirellReel)
 set(companions MirellTray)   # the others start them
 set(built ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
 
@@ -18,7 +18,7 @@ endif()
 if(ORV_DEVICES)
   install(TARGETS orv-device DESTINATION ${home})
 endif()
-install(DIRECTORY ${built}/1033 ${built}/AlbumGenerator ${built}/PlugIns ${built}/borders ${built}/color ${built}/manual
+install(DIRECTORY ${built}/1033 ${built}/AlbumGenerator "${built}/MirellReeler Themes" ${built}/PlugIns ${built}/borders ${built}/color ${built}/manual
   DESTINATION ${home} USE_SOURCE_PERMISSIONS)
 install(DIRECTORY ${built}/Models ${built}/Map DESTINATION ${home} OPTIONAL PATTERN ".*" EXCLUDE)
 install(FILES ${built}/AboutBox.txt ${built}/NOTICES.txt DESTINATION ${home})

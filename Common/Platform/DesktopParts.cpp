@@ -5,11 +5,13 @@
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
 #include <QDBusVariant>
+#include <QGuiApplication>
 #include <QSocketNotifier>
 #include <QTimer>
 
 #include <xcb/xfixes.h>
 
+#include <array>
 #include <memory>
 
 using namespace Qt::StringLiterals;
@@ -112,6 +114,21 @@ void CDesktopJobWatch::Look()
     while (Own(xcb_poll_for_event(m_connection))) { } // each is older than the answer
     if (owner && std::exchange(m_owner, owner->owner) != owner->owner)
         Q_EMIT Changed();
+}
+
+void KeepOffTaskBar(WId window)
+{
+    const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    if (!x11)
+        return;
+    const auto atom = [x11](std::string_view name) {
+        const auto reply = Own(xcb_intern_atom_reply(x11->connection(),
+            xcb_intern_atom(x11->connection(), 0, static_cast<uint16_t>(name.size()), name.data()), nullptr));
+        return reply ? reply->atom : XCB_ATOM_NONE;
+    };
+    const std::array states{atom("_NET_WM_STATE_SKIP_TASKBAR"), atom("_NET_WM_STATE_SKIP_PAGER")};
+    xcb_change_property(x11->connection(), XCB_PROP_MODE_APPEND, static_cast<xcb_window_t>(window),
+        atom("_NET_WM_STATE"), XCB_ATOM_ATOM, 32, states.size(), states.data());
 }
 
 void WhenTrayIsThere(QObject* context, const std::function<void()>& then)

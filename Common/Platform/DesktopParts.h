@@ -4,6 +4,7 @@
 #pragma once
 
 #include <QObject>
+#include <QtGui/qwindowdefs.h>
 
 #include <functional>
 
@@ -33,5 +34,9 @@ private:
 // QSystemTrayIcon keeps its first "there is no tray" for good, and some trays come after us: so leave that class alone
 // until this has called, which may be at once, later or never. Nothing is called when the context has gone.
 void WhenTrayIsThere(QObject* context, const std::function<void()>& then);
+
+// For a window that is part of the desktop. Before it is shown. Qt::Tool won't do: KDE hides such windows while people
+// work with another program.
+void KeepOffTaskBar(WId window);
 
 } // namespace orv

@@ -8,9 +8,9 @@ with Desktop(sys.argv[1]) as desktop:
     prefix = desktop.folder / "prefix"
     subprocess.run(["cmake", "--install", desktop.build, "--prefix", prefix], check=True, stdout=subprocess.DEVNULL)
     subprocess.run(["desktop-file-validate", *prefix.glob("share/applications/**/*.desktop")], check=True)
-    for name in ("MirellDesk", "MirellGlance"):
+    for name in ("MirellDesk", "MirellGlance", "MirellReel"):
         assert desktop.run(prefix / "bin" / name, "--version").startswith(name + " 25.")
-        assert "FILE" in desktop.run(prefix / "bin" / name, "--help")
+        assert name in desktop.run(prefix / "bin" / name, "--help")
 
     opened = desktop.folder / "opened"
     browser = prefix / "bin/xdg-open"

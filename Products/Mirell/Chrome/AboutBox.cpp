@@ -48,10 +48,10 @@ QPushButton* OpeningButton(const QString& text, const QString& pathOrUrl)
 
 } // namespace
 
-void ShowAboutBox(QWidget* owner)
+void ShowAboutBox(QWidget* owner, const AboutProgram& program)
 {
-    CMirellDialog box(owner, CommandName(Cmd::About), 460);
-    auto* heading = new QLabel(Str(29466, "MirellDesk"));
+    CMirellDialog box(owner, program.title.isEmpty() ? CommandName(Cmd::About) : program.title, 460);
+    auto* heading = new QLabel(program.name.isEmpty() ? Str(29466, "MirellDesk") : program.name);
     heading->setFont(Look::Title());
     auto* head = new QGridLayout;
     head->setHorizontalSpacing(Look::PaneMargin);
@@ -63,6 +63,9 @@ void ShowAboutBox(QWidget* owner)
     head->addWidget(
         QuietLine(Str(59004, "Version %1 · © %2 Orv Systems").arg(version).arg(QDate::currentDate().year())), 1, 1);
     box.Body()->addLayout(head);
+
+    if (!program.purpose.isEmpty())
+        box.Body()->addWidget(Note(program.purpose));
 
     const QString folder = orv::GetProgramFolder();
     if (const auto thanks = orv::ReadWholeFile(folder + u"/AboutBox.txt"_s, s_longestText)) {
