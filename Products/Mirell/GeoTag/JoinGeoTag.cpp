@@ -27,7 +27,7 @@ public:
             .goTo = Cmd::GoToMap,
             .place = {Qt::BottomDockWidgetArea, 0, PanePlace::Closed}, // as wide as the list
             .rank = 60,
-            .size = {0, 420},
+            .size = {800, 420}, // also beside the baskets
             .content = [this] { return m_commands.MakeContent(); },
             .taskContext = [] { return "Map"; },
             .helpTopic = Topic::Map});
