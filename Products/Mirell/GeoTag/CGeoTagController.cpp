@@ -228,7 +228,8 @@ bool CGeoTagController::CommitLocations(const CDirRefTable& files)
             },
             .explain = ExplainByMessage});
     for (const uint32_t id : written)
-        m_moves[id].isSaved = true;
+        if (const auto move = m_moves.find(id); move != m_moves.end()) // its file may have been deleted meanwhile
+            move->second.isSaved = true;
     ShowEntries(Fit::No);
     Q_EMIT Changed();
     if (const auto& tellAllWindows = BrowseHost().OnDirEntriesChanged; tellAllWindows && !reached.IsEmpty())
@@ -298,13 +299,15 @@ CDirRefTable CGeoTagController::GetSelectedOnMap() const
 
 void CGeoTagController::OnReverseGeocodeClicked()
 {
-    const CDirRefTable selected = GetSelectedOnMap();
-    if (selected.IsEmpty()) {
+    if (GetSelectedOnMap().IsEmpty()) {
         MirellMessageBox(Owner(), Str(168307, "Select pictures that stand on the map first."), MessageButtons::Ok,
             MessageIcon::Information);
         return;
     }
     if (ConfirmUnsavedMoves() != Unsaved::None)
+        return;
+    const CDirRefTable selected = GetSelectedOnMap(); // some may have gone while it asked
+    if (selected.IsEmpty())
         return;
     const GeoPosition position = m_store->Find(selected[0])->position;
     const bool isOnePlace = std::ranges::all_of(selected, [&](const DirEntryRefCountPtr& entry) {

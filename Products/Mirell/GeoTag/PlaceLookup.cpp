@@ -159,7 +159,8 @@ std::optional<Answers> LookUp(QWidget* owner, const std::function<std::vector<Pl
     orv::Result<Answers> answers;
     const auto work = [&](MP_Callbacks& progress) {
         const Cancelled isCancelled = [&progress] { return progress.IsCancelled(); };
-        answers = LookUpPlaces(ask(isCancelled), isCancelled);
+        const std::vector<PlaceQuestion> questions = ask(isCancelled);
+        answers = isCancelled() ? orv::Failure({}, ECANCELED) : LookUpPlaces(questions, isCancelled);
         return true;
     };
     CMirellMarqueeProgressDialog::Run(
