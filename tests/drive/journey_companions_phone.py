@@ -133,7 +133,8 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     assert received() == before
 
     # What the person sees: the folder in the tree, and a search that finds the pictures.
-    program.row("Mobile sync")
+    program.click_row("Mobile sync")
+    program.row("edited.jpg")
     program.keys("ctrl+f")
     program.click("File names")
     program.type("edited")
@@ -141,14 +142,14 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     def search_again():
         program.keys("Return")
         program.wait_idle()
-        return program.rows("edited.jpg")
+        return program.rows("edited.jpg") and not program.rows(film.name)
     wait_for(search_again, "the received pictures in the catalog", 60)
     shot("found")
 
     # A request by another program, as it comes.
     request = desktop.folder / "request"
     request.write_bytes(b"\x0d\0\0\0SERVER_STATUS\1\0\0\0\0\0\0\0?")
-    said = desktop.run("curl", "--silent", "--data-binary", f"@{request}", "-H", "Content-Type: application/octet-stream",
-                       f"http://127.0.0.1:{phone.address[1]}/")
-    assert re.search(r'SERVER_STATUS_RESPONSE_JSON8.*"software":"MirellHemlar"', said, re.S), said
+    said = subprocess.run(["curl", "--silent", "--data-binary", f"@{request}", "-H", "Content-Type: application/octet-stream",
+                           f"http://127.0.0.1:{phone.address[1]}/"], capture_output=True).stdout
+    assert re.search(rb'SERVER_STATUS_RESPONSE_JSON8.*"software":"MirellHemlar"', said, re.S), said
     phone.close()

@@ -17,7 +17,9 @@ CMobileSyncManager::CMobileSyncManager(IApplication& application)
     : m_application(application)
     , m_worker([this](const std::stop_token& end) { WorkerThreadFunc(end); })
 {
-    m_monitor.Start(orv::ReceivedFilesKey(), [this] {
+    m_monitor.Start(orv::ReceivedFilesKey(), [this, isFirst = true]() mutable {
+        if (std::exchange(isFirst, false))
+            m_application.Port().Post([] { CFolderTree::RefreshEverywhere({}); }); // the folder may be new
         const std::lock_guard guard(m_lock);
         m_isChanged = true;
         m_wake.notify_all();
@@ -86,7 +88,6 @@ bool CMobileSyncManager::CatalogReceivedFiles(const orv::ReceivedFileList& list,
         return true;
     if (const auto& tellAllWindows = BrowseHost().OnDirEntriesAdded)
         tellAllWindows(entries);
-    m_application.Port().Post([] { CFolderTree::RefreshEverywhere({}); }); // the folder may be new
     if (CBrowseAndScanManager::ScanEntries(data, entries, GetScanParam(), stop))
         return true;
     constexpr int mostTries = 3; // a damaged picture is no reason to scan it for ever

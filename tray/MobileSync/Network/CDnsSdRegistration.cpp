@@ -3,6 +3,7 @@
 #include "tray/MobileSync/Protocol/Traces.h"
 
 #include <QDBusMessage>
+#include <QDBusMetaType>
 #include <QDBusObjectPath>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
@@ -20,6 +21,7 @@ CDnsSdRegistration::CDnsSdRegistration(DnsSdService service, std::function<void(
     , m_onChange(std::move(onChange))
     , m_watcher(s_avahi, m_bus)
 {
+    qDBusRegisterMetaType<QList<QByteArray>>();
     connect(&m_watcher, &QDBusServiceWatcher::serviceRegistered, this, &CDnsSdRegistration::Register);
     connect(&m_watcher, &QDBusServiceWatcher::serviceUnregistered, this, [this] {
         m_group.clear();
