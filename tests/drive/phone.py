@@ -61,9 +61,8 @@ class Phone:
         """The records of `head`, and behind them a part of an open file."""
         self.connection.sendall((f"POST / HTTP/1.1\r\nHost: {self.address[0]}\r\nContent-Type: application/octet-stream\r\n"
                                  f"Content-Length: {len(head) + length}\r\n\r\n").encode() + head)
-        while length:
-            sent = os.sendfile(self.connection.fileno(), file.fileno(), begin, length)
-            begin, length = begin + sent, length - sent
+        if length:
+            self.connection.sendfile(file, begin, length)
         return self.answer()
 
     def answer(self):
