@@ -3,12 +3,10 @@
 #include "Common/Messaging/CReceiverProcessManager.h"
 #include "Common/Platform/Programs.h"
 #include "Common/Platform/Usage.h"
-#include "Common/Settings/CGenericOptions.h"
-#include "Common/Settings/COptions.h"
-#include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Start/EndSignals.h"
 #include "Products/Mirell/Start/SingleInstance.h"
+#include "tray/CThemeWatch.h"
 #include "tray/MobileSync/MobileSyncReceiver.h"
 
 #include <QApplication>
@@ -45,7 +43,7 @@ int main(int argc, char** argv)
         qWarning("%s is missing", qPrintable(missing));
         return 1;
     }
-    StartTheme(orv::COptions().Get<orv::CGenericOptions>()->theme);
+    const CThemeWatch theme;
     EndInOrderOnSignals([] { QApplication::exit(); });
 
     int code = 0;

@@ -35,13 +35,13 @@ void FillMobileSync(COptionsDlgTemplate& page)
     const QString usualName = Str(41702, "MirellDesk");
     const auto name = page.Bind(&CMirellSyncOptions::serverName);
     constexpr int longest = 62;
-    QWidget* const field = page.AddText(Str(291060, "Name of this computer on phones"),
+    QWidget* const field = page.AddText(Str(291060, "Name on phones"),
         {[=] { return name.get().isEmpty() ? usualName : name.get(); },
             [=](const QString& text) { name.set(text.trimmed() == usualName ? QString() : text.trimmed()); }});
     page.Require(field, [=] {
         return name.get().toUcs4().size() > longest ? Str(29827, "The name is too long. Enter at most 62") : QString();
     });
-    page.AddFolder(Str(291061, "Folder for received pictures"),
+    page.AddFolder(Str(291061, "Received pictures"),
         AsPath(page.Bind(&CMirellSyncOptions::rootFolder), orv::GetDefaultMobileSyncFolder()),
         Str(291062, "Choose the folder for pictures from phones"));
     page.AddCheck(Str(291063, "Show this folder in the folder tree"), page.Bind(&CMirellSyncOptions::showOnFolderTree));
