@@ -1,8 +1,6 @@
 #include "Common/WebView/CWebViewerCtrl.h"
 
-#include "Common/Base/Result.h"
-#include "Common/Platform/FileName.h"
-#include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/OwnModule.h"
 #include "Common/Platform/Programs.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -25,17 +23,19 @@ const QString s_loadingPage = u"qrc:/pages/loading.html"_s;
 IWebEngine* s_engine = nullptr;
 
 // The module isn't linked with the library, so that our package can do without it; what it calls comes from here.
-orv::Result<IWebEngine*> LoadEngine()
+orv::Result<> OpenLibrary()
 {
     for (const char* const library : {"libQt6WebEngineQuick.so.6", "libQt6WebEngineWidgets.so.6"})
         if (!dlopen(library, RTLD_LAZY | RTLD_GLOBAL))
             return orv::Failure(dlerror());
-    const std::string path = orv::ToFileBytes(orv::GetProgramFolder()) + "/PlugIns/WebView.so";
-    void* const module = dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL);
-    void* const query = module ? dlsym(module, "orv_web_engine") : nullptr;
-    if (!query)
-        return orv::Failure(dlerror());
-    return reinterpret_cast<decltype(&orv_web_engine)>(query)();
+    return {};
+}
+
+orv::Result<IWebEngine*> LoadEngine()
+{
+    if (const auto opened = OpenLibrary(); !opened)
+        return tl::make_unexpected(opened.error());
+    return orv::LoadOwnModule<IWebEngine>("WebView", "orv_web_engine");
 }
 
 int PortOf(const QUrl& url)
@@ -68,6 +68,12 @@ QString CWebViewerCtrl::FindProblem()
     if (geteuid() == 0 && !qEnvironmentVariableIsSet("QTWEBENGINE_DISABLE_SANDBOX"))
         return Str(295001, "Web pages can't be shown while MirellDesk runs as the system's administrator.");
     return {};
+}
+
+void CWebViewerCtrl::LoadLibrary()
+{
+    if (FindProblem().isEmpty())
+        static_cast<void>(OpenLibrary()); // Prepare tells what is wrong
 }
 
 QString CWebViewerCtrl::Prepare(const WebService& service)

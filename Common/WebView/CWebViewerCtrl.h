@@ -33,8 +33,10 @@ public:
 
     // What keeps this computer from showing pages, as a sentence for people; else empty. Loads nothing.
     [[nodiscard]] static QString FindProblem();
-    // The same for a service. Takes half a second the first time.
+    // The same for a service.
     [[nodiscard]] QString Prepare(const WebService& service);
+    // What takes time of the first Prepare; for a worker, before it.
+    static void LoadLibrary();
 
     [[nodiscard]] WebNavigationHooks& Hooks() { return m_hooks; }
     // The calls answer true to the page at once. Arguments are texts, numbers, switches.

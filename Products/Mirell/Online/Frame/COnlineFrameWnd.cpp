@@ -1,0 +1,447 @@
+#include "Products/Mirell/Online/Frame/COnlineFrameWnd.h"
+
+#include "Common/Settings/COnlineOptions.h"
+#include "Common/ThemeLib/Controls/CMirellMultiToggleButton.h"
+#include "Common/ThemeLib/Controls/CORVLoadSpin.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/Format.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
+#include "Products/Mirell/Chrome/CMirellModeToolBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/Commands.h"
+#include "Products/Mirell/Chrome/Help.h"
+#include "Products/Mirell/Chrome/ModePlacement.h"
+#include "Products/Mirell/FileList/Commands.h"
+#include "Products/Mirell/Online/Commands.h"
+#include "Products/Mirell/Online/Frame/CNimbrelProgressBar.h"
+#include "Products/Mirell/Online/Frame/COnlineFrameStartingView.h"
+#include "Products/Mirell/Online/Frame/COnlineWebBrowserView.h"
+#include "Products/Mirell/Online/Frame/OnlineAddress.h"
+#include "Products/Mirell/Options/Commands.h"
+#include "Products/Mirell/OptionsDialog/OptionsPages.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/OptionsChange.h"
+
+#include <QCloseEvent>
+#include <QLabel>
+#include <QStackedWidget>
+#include <QToolBar>
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+using orv::COnlineOptions;
+using orv::Str;
+
+namespace {
+
+constexpr int MenuNumber = 21800;
+constexpr auto FirstOffer = 8s, NextOffer = 5s; // of transfers that were paused: not while the person is at something
+
+OnlineProblem ProblemOf(WebFailure why)
+{
+    switch (why) {
+    case WebFailure::NoSuchHost:
+        return OnlineProblem::Address;
+    case WebFailure::NotTrusted:
+        return OnlineProblem::Certificate;
+    case WebFailure::Refused:
+        return OnlineProblem::Answer;
+    case WebFailure::NoNetwork:
+    case WebFailure::NoAnswer:
+        break;
+    }
+    return OnlineProblem::Unreachable;
+}
+
+} // namespace
+
+COnlineFrameWnd::COnlineFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv::COptions* options)
+    : CModeFrameWnd(group, options)
+{
+    TakeCommands();
+    TakePageCommands();
+    m_resumeOffer.setSingleShot(true);
+    connect(&m_resumeOffer, &QTimer::timeout, this, &COnlineFrameWnd::OfferPausedTransfers);
+}
+
+COnlineFrameWnd::~COnlineFrameWnd()
+{
+    m_browse.reset(); // its widget and its commands still know this window
+}
+
+CDataManager* COnlineFrameWnd::GetDataManager()
+{
+    return &GetGroup()->GetDataManager();
+}
+
+// ---- What it is made of
+
+void COnlineFrameWnd::CreateFrame()
+{
+    setWindowTitle(Str(295130, "Online - MirellDesk"));
+    setMinimumSize(1000, 500);
+    GetModeToolBar()->SetActiveMode(AppMode::Online);
+    m_cover = new COnlineFrameStartingView;
+    m_web = new COnlineWebBrowserView;
+    m_views = new QStackedWidget;
+    m_views->addWidget(m_cover);
+    m_views->addWidget(m_web);
+    setCentralWidget(m_views);
+    CreateTopBar();
+    FollowPages();
+    Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), MenuNumber);
+    Actions().LoadShortcuts(MenuNumber);
+    connect(&Actions(), &CommandActions::Updated, this, &COnlineFrameWnd::ShowStatus);
+}
+
+void COnlineFrameWnd::CreateTopBar()
+{
+    auto* const bar = new QToolBar(Str(295131, "Online bar"), this);
+    bar->setObjectName(u"OnlineBar"_s);
+    bar->setMovable(false);
+    m_switch = new CMirellMultiToggleButton({{.text = Str(295132, "Web pages"), .icon = u"globe2"_s},
+                                                {.text = Str(295133, "Folders"), .icon = u"folder-symlink"_s}},
+        this);
+    m_switch->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    connect(m_switch, &CMirellMultiToggleButton::Selected, this,
+        [this](int index) { index == 0 ? ShowFolderPage() : ShowFolders(); });
+    auto* const room = new QWidget;
+    room->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    m_userName = Note({});
+    m_userName->setWordWrap(false);
+    m_userName->setObjectName(u"OnlineAccount"_s);
+
+    if (s_makeOnlineBrowseView) {
+        bar->addWidget(m_switch);
+        bar->addWidget(Gap(Look::PaneMargin));
+    } else
+        m_switch->hide();
+    for (const int command : {Cmd::Back, Cmd::Forward, Cmd::Refresh, Cmd::OnlineHome})
+        bar->addAction(Actions().Get(command));
+    bar->addWidget(room);
+    bar->addWidget(m_userName);
+    bar->addWidget(Gap(Look::PaneMargin));
+    auto* const spin = new CORVLoadSpin;
+    bar->addWidget(spin);
+    connect(new CNimbrelProgressBar(*this), &CNimbrelProgressBar::ActivityChanged, spin,
+        [spin](bool isActive) { isActive ? spin->Start() : spin->Stop(); });
+    for (const int command : {Cmd::OnlineTransfers, Cmd::OnlineSignOut})
+        bar->addAction(Actions().Get(command));
+    addToolBar(bar);
+    connect(&Actions(), &CommandActions::Updated, bar, [this, bar] { bar->setVisible(HasPages()); });
+}
+
+void COnlineFrameWnd::FollowPages()
+{
+    connect(m_cover, &COnlineFrameStartingView::AddressTyped, this, &COnlineFrameWnd::ConnectTo);
+    connect(m_cover, &COnlineFrameStartingView::RetryWanted, this, &COnlineFrameWnd::Start);
+    connect(m_cover, &COnlineFrameStartingView::OtherAddressWanted, this,
+        [this] { m_cover->ShowAddressField(GetOnlineAddress()); });
+    connect(m_cover, &COnlineFrameStartingView::OtherWindowWanted, this, [] {
+        if (s_open && s_open->GetGroup())
+            BringToFront(*SwitchMode(s_open->GetGroup(), AppMode::Online));
+    });
+    connect(m_web, &COnlineWebBrowserView::Unreachable, this,
+        [this](WebFailure why) { ShowUnavailable(DescribeOnlineProblem(ProblemOf(why), m_service->web.name)); });
+    connect(m_web, &COnlineWebBrowserView::PageDied, this,
+        [this] { ShowUnavailable(Str(295126, "The page has stopped working. Transfers go on.")); });
+    connect(m_web, &COnlineWebBrowserView::SignOutWanted, this, &COnlineFrameWnd::SignOut);
+    connect(m_web, &COnlineWebBrowserView::UploadWanted, this, [this](const QString& folder) {
+        if (IOnlineStorage* const storage = Storage(); storage && !folder.isNull())
+            storage->OpenFolder(folder);
+        ShowFolders();
+    });
+    connect(m_web, &COnlineWebBrowserView::Progress, this, [this](int percent) {
+        percent < 100 && m_views->currentWidget() == m_web
+            ? StatusBar()->SetProgress(Str(259, "Loading…"), percent, 100)
+            : StatusBar()->EndProgress();
+        Actions().ScheduleUpdate();
+    });
+}
+
+void COnlineFrameWnd::FollowAccount()
+{
+    connect(m_account, &COnlineAccountInfo::SignedIn, this, &COnlineFrameWnd::OnSignedIn);
+    connect(m_account, &COnlineAccountInfo::SignedOut, this, [this] {
+        m_resumeOffer.stop();
+        if (SeesFolders())
+            ShowPages();
+    });
+    connect(m_account, &COnlineAccountInfo::SignInFailed, this, [this](const QString& why, const QUrl& page) {
+        if (!m_service || !isVisible() || QApplication::activeModalWidget()) // the sign-in dialog tells it itself
+            return;
+        if (IsSameOrigin(page, CServicePages(*m_service).Home()))
+            m_web->ShowPage(page);
+        else if (!why.isEmpty())
+            MirellMessageBox(this, why, MessageButtons::Ok, MessageIcon::Warning, {.title = Str(333, "Sign in")});
+    });
+    connect(m_account, &COnlineAccountInfo::PasswordNotKept, this, [this] {
+        MirellMessageBox(this,
+            Str(295136,
+                "Your password can't be kept, because this desktop has no keyring. Sign in again at the next start."),
+            MessageButtons::Ok, MessageIcon::Information, {.title = Str(333, "Sign in")});
+    });
+    connect(m_account, &COnlineAccountInfo::SessionExpired, this, [this] {
+        ShowPages();
+        m_web->ShowSignOut();
+    });
+    connect(m_account, &COnlineAccountInfo::ConnectionLost, this, [this] {
+        if (HasPages())
+            ShowUnavailable(DescribeOnlineProblem(OnlineProblem::Unreachable, m_service->api.name));
+    });
+    connect(m_account, &COnlineAccountInfo::ConnectionRestored, this, [this] {
+        if (m_service && !HasPages())
+            OpenPages();
+    });
+    connect(m_account, &COnlineAccountInfo::ProfileChanged, &Actions(), &CommandActions::ScheduleUpdate);
+}
+
+// ---- Commands
+
+void COnlineFrameWnd::TakeCommands()
+{
+    for (const AppMode mode : AllModes)
+        On(
+            ModeCommand(mode),
+            [this, mode] {
+                const ModeHandOver chosen = SeesFolders() ? m_browse->GetHandOver() : ModeHandOver();
+                if (FrameModeOf(mode) == AppMode::View && chosen.entries.IsEmpty())
+                    MirellMessageBox(
+                        this, Str(1060, "There is nothing to view."), MessageButtons::Ok, MessageIcon::Information);
+                else if (mode != AppMode::Online && GetGroup() && MayOpenMode(mode, *this))
+                    SwitchMode(GetGroup(), mode, chosen);
+            },
+            [mode](CmdUI& ui) {
+                ui.isShown = HasMode(FrameModeOf(mode));
+                ui.checkable = ui.checked = mode == AppMode::Online;
+            });
+    On(Cmd::CloseWindow, [this] { close(); });
+    On(Cmd::Quit, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
+    On(Cmd::Help, [] { ShowHelp(Topic::Contents); });
+    On(Cmd::HelpOnOnline, [] { ShowHelp(Topic::OnlineMode); });
+    On(Cmd::Options, [this] { ShowOptions(*this, OptionsPage::Online); });
+}
+
+void COnlineFrameWnd::TakePageCommands()
+{
+    const auto whenPages = [this](CmdUI& ui) { ui.enabled = HasPages(); };
+    On(
+        Cmd::OnlinePages, [this] { ShowFolderPage(); },
+        [this](CmdUI& ui) {
+            ui.enabled = HasPages();
+            ui.checkable = true;
+            ui.checked = HasPages() && !SeesFolders();
+        });
+    On(
+        Cmd::OnlineFolders, [this] { ShowFolders(); },
+        [this](CmdUI& ui) {
+            ui.isShown = bool(s_makeOnlineBrowseView);
+            ui.enabled = HasPages() && Storage() && !m_account->IsOffline();
+            ui.checkable = true;
+            ui.checked = SeesFolders();
+        });
+    On(
+        Cmd::OnlineHome, [this] { m_web->ShowHome(); }, whenPages);
+    On(
+        Cmd::Back, [this] { m_web->Viewer().GoBack(); },
+        [this](CmdUI& ui) { ui.enabled = HasPages() && m_web->Viewer().CanGoBack(); });
+    On(
+        Cmd::Forward, [this] { m_web->Viewer().GoForward(); },
+        [this](CmdUI& ui) { ui.enabled = HasPages() && m_web->Viewer().CanGoForward(); });
+    On(
+        Cmd::Refresh, [this] { m_web->Viewer().Reload(); }, whenPages);
+    On(
+        Cmd::OnlineTransfers, [this] { ShowTransfers(*this); }, ShowTransfersState);
+    On(
+        Cmd::OnlineSignOut, [this] { SignOut(); },
+        [this](CmdUI& ui) { ui.enabled = m_account && m_account->IsSignedIn(); });
+}
+
+bool COnlineFrameWnd::OnCmdMsg(int id, CmdUI* ui)
+{
+    return (SeesFolders() && m_browse->Commands().OnCmdMsg(id, ui)) || CModeFrameWnd::OnCmdMsg(id, ui);
+}
+
+// ---- What it shows
+
+IOnlineStorage* COnlineFrameWnd::Storage() const
+{
+    return m_account && m_account->IsSignedIn() ? m_account->Storage() : nullptr;
+}
+
+bool COnlineFrameWnd::HasPages() const
+{
+    return m_views && m_views->currentWidget() != m_cover;
+}
+
+bool COnlineFrameWnd::SeesFolders() const
+{
+    return m_browse && m_views->currentWidget() == m_browse->Widget();
+}
+
+void COnlineFrameWnd::TakeOver(const ModeHandOver& handOver)
+{
+    if (m_views->currentWidget() == m_cover)
+        Start();
+    if (SeesFolders())
+        m_browse->TakeOver(handOver);
+    m_views->currentWidget()->setFocus();
+    Actions().ScheduleUpdate();
+}
+
+void COnlineFrameWnd::Start()
+{
+    const auto service = OnlineService::Load();
+    m_views->setCurrentWidget(m_cover);
+    if (!service)
+        return m_cover->ShowAddressField({});
+    if (s_open && s_open != this)
+        return m_cover->ShowOpenElsewhere();
+    s_open = this;
+    m_service = service;
+    m_cover->ShowNothing();
+    Workers().Start(u"Load the web library"_s, [this, port = Port()](auto&) {
+        CWebViewerCtrl::LoadLibrary();
+        port.Post([this] { OpenPages(); });
+    });
+}
+
+void COnlineFrameWnd::OpenPages()
+{
+    if (!m_service)
+        return;
+    if (!m_account && (m_account = COnlineAccountInfo::Open()))
+        FollowAccount();
+    if (!m_account)
+        return;
+    if (const QString problem = m_web->Open(CServicePages(*m_service), *m_account); !problem.isEmpty())
+        return ShowUnavailable(problem);
+    ShowPages();
+    m_web->LoadStartPage();
+}
+
+void COnlineFrameWnd::ConnectTo(const QString& address)
+{
+    if (const QString problem = FindAddressProblem(address); !problem.isEmpty())
+        MirellMessageBox(this, problem);
+    else if (address == GetOnlineAddress())
+        Start();
+    else if (MayUseAddress(this, address))
+        StoreOnlineAddress(address); // this window hears of it, too
+}
+
+void COnlineFrameWnd::OnOptionsUpdated(uint64_t changes, bool /*rescan*/)
+{
+    if (!IsActivated() || !(changes & OptionsChanged::Online) || (m_service && m_service == OnlineService::Load()))
+        return;
+    m_service.reset();
+    if (s_open == this)
+        s_open = nullptr;
+    m_views->setCurrentWidget(m_cover); // TakeOver starts anew
+    if (isVisible())
+        Start();
+    Actions().ScheduleUpdate();
+}
+
+void COnlineFrameWnd::ShowUnavailable(const QString& why)
+{
+    m_cover->ShowUnavailable(why);
+    m_views->setCurrentWidget(m_cover);
+    m_cover->setFocus();
+    StatusBar()->EndProgress();
+    Actions().ScheduleUpdate();
+}
+
+void COnlineFrameWnd::ShowPages()
+{
+    m_views->setCurrentWidget(m_web);
+    m_switch->SetCheckedIndex(0);
+    m_web->setFocus();
+    Actions().ScheduleUpdate();
+}
+
+// The one of the folder that was browsed.
+void COnlineFrameWnd::ShowFolderPage()
+{
+    if (const IOnlineStorage* const storage = Storage())
+        if (const OnlineFolder folder = storage->GetCurrentFolder();
+            folder.path != std::exchange(m_folderPage, folder.path))
+            m_web->ShowFolder(folder.id);
+    GetOptions()->Get<COnlineOptions>()->showsFolders = false;
+    ShowPages();
+}
+
+void COnlineFrameWnd::ShowFolders()
+{
+    if (!s_makeOnlineBrowseView || !Storage())
+        return m_switch->SetCheckedIndex(0);
+    if (!m_browse) {
+        m_browse = s_makeOnlineBrowseView(*this, *m_account);
+        m_views->addWidget(m_browse->Widget());
+    }
+    GetOptions()->Get<COnlineOptions>()->showsFolders = true;
+    m_views->setCurrentWidget(m_browse->Widget());
+    m_switch->SetCheckedIndex(1);
+    m_browse->TakeOver({});
+    m_browse->Widget()->setFocus();
+    Actions().ScheduleUpdate();
+}
+
+void COnlineFrameWnd::ShowStatus()
+{
+    const bool isSignedIn = m_account && m_account->IsSignedIn();
+    const COnlineAccountProfile account = isSignedIn ? m_account->GetProfile() : COnlineAccountProfile();
+    m_userName->setText(account.screenName);
+    if (SeesFolders())
+        return StatusBar()->SetFacts(m_browse->GetStatusFacts());
+    if (!isSignedIn)
+        return StatusBar()->SetFacts({});
+    const int64_t free = std::max<int64_t>(0, account.totalSpace - account.usedSpace);
+    StatusBar()->SetFacts({Str(295134, "%1 of %2 free")
+                               .arg(orv::FormatByteSize(uint64_t(free)),
+                                   orv::FormatByteSize(uint64_t(std::max<int64_t>(0, account.totalSpace)))),
+        Str(295135, "%1 files").arg(orv::FormatNumberForLocale(account.fileCount))});
+}
+
+// ---- The account
+
+void COnlineFrameWnd::OnSignedIn()
+{
+    if (GetOptions()->Get<COnlineOptions>()->showsFolders)
+        ShowFolders();
+    m_resumeOffer.start(FirstOffer);
+    Actions().ScheduleUpdate();
+}
+
+void COnlineFrameWnd::OfferPausedTransfers()
+{
+    const bool isQuiet = isActiveWindow() && QApplication::mouseButtons() == Qt::NoButton;
+    if (!isQuiet || QApplication::activeModalWidget())
+        return m_resumeOffer.start(NextOffer);
+    if (IOnlineStorage* const storage = Storage())
+        storage->OfferPausedTransfers(this);
+}
+
+void COnlineFrameWnd::SignOut()
+{
+    if (!m_account || !m_account->MayEnd(OnlineLeave::SignOut, this))
+        return;
+    m_account->SignOut();
+    ShowPages();
+    m_web->ShowSignOut();
+}
+
+void COnlineFrameWnd::closeEvent(QCloseEvent* event)
+{
+    // Transfers go on as long as there is another window.
+    const bool isLast = Application() && Application()->GetModeRegistry().GetGroups().size() < 2;
+    if (isLast && m_account && !m_account->MayEnd(OnlineLeave::Close, this))
+        return event->ignore();
+    SaveWindowPlacement(saveGeometry());
+    event->accept();
+    if (Application())
+        Application()->GetModeRegistry().CloseGroup(this);
+}

@@ -1,0 +1,3 @@
+#pragma once
+
+void JoinOnlineOptions(); // the page of the Options dialog

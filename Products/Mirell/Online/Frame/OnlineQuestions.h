@@ -1,0 +1,19 @@
+// What is asked before files in the online storage, or their namesakes here, are replaced or deleted.
+#pragma once
+
+#include "Products/Mirell/FileOperations/FileQuestion.h"
+
+#include <QDateTime>
+
+struct CollidingFile {
+    QImage thumbnail = {}; // null: there is none
+    int64_t size = 0;
+    QDateTime modified = {};
+};
+
+// Replace, Skip or Cancel, for this file or for all that follow.
+[[nodiscard]] FileDecision AskOnlineCollision(
+    QWidget* owner, const QString& name, const CollidingFile& there, const CollidingFile& incoming, bool mayRepeat);
+
+// `folder`: the name of the only thing that goes, when it is a folder.
+[[nodiscard]] bool MayDeleteOnline(QWidget* owner, int count, const QString& folder = {});

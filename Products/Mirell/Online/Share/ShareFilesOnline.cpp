@@ -1,0 +1,168 @@
+#include "Products/Mirell/Online/Share/ShareFilesOnline.h"
+
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/Format.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Online/Frame/COnlineModalLoginDlg.h"
+#include "Products/Mirell/Online/Share/COnlineSharingDlg.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/Modes.h"
+
+#include <QPointer>
+#include <QTimer>
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+constexpr int s_mostFiles = 500;
+
+// Folders are listed on a worker. Nothing: the person gave up.
+std::optional<CDirRefTable> CollectFiles(QWidget* owner, const CDirRefTable& chosen)
+{
+    CDirRefTable files;
+    const auto result = CMirellMarqueeProgressDialog::Run(owner,
+        {.title = Str(22259, "Share files"),
+            .text = Str(327, "Preparing the upload…"),
+            .work = [&](MP_Callbacks& progress) {
+                for (const DirEntryRefCountPtr& entry : chosen) {
+                    if (progress.IsCancelled())
+                        return false;
+                    CDirRefTable inside;
+                    if (entry->IsFolder())
+                        static_cast<void>(
+                            entry->EnumerateChildren(inside)); // one that can't be read has nothing to share
+                    else
+                        inside.Add(entry);
+                    files.MergeNew(inside.Filter([](const IDirEntry& file) { return !file.IsFolder(); }));
+                }
+                return true;
+            }});
+    return result == ORV_ProgressMarqueeResult::Succeeded ? std::optional(files) : std::nullopt;
+}
+
+std::vector<OnlineTransfer> Find(COnlineAccountInfo& account, const std::vector<uint32_t>& ids)
+{
+    std::vector<OnlineTransfer> found = account.Storage()->Transfers().GetAll(TransferKind::Upload);
+    std::erase_if(found, [&](const OnlineTransfer& transfer) { return std::ranges::count(ids, transfer.id) == 0; });
+    return found;
+}
+
+bool IsRunning(const OnlineTransfer& transfer)
+{
+    return transfer.state != OnlineTransferState::Finished && transfer.state != OnlineTransferState::Failed
+        && transfer.state != OnlineTransferState::Cancelled;
+}
+
+// Answers those that didn't arrive. Nothing: the person gave up, and so do the transfers.
+std::optional<std::vector<uint32_t>> WaitForUploads(
+    QWidget* owner, COnlineAccountInfo& account, const std::vector<uint32_t>& ids)
+{
+    CMirellGenericProgress progress(owner, Str(326, "Upload"), 0);
+    progress.SetText(Str(325, "Uploading…"));
+    QTimer look;
+    const auto show = [&] {
+        const std::vector<OnlineTransfer> mine = Find(account, ids);
+        double done = double(ids.size() - mine.size()), speed = 0;
+        for (const OnlineTransfer& transfer : mine) {
+            done += !IsRunning(transfer)  ? 1
+                : transfer.totalBytes > 0 ? double(transfer.doneBytes) / double(transfer.totalBytes)
+                                          : 0;
+            speed += transfer.state == OnlineTransferState::Transferring ? transfer.bytesPerSecond : 0;
+        }
+        progress.SetPos(qint64(done * 100), qint64(ids.size()) * 100);
+        progress.SetText(account.IsOffline() ? Str(342, "Waiting for the connection…")
+                : speed > 0                  ? Str(295201, "Uploading %1 files, %2 a second…")
+                                  .arg(ids.size())
+                                  .arg(orv::FormatByteSize(uint64_t(speed)))
+                            : Str(325, "Uploading…"));
+    };
+    QObject::connect(&look, &QTimer::timeout, show);
+    look.start(250ms);
+    progress.WaitUntil([&] { return progress.IsCancelled() || std::ranges::none_of(Find(account, ids), IsRunning); });
+    if (progress.IsCancelled()) {
+        account.Storage()->Transfers().Apply(TransferKind::Upload, ids, TransferAction::Cancel);
+        return {};
+    }
+    std::vector<uint32_t> failed;
+    for (const OnlineTransfer& transfer : Find(account, ids))
+        if (transfer.state != OnlineTransferState::Finished)
+            failed.push_back(transfer.id);
+    return failed;
+}
+
+bool FinishUploads(QWidget* owner, COnlineAccountInfo& account, const std::vector<uint32_t>& ids)
+{
+    for (std::vector<uint32_t> left = ids; !left.empty();) {
+        const auto failed = WaitForUploads(owner, account, left);
+        if (!failed)
+            return false;
+        if (!failed->empty()) {
+            if (MirellMessageBox(
+                    owner, Str(343, "Some files couldn't be uploaded. Try again?"), MessageButtons::RetryCancel)
+                != MessageAnswer::Retry)
+                return false;
+            account.Storage()->Transfers().Apply(TransferKind::Upload, *failed, TransferAction::Retry);
+        }
+        left = *failed;
+    }
+    return true;
+}
+
+void UploadAndShare(QWidget* owner, COnlineAccountInfo& account, const COnlineSharingDlg& choice)
+{
+    const OnlineFolder parent = choice.GetParentFolder();
+    const QString folder = parent.path.isEmpty() ? choice.GetFolderName() : parent.path + u'/' + choice.GetFolderName();
+    account.Storage()->Upload(choice.GetFiles(), folder, choice.GetUploadType(),
+        [owner = QPointer(owner), account = QPointer(&account), parent, folder, recipients = choice.GetAddresses()](
+            const std::vector<uint32_t>& ids) {
+            if (!owner || !account || ids.empty() || !FinishUploads(owner, *account, ids))
+                return;
+            account->Storage()->ListFolders(parent.path, [=](const std::optional<std::vector<OnlineFolder>>& folders) {
+                for (const OnlineFolder& each : folders.value_or(std::vector<OnlineFolder>()))
+                    if (owner && each.path == folder)
+                        return ShowSharePage(owner, each.id, recipients);
+            });
+        });
+}
+
+} // namespace
+
+void ShowSharePage(QWidget* owner, uint32_t folderId, const QStringList& recipients)
+{
+    const COnlineAccountInfo* const account = COnlineAccountInfo::Open();
+    if (!account)
+        return;
+    const CServicePages pages(account->Client().GetService());
+    COnlineModalWebDlg(owner, Str(295202, "Share"), {640, 480}).RunPage(pages, pages.Share(folderId, recipients));
+}
+
+void ShareFilesOnline(IBrowser& browser, const CDirRefTable& chosen)
+{
+    CModeFrameWnd* const owner = browser.GetFrameWnd();
+    COnlineAccountInfo* const account = COnlineAccountInfo::Open();
+    if (!account) {
+        SwitchMode(owner->GetGroup(), AppMode::Online);
+        return;
+    }
+    const auto files = CollectFiles(owner, chosen);
+    if (!files || files->IsEmpty())
+        return;
+    if (files->GetCount() > s_mostFiles) {
+        MirellMessageBox(owner,
+            Str(22260, "You have selected %1 files. You can share up to").arg(files->GetCount()).arg(s_mostFiles),
+            MessageButtons::Ok, MessageIcon::Warning, {.title = Str(22259, "Share files")});
+        return;
+    }
+    COnlineModalLoginDlg::Run(owner, *account);
+    if (!account->IsSignedIn() || !account->Storage())
+        return;
+    COnlineSharingDlg dialog(browser, *account->Storage(), *files);
+    if (dialog.exec() == QDialog::Accepted)
+        UploadAndShare(owner, *account, dialog);
+}
