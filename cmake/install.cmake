@@ -48,7 +48,7 @@ set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
 set(CPACK_DEBIAN_PACKAGE_SECTION graphics)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
 # What no program is linked with.
-set(CPACK_DEBIAN_PACKAGE_DEPENDS "fonts-inter, liblensfun-data-v1, qt6-qpa-plugins, xdg-utils")
+set(CPACK_DEBIAN_PACKAGE_DEPENDS "fonts-inter, liblensfun-data-v1, libsecret-1-0, qt6-qpa-plugins, xdg-utils")
 set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "libmpv2, libqt6webenginequick6, libqt6webenginewidgets6, qt6-wayland")
 set(CPACK_DEBIAN_PACKAGE_SUGGESTS "libebook-1.2-21")
 include(CPack)

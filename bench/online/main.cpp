@@ -123,7 +123,7 @@ int main(int argc, char** argv)
     print("up", up, Measure([&] { return runCurl({u"--data-binary"_s, u'@' + block.fileName()}, u"/bench"_s, 6); }));
     const double down = Measure(
         [&] { return Transfer(downloads, [&](auto& jobs) { return client.GetTransfers().AddDownloadJobs(jobs); }); });
-    print("down", down, Measure([&] { return runCurl({u"-d"_s, QString(700, u'x')}, u"/bench/block"_s, 9); }));
+    print("down", down, Measure([&] { return runCurl({u"-d"_s, QString(696, u'x')}, u"/bench/block"_s, 9); }));
     fmt::print("memory {:.0f} MB\n", GetHighestMemory());
     process.kill();
     process.waitForFinished();

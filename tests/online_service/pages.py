@@ -11,7 +11,7 @@ BRIDGE = """function tell(name, ...values) {
     const bridge = window.external;
     if (bridge && typeof bridge[name] === 'function') return bridge[name](...values);
 }
-window.addEventListener('load', () => document.title && loaded());"""
+window.addEventListener('load', () => loaded());"""
 
 SIGN_IN = """<h1>Sign in</h1><form id="form"><input id="user" placeholder="User name" autofocus><br>
 <input id="password" type="password" placeholder="Password"><br><label><input id="remember" type="checkbox"> Stay signed in</label><br>
@@ -34,7 +34,7 @@ def page(title, body, script="function loaded() {}"):
            f"<body>{body}<script>{BRIDGE}\n{script}</script></body></html>"
 
 
-def folder_list(storage, uid, folder, path="/"):
+def folder_list(folder):
     links = "".join(f"<li><a href='/folders.php?folderid={f['id']}'>{html.escape(name)}</a></li>" for name, f in folder["folders"].items())
     files = "".join(f"<li>{html.escape(name)}</li>" for name in folder["assets"])
     return f"<ul id='folders'>{links}</ul><ul id='files'>{files}</ul>"
@@ -51,7 +51,6 @@ def answer(service, address, user):
     url = urlsplit(address)
     query = {name: values[0] for name, values in parse_qs(url.query, keep_blank_values=True).items()}
     account = service.storage.data["accounts"].get(user)
-    uid = account and account["uid"]
     name = url.path.rpartition("/")[2]
     if name == "clientpage_signin":
         return page("Sign in", SIGN_IN, SIGN_IN_SCRIPT)
@@ -65,7 +64,7 @@ def answer(service, address, user):
     if name == "folders_public.php":
         owner = next((a for a in service.storage.data["accounts"].values() if "p" + a["uid"] == query.get("profileid")), None)
         folder = owner and by_id(owner["root"], int(query.get("folderid", owner["root"]["id"])))
-        return page("Public folder", folder_list(service.storage, None, folder)) if folder and folder["access"] == 1 else None
+        return page("Public folder", folder_list(folder)) if folder and folder["access"] == 1 else None
     if name == "upload.php":
         return page("Upload", "<h1>Upload</h1><p>The program does this itself.</p>")
     if name == "share_folder.php":
@@ -76,9 +75,11 @@ def answer(service, address, user):
                     "document.getElementById('form').onsubmit = event => { event.preventDefault(); fetch('/share', {method: 'POST', body: "
                     f"JSON.stringify({{folder: {int(query.get('folderid') or 0)}, email: document.getElementById('email').value}})}})"
                     ".then(() => { document.getElementById('sent').textContent = 'Sent'; tell('ModalDialogClose'); }); };")
-    if name == "folders.php" and account:
+    if name == "folders.php" and not account:
+        return page("Sign in", SIGN_IN, SIGN_IN_SCRIPT)
+    if name == "folders.php":
         folder = by_id(account["root"], int(query.get("folderid") or account["root"]["id"]))
-        return folder and page("Folder", folder_list(service.storage, uid, folder) + "<a href='/upload.php?path=/'>Upload</a>",
+        return folder and page("Folder", folder_list(folder) + "<a href='/upload.php?path=/'>Upload</a>",
                                "function loaded() { tell('SetCurrentFolder', '/'); }")
     if name == "":
         who = f"<p id='user'>{html.escape(user)}</p>" if account else "<p><a href='/en-us/clientpage_signin'>Sign in</a></p>"

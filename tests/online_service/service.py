@@ -14,7 +14,7 @@ Switches, as JSON posted to /control (client.py has them as calls), until they a
     endless   answers never end                           bomb      answers grow without end when they are unpacked
     drop      connections end without an answer           raw       {operation: results} to answer in place of the right ones
     fail      this many answers are errors of the server  base64    blocks come down as text
-    expire    forgets all sessions, once
+    expire    forgets all sessions, once                  redirect  where sign-ins are sent on to
 Whatever names operations may be a list of them: {"cut": ["GetAssetsOnly"]}; true means all.
 """
 import argparse
@@ -36,7 +36,7 @@ from urllib.parse import parse_qs, urlsplit
 import operations
 import pages
 from storage import Storage
-from wire import (Refusal, check, decode_payload, decode_text, element, encode_payload, encode_text, escape, make_answer,
+from wire import (Refusal, check, decipher, decode_payload, decode_text, element, encipher, encode_payload, encode_text, escape, make_answer,
                   read_request, unescape)
 
 LOGIN = ["SignOut", "GetProfile"]
@@ -127,9 +127,10 @@ class Handler(BaseHTTPRequestHandler):
         if url.path == "/share":
             self.service.shares.append(json.loads(body))
             return self.reply(b"{}", "application/json")
-        if url.path.startswith("/bench"):  # for tools that others made: as many bytes, and the same delay
+        if url.path.startswith("/bench"):  # for tools that others made: as many bytes, the same delay and the same cipher
             time.sleep(self.service.switches.get("delay", 0))
-            return self.reply(bytes(66136 if url.path.endswith("block") else 400))
+            decipher(body, "0123456789abcdef")
+            return self.reply(encipher(bytes(66136 if url.path.endswith("block") else 400), "0123456789abcdef"))
         try:
             self.answer(url, body)
         except Refusal as refusal:
@@ -146,6 +147,8 @@ class Handler(BaseHTTPRequestHandler):
         if service.switches.get("fail", 0) > 0:
             service.switches["fail"] -= 1
             return self.reply(b"Try again", "text/plain", 500)
+        if url.path == "/client/olm_s.php" and service.switches.get("redirect"):
+            return self.reply(b"", "text/plain", 307, more=f"Location: {service.switches['redirect']}{self.path}\r\n")
         if url.path == "/client/olm_s.php":
             check(isinstance(self.connection, ssl.SSLSocket), "a password without TLS")
             answer, operation = service.sign_in(body).encode(), "SignIn"
@@ -181,7 +184,7 @@ class Handler(BaseHTTPRequestHandler):
             return self.reply(b"{}", "application/json", 403)
         token = secrets.token_hex(16)
         self.service.web[token] = wanted["user"]
-        self.reply(b"{}", "application/json", cookie=f"web={token}; HttpOnly; Path=/")
+        self.reply(b"{}", "application/json", more=f"Set-Cookie: web={token}; HttpOnly; Path=/\r\n")
 
     def do_GET(self):
         cookie = http.cookies.SimpleCookie(self.headers.get("Cookie", "")).get("web")
@@ -192,10 +195,8 @@ class Handler(BaseHTTPRequestHandler):
         page = pages.answer(self.service, self.path, user)
         self.reply((page or pages.page("Not found", "<h1>This page isn't here</h1>")).encode(), "text/html; charset=utf-8", 200 if page else 404)
 
-    def reply(self, body, kind="application/xml", status=200, length=None, cookie=None):
-        head = f"HTTP/1.1 {status} {'OK' if status == 200 else 'No'}\r\nContent-Type: {kind}\r\nContent-Length: {len(body) if length is None else length}\r\n"
-        if cookie:
-            head += f"Set-Cookie: {cookie}\r\n"
+    def reply(self, body, kind="application/xml", status=200, length=None, more=""):
+        head = f"HTTP/1.1 {status} {'OK' if status == 200 else 'No'}\r\nContent-Type: {kind}\r\nContent-Length: {len(body) if length is None else length}\r\n{more}"
         try:
             self.wfile.write(head.encode() + b"\r\n" + body)  # in one go: the other side would wait for the rest
         except OSError:

@@ -23,6 +23,7 @@ class Storage:
     def __init__(self, folder):
         self.folder = Path(folder)
         self.lock = threading.RLock()
+        self.plans = {}  # of the uploads that run
         for part in ("blobs", "uploads", "packages"):
             (self.folder / part).mkdir(parents=True, exist_ok=True)
         self.file = self.folder / "storage.json"
@@ -166,14 +167,15 @@ class Storage:
                 (place / "blocks").write_bytes(bytes(blocks))
                 known = plan | {"id": self.new_id()}
                 (place / "plan.json").write_text(json.dumps(known))
+            self.plans[place] = known
             return known["id"], done > 0 and not goes_on
 
     def add_block(self, uid, path, index, blocks, size, last, data):
         """1: taken; 2: that was the last one, and the folder that it went to; -1: refused."""
         names = self.split(path)
         place = self.upload_place(uid, names)
-        check((place / "plan.json").exists(), "a block of no upload")
-        plan = json.loads((place / "plan.json").read_text())
+        plan = self.plans.get(place)
+        check(plan, "a block of no upload")
         check((plan["blocks"], plan["size"]) == (blocks, size) and index < blocks, "a block of another file")
         check(len(data) == min(65536, size - index * 65536), f"block {index} has {len(data)} bytes")
         check(last == (index == blocks - 1), "a wrong mark of the last block")
@@ -190,6 +192,7 @@ class Storage:
             folder = self.find(uid, names[:-1], make=True)
             folder["assets"][names[-1]] = asset
             shutil.rmtree(place)
+            del self.plans[place]
             self.save()
             return 2, folder["id"]
 

@@ -1,4 +1,9 @@
+#include "Common/Archives/CZipWriter.h"
+#include "Common/PImage/CDIB.h"
+#include "Common/RImage/Image.h"
 #include "Products/Mirell/OnlineClient/Tests/TestService.h"
+
+#include <QBuffer>
 
 using Operation = COSAItem::Operation;
 
@@ -105,10 +110,56 @@ TEST_F(COnlineServiceTest, TellsWhoIsToBlame)
         OnlineProblem::Certificate);
     EXPECT_EQ(
         tryElsewhere([](OnlineService& service) { service.api.name = u"nowhere.invalid"_s; }), OnlineProblem::Address);
+    Control(R"({"redirect": ")" + m_plain.toUtf8() + R"("})"); // to where the password could be read
+    EXPECT_EQ(tryElsewhere([](OnlineService&) {}), OnlineProblem::Answer);
     EXPECT_EQ(static_cast<size_t>(Control()[u"requests"].toArray().size()), requests);
     m_process.kill();
     m_process.waitForFinished();
     EXPECT_EQ(tryElsewhere([](OnlineService&) {}), OnlineProblem::Unreachable);
+}
+
+// A package as uploads bring it: the service makes its small pictures and its downloads of the parts.
+TEST_F(COnlineServiceTest, ShowsSmallPictures)
+{
+    ASSERT_TRUE(SignIn().isDone);
+    const auto draw = [](int width, int height) {
+        QImage image(width, height, QImage::Format_RGB32);
+        image.fill(Qt::darkGreen);
+        QByteArray bytes;
+        QBuffer buffer(&bytes);
+        EXPECT_TRUE(image.save(&buffer, "JPG"));
+        return bytes;
+    };
+    const QByteArray manifest
+        = "<?xml version='1.0'?>\n\r<upload-manifest version='1.0'>\n\r<original-filename>a.jpg</original-filename>\n\r"
+          "<optional>\n\r<use-orig-for-2kxla>1</use-orig-for-2kxla>\n\r<use-orig-for-4kxla>1</use-orig-for-4kxla>\n\r"
+          "<imagewidth>1200</imagewidth>\n\r</optional>\n\r<filelist>\n\r<file>manifest.xml</file><file>orig.bin</file>"
+          "<file>mini.jpg</file><file>thum.jpg</file><file>squa.jpg</file><file>meta.xml</file></filelist>\n\r";
+    orv::CZipWriter package;
+    package.Add(u"manifest.xml"_s, manifest);
+    package.Add(u"orig.bin"_s, draw(1200, 600));
+    package.Add(u"mini.jpg"_s, draw(240, 120));
+    package.Add(u"thum.jpg"_s, draw(150, 75));
+    package.Add(u"squa.jpg"_s, draw(75, 75));
+    package.Add(u"meta.xml"_s, QByteArray("<online-metadata>Ω &#038;</online-metadata>") + '\0');
+    const QString file = m_folder.filePath(u"package.zip"_s);
+    ASSERT_TRUE(package.Write(file));
+    ASSERT_EQ(Upload(file, u"/a.jpg"_s).state, TransferState::Completed);
+    ASSERT_EQ(Upload(MakeFile(u"b"_s, 10), u"/b.jpg"_s).state, TransferState::Completed);
+    EXPECT_EQ(List().assets.at(0).width, 1200);
+
+    const COSAccessResults small = Ask({Operation::GetMultiAssetsMiniOriginals, {At(u"/b.jpg"_s), At(u"/a.jpg"_s)}});
+    EXPECT_EQ(small.status, OnlineStatus::Succeeded);
+    ASSERT_EQ(small.miniOriginals.size(), 2U);
+    EXPECT_FALSE(small.miniOriginals[0]); // it has none, and the others keep their places
+    ASSERT_TRUE(small.miniOriginals[1]);
+    EXPECT_EQ(small.miniOriginals[1]->GetPagePreviewDIB()->GetWidth(), 240);
+
+    const COSAccessResults large = Ask({Operation::GetAssetLargePreview, {At(u"/a.jpg"_s)}});
+    ASSERT_TRUE(large.preview);
+    EXPECT_EQ(large.preview->GetPagePreviewDIB()->GetWidth(), 1024);
+    EXPECT_EQ(large.metadata, u"<online-metadata>Ω &</online-metadata>"_s);
+    EXPECT_TRUE(Control()[u"problems"].toArray().isEmpty());
 }
 
 TEST_F(COnlineServiceTest, CancelsAtOnce)

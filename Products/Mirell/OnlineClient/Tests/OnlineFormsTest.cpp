@@ -1,8 +1,11 @@
 #include "Products/Mirell/OnlineClient/BlockStateArray.h"
 #include "Products/Mirell/OnlineClient/OnlineService.h"
 #include "Products/Mirell/OnlineClient/OnlineText.h"
+#include "Products/Mirell/OnlineClient/Private/CBlockArrayFile.h"
 #include "Products/Mirell/OnlineClient/Private/COnlineNetStateMachine.h"
 #include "Products/Mirell/OnlineClient/Private/CSocketConnection.h"
+
+#include <QTemporaryDir>
 
 #include <gmock/gmock.h>
 
@@ -72,6 +75,17 @@ TEST(BlockStateArrayTest, IsKeptWithoutWhatWasOnItsWay)
     EXPECT_EQ(read.GetCount(), 3U);
     EXPECT_TRUE(read.IsDone(0) && read.IsPending(1) && read.IsPending(2));
     EXPECT_FALSE(read.Import(QByteArray("abc")));
+}
+
+TEST(BlockArrayFileTest, TakesNoMoreThanTheDiskHas)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"package.zip"_s);
+    CBlockArrayFile file;
+    const orv::Result<> opened = file.OpenForWriting(path, {}, 1ULL << 60);
+    ASSERT_FALSE(opened);
+    EXPECT_EQ(opened.error().code, ENOSPC);
+    EXPECT_FALSE(orv::FileExists(path));
 }
 
 // printf … | openssl enc -bf-cbc -provider legacy -provider default -nopad -K 30313233343536373839616263646566 -iv

@@ -19,12 +19,8 @@ class COnlineServiceTest : public testing::Test {
 protected:
     void SetUp() override
     {
-        m_process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-        m_process.start(u"/usr/bin/python3"_s,
-            {u"../../../../tests/online_service/service.py"_s, m_folder.filePath(u"service"_s), u"--plain-port"_s,
-                u"0"_s});
-        ASSERT_TRUE(m_process.waitForReadyRead(60'000));
-        const QJsonObject ready = QJsonDocument::fromJson(m_process.readLine()).object();
+        const QJsonObject ready = StartService({u"--plain-port"_s, u"0"_s});
+        ASSERT_TRUE(ready.contains(u"address"_s));
         m_service.api = m_service.upload = m_service.web = *ParseOnlineHost(ready[u"address"].toString());
         m_service.certificateFile = ready[u"certificate"].toString();
         m_plain = ready[u"plain"].toString();
@@ -37,14 +33,25 @@ protected:
         m_process.waitForFinished();
     }
 
+    QJsonObject StartService(const QStringList& options)
+    {
+        m_process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        const QStringList service{u"../../../../tests/online_service/service.py"_s, m_folder.filePath(u"service"_s)};
+        m_process.start(u"/usr/bin/python3"_s, service + options);
+        return m_process.waitForReadyRead(60'000) ? QJsonDocument::fromJson(m_process.readLine()).object()
+                                                  : QJsonObject();
+    }
+
     // Calls `begin` with a callback, and waits for what that gets.
     template<typename Results, typename Begin>
     static Results Await(Begin begin)
     {
         auto promise = std::make_shared<std::promise<Results>>();
         std::future<Results> future = promise->get_future();
-        EXPECT_TRUE(begin([promise](const Results& results) { promise->set_value(results); }));
-        return future.wait_for(std::chrono::minutes(1)) == std::future_status::ready ? future.get() : Results{};
+        const bool hasBegun = begin([promise](const Results& results) { promise->set_value(results); }) != 0;
+        EXPECT_TRUE(hasBegun);
+        return hasBegun && future.wait_for(std::chrono::minutes(1)) == std::future_status::ready ? future.get()
+                                                                                                 : Results{};
     }
     COLMResult SignIn(const QString& password = u"correct horse"_s)
     {

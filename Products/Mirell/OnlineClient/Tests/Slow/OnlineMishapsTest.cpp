@@ -75,3 +75,55 @@ TEST_F(COnlineServiceTest, BelievesNoBadAnswer)
     Control(R"({"shorten": false, "fail": 3})"); // a few errors are no reason to give up
     EXPECT_EQ(Download(u"/a.jpg"_s, m_folder.filePath(u"package.zip"_s)).state, TransferState::Completed);
 }
+
+TEST_F(COnlineServiceTest, NoticesThatTheFileChanged)
+{
+    ASSERT_TRUE(SignIn().isDone);
+    Control(R"({"delay": 0.2})");
+    CUploadJob job;
+    job.localPath = MakeFile(u"a.jpg"_s, 9 * 65'536);
+    job.onlinePath = At(u"/a.jpg"_s);
+    std::promise<CUploadJob> ended;
+    ASSERT_TRUE(Begin<CUploadJob>(job, [&](const CUploadJob& end) { ended.set_value(end); }));
+    for (CUploadJob now; m_client->GetTransfers().GetUploadJob(job.key, now) && now.bytesDone == 0;)
+        QThread::msleep(5);
+    QFile file(job.localPath);
+    ASSERT_TRUE(file.open(QIODevice::Append) && file.write("more") == 4);
+    file.close();
+    const CUploadJob end = ended.get_future().get();
+    EXPECT_EQ(end.problem, OnlineProblem::FileChanged);
+    EXPECT_EQ(end.blocks.CountDone(), 0U); // it begins anew
+}
+
+TEST_F(COnlineServiceTest, LosesTheNetworkAndFindsItAgain)
+{
+    ASSERT_TRUE(SignIn().isDone);
+    using State = COnlineNetworkStateManager::State;
+    std::promise<State> changes[2];
+    std::atomic<size_t> next = 0;
+    m_client->GetNetworkState().AddListener(
+        this, [&](const COnlineNetworkStateManager::Change& change) { changes[next++].set_value(change.state); });
+    Control(R"({"delay": 0.05})");
+    CUploadJob job;
+    job.localPath = MakeFile(u"film.mp4"_s, 60 * 65'536);
+    job.onlinePath = At(u"/film.mp4"_s);
+    std::promise<CUploadJob> ended;
+    ASSERT_TRUE(Begin<CUploadJob>(job, [&](const CUploadJob& end) { ended.set_value(end); }));
+    for (CUploadJob now; m_client->GetTransfers().GetUploadJob(job.key, now) && now.bytesDone < 5 * 65'536;)
+        QThread::msleep(5);
+    m_process.kill();
+    CUploadJob end = ended.get_future().get();
+    EXPECT_EQ(end.error, TransferError::NoConnection);
+    EXPECT_EQ(end.problem, OnlineProblem::Unreachable);
+    EXPECT_GE(end.blocks.CountDone(), 5U);
+    EXPECT_EQ(changes[0].get_future().get(), State::Offline);
+
+    m_process.waitForFinished();
+    StartService({u"--port"_s, QString::number(m_service.api.port)});
+    EXPECT_EQ(changes[1].get_future().get(), State::Online);
+    m_client->GetNetworkState().RemoveListener(this);
+    EXPECT_FALSE(m_client->GetLogin().GetSession().IsSignedIn()); // the service has forgotten it
+    ASSERT_TRUE(SignIn().isDone);
+    EXPECT_EQ(Transfer(end).state, TransferState::Completed);
+    EXPECT_LT(std::ranges::count(Control()[u"requests"].toArray(), QJsonValue(u"UploadBlock"_s)), 60);
+}
