@@ -78,6 +78,8 @@ void COnlineLoginManager::Private::Run(const Request& request)
     Settle(request, result, std::move(newSession));
     if (request.done)
         request.done(result);
+    if (request.operation == OsapOperation::SignIn && result.isDone)
+        context.GetTransfers().BeginWaitingJobs();
 }
 
 COLMResult COnlineLoginManager::Private::Exchange(const Request& request, COLMSession& newSession) const

@@ -71,6 +71,11 @@ bool COnlineTransferManager::GetDownloadJob(uint64_t key, CDownloadJob& job) con
 void COnlineTransferManager::SetTransfersRunning(bool running)
 {
     m_d->place.isRunning = running;
+    BeginWaitingJobs();
+}
+
+void COnlineTransferManager::BeginWaitingJobs()
+{
     m_d->uploads.BeginWaiting();
     m_d->downloads.BeginWaiting();
 }

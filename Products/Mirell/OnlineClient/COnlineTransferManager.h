@@ -36,8 +36,9 @@ public:
     bool GetUploadJob(uint64_t key, CUploadJob& job) const;
     bool GetDownloadJob(uint64_t key, CDownloadJob& job) const;
 
-    // Without it nothing that waits is begun; what runs goes on.
+    // Without it nothing that waits is begun; what runs goes on. Jobs also wait while their user isn't signed in.
     void SetTransfersRunning(bool running);
+    void BeginWaitingJobs(); // after signing in; the client does it
     // How many run at a time, from the next end of a job; 3 at first.
     void SetMaxUploads(int count);
     void SetMaxDownloads(int count);

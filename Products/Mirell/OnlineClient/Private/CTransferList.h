@@ -92,10 +92,10 @@ public:
             job.error = TransferError::None;
             job.problem = OnlineProblem::None;
             job.queuedAt = FormatTimeAsOnlineTime(std::time(nullptr));
-            auto entry = std::make_shared<Entry>(job, session);
+            auto entry = std::make_shared<Entry>(Entry{.job = job, .userId = session.userId});
             m_jobs.emplace(job.key, entry);
             if (begins)
-                Begin(entry);
+                Begin(entry, session);
             else
                 m_waiting.push_back(entry);
             job.state = entry->job.state;
@@ -147,13 +147,19 @@ public:
         const std::lock_guard guard(m_lock);
         m_most = static_cast<size_t>(std::max(count, 1));
     }
+    // Those of somebody else, or of a session that has expired, wait until their user is signed in again.
     void BeginWaiting()
     {
+        const COLMSession session = m_place.context.GetLogin().GetSession();
         const std::lock_guard guard(m_lock);
-        while (m_place.isRunning && m_active.size() < m_most && !m_waiting.empty()) {
-            const EntryPtr entry = m_waiting.front();
-            m_waiting.pop_front();
-            Begin(entry);
+        while (m_place.isRunning && session.IsSignedIn() && m_active.size() < m_most) {
+            const auto next = std::ranges::find_if(
+                m_waiting, [&](const EntryPtr& entry) { return entry->userId == session.userId; });
+            if (next == m_waiting.end())
+                break;
+            const EntryPtr entry = *next;
+            m_waiting.erase(next);
+            Begin(entry, session);
         }
     }
 
@@ -172,19 +178,16 @@ private:
     static constexpr size_t s_mostWaiting = 20'000;
 
     struct Entry {
-        Entry(const Job& theJob, const COLMSession& theSession)
-            : job(theJob)
-            , session(theSession)
-        {
-        }
         Job job; // the list's lock guards it
-        const COLMSession session;
-        std::stop_source stop;
+        QString userId;
+        COLMSession session{}; // from its beginning on
+        std::stop_source stop{};
     };
     using EntryPtr = std::shared_ptr<Entry>;
 
-    void Begin(const EntryPtr& entry) // under the lock
+    void Begin(const EntryPtr& entry, const COLMSession& session) // under the lock
     {
+        entry->session = session;
         entry->job.state = TransferState::Active;
         m_active.push_back(entry);
         m_workers.start([this, entry] { End(entry, Run(*entry)); });

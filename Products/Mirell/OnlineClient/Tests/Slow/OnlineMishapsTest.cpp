@@ -76,6 +76,32 @@ TEST_F(COnlineServiceTest, BelievesNoBadAnswer)
     EXPECT_EQ(Download(u"/a.jpg"_s, m_folder.filePath(u"package.zip"_s)).state, TransferState::Completed);
 }
 
+TEST_F(COnlineServiceTest, WaitsForTheNextSession)
+{
+    ASSERT_TRUE(SignIn().isDone);
+    Control(R"({"delay": 0.05})");
+    m_client->GetTransfers().SetMaxUploads(1);
+    std::vector<CUploadJob> jobs(3);
+    std::promise<CUploadJob> ends[3];
+    for (size_t i = 0; i < jobs.size(); ++i) {
+        jobs[i].localPath = MakeFile(u"film.mp4"_s, 9 * 65'536);
+        jobs[i].onlinePath = At(u"/%1.mp4"_s.arg(i));
+        jobs[i].callback = [&end = ends[i]](CUploadJob& job) {
+            if (job.state != TransferState::Active)
+                end.set_value(job);
+            return true;
+        };
+    }
+    ASSERT_TRUE(m_client->GetTransfers().AddUploadJobs(jobs));
+    for (CUploadJob now; m_client->GetTransfers().GetUploadJob(jobs[0].key, now) && now.bytesDone == 0;)
+        QThread::msleep(5);
+    Control(R"({"expire": true})");
+    EXPECT_EQ(ends[0].get_future().get().problem, OnlineProblem::SessionExpired);
+    ASSERT_TRUE(SignIn().isDone);
+    EXPECT_EQ(ends[1].get_future().get().state, TransferState::Completed);
+    EXPECT_EQ(ends[2].get_future().get().state, TransferState::Completed);
+}
+
 TEST_F(COnlineServiceTest, NoticesThatTheFileChanged)
 {
     ASSERT_TRUE(SignIn().isDone);
