@@ -37,7 +37,7 @@ public:
         if (const qsizetype at = Find(name); at >= 0)
             m_lines[at] = line;
         else
-            m_lines.insert(std::min(m_lines.size(), qsizetype(m_lines.size() > 1)), line);
+            m_lines.insert(std::max<qsizetype>(Find("programs"), 0), line); // never within a value of several lines
     }
 
     // -1: it isn't there.

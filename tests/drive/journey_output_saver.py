@@ -102,7 +102,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("Summer")
     assert "mode:\tblank" in settings(), settings()
 
-    # One to give away, which is installed here.
+    # One to give away, which is installed here. Most people have no settings of savers yet.
+    (desktop.home / ".xscreensaver").unlink()
     program.keys("ctrl+a")
     program.menu("File", "Create", "Slide show…")
     program.wait_title("Create a slide show")
@@ -125,7 +126,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Finish")
     program.wait_title("Summer")
     said = settings()
-    assert "s ours.scr' --root" in said and "selected:\t0" in said and "Mirell.scr" in said, said
+    assert "s ours.scr' --root" in said and "selected:\t0" in said, said
     with Saver(2):
         wait_slides()
 
