@@ -1,4 +1,5 @@
 // Mirell.scr: the desktop's screen saver. It shows the pictures that were chosen for it in the main program.
+#include "Common/ArchiveFiles/CArchives.h"
 #include "Common/PImage/Colour/CColorManager.h"
 #include "Common/Platform/Usage.h"
 #include "Common/Settings/COptions.h"
@@ -41,6 +42,7 @@ int main(int argc, char** argv)
     QApplication app(argc, argv);
     QApplication::setApplicationVersion(QLatin1String(ProgramVersion));
     StartTheme({});
+    CArchives::Start(); // pictures may lie in them
 
     COptions options;
     SlideShowSettings settings = LoadSlideShowSettings(options, SlideShowUse::ScreenSaver);

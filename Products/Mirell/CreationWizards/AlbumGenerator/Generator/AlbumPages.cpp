@@ -38,12 +38,14 @@ void Place(Page& page, int number, const CStyle::COutputFile& output, const QStr
 std::vector<CTag> ReadTags(const IDirEntry& picture, const std::vector<int>& fields)
 {
     std::vector<CTag> tags;
+    PlaceholderStyle asInTheProgram;
+    asInTheProgram.dates.reset();
     for (const int field : fields) {
         QString value;
         if (field == MDSF_DB_RATING)
             value = QString::number(picture.GetRating(LoadMode::CatalogOrFile));
         else
-            value = GetPlaceholderValue(field, picture);
+            value = GetPlaceholderValue(field, picture, asInTheProgram);
         if (!value.isEmpty())
             tags.push_back({field, Str(GetFieldInfo(field).text), value});
     }
