@@ -12,6 +12,7 @@
 #include "Products/Mirell/CreationWizards/Frame/PageFiles.h"
 #include "Products/Mirell/CreationWizards/Presentation/CPresentationFile.h"
 #include "Products/Mirell/Print/Documents/OfficeDocuments.h"
+#include "Products/Mirell/Print/Pages/CPrintImage.h"
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -110,7 +111,9 @@ std::optional<QSize> GetSizeForLink(const IDirEntry& entry)
     const std::shared_ptr<Image> image = entry.GetImage();
     int degrees = 0;
     bool isMirrored = false;
+    constexpr int inks = 4;
     if (!image || !image->CanOpen() || !entry.IsFile()
+        || (image->GetFormatID() == FormatId("JPG") && CountJpegChannels(entry.GetPath()) == inks)
         || (image->GetFormatID() != FormatId("JPG") && image->GetFormatID() != FormatId("PNG"))
         || (image->GetRotation(degrees, isMirrored) && (degrees || isMirrored)))
         return {};

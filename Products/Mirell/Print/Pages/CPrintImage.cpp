@@ -25,6 +25,8 @@ bool MayHavePages(const IDirEntry& file)
     return !written || (written->flags & ORV_F_MULTIPAGE && !(written->flags & ORV_F_LAYERS));
 }
 
+} // namespace
+
 int CountJpegChannels(const QString& path)
 {
     QFile file(path);
@@ -37,8 +39,6 @@ int CountJpegChannels(const QString& path)
         .total = uint64_t(file.size())};
     return file.open(QIODevice::ReadOnly) && ReadPictureSize(source, size) ? int(size.channels) : 0;
 }
-
-} // namespace
 
 CPrintImage::CPrintImage(const DirEntryRefCountPtr& file)
     : m_picture{.pixels = {}, .entry = file}

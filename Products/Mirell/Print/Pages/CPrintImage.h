@@ -53,4 +53,7 @@ private:
     mutable std::pair<QString, QString> m_text; // the last one that was expanded, and what became of it
 };
 
+// 1 grey, 3 colours, 4 inks, whose meaning other programs guess; 0: it can't be read.
+[[nodiscard]] int CountJpegChannels(const QString& path);
+
 using CPrintImages = std::vector<std::shared_ptr<const CPrintImage>>;
