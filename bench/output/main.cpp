@@ -7,6 +7,7 @@
 #include "Common/Platform/Machine.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Generator/CAlbumGenerator.h"
+#include "Products/Mirell/CreationWizards/Pdf/BuildPdf.h"
 
 #include <QApplication>
 #include <QDir>
@@ -59,6 +60,14 @@ const Figure s_figures[]{
         },
         "ls *.jpg | xargs -P CORES -I{} sh -c 'vipsthumbnail \"{}\" -s 1600 -o TARGET/%s-large.jpg; "
         "vipsthumbnail \"{}\" -s 400 -o TARGET/%s-small.jpg'"},
+    {"pdf", 1.25,
+        [](const Input& input, const QString& target) {
+            const PDFOrder order{
+                .kind = PDFKind::Single, .pictures = input.pictures, .output = target + u"/pictures.pdf"_s};
+            if (const auto built = BuildPdf(order, [](int, double) { return true; }); !built)
+                fmt::print("{}\n", built.error().message);
+        },
+        "ls *.jpg | xargs -P CORES -I{} vips copy {} TARGET/{}"},
 };
 
 void Measure(const Figure& figure, const Input& input)
