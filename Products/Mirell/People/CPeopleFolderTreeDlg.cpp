@@ -60,6 +60,7 @@ CPeopleFolderTreeDlg::CPeopleFolderTreeDlg(CPeopleModeDocument& document)
     m_pause.setInterval(2s);
     connect(&m_pause, &QTimer::timeout, this, &CPeopleFolderTreeDlg::Reload);
     connect(&document, &CPeopleModeDocument::PeopleChanged, this, [this] {
+        m_isOutdated = true;
         if (isVisible() && !m_pause.isActive())
             m_pause.start();
     });
@@ -77,8 +78,16 @@ CPeopleFolderTreeDlg::~CPeopleFolderTreeDlg()
     m_port.Close();
 }
 
+void CPeopleFolderTreeDlg::showEvent(QShowEvent* event)
+{
+    QWidget::showEvent(event);
+    if (m_isOutdated) // while somebody was in another mode
+        Reload();
+}
+
 void CPeopleFolderTreeDlg::Reload()
 {
+    m_isOutdated = false;
     m_runner.Run([this, port = m_port, &data = m_document.GetDataManager()](const std::stop_token& stop) {
         DelayForTesting(QStringLiteral("PeopleModeApplyTestingDelay"));
         CDatabaseAccess* const database = data.GetDatabase();

@@ -28,6 +28,9 @@ public:
     void Reload(); // reads the folders again
     void ClearChosenFolders();
 
+protected:
+    void showEvent(QShowEvent* event) override;
+
 private:
     class Node;
 
@@ -43,6 +46,7 @@ private:
     QToolButton* m_clear;
     QLabel* m_note;
     QTimer m_pause; // faces are found one after the other
+    bool m_isOutdated = false;
     orv::UiPort m_port{this};
     orv::CancellableTaskRunner m_runner; // last
 };

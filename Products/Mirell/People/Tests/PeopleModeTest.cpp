@@ -1,12 +1,15 @@
 #include "Common/Faces/Tests/PeopleFixture.h"
 #include "Common/Settings/COptions.h"
 #include "Products/Mirell/People/CFaceListCtrl.h"
+#include "Products/Mirell/People/CPeopleFolderTreeDlg.h"
+#include "Products/Mirell/People/CPeopleModeDocument.h"
 #include "Products/Mirell/People/FaceChanges.h"
 #include "Products/Mirell/People/FaceQueries.h"
 
 #include <QDialog>
 #include <QSignalSpy>
 #include <QTest>
+#include <QTreeWidget>
 
 #include <gmock/gmock.h>
 
@@ -92,6 +95,24 @@ TEST_F(PeopleModeTest, ANameIsSuggestedForFacesThatLookAlikeButGivenToNone)
     EXPECT_EQ(GetLink(chosen).PERSON_ID, PersonID());
     EXPECT_EQ(GetLink(confirmed).PERSON_ID, bert);
     EXPECT_EQ(GetLink(likelier).PERSON_ID, bert);
+}
+
+TEST_F(PeopleModeTest, TheFoldersAreUpToDateAfterAnotherMode)
+{
+    AddFace("a.jpg", MakeDescriptor(1));
+    orv::COptions options;
+    CPeopleModeDocument document(*data, options, people);
+    CPeopleFolderTreeDlg folders(document);
+    const auto* const tree = folders.findChild<QTreeWidget*>(u"PeopleFolders"_s);
+    const auto shows = [&](int count) { return QTest::qWaitFor([&] { return tree->topLevelItemCount() == count; }); };
+    folders.show();
+    ASSERT_TRUE(shows(1));
+    folders.hide();
+    AddFace("below/c.jpg", MakeDescriptor(2));
+    document.AnnounceChange();
+    QCoreApplication::processEvents();
+    folders.show();
+    EXPECT_TRUE(shows(2));
 }
 
 TEST(FaceList, KeepsSelectionAndTypedNameWhenItIsFilledAnew)
