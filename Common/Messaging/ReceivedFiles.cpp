@@ -132,12 +132,12 @@ bool CFileScanNotifier::Notify(const QStringList& paths)
         return true;
     const CRegistryTransaction transaction; // nobody else takes the same number meanwhile
     const std::vector<int> taken = GetListNumbers();
+    const int newest = taken.empty() ? 0 : taken.back(), next = newest % s_lastList + 1;
+    const bool isFull = std::ranges::find(taken, next) != taken.end(); // then the newest one becomes longer
     const RegKey key(RegRoot::User, ReceivedFilesKey().Path());
-    for (int number = taken.empty() ? 1 : taken.back() % s_lastList + 1, tried = 0; tried < s_lastList;
-         number = number % s_lastList + 1, ++tried)
-        if (std::ranges::find(taken, number) == taken.end())
-            return key.SetString(QString::number(number), ToText(paths)) == RegResult::Done;
-    return false;
+    const QString name = QString::number(isFull ? newest : next);
+    return key.SetString(name, ToText((isFull ? FromText(key.GetString(name, {})) : QStringList()) + paths))
+        == RegResult::Done;
 }
 
 bool HasPendingFileScanLists()
@@ -156,7 +156,11 @@ std::vector<ReceivedFileList> GetReceivedFileLists()
 
 void DeleteReceivedFileList(const ReceivedFileList& list)
 {
-    RegKey(RegRoot::User, ReceivedFilesKey().Path()).DeleteValue(QString::number(list.number));
+    const CRegistryTransaction transaction;
+    const RegKey key(RegRoot::User, ReceivedFilesKey().Path());
+    const QString name = QString::number(list.number);
+    if (FromText(key.GetString(name, {})) == list.paths) // else more files have come into it
+        key.DeleteValue(name);
 }
 
 } // namespace orv

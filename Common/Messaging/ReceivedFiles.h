@@ -44,7 +44,7 @@ struct ReceivedFileList {
 };
 class CFileScanNotifier {
 public:
-    // False when the list can't be stored, or too many wait: keep it, and try again later.
+    // False when the list can't be stored: keep it, and try again later.
     static bool Notify(const QStringList& paths);
 };
 [[nodiscard]] bool HasPendingFileScanLists();

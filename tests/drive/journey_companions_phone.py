@@ -146,6 +146,34 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     wait_for(search_again, "the received pictures in the catalog", 60)
     shot("found")
 
+    # Another folder holds at once. What comes while the program is closed is in the catalog after its next start.
+    other_folder = desktop.home / "From Ann"
+    other_folder.mkdir()
+    program.menu("Tools", "Options…")
+    program.click_row("General")
+    program.type("mob")
+    program.click("Choose…")
+    program.wait_title("Choose the folder for pictures from phones")
+    program.type(f"{other_folder}/")
+    program.keys("alt+c")
+    program.wait_title("Options")
+    program.click("Save")
+    wait_for(lambda: "Options" not in program.title(), "the options to close")
+    program.close()
+    phone.begin(1).send(1, [File(own[0], name="late.jpg")])
+    assert (other_folder / "late.jpg").read_bytes() == Path(own[0]).read_bytes()
+    program = desktop.start("MirellDesk", pictures)
+    program.wait_idle()
+    program.row("Mobile sync")
+    program.keys("ctrl+f")
+    program.click("File names")
+    program.keys("ctrl+a")
+    program.type("late")
+    program.click("Search in")
+    program.keys("Home", "Return")
+    wait_for(lambda: (program.keys("Return"), program.wait_idle(), program.rows("late.jpg"))[2], "what came meanwhile", 60)
+    shot("late")
+
     # A request by another program, as it comes.
     request = desktop.folder / "request"
     request.write_bytes(b"\x0d\0\0\0SERVER_STATUS\1\0\0\0\0\0\0\0?")

@@ -2,12 +2,6 @@
 #pragma once
 
 #include "Products/Mirell/Chrome/CommandInfo.h"
-#include "Products/Mirell/Chrome/Help.h"
 
 // clang-format off
 ORV_COMMAND(41377, ConnectMobileSync, "Receive pictures and videos from a phone in your network\nFrom a &phone by Wi-Fi…", .icon = "phone")
-// clang-format on
-
-namespace Topic {
-inline constexpr int MobileSync = 102236;
-}

@@ -277,7 +277,16 @@ TEST(ReceivedFiles, ListsKeepTheirOrderAndOddNames)
     for (const ReceivedFileList& list : GetReceivedFileLists())
         numbers.push_back(list.number);
     EXPECT_THAT(numbers, ElementsAre(4998, 4999, 1, 2));
-    EXPECT_EQ(GetReceivedFileLists().back().paths, odd);
+    const ReceivedFileList newest = GetReceivedFileLists().back();
+    EXPECT_EQ(newest.paths, odd);
+
+    // When there are as many as can be, the newest one takes more, and isn't deleted by those who don't know of that.
+    for (int number = 3; number < 4998; ++number)
+        key.SetString(QString::number(number), u"/a"_s);
+    const ReceivedFileList last = GetReceivedFileLists().back();
+    EXPECT_TRUE(CFileScanNotifier::Notify(odd));
+    DeleteReceivedFileList(last);
+    EXPECT_EQ(GetReceivedFileLists().back().paths, last.paths + odd);
 }
 
 } // namespace

@@ -9,6 +9,8 @@
 
 #include <QUuid>
 
+#include <cerrno>
+
 using namespace Qt::StringLiterals;
 using orv::CFolderHandle;
 
@@ -118,15 +120,18 @@ orv::Result<CFolderHandle> CIncomingFolder::Open() const
 
 orv::Result<QString> CIncomingFolder::CreateFile() const
 {
-    Note(m_syncFolder, true);
-    const auto folder = Open();
-    if (!folder)
-        return tl::unexpected(folder.error());
     const QString name = QUuid::createUuid().toString(QUuid::WithoutBraces);
-    const auto file = orv::OpenFile(folder->GetPath(name), QIODevice::WriteOnly | QIODevice::NewOnly);
-    if (!file)
-        return tl::unexpected(file.error());
-    return name;
+    for (bool isSecondTry = false;; isSecondTry = true) {
+        Note(m_syncFolder, true);
+        const auto folder = Open();
+        if (!folder)
+            return tl::unexpected(folder.error());
+        const auto file = orv::OpenFile(folder->GetPath(name), QIODevice::WriteOnly | QIODevice::NewOnly);
+        if (file)
+            return name;
+        if (isSecondTry || file.error().code != ENOENT) // the end of another transfer may have removed the folder
+            return tl::unexpected(file.error());
+    }
 }
 
 orv::Result<std::unique_ptr<QFile>> CIncomingFolder::OpenFile(const QString& name) const

@@ -214,6 +214,10 @@ SyncCode CMobileSyncFileSet::WriteChunk(const FileTransferChunkMetadata& metadat
     sync_file_range(chunk.file->handle(), 0, 0, SYNC_FILE_RANGE_WRITE);
     chunk.file.reset();
     const std::lock_guard guard(m_lock);
+    if (m_isSkipped) { // since this piece began
+        result.isFileComplete = result.isFileSkipped = result.isSetComplete = true;
+        return SyncCode::Success;
+    }
     File& file = m_files.at(metadata.fileNum);
     if (file.chunks.size() < metadata.chunkNum)
         file.chunks.resize(metadata.chunkNum);
