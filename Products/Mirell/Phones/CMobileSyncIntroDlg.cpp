@@ -25,6 +25,7 @@ const QString s_companion = u"MirellTray"_s;
 CMobileSyncIntroDlg::CMobileSyncIntroDlg(QWidget* owner)
     : CMirellDialog(owner, Str(291050, "Pictures from your phone"), 620)
     , m_toggle(PushButton({}))
+    , m_close(PushButton(Str(291041, "Close")))
 {
     Body()->addWidget(Note(Str(291051, "Start receiving, then scan the code with the")
                                .arg(orv::ToDisplayName(orv::GetMobileSyncFolder()))));
@@ -42,11 +43,10 @@ CMobileSyncIntroDlg::CMobileSyncIntroDlg(QWidget* owner)
     Body()->addWidget(atLogin);
 
     connect(m_toggle, &QPushButton::clicked, this, &CMobileSyncIntroDlg::Toggle);
-    QPushButton* const close = PushButton(Str(291041, "Close"));
-    connect(close, &QPushButton::clicked, this, &QDialog::accept);
-    SetButtons({m_toggle, nullptr, close});
-    m_toggle->setDefault(!orv::IsReceivingWanted());
+    connect(m_close, &QPushButton::clicked, this, &QDialog::accept);
+    SetButtons({m_toggle, nullptr, m_close});
     Follow();
+    (orv::IsReceivingWanted() ? m_close : m_toggle)->setFocus(); // Enter mustn't stop what runs
 }
 
 void CMobileSyncIntroDlg::Toggle()

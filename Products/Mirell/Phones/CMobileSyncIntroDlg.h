@@ -13,5 +13,5 @@ private:
     void Toggle();
     void Follow(); // what is wanted and what runs
 
-    QPushButton* m_toggle;
+    QPushButton *m_toggle, *m_close;
 };

@@ -53,10 +53,10 @@ CMobileSyncAlert::CMobileSyncAlert(const QString& text, const QString& action, s
         connect(button, &QPushButton::clicked, this, &CMobileSyncAlert::Run);
         all->addWidget(button, 0, Qt::AlignRight);
     }
-    setFixedWidth(360);
-    adjustSize();
+    constexpr int width = 360;
+    setFixedSize(width, all->totalHeightForWidth(width));
     const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
-    move(screen.bottomRight() - QPoint(width(), height()) - QPoint(Look::GroupGap, Look::GroupGap));
+    move(screen.bottomRight() - QPoint(width, height()) - QPoint(Look::GroupGap, Look::GroupGap));
     m_life.start(20'000, this);
 }
 

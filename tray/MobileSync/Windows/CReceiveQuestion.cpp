@@ -25,7 +25,6 @@ CReceiveQuestion::CReceiveQuestion(const QString& phone, const QString& address,
 
     QPushButton* const refuse = PushButton(Str(291034, "Don't receive"), ButtonKind::Default);
     QPushButton* const agree = PushButton(Str(291035, "Receive"));
-    agree->setAutoDefault(false);
     connect(refuse, &QPushButton::clicked, this, &QDialog::reject);
     connect(agree, &QPushButton::clicked, this, &QDialog::accept);
     SetButtons({nullptr, refuse, agree});
