@@ -88,6 +88,7 @@ void CWorkPage::ShowStep(int step, double part)
     if (step != m_step) {
         m_step = step;
         m_since.start();
+        m_bar->setValue(0);
         for (int row = 0; row < m_steps.size(); ++row) {
             QPixmap mark;
             if (row < step)

@@ -1,6 +1,7 @@
 #include "Common/ZozuDez/Filters/Pages/OverlayRows.h"
 
 #include "Common/RImage/Image.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -67,6 +68,7 @@ QPlainTextEdit* MakeTextField(CSliderTabFilterPage& page, const char* key)
     field->setPlaceholderText(Str(143135, "Type your text here"));
     field->setTabChangesFocus(true);
     field->setFixedHeight(72);
+    field->setProperty(StyleMark::Framed, true);
     QObject::connect(
         field, &QPlainTextEdit::textChanged, &page, [&page, field, key] { page.Change(key, field->toPlainText()); });
     page.Follow(field, [&page, field, key] {

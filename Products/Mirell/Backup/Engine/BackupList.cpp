@@ -6,6 +6,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/RegKey.h"
 #include "Products/Mirell/Backup/Engine/BackupSet.h"
+#include "Products/Mirell/Backup/Engine/CProvedCopies.h"
 #include "Products/Mirell/Backup/Reminder.h"
 
 #include <algorithm>
@@ -14,7 +15,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr auto s_lastFolder = "BackupLastLocal"_L1;
+constexpr auto s_lastFolder = "BackupLastLocal"_L1, s_lostUnit = "BackupLostWithDrive"_L1;
 
 orv::RegKey Settings()
 {
@@ -54,6 +55,18 @@ void RememberBackup(const QString& catalogPath, const QString& unitPath)
     if (folder != GetDefaultBackupFolder(catalogPath))
         Settings().SetString(s_lastFolder, folder);
     RestartReminder();
+}
+
+void NoteLostBackup(const QString& unitPath)
+{
+    Settings().SetString(s_lostUnit, unitPath);
+}
+
+void RemoveLostBackup()
+{
+    if (const QString lost = Settings().GetString(s_lostUnit, {});
+        !lost.isEmpty() && CProvedCopies::DiscardUnfinished(lost))
+        Settings().SetString(s_lostUnit, {});
 }
 
 std::vector<CBackupInfo> FindBackups(CDatabaseAccess* database, const QString& catalogPath)

@@ -11,6 +11,9 @@ class CDatabaseAccess;
 [[nodiscard]] QString GetDefaultBackupFolder(const QString& catalogPath);
 [[nodiscard]] QStringList GetBackupFolders(const QString& catalogPath);
 void RememberBackup(const QString& catalogPath, const QString& unitPath); // and that there is one of today
+// One that couldn't be finished, because its drive was taken away, is removed once that is back.
+void NoteLostBackup(const QString& unitPath);
+void RemoveLostBackup();
 
 // Those that the catalog knows and those that lie in these folders, so that a lost catalog isn't missed. Grouped by
 // series. Null: there is no catalog. It looks at disks: never on the window's thread.

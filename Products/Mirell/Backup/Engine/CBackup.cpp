@@ -15,6 +15,7 @@
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Backup/Engine/BackupList.h"
 #include "Products/Mirell/Backup/Engine/BackupSet.h"
 #include "Products/Mirell/Backup/Engine/CProvedCopies.h"
 
@@ -228,6 +229,8 @@ void CBackup::CopyPictures(CProvedCopies& copies)
             place = CopyPicture(copies, picture, NameByNumber(picture.assetID, picture.path));
         if (!place && place.error().code == ESTALE) // just being saved
             place = CopyPicture(copies, picture, NameByNumber(picture.assetID, picture.path));
+        if (!place && !copies.IsThere())
+            return;
         if (place)
             m_saved.push_back({.id = picture.assetID, .destinationPath = orv::ToStoredPath(u'/' + *place)});
         else if (place.error().code == ENOSPC || place.error().code == EDQUOT || place.error().code == EROFS) {
@@ -351,6 +354,7 @@ void CBackup::KeepOutOfCatalog()
 
 void CBackup::RemoveUnfinished(CDatabaseAccess& database)
 {
+    RemoveLostBackup();
     std::vector<CBackupInfo> units;
     if (!database.Do(Request::GetBackupList, units))
         return;
@@ -362,7 +366,7 @@ void CBackup::RemoveUnfinished(CDatabaseAccess& database)
 QString CBackup::Work(CProvedCopies& copies)
 {
     CopyPictures(copies);
-    if (m_isCancelled || !m_report.failure.isEmpty())
+    if (m_isCancelled || !m_report.failure.isEmpty() || !copies.IsThere())
         return m_report.failure;
     const auto proving = [this](uint64_t bytes) {
         m_bytesDone += bytes;
@@ -370,7 +374,7 @@ QString CBackup::Work(CProvedCopies& copies)
             BackupStep::Files, std::min(1.0, 0.5 * double(m_bytesDone) / double(std::max(m_size.files, uint64_t{1}))));
     };
     const QStringList bad = copies.Prove(proving);
-    if (m_isCancelled)
+    if (m_isCancelled || !copies.IsThere())
         return {}; // what wasn't read back any more isn't bad
     DropWhatIsBad(bad);
     m_report.fileCount = static_cast<int>(m_saved.size());
@@ -430,6 +434,11 @@ BackupReport CBackup::Run(const BackupProgress& progress)
     }
     KeepOutOfCatalog();
     m_report.failure = Work(copies);
+    if (!m_isCancelled && !copies.IsThere()) {
+        m_report.lostDrive = true;
+        m_report.failure = Str(280009, "The drive with “%1” isn't there any more.").arg(orv::ToDisplayName(base));
+        NoteLostBackup(m_info.backupPath);
+    }
     if (m_isCancelled || !m_report.failure.isEmpty()) {
         copies.Discard();
         if (m_database.Insist(Request::RemoveBackupUnit, m_info.unitID) != CatalogResult::Done)

@@ -35,8 +35,9 @@ struct BackupSize {
 
 struct BackupReport {
     bool isDone = false, wasCancelled = false;
-    QString failure;      // for the person
-    QStringList notSaved; // files, each with the reason
+    bool lostDrive = false; // which has the unfinished backup still; the next one there removes it
+    QString failure;        // for the person
+    QStringList notSaved;   // files, each with the reason
     int fileCount = 0;
     CBackupInfo unit;
 };
@@ -50,7 +51,7 @@ public:
     orv::Result<BackupSize> LookAtFiles(const std::stop_token& stop); // or why not, for the person
     [[nodiscard]] BackupReport Run(const BackupProgress& progress);
 
-    // Units that a killed program has left.
+    // Units that a killed program has left, and those of a drive that was taken away.
     static void RemoveUnfinished(CDatabaseAccess& database);
 
 private:

@@ -85,8 +85,15 @@ Result<> CProvedCopies::Begin()
         return tl::unexpected(journal.error());
     }
     m_journal = std::move(*journal);
+    m_journalInfo = orv::GetFileInfo(orv::PathCombine(m_folder, BackupSet::Journal)).value_or(orv::FileInfo());
     flock(m_journal->handle(), LOCK_EX | LOCK_NB); // as long as this program lives: see DiscardUnfinished
     return {};
+}
+
+bool CProvedCopies::IsThere() const
+{
+    const auto now = orv::GetFileInfo(orv::PathCombine(m_folder, BackupSet::Journal));
+    return now && now->IsSameFile(m_journalInfo);
 }
 
 Result<> CProvedCopies::Note(const QString& place)
@@ -98,6 +105,8 @@ Result<> CProvedCopies::Note(const QString& place)
 
 Result<> CProvedCopies::Copy(const QString& source, const QString& place, const orv::BytesDone& done)
 {
+    if (!IsThere())
+        return Failure("the backup's drive has gone", ENODEV);
     const QString target = orv::PathCombine(m_folder, place);
     if (orv::FileExists(target))
         return Failure("the name is taken", EEXIST);

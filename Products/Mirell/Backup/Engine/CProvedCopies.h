@@ -9,6 +9,7 @@
 #pragma once
 
 #include "Common/Archives/Checksums.h"
+#include "Common/Platform/Files.h"
 
 #include <QStringList>
 
@@ -27,6 +28,8 @@ public:
     CProvedCopies& operator=(const CProvedCopies&) = delete;
 
     orv::Result<> Begin(); // makes the folder, which must be new
+    // Not any more when the drive was taken away; another folder may be seen in its place then.
+    [[nodiscard]] bool IsThere() const;
     // With its date, rights and attributes. The place is a path below the folder; EEXIST when it is taken.
     orv::Result<> Copy(const QString& source, const QString& place, const orv::BytesDone& done = {});
     orv::Result<> Write(const QString& place, QByteArrayView bytes); // a small file
@@ -56,6 +59,7 @@ private:
 
     const QString m_folder;
     std::unique_ptr<QFile> m_journal; // every place before it is made, each followed by a zero byte
+    orv::FileInfo m_journalInfo;
     orv::ChecksumList m_sums;
     std::vector<Copied> m_unproved;
     uint64_t m_unprovedBytes = 0;

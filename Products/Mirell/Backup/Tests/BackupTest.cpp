@@ -340,6 +340,32 @@ TEST_F(BackupFixture, WhatIsStoppedLeavesNothing)
     EXPECT_FALSE(CBackup(*data->GetDatabase(), inside, 0).Run({}).isDone);
 }
 
+TEST_F(BackupFixture, NothingIsWrittenInPlaceOfALostDrive)
+{
+    for (const char* name : {"a.jpg", "b.jpg", "c.jpg"})
+        WritePicture(name);
+    Open();
+    Scan();
+    const std::string drive = Path("backups").toStdString(), away = drive + ".away";
+    for (const BackupStep when : {BackupStep::Files, BackupStep::Catalog, BackupStep::Proof}) {
+        std::once_flag once;
+        const BackupReport report = BackUp(nullptr, [&](BackupStep step, double) {
+            if (step == when)
+                std::call_once(once, [&] {
+                    std::filesystem::rename(drive, away);
+                    std::filesystem::create_directory(drive); // where it was mounted
+                });
+            return true;
+        });
+        EXPECT_FALSE(report.isDone);
+        EXPECT_TRUE(report.lostDrive);
+        EXPECT_TRUE(std::filesystem::remove(drive)) << "it was empty";
+        std::filesystem::rename(away, drive);
+    }
+    EXPECT_TRUE(BackUp().isDone);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(drive), {}), 1) << "the unfinished ones are gone";
+}
+
 TEST(BackupSet, DescriptionsSayWhatTheyWereGiven)
 {
     CBackupInfo info{.name = u"Müller :: 2"_s, .date = GetCurrentFileTime(), .rootID = 3, .unitID = int64_t{1} << 40};

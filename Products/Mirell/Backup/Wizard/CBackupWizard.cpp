@@ -436,7 +436,7 @@ void CBackupWizard::ShowResult()
     QString details = m_report.isDone
         ? Str(280047, "It lies in “%1” and has been read back.").arg(ToDisplayName(m_report.unit.backupPath))
         : m_report.failure;
-    if (!m_report.isDone)
+    if (!m_report.isDone && !m_report.lostDrive)
         details = (details.isEmpty() ? QString() : details + u' ')
             + Str(280048, "Nothing was left behind, and earlier backups are as before.");
     if (!m_report.notSaved.isEmpty())

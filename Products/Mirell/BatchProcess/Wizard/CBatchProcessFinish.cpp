@@ -37,6 +37,7 @@ CBatchProcessFinish::CBatchProcessFinish(BatchProcessRun& run, const BatchReport
     : CMirellPropertyPage(Str(162136, "Run"))
     , m_run(run)
     , m_report(report)
+    , m_heading(Heading({}))
     , m_total(new QLabel)
     , m_written(new QLabel)
     , m_skipped(new QLabel)
@@ -47,11 +48,11 @@ CBatchProcessFinish::CBatchProcessFinish(BatchProcessRun& run, const BatchReport
     , m_showFolder(new QCheckBox(Str(162144, "Show the new files in this window")))
 {
     auto* page = new CFormPage(200);
-    page->AddHeading(Str(10731, "Done"));
     page->AddRow(Str(162145, "Pictures"), m_total);
     page->AddRow(Str(162146, "Saved"), m_written);
     page->AddRow(Str(162147, "Skipped"), m_skipped);
     page->AddRow(Str(162148, "Failed"), m_failed);
+    Body()->addWidget(m_heading);
     Body()->addWidget(page);
     m_problem->setWordWrap(true);
     Body()->addWidget(m_problem);
@@ -102,6 +103,8 @@ void CBatchProcessFinish::OnSetActive()
     for (const auto& [label, count] :
         {std::pair(m_total, m_run.files.GetCount()), {m_written, written}, {m_skipped, skipped}, {m_failed, failed}})
         label->setText(QLocale().toString(count));
+    const bool isWhole = m_report.stoppedBy.isEmpty() && !m_report.wasCancelled;
+    m_heading->setText(isWhole ? Str(10731, "Done") : Str(162168, "Not everything is done"));
     m_problem->setText(!m_report.stoppedBy.isEmpty() ? m_report.stoppedBy
             : m_report.wasCancelled      ? Str(162155, "You stopped it. The other pictures are as they were.")
             : failed > 0                 ? Str(162156, "The log says why.")

@@ -27,7 +27,7 @@ public:
 private:
     BatchProcessRun& m_run;
     const BatchReport& m_report;
-    QLabel *m_total, *m_written, *m_skipped, *m_failed, *m_problem;
+    QLabel *m_heading, *m_total, *m_written, *m_skipped, *m_failed, *m_problem;
     QPushButton *m_open, *m_copy;
     QCheckBox* m_showFolder;
 };

@@ -195,9 +195,11 @@ void CBatchProcessProgress2::Finish(const BatchReport& report)
 {
     m_isRunning = false;
     m_report = report;
-    m_time->setText(Str(11157, "Done"));
-    if (!report.stoppedBy.isEmpty())
+    m_time->setText(report.stoppedBy.isEmpty() ? Str(11157, "Done") : QString());
+    if (!report.stoppedBy.isEmpty()) {
+        m_left->clear(); // it counts those that were left out
         MirellMessageBox(this, report.stoppedBy);
+    }
     Q_EMIT Changed();
     Wizard()->Next();
 }
