@@ -355,10 +355,7 @@ void CDlgAudioEditor::Record()
                     hasHeard = true;
                     port.Post([this, piece = CSoundClip(format, {samples.begin(), samples.end()})] {
                         m_recording.Insert(m_recording.FrameCount(), piece);
-                        CSoundClip latest = m_recording;
-                        latest.Keep(
-                            {latest.FrameCount() - int64_t(s_seenSeconds * latest.Format().rate), latest.FrameCount()});
-                        m_curve->ShowRecording(latest);
+                        m_curve->ShowRecording(m_recording.GetLast(s_seenSeconds));
                         ShowTime();
                     });
                 }

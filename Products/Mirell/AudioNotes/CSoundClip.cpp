@@ -14,6 +14,12 @@ size_t CSoundClip::SampleAt(int64_t frame) const
     return static_cast<size_t>(std::clamp<int64_t>(frame, 0, FrameCount()) * m_format.channels);
 }
 
+CSoundClip CSoundClip::GetLast(double seconds) const
+{
+    const auto first = SampleAt(FrameCount() - static_cast<int64_t>(seconds * m_format.rate));
+    return CSoundClip(m_format, {m_samples.begin() + static_cast<ptrdiff_t>(first), m_samples.end()});
+}
+
 void CSoundClip::Keep(const FrameRange& range)
 {
     m_samples.resize(SampleAt(range.end));

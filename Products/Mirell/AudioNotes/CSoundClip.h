@@ -25,6 +25,7 @@ public:
     [[nodiscard]] const std::vector<int16_t>& Samples() const { return m_samples; } // channel by channel in each frame
     [[nodiscard]] int64_t FrameCount() const { return static_cast<int64_t>(m_samples.size()) / m_format.channels; }
     [[nodiscard]] double SecondsOf(int64_t frames) const { return static_cast<double>(frames) / m_format.rate; }
+    [[nodiscard]] CSoundClip GetLast(double seconds) const;
     [[nodiscard]] bool IsEmpty() const { return m_samples.empty(); }
     bool operator==(const CSoundClip&) const = default;
 
