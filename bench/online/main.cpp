@@ -1,6 +1,6 @@
-// bench-online [FILES] [MEGABYTES]: sends so many files to the online storage of tests/online_service, and brings them
-// back, with 30 ms of delay for each request; beside curl --parallel with as many blocks over as many connections. Run
-// it in the folder of the sources. Best of three runs.
+// bench-online [FILES] [MEGABYTES] [MILLISECONDS]: sends so many files to the online storage of tests/online_service,
+// and brings them back, with 30 ms of delay for each request; beside curl --parallel with as many blocks over as many
+// connections. Preparing a file takes the milliseconds. Run it in the folder of the sources. Best of three runs.
 #include "Products/Mirell/OnlineClient/COnlineClientContext.h"
 #include "Products/Mirell/OnlineClient/OnlineText.h"
 
@@ -42,14 +42,15 @@ double Measure(const std::function<bool()>& work)
 }
 
 template<typename Job, typename Add>
-bool Transfer(const std::vector<Job>& template_, Add add)
+bool Transfer(std::vector<Job> jobs, int preparation, Add add)
 {
-    std::vector<Job> jobs = template_;
     std::latch ended(static_cast<ptrdiff_t>(jobs.size()));
     std::atomic<bool> isDone = true;
     for (Job& job : jobs)
         job.callback = [&](Job& at) {
-            if (at.state != TransferState::Active) {
+            if (at.state == TransferState::Active) {
+                QThread::msleep(static_cast<unsigned long>(preparation));
+            } else {
                 isDone = isDone && at.state == TransferState::Completed;
                 ended.count_down();
             }
@@ -68,6 +69,7 @@ int main(int argc, char** argv)
     const QCoreApplication application(argc, argv);
     const QStringList arguments = QCoreApplication::arguments();
     const int files = arguments.value(1, u"20"_s).toInt(), megabytes = arguments.value(2, u"8"_s).toInt();
+    const int preparation = arguments.value(3).toInt();
 
     const QTemporaryDir folder;
     QProcess process;
@@ -118,11 +120,13 @@ int main(int argc, char** argv)
         fmt::print("{:5} {} files of {} MB: {:.2f} s, curl {:.2f} s, ratio {:.2f}\n", what, files, megabytes, ours,
             peer, ours / peer);
     };
-    const double up = Measure(
-        [&] { return Transfer(uploads, [&](auto& jobs) { return client.GetTransfers().AddUploadJobs(jobs); }); });
+    const double up = Measure([&] {
+        return Transfer(uploads, preparation, [&](auto& jobs) { return client.GetTransfers().AddUploadJobs(jobs); });
+    });
     print("up", up, Measure([&] { return runCurl({u"--data-binary"_s, u'@' + block.fileName()}, u"/bench"_s, 6); }));
-    const double down = Measure(
-        [&] { return Transfer(downloads, [&](auto& jobs) { return client.GetTransfers().AddDownloadJobs(jobs); }); });
+    const double down = Measure([&] {
+        return Transfer(downloads, 0, [&](auto& jobs) { return client.GetTransfers().AddDownloadJobs(jobs); });
+    });
     print("down", down, Measure([&] { return runCurl({u"-d"_s, QString(696, u'x')}, u"/bench/block"_s, 9); }));
     fmt::print("memory {:.0f} MB\n", GetHighestMemory());
     process.kill();

@@ -14,6 +14,7 @@ Switches, as JSON posted to /control (client.py has them as calls), until they a
     endless   answers never end                           bomb      answers grow without end when they are unpacked
     drop      connections end without an answer           raw       {operation: results} to answer in place of the right ones
     fail      this many answers are errors of the server  base64    blocks come down as text
+    account   changes all accounts: {"space": 1000, "uploads": 0, "downloads": 0, "video": 0}
     expire    forgets all sessions, once                  redirect  where sign-ins are sent on to
 Whatever names operations may be a list of them: {"cut": ["GetAssetsOnly"]}; true means all.
 """
@@ -57,6 +58,8 @@ class Service:
     def control(self, change):
         if change.pop("expire", None):
             self.sessions.clear()
+        for account in self.storage.data["accounts"].values():
+            account.update(change.get("account", {}))
         self.switches.update(change)
         return {"problems": self.problems, "requests": self.requests, "shares": self.shares, "switches": self.switches}
 

@@ -84,7 +84,7 @@ public:
             return false;
         const std::lock_guard guard(m_lock);
         for (Job& job : jobs) {
-            const bool begins = m_active.size() < m_most;
+            const bool begins = m_active.size() < m_most + s_ahead;
             if (m_isClosed || (!begins && m_waiting.size() >= s_mostWaiting))
                 return false;
             job.key = ++m_lastKey;
@@ -146,13 +146,14 @@ public:
     {
         const std::lock_guard guard(m_lock);
         m_most = static_cast<size_t>(std::max(count, 1));
+        m_left.notify_all();
     }
     // Those of somebody else, or of a session that has expired, wait until their user is signed in again.
     void BeginWaiting()
     {
         const COLMSession session = m_place.context.GetLogin().GetSession();
         const std::lock_guard guard(m_lock);
-        while (m_place.isRunning && session.IsSignedIn() && m_active.size() < m_most) {
+        while (m_place.isRunning && session.IsSignedIn() && m_active.size() < m_most + s_ahead) {
             const auto next = std::ranges::find_if(
                 m_waiting, [&](const EntryPtr& entry) { return entry->userId == session.userId; });
             if (next == m_waiting.end())
@@ -176,6 +177,7 @@ public:
 
 private:
     static constexpr size_t s_mostWaiting = 20'000;
+    static constexpr size_t s_ahead = std::is_same_v<Job, CUploadJob>; // one more is prepared while others travel
 
     struct Entry {
         Job job; // the list's lock guards it
@@ -207,9 +209,21 @@ private:
             return {TransferState::Failed, TransferError::NotStarted,
                 job.problem == OnlineProblem::None ? OnlineProblem::LocalFile : job.problem};
         {
-            const std::lock_guard guard(m_lock);
+            std::unique_lock lock(m_lock);
             entry.job = job;
+            if (!m_left.wait(lock, stop, [this] { return m_travelling < m_most; }))
+                return {TransferState::Cancelled, TransferError::Cancelled, OnlineProblem::Cancelled};
+            ++m_travelling;
         }
+        const TransferEnd end = Travel(entry, job, stop);
+        const std::lock_guard guard(m_lock);
+        --m_travelling;
+        m_left.notify_one();
+        return end;
+    }
+
+    TransferEnd Travel(Entry& entry, const Job& job, const std::stop_token& stop)
+    {
         return Admin({.service = m_place.context.GetService(),
                          .connections = m_place.connections,
                          .session = entry.session,
@@ -262,10 +276,11 @@ private:
 
     mutable std::mutex m_lock; // guards what follows
     mutable std::condition_variable m_removed;
+    std::condition_variable_any m_left;
     std::unordered_map<uint64_t, EntryPtr> m_jobs; // waiting and active
     std::deque<EntryPtr> m_waiting;
     std::vector<EntryPtr> m_active;
-    size_t m_most = 3;
+    size_t m_most = 3, m_travelling = 0;
     uint64_t m_lastKey = 0;
     int m_removals = 0; // cancelled, and not yet ended
     bool m_isClosed = false;
