@@ -5,7 +5,7 @@
 include(GNUInstallDirs)
 set(home lib/mirelldesk)
 set(programs MirellDesk MirellGlance MirellReel)
-set(companions MirellTray)   # the others start them
+set(companions MirellTray MirellIndexer)   # the others start them
 set(built ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
 
 install(TARGETS ${programs} ${companions} orv-codec orv-crash-report orv-show Mirell.scr DESTINATION ${home})

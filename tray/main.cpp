@@ -1,12 +1,14 @@
 // MirellTray works for the other programs while nobody looks: it receives what phones send, and has the collection
 // catalogued when the person is away. The main program starts it.
-#include "Common/Messaging/CReceiverProcessManager.h"
 #include "Common/Platform/Programs.h"
 #include "Common/Platform/Usage.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Start/EndSignals.h"
 #include "Products/Mirell/Start/SingleInstance.h"
 #include "tray/CThemeWatch.h"
+#include "tray/CTrayWnd.h"
+#include "tray/Hub/CHubManager.h"
 #include "tray/MobileSync/MobileSyncReceiver.h"
 
 #include <QApplication>
@@ -18,6 +20,12 @@ namespace {
 bool IsKill(const HandedOver& commandLine)
 {
     return commandLine.arguments.contains("--kill") || commandLine.arguments.contains("/kill");
+}
+
+void TellOfLog(const QString& reason)
+{
+    MirellMessageBox(
+        nullptr, reason, MessageButtons::Ok, MessageIcon::Information, {.title = orv::Str(205, "New Folder Failed")});
 }
 
 } // namespace
@@ -48,11 +56,13 @@ int main(int argc, char** argv)
 
     int code = 0;
     {
-        MobileSyncReceiver receiver;
-        orv::CReceiverProcessManager news; // of the main program
-        news.Start(orv::ProgramId::Main, orv::ProgramId::Tray, [](const auto&) { return orv::MessageStatus::Done; });
-        const orv::CProgramMark mark(u"MirellTray"_s); // from now on the other programs find it
         orv::UiPort port(&application);
+        MobileSyncReceiver receiver;
+        companion::CTrayWnd icon(receiver);
+        CHubManager hub({.optionsChanged = [&] { port.Post([&] { icon.OnOptionsChanged(); }); },
+            .logFailed = [&](const QString& reason) { port.Post([reason] { TellOfLog(reason); }); }});
+        QObject::connect(&receiver, &MobileSyncReceiver::FilesReceived, &application, [&] { hub.OnFilesReceived(); });
+        const orv::CProgramMark mark(u"MirellTray"_s); // from now on the other programs find it
         instance.Listen([&] {
             port.Post([&] {
                 for (const HandedOver& line : instance.TakeAll())

@@ -3,6 +3,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Priority.h"
 #include "Common/Platform/Private/DesktopEntry.h"
 #include "Common/Platform/Private/StartDetached.h"
 #include "Common/Platform/Private/SystemCalls.h"
@@ -84,6 +85,7 @@ bool EndProgram(const QString& program, std::chrono::milliseconds patience)
     if (!process)
         return true;
     const auto end = std::chrono::steady_clock::now() + patience;
+    StopYielding(*process);
     kill(*process, SIGTERM);
     while (!isGone(*process) && std::chrono::steady_clock::now() < end)
         std::this_thread::sleep_for(std::chrono::milliseconds(5));

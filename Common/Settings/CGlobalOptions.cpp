@@ -2,6 +2,7 @@
 
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Programs.h"
+#include "Common/Utils/PathUtils.h"
 
 #include <QLoggingCategory>
 
@@ -17,7 +18,18 @@ constexpr qsizetype s_mostCatalogs = 10; // that are remembered
 const QString s_program = u"MirellDesk"_s;
 const QString s_actionsKey = u"Software\\Orv Systems\\Actions\\V10"_s;
 
+QString GetDefaultCatalogFile()
+{
+    return LocalDataPath(u"Orv Systems/Catalogs/250Hemlar/Default.dbin"_s);
+}
+
 } // namespace
+
+QString GetCurrentCatalogPath()
+{
+    const QString file = RegKey(RegRoot::User, QString::fromUtf16(ApplicationKeyPath)).GetString(u"DBFile"_s, {});
+    return ReplaceFileExtension(file.isEmpty() ? GetDefaultCatalogFile() : file, {});
+}
 
 CActionsOptions::CActionsOptions()
     : m_key(RegRoot::User, s_actionsKey)
@@ -93,7 +105,7 @@ void CGlobalOptions::Load()
 {
     COptionsTemplate::Load();
     if (dbFile->isEmpty())
-        dbFile = LocalDataPath(u"Orv Systems/Catalogs/250Hemlar/Default.dbin"_s);
+        dbFile = GetDefaultCatalogFile();
     runOnStartup = StartsAtLogin(s_program); // the user may have changed it in the desktop's settings
     associationResult = 0;
 }

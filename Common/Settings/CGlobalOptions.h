@@ -28,6 +28,9 @@ private:
     RegKeyMonitor m_monitor;
 };
 
+// The catalog that all programs work with: its path without extension. Looks it up anew each time.
+[[nodiscard]] QString GetCurrentCatalogPath();
+
 class CGlobalOptions : public COptionsTemplate {
 public:
     explicit CGlobalOptions(const QString& keyPath = QString::fromUtf16(ApplicationKeyPath));

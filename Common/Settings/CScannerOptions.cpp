@@ -1,5 +1,7 @@
 #include "Common/Settings/CScannerOptions.h"
 
+#include "Common/Platform/KnownFolders.h"
+
 using namespace Qt::StringLiterals;
 
 namespace orv {
@@ -61,9 +63,16 @@ QString CCrawlerOptions::ValueName(const char* name) const
     return m_catalog + u"-Crawler-"_s + QString::fromLatin1(name);
 }
 
+std::vector<ScannerFolder> CCrawlerOptions::GetFolders() const
+{
+    if (folders.empty() && setDefaultScanFolder)
+        return {{.folder = ItemId::FromPath(GetKnownFolder(KnownFolder::Pictures))}};
+    return folders;
+}
+
 bool CCrawlerOptions::LoadTrayIconSetting()
 {
-    return showTrayIcon = OpenKey().GetDWORD(u"HubShowTrayIcon"_s, 1) != 0;
+    return showTrayIcon = OpenKey().GetDWORD(TrayIconSetting, 1) != 0;
 }
 
 void CCrawlerOptions::Load()
@@ -83,7 +92,7 @@ void CCrawlerOptions::Save()
 {
     const CRegistryTransaction transaction;
     const RegKey key = OpenKey();
-    key.SetDWORD(u"HubShowTrayIcon"_s, LoadTrayIconSetting()); // the tray companion's word counts
+    key.SetDWORD(TrayIconSetting, LoadTrayIconSetting()); // the tray companion's word counts
     if (m_folders.TakeChange())
         SaveFolders(key, ValueName(""), folders);
     if (!m_switches.TakeChange())

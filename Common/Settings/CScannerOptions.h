@@ -43,6 +43,7 @@ public:
     {
     }
 
+    static constexpr QLatin1StringView TrayIconSetting{"HubShowTrayIcon"};
     bool showTrayIcon = true;
     bool scanImagesOnly = true;
     bool includeOneDrive = true;
@@ -51,6 +52,9 @@ public:
     bool setDefaultScanFolder = true;
     int idleTimeMinutes = 5;
     std::vector<ScannerFolder> folders;
+
+    // The chosen ones; the Pictures folder with all below it as long as nobody has chosen any.
+    [[nodiscard]] std::vector<ScannerFolder> GetFolders() const;
 
     // The tray companion changes this one too: asks the store and keeps the answer.
     bool LoadTrayIconSetting();

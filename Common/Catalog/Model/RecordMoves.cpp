@@ -17,15 +17,6 @@ using enum CatalogResult;
 
 namespace {
 
-// Not when its drive is away, doesn't answer or won't let us look.
-bool IsLost(const IDirEntry& entry)
-{
-    if (entry.IsOnUnmountedVolume())
-        return false;
-    const auto info = orv::GetFileInfo(entry.GetPath());
-    return !info && (info.error().code == ENOENT || info.error().code == ENOTDIR);
-}
-
 DirEntryRefCountPtr GetEntry(CDataManager& dataManager, const CDBAssetRec& record)
 {
     return dataManager.GetEntryFactory().GetChildEntry(
@@ -154,6 +145,14 @@ bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
 }
 
 } // namespace
+
+bool IsLost(const IDirEntry& entry)
+{
+    if (entry.IsOnUnmountedVolume())
+        return false;
+    const auto info = orv::GetFileInfo(entry.GetPath());
+    return !info && (info.error().code == ENOENT || info.error().code == ENOTDIR);
+}
 
 bool HoldsWork(const CDBAssetRec& record)
 {

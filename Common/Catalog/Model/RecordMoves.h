@@ -13,6 +13,9 @@ struct CDBAssetRec;
 // People have said something that only the catalog knows. Needs ORVDBUPOFF and TAGGED.
 [[nodiscard]] bool HoldsWork(const CDBAssetRec& record);
 
+// Its file is gone for sure: not when the drive is away, doesn't answer or won't let us look.
+[[nodiscard]] bool IsLost(const IDirEntry& entry);
+
 // To where the entry is now. A record that has the place is deleted.
 bool MoveRecord(int64_t assetID, const IDirEntry& entry);
 

@@ -1,5 +1,6 @@
 #include "Common/Messaging/CReceiverProcessManager.h"
 #include "Common/Messaging/CSenderProcessManager.h"
+#include "Common/Messaging/IndexerMessages.h"
 #include "Common/Platform/Programs.h"
 
 #include <QCoreApplication>
@@ -25,6 +26,26 @@ TEST(ProcessMessage, HasItsLayoutAndRefusesCutOnes)
     EXPECT_EQ(parsed->Serialize(), bytes);
     EXPECT_FALSE(CProcessMessage::Parse(bytes.chopped(1)));
     EXPECT_FALSE(CProcessMessage::Parse(bytes.first(19)));
+}
+
+TEST(IndexerMessages, KeepNamesAndTimesAndRefuseCutOnes)
+{
+    const FileTime time = FromTimeFields(ToTimeFields(GetTimeNow()));
+    EXPECT_EQ(ToTimeFields(FileTime::None), QByteArray(16, '\0'));
+    const FolderScanRecord record{u"/home/ann/Bilder \uF7FF|%"_s, 12, 1, time, FileTime::None};
+    const QByteArray bytes = record.Serialize();
+    const auto parsed = FolderScanRecord::Parse(bytes);
+    ASSERT_TRUE(parsed);
+    EXPECT_EQ(parsed->folder, record.folder);
+    EXPECT_EQ(parsed->changed, time);
+    EXPECT_EQ(parsed->Serialize(), bytes);
+    EXPECT_FALSE(FolderScanRecord::Parse(bytes.last(56)));
+    EXPECT_FALSE(FolderScanRecord::Parse(bytes.chopped(2)));
+
+    const QByteArray state = CatalogCheckState{time, time, 3, 4}.Serialize();
+    EXPECT_EQ(state.size(), 40);
+    EXPECT_EQ(CatalogCheckState::Parse(state)->orphans, 3);
+    EXPECT_FALSE(CatalogCheckState::Parse(state.chopped(1)));
 }
 
 // The other program: adds what it is sent to a number in the settings, as a program does that may be killed.

@@ -3,18 +3,15 @@
 #include "Common/Catalog/Browse/CatalogDescriptor.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Browse/HostSettings.h"
 #include "Common/Catalog/Records/CatalogChange.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CBrowserOptions.h"
-#include "Common/Settings/CDisplayOptions.h"
-#include "Common/Settings/CFileListOptions.h"
-#include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Threads/UiPort.h"
-#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
@@ -37,9 +34,6 @@ void InstallHostCallbacks(IApplication& application)
                 modes.ForEachBrowser([&](IBrowser& browser) { (browser.*operation)(entries); });
             });
         };
-    };
-    const auto setting = [&application]<class Group>(orv::Option<bool> Group::*member) {
-        return [&application, member] { return ((*application.GetOptions()->Get<Group>().Lock()).*member).Get(); };
     };
 
     // Pictures that wait to be developed hear first, and on the thread that did it.
@@ -108,16 +102,10 @@ void InstallHostCallbacks(IApplication& application)
     };
     host.GetDefaultCatalogFolder = [] { return orv::LocalDataPath(u"Orv Systems/Catalogs/250Hemlar"_s); };
 
-    host.IsRemovableExcluded = setting(&orv::CFileListOptions::alwaysExcludeRemovableDrives);
-    host.IsOpticalExcluded = setting(&orv::CFileListOptions::alwaysExcludeCDDrives);
-    host.GetShowXmpFiles = setting(&orv::CFileListOptions::showXmpFiles);
+    AddSettings(host, [&application] { return application.GetOptions(); });
     host.GetWrittenDateFormat = [&application] {
         return PlaceholderStyle(*application.GetOptions()->Get<orv::CBrowserOptions>().Lock()).dates;
     };
-    host.GetHighQualityThumbnails = setting(&orv::CFileListOptions::generateHighQualityThumb);
-    host.GetUseEmbeddedThumbnails = setting(&orv::CFileListOptions::useEmbeddedThumbnails);
-    host.GetEmbedPendingForTagged = setting(&orv::CFileListOptions::embedPendingForTagged);
-    host.GetSaveOriginals = setting(&orv::CFileOperationOptions::saveOriginals);
     host.AskToSaveWithoutOriginal = [ui](bool hasFolder) {
         bool agrees = false;
         ui.Ask([&] {
@@ -133,12 +121,6 @@ void InstallHostCallbacks(IApplication& application)
                 == MessageAnswer::Ok;
         });
         return agrees;
-    };
-    host.GetUseRawEmbeddedPreview = setting(&orv::CDisplayOptions::useRAWEmbeddedPreview);
-    host.IsExifAutoRotateEnabled = [] {
-        return orv::RegKey(orv::RegRoot::User, u"Software\\Orv Systems\\PlugIns\\IDE_OrvStd"_s)
-                   .GetDWORD(u"ExifRotate"_s, 1)
-            != 0;
     };
     InstallBrowseHostCallbacks(std::move(host));
 }

@@ -4,8 +4,10 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Settings/CGenericOptions.h"
+#include "Common/Settings/CScannerOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Backup/CDBMaintenance.h"
@@ -18,8 +20,9 @@ using orv::Str;
 void CMirellApp::OpenCatalog(bool mustBeThere)
 {
     // A catalog is named by its description file and lies in the folder beside it.
-    const QString file = m_globalOptions->dbFile;
-    m_pDataManager = std::make_unique<CDataManager>(DataManagerInit{file.left(file.lastIndexOf(u'.'))});
+    const QString catalog = orv::ReplaceFileExtension(m_globalOptions->dbFile, {});
+    orv::CCrawlerOptions::SetCatalogName(catalog);
+    m_pDataManager = std::make_unique<CDataManager>(DataManagerInit{catalog});
     m_catalogOpener = std::thread([this, mustBeThere] {
         const QString folder = m_pDataManager->GetCatalogPath();
         const bool isLost = mustBeThere && !orv::IsFolder(folder);
@@ -40,7 +43,7 @@ bool CMirellApp::SwitchCatalogFromCommandLine(const QString& descriptor)
         const QString open = GetDescriptorPath(m_pDataManager->GetCatalogPath());
         return descriptor == open || orv::IsSameFile(descriptor, open);
     }
-    if (!orv::FileExists(descriptor) && !orv::IsFolder(descriptor.left(descriptor.lastIndexOf(u'.')))) { // mistyped?
+    if (!orv::FileExists(descriptor) && !orv::IsFolder(orv::ReplaceFileExtension(descriptor, {}))) { // mistyped?
         StartTheme(m_options.load()->Get<orv::CGenericOptions>()->theme);
         if (MirellMessageBox(nullptr, Str(215041, "There is no catalog “%1”.").arg(orv::ToDisplayName(descriptor)),
                 MessageButtons::OkCancel, MessageIcon::Question,
@@ -103,6 +106,7 @@ void CMirellApp::OnNewCatalog(bool isOpen)
         OfferNewCatalog();
         return;
     }
+    orv::CCrawlerOptions::SetCatalogName(path);
     m_modes.ForEachBrowser([](IBrowser& browser) {
         browser.NotifyCategoriesRefresh();
         browser.NotifyCollectionsRefresh();

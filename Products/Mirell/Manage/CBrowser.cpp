@@ -1,6 +1,7 @@
 #include "Products/Mirell/Manage/CBrowser.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostSettings.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/CBrowserOptions.h"
@@ -188,9 +189,7 @@ void CBrowser::StartScan()
 
 void CBrowser::ScanEntries(const CDirRefTable& entries)
 {
-    CScanParam param;
-    param.dbDateMode = GetOptions()->Get<orv::CFileListOptions>()->dbDateMode;
-    param.importExifMetadata = GetOptions()->Get<orv::CFileListOptions>()->importExifMetadata;
+    CScanParam param = MakeScanParam(*GetOptions());
     param.refresh = true;
     m_fileList->RedrawEntries(entries, CFileListController::Picture::Changed);
     m_browseManager.StartScan(entries, param, {*this, Port()});

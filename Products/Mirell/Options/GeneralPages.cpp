@@ -4,6 +4,7 @@
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/CGenericOptions.h"
+#include "Common/Settings/CScannerOptions.h"
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/Controls/LetType.h"
@@ -82,6 +83,13 @@ void FillGeneral(Page& page)
         },
         true, OptionsChanged::ExifRotate};
 
+    const Page::Storage<bool> companionIcon{// in the store alone: the companion changes it, too
+        [](COptions& from) { return from.Get<CCrawlerOptions>()->LoadTrayIconSetting(); },
+        [](COptions& to, bool on) {
+            RegKey(RegRoot::User, to.GetKeyPath()).SetDWORD(CCrawlerOptions::TrayIconSetting, on);
+        },
+        true, OptionsChanged::Companions};
+
     page.AddHeading(Str(222076, "Display"));
     const auto useGamma = page.Bind(&CDisplayOptions::useGamma);
     page.AddCheck(Str(222077, "Correct the gamma of the screen"), useGamma);
@@ -89,6 +97,7 @@ void FillGeneral(Page& page)
     page.AddCheck(Str(222079, "Play animations"), page.Bind(&CDisplayOptions::useImageAnimation));
     page.AddCheck(Str(222080, "Show pictures upright, as the camera was held"), page.Bind(upright));
     page.AddCheck(Str(229004, "Enlarge or reduce wallpapers to fit"), page.Bind(&CGenericOptions::stretchWallpaper));
+    page.AddCheck(Str(297013, "Show the icon beside the clock for Mobile Sync and indexing"), page.Bind(companionIcon));
     AddDates(page);
     page.AddHeading(Str(222082, "RAW files"));
     page.AddRadios(Str(222083, "Show first"),

@@ -89,6 +89,7 @@ CMirellPropertyPage* CWelcomeWizard::MakeBeginPage()
     page->Body()->addWidget(Heading(Str(223009, "Other ways to begin")));
     for (const auto& [text, command] : {std::pair{TextId(223010, "Open a picture…"), u"Open"_s},
              {TextId(223011, "Make a new picture…"), u"NewPicture"_s},
+             {TextId(297012, "Choose what is catalogued while you are away…"), u"ChooseIndexedFolders"_s},
              {TextId(223015, "Bring in the catalog of an earlier version…"), u"ImportCatalog"_s}}) {
         if (!dynamic_cast<IManageHost*>(&m_browser) || !FindCommand(command))
             continue;

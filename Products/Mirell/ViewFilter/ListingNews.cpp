@@ -1,6 +1,7 @@
 // What happens to the files that are shown: the scan reads them, the person and other programs change them.
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostSettings.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Metadata/Sidecar.h"
@@ -82,10 +83,8 @@ void CListing::StartScan()
     }
     disconnect(list, &IFileList::ThumbnailsLoaded, this, &CListing::StartScan);
 
-    CScanParam param;
-    param.dbDateMode = m_browser.GetOptions()->Get<orv::CFileListOptions>()->dbDateMode;
+    CScanParam param = MakeScanParam(*m_browser.GetOptions());
     param.visibleEntries = list->VisibleEntries();
-    param.importExifMetadata = m_browser.GetOptions()->Get<orv::CFileListOptions>()->importExifMetadata;
     param.viewData = GetViewData();
     m_scanTime.start();
     m_browser.GetBrowseAndScanManager()->Scan(m_job, param);
