@@ -6,6 +6,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/BrowseForFolder.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/Help.h"
 #include "reel/CHideWnd.h"
@@ -191,7 +192,9 @@ FrameFolder CFrameOptionsDlg::GetFolder() const
 {
     // A name that can't be typed stays as it is.
     const QString typed = m_folder->text();
-    const QString path = typed == m_path ? m_frame.GetFolder().path : FromFileBytes(typed.toStdString());
+    QString path = typed == m_path ? m_frame.GetFolder().path : FromFileBytes(typed.toStdString());
+    if (path.size() > 1)
+        path = SetTrailingSlash(path, Slash::Remove);
     return {path, m_withSubfolders->isChecked(), m_skipsHidden->isChecked()};
 }
 

@@ -20,6 +20,8 @@ Q_LOGGING_CATEGORY(logPictures, "orv.frames")
 
 using Clock = std::chrono::steady_clock;
 
+constexpr int s_mostFailures = 20; // one after the other; then it rests until it is time for the next picture
+
 class CStopToken final : public RImage::CDecodeImageCancel {
 public:
     explicit CStopToken(const std::stop_token& stop)
@@ -112,7 +114,10 @@ void CFramePictures::TakeList(PictureList pictures, Place place)
         m_failures = 0;
     m_index = place == Place::Kept ? m_list.FindPlace(m_lostPath) - 1 : -1;
     SetState(State::HasPictures);
-    Load(PickNext(), Why::First);
+    if (const int next = PickNext(); m_list.At(next) == m_path) // some were known before all were
+        m_index = next;
+    else
+        Load(next, Why::First);
 }
 
 void CFramePictures::SetState(State state)
@@ -133,25 +138,18 @@ void CFramePictures::GoOn()
 {
     if (m_isLoading) // it takes longer than a picture is shown
         return;
-    if (m_list.Count() > 0)
-        Load(PickNext(), Why::Time);
-    else if (m_state != State::Reading && Clock::now() > m_nextScan) // its disk may be there now
+    const bool isGoing = Go(Why::Time);
+    if (!isGoing && m_state != State::Reading && Clock::now() > m_nextScan) // its disk may be there now
         Scan(Place::First);
 }
 
-bool CFramePictures::ShowNext()
+bool CFramePictures::Go(Why why)
 {
-    if (m_list.Count() == 0 || (m_order == FrameOrder::ByName && m_index >= m_list.Count() - 1))
+    const bool isBack = why == Why::Previous, isByHand = isBack || why == Why::Next;
+    const bool isAtEnd = isBack ? m_index < 1 : m_index >= m_list.Count() - 1;
+    if (m_list.Count() == 0 || (isByHand && isAtEnd && m_order == FrameOrder::ByName))
         return false;
-    Load(PickNext(), Why::Hand);
-    return true;
-}
-
-bool CFramePictures::ShowPrevious()
-{
-    if (m_list.Count() == 0 || (m_order == FrameOrder::ByName && m_index < 1))
-        return false;
-    Load(m_order == FrameOrder::Random ? PickNext() : m_index - 1, Why::Hand);
+    Load(isBack && m_order == FrameOrder::ByName ? m_index - 1 : PickNext(), why);
     return true;
 }
 
@@ -183,12 +181,15 @@ void CFramePictures::TakePicture(const QString& path, const QImage& picture, Why
         Q_EMIT PictureChanged(why == Why::Time);
         return;
     }
-    if (isGone && m_failures++ < 2) { // others may have gone with it
+    if (why == Why::Size)
+        return;
+    if (isGone && m_failures < 2) { // others may have gone with it
+        ++m_failures;
         m_lostPath = path;
         Scan(Place::Kept);
-    } else if (m_picture.isNull() && ++m_failures < m_list.Count())
-        Load(PickNext(), Why::First);
-    else if (m_picture.isNull())
-        SetState(State::NoneCanBeRead);
-    Q_EMIT PictureFailed();
+    } else if (++m_failures >= std::min(s_mostFailures, m_list.Count()) || !Go(why)) {
+        m_failures = 0;
+        if (m_picture.isNull())
+            SetState(State::NoneCanBeRead);
+    }
 }

@@ -27,8 +27,8 @@ public:
 
     void GoOn(); // as time does: round and round
     // By hand. False at the ends, and when there are no pictures.
-    bool ShowNext();
-    bool ShowPrevious();
+    bool ShowNext() { return Go(Why::Next); }
+    bool ShowPrevious() { return Go(Why::Previous); }
 
     [[nodiscard]] const QImage& GetPicture() const { return m_picture; }
     [[nodiscard]] const QString& GetPath() const { return m_path; } // of the shown picture
@@ -38,11 +38,11 @@ public:
 
 Q_SIGNALS:
     void PictureChanged(bool byItself); // GoOn has brought it
-    void PictureFailed();
     void StateChanged();
 
 private:
-    enum class Why { Time, Hand, First, Size };
+    enum class Why { Time, Next, Previous, First, Size };
+    bool Go(Why why);
     enum class Place { First, Kept };
     void Scan(Place place);
     void TakeList(PictureList pictures, Place place);
@@ -56,7 +56,7 @@ private:
     PictureList m_list;
     int m_index = -1;
     bool m_isLoading = false;
-    int m_failures = 0; // one after the other, before anything could be shown
+    int m_failures = 0; // one after the other
     QString m_lostPath; // its file has gone: what comes after it is next
     State m_state = State::Reading;
     std::chrono::steady_clock::time_point m_nextScan; // of a folder without pictures

@@ -2,6 +2,9 @@
 
 #include "Common/Messaging/FrameMessages.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Settings/CGenericOptions.h"
+#include "Common/ThemeLib/CMirellThemeManager.h"
+#include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/AboutBox.h"
 #include "reel/CTFrameWnd.h"
@@ -149,7 +152,10 @@ void CHideWnd::ShowTrayIcon()
     add(Str(32774, "Bring to top"), [this] { BringToTop(); });
     menu->addSeparator();
     add(Str(32776, "Exit"), [this] { Destroy(); });
-    connect(menu, &QMenu::aboutToShow, this, [this, create] { create->setEnabled(HasRoom()); });
+    connect(menu, &QMenu::aboutToShow, this, [this, create] {
+        FollowTheme();
+        create->setEnabled(HasRoom());
+    });
 
     auto* const icon = new QSystemTrayIcon(QApplication::windowIcon(), this);
     icon->setToolTip(Str(102, "MirellDesk Slide Show"));
@@ -159,6 +165,14 @@ void CHideWnd::ShowTrayIcon()
             menu->popup(QCursor::pos());
     });
     icon->show();
+}
+
+void CHideWnd::FollowTheme()
+{
+    CMirellThemeManager& themes = CMirellThemeManager::Get();
+    const std::string wanted = COptions().Get<CGenericOptions>()->theme->toStdString();
+    if (themes.GetTheme(wanted) != themes.GetCurrentTheme() && themes.SetCurrentTheme(wanted))
+        ApplyThemeChangeToAllWindows();
 }
 
 void CHideWnd::ShowAbout(QWidget* owner)

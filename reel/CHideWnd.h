@@ -29,6 +29,7 @@ public:
     void Destroy(); // ends the program
 
     void ShowAbout(QWidget* owner);
+    void FollowTheme(); // of the main program, before menus and dialogs: it may have changed since
 
     [[nodiscard]] FrameSettings& GetSettings() { return m_settings; }
     [[nodiscard]] const CFrameThemes& GetThemes() const { return m_themes; }

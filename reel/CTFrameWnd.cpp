@@ -5,6 +5,7 @@
 #include "Common/Platform/Programs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/UIControls/Wallpaper/SetDesktopWallpaper.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "reel/CFrameOptionsDlg.h"
 #include "reel/CHideWnd.h"
@@ -281,7 +282,7 @@ QPixmap CTFrameWnd::GetDecoration() const
 
 QString CTFrameWnd::GetEmptyText() const
 {
-    const QString name = orv::ToDisplayName(GetFolder().path);
+    const QString name = orv::ToDisplayName(orv::GetFileNamePart(GetFolder().path));
     switch (m_pictures.GetState()) {
     case CFramePictures::State::Empty:
         return Str(860201, "There are no pictures in “%1”.").arg(name);
@@ -438,6 +439,7 @@ void CTFrameWnd::keyPressEvent(QKeyEvent* event)
 
 void CTFrameWnd::contextMenuEvent(QContextMenuEvent* event)
 {
+    m_owner.FollowTheme();
     QMenu menu;
     QHash<const QAction*, std::function<void()>> commands;
     const auto add = [&](const QString& text, std::function<void()> run) {

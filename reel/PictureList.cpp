@@ -3,6 +3,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/FileFormats.h"
+#include "Common/Utils/NameOrder.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
 
@@ -63,7 +64,7 @@ private:
         if (!m_tellFirst || Clock::now() - m_begin < s_patience)
             return;
         QStringList some = m_paths.first(std::min<qsizetype>(m_paths.size(), s_firstCount));
-        std::ranges::sort(some, [](const QString& a, const QString& b) { return CompareNamesLogically(a, b) < 0; });
+        SortNames(some);
         std::exchange(m_tellFirst, {})(PictureList(m_folder.path, some));
     }
 
@@ -119,6 +120,6 @@ ScanResult ScanFolder(const FrameFolder& folder, const std::stop_token& stop,
     const bool isThere = scan.Read(folder.path);
     QStringList& paths = scan.Paths();
     if (!stop.stop_requested())
-        std::ranges::sort(paths, [](const QString& a, const QString& b) { return CompareNamesLogically(a, b) < 0; });
+        SortNames(paths);
     return {PictureList(folder.path, paths), isThere};
 }

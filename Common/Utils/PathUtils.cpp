@@ -3,8 +3,8 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Utils/NameOrder.h"
 
-#include <QCollator>
 #include <QRandomGenerator>
 
 using namespace Qt::StringLiterals;
@@ -229,14 +229,7 @@ bool WildcardMatch(QStringView text, QStringView pattern)
 
 int CompareNamesLogically(const QString& a, const QString& b)
 {
-    thread_local const QCollator collator = [] { // making one is slow, and none may be shared between threads
-        QCollator result(
-            QLocale().language() == QLocale::C ? QLocale(QLocale::English) : QLocale()); // "C" knows no numbers
-        result.setNumericMode(true);
-        result.setCaseSensitivity(Qt::CaseInsensitive);
-        return result;
-    }();
-    return collator.compare(a, b);
+    return GetNameOrder().compare(a, b);
 }
 
 } // namespace orv

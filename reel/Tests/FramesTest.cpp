@@ -70,7 +70,7 @@ TEST_F(FolderTest, GoesRoundByItselfButStopsAtTheEndsByHand)
     Write(u"3.png"_s, Coloured(Qt::blue));
     CFramePictures pictures;
     pictures.SetArea({80, 60});
-    QSignalSpy changed(&pictures, &CFramePictures::PictureChanged), failed(&pictures, &CFramePictures::PictureFailed);
+    QSignalSpy changed(&pictures, &CFramePictures::PictureChanged);
     const auto colour = [&] { return pictures.GetPicture().pixelColor(40, 30); };
 
     pictures.ShowFolder({m_folder.path()});
@@ -78,9 +78,6 @@ TEST_F(FolderTest, GoesRoundByItselfButStopsAtTheEndsByHand)
     EXPECT_EQ(colour(), QColor(Qt::red));
     EXPECT_FALSE(pictures.ShowPrevious());
 
-    ASSERT_TRUE(pictures.ShowNext());
-    ASSERT_TRUE(failed.wait(20000));
-    EXPECT_EQ(colour(), QColor(Qt::red)); // stays
     ASSERT_TRUE(pictures.ShowNext());
     ASSERT_TRUE(changed.wait(20000));
     EXPECT_EQ(colour(), QColor(Qt::blue));
