@@ -128,7 +128,8 @@ int main(int argc, char** argv)
         return Transfer(downloads, 0, [&](auto& jobs) { return client.GetTransfers().AddDownloadJobs(jobs); });
     });
     print("down", down, Measure([&] { return runCurl({u"-d"_s, QString(696, u'x')}, u"/bench/block"_s, 9); }));
-    fmt::print("memory {:.0f} MB\n", GetHighestMemory());
+    fmt::print(
+        "memory {:.0f} MB, processor {:.2f} s in all\n", GetHighestMemory(), double(std::clock()) / CLOCKS_PER_SEC);
     process.kill();
     process.waitForFinished();
     return 0;

@@ -1,7 +1,7 @@
 """Starts the service for a test, and works its switches.
 
     with OnlineService(folder) as service:
-        desktop.set_online(service.address, service.certificate)
+        service.tell(desktop)
         service.set(refuse=["RenameOnlineAsset"])
         ...
         assert not service.get()["problems"]
@@ -41,6 +41,13 @@ class OnlineService:
         opener = urllib.request.build_opener(urllib.request.ProxyHandler({}), urllib.request.HTTPSHandler(context=context))
         with opener.open(f"https://{self.address}/control", json.dumps(switches).encode()) as answer:
             return json.load(answer)
+
+    def tell(self, desktop, address=None):
+        """The program's settings name this service, as if a person had typed its address."""
+        settings = dict.fromkeys(("OnlineAPIServerHostName", "OnlineUploadServerHostName", "OnlineWebServerHostName"), address or self.address)
+        for name, value in (settings | {"OnlineTrustedCertificate": self.certificate}).items():
+            subprocess.run([desktop.build / "bin/regedit", "set", r"User\Software\Orv Systems\Mirell Hemlar\250", name, "text", value],
+                           env=desktop.env, check=True)
 
     def get(self):
         """What came: "requests", and "problems" with those that were refused."""

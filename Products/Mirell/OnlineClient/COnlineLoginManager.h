@@ -32,14 +32,17 @@ struct COLMResult {
         Cancelled = 4,
         WrongPassword = 5, // or no such user
         Refused = 6,
-        RefusedWithReason = 7, // `message` has it
+        RefusedWithReason = 7, // `message` has it, or the address of a page that does
     };
     bool isDone = false; // the service said yes
     Error error = Error::NoAnswer;
     OnlineProblem problem = OnlineProblem::None; // more exactly, and for DescribeOnlineProblem
     QString userId, profile;
-    QString message; // of the service, or the address of its pages
+    QString message; // plain text of the service, or the address of its pages
 };
+
+// Why it isn't done, for people.
+[[nodiscard]] QString DescribeLoginResult(const COLMResult& result, const QString& host);
 
 class COnlineLoginManager {
 public:

@@ -11,7 +11,7 @@ TEST_F(COnlineServiceTest, SignsInAndSaysWhyNot)
 {
     const COLMResult wrong = SignIn(u"wrong"_s);
     EXPECT_FALSE(wrong.isDone);
-    EXPECT_EQ(wrong.error, COLMResult::Error::WrongPassword);
+    EXPECT_TRUE(DescribeLoginResult(wrong, u"photos.example"_s).contains(u"password"_s));
     EXPECT_EQ(m_client->GetLogin().GetState(), COnlineLoginManager::State::SignedOut);
     EXPECT_EQ(m_client->GetStorage().GetAssetsOnly(u"//mirell-online-root/u1"_s, {}), 0U);
 
@@ -53,7 +53,19 @@ TEST_F(COnlineServiceTest, OrganisesAndReportsEachRefusal)
     EXPECT_EQ(Ask({Operation::MoveMultiOnlineFolders, {folder}, At({}), {u"New"_s}}).status, OnlineStatus::Succeeded);
     EXPECT_EQ(List().folders.at(0).access, 1);
     EXPECT_EQ(Ask({Operation::CopyOnlineFolder, {At(u"/New"_s)}, At(u"/New"_s)}).status, OnlineStatus::Refused);
-    EXPECT_EQ(Ask({Operation::DeleteMultiOnlineFolders, {At(u"/New"_s)}}).status, OnlineStatus::Succeeded);
+    const QString inner = At(u"/New"_s);
+    EXPECT_EQ(Ask({Operation::CreateOnlineFolder, {At(u"/Old"_s)}}).status, OnlineStatus::Succeeded);
+    EXPECT_EQ(Ask({Operation::MoveOnlineFolder, {At(u"/Old"_s)}, inner, {u"Older"_s}}).status, OnlineStatus::Succeeded);
+    EXPECT_EQ(Ask({Operation::CopyOnlineFolder, {inner}, At({})}).status, OnlineStatus::Refused); // onto itself
+    EXPECT_EQ(Ask({Operation::CopyOnlineFolder, {inner + u"/Older"_s}, At({})}).status, OnlineStatus::Succeeded);
+    EXPECT_EQ(
+        Ask({Operation::RenameOnlineFolder, {At(u"/Older"_s)}, At(u"/Oldest"_s)}).status, OnlineStatus::Succeeded);
+    EXPECT_EQ(Ask({Operation::DeleteOnlineFolder, {At(u"/Oldest"_s)}}).status, OnlineStatus::Succeeded);
+    EXPECT_EQ(Ask({Operation::GetSubFoldersOnly, {inner}}).folders.size(), 1U);
+    EXPECT_EQ(Ask({Operation::GetAssetsOnly, {inner}}).assets.size(), 2U);
+    EXPECT_EQ(Ask({Operation::DeleteMultiOnlineAssets, {inner + u"/c"_s, inner + u"/none"_s}}).isItemDone,
+        (std::vector{true, false}));
+    EXPECT_EQ(Ask({Operation::DeleteMultiOnlineFolders, {inner}}).status, OnlineStatus::Succeeded);
     EXPECT_TRUE(Control()[u"problems"].toArray().isEmpty()) << QJsonDocument(Control()).toJson().toStdString();
 
     // Somebody else's, or a name that would lead elsewhere, is never sent.
@@ -93,6 +105,8 @@ TEST_F(COnlineServiceTest, TellsWhoIsToBlame)
     EXPECT_TRUE(SignIn().isDone); // right away
 
     Control(R"({"refuse": ["UploadBlock"]})");
+    EXPECT_EQ(Upload(MakeFile(u"a.jpg"_s, 10), u"/a.jpg"_s).error, TransferError::Refused);
+    Control(R"({"refuse": false, "account": {"space": 5}})"); // it is full
     EXPECT_EQ(Upload(MakeFile(u"a.jpg"_s, 10), u"/a.jpg"_s).error, TransferError::Refused);
 
     const size_t requests = static_cast<size_t>(Control()[u"requests"].toArray().size());
