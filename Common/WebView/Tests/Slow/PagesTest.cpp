@@ -5,9 +5,11 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QTest>
+#include <QTimer>
 
 #include <gtest/gtest.h>
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -42,6 +44,30 @@ private:
     QMap<QString, QString> m_pages;
 };
 
+// A real loop: QTest::qWaitFor sleeps between the events, of which the library needs thousands.
+bool WaitUntil(const std::function<bool()>& isTrue)
+{
+    constexpr auto patience = 60s;
+    QEventLoop loop;
+    QTimer look, end;
+    QObject::connect(&look, &QTimer::timeout, &loop, [&] {
+        if (isTrue())
+            loop.quit();
+    });
+    QObject::connect(&end, &QTimer::timeout, &loop, &QEventLoop::quit);
+    look.start(10ms);
+    end.start(patience);
+    loop.exec();
+    return isTrue();
+}
+
+void Wait(std::chrono::milliseconds time)
+{
+    QEventLoop loop;
+    QTimer::singleShot(time, &loop, &QEventLoop::quit);
+    loop.exec();
+}
+
 class Pages : public testing::Test {
 protected:
     void Show(const CPages& server)
@@ -56,7 +82,7 @@ protected:
     }
     void WaitFor(qsizetype count)
     {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return heard.size() >= count; }, 20000));
+        EXPECT_TRUE(WaitUntil([&] { return heard.size() >= count; }));
     }
 
     CWebViewerCtrl viewer;
@@ -105,9 +131,38 @@ TEST_F(Pages, OfAnotherOriginNeitherComeNorCall)
     WaitFor(1);
     viewer.Navigate(server.Address(u"/leave"_s));
     WaitFor(2);
-    QTest::qWait(300);
+    Wait(300ms);
     EXPECT_EQ(heard, QVariantList({u"/frame"_s, u"/leave"_s}));
     EXPECT_TRUE(other.asked.isEmpty());
+}
+
+TEST_F(Pages, LeadElsewhereThroughTheDesktop)
+{
+    const QTemporaryDir folder;
+    const QString opened = folder.filePath(u"opened"_s);
+    QFile browser(folder.filePath(u"xdg-open"_s));
+    ASSERT_TRUE(browser.open(QIODevice::WriteOnly));
+    browser.write("#!/bin/sh\necho \"$1\" >> " + QFile::encodeName(opened));
+    browser.close();
+    browser.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    qputenv("PATH", QFile::encodeName(folder.path()) + ':' + qgetenv("PATH"));
+
+    const auto link = [](const char* address) {
+        return u"<a href='%1' style='position:fixed;inset:0'>x</a>"_s.arg(QLatin1String(address));
+    };
+    CPages server({{u"/web"_s, link("https://elsewhere.example/?a=%26&b=c")},
+        {u"/mail"_s, link("mailto:ann@a.example?subject=x")}, {u"/other"_s, link("ssh://host/")}});
+    Show(server);
+    for (const QString& page : {u"/web"_s, u"/mail"_s, u"/other"_s}) {
+        viewer.Navigate(server.Address(page));
+        WaitFor(heard.size() + 1);
+        Wait(500ms); // until it is drawn
+        QTest::mouseClick(viewer.focusProxy()->focusProxy(), Qt::LeftButton, {}, {100, 100});
+        Wait(500ms);
+    }
+    QFile file(opened);
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), "https://elsewhere.example/?a=%26&b=c\nmailto:ann@a.example?subject=x\n");
 }
 
 TEST_F(Pages, ThatDoNotComeAreToldOnce)
@@ -117,13 +172,13 @@ TEST_F(Pages, ThatDoNotComeAreToldOnce)
     std::vector<WebFailure> errors;
     viewer.Hooks().OnError([&](const QUrl&, WebFailure why) { errors.push_back(why); });
     viewer.Navigate(server.Address(u"/missing"_s));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !errors.empty(); }, 20000));
+    EXPECT_TRUE(WaitUntil([&] { return !errors.empty(); }));
     viewer.Navigate(server.Address(u"/there"_s));
     WaitFor(1);
     EXPECT_EQ(heard, QVariantList({u"/there"_s}));
     const QUrl gone = server.Address(u"/there"_s);
     server.close();
     viewer.Navigate(gone);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return errors.size() > 1; }, 20000));
+    EXPECT_TRUE(WaitUntil([&] { return errors.size() > 1; }));
     EXPECT_EQ(errors, std::vector({WebFailure::Refused, WebFailure::NoAnswer}));
 }

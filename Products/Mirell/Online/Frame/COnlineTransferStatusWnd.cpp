@@ -103,6 +103,8 @@ void COnlineTransferStatusWnd::AddButtons()
     });
     SetButtons({m_clear, m_selectAll, nullptr, m_actions[0].second, m_actions[1].second, m_actions[2].second,
         m_actions[3].second});
+    for (QPushButton* const button : findChildren<QPushButton*>())
+        button->setAutoDefault(false); // Enter in a list means none of them
 }
 
 const COnlineTransferStatusWnd::Page& COnlineTransferStatusWnd::Current() const

@@ -1,0 +1,95 @@
+"""Asks for an address and loads nothing before, refuses a certificate that nobody vouches for, signs in on the service's own
+page with a wrong and the right password, stays signed in over a restart by the desktop's keyring, and signs out for good."""
+import subprocess
+import sys
+from pathlib import Path
+
+from drive import Desktop, make_pictures, wait_for
+
+sys.path.insert(0, str(Path(__file__).parent.parent / "online_service"))
+from client import OnlineService  # noqa: E402
+
+SETTINGS = r"User\Software\Orv Systems\Mirell Hemlar\250"
+
+
+def maps(program):
+    return Path(f"/proc/{program.process.pid}/maps").read_text()
+
+
+def open_online(program):
+    program.click(29224)
+    program.wait_title("Online")
+
+
+def wait_page(service, request, times=1):
+    """The page has been sent; a moment later it stands and has the keyboard."""
+    wait_for(lambda: sum(request in each for each in service.get()["requests"]) >= times, request, 60)
+
+
+def sign_in(program, password, stays=False):
+    program.xdo("mousemove", 120, 173, "click", 1)  # the field for the name
+    program.keys("ctrl+a")
+    program.type("ann")
+    program.keys("Tab", "ctrl+a")
+    program.type(password)
+    if stays:
+        program.keys("Tab", "space", "shift+Tab")
+    program.keys("Return")
+
+
+with Desktop(sys.argv[1]) as desktop:
+    desktop.env["QTWEBENGINE_DISABLE_SANDBOX"] = "1"  # tests may run as root
+    subprocess.run(["gnome-keyring-daemon", "--unlock", "--components=secrets", "--daemonize"], input=b"lock", env=desktop.env,
+                   check=True, stdout=subprocess.DEVNULL)
+    pictures = desktop.home / "Pictures"
+    make_pictures(pictures, 2)
+
+    with OnlineService(desktop.folder / "service") as service:
+        program = desktop.start("MirellDesk", pictures)
+        program.wait_idle()
+        open_online(program)
+        program.find("OnlineAddress")
+        loaded = maps(program)
+        assert not any(library in loaded for library in ("WebEngine", "OnlineClient.so", "keychain")), "nothing before an address"
+
+        program.type("two words")
+        program.keys("Return")
+        program.find("OK")
+        program.keys("Return")
+        program.click("OnlineAddress")
+        program.keys("ctrl+a")
+        program.type(service.address)
+        program.keys("Return")
+        program.find("Try again")  # nobody vouches for its certificate
+        assert service.get()["requests"] == [], "nothing was sent"
+        program.close()
+
+        subprocess.run([desktop.build / "bin/regedit", "set", SETTINGS, "OnlineTrustedCertificate", "text", service.certificate],
+                       env=desktop.env, check=True)
+        program = desktop.start("MirellDesk", pictures)
+        program.wait_idle()
+        assert "WebEngine" not in maps(program), "an address alone loads nothing"
+        open_online(program)
+        wait_page(service, "clientpage_signin")
+        program.wait_idle()
+        sign_in(program, "wrong")
+        program.find("OK")
+        program.keys("Return")
+        sign_in(program, "correct horse", stays=True)
+        wait_for(lambda: program.places("ann"), "the name of the account")
+        program.wait_idle()
+        program.close()
+        program = desktop.start("MirellDesk", pictures)
+        open_online(program)
+        wait_for(lambda: program.places("ann"), "the person who stays")
+
+        program.click(29348)
+        wait_for(lambda: not program.places("ann"), "the name to go")
+        program.wait_idle()
+        program.close()
+        program = desktop.start("MirellDesk", pictures)
+        open_online(program)
+        wait_page(service, "clientpage_signin", 2)  # nobody stays any more
+        program.close()
+        assert service.get()["problems"] == []
+        assert "correct horse" not in "".join(file.read_text(errors="replace") for file in desktop.home.rglob("*") if file.is_file())
