@@ -1,6 +1,7 @@
 // The records of the protocol, a class for each.
 #include "tray/MobileSync/Protocol/CMobileSyncTaggedDataStructureHandlerFactory.h"
 
+#include "Common/Platform/FileName.h"
 #include "Common/Utils/QtValues.h"
 #include "tray/MobileSync/Protocol/JsonMembers.h"
 #include "tray/MobileSync/Protocol/ServerInfo.h"
@@ -278,13 +279,21 @@ private:
 
 class CMobileSyncDebugMessageUTF8Handler final : public Handler {
 public:
-    explicit CMobileSyncDebugMessageUTF8Handler(const Connection&) { }
+    explicit CMobileSyncDebugMessageUTF8Handler(Connection connection)
+        : m_connection(std::move(connection))
+    {
+    }
     SyncCode ParseRecord(const QByteArray& payload, bool, Reply& reply) override
     {
-        qCInfo(logPhone).noquote() << "MS~~" << payload.constData();
+        constexpr qsizetype longest = 2000;
+        if (m_connection.manager->GetPermissions().IsAllowed(m_connection.phone)) // strangers don't fill the log
+            qCInfo(logPhone).noquote() << "MS~~" << orv::ToDisplayName(QString::fromUtf8(payload.constData()).left(longest));
         reply = MobileSyncResponse();
         return SyncCode::Success;
     }
+
+private:
+    const Connection m_connection;
 };
 
 template<class T>
