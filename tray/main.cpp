@@ -54,9 +54,9 @@ int main(int argc, char** argv)
     const CThemeWatch theme;
     EndInOrderOnSignals([] { QApplication::exit(); });
 
+    orv::UiPort port(&application); // `instance` listens until the end
     int code = 0;
     {
-        orv::UiPort port(&application);
         MobileSyncReceiver receiver;
         companion::CTrayWnd icon(receiver);
         CHubManager hub({.optionsChanged = [&] { port.Post([&] { icon.OnOptionsChanged(); }); },

@@ -287,7 +287,8 @@ public:
     {
         constexpr qsizetype longest = 2000;
         if (m_connection.manager->GetPermissions().IsAllowed(m_connection.phone)) // strangers don't fill the log
-            qCInfo(logPhone).noquote() << "MS~~" << orv::ToDisplayName(QString::fromUtf8(payload.constData()).left(longest));
+            qCInfo(logPhone).noquote() << "MS~~"
+                                       << orv::ToDisplayName(QString::fromUtf8(payload.constData()).left(longest));
         reply = MobileSyncResponse();
         return SyncCode::Success;
     }
