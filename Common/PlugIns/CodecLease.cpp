@@ -62,6 +62,17 @@ public:
         }
     }
 
+    // For how long it has stood in line for a processor. Work that yields to others may do so for minutes.
+    [[nodiscard]] std::chrono::nanoseconds GetProcessorWait() const
+    {
+        unsigned long long ran = 0, waited = 0;
+        if (const std::unique_ptr<FILE, decltype(&fclose)> file(
+                fopen(("/proc/" + std::to_string(pid) + "/schedstat").c_str(), "re"), &fclose);
+            !file || fscanf(file.get(), "%llu %llu", &ran, &waited) != 2)
+            return {};
+        return std::chrono::nanoseconds(waited);
+    }
+
     // It wasn't needed any more and has ended as it should.
     [[nodiscard]] bool HasRetired()
     {
@@ -196,6 +207,7 @@ int CodecLease::Wait(CPacket& packet, const PlugInProgress& progress)
     SharedState& state = m_helper->State();
     uint32_t beat = state.beat;
     auto lastStep = Clock::now();
+    std::optional<std::chrono::nanoseconds> waitBefore; // soon after the last step
     for (;;) {
         const auto outcome = m_helper->channel.Receive(packet, TickMs);
         if (outcome == CChannel::Outcome::Received) {
@@ -217,7 +229,11 @@ int CodecLease::Wait(CPacket& packet, const PlugInProgress& progress)
         if (const uint32_t now = state.beat; now != beat) {
             beat = now;
             lastStep = Clock::now();
-        } else if (Clock::now() - lastStep > m_patience) {
+            waitBefore.reset();
+        } else if (!waitBefore) {
+            waitBefore = m_helper->GetProcessorWait();
+        } else if (Clock::now() - lastStep > m_patience
+            && Clock::now() - lastStep > m_patience + m_helper->GetProcessorWait() - *waitBefore) {
             qCWarning(s_log, "a decoder hangs");
             return Lose();
         }

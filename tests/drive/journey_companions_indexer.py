@@ -1,8 +1,10 @@
 """While nobody is at the desk, the chosen folders are catalogued. The indexer goes when somebody comes back or MirellDesk
 starts, and goes on another time. The icon comes with a late panel, and its menu works."""
+import contextlib
 import subprocess
 import sys
 import time
+from pathlib import Path
 
 from drive import Desktop, command_line, make_pictures, wait_for
 from icon_host import start_icon_host
@@ -27,12 +29,11 @@ def leave():
 
 def wait_indexer():
     """It yields to everything else, and a machine that runs tests never rests."""
-    for process in wait_for(indexers, "the indexer", 120):
-        try:
-            with open(f"/proc/{process}/autogroup", "w") as group:
-                group.write("0")
-        except OSError:
-            pass
+    process = wait_for(indexers, "the indexer", 120)[0]
+    with contextlib.suppress(OSError):  # it had little to do
+        group = Path(f"/proc/{process}/autogroup")
+        wait_for(lambda: "nice 19" in group.read_text(), "the indexer to yield")
+        group.write_text("0")
 
 
 def goes_soon(why):
