@@ -11,6 +11,7 @@
 
 #include <QApplication>
 #include <QMenu>
+#include <QPixmapCache>
 #include <QScreen>
 #include <QSystemTrayIcon>
 
@@ -21,6 +22,7 @@ CHideWnd::CHideWnd(CFrameThemes themes, bool waitsForFolder)
     : m_themes(std::move(themes))
     , m_waitsForFolder(waitsForFolder)
 {
+    QPixmapCache::setCacheLimit(64 << 10); // KB: the decorations of large frames on fine screens
     connect(&m_compositor, &CDesktopJobWatch::Changed, this, [this] {
         for (CTFrameWnd* const frame : m_frames)
             frame->OnCompositorChange();

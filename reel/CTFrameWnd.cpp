@@ -66,6 +66,7 @@ CTFrameWnd::CTFrameWnd(CHideWnd& owner)
     onClick(FrameButton::Play, [this] { SetPaused(false); });
     onClick(FrameButton::Next, &CTFrameWnd::ShowNext);
     onClick(FrameButton::Close, &CTFrameWnd::close);
+    setFocus(); // else the first button would have it
 
     connect(&m_pictures, &CFramePictures::PictureChanged, this, &CTFrameWnd::OnPictureChanged);
     connect(&m_pictures, &CFramePictures::StateChanged, this, [this] {

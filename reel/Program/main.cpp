@@ -1,6 +1,8 @@
 // MirellReel puts picture frames on the desktop.
 #include "Common/Messaging/CSenderProcessManager.h"
 #include "Common/Messaging/FrameMessages.h"
+#include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Programs.h"
 #include "Common/Platform/Usage.h"
 #include "Common/Settings/CGenericOptions.h"
@@ -79,6 +81,8 @@ int main(int argc, char** argv)
     }
     StartTheme(orv::COptions().Get<orv::CGenericOptions>()->theme);
 
+    if (!orv::FileExists(orv::GetProgramFolder() + u"/PlugIns/IDE_OrvStd.apl"_s))
+        return Refuse(Str(104, "The slide show can't be started because"));
     CFrameThemes themes;
     if (!themes.LoadThemes(orv::GetProgramFolder() + u"/MirellReeler Themes"_s))
         return Refuse(Str(109, "The slide show can't be started because its frame"));

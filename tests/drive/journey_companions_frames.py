@@ -1,6 +1,5 @@
 """Picture frames on the desktop: from Manage to a frame; buttons, dragging, a second frame, options, viewing, a new start, the login.
 With and without somebody who mixes see-through windows."""
-import copy
 import subprocess
 import sys
 
@@ -26,9 +25,8 @@ with Desktop(sys.argv[1]) as desktop:
     desk = desktop.start("MirellDesk", trip)
     desk.wait_idle()
     desk.menu("View", "Show on the desktop")
-    wait_for(lambda: "Slide Show 1" in desktop.run("xdotool", "search", "--name", "Slide Show", "getwindowname"), "a frame")
-    frames = copy.copy(desk)  # the program that it has started listens at its place
-    frames.socket = None
+    frames = desktop.started_by(desk, "MirellReel")
+    frames.find("Frame1")
 
     def colour(frame="Frame1", dx=0, dy=0):
         place = frames.find(frame)
@@ -63,7 +61,7 @@ with Desktop(sys.argv[1]) as desktop:
     leave()
     wait_for(lambda: corner() == (0, 0), "the frame in the corner")
 
-    desktop.started.append(subprocess.Popen(["xcompmgr"], env=desktop.env))
+    desktop.started.append(subprocess.Popen(["xcompmgr"], env=desktop.env, stderr=subprocess.DEVNULL))
     wait_for(lambda: colour() not in (RED, ROOT), "a frame that is a little see-through")
     assert colour()[1:3] > "E8" and colour(dx=-158, dy=-118) not in (ROOT, "#000000")
     frames.xdo("mousemove", middle["x"], 400, "mousemove", 160, 120)
