@@ -8,6 +8,8 @@
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Backup/Engine/BackupSet.h"
 
+#include <QScopeGuard>
+
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -16,6 +18,7 @@
 #include <cerrno>
 #include <filesystem>
 #include <mutex>
+#include <ranges>
 #include <set>
 
 using orv::Failure;
@@ -118,7 +121,15 @@ Result<> CProvedCopies::Copy(const QString& source, const QString& place, const 
         return Failure("not a file", EINVAL);
     if (auto noted = Note(place); !noted)
         return noted;
-    if (auto made = orv::CreateFolders(orv::GetParentPath(target)); !made)
+    QStringList folders;
+    const auto undo = qScopeGuard([&] { // the drive may have gone a moment ago: these lie in its place then
+        if (folders.isEmpty() || IsThere())
+            return;
+        static_cast<void>(orv::DeleteFile(target));
+        for (const QString& folder : folders | std::views::reverse)
+            static_cast<void>(orv::DeleteEmptyFolder(folder));
+    });
+    if (auto made = orv::CreateFolders(orv::GetParentPath(target), &folders); !made)
         return made;
 
     orv::CFileReplacement output(target, orv::CFileReplacement::Links::Replace);
