@@ -66,6 +66,7 @@ public:
         if (!SetFolders())
             return 0;
         SetConditions();
+        LeaveOutSidecars(); // as the lists do
         const std::vector<CDBSearchCriteria> searches = MakeCollectionSearches();
         int32_t count = 0;
         const bool isKnown = searches.size() <= 1
@@ -192,6 +193,16 @@ private:
                 if (GetFormatFlags(u"x."_s + type.EXT_LIST.section(u',', 0, 0)) & format)
                     phrase.AddValue(QString::number(type.FILE_TP_ID));
         m_base.phrases.push_back(std::move(phrase));
+    }
+
+    void LeaveOutSidecars()
+    {
+        CollectionClass<CDBFileTypeRec> types;
+        if (m_database.Do(Request::GetFileTypeList, QString(), types))
+            for (const CDBFileTypeRec& type : types)
+                if (type.EXT_LIST == u"XMP" || type.EXT_LIST == u"THM")
+                    m_base.phrases.push_back(
+                        {.FieldName = "FileTypeID", .Operator = IsNot, .ValueText = QString::number(type.FILE_TP_ID)});
     }
 
     // One for the collections that hold pictures, and one for each whose pictures follow from rules.

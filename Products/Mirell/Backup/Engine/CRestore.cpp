@@ -287,6 +287,8 @@ Result<> CRestore::RestorePicture(const CBackupAsset& asset, const Unit& unit)
     for (const Piece& piece : pieces) {
         if (!piece.isWanted)
             continue;
+        if (m_drives.HasLost(orv::GetParentPath(target)))
+            return orv::Failure(Str(280001, "its disk isn't connected").toStdString());
         if (auto made = orv::CreateFolders(orv::GetParentPath(piece.target)); !made)
             return made;
         const auto copied = orv::FileExists(piece.target) ? orv::CopyFile(piece.copy, piece.target,
@@ -338,8 +340,11 @@ QString CRestore::RestoreFiles(CStagedCatalog& staged)
     // Each file waits for the disk, so several go at once; those of one folder don't, since they may share sidecars and
     // try each other's names.
     std::map<QString, std::vector<const CBackupAsset*>> folders;
-    for (const CBackupAsset& asset : assets)
-        folders[orv::GetParentPath(asset.destinationPath)].push_back(&asset);
+    for (const CBackupAsset& asset : assets) {
+        const QString folder = orv::GetParentPath(asset.destinationPath);
+        folders[folder].push_back(&asset);
+        m_drives.Note(folder);
+    }
     auto next = folders.begin();
     size_t done = 0;
     QString failure;

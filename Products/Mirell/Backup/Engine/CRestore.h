@@ -6,6 +6,7 @@
 
 #include "Common/Archives/Checksums.h"
 #include "Common/Catalog/Records/UpkeepRecords.h"
+#include "Common/Utils/CRunDrives.h"
 #include "Products/Mirell/Backup/Engine/OldDisks.h"
 
 #include <QStringList>
@@ -71,6 +72,7 @@ private:
     const QString m_catalogPath;
     CBackupInfo m_selected;
     IRestoreHost* m_host = nullptr;
+    CRunDrives m_drives;         // of the files that are put back
     std::recursive_mutex m_lock; // guards the two below while files are restored, which several threads do
     bool m_isCancelled = false;
     RestoreReport m_report;

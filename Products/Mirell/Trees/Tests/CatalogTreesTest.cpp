@@ -116,6 +116,15 @@ TEST_F(CatalogTrees, LinksStandForTheirPicturesAndNewPicturesDontHaveAKeywordYet
     EXPECT_FALSE(HasCatalogItem(m_data, job.item, Entries({u"green.jpg"_s, u"blue.jpg"_s})));
 }
 
+TEST_F(CatalogTrees, SidecarsArentCounted)
+{
+    ASSERT_TRUE(QFile::copy(m_pictures.Path(u"green.jpg"_s), m_pictures.Path(u"green.xmp"_s)));
+    AssignmentJob job{Make(CatalogKind::Keyword, u"Sea"_s), Entries({u"green.jpg"_s, u"green.xmp"_s})};
+    ASSERT_TRUE(job.Run(m_data));
+    EXPECT_EQ(Find(MakeItemQuery(job.item)).size(), 2);
+    EXPECT_EQ(CountCatalogQuery(m_data, MakeItemQuery(job.item)), 1);
+}
+
 TEST_F(CatalogTrees, MergingKeepsEveryPictureAndEverythingBelow)
 {
     for (const CatalogKind kind : {CatalogKind::Category, CatalogKind::Keyword, CatalogKind::Collection}) {

@@ -1,10 +1,10 @@
 // The plan of a run: which file is made of which pictures, under names that nobody else has.
 #pragma once
 
+#include "Common/Utils/CRunDrives.h"
 #include "Products/Mirell/Batch/Pipeline/BatchJob.h"
 #include "Products/Mirell/Batch/Pipeline/BatchReport.h"
 #include "Products/Mirell/Batch/Pipeline/CBatchQuestions.h"
-#include "Products/Mirell/Batch/Pipeline/Private/CRunDrives.h"
 
 struct PlannedFile {
     enum class Place {

@@ -1,4 +1,4 @@
-// CRunDrives: knows on which drives the folders of a run lay when it was planned.
+// CRunDrives: knows on which drives the folders of a long run lay when it began.
 //
 // A drive that is taken away often leaves its mount point: an empty folder of the system's own disk. New files would go
 // there unseen, and be gone when the drive is back.
@@ -11,7 +11,7 @@
 
 class CRunDrives {
 public:
-    void Note(const QString& folder) // on the one thread that plans
+    void Note(const QString& folder) // before other threads ask
     {
         if (!m_drives.contains(folder))
             m_drives.insert(folder, FindDrive(folder));
