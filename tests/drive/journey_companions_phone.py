@@ -132,6 +132,13 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     transfer.cancel()
     assert received() == before
 
+    # A phone that skips the rest and ends tells what has come all the same.
+    transfer = phone.begin(3)
+    transfer.send(1, [File(own[1], name="kept.jpg")])
+    transfer.skip(2, 3)
+    transfer.end()
+    tray.find("MirellDesk received 3 items from Ann's phone.")
+
     # What the person sees: the folder in the tree, and a search that finds the pictures.
     program.click_row("Mobile sync")
     program.row("edited.jpg")

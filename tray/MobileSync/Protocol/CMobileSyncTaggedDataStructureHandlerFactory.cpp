@@ -210,7 +210,6 @@ private:
 
 // ---- the rest of a conversation
 
-// "End" and "Cancel" differ in what the person hears: what has come is told at the end of a whole transfer already.
 template<bool IsCancel>
 class CMobileSyncEndHandler final : public CJsonHandler {
 public:
@@ -223,8 +222,7 @@ protected:
         if (!session)
             return SyncCode::SessionId;
         m_connection.manager->RemoveSession(session->GetId());
-        if (IsCancel)
-            session->Cancel(false);
+        IsCancel ? session->Cancel(false) : session->End();
         reply = MobileSyncResponse();
         return SyncCode::Success;
     }

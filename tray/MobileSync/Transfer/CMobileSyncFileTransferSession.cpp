@@ -166,6 +166,13 @@ bool CMobileSyncFileTransferSession::IsComplete() const
         && std::ranges::all_of(m_fileSets, [](const auto& set) { return set.second->IsComplete(); });
 }
 
+void CMobileSyncFileTransferSession::End()
+{
+    const std::lock_guard guard(m_finalising);
+    if (!std::exchange(m_isTold, true))
+        TellReceived();
+}
+
 void CMobileSyncFileTransferSession::Cancel(bool quiet)
 {
     m_isCancelled = true;

@@ -33,6 +33,7 @@ public:
     SyncCode SkipFileSets(const std::vector<uint32_t>& numbers);
 
     [[nodiscard]] bool IsComplete() const;
+    void End();              // the phone has nothing more: people hear of what has come, unless they have already
     void Cancel(bool quiet); // what still comes is dropped. Not quiet: tells what has been received so far
 
 private:

@@ -4,6 +4,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/MobileSyncFolder.h"
 #include "Common/Settings/ModeOptions.h"
+#include "Common/Threads/ReleaseLater.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "tray/MobileSync/Protocol/ServerInfo.h"
@@ -73,12 +74,11 @@ void CMobileSyncSessionManager::RemoveSession(const QString& id)
 
 void CMobileSyncSessionManager::RemoveOldSessions(std::chrono::milliseconds limit)
 {
-    std::vector<Open> removed;
     const std::lock_guard guard(m_lock);
     std::erase_if(m_sessions, [&](auto& open) {
         const bool isOld = Clock::now() - open.second.lastUse > limit;
         if (isOld)
-            removed.push_back(std::move(open.second));
+            orv::ReleaseLater(std::move(open.second.session)); // it deletes files
         return isOld;
     });
 }
