@@ -95,7 +95,7 @@ public:
             auto entry = std::make_shared<Entry>(Entry{.job = job, .userId = session.userId});
             m_jobs.emplace(job.key, entry);
             if (begins)
-                Begin(entry, session);
+                Begin(entry);
             else
                 m_waiting.push_back(entry);
             job.state = entry->job.state;
@@ -160,8 +160,9 @@ public:
                 break;
             const EntryPtr entry = *next;
             m_waiting.erase(next);
-            Begin(entry, session);
+            Begin(entry);
         }
+        m_left.notify_all();
     }
 
     COnlineTransferManager::RateSample TakeRateSample()
@@ -182,14 +183,13 @@ private:
     struct Entry {
         Job job; // the list's lock guards it
         QString userId;
-        COLMSession session{}; // from its beginning on
+        COLMSession session{}; // while it travels
         std::stop_source stop{};
     };
     using EntryPtr = std::shared_ptr<Entry>;
 
-    void Begin(const EntryPtr& entry, const COLMSession& session) // under the lock
+    void Begin(const EntryPtr& entry) // under the lock
     {
-        entry->session = session;
         entry->job.state = TransferState::Active;
         m_active.push_back(entry);
         m_workers.start([this, entry] { End(entry, Run(*entry)); });
@@ -211,14 +211,20 @@ private:
         {
             std::unique_lock lock(m_lock);
             entry.job = job;
-            if (!m_left.wait(lock, stop, [this] { return m_travelling < m_most; }))
+            const auto mayTravel = [&] {
+                entry.session = m_place.context.GetLogin().GetSession();
+                return m_travelling < m_most && entry.session.IsSignedIn() && entry.session.userId == entry.userId;
+            };
+            if (!m_left.wait(lock, stop, mayTravel))
                 return {TransferState::Cancelled, TransferError::Cancelled, OnlineProblem::Cancelled};
             ++m_travelling;
         }
         const TransferEnd end = Travel(entry, job, stop);
+        if (end.problem == OnlineProblem::SessionExpired) // before the next one takes it
+            m_place.context.GetLogin().NoteSessionExpired(entry.session.sessionId);
         const std::lock_guard guard(m_lock);
         --m_travelling;
-        m_left.notify_one();
+        m_left.notify_all();
         return end;
     }
 
@@ -252,8 +258,6 @@ private:
             entry->job.problem = end.problem;
             job = entry->job;
         }
-        if (end.problem == OnlineProblem::SessionExpired)
-            m_place.context.GetLogin().NoteSessionExpired(entry->session.sessionId);
         std::function<void(TransferError)> hook;
         {
             const std::lock_guard guard(m_place.hookLock);
