@@ -8,6 +8,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Generator/CAlbumGenerator.h"
 #include "Products/Mirell/CreationWizards/Pdf/BuildPdf.h"
+#include "Products/Mirell/Print/Run/PrintRun.h"
 
 #include <QApplication>
 #include <QDir>
@@ -45,6 +46,23 @@ QString MakeAlbum(const Input& input, const QString& style, const QString& targe
     return made.failure + made.pictures.join(u' ');
 }
 
+void MakeSheet(const Input& input, const QString& target)
+{
+    PrintSetup setup{.format = PrintFormat::OutputContactSheet, .sheet = ContactSheetSettings::ForFiles()};
+    setup.sheet.columns = 4;
+    setup.sheet.rows = 6;
+    setup.sheet.outputWidth = 4 * 480;
+    setup.sheet.outputHeight = 6 * 480;
+    setup.sheet.outputFile = target + u"/sheet.jpg"_s;
+    CPrintImages images;
+    for (const DirEntryRefCountPtr& picture : input.pictures)
+        images.push_back(std::make_shared<CPrintImage>(picture));
+    struct Host final : IBatchHost {
+    } host;
+    if (const auto written = WriteSheetFiles(CPrintPages(setup, images), {}, host); !written)
+        fmt::print("{}\n", written.error().message);
+}
+
 struct Figure {
     const char* name;
     double goal; // of the peer's time
@@ -68,6 +86,8 @@ const Figure s_figures[]{
                 fmt::print("{}\n", built.error().message);
         },
         "ls *.jpg | xargs -P CORES -I{} vips copy {} TARGET/{}"},
+    {"sheet", 0.4, MakeSheet,
+        "montage -define jpeg:size=1000x1000 -tile 4x6 -geometry 480x480 *.jpg TARGET/sheet.jpg"},
 };
 
 void Measure(const Figure& figure, const Input& input)
