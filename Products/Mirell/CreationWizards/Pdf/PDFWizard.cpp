@@ -117,6 +117,7 @@ void PDFWizard::AddShowPage()
     order->addItems({Str(10374, "Forward"), Str(10370, "Backward"), Str(10371, "Random")});
     order->setCurrentIndex(std::clamp(options->direction.Get(), 0, 2));
     auto* const background = new CMirellColorButton(Str(266021, "Background"), ToQColor(options->background));
+    background->UseRecentColors();
     auto* const file = PdfFile(SuggestFile(options->showFolder, Str(10548, "Pictures")));
     form->AddRow(Str(266022, "Next picture"), advance, NumberWidth * 2);
     form->AddRow(Str(266023, "Show each for"), display, NumberWidth);

@@ -253,6 +253,7 @@ void CGaldenoWizard::AddPlayingPage()
     auto* const advance = Choice({Str(266561, "By hand"), Str(266562, "By itself")});
     auto* const order = Choice({Str(122719, "Forward"), Str(122720, "Backward"), Str(122721, "Random")});
     auto* const background = new CMirellColorButton(Str(122722, "Background"), Qt::black);
+    background->UseRecentColors();
     form->AddRow(Str(266563, "Next picture"), advance, ChoiceWidth);
     form->AddRow(Str(122718, "Order"), order, ChoiceWidth);
     form->AddRow(Str(122722, "Background"), background, NumberWidth);
@@ -340,6 +341,7 @@ void CGaldenoWizard::AddMoviePage()
     auto* const advance = Choice({Str(266562, "By itself"), Str(266561, "By hand")});
     auto* const order = Choice({Str(122719, "Forward"), Str(122720, "Backward"), Str(122721, "Random")});
     auto* const background = new CMirellColorButton(Str(122722, "Background"), Qt::black);
+    background->UseRecentColors();
     auto* const frames = Number(12, 60);
     auto *const width = Number(10, 5000), *const height = Number(10, 5000);
     form->AddRow(Str(266563, "Next picture"), advance, ChoiceWidth);
