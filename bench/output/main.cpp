@@ -86,8 +86,7 @@ const Figure s_figures[]{
                 fmt::print("{}\n", built.error().message);
         },
         "ls *.jpg | xargs -P CORES -I{} vips copy {} TARGET/{}"},
-    {"sheet", 0.4, MakeSheet,
-        "montage -define jpeg:size=1000x1000 -tile 4x6 -geometry 480x480 *.jpg TARGET/sheet.jpg"},
+    {"sheet", 0.4, MakeSheet, "montage -define jpeg:size=1000x1000 -tile 4x6 -geometry 480x480 *.jpg TARGET/sheet.jpg"},
 };
 
 void Measure(const Figure& figure, const Input& input)

@@ -166,6 +166,14 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, Printer(desktop.fold
     pages = print_it()
     near(images(pages)[0], (152.4, 101.6))
 
+    # A contact sheet that becomes a file. A bare name is one beside the pictures.
+    program.menu("File", "Contact sheet…")
+    program.wait_title("Create a contact sheet")
+    enter("File", "small.jpg")
+    program.click("Create")
+    wait_for((summer / "small.jpg").exists, "the sheet")
+    wait_for(lambda: "Summer" in program.title(), "the dialog to close")
+
     # A letter.
     (summer / "letter.rtf").write_text(r"{\rtf1 Dear printer\page how are you}")
     program.keys("F5")

@@ -1,5 +1,7 @@
 #include "Products/Mirell/Print/Dialog/CPrintDlg.h"
 
+#include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
@@ -101,12 +103,19 @@ void CPrintDlg::LoadSettings()
         colours.profile = options->GetProofProfile();
         colours.intent = std::clamp(options->GetProofIntent(), 0, 3);
     }
-    if (IsForFiles() && setup.sheet.outputFile.isEmpty() && !m_session.images.empty())
-        if (const DirEntryRefCountPtr& first = m_session.images.front()->GetEntry()) {
-            const QString name = first->GetPath().section(u'/', 0, -2) + u'/' + Str(13366, "Contact sheet");
-            setup.sheet.outputFile = name + u".jpg"_s;
-            setup.sheet.imageMapFile = name + u".html"_s;
-        }
+    if (IsForFiles() && setup.sheet.outputFile.isEmpty()) {
+        const QString name = PathCombine(GetUsualFolder(), Str(13366, "Contact sheet"));
+        setup.sheet.outputFile = name + u".jpg"_s;
+        setup.sheet.imageMapFile = name + u".html"_s;
+    }
+}
+
+// Where the first picture lies, unless that is an archive.
+QString CPrintDlg::GetUsualFolder() const
+{
+    const DirEntryRefCountPtr first = m_session.images.empty() ? nullptr : m_session.images.front()->GetEntry();
+    const QString folder = first ? GetParentPath(first->GetPath()) : QString();
+    return IsFolder(folder) ? folder : GetKnownFolder(KnownFolder::Pictures);
 }
 
 void CPrintDlg::SaveSettings()
@@ -408,6 +417,9 @@ bool CPrintDlg::MatchExtension()
 
 bool CPrintDlg::WriteFiles()
 {
+    for (QString* path : {&m_session.setup.sheet.outputFile, &m_session.setup.sheet.imageMapFile})
+        if (!path->isEmpty() && !path->startsWith(u'/'))
+            *path = PathCombine(GetUsualFolder(), *path);
     if (!MatchExtension())
         return false;
     SaveSettings();
@@ -424,7 +436,10 @@ bool CPrintDlg::WriteFiles()
     if (!problem.isEmpty())
         MirellMessageBox(
             this, problem, MessageButtons::Ok, MessageIcon::Error, {.title = Str(13370, "Create a contact sheet")});
-    return problem.isEmpty() && !isCancelled;
+    const bool isDone = problem.isEmpty() && !isCancelled;
+    if (isDone)
+        Q_EMIT m_session.Written();
+    return isDone;
 }
 
 bool CPrintDlg::PrintSilently()

@@ -34,6 +34,7 @@ private:
     void SaveColours();
     [[nodiscard]] bool IsForFiles() const { return m_session.job.launch == PrintLaunch::SheetFiles; }
     [[nodiscard]] QString GetPlaceKey() const;
+    [[nodiscard]] QString GetUsualFolder() const; // for files
 
     QWidget* MakeLeft();
     QWidget* MakeMiddle();

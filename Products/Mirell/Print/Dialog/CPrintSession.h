@@ -31,4 +31,5 @@ public:
 Q_SIGNALS:
     void Changed();
     void LaidOut();
+    void Written(); // the files, where they should lie
 };

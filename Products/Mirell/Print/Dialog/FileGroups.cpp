@@ -33,7 +33,8 @@ public:
     {
         LetType(*m_list);
         m_list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-        FillComboFromRegistryList(*m_list, session.store.GetKeyPath() + u"\\OutputContactSheet"_s, history);
+        const QString key = session.store.GetKeyPath() + u"\\OutputContactSheet"_s;
+        FillComboFromRegistryList(*m_list, key, history);
         m_list->setEditText(ToDisplayName(value(session.setup)));
         setFocusProxy(m_list);
         QToolButton* browse = IconButton(u"folder2-open"_s, Str(167066, "Choose the file"));
@@ -51,6 +52,10 @@ public:
             const QString path = ToDisplayName(value(session.setup));
             if (path != m_list->currentText())
                 m_list->setEditText(path);
+        });
+        connect(&session, &CPrintSession::Written, this, [this, &session, value, key, history] {
+            const QString path = value(session.setup);
+            SaveComboHistoryToRegistry(*m_list, path, key, history);
         });
         connect(browse, &QToolButton::clicked, this, [this, filter] {
             const QString path = QFileDialog::getSaveFileName(window(), Str(13370, "Create a contact sheet"),

@@ -100,7 +100,7 @@ void CDocumentPrintDlg::LookForPrinters(const QString& wanted)
     m_runner->Run([this, port = m_port, wanted](const std::stop_token& stop) {
         const orv::Result<const IPrintService*> service = GetPrintService();
         if (!service)
-            return;
+            return void(port.Post([this] { Show({}, {}, {}); }));
         const auto goesOn = [&stop] { return !stop.stop_requested(); };
         const std::vector<PrintQueue> queues = (*service)->GetQueues(goesOn).value_or(std::vector<PrintQueue>());
         std::string chosen = wanted.toStdString();
