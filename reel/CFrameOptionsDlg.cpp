@@ -217,8 +217,10 @@ void CFrameOptionsDlg::SaveAsDefaults()
 {
     if (MirellMessageBox(this, Str(114, "Use these settings as defaults for new frames?"), MessageButtons::YesNo,
             MessageIcon::Question, {.title = Str(102, "MirellDesk Slide Show")})
-        == MessageAnswer::Yes)
-        m_owner.GetSettings().Store(GetFolder(), GetTiming(), GetAppearance());
+            == MessageAnswer::Yes
+        && !m_owner.GetSettings().Store(GetFolder(), GetTiming(), GetAppearance()))
+        MirellMessageBox(
+            this, Str(860234, "The settings couldn't be saved. Check that there is free space on the disk."));
 }
 
 void CFrameOptionsDlg::accept()

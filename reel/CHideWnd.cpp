@@ -14,6 +14,7 @@
 #include <QPixmapCache>
 #include <QScreen>
 #include <QSystemTrayIcon>
+#include <QWindow>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -76,6 +77,7 @@ CTFrameWnd* CHideWnd::CreateFrame(const QString& folder)
     }
     KeepOffTaskBar(frame->winId());
     frame->show();
+    connect(frame->windowHandle(), &QWindow::screenChanged, frame, &CTFrameWnd::LayOut); // it may have finer pixels
     return frame;
 }
 

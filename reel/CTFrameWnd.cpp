@@ -119,8 +119,7 @@ void CTFrameWnd::SetPaused(bool isPaused)
     m_isPaused = isPaused;
     if (m_buttonState != Buttons::Hidden)
         SetButtons(Buttons::Shown);
-    if (!m_transitionTimer.isActive())
-        RestartSlideTimer();
+    RestartSlideTimer();
 }
 
 void CTFrameWnd::PreviewOpacity(std::optional<int> percent)
@@ -134,7 +133,7 @@ void CTFrameWnd::PreviewOpacity(std::optional<int> percent)
 void CTFrameWnd::RestartSlideTimer()
 {
     m_slideTimer.stop();
-    if (!m_isPaused)
+    if (!m_isPaused && !m_transitionTimer.isActive())
         m_slideTimer.start(static_cast<int>(std::chrono::milliseconds(m_timing.time).count()), this);
 }
 

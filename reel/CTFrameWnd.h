@@ -30,6 +30,7 @@ public:
     [[nodiscard]] const FrameAppearance& GetAppearance() const { return m_appearance; }
     [[nodiscard]] bool IsPaused() const { return m_isPaused; }
 
+    void LayOut();
     void OnDisplayChange(); // other screens, or other panels on them
     void OnCompositorChange();
     void BringToTop();
@@ -70,7 +71,6 @@ private:
     [[nodiscard]] double GetOpacity() const; // 0 to 1
     [[nodiscard]] QString GetEmptyText() const;
     [[nodiscard]] QPixmap GetDecoration() const;
-    void LayOut();
     void UpdateMask();
 
     CHideWnd& m_owner;

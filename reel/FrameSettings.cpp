@@ -22,7 +22,7 @@ FrameAppearance FrameSettings::GetAppearance() const
     return {std::clamp<int>(frameOpacity, LeastOpacity, 100), std::clamp<int>(frameSize, 0, 2), styleName, alwaysOnTop};
 }
 
-void FrameSettings::Store(const FrameFolder& folder, const FrameTiming& timing, const FrameAppearance& appearance)
+bool FrameSettings::Store(const FrameFolder& folder, const FrameTiming& timing, const FrameAppearance& appearance)
 {
     imageFolder = folder.path;
     includeSub = folder.withSubfolders;
@@ -34,8 +34,9 @@ void FrameSettings::Store(const FrameFolder& folder, const FrameTiming& timing, 
     frameSize = appearance.size;
     alwaysOnTop = appearance.isOnTop;
     styleName = appearance.theme;
-    const orv::CRegistryTransaction together;
+    orv::CRegistryTransaction together;
     Save();
+    return together.Commit() == orv::RegResult::Done;
 }
 
 std::optional<QPoint> FrameSettings::GetPlace() const

@@ -52,7 +52,8 @@ public:
     [[nodiscard]] FrameFolder GetFolder() const;
     [[nodiscard]] FrameTiming GetTiming() const;
     [[nodiscard]] FrameAppearance GetAppearance() const;
-    void Store(const FrameFolder& folder, const FrameTiming& timing, const FrameAppearance& appearance);
+    // False when there is no room for them.
+    [[nodiscard]] bool Store(const FrameFolder& folder, const FrameTiming& timing, const FrameAppearance& appearance);
 
     // Where the first frame was left.
     [[nodiscard]] std::optional<QPoint> GetPlace() const;
