@@ -128,7 +128,10 @@ void CMediaModeTopToolbar::Follow()
 
 void CMediaModeTopToolbar::SetFolder(const QString& name)
 {
-    delete std::exchange(m_folder, nullptr);
+    if (m_folder) {
+        m_folder->hide();
+        std::exchange(m_folder, nullptr)->deleteLater(); // its click may have led here
+    }
     if (name.isEmpty())
         return;
     m_folder = new CChip(fontMetrics().elidedText(name, Qt::ElideMiddle, s_widestFolder), this);
