@@ -3,6 +3,7 @@
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/Files.h"
+#include "Common/RImage/DecoderSession.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
@@ -44,7 +45,11 @@ QImage LoadFramePicture(const QString& path, QSize area, const std::stop_token& 
     DecodeParams params;
     params.width = area.width();
     params.height = area.height();
-    params.mode = image->CanOpen() && image->IsRAW() ? DecodeMode::RawPreview : DecodeMode::Thumbnail;
+    if (image->CanOpen()) { // else decoding says why not
+        params.mode = image->IsRAW() ? DecodeMode::RawPreview : DecodeMode::Thumbnail;
+        if (image->GetPageInfoFlags() & PageIsScalable) // drawings are sharp at every size
+            params.targetArea = area.width() * area.height();
+    }
     const CStopToken cancel(stop);
     if (!image->DecodeInSteps(params, nullptr, &cancel)) {
         if (!stop.stop_requested())

@@ -29,6 +29,7 @@ public:
     // By hand. False at the ends, and when there are no pictures.
     bool ShowNext() { return Go(Why::Next); }
     bool ShowPrevious() { return Go(Why::Previous); }
+    [[nodiscard]] bool IsLoading() const { return m_isLoading; }
 
     [[nodiscard]] const QImage& GetPicture() const { return m_picture; }
     [[nodiscard]] const QString& GetPath() const { return m_path; } // of the shown picture

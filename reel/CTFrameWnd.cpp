@@ -418,6 +418,8 @@ void CTFrameWnd::mouseDoubleClickEvent(QMouseEvent* event)
 
 void CTFrameWnd::keyPressEvent(QKeyEvent* event)
 {
+    if (event->isAutoRepeat() && m_pictures.IsLoading())
+        return; // each picture that a held key passes is seen
     switch (event->key()) {
     case Qt::Key_Right:
     case Qt::Key_Down:

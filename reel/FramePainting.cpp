@@ -29,8 +29,11 @@ QRect GetContentRect(const STYLERES& theme, QSize window)
 
 QRect FitPictureRect(QSize picture, const QRect& content)
 {
-    const double shape = picture.isEmpty() ? 0 : static_cast<double>(picture.width()) / picture.height();
-    if (picture.isEmpty() || (shape > 1.33 && shape < 1.34)) // of most cameras; it fills the frame
+    if (picture.isEmpty())
+        return content;
+    // Most cameras' pictures have the shape of most frames, but for a pixel: then they fill it.
+    const auto isUsual = [](QSize size) { return std::abs(3.0 * size.width() / size.height() - 4) < 0.04; };
+    if (isUsual(picture) && isUsual(content.size()))
         return content;
     const QSize size = picture.scaled(content.size(), Qt::KeepAspectRatio).expandedTo({1, 1});
     return {

@@ -132,6 +132,13 @@ TEST_F(FolderTest, LeavesOutThemesThatAreNotWholeAndLendsButtons)
     EXPECT_EQ(GetContentRect(*themes.GetAll().front(), {100, 80}), QRect(16, 15, 66, 47));
 }
 
+TEST(FramePaintingTest, ShowsAllOfAPictureInItsOwnShape)
+{
+    EXPECT_EQ(FitPictureRect({4000, 3000}, {5, 5, 149, 111}), QRect(5, 5, 149, 111)); // fills it but for a pixel
+    EXPECT_EQ(FitPictureRect({4000, 3000}, {0, 0, 260, 180}), QRect(10, 0, 240, 180));
+    EXPECT_EQ(FitPictureRect({300, 200}, {0, 0, 240, 180}), QRect(0, 10, 240, 160));
+}
+
 TEST(FramePlacementTest, KeepsFramesOnTheScreensAndDrawsThemToTheirEdges)
 {
     const Monitors monitors{{0, 0, 1000, 700}, {1000, 0, 800, 600}};
