@@ -123,6 +123,18 @@ class Desktop:
         """Of the screen, as "#RRGGBB"."""
         return "#" + self.run("import", "-window", "root", "-crop", f"1x1+{x}+{y}", "-depth", "8", "-format", "%[hex:p{0,0}]", "info:")[:6]
 
+    def start_panel(self):
+        """One that takes icons; panel_icon answers where the first of them is."""
+        self.started.append(subprocess.Popen(["trayer", "--edge", "bottom", "--widthtype", "request", "--height", "32"], env=self.env))
+
+    def panel_icon(self):
+        def look():
+            for window in self.run("xdotool", "search", "--class", "trayer").split()[-1:]:
+                place = dict(re.findall(r"(\w+)=(\d+)", self.run("xdotool", "getwindowgeometry", "--shell", window)))
+                if int(place["WIDTH"]) > 20:
+                    return {"x": int(place["X"]) + int(place["WIDTH"]) // 2, "y": int(place["Y"]) + 16}
+        return wait_for(look, "an icon in the panel")
+
     def start(self, name, *arguments):
         program = Program(self, name, arguments)
         self.programs.append(program)

@@ -42,7 +42,7 @@ def received(pattern="**/*"):
 
 
 def answer(phone, button):
-    """What a request gets that a person answers meanwhile."""
+    """What a request gets that a person answers meanwhile, in the companion's own window."""
     pid = os.fork()
     if pid == 0:
         try:
@@ -188,3 +188,22 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
                            f"http://127.0.0.1:{phone.address[1]}/"], capture_output=True).stdout
     assert re.search(rb'SERVER_STATUS_RESPONSE_JSON8.*"software":"MirellHemlar"', said, re.S), said
     phone.close()
+
+# The icon's menu shows the code, too, and that window doesn't keep the question from being answered.
+with Desktop(sys.argv[1]) as desktop:
+    (desktop.home / "Pictures").mkdir()
+    desktop.start_panel()
+    tray = desktop.start("MirellTray")
+
+    def choose(item):
+        tray.click_at(desktop.panel_icon())
+        tray.click(item)
+    choose("Start Mobile Sync")
+    wait_for(open_ports, "the port")
+    choose("Show Mobile Sync details…")
+    phone = connect()
+    answer(phone, "Receive").send(1, [File(photo)])
+    tray.click("OK")
+    choose("Stop Mobile Sync")
+    wait_for(lambda: not open_ports(), "the port to be closed")
+    assert list(desktop.home.glob("Pictures/*/*.JPG"))

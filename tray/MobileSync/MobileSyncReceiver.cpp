@@ -33,6 +33,8 @@ void OpenInMainProgram(const QString& folder)
         qCWarning(logPhone, "MirellDesk can't be started");
 }
 
+QPointer<CMobileSyncQRCodeDlg> s_details;
+
 // Lists that couldn't be written, on a full disk for instance. They wait for the next one.
 class CUnwrittenLists {
 public:
@@ -169,6 +171,7 @@ MobileSyncReceiver::~MobileSyncReceiver()
     m_wish.Stop();
     m_settings.Stop();
     m_port.Close();
+    delete s_details;
     if (m_listening)
         m_listening->WaitForPhones();
 }
@@ -188,9 +191,14 @@ void MobileSyncReceiver::Stop()
     static_cast<void>(orv::SetReceivingWanted(false));
 }
 
+// It stays open while the phone reads the code, and so while the person is asked about that phone.
 void MobileSyncReceiver::ShowDetails(QWidget* owner)
 {
-    CMobileSyncQRCodeDlg(owner).exec();
+    if (!s_details)
+        s_details = new CMobileSyncQRCodeDlg(owner);
+    s_details->show();
+    s_details->raise();
+    s_details->activateWindow();
 }
 
 void MobileSyncReceiver::Follow()

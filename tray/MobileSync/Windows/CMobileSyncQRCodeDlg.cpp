@@ -12,6 +12,7 @@ using orv::Str;
 CMobileSyncQRCodeDlg::CMobileSyncQRCodeDlg(QWidget* owner)
     : CMirellDialog(owner, Str(291020, "Mobile Sync details"), 620)
 {
+    setAttribute(Qt::WA_DeleteOnClose);
     Body()->addWidget(Note(Str(291021, "Scan this code with the Mobile Sync app: open")));
     Body()->addWidget(new CPairingPanel);
     QPushButton* const ok = PushButton(Str(291022, "OK"), ButtonKind::Default);

@@ -3,6 +3,7 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QApplication>
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
@@ -15,6 +16,7 @@ CReceiveQuestion::CReceiveQuestion(const QString& phone, const QString& address,
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_ShowWithoutActivating);
     setWindowFlag(Qt::WindowStaysOnTopHint);
+    setModal(QApplication::activeModalWidget()); // else that one would keep it from being answered
 
     auto* const question = new QLabel(phone.isEmpty() ? Str(291031, "Receive from %1?").arg(address)
                                                       : Str(291032, "Receive from %1 (%2)?").arg(phone, address));
