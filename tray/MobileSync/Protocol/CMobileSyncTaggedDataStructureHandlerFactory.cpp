@@ -30,7 +30,8 @@ struct Connection {
 std::optional<QJsonObject> Parse(const QByteArray& payload)
 {
     const QJsonDocument document = QJsonDocument::fromJson(payload);
-    return document.isObject() ? std::optional(document.object()) : std::nullopt;
+    const bool isRecord = document.isObject() && !document.object().isEmpty();
+    return isRecord ? std::optional(document.object()) : std::nullopt;
 }
 
 // A record of JSON that ends its request.

@@ -23,6 +23,8 @@ namespace {
 
 class Receiving : public testing::Test {
 protected:
+    void SetUp() override { ASSERT_TRUE(orv::CreateFolders(m_root)); }
+
     const QTemporaryDir m_home;
     const QString m_root = m_home.path() + u"/sync"_s;
     const std::shared_ptr<CIncomingFolder> m_incoming = std::make_shared<CIncomingFolder>(m_root);
@@ -216,9 +218,15 @@ TEST_F(Receiving, ASetThatFailsLeavesTheOldFiles)
     EXPECT_THAT(Received(), ElementsAre(u"a.jpg: old"_s, u"b.jpg/c.jpg: in a folder"_s));
 }
 
+TEST_F(Receiving, PutsNothingWhereAMissingDiskWillBe)
+{
+    ASSERT_TRUE(orv::DeleteEmptyFolder(m_root));
+    EXPECT_EQ(Send(CollisionResolution::Auto, {{u"a.jpg"_s, "x"}}), SyncCode::CreatingPath);
+    EXPECT_FALSE(orv::FileExists(m_root));
+}
+
 TEST_F(Receiving, FollowsNoLinkOutOfTheFolder)
 {
-    ASSERT_TRUE(orv::CreateFolders(m_root));
     ASSERT_TRUE(orv::CreateFolders(m_home.path() + u"/outside"_s));
     ASSERT_TRUE(orv::CreateLink(u"../outside"_s, m_root + u"/IMG"_s));
     EXPECT_EQ(Send(CollisionResolution::Overwrite, {{u"IMG.jpg"_s, "x", Representation::Current, 1, true}}),

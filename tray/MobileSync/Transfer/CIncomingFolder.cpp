@@ -3,6 +3,7 @@
 #include "Common/Messaging/ReceivedFiles.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Trash.h"
+#include "Common/Settings/MobileSyncFolder.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/RegKey.h"
 #include "tray/MobileSync/Protocol/Traces.h"
@@ -107,8 +108,11 @@ CIncomingFolder::~CIncomingFolder()
 
 orv::Result<CFolderHandle> CIncomingFolder::OpenSyncFolder() const
 {
-    if (auto made = orv::CreateFolders(m_syncFolder); !made)
-        return tl::unexpected(made.error());
+    // One that people have chosen was there: now its disk may be missing, and what is put into its place would vanish
+    // below that disk.
+    if (m_syncFolder == orv::GetDefaultMobileSyncFolder())
+        if (auto made = orv::CreateFolders(m_syncFolder); !made)
+            return tl::unexpected(made.error());
     return CFolderHandle::Open(m_syncFolder);
 }
 

@@ -19,7 +19,7 @@ public:
     ~CIncomingFolder(); // removes it, once it is empty
 
     [[nodiscard]] const QString& SyncFolder() const { return m_syncFolder; }
-    [[nodiscard]] orv::Result<orv::CFolderHandle> OpenSyncFolder() const; // makes it when it is missing
+    [[nodiscard]] orv::Result<orv::CFolderHandle> OpenSyncFolder() const; // makes the usual one
     [[nodiscard]] orv::Result<orv::CFolderHandle> Open() const;           // likewise
 
     [[nodiscard]] orv::Result<QString> CreateFile() const; // answers its name
