@@ -1,6 +1,5 @@
 #include "Products/Mirell/OnlineClient/COnlineLoginManager.h"
 
-#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/OnlineClient/COnlineClientContext.h"
 #include "Products/Mirell/OnlineClient/Private/COnlineStorageAccessProtocol.h"
 #include "Products/Mirell/OnlineClient/Private/CSocketConnection.h"
@@ -156,16 +155,6 @@ void COnlineLoginManager::Private::Settle(const Request& request, COLMResult& re
         if (result.isDone)
             session.profile = newSession.profile;
     }
-}
-
-QString DescribeLoginResult(const COLMResult& result, const QString& host)
-{
-    if (result.error == COLMResult::Error::WrongPassword)
-        return orv::Str(176014, "The user name or the password is wrong.");
-    const bool isPage = result.message.isEmpty() || result.message.startsWith(u"http");
-    if (result.error == COLMResult::Error::RefusedWithReason && !isPage)
-        return result.message;
-    return DescribeOnlineProblem(result.problem, host);
 }
 
 COnlineLoginManager::COnlineLoginManager(COnlineClientContext& context)

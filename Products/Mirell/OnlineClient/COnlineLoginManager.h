@@ -41,9 +41,6 @@ struct COLMResult {
     QString message; // plain text of the service, or the address of its pages
 };
 
-// Why it isn't done, for people.
-[[nodiscard]] QString DescribeLoginResult(const COLMResult& result, const QString& host);
-
 class COnlineLoginManager {
 public:
     using Callback = std::function<void(const COLMResult&)>;
