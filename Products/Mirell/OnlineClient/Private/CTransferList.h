@@ -21,39 +21,8 @@ struct TransferPlace {
     CConnectionPool connections;
     std::atomic<bool> isRunning = true; // what waits may begin
 
-    // Preparing a file may take a picture's memory many times over.
-    class CPreparing {
-    public:
-        explicit CPreparing(TransferPlace& place, const std::stop_token& stop)
-            : m_place(place)
-        {
-            std::unique_lock lock(place.m_lock);
-            m_isMine = place.m_changed.wait(lock, stop, [&] { return place.m_preparing < s_most; });
-            place.m_preparing += m_isMine;
-        }
-        ~CPreparing()
-        {
-            const std::lock_guard guard(m_place.m_lock);
-            m_place.m_preparing -= m_isMine;
-            m_place.m_changed.notify_one();
-        }
-        CPreparing(const CPreparing&) = delete;
-        CPreparing& operator=(const CPreparing&) = delete;
-        [[nodiscard]] bool IsMine() const { return m_isMine; } // false: the job was cancelled
-
-    private:
-        static constexpr int s_most = 2;
-        TransferPlace& m_place;
-        bool m_isMine = false;
-    };
-
     std::mutex hookLock; // guards the next
     std::function<void(TransferError)> hook;
-
-private:
-    std::mutex m_lock; // guards the number
-    std::condition_variable_any m_changed;
-    int m_preparing = 0;
 };
 
 template<typename Job, typename Admin>
@@ -148,6 +117,7 @@ public:
         m_most = static_cast<size_t>(std::max(count, 1));
         m_left.notify_all();
     }
+
     // Those of somebody else, or of a session that has expired, wait until their user is signed in again.
     void BeginWaiting()
     {
@@ -179,6 +149,7 @@ public:
 private:
     static constexpr size_t s_mostWaiting = 20'000;
     static constexpr size_t s_ahead = std::is_same_v<Job, CUploadJob>; // one more is prepared while others travel
+    static constexpr int s_mostPrepared = 2; // at a time: it may take a picture's memory many times over
 
     struct Entry {
         Job job; // the list's lock guards it
@@ -200,9 +171,7 @@ private:
         const std::stop_token stop = entry.stop.get_token();
         Job job;
         Get(entry.job.key, job);
-        bool isReady = false;
-        if (const TransferPlace::CPreparing preparing(m_place, stop); preparing.IsMine() && !stop.stop_requested())
-            isReady = job.callback(job);
+        const bool isReady = Prepare(job, stop);
         if (stop.stop_requested())
             return {TransferState::Cancelled, TransferError::Cancelled, OnlineProblem::Cancelled};
         if (!isReady)
@@ -226,6 +195,21 @@ private:
         --m_travelling;
         m_left.notify_all();
         return end;
+    }
+
+    bool Prepare(Job& job, const std::stop_token& stop)
+    {
+        {
+            std::unique_lock lock(m_lock);
+            if (!m_left.wait(lock, stop, [this] { return m_preparing < s_mostPrepared; }) || stop.stop_requested())
+                return false;
+            ++m_preparing;
+        }
+        const bool isReady = job.callback(job);
+        const std::lock_guard guard(m_lock);
+        --m_preparing;
+        m_left.notify_all();
+        return isReady;
     }
 
     TransferEnd Travel(Entry& entry, const Job& job, const std::stop_token& stop)
@@ -280,12 +264,13 @@ private:
 
     mutable std::mutex m_lock; // guards what follows
     mutable std::condition_variable m_removed;
-    std::condition_variable_any m_left;
+    std::condition_variable_any m_left;            // somebody else isn't preparing or travelling any more
     std::unordered_map<uint64_t, EntryPtr> m_jobs; // waiting and active
     std::deque<EntryPtr> m_waiting;
     std::vector<EntryPtr> m_active;
     size_t m_most = 3, m_travelling = 0;
     uint64_t m_lastKey = 0;
+    int m_preparing = 0;
     int m_removals = 0; // cancelled, and not yet ended
     bool m_isClosed = false;
     COnlineTransferManager::RateSample m_rate{.since = std::chrono::steady_clock::now()};
