@@ -46,7 +46,7 @@ CMobileSyncIntroDlg::CMobileSyncIntroDlg(QWidget* owner)
     connect(m_close, &QPushButton::clicked, this, &QDialog::accept);
     SetButtons({m_toggle, nullptr, m_close});
     Follow();
-    (orv::IsReceivingWanted() ? m_close : m_toggle)->setFocus(); // Enter mustn't stop what runs
+    FocusUsual();
 }
 
 void CMobileSyncIntroDlg::Toggle()
@@ -57,6 +57,13 @@ void CMobileSyncIntroDlg::Toggle()
     else if (starts && !orv::FindProgram(s_companion) && !orv::StartProgram(s_companion))
         MirellMessageBox(this, Str(291054, "The program that receives pictures can't be"));
     Follow();
+    FocusUsual();
+}
+
+// Enter mustn't stop what runs.
+void CMobileSyncIntroDlg::FocusUsual()
+{
+    (orv::IsReceivingWanted() ? m_close : m_toggle)->setFocus();
 }
 
 void CMobileSyncIntroDlg::Follow()

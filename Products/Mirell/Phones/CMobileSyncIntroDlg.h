@@ -12,6 +12,7 @@ public:
 private:
     void Toggle();
     void Follow(); // what is wanted and what runs
+    void FocusUsual();
 
     QPushButton *m_toggle, *m_close;
 };
