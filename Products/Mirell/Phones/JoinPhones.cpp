@@ -48,10 +48,10 @@ void FillMobileSync(COptionsDlgTemplate& page)
     page.AfterSaving([](OptionsChange&) { CFolderTree::RefreshEverywhere({}); });
 }
 
-// "--mobilesync FOLDER": the companion shows what has come.
+// "--mobilesync FOLDER": the companion shows what has come. Some put "/s" before the folder.
 CModeFrameWnd* ShowReceived(const CDirRefTable& entries, const QString& /*value*/)
 {
-    return Application()->OpenManageWindow(entries.GetAt(0))->GetFrameWnd();
+    return Application()->OpenManageWindow(entries.GetAt(entries.GetCount() - 1))->GetFrameWnd();
 }
 
 } // namespace
