@@ -109,8 +109,8 @@ with Desktop(sys.argv[1]) as desktop:
             with contextlib.suppress(OSError):
                 (folder / "other").write_bytes(bytes(150 << 10))
             assert refused(lambda: transfer.send_chunk(1, [File(large)], 1, 2, 100 << 10)) == "ERR_ERROR_WRITING_FILE"
-            tray.find(f"What a phone sends can't be saved in “{folder}”: No space left on device. Free some space there, or choose another "
-                      "folder in the options.")
+            tray.find(f"What a phone sends can't be saved in “{folder}”: No space left on device. Check that its disk is there, has room "
+                      "and can be written, or choose another folder in the options.")
             (folder / "other").unlink()
             assert not [path for path in folder.rglob("*") if path.is_file() and "ORV" not in str(path)]
             transfer.cancel()
