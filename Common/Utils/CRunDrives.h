@@ -26,7 +26,7 @@ private:
     // Of the nearest folder that exists: the run makes the others.
     static uint64_t FindDrive(const QString& folder)
     {
-        const auto info = orv::GetFileInfo(folder);
+        const auto info = orv::GetFileInfo(folder + QStringLiteral("/.")); // what a network mounts when it is entered
         const QString above = info ? QString() : orv::GetParentPath(folder);
         return info ? info->device : above.isEmpty() || above == folder ? 0 : FindDrive(above);
     }

@@ -70,9 +70,20 @@ bool CFileOpEngine::Report(uint64_t done, uint64_t total)
     return Ask(State::Progress) != FileOpAnswer::Cancel;
 }
 
+bool CFileOpEngine::HasLostTarget() const
+{
+    return m_request.targetFolder && m_drives.HasLost(m_request.targetFolder->GetPath());
+}
+
 CFileOpEngine::Step CFileOpEngine::Try(const std::function<orv::Result<>()>& attempt)
 {
-    for (auto outcome = attempt(); !outcome; outcome = attempt()) {
+    for (;;) {
+        const auto outcome = HasLostTarget() ? orv::Failure("the drive has gone", ENODEV) : attempt();
+        if (outcome)
+            return Step::Done;
+        if (HasLostTarget())
+            return Stop(FileOpResult::Failed,
+                orv::Str(133118, "The run has ended, because the drive").arg(m_request.targetFolder->GetDisplayPath()));
         if (outcome.error().code == ECANCELED)
             return Stop(FileOpResult::Cancelled);
         const FileOpAnswer answer = Ask(State::Failed, outcome.error());
@@ -81,7 +92,6 @@ CFileOpEngine::Step CFileOpEngine::Try(const std::function<orv::Result<>()>& att
         if (answer != FileOpAnswer::Retry)
             return Stop(m_request.decide ? FileOpResult::Cancelled : FileOpResult::Failed, ToSentence(outcome.error()));
     }
-    return Step::Done;
 }
 
 // ---- the run
@@ -142,6 +152,8 @@ FileOpResult CFileOpEngine::Run()
         }
 
     const QString folder = m_request.targetFolder ? m_request.targetFolder->GetPath() : QString();
+    if (!folder.isEmpty())
+        m_drives.Note(folder);
     for (const DirEntryRefCountPtr& entry : PutInOrder(items, folder)) {
         m_context.entry = entry;
         m_context.targetPath = folder;

@@ -9,6 +9,7 @@
 #include "Common/Catalog/Model/CFreeNames.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Files.h"
+#include "Common/Utils/CRunDrives.h"
 
 #include <QMap>
 #include <QSet>
@@ -85,6 +86,8 @@ private:
     FileOpResult DeleteContained(const CDirRefTable& entries);
     Step RenameContained(const DirEntryRefCountPtr& entry);
 
+    // Its drive was taken away. An empty folder may be seen in its place, where files would be hidden later.
+    [[nodiscard]] bool HasLostTarget() const;
     // Until it works, or the person gives up.
     Step Try(const std::function<orv::Result<>()>& attempt);
     FileOpAnswer Ask(FileOpContext::State state, const orv::Error& error = {});
@@ -96,6 +99,7 @@ private:
     CFileOpRequest& m_request;
     CDataManager* m_pDataManager = nullptr;
     FileOpContext m_context;
+    CRunDrives m_drives; // that of the target folder
     FileOpResult m_result = FileOpResult::Done;
     bool m_forEver = false;        // of the picture in work, and so of its related files
     Step m_discarded = Step::Done; // how the last making of room ended: the person has been asked then

@@ -273,7 +273,7 @@ orv::Result<> CFileOpEngine::MoveContents(
     }
     if (auto copied = CopyContents(entry, target, ifThere, prepare); !copied)
         return copied;
-    return orv::DeleteFile(path);
+    return HasLostTarget() ? Refuse(ENODEV) : orv::DeleteFile(path);
 }
 
 orv::Result<> CFileOpEngine::MakeRoom(const DirEntryRefCountPtr& old)
