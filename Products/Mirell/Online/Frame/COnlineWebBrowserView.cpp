@@ -107,9 +107,12 @@ void COnlineWebBrowserView::TakeMarkers()
         return false;
     });
     hooks.OnError([this](const QUrl& address, WebFailure why) {
-        const bool isStart = IsSameOrigin(address, m_pages->Home())
-            && (address.path() == m_pages->CheckAuth().path() || address.path() == m_pages->Home().path());
-        isStart ? Q_EMIT Unreachable(why) : void(m_viewer.NavigateToMarker(u"GOTO_HOME_PAGE"_s));
+        // A page that the service doesn't have leads to the first one; from there, it would lead in a circle.
+        const QUrl firstPages[] = {m_pages->CheckAuth(), m_pages->Home(), m_pages->SignIn()};
+        const bool isFirst
+            = std::ranges::any_of(firstPages, [&](const QUrl& page) { return page.path() == address.path(); });
+        why != WebFailure::Refused || isFirst ? Q_EMIT Unreachable(why)
+                                              : void(m_viewer.NavigateToMarker(u"GOTO_HOME_PAGE"_s));
     });
     hooks.OnProgress([this](int percent) { Q_EMIT Progress(percent); });
 
