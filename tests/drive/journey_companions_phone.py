@@ -100,6 +100,12 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     tray.find("MirellDesk received 1 item from Ann's phone.")
     tray.click("Open the folder")
     program.row(photo.name)
+    photos = sorted(SAMPLES.glob("pic*/*.[Jj][Pp][Gg]"))
+    transfer = phone.begin(len(photos), "Skip")
+    for number, each in enumerate(photos, 1):
+        transfer.send(number, [File(each, path="DCIM")])
+    assert received("DCIM/*") == {f"DCIM/{each.name}": each.read_bytes() for each in photos}
+    assert all(int((folder / "DCIM" / each.name).stat().st_mtime) == int(each.stat().st_mtime) for each in photos)
     transfer = phone.begin(3, "Rename")
     transfer.send(1, [File(film)])
     assert (folder / film.name).read_bytes() == film.read_bytes()
