@@ -5,6 +5,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto LongestSilence = 2min; // it gives a sign of life every minute
+constexpr int MostFutileStarts = 3;   // until something changes
 
 } // namespace
 
@@ -59,6 +60,7 @@ bool CIndexerScheduler::VerifyAndLaunchCrawler()
     const char* obstacle = m_facts.isMainRunning() ? " Failed - Mirell is running"
         : m_indexer.IsRunning()                    ? "Failed - Crawler is still running"
         : m_indexer.IsShuttingDown()               ? "Failed - Crawler is still shutting down"
+        : m_futileStarts >= MostFutileStarts       ? "Failed - No need to launch the crawler"
                                                    : nullptr;
     if (!obstacle && m_facts.hasReceivedFiles())
         m_log(operation, "There is nonTovrinTask");
@@ -86,6 +88,7 @@ void CIndexerScheduler::OnBusy()
     constexpr auto operation = "Handle_SystemBusy";
     m_log(operation, "Idle to Busy");
     m_isIdle = false;
+    m_futileStarts = 0;
     m_isAliveAlarmPaused = true;
     m_indexer.Kill();
     ResumeAlarm(operation);
@@ -93,6 +96,7 @@ void CIndexerScheduler::OnBusy()
 
 void CIndexerScheduler::OnMainExiting()
 {
+    m_futileStarts = 0;
     ResumeAlarm("Handle_MirellShutdown");
 }
 
@@ -152,6 +156,7 @@ void CIndexerScheduler::OnCrawlerStarted()
 // It may have had a task, of which nobody will hear any more.
 void CIndexerScheduler::OnCrawlerExited()
 {
+    ++m_futileStarts;
     m_isAliveAlarmPaused = true;
     ResumeAlarm("Handle_CrawlerShutdown");
 }
@@ -159,6 +164,7 @@ void CIndexerScheduler::OnCrawlerExited()
 void CIndexerScheduler::OnTaskDone()
 {
     constexpr auto operation = "Handle_CrawlerTaskComplete";
+    m_futileStarts = 0;
     if (QueryAndLaunchTask(Purpose::Send))
         m_log(operation, "QueryAndLaunchTask succeed");
     else
@@ -168,6 +174,7 @@ void CIndexerScheduler::OnTaskDone()
 void CIndexerScheduler::OnFilesReceived()
 {
     constexpr auto operation = "Handle_MobileSync";
+    m_futileStarts = 0;
     if (m_indexer.IsRunning())
         m_log(operation, "Crawler is running, Do thing");
     else if (VerifyAndLaunchCrawler())

@@ -52,5 +52,6 @@ private:
     const Facts m_facts;
     const Log m_log;
     bool m_isIdle = false;
+    int m_futileStarts = 0; // it went without having done anything: the catalog needs the person
     bool m_isAlarmPaused = false, m_isAliveAlarmPaused = true;
 };

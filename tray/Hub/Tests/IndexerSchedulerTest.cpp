@@ -101,6 +101,21 @@ TEST_F(IndexerScheduler, EndsTheIndexerWhenSomebodyComesBackAndWhenItHangs)
     EXPECT_EQ(indexer.kills, 3);
 }
 
+TEST_F(IndexerScheduler, DoesntStartItOverAndOverWhenTheCatalogNeedsThePerson)
+{
+    folders.isDue = true;
+    scheduler.OnIdle();
+    for (int minute = 0; minute < 10; ++minute) {
+        indexer.isRunning = false;
+        scheduler.OnCrawlerExited();
+        scheduler.OnAlarm();
+    }
+    EXPECT_EQ(indexer.launches, 3);
+    scheduler.OnMainExiting();
+    scheduler.OnAlarm();
+    EXPECT_EQ(indexer.launches, 4);
+}
+
 // Its task is lost with it.
 TEST_F(IndexerScheduler, GoesOnAfterACrash)
 {
