@@ -14,7 +14,8 @@ namespace {
 
 bool IsCompressed(const QString& name)
 {
-    static const QStringList s_extensions{u"orva"_s, u"zip"_s, u"jpg"_s, u"jpeg"_s, u"png"_s, u"webp"_s, u"heic"_s};
+    static const QStringList s_extensions{
+        u"orva"_s, u"zip"_s, u"jpg"_s, u"jpeg"_s, u"png"_s, u"webp"_s, u"heic"_s, u"bin"_s};
     return s_extensions.contains(GetExtension(name), Qt::CaseInsensitive);
 }
 

@@ -1,0 +1,220 @@
+#include "Products/Mirell/Online/Packages/COnlineUploadPackager.h"
+
+#include "Common/Archives/CZipWriter.h"
+#include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Metadata/RelatedPaths.h"
+#include "Common/PImage/CDIB.h"
+#include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/PImage/Filters/Geometry/CCrop.h"
+#include "Common/PImage/Scaling.h"
+#include "Common/Platform/CTemporaryFolder.h"
+#include "Common/Platform/FileName.h"
+#include "Common/RImage/Image.h"
+#include "Common/RImage/ImageSaver.h"
+#include "Common/RImage/OutputPage.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/OnlineClient/OnlineText.h"
+
+#include <QUuid>
+
+using namespace Qt::StringLiterals;
+using orv::CDIBPtr;
+using orv::Failure;
+using orv::Result;
+
+namespace {
+
+constexpr QSize s_decoded(4000, 4000); // at most: enough for the largest of them
+constexpr QSize s_largest(3840, 2160), s_large(1920, 1080),
+    s_square(75, 75); // the picture itself may stand in for the first two
+constexpr struct {
+    const char* name;
+    QSize box;
+} s_smallPictures[] = {{"4kxla.jpg", s_largest}, {"2kxla.jpg", s_large}, {"mini.jpg", {240, 240}},
+    {"thum.jpg", {150, 112}}, {"squa.jpg", s_square}};
+
+bool FitsInto(QSize size, QSize box)
+{
+    return size.width() <= box.width() && size.height() <= box.height();
+}
+
+QSize GetLimit(UploadType type, QSize size)
+{
+    const QSize box = type == UploadType::Medium ? QSize(1920, 1440)
+        : type == UploadType::Small              ? QSize(1024, 768)
+                                                 : size;
+    return type != UploadType::Large && size.width() < size.height() ? box.transposed() : box;
+}
+
+// The middle of it, as large as the square.
+CDIBPtr CutSquare(const CDIBPtr& pixels)
+{
+    const QSize size = pixels->GetSize().scaled(s_square, Qt::KeepAspectRatioByExpanding);
+    const CDIBPtr scaled
+        = FitsInto(size, pixels->GetSize()) ? IP_Resize(pixels, size, orv::ResizeKind::Average) : pixels;
+    if (!scaled)
+        return {};
+    QRect part(QPoint(), s_square.boundedTo(scaled->GetSize()));
+    part.moveCenter(QRect(QPoint(), scaled->GetSize()).center());
+    orv::CCropParams params;
+    params.m_cropRect = part;
+    return orv::CCrop().Apply(scaled, params);
+}
+
+struct Sources {
+    QString picture, shown, sidecar; // the second: what was made of the first
+    bool isDeveloped = false, isEdited = false;
+};
+
+// A picture that was worked on goes up with its original, so that it can be taken back on another computer.
+Sources FindSources(const IDirEntry& item)
+{
+    const QString path = item.GetPath();
+    const auto findSidecar = [](const QString& picture) {
+        for (const RelatedPath& related : FindRelatedPaths(picture))
+            if (related.relation == Relation::Beside && orv::GetExtension(related.path).toLower() == u"xmp")
+                return related.path;
+        return QString();
+    };
+    if (!item.IsImage() || item.IsRaw() || item.IsMedia())
+        return {
+            .picture = path, .sidecar = findSidecar(path), .isDeveloped = item.IsDeveloped(LoadMode::CatalogOrFile)};
+    const bool isEdited = item.IsImageEdited(LoadMode::CatalogOrFile);
+    if (!(isEdited || item.IsDeveloped(LoadMode::CatalogOrFile)) || !COriginalsController::HasOriginal(path))
+        return {.picture = path};
+    const QString original = COriginalsController::GetOriginalPath(path), sidecar = original + u".xmp"_s;
+    const bool hasSettings = orv::FileExists(sidecar);
+    return {original, path, hasSettings ? sidecar : QString(), hasSettings, isEdited};
+}
+
+bool HasOtherColours(orv::Image& image)
+{
+    const QByteArray profile = image.GetEmbeddedColorProfile();
+    return !profile.isEmpty() && !orv::DescribeColorProfile(profile).contains(u"sRGB");
+}
+
+QByteArray MakeManifest(
+    const OnlinePackage& package, const IDirEntry& item, const Sources& sources, const QStringList& members)
+{
+    const auto element
+        = [](const char* name, const QString& text) { return u"<%1>%2</%1>"_s.arg(QLatin1String(name), text); };
+    const auto standsIn
+        = [&members](const char* name) { return QString::number(int(!members.contains(QLatin1String(name)))); };
+    QStringList lines{u"<?xml version='1.0'?>"_s, u"<upload-manifest version='1.0'>"_s,
+        element("original-filename", EscapeOnlineText(package.name)),
+        element("client-last-modified-time", FormatFileTimeAsOnlineTime(item.GetModifiedTime(LoadMode::CatalogOrFile))),
+        u"<optional>"_s, u'\t' + element("metadata", u"1"_s),
+        u'\t' + element("developed", QString::number(int(sources.isDeveloped))),
+        u'\t' + element("edited", QString::number(int(sources.isEdited))),
+        u'\t' + element("use-orig-for-2kxla", standsIn("2kxla.jpg")),
+        u'\t' + element("use-orig-for-4kxla", standsIn("4kxla.jpg")),
+        u'\t' + element("imagewidth", QString::number(package.size.width())),
+        u'\t' + element("imageheight", QString::number(package.size.height())), u"</optional>"_s, u"<filelist>"_s,
+        u'\t' + element("file", u"manifest.xml"_s)};
+    for (const QString& member : members)
+        lines << u'\t' + element("file", member);
+    lines << u"</filelist>"_s << u"</upload-manifest>"_s << QString();
+    return lines.join(u"\n\r"_s).toUtf8(); // the service wants them in this order
+}
+
+} // namespace
+
+Result<OnlinePackage> COnlineUploadPackager::BuildPackage(
+    const DirEntryRefCountPtr& item, UploadType type, const QString& folder, const orv::Progress& progress) const
+{
+    const auto refuse = [&item](const QString& why, int code) {
+        return Failure(why.arg(item->GetDisplayName()).toStdString(), code);
+    };
+    const auto cantRead
+        = [&] { return refuse(orv::Str(295401, "“%1” can't be read, so it wasn't uploaded."), EBADMSG); };
+    const auto cantWrite = [&](int code) {
+        return refuse(
+            orv::Str(295402, "“%1” wasn't uploaded: there is no room for its package in the online work folder."),
+            code);
+    };
+    if (const auto made = orv::CreateFolders(folder); !made)
+        return cantWrite(made.error().code);
+    const orv::CTemporaryFolder work(folder);
+    if (work.GetPath().isEmpty())
+        return cantWrite(work.GetError());
+    const auto in = [&work](const QString& name) { return orv::PathCombine(work.GetPath(), name); };
+
+    const QString path = item->GetPath();
+    const bool isJpeg = orv::GetExtension(path).toLower() == u"jpg";
+    const std::shared_ptr<orv::Image> image = item->GetImage();
+    const QSize size = item->GetImageDimensions();
+    if (!image || size.isEmpty())
+        return cantRead();
+    const bool converts = type != UploadType::Original && !(type == UploadType::Large && isJpeg);
+    const QSize limit = GetLimit(type, size);
+    const auto pixels
+        = MakeOutputPage(*image, {.box = converts ? limit : s_decoded.boundedTo(size), .progress = progress});
+    if (!pixels)
+        return pixels.error().code == orv::PlugInCancelled ? refuse(u"%1"_s, ECANCELED) : cantRead();
+    const bool hasOtherColours = HasOtherColours(*image);
+
+    OnlinePackage package{.name = item->GetName(), .size = size};
+    Sources sources{.picture = path};
+    if (!converts) {
+        sources = FindSources(*item);
+    } else if (!isJpeg || hasOtherColours || !FitsInto(size, limit)) {
+        sources.picture = in(u"orig.bin"_s);
+        if (const int saved = SaveDIB(*pixels, orv::FormatId("JPG"), sources.picture, {}, image->GetMetadataList()))
+            return cantWrite(saved == orv::PlugInDiskFull ? ENOSPC : EIO);
+        package.size = (*pixels)->GetSize();
+        if (!isJpeg)
+            package.name += u".jpg"_s;
+    }
+
+    orv::CZipWriter zip;
+    QStringList members{u"orig.bin"_s};
+    zip.AddFile(members[0], sources.picture);
+    const bool standsIn = orv::GetExtension(package.name).toLower() == u"jpg" && (converts || !hasOtherColours)
+        && !sources.isDeveloped && !sources.isEdited;
+    CDIBPtr source = *pixels; // each is made of the one before
+    for (const auto& small : s_smallPictures) {
+        if (progress && !progress(0, 0))
+            return refuse(u"%1"_s, ECANCELED);
+        const QString name = QString::fromLatin1(small.name);
+        const bool isLarge = small.box == s_largest || small.box == s_large;
+        if (isLarge && standsIn && FitsInto(package.size, small.box))
+            continue;
+        CDIBPtr made = source;
+        if (small.box == s_square)
+            made = CutSquare(source);
+        else if (!FitsInto(source->GetSize(), small.box))
+            made = IP_Resize(source, source->GetSize().scaled(small.box, Qt::KeepAspectRatio).expandedTo({1, 1}),
+                orv::ResizeKind::Average);
+        if (!made)
+            return cantRead();
+        if (const int saved = SaveDIB(made, orv::FormatId("JPG"), in(name)))
+            return cantWrite(saved == orv::PlugInDiskFull ? ENOSPC : EIO);
+        zip.AddFile(name, in(name));
+        members << name;
+        if (small.box != QSize(150, 112))
+            source = made;
+    }
+    members << u"meta.xml"_s;
+    zip.Add(members.last(), m_metadata.Write(*item).toUtf8() + '\0');
+    for (const auto& [name, file] : {std::pair(u"side.xmp"_s, sources.sidecar), {u"prox.bin"_s, sources.shown}})
+        if (!file.isEmpty()) {
+            zip.AddFile(name, file);
+            members << name;
+        }
+    zip.Add(u"manifest.xml"_s, MakeManifest(package, *item, sources, members));
+
+    // Of another name than the work folder, whose remains are tidied up: an upload may wait for the next start.
+    package.path = orv::PathCombine(folder, QUuid::createUuid().toString(QUuid::WithoutBraces) + u".zip"_s);
+    const auto goesOn = [&progress](double part) { return !progress || progress(int(part * 100), 100); };
+    if (const auto written = zip.WriteLarge(package.path, goesOn); !written) {
+        static_cast<void>(orv::DeleteFile(package.path));
+        return written.error().code == ECANCELED ? refuse(u"%1"_s, ECANCELED) : cantWrite(written.error().code);
+    }
+    package.pictureBytes = orv::GetFileInfo(sources.picture)
+                               .map([](const orv::FileInfo& info) { return int64_t(info.size); })
+                               .value_or(0);
+    package.bytes
+        = orv::GetFileInfo(package.path).map([](const orv::FileInfo& info) { return int64_t(info.size); }).value_or(0);
+    return package;
+}

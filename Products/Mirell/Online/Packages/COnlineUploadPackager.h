@@ -1,0 +1,34 @@
+// COnlineUploadPackager: what goes up for a picture: one ZIP file with the picture itself or a JPEG of it, its original
+// and sidecar where it was worked on, small pictures for the service's pages, and what the catalog knows.
+//
+// Several threads may build at once; never the window's.
+#pragma once
+
+#include "Common/Base/Result.h"
+#include "Common/Threads/Parallel.h"
+#include "Products/Mirell/Online/Model/IOnlineStorage.h"
+#include "Products/Mirell/Online/Packages/COnlineMetadataXml.h"
+
+struct OnlinePackage {
+    QString path;
+    QString name;             // of the file online: a converted picture gets ".jpg" behind its own
+    QSize size;               // of the picture in it
+    int64_t pictureBytes = 0; // of the file in it
+    int64_t bytes = 0;        // of the package
+};
+
+class COnlineUploadPackager {
+public:
+    explicit COnlineUploadPackager(COnlineMetadataXml::Ratings ratings)
+        : m_metadata(ratings)
+    {
+    }
+
+    // A new file in `folder`, whole or not at all. Failures are sentences for people that name the file; ECANCELED when
+    // `progress` has answered false.
+    [[nodiscard]] orv::Result<OnlinePackage> BuildPackage(const DirEntryRefCountPtr& item, UploadType type,
+        const QString& folder, const orv::Progress& progress = {}) const;
+
+private:
+    COnlineMetadataXml m_metadata;
+};

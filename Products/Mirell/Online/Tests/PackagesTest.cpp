@@ -1,0 +1,122 @@
+#include "Common/Archives/CZipReader.h"
+#include "Common/Catalog/Model/CatalogNames.h"
+#include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Metadata/MetadataValue.h"
+#include "Products/Mirell/Online/Packages/COnlineUploadPackager.h"
+#include "Products/Mirell/Properties/FieldEdit.h"
+
+#include <QXmlStreamReader>
+
+#include <future>
+
+using enum COnlineMetadataXml::Ratings;
+
+class OnlinePackages : public CatalogTest {
+protected:
+    OnlinePackages()
+    {
+        InstallCatalogNames();
+        Open();
+    }
+    // Names of keywords come later on the window's thread.
+    template<class Work>
+    static auto OnWorker(const Work& work)
+    {
+        return std::async(std::launch::async, work).get();
+    }
+
+    [[nodiscard]] static QStringList Read(const DirEntryRefCountPtr& entry, METADATA_TAG tag)
+    {
+        return OnWorker([&] {
+            MetadataValue value;
+            QStringList texts;
+            if (entry->GetMetadata(tag, value) && !value.GetKeywordPaths(texts))
+                value.GetStrings(texts);
+            texts.sort();
+            return texts;
+        });
+    }
+};
+
+TEST_F(OnlinePackages, WhatTheCatalogKnowsTravelsAlong)
+{
+    WritePicture("a & \"b\".jpg");
+    WritePicture("back.jpg");
+    Scan();
+    const DirEntryRefCountPtr entry = Entry("a & \"b\".jpg"), back = Entry("back.jpg");
+    ASSERT_TRUE(entry->SetRating(4));
+    ASSERT_TRUE(entry->SetCaption(u"Dawn <at> \"Lake\" &\u00a0more"_s));
+    ASSERT_TRUE(entry->SetAuthor(u"Ann"_s));
+    ASSERT_TRUE(entry->SetLabel(u"Red"_s));
+    const CDirRefTable one({entry});
+    ASSERT_TRUE(
+        ApplyAssignments(one, {.tag = MDSF_DB_KEYWORDS, .added = {u"Boat<Lakes"_s, u"two words"_s, u"a,b"_s}}, *data));
+    ASSERT_TRUE(ApplyEdits(entry, {{.tag = MDSF_IPTC_CITY, .text = u"Z\u00fcrich"_s}}));
+
+    const COnlineMetadataXml reversed(OneIsBest);
+    const QString text = OnWorker([&] { return reversed.Write(*entry); });
+    QXmlStreamReader reader(text);
+    while (!reader.atEnd())
+        reader.readNext();
+    EXPECT_FALSE(reader.hasError()) << reader.errorString().toStdString() << text.toStdString();
+    EXPECT_TRUE(text.contains(u"<MDSF_DB_RATING type=\"int\" value=\"2\">2</MDSF_DB_RATING>"));
+
+    ASSERT_TRUE(reversed.Apply(text, back));
+    EXPECT_EQ(back->GetRating(), 4);
+    EXPECT_EQ(back->GetCaption(), entry->GetCaption());
+    EXPECT_EQ(back->GetAuthor(), u"Ann");
+    EXPECT_EQ(back->GetLabel(), u"Red");
+    EXPECT_EQ(Read(back, MDSF_DB_KEYWORDS), Read(entry, MDSF_DB_KEYWORDS));
+    EXPECT_EQ(Read(back, MDSF_DB_KEYWORDS).size(), 3);
+    EXPECT_EQ(Read(back, MDSF_IPTC_CITY), QStringList(u"Z\u00fcrich"_s));
+
+    for (const QString& other : {QString(), u"<online-metadata version='1.0'><file/></online-metadata>"_s,
+             u"<a><file><MDSF_DB_RATING value='1'/></file></a>"_s})
+        EXPECT_FALSE(reversed.Apply(other, back));
+    EXPECT_EQ(back->GetRating(), 4);
+}
+
+TEST_F(OnlinePackages, HoldThePictureAndSmallOnes)
+{
+    QImage picture(3000, 1000, QImage::Format_RGB32);
+    picture.fill(Qt::blue);
+    ASSERT_TRUE(picture.save(QString::fromStdString(Pictures("wide & low.jpg"))));
+    Scan();
+    const DirEntryRefCountPtr entry = Entry("wide & low.jpg");
+    const COnlineUploadPackager packager(FiveIsBest);
+    const QString folder = home.filePath(u"work"_s);
+    const struct {
+        UploadType type;
+        QSize size;
+        std::set<std::string> notThere; // the picture stands in for them
+        bool isSameFile;
+    } cases[] = {{UploadType::Original, {3000, 1000}, {"4kxla.jpg"}, true},
+        {UploadType::Large, {3000, 1000}, {"4kxla.jpg"}, true},
+        {UploadType::Medium, {1920, 640}, {"4kxla.jpg", "2kxla.jpg"}, false}};
+    for (const auto& [type, size, notThere, isSameFile] : cases) {
+        const auto package = packager.BuildPackage(entry, type, folder);
+        ASSERT_TRUE(package) << package.error().message;
+        EXPECT_EQ(package->size, size);
+        EXPECT_EQ(package->name, u"wide & low.jpg");
+        orv::CZipReader zip;
+        ASSERT_TRUE(zip.Open(package->path));
+        std::set<std::string> missing{
+            "manifest.xml", "meta.xml", "orig.bin", "4kxla.jpg", "2kxla.jpg", "mini.jpg", "thum.jpg", "squa.jpg"};
+        for (const orv::CZipReader::Member& member : zip.GetMembers())
+            missing.erase(member.name.toStdString());
+        EXPECT_EQ(missing, notThere);
+        const auto read = [&zip](QStringView name) { return *zip.Read(*zip.Find(name), 1 << 24); };
+        QFile original(entry->GetPath());
+        ASSERT_TRUE(original.open(QFile::ReadOnly));
+        EXPECT_EQ(read(u"orig.bin") == original.readAll(), isSameFile);
+        EXPECT_EQ(QImage::fromData(read(u"orig.bin")).size(), size);
+        EXPECT_EQ(QImage::fromData(read(u"mini.jpg")).size(), QSize(240, 80));
+        EXPECT_TRUE(read(u"manifest.xml").contains("<original-filename>wide &#038; low.jpg</original-filename>\n\r"));
+        EXPECT_TRUE(read(u"manifest.xml")
+                        .contains(type == UploadType::Medium ? "<use-orig-for-2kxla>1<" : "<use-orig-for-2kxla>0<"));
+    }
+    EXPECT_EQ(QDir(folder).entryList(QDir::AllEntries | QDir::NoDotAndDotDot).size(), 3); // nothing but the packages
+
+    std::filesystem::remove(Pictures("wide & low.jpg"));
+    EXPECT_FALSE(packager.BuildPackage(entry, UploadType::Original, folder));
+}
