@@ -131,13 +131,15 @@ PlugInDescription AskModule(const QString& path)
 
 } // namespace
 
-std::vector<std::pair<QString, PlugInDescription>> DescribePlugIns(const QString& folder)
+std::vector<std::pair<QString, PlugInDescription>> DescribePlugIns(const QStringList& folders)
 {
     const Cache known = ReadCache();
     Cache found;
     bool changed = false;
     std::vector<std::pair<QString, PlugInDescription>> result;
-    const auto files = QDir(folder).entryInfoList({QStringLiteral("*.apl")}, QDir::Files, QDir::Name);
+    QFileInfoList files;
+    for (const QString& folder : folders)
+        files += QDir(folder).entryInfoList({QStringLiteral("*.apl")}, QDir::Files, QDir::Name);
     for (const QFileInfo& file : files) {
         const qint64 modified = file.lastModified().toMSecsSinceEpoch();
         const auto entry = known.find(file.filePath());

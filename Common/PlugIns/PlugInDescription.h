@@ -16,6 +16,6 @@ struct PlugInDescription {
 
 // Of all modules in the folder, by file name. New and changed ones are looked at by a helper, so that a broken module
 // can't stop the program.
-[[nodiscard]] std::vector<std::pair<QString, PlugInDescription>> DescribePlugIns(const QString& folder);
+[[nodiscard]] std::vector<std::pair<QString, PlugInDescription>> DescribePlugIns(const QStringList& folders);
 
 } // namespace orv

@@ -54,19 +54,28 @@ struct PlugInManager::Tables {
 
 PlugInManager& PlugInManager::GetInstance()
 {
-    static PlugInManager manager(GetProgramFolder() + u"/PlugIns"_s);
+    static PlugInManager manager({GetProgramFolder() + u"/PlugIns"_s, GetUserFolder()});
     return manager;
 }
 
-PlugInManager::PlugInManager(const QString& folder)
+QString PlugInManager::GetUserFolder()
+{
+    return LocalDataPath(u"Orv Systems/PlugIns"_s);
+}
+
+PlugInManager::PlugInManager(const QStringList& folders)
     : m_tables(std::make_unique<Tables>())
 {
-    auto modules = DescribePlugIns(folder);
+    auto modules = DescribePlugIns(folders);
     const PlugInSettings settings = PlugInSettings::Load();
     std::stable_partition(modules.begin(), modules.end(),
         [](const auto& module) { return module.first.endsWith(StandardModuleName, Qt::CaseInsensitive); });
     for (auto& [path, description] : modules) {
-        m_tables->modules.push_back({path.section(u'/', -1), description});
+        const QString name = path.section(u'/', -1);
+        if (std::ranges::any_of(m_tables->modules,
+                [&](const PlugInModule& other) { return other.fileName.compare(name, Qt::CaseInsensitive) == 0; }))
+            continue; // of an earlier folder: nobody's own takes the place of one of ours
+        m_tables->modules.push_back({path, name, description});
         if (!settings.IsEnabled(m_tables->modules.back().fileName))
             continue;
         if (!description.reads.empty()) {

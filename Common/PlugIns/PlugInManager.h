@@ -30,15 +30,16 @@ inline constexpr QLatin1String StandardModuleName("IDE_OrvStd.apl"), RawModuleNa
 
 // A file in the folder of the modules, also one that is switched off or broken.
 struct PlugInModule {
-    QString fileName;
+    QString path, fileName;
     PlugInDescription description;
 };
 
 class PlugInManager {
 public:
-    // One for the whole program; the first call looks at the folder PlugIns beside the program.
+    // One for the whole program; the first call looks at the folder PlugIns beside the program, and at the user's own.
     [[nodiscard]] static PlugInManager& GetInstance();
-    explicit PlugInManager(const QString& folder);
+    [[nodiscard]] static QString GetUserFolder(); // may be missing
+    explicit PlugInManager(const QStringList& folders);
     ~PlugInManager();
 
     [[nodiscard]] const std::vector<PlugInModule>& GetModules() const;

@@ -155,12 +155,12 @@ void CCmdExtList::Build(const QString& folder)
 {
     m_commands.clear();
     const bool isUsual = folder == orv::GetProgramFolder() + u"/PlugIns"_s;
-    const auto own = isUsual ? nullptr : std::make_unique<orv::PlugInManager>(folder);
+    const auto own = isUsual ? nullptr : std::make_unique<orv::PlugInManager>(QStringList{folder});
     const orv::PlugInSettings settings = orv::PlugInSettings::Load();
     for (const orv::PlugInModule& found : (own ? *own : orv::PlugInManager::GetInstance()).GetModules()) {
         if (!(found.description.kinds & ORV_SHARING) || !settings.IsEnabled(found.fileName))
             continue;
-        const std::shared_ptr<CommandModule> module = LoadModule(folder + u'/' + found.fileName, found);
+        const std::shared_ptr<CommandModule> module = LoadModule(found.path, found);
         const auto* const known = std::ranges::find_if(
             s_known, [&](const auto& each) { return found.fileName.compare(each.file, Qt::CaseInsensitive) == 0; });
         for (uint32_t index = 0; module->table && index < module->table->count; ++index)

@@ -22,6 +22,7 @@ struct COnlineInManage : IManageFeature {
             Cmd::ShareOnline, [&host] { ShareFilesOnline(host, host.GetEntries(EntrySource::Selection)); },
             [&host](CmdUI& ui) {
                 const CSelectionProperties selection = host.GetSelectionProperties();
+                ui.isShown = bool(s_makeOnlineStorage);
                 ui.enabled = selection.hasFiles || selection.hasFolders;
             });
         On(
@@ -40,7 +41,10 @@ struct CShareCommandInView : CViewerFeature {
     {
         On(
             Cmd::ShareOnline, [&host] { ShareFilesOnline(host, CDirRefTable({host.Listing().GetCurrentFile()})); },
-            [&host](CmdUI& ui) { ui.enabled = bool(host.Listing().GetCurrentFile()); });
+            [&host](CmdUI& ui) {
+                ui.isShown = bool(s_makeOnlineStorage);
+                ui.enabled = bool(host.Listing().GetCurrentFile());
+            });
     }
 };
 

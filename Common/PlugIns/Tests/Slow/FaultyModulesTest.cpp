@@ -51,9 +51,9 @@ protected:
 TEST_F(FaultyModules, CostOnePicture)
 {
     const RegKey settings(RegRoot::User, u"Software\\Orv Systems\\PlugIns\\V2"_s);
-    const PlugInManager patient(m_folder.path());
+    const PlugInManager patient({m_folder.path()});
     settings.SetDWORD(u"HangSeconds"_s, 1);
-    const PlugInManager hasty(m_folder.path());
+    const PlugInManager hasty({m_folder.path()});
     settings.DeleteValue(u"HangSeconds"_s);
 
     const struct {
@@ -78,7 +78,7 @@ TEST_F(FaultyModules, CostOnePicture)
 
 TEST_F(FaultyModules, RestAfterFiveFiles)
 {
-    const PlugInManager manager(m_folder.path());
+    const PlugInManager manager({m_folder.path()});
     for (int again = 0; again < 5; ++again)
         EXPECT_EQ(Decode(manager, "crash at once", u"same"_s), PlugInDecoderCrashed);
     for (int other = 0; other < 4; ++other) {
@@ -91,7 +91,7 @@ TEST_F(FaultyModules, RestAfterFiveFiles)
 
 TEST_F(FaultyModules, AreLookedAtAgainWhenTheyChange)
 {
-    const auto reads = [this] { return PlugInManager(m_folder.path()).HasFormat(FormatId("FLT")); };
+    const auto reads = [this] { return PlugInManager({m_folder.path()}).HasFormat(FormatId("FLT")); };
     ASSERT_TRUE(ReplaceFile(m_folder.filePath(u"Broken.apl"_s), "no module at all"));
     EXPECT_TRUE(reads());
 
@@ -106,7 +106,14 @@ TEST_F(FaultyModules, AreLookedAtAgainWhenTheyChange)
     Install(u"ID_TooNew.apl"_s, u"ID_Faulty.apl"_s);
     ASSERT_TRUE(SetModifiedTime(m_folder.filePath(u"ID_Faulty.apl"_s), FileTime{130'000'000'000'000'000}));
     EXPECT_FALSE(reads());
-    EXPECT_EQ(PlugInManager(m_folder.path()).GetModules().size(), 2U) << "both are listed, as not usable";
+    EXPECT_EQ(PlugInManager({m_folder.path()}).GetModules().size(), 2U) << "both are listed, as not usable";
+
+    const QTemporaryDir own; // of the user
+    for (const char* const name : {"id_faulty.apl", "Own.apl"})
+        ASSERT_TRUE(ReplaceFile(own.filePath(QLatin1String(name)), "no module at all"));
+    const std::vector<PlugInModule> all = PlugInManager({m_folder.path(), own.path()}).GetModules();
+    ASSERT_EQ(all.size(), 3U) << "none takes the place of an earlier one";
+    EXPECT_EQ(all.back().path, own.filePath(u"Own.apl"_s));
 }
 
 } // namespace

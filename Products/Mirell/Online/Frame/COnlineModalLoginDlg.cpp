@@ -4,6 +4,9 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QTimer>
+
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 using orv::Str;
 
@@ -27,7 +30,8 @@ COnlineModalLoginDlg::COnlineModalLoginDlg(QWidget* owner, COnlineAccountInfo& a
     : COnlineModalWebDlg(owner, Str(332, "Sign in to your online storage"), s_pageSize)
     , m_account(account)
 {
-    connect(&account, &COnlineAccountInfo::SignedIn, this, &QDialog::accept);
+    // The page closes the dialog, once it knows the person, too.
+    connect(&account, &COnlineAccountInfo::SignedIn, this, [this] { QTimer::singleShot(3s, this, &QDialog::accept); });
     connect(&account, &COnlineAccountInfo::SignInFailed, this, [this](const QString& why, const QUrl& page) {
         if (!page.isEmpty() && Viewer().Navigate(page))
             return;

@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Online/Browser/IOnlineBrowseView.h"
 
 #include <QCryptographicHash>
 
@@ -43,7 +44,11 @@ QString COnlineWebBrowserView::Open(const CServicePages& pages, COnlineAccountIn
     const QString problem = m_viewer.Prepare(pages.Service());
     m_isOpen = problem.isEmpty();
     m_pages = pages;
-    m_account = &account;
+    if (std::exchange(m_account, &account) != &account)
+        connect(m_account, &COnlineAccountInfo::SignInFailed, this, [this] {
+            if (std::exchange(m_isSigningInByItself, false))
+                ShowFirstPage(); // so the person does it
+        });
     m_hasShownPage = m_isPageDue = false;
     return problem;
 }
@@ -102,6 +107,8 @@ void COnlineWebBrowserView::TakeMarkers()
         return mayGo;
     });
     hooks.BeforeNavigate(u"upload.php"_s, [this](const QUrl& address) {
+        if (!s_makeOnlineBrowseView)
+            return true; // there is only the service's own way
         QMetaObject::invokeMethod(
             this, [this, address] { TakeUpload(address); }, Qt::QueuedConnection);
         return false;
@@ -134,8 +141,7 @@ void COnlineWebBrowserView::SignInByItself()
     const bool isSignedIn = m_account->IsSignedIn();
     if (user == User::Other || (user == User::Same && !stays && !isSignedIn))
         return ShowSignOut();
-    if (!isSignedIn)
-        m_account->SignInAgain(); // when somebody stays
+    m_isSigningInByItself = !isSignedIn && m_account->SignInAgain(); // when somebody stays
     m_isPageDue = !isVisible();
     if (!m_isPageDue)
         ShowFirstPage();

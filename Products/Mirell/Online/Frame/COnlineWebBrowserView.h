@@ -51,6 +51,7 @@ private:
     User m_user = User::Unknown;
     bool m_isOpen = false;
     bool m_isSigningOut = false;
+    bool m_isSigningInByItself = false;
     bool m_hasShownPage = false;
     bool m_isPageDue = false; // as soon as somebody looks
     bool m_isUploadNoticeDue = true;

@@ -202,6 +202,7 @@ void COnlineAccountInfo::OnSignInDone(
         options->lastUserName = user;
         options->staysSignedIn = staysSignedIn;
         options->flags = options->flags & ~s_isSignedOut;
+        options->Save(); // also for a program that is killed
     }
     if (staysSignedIn)
         OnlinePassword::Keep(service, user, password, [self = QPointer(this)](bool isKept) {
@@ -261,8 +262,10 @@ void COnlineAccountInfo::SignOut()
 {
     if (!std::exchange(m_isSignedIn, false))
         return;
-    m_options->Get<COnlineOptions>()->staysSignedIn = false;
-    OnlinePassword::Forget(m_client->GetService(), m_options->Get<COnlineOptions>()->lastUserName);
+    const auto options = m_options->Get<COnlineOptions>();
+    options->staysSignedIn = false;
+    options->Save();
+    OnlinePassword::Forget(m_client->GetService(), options->lastUserName);
     const auto end = [self = QPointer(this), client = m_client.get()] {
         if (!self || self->m_client.get() != client)
             return;

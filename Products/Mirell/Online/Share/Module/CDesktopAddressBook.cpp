@@ -20,7 +20,7 @@ char* e_vcard_attribute_get_value(void* attribute);
 
 namespace {
 
-constexpr guint32 s_connectSeconds = 5; // to each book; one in the network may be gone
+constexpr auto s_dontWait = guint32(-1); // for the network: what is known of a book is enough
 
 struct Release {
     void operator()(GObject* object) const { g_object_unref(object); }
@@ -49,8 +49,7 @@ Contact Read(void* card)
 // One that doesn't answer leaves the others.
 void AddContacts(std::vector<Contact>& contacts, void* book)
 {
-    const std::unique_ptr<GObject, Release> client(
-        e_book_client_connect_sync(book, s_connectSeconds, nullptr, nullptr));
+    const std::unique_ptr<GObject, Release> client(e_book_client_connect_sync(book, s_dontWait, nullptr, nullptr));
     GSList* found = nullptr;
     if (!client || !e_book_client_get_contacts_sync(client.get(), "(exists \"email\")", &found, nullptr, nullptr))
         return;
