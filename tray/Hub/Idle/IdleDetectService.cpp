@@ -4,15 +4,16 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto TimeBetweenLooks = 1000ms;
 constexpr auto TimeWhileIdle = 200ms; // whoever comes back wants the machine at once
 constexpr auto TimeBetweenSearches = 1min;
 
 } // namespace
 
-IdleDetectService::IdleDetectService(Observer observer, FindSource findSource)
+IdleDetectService::IdleDetectService(
+    Observer observer, FindSource findSource, std::chrono::milliseconds timeBetweenLooks)
     : m_observer(std::move(observer))
     , m_findSource(std::move(findSource))
+    , m_timeBetweenLooks(timeBetweenLooks)
 {
 }
 
@@ -45,7 +46,7 @@ void IdleDetectService::Watch(const std::stop_token& quit)
         if (const State now = Look(threshold); std::exchange(state, now) != now)
             m_observer(state);
         guard.lock();
-        m_changed.wait_for(guard, quit, state == State::Idle ? TimeWhileIdle : TimeBetweenLooks,
+        m_changed.wait_for(guard, quit, state == State::Idle ? TimeWhileIdle : m_timeBetweenLooks,
             [&] { return !m_isOn || m_threshold != threshold; });
     }
 }

@@ -14,7 +14,9 @@ public:
     using Observer = std::function<void(State)>; // on a thread of its own; only changes are told
     using FindSource = std::function<std::unique_ptr<IIdleSource>()>;
 
-    explicit IdleDetectService(Observer observer, FindSource findSource = FindIdleSource);
+    // Nobody minds when it begins a moment later, and a sleeping processor isn't woken.
+    explicit IdleDetectService(Observer observer, FindSource findSource = FindIdleSource,
+        std::chrono::milliseconds timeBetweenLooks = std::chrono::seconds(3));
     ~IdleDetectService() { Stop(); }
     IdleDetectService(const IdleDetectService&) = delete;
     IdleDetectService& operator=(const IdleDetectService&) = delete;
@@ -29,6 +31,7 @@ private:
 
     const Observer m_observer;
     const FindSource m_findSource;
+    const std::chrono::milliseconds m_timeBetweenLooks;
 
     // Of the thread
     std::unique_ptr<IIdleSource> m_source;

@@ -43,7 +43,7 @@ TEST(IdleDetection, TellsOfChangesAndOfAReturnAtOnce)
             state = now;
             ++calls;
         },
-        [&] { return std::make_unique<FakeSource>(person); });
+        [&] { return std::make_unique<FakeSource>(person); }, 50ms);
     service.SetMonitoring(true, 1);
     service.Start();
     const auto becomes = [&](State wanted) { return QTest::qWaitFor([&] { return state == wanted; }, 10'000); };
