@@ -9,17 +9,15 @@
 #include "Common/Catalog/Tables/CatalogCheck.h"
 #include "Common/Catalog/Tables/CDBConnectionCore.h"
 #include "Common/Metadata/RelatedPaths.h"
+#include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
-#include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Backup/Engine/BackupList.h"
 #include "Products/Mirell/Backup/Engine/BackupSet.h"
 #include "Products/Mirell/Backup/Engine/CProvedCopies.h"
-
-#include <QTemporaryDir>
 
 #include <sys/stat.h>
 
@@ -254,7 +252,7 @@ void CBackup::DropWhatIsBad(const QStringList& bad)
 
 QString CBackup::SaveCatalog(CProvedCopies& copies)
 {
-    const QTemporaryDir temporary(orv::GetKnownFolder(orv::KnownFolder::Temporary) + u"/Backup-XXXXXX"_s);
+    const orv::CTemporaryFolder temporary;
     QString failure;
     const auto take = [&](const std::vector<CDBMaintenanceInterface::CatalogFile>& files) {
         orv::CZipWriter zip;
@@ -284,7 +282,7 @@ QString CBackup::SaveCatalog(CProvedCopies& copies)
         qWarning("the catalog wasn't saved: %s", saved.error().message.c_str());
         return CatalogResult::SystemError;
     };
-    if (m_database.Insist(Request::BackupCatalog, m_info.rootFlags, temporary.path(), take) == CatalogResult::Done)
+    if (m_database.Insist(Request::BackupCatalog, m_info.rootFlags, temporary.GetPath(), take) == CatalogResult::Done)
         return {};
     return failure.isEmpty() ? Str(11482, "The catalog couldn't be copied.") : failure;
 }

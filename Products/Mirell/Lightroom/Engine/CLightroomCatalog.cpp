@@ -1,11 +1,9 @@
 #include "Products/Mirell/Lightroom/Engine/CLightroomCatalog.h"
 
+#include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
-#include "Common/Platform/KnownFolders.h"
 #include "Common/Utils/PathUtils.h"
-
-#include <QTemporaryDir>
 
 #include <sqlite3.h>
 
@@ -102,10 +100,10 @@ bool IsKind(const QString& creation, const char16_t* kind)
 
 Result<CLightroomCatalog> CLightroomCatalog::Read(const QString& path, const std::stop_token& stop)
 {
-    const QTemporaryDir folder(PathCombine(GetKnownFolder(KnownFolder::Temporary), u"lightroom-XXXXXX"_s));
-    if (!folder.isValid()) // else the copy would lie wherever the program was started
-        return Failure(folder.errorString().toStdString(), ENOSPC);
-    const QString copy = PathCombine(folder.path(), u"catalog"_s);
+    const CTemporaryFolder folder;
+    if (folder.GetPath().isEmpty()) // else the copy would lie wherever the program was started
+        return Failure(std::strerror(folder.GetError()), ENOSPC);
+    const QString copy = PathCombine(folder.GetPath(), u"catalog"_s);
     if (auto copied = CopyCatalog(path, copy, stop); !copied)
         return tl::unexpected(copied.error());
 

@@ -1,11 +1,10 @@
+#include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
 #include "Products/Mirell/Print/Documents/CDocumentPrintDlg.h"
 #include "Products/Mirell/Print/Printer/PrintService.h"
-
-#include <QTemporaryDir>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -17,11 +16,13 @@ Result<> PrintDocument(const DirEntryRefCountPtr& document, PrintTicket ticket, 
     const Result<const IPrintService*> service = GetPrintService();
     if (!service)
         return Failure(service.error().message);
-    const QTemporaryDir folder;
+    const CTemporaryFolder folder;
+    if (folder.GetPath().isEmpty())
+        return Failure(std::strerror(folder.GetError()));
     QString pdf = document->GetPath();
     if (GetDocumentKind(pdf) != DocumentKind::Pdf) {
         const Result<QString> converted
-            = ConvertDocument(pdf, u"pdf"_s, folder.path(), [&] { return !host.IsCancelled(); });
+            = ConvertDocument(pdf, u"pdf"_s, folder.GetPath(), [&] { return !host.IsCancelled(); });
         if (!converted)
             return Failure(converted.error().message);
         pdf = *converted;
