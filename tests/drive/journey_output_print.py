@@ -169,7 +169,10 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, Printer(desktop.fold
     # A contact sheet that becomes a file. A bare name is one beside the pictures.
     program.menu("File", "Contact sheet…")
     program.wait_title("Create a contact sheet")
-    enter("File", "small.jpg")
+    program.click("File")
+    program.wait_focus("QComboBox")
+    program.keys("ctrl+a")
+    program.type("small.jpg")
     program.click("Create")
     wait_for((summer / "small.jpg").exists, "the sheet")
     wait_for(lambda: "Summer" in program.title(), "the dialog to close")

@@ -8,6 +8,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/CreationWizards/Frame/CPathAnalyzer.h"
+#include "Products/Mirell/FileOperations/FileNames.h"
 
 #include <QFileDialog>
 #include <QHBoxLayout>
@@ -20,7 +21,7 @@ namespace {
 
 QString FromTyped(const QString& text)
 {
-    return SetTrailingSlash(FromFileBytes(QFile::encodeName(text.trimmed()).toStdString()), Slash::Remove);
+    return SetTrailingSlash(FromFileBytes(QFile::encodeName(ExpandHome(text.trimmed())).toStdString()), Slash::Remove);
 }
 
 } // namespace

@@ -13,6 +13,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
 #include "Products/Mirell/Chrome/Help.h"
+#include "Products/Mirell/FileOperations/FileNames.h"
 #include "Products/Mirell/Print/Commands.h"
 #include "Products/Mirell/Print/Dialog/CPrinterSettingsDlg.h"
 #include "Products/Mirell/Print/Dialog/PrintGroups.h"
@@ -417,9 +418,11 @@ bool CPrintDlg::MatchExtension()
 
 bool CPrintDlg::WriteFiles()
 {
-    for (QString* path : {&m_session.setup.sheet.outputFile, &m_session.setup.sheet.imageMapFile})
+    for (QString* path : {&m_session.setup.sheet.outputFile, &m_session.setup.sheet.imageMapFile}) {
+        *path = ExpandHome(*path);
         if (!path->isEmpty() && !path->startsWith(u'/'))
             *path = PathCombine(GetUsualFolder(), *path);
+    }
     if (!MatchExtension())
         return false;
     SaveSettings();
