@@ -67,6 +67,7 @@ def open_dialog(*rows):
         program.xdo("keyup", "ctrl")
     program.keys("ctrl+p")
     program.wait_title("Print")
+    program.find("Sides")  # the printer has answered: its own settings move nothing any more
 
 
 def print_it():
