@@ -1,7 +1,8 @@
 // COnlineUploadPackager: what goes up for a picture: one ZIP file with the picture itself or a JPEG of it, its original
-// and sidecar where it was worked on, small pictures for the service's pages, and what the catalog knows.
+// and sidecar where it was worked on, small pictures for the service's pages, and what the catalog knows. The same
+// comes down again.
 //
-// Several threads may build at once; never the window's.
+// Several threads may work at once; never the window's. Failures are sentences for people that name the file.
 #pragma once
 
 #include "Common/Base/Result.h"
@@ -24,10 +25,14 @@ public:
     {
     }
 
-    // A new file in `folder`, whole or not at all. Failures are sentences for people that name the file; ECANCELED when
-    // `progress` has answered false.
+    // A new file in `folder`, whole or not at all. ECANCELED when `progress` has answered false.
     [[nodiscard]] orv::Result<OnlinePackage> BuildPackage(const DirEntryRefCountPtr& item, UploadType type,
         const QString& folder, const orv::Progress& progress = {}) const;
+
+    // The picture gets the path that people were asked about, whatever the package calls it. What lies there goes to
+    // the trash, with all that belongs to it, once the new one is safe on the disk.
+    [[nodiscard]] orv::Result<DirEntryRefCountPtr> UnpackDownloadedPackage(
+        const QString& package, const QString& target, CDataManager& dataManager) const;
 
 private:
     COnlineMetadataXml m_metadata;

@@ -1,8 +1,10 @@
 #include "Common/Archives/CZipReader.h"
 #include "Common/Catalog/Model/CatalogNames.h"
+#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Products/Mirell/Online/Packages/COnlineUploadPackager.h"
+#include "Products/Mirell/Online/Packages/CPackageManifest.h"
 #include "Products/Mirell/Properties/FieldEdit.h"
 
 #include <QXmlStreamReader>
@@ -119,4 +121,53 @@ TEST_F(OnlinePackages, HoldThePictureAndSmallOnes)
 
     std::filesystem::remove(Pictures("wide & low.jpg"));
     EXPECT_FALSE(packager.BuildPackage(entry, UploadType::Original, folder));
+}
+
+TEST_F(OnlinePackages, BringAPictureBackWithItsOriginalAndRating)
+{
+    WritePicture("a.jpg");
+    Scan();
+    const auto read = [](const QString& path) {
+        QFile file(path);
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    const DirEntryRefCountPtr entry = Entry("a.jpg");
+    const QByteArray original = read(entry->GetPath());
+    ASSERT_TRUE(COriginalsController::SaveOriginal(entry->GetPath()));
+    WritePicture("a.jpg", 90);
+    const QByteArray edited = read(entry->GetPath());
+    ASSERT_TRUE(entry->SetImageEdited(true));
+    ASSERT_TRUE(entry->SetRating(3));
+
+    const COnlineUploadPackager packager(FiveIsBest);
+    const auto package = packager.BuildPackage(entry, UploadType::Original, home.filePath(u"work"_s));
+    ASSERT_TRUE(package) << package.error().message;
+    const QString target = QString::fromStdString(Pictures("new/b.jpg")); // another name than the package says
+    const auto back = packager.UnpackDownloadedPackage(package->path, target, *data);
+    ASSERT_TRUE(back) << back.error().message;
+    EXPECT_EQ(read(target), edited);
+    EXPECT_EQ(read(COriginalsController::GetOriginalPath(target)), original);
+    EXPECT_EQ((*back)->GetRating(), 3);
+    EXPECT_TRUE((*back)->IsImageEdited(LoadMode::CatalogOrFile));
+
+    QFile cut(package->path);
+    ASSERT_TRUE(cut.resize(cut.size() / 2));
+    EXPECT_FALSE(packager.UnpackDownloadedPackage(package->path, target, *data));
+    EXPECT_EQ(read(target), edited);
+}
+
+TEST(PackageManifest, IsReadOnlyWhenItIsOne)
+{
+    const QByteArray good
+        = "<download-manifest version='1.0'><original-filename>a&#038;b&amp;c.jpg</original-filename>"
+          "<client-last-modified-time>20240131130509</client-last-modified-time>"
+          "<optional><edited>1</edited></optional><filelist><file>orig.bin</file></filelist></download-manifest>";
+    const auto manifest = ReadPackageManifest(good);
+    ASSERT_TRUE(manifest);
+    EXPECT_EQ(manifest->originalFileName, u"a&b&c.jpg");
+    EXPECT_TRUE(manifest->isEdited && !manifest->isDeveloped);
+    for (const char* const change : {"1.1", "9.0"})
+        EXPECT_FALSE(ReadPackageManifest(QByteArray(good).replace("1.0", change)));
+    EXPECT_FALSE(ReadPackageManifest(QByteArray(good).replace("file", "fill")));
+    EXPECT_FALSE(ReadPackageManifest(good.first(good.size() - 30)));
 }
