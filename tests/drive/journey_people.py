@@ -60,6 +60,7 @@ with Desktop(sys.argv[1]) as desktop:
     search_folders(program)
 
     # One face gets a name, which is suggested for those that look like it. One more is hers, one isn't.
+    pane_height = program.find("Preview")["height"]
     program.click("29227")
     program.find("PeopleViews")
     program.keys("ctrl+2")
@@ -124,6 +125,7 @@ with Desktop(sys.argv[1]) as desktop:
     # Manage finds her pictures.
     program.click("29219")
     program.wait_title("Pictures")
+    assert program.find("Preview")["height"] == pane_height  # panes don't grow with each change of the mode
     program.click("Catalog")
     program.click_row("Clara")
     program.wait_title("Clara")

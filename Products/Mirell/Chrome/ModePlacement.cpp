@@ -3,10 +3,13 @@
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/RegKey.h"
 
-#include <QWidget>
+#include <QDockWidget>
+#include <QMainWindow>
+#include <QTimer>
 #include <QWindow>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -16,6 +19,43 @@ orv::RegKey SettingsKey()
 {
     return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath)};
 }
+
+// The desktop gives a hidden window the size that it has when it isn't maximised. Qt squeezes the panes into that, and
+// stretches them when the window comes back: with each change of the mode some would grow.
+class CPaneSizes : public QObject {
+public:
+    explicit CPaneSizes(QMainWindow& frame)
+        : QObject(&frame)
+        , m_frame(frame)
+        , m_size(frame.size())
+        , m_layout(frame.saveState())
+        , m_hidden(GetHidden())
+    {
+        frame.installEventFilter(this);
+    }
+    bool eventFilter(QObject* /*watched*/, QEvent* event) override
+    {
+        if (event->type() == QEvent::Show)
+            QTimer::singleShot(1s, this, &QObject::deleteLater);
+        if (event->type() == QEvent::Resize && (m_frame.isHidden() || m_frame.size() == m_size)
+            && GetHidden() == m_hidden)
+            m_frame.restoreState(m_layout);
+        return false;
+    }
+
+private:
+    [[nodiscard]] QList<QDockWidget*> GetHidden() const
+    {
+        QList<QDockWidget*> panes = m_frame.findChildren<QDockWidget*>();
+        panes.removeIf([](const QDockWidget* pane) { return !pane->isHidden(); });
+        return panes;
+    }
+
+    QMainWindow& m_frame;
+    const QSize m_size;
+    const QByteArray m_layout;
+    const QList<QDockWidget*> m_hidden;
+};
 
 } // namespace
 
@@ -28,6 +68,13 @@ void TakePlaceOf(QWidget& frame, const QWidget& other)
     if (QWindow* window = frame.windowHandle()) // also when it stood there before: else the desktop chooses anew
         window->setGeometry(place);
     frame.setWindowState(state);
+}
+
+void HideFrame(QMainWindow& frame)
+{
+    if (frame.isMaximized())
+        new CPaneSizes(frame);
+    frame.hide();
 }
 
 void SaveWindowPlacement(const QByteArray& geometry)

@@ -4,11 +4,14 @@
 
 #include <QByteArray>
 
+class QMainWindow;
 class QWidget;
 
 // For a frame that is about to be shown; `other` may be that one itself. Of one that fills the screen it takes the
 // place that it has otherwise.
 void TakePlaceOf(QWidget& frame, const QWidget& other);
+
+void HideFrame(QMainWindow& frame); // its panes will have the same sizes when it comes back
 
 void SaveWindowPlacement(const QByteArray& geometry); // of QWidget::saveGeometry
 void RestoreModeWindowPlacement(QWidget& frame);      // maximised at first; never in full screen

@@ -77,7 +77,7 @@ CModeFrameWnd* SwitchMode(const std::shared_ptr<CAssociatedModes>& group, AppMod
     frame->show();
     frame->activateWindow();
     if (left && left != frame) {
-        left->hide();
+        HideFrame(*left);
         if (auto* browser = dynamic_cast<IBrowser*>(left))
             browser->Notify(orv::Notification::BeforeModeHandOver);
     }
