@@ -173,7 +173,7 @@ void COnlineWebBrowserView::LoadStartPage()
     m_user = User::Unknown;
     QUrl start = m_pages->CheckAuth();
     start.setQuery(u"GOTO_AUTOLOGIN=1"_s);
-    ShowThroughLoadingPage(start);
+    ShowPage(start); // not through the loading page: that would need a process of its own
 }
 
 void COnlineWebBrowserView::ShowThroughLoadingPage(const QUrl& address)
