@@ -354,6 +354,11 @@ def wait_settled(find, what):
     return wait_for(settled, what)
 
 
+def contents(folder):
+    """Of each file below it, by its path there."""
+    return {path.relative_to(folder).as_posix(): path.read_bytes() for path in Path(folder).rglob("*") if path.is_file()}
+
+
 def make_pictures(folder, count, name="IMG_{:03}.jpg", size="900x600"):
     """Different pictures that compress and decode like photographs."""
     Path(folder).mkdir(parents=True, exist_ok=True)

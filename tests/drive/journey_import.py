@@ -8,7 +8,8 @@ import sys
 import time
 from pathlib import Path
 
-from drive import Desktop, make_pictures, wait_for
+from drive import Desktop, contents, make_pictures, wait_for
+from importing import type_folder, wait_for_end
 
 if "ORV_OWN_MOUNTS" not in os.environ:  # a card is an image that is mounted for this journey alone
     os.execvpe("unshare", ["unshare", "--mount", sys.executable, *sys.argv], os.environ | {"ORV_OWN_MOUNTS": "1"})
@@ -22,11 +23,6 @@ def shot(name):
 def exif(path, *fields):
     command = ["exiftool", "-s3", *(f"-{field}" for field in fields), path]
     return subprocess.run(command, capture_output=True, text=True, check=True).stdout.split("\n")[:-1]
-
-
-def contents(folder):
-    """By the pixels and the rest that no import changes."""
-    return {path.relative_to(folder).as_posix(): path.read_bytes() for path in Path(folder).rglob("*") if path.is_file()}
 
 
 def sums(folder):
@@ -44,21 +40,10 @@ def choose(program, name, entry):
     program.click_row(entry)
 
 
-def type_folder(program, folder):
-    program.wait_title("Choose the folder for the imported files")
-    program.type(f"{folder}/")
-    program.keys("alt+c")
-    program.wait_title("Import")
-
-
 def open_import(program, card):
     desktop.start_again("MirellDesk", f"--detect={card}")
     program.find("Keep a second copy")  # reading the card may show a window of its own before
     program.wait_idle()
-
-
-def wait_for_end(program):
-    wait_for(lambda: program.places("Show the new pictures"), "the end of the import", 60)
 
 
 with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:

@@ -3,9 +3,9 @@ import os
 import signal
 import subprocess
 import sys
-from pathlib import Path
 
-from drive import Desktop, command_line, copy_photos, make_pictures, wait_for
+from drive import Desktop, command_line, contents, copy_photos, make_pictures, wait_for
+from importing import type_folder, wait_for_end
 
 
 def shot(name):
@@ -13,20 +13,9 @@ def shot(name):
         desktop.shot(f"{folder}/{name}.png")
 
 
-def contents(folder):
-    return {path.relative_to(folder).as_posix(): path.read_bytes() for path in Path(folder).rglob("*") if path.is_file()}
-
-
-def type_folder(program, folder):
-    program.wait_title("Choose the folder for the imported files")
-    program.type(f"{folder}/")
-    program.keys("alt+c")
-    program.wait_title("Import")
-
-
 def import_and_wait(program):
     program.keys("Return")
-    wait_for(lambda: program.places("Show the new pictures"), "the end of the import", 60)
+    wait_for_end(program)
 
 
 with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:

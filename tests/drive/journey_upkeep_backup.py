@@ -8,15 +8,11 @@ import subprocess
 import sys
 import time
 
-from drive import Desktop, make_pictures, wait_for
+from drive import Desktop, contents, make_pictures, wait_for
 
 # The small disk needs a mount namespace of our own, where the system allows one.
 if "--own-mounts" not in sys.argv and subprocess.run(["unshare", "-rm", "true"], capture_output=True).returncode == 0:
     os.execvp("unshare", ["unshare", "-rm", sys.executable, *sys.argv, "--own-mounts"])
-
-
-def contents(folder):
-    return {str(path.relative_to(folder)): path.read_bytes() for path in sorted(folder.rglob("*")) if path.is_file()}
 
 
 def choose_folder(program, folder):

@@ -185,7 +185,7 @@ Result<> CWPDDevice::ReadWholeResource(const QString& path, const Take& take)
                 return taken;
         return file.error() == QFile::NoError ? Result<>() : Failure(file.errorString().toStdString(), EIO);
     };
-    if (const OpenedFile recent = FindRecent(path))
+    if (const OpenedFile recent = FindRecent(path, place->item))
         return give(*recent);
     for (uint64_t done = 0; done < size;) {
         auto part = Ask(CPacket()
@@ -226,11 +226,11 @@ Result<CWPDDevice::OpenedFile> CWPDDevice::Fetch(const Place& place, DeviceFileK
 
 Result<CWPDDevice::OpenedFile> CWPDDevice::OpenResource(const QString& path)
 {
-    if (OpenedFile recent = FindRecent(path))
-        return recent;
     const auto place = FindPlace(path);
     if (!place)
         return tl::unexpected(place.error());
+    if (OpenedFile recent = FindRecent(path, place->item))
+        return recent;
     if (place->item.info.kind == FileKind::Folder)
         return Failure("a folder isn't a file", EISDIR);
     // Selecting a film would read all of it, and the cable be busy for minutes. Copies and imports don't come here.
@@ -247,7 +247,7 @@ Result<CWPDDevice::OpenedFile> CWPDDevice::OpenResource(const QString& path)
         return tl::unexpected(read.error());
     (*file)->flush();
     (*file)->seek(0);
-    KeepRecent(path, **file);
+    KeepRecent(path, place->item, **file);
     return file;
 }
 
@@ -278,10 +278,13 @@ Result<CWPDDevice::OpenedFile> CWPDDevice::OpenPreview(const QString& path)
 }
 
 // One that others read from its beginning, too.
-CWPDDevice::OpenedFile CWPDDevice::FindRecent(const QString& path)
+CWPDDevice::OpenedFile CWPDDevice::FindRecent(const QString& path, const Item& item)
 {
     const std::lock_guard lock(m_lock);
-    const auto known = std::ranges::find(m_recent, path, &Recent::path);
+    const auto known = std::ranges::find_if(m_recent, [&](const Recent& recent) {
+        return recent.path == path && recent.modified == item.info.modified
+            && uint64_t(recent.file->size()) == item.info.size;
+    });
     if (known == m_recent.end())
         return {};
     m_recent.splice(m_recent.begin(), m_recent, known);
@@ -289,7 +292,7 @@ CWPDDevice::OpenedFile CWPDDevice::FindRecent(const QString& path)
     return file ? std::move(*file) : nullptr;
 }
 
-void CWPDDevice::KeepRecent(const QString& path, const QFile& file)
+void CWPDDevice::KeepRecent(const QString& path, const Item& item, const QFile& file)
 {
     if (file.size() > MostRecentBytes / 4)
         return;
@@ -297,7 +300,7 @@ void CWPDDevice::KeepRecent(const QString& path, const QFile& file)
     if (!kept)
         return;
     const std::lock_guard lock(m_lock);
-    m_recent.push_front({path, std::move(*kept)});
+    m_recent.push_front({path, item.info.modified, std::move(*kept)});
     qint64 bytes = 0;
     for (auto recent = m_recent.begin(); recent != m_recent.end();) {
         bytes += recent->file->size();

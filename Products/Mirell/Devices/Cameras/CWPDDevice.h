@@ -14,11 +14,11 @@
 class CWPDDevice {
 public:
     struct Identity {
-        QString id; // the same whenever it is connected, and no other device has it
-        QString name;
+        QString id;              // the same whenever it is connected, and no other device has it
+        QString name;            // no other device that is connected has it
         std::string model, port; // as the drivers call them
 
-        bool operator==(const Identity&) const = default;
+        [[nodiscard]] bool IsSameDevice(const Identity& other) const { return id == other.id && port == other.port; }
     };
     explicit CWPDDevice(Identity identity);
 
@@ -68,8 +68,8 @@ private:
     orv::Result<std::string> FindFolder(const QString& folder); // as the device calls it
     orv::Result<Place> FindPlace(const QString& path);
     orv::Result<OpenedFile> Fetch(const Place& place, orv::DeviceFileKind kind);
-    OpenedFile FindRecent(const QString& path);
-    void KeepRecent(const QString& path, const QFile& file);
+    OpenedFile FindRecent(const QString& path, const Item& item);
+    void KeepRecent(const QString& path, const Item& item, const QFile& file);
     void Forget(const QString& path);
 
     const Identity m_identity;
@@ -79,6 +79,7 @@ private:
     std::map<QString, Folder> m_folders;
     struct Recent {
         QString path;
+        orv::FileTime modified; // with the size it tells another picture that has got the name since
         std::shared_ptr<QFile> file;
     };
     std::list<Recent> m_recent; // a picture is read for its thumbnail, its metadata and the screen: once is enough

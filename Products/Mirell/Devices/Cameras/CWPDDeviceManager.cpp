@@ -171,16 +171,20 @@ void CWPDDeviceManager::LookForDevices()
             qWarning("cameras have no place: %s", made.error().message.c_str());
     std::map<QString, std::shared_ptr<CWPDDevice>> now;
     std::vector<Storage> arrived, removed;
-    for (CWPDDevice::Identity& identity : FindConnected()) {
+    std::vector<CWPDDevice::Identity> connected = FindConnected();
+    // Of two with one name, the second keeps its number when the first goes: its paths would lead to other pictures.
+    std::erase_if(connected, [&](const CWPDDevice::Identity& identity) {
+        const auto known = std::ranges::find_if(m_devices, // only this thread changes them
+            [&](const auto& device) { return device.second->GetIdentity().IsSameDevice(identity); });
+        return known != m_devices.end() && now.insert(*known).second;
+    });
+    for (CWPDDevice::Identity& identity : connected) {
         identity.name.replace(u'/', u'_');
         const QString name = identity.name;
         for (int number = 2; now.contains(identity.name); ++number)
             identity.name = u"%1 (%2)"_s.arg(name).arg(number);
-        const auto known = m_devices.find(identity.name); // only this thread changes them
-        const bool stays = known != m_devices.end() && known->second->GetIdentity() == identity;
-        now[identity.name] = stays ? known->second : std::make_shared<CWPDDevice>(identity);
-        if (!stays)
-            arrived.push_back({PathCombine(GetCamerasFolder(), identity.name), identity.name, identity.id});
+        now[identity.name] = std::make_shared<CWPDDevice>(identity);
+        arrived.push_back({PathCombine(GetCamerasFolder(), identity.name), identity.name, identity.id});
     }
     for (const auto& [name, device] : m_devices)
         if (const auto there = now.find(name); there == now.end() || there->second != device)

@@ -79,6 +79,18 @@ TEST_F(CamerasTest, ListsReadsAndDeletes)
     EXPECT_EQ(device.GetObject(u"DCIM/100CANON/IMG_0001.JPG"_s).error().code, ENOENT);
 }
 
+TEST_F(CamerasTest, ReadsAnotherPictureThatHasGotTheName)
+{
+    CWPDDevice device(Identity());
+    const QString name = u"DCIM/100CANON/Grüße #1%.jpg"_s;
+    EXPECT_EQ(Read(device, name), "b");
+    Put(name, "c");
+    ASSERT_TRUE(orv::SetModifiedTime(m_folder.filePath(name), orv::ToFileTime(timespec{1'000'000'000, 0})));
+    std::this_thread::sleep_for(3s); // a listing counts as new for so long
+    ASSERT_TRUE(device.EnumerateChildren(u"DCIM/100CANON"_s, CWPDDevice::Listing::IsNew));
+    EXPECT_EQ(Read(device, name), "c");
+}
+
 TEST_F(CamerasTest, ADriverThatHangsOrCrashesCostsOneQuestion)
 {
     CDeviceProcess process(
@@ -128,5 +140,29 @@ TEST_F(CamerasTest, ComesAndGoesWithItsFolderAndIsReadLikeOne)
     ASSERT_TRUE(QDir().rename(away, folder));
     EXPECT_TRUE(QTest::qWaitFor([&] { return arrived == 2; }, 20'000));
     EXPECT_TRUE(orv::FileExists(picture));
+    manager.StopWatching();
+}
+
+TEST_F(CamerasTest, OfTwoWithOneNameEachKeepsItsPaths)
+{
+    QStringList ports;
+    for (const QString& owner : {u"Ann"_s, u"Ben"_s}) {
+        QDir(m_folder.path()).mkpath(owner + u"/EOS"_s);
+        Put(owner + u"/EOS/IMG_0001.JPG"_s, owner.toUtf8());
+        ports << u"Directory Browse=disk:"_s + m_folder.filePath(owner + u"/EOS"_s);
+    }
+    orv::RegKey(orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath))
+        .SetString(u"CameraPorts"_s, ports.join(u'\n'));
+    CWPDDeviceManager& manager = CWPDDeviceManager::Get();
+    const auto count = [&] { return manager.GetStorages().size(); };
+    manager.Watch({});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return count() == 2; }, 20'000));
+    const auto second = manager.GetStorages()[1];
+    ASSERT_TRUE(QDir(m_folder.path()).rename(u"Ann/EOS"_s, u"Ann/away"_s));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return count() == 1; }, 20'000));
+    EXPECT_EQ(manager.GetStorages()[0].path, second.path);
+    const auto picture = manager.Open(second.path + u"/IMG_0001.JPG"_s);
+    ASSERT_TRUE(picture);
+    EXPECT_EQ((*picture)->readAll(), "Ben");
     manager.StopWatching();
 }

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Import/Source/CWPDController.h"
 
+#include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Devices/Cameras/CWPDDeviceManager.h"
 
 #include <cerrno>
@@ -55,7 +56,9 @@ orv::Result<> CWPDController::ReadFile(const ImportFile& file, const Take& take)
 orv::Result<> CWPDController::DeleteFile(const ImportFile& file)
 {
     const QString path = CWPDDeviceManager::GetPathOnDevice(file.path);
-    const auto item = m_device->GetObject(path);
+    // A phone goes on filming and editing while it is read: only what it has now may be compared.
+    const auto listed = m_device->EnumerateChildren(orv::GetParentPath(path), CWPDDevice::Listing::IsNew);
+    const auto item = listed ? m_device->GetObject(path) : tl::unexpected(listed.error());
     if (!item)
         return tl::unexpected(Explain(item.error(), *m_device));
     if (item->info.size != file.size || item->info.modified != file.modified)

@@ -1,6 +1,8 @@
 #include "Products/Mirell/Scan/Wizard/CAcquireWizard.h"
 
+#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostSettings.h"
 #include "Common/Catalog/Folders/NameTemplate.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
@@ -203,8 +205,12 @@ bool CAcquireWizard::TakeMode()
         ? m_folderField->Get()
         : orv::PathCombine(m_folderField->Get(), subfolder);
     bool isWritable = false;
+    // The person has gone back and wants no document any more: its pages are pictures like others now.
+    const QString freed = m_settings.IsOneFile() ? QString() : std::exchange(m_pagesFolder, {});
     static_cast<void>(CMirellMarqueeProgressDialog::Run(
         this, {.title = windowTitle(), .text = Str(265132, "Looking at the folder…"), .work = [&](auto&) {
+                   if (!freed.isEmpty())
+                       m_host.GetDataManager()->GetEntryForPath(freed)->SetExclusionState(false);
                    isWritable = orv::CreateFolders(m_folder) && orv::IsFolderWritable(m_folder);
                    return true;
                }}));
@@ -348,6 +354,8 @@ void CAcquireWizard::AddScanned(const QString& path)
 {
     const DirEntryRefCountPtr entry = m_host.GetDataManager()->GetEntryForPath(path);
     m_pages->InsertEntries(m_pages->GetItemCount(), CDirRefTable({entry}));
+    if (!m_settings.IsOneFile()) // searches find it even if nobody opens its folder
+        m_host.GetBrowseAndScanManager()->StartScan(CDirRefTable({entry}), MakeScanParam(*m_host.GetOptions()));
     Q_EMIT m_organize->Changed();
 }
 
