@@ -6,7 +6,6 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/BrowseForFolder.h"
-#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/Help.h"
 #include "reel/CHideWnd.h"
@@ -15,6 +14,7 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDir>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -190,11 +190,11 @@ void CFrameOptionsDlg::AddAppearance(CFormPage& page)
 
 FrameFolder CFrameOptionsDlg::GetFolder() const
 {
-    // A name that can't be typed stays as it is.
+    // A name that can't be typed stays as it is, and so does the folder when there is none in the field.
     const QString typed = m_folder->text();
-    QString path = typed == m_path ? m_frame.GetFolder().path : FromFileBytes(typed.toStdString());
-    if (path.size() > 1)
-        path = SetTrailingSlash(path, Slash::Remove);
+    QString path = m_frame.GetFolder().path;
+    if (typed != m_path && !typed.trimmed().isEmpty())
+        path = FromFileBytes(QDir::cleanPath(QDir::home().absoluteFilePath(ExpandHome(typed))).toStdString());
     return {path, m_withSubfolders->isChecked(), m_skipsHidden->isChecked()};
 }
 

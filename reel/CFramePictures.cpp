@@ -77,6 +77,7 @@ void CFramePictures::ShowFolder(const FrameFolder& folder)
     m_picture = {};
     m_path.clear();
     m_list = {};
+    m_index = -1;
     ++m_loadNumber;
     m_loads.QuitAll(false);
     m_isLoading = false;
@@ -179,11 +180,11 @@ void CFramePictures::TakePicture(const QString& path, const QImage& picture, Why
 {
     m_isLoading = false;
     if (!picture.isNull()) {
+        const bool isOther = std::exchange(m_path, path) != path;
         m_picture = picture;
-        m_path = path;
         m_failures = 0;
         SetState(State::HasPictures);
-        Q_EMIT PictureChanged(why == Why::Time);
+        Q_EMIT PictureChanged(why == Why::Time && isOther); // the only one doesn't fade into itself
         return;
     }
     if (why == Why::Size)

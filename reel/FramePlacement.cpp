@@ -57,15 +57,18 @@ QPoint PlaceNewFrame(QSize size, const QList<QRect>& frames, const Monitors& mon
         const QRect screen = monitors.value(0);
         return {screen.x() + screen.width() - size.width() - 35, screen.y() + 35};
     }
-    const auto isTaken = [&](const QRect& place) {
-        return std::ranges::any_of(frames, [&](const QRect& frame) { return frame.intersects(place); });
+    const auto findOn = [&](const QRect& place) {
+        return std::ranges::find_if(frames, [&](const QRect& frame) { return frame.intersects(place); });
     };
+    // Beside the last one, or in the next row; where another one lies, beside that.
     QPoint place = s_firstPlace;
-    if (isTaken({place, size})) {
-        const QRect& last = frames.last();
-        place = {last.x() + last.width() + 2, last.y()};
+    QRect beside = findOn({place, size}) == frames.end() ? QRect() : frames.last();
+    for (qsizetype tries = 0; !beside.isNull() && tries <= frames.size(); ++tries) {
+        place = {beside.x() + beside.width() + 2, beside.y()};
         if (place.x() + size.width() > s_referenceWidth)
-            place = {s_firstPlace.x(), last.y() + last.height() + 2};
+            place = {s_firstPlace.x(), beside.y() + beside.height() + 2};
+        const auto other = findOn({place, size});
+        beside = other == frames.end() ? QRect() : *other;
     }
     place = FitRectToMonitors({place, size}, monitors);
     while (std::ranges::any_of(frames, [&](const QRect& frame) { return frame.topLeft() == place; }))

@@ -17,4 +17,9 @@ QString BrowseForFolderDialog(QWidget* owner, const QString& path, const QString
     return FromFileBytes(QFile::encodeName(chosen).toStdString());
 }
 
+QString ExpandHome(QString path)
+{
+    return path == u"~" || path.startsWith(u"~/") ? path.replace(0, 1, QDir::homePath()) : path;
+}
+
 } // namespace orv

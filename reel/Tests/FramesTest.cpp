@@ -164,6 +164,14 @@ TEST(FramePlacementTest, KeepsFramesOnTheScreensAndDrawsThemToTheirEdges)
         frames << QRect(place, GetFrameSize(2));
     }
     EXPECT_EQ(frames[0].topLeft(), QPoint(325, 35));
+
+    // Where the first one was left in the middle, the others go round it.
+    frames = {{{400, 20}, GetFrameSize(0)}};
+    for (int i = 0; i < 5; ++i) {
+        const QRect next(PlaceNewFrame(GetFrameSize(0), frames, monitors), GetFrameSize(0));
+        EXPECT_TRUE(std::ranges::none_of(frames, [&](const QRect& frame) { return frame.intersects(next); })) << i;
+        frames << next;
+    }
 }
 
 TEST(FrameOptionsTest, OffersTimesUpToAQuarterOfAnHour)

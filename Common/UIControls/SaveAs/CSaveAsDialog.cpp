@@ -117,10 +117,7 @@ QString CSaveAsDialog::Target() const
     const QString name = m_name->text().trimmed();
     const QString file = IsNamedAs(name, Format()) ? name : AppendExtension(name, Format().extensions.value(0));
     const bool hasOwnFolder = name.startsWith(u'/') || name.startsWith(u"~/"); // people type whole paths, too
-    QString path = hasOwnFolder ? file : PathCombine(m_folder->text(), file);
-    if (path.startsWith(u"~/"))
-        path.replace(0, 1, QDir::homePath());
-    return QDir::cleanPath(path);
+    return QDir::cleanPath(ExpandHome(hasOwnFolder ? file : PathCombine(m_folder->text(), file)));
 }
 
 void CSaveAsDialog::OnEdited()

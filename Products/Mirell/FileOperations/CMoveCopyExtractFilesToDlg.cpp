@@ -8,6 +8,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/Format.h"
+#include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -145,7 +146,7 @@ void CMoveCopyExtractFilesToDlg::ProposeFolder(const QString& path)
 
 DirEntryRefCountPtr CMoveCopyExtractFilesToDlg::GetFolder() const
 {
-    const QString path = ExpandHome(m_path->currentText());
+    const QString path = orv::ExpandHome(m_path->currentText());
     return path.startsWith(u'/') ? m_browser.GetDataManager()->GetEntryForPath(QDir::cleanPath(path))
                                  : DirEntryRefCountPtr();
 }

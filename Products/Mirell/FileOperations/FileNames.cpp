@@ -8,8 +8,6 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Places/CFolderTree.h"
 
-#include <QDir>
-
 #include <climits>
 
 using namespace Qt::StringLiterals;
@@ -50,11 +48,6 @@ bool ConfirmNewExtension(QWidget* owner, const QString& name, const QString& old
         || MirellMessageBox(owner, Str(18102, "If you change the extension, other programs"), MessageButtons::OkCancel,
                MessageIcon::Warning, {.action = Str(120116, "Change it"), .title = Str(18100, "Rename")})
         == MessageAnswer::Ok;
-}
-
-QString ExpandHome(QString path)
-{
-    return path == u"~" || path.startsWith(u"~/") ? path.replace(0, 1, QDir::homePath()) : path;
 }
 
 void MakeNewFolder(QWidget* owner, orv::CThreadStore& threads, const orv::UiPort& port,

@@ -14,8 +14,6 @@ class QWidget;
 // False: the person would rather keep the extension. Without one in the old name, nobody is asked.
 [[nodiscard]] bool ConfirmNewExtension(QWidget* owner, const QString& name, const QString& oldName);
 
-[[nodiscard]] QString ExpandHome(QString path); // as people type it: "~/Pictures"
-
 // With the first free name, on one of the owner's workers. The person is told when it can't be made.
 void MakeNewFolder(QWidget* owner, orv::CThreadStore& threads, const orv::UiPort& port,
     const DirEntryRefCountPtr& parent, std::function<void(const DirEntryRefCountPtr&)> then);

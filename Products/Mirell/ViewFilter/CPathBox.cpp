@@ -11,11 +11,11 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
-#include "Products/Mirell/FileOperations/FileNames.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
@@ -271,12 +271,12 @@ void CPathBox::EditPath(const QString& typed)
 void CPathBox::Suggest(const QString& typed)
 {
     const QString above = typed.left(typed.lastIndexOf(u'/') + 1);
-    if (std::exchange(m_suggestedIn, above) == above || !ExpandHome(above).startsWith(u'/'))
+    if (std::exchange(m_suggestedIn, above) == above || !orv::ExpandHome(above).startsWith(u'/'))
         return;
     const bool hiddenToo = m_browser.GetOptions()->Get<orv::CFileListOptions>()->showHiddenFiles;
     m_lookThreads.Start(QStringLiteral("Suggest folders"), [this, port = m_port, above, hiddenToo](auto& quit) {
         QStringList paths;
-        for (orv::CFolderReader reader(ExpandHome(above)); reader.Next() && !quit.IsQuitRequested();)
+        for (orv::CFolderReader reader(orv::ExpandHome(above)); reader.Next() && !quit.IsQuitRequested();)
             if ((hiddenToo || !reader.Name().startsWith(u'.')) && reader.Kind() == orv::FileKind::Folder)
                 paths.append(above + reader.Name());
         paths.sort(Qt::CaseInsensitive);
@@ -340,7 +340,7 @@ void CPathBox::NavigateTo(const QString& typed)
     m_suggestedIn.clear();
     if (typed == m_path && !m_path.startsWith(u'/')) // a caption that nobody changed
         return m_browser.GetFileListController()->FocusList();
-    QString path = ExpandHome(typed.trimmed());
+    QString path = orv::ExpandHome(typed.trimmed());
     if (path.startsWith(u"file://"))
         path = FromUrl(QUrl(path));
     else if (!path.isEmpty() && !path.startsWith(u'/') && !m_breadcrumb->IsEmpty())

@@ -8,7 +8,6 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/CreationWizards/Frame/CPathAnalyzer.h"
-#include "Products/Mirell/FileOperations/FileNames.h"
 
 #include <QFileDialog>
 #include <QHBoxLayout>
