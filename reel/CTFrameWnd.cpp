@@ -442,6 +442,7 @@ void CTFrameWnd::keyPressEvent(QKeyEvent* event)
 void CTFrameWnd::contextMenuEvent(QContextMenuEvent* event)
 {
     m_owner.FollowTheme();
+    m_slideTimer.stop(); // people choose for the picture that they see
     QMenu menu;
     QHash<const QAction*, std::function<void()>> commands;
     const auto add = [&](const QString& text, std::function<void()> run) {
@@ -456,7 +457,7 @@ void CTFrameWnd::contextMenuEvent(QContextMenuEvent* event)
     const QString path = m_pictures.GetPath();
     const QList<QAction*> onPicture{add(Str(32793, "View"), [this] { ViewCurrentPicture(); }),
         add(Str(32794, "Browse in MirellDesk"), [this] { BrowseCurrentPicture(); }),
-        add(Str(32783, "Set as wallpaper"), [this, path] { SetDesktopWallpaper(this, {.path = path}); })};
+        add(Str(32783, "Set as wallpaper"), [this] { SetDesktopWallpaper(this, {.path = m_pictures.GetPath()}); })};
     menu.addSeparator();
     add(Str(32784, "New frame"), [this] { m_owner.CreateFrame(); })->setEnabled(m_owner.HasRoom());
     add(Str(32785, "Options…"), [this] { ShowOptions(); });
@@ -479,6 +480,7 @@ void CTFrameWnd::contextMenuEvent(QContextMenuEvent* event)
     const bool isByKey = event->reason() == QContextMenuEvent::Keyboard;
     const QAction* const chosen = menu.exec(isByKey ? mapToGlobal(rect().center()) : event->globalPos());
     port.Close();
+    RestartSlideTimer();
     if (!underMouse())
         SetButtons(Buttons::Hidden);
     if (const auto run = commands.value(chosen))
