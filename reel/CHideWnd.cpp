@@ -106,6 +106,13 @@ void CHideWnd::BringToTop()
         m_frames.first()->activateWindow(); // for the keyboard
 }
 
+void CHideWnd::ActivateBeside(CTFrameWnd* frame, int way)
+{
+    CTFrameWnd* const next = m_frames[(m_frames.indexOf(frame) + way + m_frames.size()) % m_frames.size()];
+    next->BringToTop();
+    next->activateWindow();
+}
+
 void CHideWnd::OnFrameClosed(CTFrameWnd* frame)
 {
     if (m_frames.removeOne(frame))

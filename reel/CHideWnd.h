@@ -25,6 +25,7 @@ public:
     CTFrameWnd* CreateFrame(const QString& folder = {}); // without one: that of the settings. Null: there is no room
     bool ShowFolder(const QString& folder);              // for other programs. False when it can't be now
     void BringToTop();
+    void ActivateBeside(CTFrameWnd* frame, int way); // the desktop's own list of windows has no frames
     void OnFrameClosed(CTFrameWnd* frame);
     void Destroy(); // ends the program
 

@@ -434,6 +434,10 @@ void CTFrameWnd::keyPressEvent(QKeyEvent* event)
     case Qt::Key_Return:
     case Qt::Key_Enter:
         return ViewCurrentPicture();
+    case Qt::Key_Tab: // with Ctrl: alone it goes to the buttons
+        return m_owner.ActivateBeside(this, 1);
+    case Qt::Key_Backtab:
+        return m_owner.ActivateBeside(this, -1);
     default:
         QWidget::keyPressEvent(event);
     }
