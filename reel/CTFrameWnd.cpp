@@ -211,6 +211,10 @@ void CTFrameWnd::SetButtons(Buttons state)
         m_fade.start();
         m_fadeTimer.start(s_frameTime.count(), this);
     }
+    if (QWidget* const focused = focusWidget(); state == Buttons::Hidden && focused && focused != this) {
+        focused->clearFocus(); // hiding it would pass the keyboard on to the next button, and bring all back
+        setFocus();
+    }
     for (size_t i = 0; i < FrameButtonCount; ++i) {
         const bool isOther = i == static_cast<size_t>(m_isPaused ? FrameButton::Pause : FrameButton::Play);
         if (state != Buttons::Fading)

@@ -84,6 +84,14 @@ with Desktop(sys.argv[1]) as desktop:
     subprocess.run(["desktop-file-validate", autostart], check=True)
     wait_for(lambda: colour("Frame2")[5:] > "E0", "the other folder")
 
+    # The keyboard goes from frame to frame, and leaves no button behind.
+    leave()
+    desktop.start_again("MirellReel")
+    wait_for(lambda: frames.title().endswith("1"), "the first frame to have the keyboard")
+    frames.keys("Tab", "ctrl+Tab")
+    wait_for(lambda: frames.title().endswith("2"), "the second one to have it")
+    wait_for(lambda: not frames.places("Previous picture"), "the buttons to go")
+
     # Looking at the picture, in the main program while that runs.
     frames.click("Frame1", double=True)
     desk.wait_title("1.png")
