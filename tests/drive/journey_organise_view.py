@@ -31,10 +31,15 @@ with Desktop(sys.argv[1]) as desktop:
         assert not program.rows("shot2.jpg")
         file.write(content[2000:])
     program.wait_title("shot2.jpg")
+    (folder / "shot1.jpg").unlink()  # the next one of a camera may have its name
+    wait_for(lambda: not program.rows("shot1.jpg"), "the deleted picture to go")
+    program.wait_idle()
+    shutil.copy(later[0], folder)
+    program.wait_title("shot1.jpg")
     program.menu("File", "Watch a folder…")  # ends it
     shutil.copy(later[0], folder / "shot4.jpg")
     program.wait_idle()
-    assert "shot2.jpg" in program.title()
+    assert "shot1.jpg" in program.title()
 
     # A line over the picture, with its name in it.
     program.keys("Home")
@@ -95,7 +100,16 @@ with Desktop(sys.argv[1]) as desktop:
     program.type("0")
     program.click("Continue")
     program.wait_title("Save screenshot")
+
+    def save_in(place):
+        program.keys("Tab", "ctrl+a")
+        program.type(str(place))
+        program.keys("Return")
+    save_in("/proc")
+    program.wait_title("Save picture")
     program.keys("Return")
+    program.wait_title("Save screenshot")  # it can't be taken again
+    save_in(later[0].parent)
     saved = later[0].parent / "Screenshot.png"
     wait_for(saved.exists, "the screenshot")
     assert desktop.run("convert", saved, "-format", "%wx%h %[hex:p{800,500}]", "info:").startswith("1600x1000 00FF00")

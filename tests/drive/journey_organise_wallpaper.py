@@ -7,7 +7,8 @@ from urllib.parse import unquote, urlparse
 from drive import Desktop, make_pictures, wait_for
 from portal import start_portal
 
-BEFORE = "org.gnome.desktop.background picture-uri 'file:///usr/share/old%20one.jpg'\n"
+BEFORE = ("org.gnome.desktop.background picture-options 'scaled'\n"
+          "org.gnome.desktop.background picture-uri 'file:///usr/share/old%20one.jpg'\n")
 
 
 def look(picture):
@@ -35,9 +36,22 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("red.png")
     program.wait_idle()
     program.menu("Tools", "Wallpaper", "Set as wallpaper")
-    wait_for(lambda: said.read_text() != BEFORE, "another wallpaper")
-    shown = unquote(urlparse(said.read_text().split("'")[1]).path)
-    assert look(shown) == "1600x1000 FF0000 000000", look(shown)  # enlarged to the whole width
+
+    def wait_wallpaper(before):
+        def find():
+            values = said.read_text().split("'")
+            return len(values) == 5 and values[1] == "zoom" and values[3] != before and values[3]
+        return wait_for(find, "another wallpaper")
+    shown = wait_wallpaper("file:///usr/share/old%20one.jpg")
+    picture = unquote(urlparse(shown).path)
+    assert look(picture) == "1600x1000 FF0000 000000", look(picture)  # enlarged to the whole width
+    program.wait_title("Pictures")
+
+    # Shown in another way by the desktop's own settings, it is still no wallpaper from before.
+    said.write_text(said.read_text().replace("zoom", "centered"))
+    program.menu("Tools", "Wallpaper", "Tiled")
+    wait_wallpaper(shown)
+    program.wait_title("Pictures")
     program.menu("Tools", "Wallpaper", "Bring back the old one")
     wait_for(lambda: said.read_text() == BEFORE, "the old wallpaper")
 

@@ -24,8 +24,9 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr auto Previous = "PrevWallpaper"_L1; // what the desktop said before we changed it
-constexpr auto Own = "OwnWallpaper"_L1;       // and afterwards
+constexpr auto Previous = "PrevWallpaper"_L1;   // what the desktop said before we changed it
+constexpr auto Own = "OwnWallpaper"_L1;         // and afterwards
+constexpr auto Folder = "/Mirell/Wallpaper"_L1; // in ours for data
 
 RegKey Settings()
 {
@@ -41,7 +42,7 @@ QSize GetScreenPixels()
 // Under a new name each time: some desktops look only at that.
 Result<QString> Save(const QImage& picture)
 {
-    const QString folder = LocalDataPath(u"Orv Systems/Mirell/Wallpaper"_s);
+    const QString folder = LocalDataPath(u"Orv Systems"_s) + Folder;
     if (const auto made = CreateFolders(folder); !made)
         return tl::unexpected(made.error());
     QByteArray bytes;
@@ -108,7 +109,8 @@ QString Set(const WallpaperOrder& order, QSize screen, MP_Callbacks& window)
         static_cast<void>(DeleteFile(*path));
         return done.error().code == ECANCELED ? QString() : Describe(done.error());
     }
-    if (before != settings.GetString(Own, {}))
+    // One of ours stays ours when people let the desktop show it in another way. Its file goes now.
+    if (!before.isEmpty() && before != settings.GetString(Own, {}) && !before.contains(Folder))
         settings.SetString(Previous, before);
     settings.SetString(Own, ReadWallpaper());
     DeleteOthers(*path);

@@ -175,7 +175,9 @@ void CBasketsFeature::AskAndDelete()
     const int basket = Baskets()->GetActive();
     if (MirellMessageBox(&m_frame, Str(32561, "Delete the basket “%1”? The files").arg(Baskets()->GetTitle(basket)),
             MessageButtons::OkCancel, MessageIcon::Question,
-            {.action = Str(221023, "Delete"), .title = Str(1011, "Picture basket")})
+            {.action = Str(221023, "Delete"),
+                .title = Str(1011, "Picture basket"),
+                .defaultAnswer = MessageAnswer::Cancel})
         == MessageAnswer::Ok)
         Baskets()->Delete(basket);
 }
@@ -184,7 +186,10 @@ void CBasketsFeature::AskAndEmpty()
 {
     const int basket = Baskets()->GetActive();
     if (MirellMessageBox(&m_frame, Str(755, "Remove all files from the basket? The files"), MessageButtons::OkCancel,
-            MessageIcon::Question, {.action = Str(121110, "Remove"), .title = Str(1011, "Picture basket")})
+            MessageIcon::Question,
+            {.action = Str(121110, "Remove"),
+                .title = Str(1011, "Picture basket"),
+                .defaultAnswer = MessageAnswer::Cancel})
         == MessageAnswer::Ok)
         Baskets()->SetItems(basket, {});
 }

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/PlugIns/PlugInManager.h"
+#include "Common/RImage/ISaveDialogs.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Utils/PathUtils.h"
@@ -35,8 +36,10 @@ QString SaveClipboardImageAs(
         name = ReplaceFileExtension(name, format->extensions.value(0));
     }
     params.targetPath = MakeUniqueFileName(PathCombine(folder, name), settings->renameSeparator.Get());
-    if (!SaveImageAs(params))
-        return {};
+    // It lies in no file, and a screenshot can't be taken again: after a failure people choose another place.
+    while (!SaveImageAs(params))
+        if (params.error == PlugInCancelled || !params.pixels || !GetSaveDialogs())
+            return {};
     settings->saveClipFormatID = static_cast<int>(params.targetFormat);
     return params.targetPath;
 }

@@ -244,6 +244,11 @@ void CScreenCapture::Deliver(const QImage& picture)
             frame->StatusBar()->ShowNotice(Str(229431, "The screenshot is on the clipboard."));
         return;
     }
+    SaveAs(picture);
+}
+
+void CScreenCapture::SaveAs(const QImage& picture)
+{
     const QString path = SaveClipboardImageAs(m_owner, *Application()->GetOptions(), picture, GetFolder(),
         Str(4544, "Save screenshot"), Str(4543, "Screenshot") + u".png"_s);
     if (path.isEmpty() || !m_folder.isEmpty())
@@ -269,8 +274,10 @@ void CScreenCapture::OpenInEditor(const QImage& picture)
         const QString path = MakeUniqueFileName(PathCombine(folder, Str(4543, "Screenshot") + u".png"_s));
         const bool isSaved = picture.save(&buffer, "PNG") && CreateFolders(folder) && ReplaceFile(path, bytes);
         port.Post([=, this] {
-            if (!isSaved)
-                return Fail(Str(4550, "The screenshot couldn't be saved."));
+            if (!isSaved) {
+                Fail(Str(4550, "The screenshot couldn't be saved."));
+                return SaveAs(picture); // elsewhere
+            }
             deleteLater();
             const auto* const programs = Service<COtherPrograms>();
             const auto program = programs ? programs->GetPreferred() : std::nullopt;

@@ -35,6 +35,7 @@ private:
     void Cut(const QImage& desktop);
     void Deliver(const QImage& picture);
     [[nodiscard]] QString GetFolder() const;
+    void SaveAs(const QImage& picture); // asks where
     void OpenInEditor(const QImage& picture);
     void Fail(const QString& text);
     void CallOff(); // by the person

@@ -109,9 +109,12 @@ void CFolderWatching::Look()
 void CFolderWatching::Take(const CDirRefTable& pictures)
 {
     CDirRefTable arrived;
-    for (const DirEntryRefCountPtr& entry : pictures)
-        if (m_known.insert(entry->GetUniqueID()).second)
+    const std::unordered_set<uint32_t> before = std::exchange(m_known, {}); // what went may come again
+    for (const DirEntryRefCountPtr& entry : pictures) {
+        m_known.insert(entry->GetUniqueID());
+        if (!before.contains(entry->GetUniqueID()))
             arrived.Add(entry);
+    }
     const bool isFirst = std::exchange(m_isFirst, false);
     const DirEntryRefCountPtr current = Listing().GetCurrent();
     if (isFirst && (!current || current->GetParent() != m_folder))
