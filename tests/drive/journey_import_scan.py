@@ -88,8 +88,11 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.wait_title("MirellDesk")
 
     # Paper gets stuck: what was scanned is kept, and the message says what to do.
+    (drivers / "test.conf").write_text("\n".join(["number_of_devices 2", *settings[1:]]) + "\n")
     program.menu("File", "Import", "From a scanner…")
     program.wait_title("Scan")
+    program.click_row("Noname frontend-tester (test:0)")
+    program.keys("Return")  # one page on, not two
     program.click("A file for each page")
     program.click("Next")
     wait_for(lambda: program.places("Resolution"), "the scanner's options")

@@ -10,6 +10,7 @@
 #include "Common/Utils/ItemId.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Places/CFolderTree.h"
 #include "Products/Mirell/Scan/Commands.h"
 #include "Products/Mirell/Scan/Wizard/CAcquireWizard.h"
 #include "Products/Mirell/Scan/Wizard/CScanDialog.h"
@@ -67,7 +68,12 @@ void ScanPages(IManageHost& host)
         return;
     if (auto scanners = FindScanners(host.GetFrameWnd()); !scanners.empty()) {
         CAcquireWizard wizard(host, std::move(scanners));
-        if (wizard.exec() == QDialog::Accepted && wizard.ShowsAcquired())
+        const bool isDone = wizard.exec() == QDialog::Accepted;
+        if (const QString& folder = wizard.GetDestinationFolder(); !folder.isEmpty()) { // new, or with a new one in it
+            const DirEntryRefCountPtr entry = host.GetDataManager()->GetEntryForPath(folder);
+            CFolderTree::RefreshEverywhere(CDirRefTable({entry->GetParent(), entry}));
+        }
+        if (isDone && wizard.ShowsAcquired())
             ShowScanned(host, wizard.GetAcquired());
     }
     s_isOpen = false;

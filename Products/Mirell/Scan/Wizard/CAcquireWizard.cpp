@@ -116,7 +116,7 @@ void CAcquireWizard::AddSourcePage()
             m_scanners->setCurrentRow(m_scanners->count() - 1);
     }
     connect(m_scanners, &QListWidget::currentRowChanged, page, &CMirellPropertyPage::Changed);
-    connect(m_scanners, &QListWidget::itemActivated, this, &CMirellWizard::Next);
+    connect(m_scanners, &QListWidget::itemDoubleClicked, this, &CMirellWizard::Next); // Enter presses Next by itself
 }
 
 // ---- What comes of the pages, and where
@@ -214,6 +214,8 @@ bool CAcquireWizard::TakeMode()
                    isWritable = orv::CreateFolders(m_folder) && orv::IsFolderWritable(m_folder);
                    return true;
                }}));
+    if (!freed.isEmpty())
+        AddToCatalog(m_pages->GetEntries());
     if (!isWritable) {
         MirellMessageBox(this,
             Str(63, "Files can't be saved in the folder “%1”. Choose another folder.")
@@ -354,9 +356,15 @@ void CAcquireWizard::AddScanned(const QString& path)
 {
     const DirEntryRefCountPtr entry = m_host.GetDataManager()->GetEntryForPath(path);
     m_pages->InsertEntries(m_pages->GetItemCount(), CDirRefTable({entry}));
-    if (!m_settings.IsOneFile()) // searches find it even if nobody opens its folder
-        m_host.GetBrowseAndScanManager()->StartScan(CDirRefTable({entry}), MakeScanParam(*m_host.GetOptions()));
+    if (!m_settings.IsOneFile())
+        AddToCatalog(CDirRefTable({entry}));
     Q_EMIT m_organize->Changed();
+}
+
+// Searches find them even if nobody opens their folder.
+void CAcquireWizard::AddToCatalog(const CDirRefTable& pictures)
+{
+    m_host.GetBrowseAndScanManager()->StartScan(pictures, MakeScanParam(*m_host.GetOptions()));
 }
 
 void CAcquireWizard::OnScanEnded(const std::optional<orv::Error>& error)
@@ -472,6 +480,8 @@ void CAcquireWizard::reject()
                            m_host.GetDataManager()->GetEntryForPath(m_pagesFolder)->SetExclusionState(false);
                        return true;
                    }}));
+        if (answer == MessageAnswer::Yes)
+            AddToCatalog(m_pages->GetEntries());
     }
     CMirellWizard::reject();
 }

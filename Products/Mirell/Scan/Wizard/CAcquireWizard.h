@@ -32,7 +32,8 @@ public:
     CAcquireWizard(IManageHost& host, std::vector<ScannerSource> sources);
     ~CAcquireWizard() override;
 
-    [[nodiscard]] const CDirRefTable& GetAcquired() const { return m_acquired; } // the new files, when all is done
+    [[nodiscard]] const QString& GetDestinationFolder() const { return m_folder; } // empty until it was asked for
+    [[nodiscard]] const CDirRefTable& GetAcquired() const { return m_acquired; }   // the new files, when all is done
     [[nodiscard]] bool ShowsAcquired() const;
     [[nodiscard]] static std::optional<CScanStore::IfTaken> AskIfTaken(
         QWidget* owner, const QString& path, std::optional<CScanStore::IfTaken>& forAll);
@@ -52,6 +53,7 @@ private:
     void Scan();
     void OnScanEnded(const std::optional<orv::Error>& error);
     void AddScanned(const QString& path);
+    void AddToCatalog(const CDirRefTable& pictures);
     void DeletePages();
     void EnablePageButtons();
     bool FinishPages();
