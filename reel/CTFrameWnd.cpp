@@ -358,7 +358,10 @@ void CTFrameWnd::LayOut()
 
 void CTFrameWnd::OnDisplayChange()
 {
-    move(FitRectToMonitors({pos(), size()}, m_owner.GetMonitors()));
+    if (pos() != m_fittedPlace)
+        m_place = pos(); // it was moved since
+    m_fittedPlace = FitRectToMonitors({m_place, size()}, m_owner.GetMonitors());
+    move(m_fittedPlace);
 }
 
 void CTFrameWnd::BringToTop()

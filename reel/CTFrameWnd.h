@@ -87,7 +87,8 @@ private:
     QElapsedTimer m_fade, m_transition;
 
     FramePictures m_shown;
-    QPoint m_grip; // where in the frame the pointer holds it
+    QPoint m_place, m_fittedPlace; // where people want it, and where the screens of now have room
+    QPoint m_grip;                 // where in the frame the pointer holds it
     bool m_isHeld = false, m_hasMoved = false;
     orv::CThreadStore m_looks; // for the files of menus
 };

@@ -55,6 +55,13 @@ with Desktop(sys.argv[1]) as desktop:
     leave()
     wait_for(lambda: not frames.places("Play"), "the buttons to go")
 
+    # A large screen is gone for a while.
+    for command in ("newmode small 38.25 800 832 912 1024 600 603 607 624", "addmode screen small", "output screen --mode small"):
+        desktop.run("xrandr", *f"--{command}".split())
+    wait_for(lambda: corner() == (0, 0), "the frame where there is room")
+    desktop.run("xrandr", "--output", "screen", "--mode", "1600x1000")
+    wait_for(lambda: corner() == (1600 - 320 - 35, 35), "the frame in its place")
+
     # It is drawn to the screen's corner.
     middle = frames.find("Frame1")
     frames.drag(middle, {"x": 160 + 25, "y": 120 + 20}, lambda: frames.find("Frame1")["x"] < 300)
