@@ -53,12 +53,23 @@ orv::Result<> CWPDController::ReadFile(const ImportFile& file, const Take& take)
     return done == file.size ? read : orv::Failure("its size has changed", ESTALE);
 }
 
+// A phone goes on filming and editing while it is read. It may need seconds to list a folder: a tenth of the time is
+// enough for that.
+void CWPDController::LookAgain(const QString& folder)
+{
+    const auto begun = std::chrono::steady_clock::now();
+    if (const auto known = m_nextLooks.constFind(folder); known != m_nextLooks.constEnd() && begun < *known)
+        return;
+    static_cast<void>(m_device->EnumerateChildren(folder, CWPDDevice::Listing::IsNew)); // deleting tells what is wrong
+    const auto ended = std::chrono::steady_clock::now();
+    m_nextLooks[folder] = ended + 10 * (ended - begun);
+}
+
 orv::Result<> CWPDController::DeleteFile(const ImportFile& file)
 {
     const QString path = CWPDDeviceManager::GetPathOnDevice(file.path);
-    // A phone goes on filming and editing while it is read: only what it has now may be compared.
-    const auto listed = m_device->EnumerateChildren(orv::GetParentPath(path), CWPDDevice::Listing::IsNew);
-    const auto item = listed ? m_device->GetObject(path) : tl::unexpected(listed.error());
+    LookAgain(orv::GetParentPath(path));
+    const auto item = m_device->GetObject(path);
     if (!item)
         return tl::unexpected(Explain(item.error(), *m_device));
     if (item->info.size != file.size || item->info.modified != file.modified)

@@ -4,6 +4,10 @@
 #include "Products/Mirell/Devices/ImportSource.h"
 #include "Products/Mirell/Import/Source/CFolderImportController.h"
 
+#include <QHash>
+
+#include <chrono>
+
 class CWPDDevice;
 
 class CWPDController final : public CFolderImportController {
@@ -19,7 +23,10 @@ public:
     orv::Result<> DeleteFile(const ImportFile& file) override;
 
 private:
+    void LookAgain(const QString& folder);
+
     const std::shared_ptr<CWPDDevice> m_device;
+    QHash<QString, std::chrono::steady_clock::time_point> m_nextLooks; // by the folder; of the thread that deletes
 };
 
 [[nodiscard]] std::vector<ImportSource> FindCameras(); // those that are connected and known by now
