@@ -355,8 +355,8 @@ def wait_settled(find, what):
 
 
 def contents(folder):
-    """Of each file below it, by its path there."""
-    return {path.relative_to(folder).as_posix(): path.read_bytes() for path in Path(folder).rglob("*") if path.is_file()}
+    """Of each file below it, by its path there and sorted by that."""
+    return {path.relative_to(folder).as_posix(): path.read_bytes() for path in sorted(Path(folder).rglob("*")) if path.is_file()}
 
 
 def make_pictures(folder, count, name="IMG_{:03}.jpg", size="900x600"):
