@@ -122,8 +122,9 @@ FileQuestion MakeFileQuestion(
         question.choices = {{TextId(18100, "Rename"), Continue}};
         break;
     default:
-        question.text
-            = Str(FailureText(kind)).arg(name) + u'\n' + Str(120155, "The reason given is: %1.").arg(context.error);
+        question.text = Str(FailureText(kind)).arg(name) + u'\n'
+            + (context.error.endsWith(u'.') ? context.error // of a camera: a sentence for people
+                                            : Str(120155, "The reason given is: %1.").arg(context.error));
         question.choices = {{TextId(122057, "Try again"), Retry}};
         break;
     }

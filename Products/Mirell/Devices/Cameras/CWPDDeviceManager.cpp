@@ -211,10 +211,14 @@ std::vector<CWPDDeviceManager::Storage> CWPDDeviceManager::GetStorages()
 
 std::shared_ptr<CWPDDevice> CWPDDeviceManager::FindDevice(const QString& path)
 {
-    const QString name = path.mid(GetCamerasFolder().size() + 1).section(u'/', 0, 0);
     const std::lock_guard lock(m_lock);
-    const auto device = Has(path) ? m_devices.find(name) : m_devices.end();
+    const auto device = Has(path) ? m_devices.find(GetNameOfDevice(path)) : m_devices.end();
     return device == m_devices.end() ? nullptr : device->second;
+}
+
+QString CWPDDeviceManager::GetNameOfDevice(const QString& path)
+{
+    return path.mid(GetCamerasFolder().size() + 1).section(u'/', 0, 0);
 }
 
 QString CWPDDeviceManager::GetPathOnDevice(const QString& path)
@@ -237,8 +241,7 @@ Result<Value> Explain(Result<Value> result, const QString& path)
 {
     if (result || result.error().code == ENOENT || result.error().code == ECANCELED || result.error().code == ENOSPC)
         return result;
-    const QString name = path.mid(GetCamerasFolder().size() + 1).section(u'/', 0, 0);
-    return Failure(ExplainDeviceError(result.error(), name).toStdString(), 0);
+    return Failure(ExplainDeviceError(result.error(), CWPDDeviceManager::GetNameOfDevice(path)).toStdString(), 0);
 }
 
 } // namespace

@@ -19,6 +19,7 @@ public:
     [[nodiscard]] std::vector<Storage> GetStorages(); // those that are connected, by their names
     [[nodiscard]] std::shared_ptr<CWPDDevice> FindDevice(const QString& path);
     [[nodiscard]] static QString GetPathOnDevice(const QString& path);
+    [[nodiscard]] static QString GetNameOfDevice(const QString& path); // also when it has gone
 
     // Looks now, and whenever something is plugged in or out. The callback comes on a thread of its own, first with
     // what was connected before.

@@ -35,8 +35,10 @@ orv::Result<> CWPDStorageFolder::ChangeChildren(
     const IDirEntry& folder, std::span<const orv::ContainedChange> changes, const ChangeProgress& progress)
 {
     const auto device = CWPDDeviceManager::Get().FindDevice(folder.GetPath());
-    if (!device)
-        return orv::Failure("the device isn't connected", ENODEV);
+    if (!device) {
+        const QString name = CWPDDeviceManager::GetNameOfDevice(folder.GetPath());
+        return orv::Failure(ExplainDeviceError({"it was unplugged", ENODEV}, name).toStdString(), 0);
+    }
     const QString above = CWPDDeviceManager::GetPathOnDevice(folder.GetPath());
     uint64_t done = 0;
     for (const orv::ContainedChange& change : changes) {
