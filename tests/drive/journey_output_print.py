@@ -67,7 +67,6 @@ def open_dialog(*rows):
         program.xdo("keyup", "ctrl")
     program.keys("ctrl+p")
     program.wait_title("Print")
-    program.find("Sides")  # the printer has answered: its own settings move nothing any more
 
 
 def print_it():
@@ -203,6 +202,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, Printer(desktop.fold
 
     # The small viewer hands its picture over, and stays. A program that was started for a print alone ends with it.
     viewer = desktop.start("MirellGlance", summer / "tall.jpg")
+    viewer.wait_title("tall.jpg")
     viewer.wait_idle()
     viewer.keys("ctrl+p")
     wait_for(lambda: desktop.run("xdotool", "getactivewindow", "getwindowname").strip() == "Print", "the print dialog")

@@ -60,7 +60,8 @@ void FindInActions(QWidget* widget, const QString& wanted, QJsonArray& found)
         if (action->objectName() == wanted || Plain(action->text()) == wanted) {
             QJsonObject place = Place(widget, rect);
             place["text"] = action->text();
-            place["enabled"] = action->isEnabled();
+            const bool isReachable = !qobject_cast<QMenuBar*>(widget) || !IsBehindDialog(widget);
+            place["enabled"] = action->isEnabled() && isReachable;
             place["checked"] = action->isChecked();
             place["depth"] = MenuDepth(widget);
             found.append(place);

@@ -240,8 +240,9 @@ QWidget* CPrintDlg::MakeRight()
     m_printer = new CPrinterSettingsDlg(m_session);
     auto* printer = new CPropsGroup(Str(13300, "Printer"), CPropsGroup::Style::Panel);
     printer->Body()->addWidget(m_printer);
-    std::vector groups{printer, m_printer->GetOptionsGroup(), MakeColourGroup(m_session)};
+    std::vector groups{printer, MakeColourGroup(m_session)};
     groups.insert(groups.end(), texts.begin(), texts.end());
+    groups.push_back(m_printer->GetOptionsGroup()); // they come late: nothing below them moves
     AddTab(Str(13300, "Printer"), groups);
     AddTab(Str(13301, "Page"), MakePageGroups(m_session));
     AddTab(Str(167106, "Adjust"), {MakeAdjustGroup(m_session)});
