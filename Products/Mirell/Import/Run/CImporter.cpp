@@ -209,10 +209,11 @@ orv::Result<> CImporter::Verify(Travelling& item)
     for (size_t i = 0; i < item.plan.moves.size(); ++i) {
         const ImportMove& move = item.plan.moves[i];
         orv::CVerifiedCopy* const copy = item.copies[i].get();
-        const bool isKnown = !copy && m_ledger.Find(move.file); // it stays as it is noted
+        const auto noted = m_ledger.Find(move.file);
+        const bool isKnown = !copy && noted && noted->hasArrived; // it stays as it is noted
         CImportLedger::Record record{.size = move.file.size,
             .modified = move.file.modified,
-            .contents = copy ? copy->GetHash() : move.contents.value_or(orv::ContentHash()),
+            .contents = copy ? copy->GetHash() : move.contents.value_or(noted ? noted->contents : orv::ContentHash()),
             .target = move.target,
             .backup = move.backup};
         if (copy)

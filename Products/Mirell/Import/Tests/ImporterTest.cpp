@@ -1,9 +1,11 @@
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Products/Mirell/Import/Run/CImporter.h"
+#include "Products/Mirell/Import/Run/CImportLedger.h"
 #include "Products/Mirell/Import/Source/CFolderImportController.h"
 
 #include <QDirIterator>
@@ -137,6 +139,15 @@ TEST_F(ImporterTest, APictureThatWasDescribedIsKnownAgain)
         if (fields[i].tag == MDSF_IPTC_BYLINE)
             metadata.fields.values[i].text = u"Anna"_s;
     settings.ownMetadata = metadata.ToText();
+    // The program was killed when the first file had its name, and before that was noted.
+    ASSERT_TRUE(orv::CreateFolders(Path(u"in"_s)));
+    ASSERT_TRUE(orv::CopyFile(Path(u"card/a.jpg"_s), Path(u"in/a.jpg"_s)));
+    const auto info = *orv::GetFileInfo(Path(u"card/a.jpg"_s));
+    const auto volume = orv::FindVolume(Path(u"card"_s));
+    CImportLedger(volume && !volume->discId.isEmpty() ? volume->discId + Path(u"card"_s).mid(volume->mountPoint.size())
+                                                      : Path(u"card"_s))
+        .Note({Path(u"card/a.jpg"_s), info.size, info.modified},
+            {.size = info.size, .modified = info.modified, .target = Path(u"in/a.jpg"_s)});
     EXPECT_THAT(Import(settings).problems, IsEmpty());
     const Files described = Read(u"in"_s);
     EXPECT_NE(described.at("a.jpg"), Read(u"card"_s).at("a.jpg"));
