@@ -2,8 +2,8 @@
 // frame.
 #pragma once
 
+#include "Common/DesktopParts/DesktopParts.h"
 #include "Common/Messaging/CReceiverProcessManager.h"
-#include "Common/Platform/DesktopParts.h"
 #include "Common/Threads/UiPort.h"
 #include "reel/FramePlacement.h"
 #include "reel/FrameSettings.h"

@@ -1,7 +1,7 @@
 #include "tray/CTrayWnd.h"
 
+#include "Common/DesktopParts/DesktopParts.h"
 #include "Common/Messaging/ReceivedFiles.h"
-#include "Common/Platform/DesktopParts.h"
 #include "Common/Platform/Programs.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CScannerOptions.h"

@@ -4,6 +4,7 @@ import os
 import re
 import subprocess
 import sys
+import time
 from pathlib import Path
 
 from drive import SAMPLES, Desktop, command_line, make_pictures, wait_for
@@ -202,6 +203,7 @@ with Desktop(sys.argv[1]) as desktop:
     tray = desktop.start("MirellTray")
 
     def choose(item):
+        time.sleep(0.5)  # right after a click into its menu, one on the icon would be a double click
         tray.click_at(desktop.panel_icon())
         tray.click(item)
     choose("Start Mobile Sync")

@@ -9,7 +9,9 @@
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
 #include <QMenu>
+#include <QTimer>
 
+using namespace std::chrono_literals;
 using orv::Str;
 
 namespace {
@@ -144,14 +146,21 @@ public:
 
     void OnActive(bool isActive) override
     {
-        auto* const engine = CBackgroundEngine::Instance();
-        if (!engine || std::exchange(m_isActive, isActive) == isActive)
-            return;
-        isActive ? engine->Pause() : engine->Resume();
+        m_isActive = isActive;
+        Apply();
     }
 
 private:
-    bool m_isActive = false;
+    void Apply()
+    {
+        auto* const engine = CBackgroundEngine::Instance();
+        if (!engine && m_isActive) // one can be here before the program has started all of its services
+            QTimer::singleShot(100ms, this, &CPauseWhileEditing::Apply);
+        if (engine && std::exchange(m_hasPaused, m_isActive) != m_isActive)
+            m_isActive ? engine->Pause() : engine->Resume();
+    }
+
+    bool m_isActive = false, m_hasPaused = false;
 };
 
 } // namespace

@@ -1,4 +1,4 @@
-#include "Common/Platform/DesktopParts.h"
+#include "Common/DesktopParts/DesktopParts.h"
 
 #include <QDBusConnection>
 #include <QDBusMessage>
