@@ -9,7 +9,7 @@ from pathlib import Path
 from drive import Desktop, command_line, make_pictures, wait_for
 from icon_host import start_icon_host
 
-MANY = 400
+MANY = 3000  # a quiet machine takes some seconds for them
 
 
 def indexers():
@@ -71,7 +71,9 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: known("WIN") == 4, "the new pictures in the catalog", 120)
 
     # Somebody comes back amid the work.
-    make_pictures(desktop.home / "Pictures/Many", MANY, "MANY_{:03}.jpg")
+    first = make_pictures(desktop.home / "Pictures/Many", 1, "MANY.jpg")[0].read_bytes()
+    for number in range(1, MANY):
+        (desktop.home / f"Pictures/Many/MANY_{number}.jpg").write_bytes(first)
     wait_for(lambda: 0 < known("MANY") < MANY, "the first of many", 180)
     tray.xdo("mousemove", 300, 300)
     goes_soon("somebody came back")
