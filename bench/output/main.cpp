@@ -1,19 +1,26 @@
 // bench-output FIGURE FOLDER: what leaves the program, made of the JPEG files of a folder, beside a tool that makes
 // something similar. The better of three runs; memory with all helpers. Without FIGURE: all of them.
+// bench-output preview FOLDER: the print dialog's page, first with the catalog's thumbnails, then under a slider.
 // bench-output --keep TARGET STYLE FOLDER: only an album, in the style of this folder's name, to be looked at.
 #include "bench/BatchBench.h"
+#include "bench/PictureBench.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Machine.h"
+#include "Common/Settings/CColorMgtOptions.h"
+#include "Common/Settings/COptions.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Generator/CAlbumGenerator.h"
 #include "Products/Mirell/CreationWizards/Pdf/BuildPdf.h"
+#include "Products/Mirell/Print/Preview/CPrintPreview.h"
 #include "Products/Mirell/Print/Run/PrintRun.h"
 
 #include <QApplication>
 #include <QDir>
+#include <QEventLoop>
 #include <QProcess>
 #include <QTemporaryDir>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -117,6 +124,48 @@ void Measure(const Figure& figure, const Input& input)
         peer, ours / peer, figure.goal);
 }
 
+// Until the page that `change` leads to is drawn for the first time.
+double TimePage(CPrintPreview& preview, const PrintSetup& setup)
+{
+    QEventLoop loop;
+    QObject::connect(&preview, &CPrintPreview::LaidOut, &loop, &QEventLoop::quit);
+    return orv::Milliseconds([&] {
+        preview.Show(setup, 1);
+        loop.exec();
+    });
+}
+
+void MeasurePreview(const CDirRefTable& pictures, orv::COptions& options)
+{
+    constexpr int Steps = 100, Rest = 2000;
+    PrintSetup sheet{.format = PrintFormat::OutputContactSheet, .sheet = {}};
+    sheet.sheet.columns = 5;
+    sheet.sheet.rows = 6;
+    for (const auto& [name, setup] : {std::pair("one picture", PrintSetup()), std::pair("30 on a sheet", sheet)}) {
+        CPrintImages images;
+        for (const DirEntryRefCountPtr& picture : pictures)
+            images.push_back(std::make_shared<CPrintImage>(picture));
+        CPrintPreview preview(std::move(images), options.Get<orv::CColorMgtOptions>());
+        preview.resize(1100, 950);
+        const double first = TimePage(preview, setup);
+        QEventLoop rest; // the sharp pictures arrive
+        QTimer::singleShot(Rest, &rest, &QEventLoop::quit);
+        rest.exec();
+        std::vector<double> times;
+        PrintSetup changed = setup;
+        for (int i = 1; i <= Steps; ++i) {
+            changed.adjustments.exposure = i % 60;
+            changed.adjustments.contrast = 10;
+            times.push_back(TimePage(preview, changed));
+        }
+        std::ranges::sort(times);
+        fmt::print(
+            "{:<14} first page of {} pictures {:4.0f} ms (goal 500)   under a slider {:3.0f} ms, 95 of 100 within "
+            "{:3.0f} ms (goal 33)\n",
+            name, pictures.GetCount(), first, times[Steps / 2], times[Steps * 95 / 100]);
+    }
+}
+
 } // namespace
 
 int main(int argc, char** argv)
@@ -131,11 +180,21 @@ int main(int argc, char** argv)
         return 1;
     }
     const QTemporaryDir home;
-    CDataManager data({home.path() + u"/catalog"_s});
+    const QString catalog = home.path() + u"/catalog"_s;
+    const bool isPreview = arguments.value(1) == u"preview";
+    if (isPreview)
+        QProcess::execute(orv::GetProgramFolder() + u"/cataloger"_s, {catalog, u"add"_s, input.folder.path()});
+    CDataManager data({catalog});
     data.ConnectCatalog();
     for (const QString& file : input.files)
         input.pictures.Add(data.GetEntryForPath(input.folder.filePath(file)));
 
+    if (isPreview) {
+        qputenv("XDG_CONFIG_HOME", home.path().toUtf8());
+        orv::COptions options;
+        MeasurePreview(input.pictures, options);
+        return 0;
+    }
     if (arguments.value(1) == u"--keep") {
         const QString failure = MakeAlbum(input, arguments.value(3), QDir(arguments.value(2)).absolutePath(), false);
         fmt::print("{}\n", failure.toStdString());
