@@ -38,6 +38,12 @@ const QString& GetCamerasFolder()
     return folder;
 }
 
+const QString& GetOnlineFolder()
+{
+    static const QString folder = GetKnownFolder(KnownFolder::State) + QStringLiteral("/Online");
+    return folder;
+}
+
 IContainedFiles* FindContainer(const QString& path)
 {
     for (IContainedFiles* const source : Sources())

@@ -35,6 +35,9 @@ public:
     // is kept beside it. Null: the file itself is soon there.
     virtual Result<std::unique_ptr<QFile>> OpenPreview(const QString& /*path*/) { return nullptr; }
 
+    // The files themselves are too far away for a look: their previews have to do, however small.
+    [[nodiscard]] virtual bool IsFar() const { return false; }
+
     [[nodiscard]] virtual bool IsSecret(const QString& /*path*/) { return false; } // never gets on a disk in the clear
 };
 
@@ -52,6 +55,7 @@ void AddContainedFiles(IContainedFiles& source);
 // Cameras and phones seem to lie here: "…/Cameras/EOS 5D/DCIM". It is an empty file. People don't see this part of a
 // path.
 [[nodiscard]] const QString& GetCamerasFolder();
+[[nodiscard]] const QString& GetOnlineFolder(); // in the same way, the online storage: "…/Online/Ann/Holiday/a.jpg"
 
 // Null for the files of the system, also for those that aren't there.
 [[nodiscard]] IContainedFiles* FindContainer(const QString& path);

@@ -123,7 +123,8 @@ std::optional<QImage> MakeFromPreview(const IDirEntry& entry, QSize box, const s
             picture = orv::ToQImage(orv::ConvertToUsualColours(image.GetPagePreviewDIB(), image.GetColorProfile()));
     }
     const bool isLargeEnough = 2 * std::max(picture.width(), picture.height()) >= std::max(box.width(), box.height());
-    if (picture.isNull() ? entry.IsMedia() : isLargeEnough) // nobody waits for a whole film to see its first frame
+    if (container->IsFar()
+        || (picture.isNull() ? entry.IsMedia() : isLargeEnough)) // nobody waits for a whole film to see its first frame
         return Fit(picture, box);
     return {};
 }

@@ -255,8 +255,9 @@ QString CDirEntry::GetDisplayPath() const
     if (orv::IsBelowFolder(path, CPrivateFolderRoot::GetDataFolder()))
         return orv::Str(18222, "Private folder") + u'/' // people know nothing of the archives behind it
             + orv::ToDisplayName(path.mid(CPrivateFolderRoot::GetDataFolder().size()).section(u'/', 3));
-    if (orv::IsBelowFolder(path, orv::GetCamerasFolder()))
-        return orv::ToDisplayName(path.mid(orv::GetCamerasFolder().size() + 1)); // "EOS 5D/DCIM"
+    for (const QString& place : {orv::GetCamerasFolder(), orv::GetOnlineFolder()})
+        if (orv::IsBelowFolder(path, place))
+            return orv::ToDisplayName(path.mid(place.size() + 1)); // "EOS 5D/DCIM"
     return orv::ToDisplayName(path).mid(IsOnUnmountedVolume() ? 1 : 0);
 }
 

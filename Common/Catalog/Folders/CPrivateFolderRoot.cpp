@@ -66,7 +66,8 @@ QString GetOrigin(const Change& file)
 DirEntryRefCountPtr GetShownParent(const IDirEntry& entry)
 {
     const DirEntryRefCountPtr parent = entry.GetParent();
-    if (parent && parent->GetPath() == orv::GetCamerasFolder())
+    if (const QString path = parent ? parent->GetPath() : QString();
+        parent && (path == orv::GetCamerasFolder() || path == orv::GetOnlineFolder()))
         return {};
     const DirEntryRefCountPtr above = parent && parent->IsArchive() ? parent->GetParent() : nullptr;
     return above && above->GetKind() == EntryKind::PrivateFolderRoot ? above : parent;

@@ -1,6 +1,7 @@
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
@@ -34,6 +35,28 @@ FileOpKind KindOf(FileTransfer transfer, const DirEntryRefCountPtr& folder)
     if (CFavoritesTree::IsGroup(folder->GetPath()))
         return FileOpKind::Link;
     return transfer == FileTransfer::Move ? FileOpKind::Move : FileOpKind::Copy;
+}
+
+bool IsOnline(const QString& path)
+{
+    return orv::IsBelowFolder(path, orv::GetOnlineFolder());
+}
+
+// All files of a command come from one place, and names tell which.
+bool GoesOnline(
+    IBrowser& browser, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, FileTransfer transfer)
+{
+    return CFileOperation::s_transferOnline && transfer != FileTransfer::Extract
+        && CFileOperation::s_transferOnline(browser.GetFrameWnd(), entries, folder, transfer);
+}
+bool GoesOnline(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder, FileTransfer transfer)
+{
+    if (paths.isEmpty() || (!IsOnline(folder->GetPath()) && !IsOnline(paths.front())))
+        return false;
+    CDirRefTable entries;
+    for (const QString& path : paths)
+        entries.Add(browser.GetDataManager()->GetEntryForPath(path));
+    return GoesOnline(browser, entries, folder, transfer);
 }
 
 } // namespace
@@ -85,6 +108,8 @@ CFileOperation::~CFileOperation()
 void CFileOperation::Transfer(
     IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder, FileTransfer transfer)
 {
+    if (GoesOnline(browser, paths, folder, transfer))
+        return;
     (new CFileOperation(browser, KindOf(transfer, folder), folder))->Start({}, paths);
 }
 
@@ -97,6 +122,8 @@ void CFileOperation::TransferTo(
     if (!proposed.isEmpty())
         dialog.ProposeFolder(proposed);
     if (dialog.exec() != QDialog::Accepted)
+        return;
+    if (GoesOnline(browser, entries, dialog.GetFolder(), transfer))
         return;
     auto* operation = new CFileOperation(browser, KindOf(transfer, dialog.GetFolder()), dialog.GetFolder());
     operation->m_remembered.clear();
@@ -128,6 +155,8 @@ void CFileOperation::PasteClipboardFiles(IBrowser& browser, const DirEntryRefCou
     const QStringList paths = GetFilePaths(*data);
     if (paths.isEmpty())
         return PasteImage(browser, qvariant_cast<QImage>(data->imageData()), folder);
+    if (GoesOnline(browser, paths, folder, GetFileTransfer(*data)))
+        return;
 
     auto* operation = new CFileOperation(browser, KindOf(GetFileTransfer(*data), folder), folder);
     if (operation->m_kind == FileOpKind::Move) // after a refusal they can still be pasted elsewhere
@@ -144,7 +173,7 @@ void CFileOperation::Delete(
     if (entries.IsEmpty())
         return ended();
     const auto options = owner.options.Get<orv::CFileOperationOptions>();
-    forEver |= !options->useRecycleBin;
+    forEver |= !options->useRecycleBin || IsOnline(entries[0]->GetPath()); // there is no trash
     const QString what = entries.GetCount() > 1
         ? Str(122041, "Delete %1 items?").arg(FormatNumberForLocale(entries.GetCount()))
         : entries[0]->IsFolder() && !entries[0]->IsLink()

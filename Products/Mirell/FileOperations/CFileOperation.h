@@ -40,6 +40,12 @@ class CFileOperation : public QObject {
     Q_OBJECT
 
 public:
+    // Copying and moving to and from the online storage goes through its queues. Filled at the start; false: the
+    // storage has nothing to do with these.
+    using TransferOnline = std::function<bool(
+        QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, FileTransfer transfer)>;
+    static inline TransferOnline s_transferOnline;
+
     static void Transfer(
         IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder, FileTransfer transfer);
     // Asks where to, and proposes the folder, if any.

@@ -1,10 +1,18 @@
 // The online storage joins the program.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Common/WebView/CWebViewerCtrl.h"
+#include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/Online/Commands.h"
 #include "Products/Mirell/Online/Frame/CNimbrelProgressBar.h"
 #include "Products/Mirell/Online/Frame/COnlineFrameWnd.h"
 #include "Products/Mirell/Online/Frame/OnlineOptionsPage.h"
+#include "Products/Mirell/Online/Model/COnlineFolder.h"
+#include "Products/Mirell/Online/Model/COnlineModel.h"
 #include "Products/Mirell/Online/Share/ShareFilesOnline.h"
+#include "Products/Mirell/Places/CFolderTree.h"
+#include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/OptionsChange.h"
 #include "Products/Mirell/Shell/Services.h"
@@ -48,10 +56,43 @@ struct CShareCommandInView : CViewerFeature {
     }
 };
 
+std::unique_ptr<IOnlineStorage> MakeStorage(COnlineAccountInfo& account)
+{
+    auto model = std::make_unique<COnlineModel>(account, Application()->GetDataManager());
+    QObject::connect(model.get(), &COnlineModel::TreeReplaced, [] { CFolderTree::RefreshEverywhere({}); });
+    QObject::connect(
+        model.get(), &COnlineModel::Failed, model.get(),
+        [](const QString& why) {
+            MirellMessageBox(QApplication::activeWindow(), why, MessageButtons::Ok, MessageIcon::Warning,
+                {.title = orv::Str(240, "Online storage")});
+        },
+        Qt::QueuedConnection);
+    return model;
+}
+
+// Folders and files of the storage are seen and used in all windows.
+void JoinStorage()
+{
+    s_makeOnlineStorage = &MakeStorage;
+    COnlineFolder::Join();
+    CFolderTree::s_listMoreRoots = [](CDataManager& dataManager) {
+        const QString root = COnlineDataTree::Get().GetRoot();
+        return root.isEmpty()
+            ? std::vector<FolderItem>()
+            : std::vector<FolderItem>{{dataManager.GetEntryForPath(root), {}, QStringLiteral("cloud")}};
+    };
+    CFileOperation::s_transferOnline
+        = [](QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, FileTransfer transfer) {
+              COnlineModel* const model = COnlineModel::Get();
+              return model && model->Transfer(owner, entries, folder, transfer == FileTransfer::Move);
+          };
+}
+
 } // namespace
 
 void JoinOnline()
 {
+    JoinStorage();
     AddManageFeature<COnlineInManage>();
     AddViewerFeature<CShareCommandInView>();
     AddMode<COnlineFrameWnd>(AppMode::Online);

@@ -51,6 +51,6 @@ struct COSAccessResults {
 
     // One for each item of the request, in its order. A picture may be missing.
     std::vector<bool> isItemDone;
-    std::vector<std::shared_ptr<orv::Image>> miniOriginals; // at most 240 × 240
-    std::shared_ptr<orv::Image> preview;                    // at most 1024 × 1024
+    std::vector<QByteArray> miniOriginals; // pictures of at most 240 × 240, as files
+    std::shared_ptr<orv::Image> preview;   // at most 1024 × 1024
 };

@@ -104,3 +104,8 @@ void SetOnlineCertificateFile(const QString& path)
     else
         OpenSettings().SetString(s_certificate, path);
 }
+
+QString GetOnlineCertificateFile()
+{
+    return OpenSettings().GetString(s_certificate, {});
+}

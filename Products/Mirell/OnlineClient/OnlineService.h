@@ -44,3 +44,4 @@ struct OnlineService {
 bool SetOnlineAddress(const QString& address);
 [[nodiscard]] QString GetOnlineAddress(); // as it was typed
 void SetOnlineCertificateFile(const QString& path);
+[[nodiscard]] QString GetOnlineCertificateFile(); // empty: only those of the system are trusted

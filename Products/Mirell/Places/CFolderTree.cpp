@@ -159,6 +159,8 @@ std::vector<FolderItem> CFolderTree::ListRoots() const
             roots.push_back({m_dataManager.GetEntryForPath(volume.mountPoint), {}, IconOf(volume.type)});
     for (const auto& [path, name, id] : CWPDDeviceManager::Get().GetStorages())
         roots.push_back({m_dataManager.GetEntryForPath(path), name, u"camera"_s});
+    if (s_listMoreRoots)
+        std::ranges::move(s_listMoreRoots(m_dataManager), std::back_inserter(roots));
     roots.push_back({m_dataManager.GetSpecialEntry(EntryKind::Computer), {}, u"display"_s});
     return roots;
 }

@@ -51,6 +51,8 @@ public:
     // In all trees, and what stands at their top: folders that are closed, or were opened just now, aren't watched.
     static void RefreshEverywhere(const CDirRefTable& folders);
     void RefreshTop() { List({}); }
+    // What features above have at the top of all trees; asked on workers. Filled at the start.
+    static inline std::function<std::vector<FolderItem>(CDataManager&)> s_listMoreRoots;
     void RefreshAll(); // also the volumes; hidden folders come or go with the list's option
 
     bool hasChildren(const QModelIndex& parent = {}) const override;

@@ -72,9 +72,11 @@ void CHttpConnection::Prepare(const HttpRequest& request, HttpReply& reply)
     curl_easy_setopt(handle, CURLOPT_URL, request.url.constData());
     curl_easy_setopt(handle, CURLOPT_USERAGENT, request.userAgent.constData());
     curl_easy_setopt(handle, CURLOPT_HTTPHEADER, m_headers.get());
-    curl_easy_setopt(handle, CURLOPT_POST, 1L);
-    curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body.size()));
-    curl_easy_setopt(handle, CURLOPT_POSTFIELDS, request.body.data());
+    if (!request.isGet) {
+        curl_easy_setopt(handle, CURLOPT_POST, 1L);
+        curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body.size()));
+        curl_easy_setopt(handle, CURLOPT_POSTFIELDS, request.body.data());
+    }
     curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, &Take);
     curl_easy_setopt(handle, CURLOPT_WRITEDATA, this);
     const milliseconds connecting = request.connectTimeout.count() > 0 ? request.connectTimeout : request.timeout;

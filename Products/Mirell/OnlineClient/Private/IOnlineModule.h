@@ -22,7 +22,8 @@ enum class HttpFailure {
 };
 
 struct HttpRequest {
-    QByteArray url; // http or https
+    QByteArray url;     // http or https
+    bool isGet = false; // without a body
     QByteArrayView body;
     QByteArray userAgent;
     QByteArray certificateFile;                 // its bytes on disk; trusted beside those of the system

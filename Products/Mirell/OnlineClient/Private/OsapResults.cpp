@@ -14,7 +14,7 @@ namespace {
 
 using Operation = COSAItem::Operation;
 
-constexpr int s_miniSize = 240, s_previewSize = 1024;
+constexpr int s_previewSize = 1024;
 
 template<typename T>
 bool Fits(int64_t value)
@@ -105,8 +105,7 @@ bool ReadMiniOriginals(const OsapElement* list, const COSAItem& item, COSAccessR
         return false;
     for (const OsapElement& asset : list->children) {
         if (asset.name == u"asset")
-            results.miniOriginals.push_back(
-                ReadPicture(COsapCursor(asset).Get(u"asset-mini-original"), s_miniSize, orv::DecodeMode::Normal));
+            results.miniOriginals.push_back(COsapCursor(asset).Get(u"asset-mini-original").ToBytes());
     }
     // They are told apart by their order only.
     return results.miniOriginals.size() == static_cast<size_t>(item.paths.size());

@@ -164,9 +164,8 @@ TEST_F(COnlineServiceTest, ShowsSmallPictures)
     const COSAccessResults small = Ask({Operation::GetMultiAssetsMiniOriginals, {At(u"/b.jpg"_s), At(u"/a.jpg"_s)}});
     EXPECT_EQ(small.status, OnlineStatus::Succeeded);
     ASSERT_EQ(small.miniOriginals.size(), 2U);
-    EXPECT_FALSE(small.miniOriginals[0]); // it has none, and the others keep their places
-    ASSERT_TRUE(small.miniOriginals[1]);
-    EXPECT_EQ(small.miniOriginals[1]->GetPagePreviewDIB()->GetWidth(), 240);
+    EXPECT_TRUE(small.miniOriginals[0].isEmpty()); // it has none, and the others keep their places
+    EXPECT_EQ(QImage::fromData(small.miniOriginals[1]).width(), 240);
 
     const COSAccessResults large = Ask({Operation::GetAssetLargePreview, {At(u"/a.jpg"_s)}});
     ASSERT_TRUE(large.preview);

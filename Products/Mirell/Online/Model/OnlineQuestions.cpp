@@ -1,4 +1,4 @@
-#include "Products/Mirell/Online/Frame/OnlineQuestions.h"
+#include "Products/Mirell/Online/Model/OnlineQuestions.h"
 
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/Format.h"

@@ -1,0 +1,218 @@
+#include "Products/Mirell/Online/Model/CFolderSync.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Metadata/RelatedPaths.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <thread>
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+using Direction = COnlineSyncFolderRec::Direction;
+using enum OnlineTransferState;
+using orv::PathCombine;
+using orv::Str;
+
+namespace {
+
+constexpr int64_t s_sameTime = 10'000'000; // a second: the service keeps no parts of it
+
+COnlineDataTree& Tree()
+{
+    return COnlineDataTree::Get();
+}
+
+bool IsNewer(const CFolderSync::Item& one, const CFolderSync::Item& other)
+{
+    return int64_t(one.modified) - int64_t(other.modified) > s_sameTime;
+}
+
+} // namespace
+
+CFolderSync::CFolderSync(COnlineSyncFolderRec pair, CDataManager& dataManager, COnlineTransferController& transfers,
+    COnlineItemOperations& operations, orv::UiPort port, std::stop_token quit)
+    : m_pair(std::move(pair))
+    , m_dataManager(dataManager)
+    , m_transfers(transfers)
+    , m_operations(operations)
+    , m_port(std::move(port))
+    , m_quit(std::move(quit))
+    , m_online(PathCombine(Tree().GetRoot(), m_pair.onlinePath))
+{
+}
+
+CFolderSync::Plan CFolderSync::Compare(
+    const COnlineSyncFolderRec& pair, const Items& here, const Items& online, bool all)
+{
+    Plan plan;
+    if (pair.direction != Direction::Down)
+        for (const auto& [key, item] : here) {
+            const auto there = online.find(key);
+            if (there == online.end())
+                plan.up.emplace_back(item, item.name);
+            else if (all || IsNewer(item, there->second))
+                plan.up.emplace_back(item, there->second.name);
+        }
+    if (pair.direction != Direction::Up)
+        for (const auto& [key, item] : online) {
+            const auto there = here.find(key);
+            if (there == here.end())
+                plan.down.emplace_back(item, item.name);
+            else if (IsNewer(item, there->second))
+                plan.down.emplace_back(item, there->second.name);
+        }
+    if (pair.mirrors && pair.direction == Direction::Up)
+        for (const auto& [key, item] : online)
+            if (!here.contains(key))
+                plan.deletedOnline << item.path;
+    if (pair.mirrors && pair.direction == Direction::Down)
+        for (const auto& [key, item] : here)
+            if (!online.contains(key))
+                plan.deletedHere << item.path;
+    return plan;
+}
+
+QString CFolderSync::Run()
+{
+    if (!m_port.Ask([this] {
+            // Both ways, only originals come back as what they were.
+            const UploadType usual = m_pair.uploadType == 0 ? m_transfers.GetUsualUploadType()
+                                                            : UploadType(std::clamp(m_pair.uploadType, 2, 5));
+            m_type = m_pair.direction == Direction::Up ? usual : UploadType::Original;
+            m_rules = m_transfers.GetUploadRules(m_type);
+        }))
+        return {};
+    Items here, online;
+    if (const QString problem = ListHere(here); !problem.isEmpty())
+        return problem;
+    if (const QString problem = ListOnline(m_online, {}, online); !problem.isEmpty())
+        return problem;
+    const Plan plan = Compare(m_pair, here, online, m_pair.lastUploadType != 0 && m_pair.lastUploadType != int(m_type));
+    // An empty folder mostly means a drive that was taken away.
+    if ((!plan.deletedOnline.isEmpty() && here.empty()) || (!plan.deletedHere.isEmpty() && online.empty()))
+        return Str(295511, "“%1” is empty, so nothing was deleted on the other side.")
+            .arg(orv::ToDisplayName(plan.deletedOnline.isEmpty() ? m_pair.onlinePath : m_pair.localPath));
+    if (const QString problem = Transfer(plan); !problem.isEmpty())
+        return problem;
+    return m_quit.stop_requested() ? QString() : Delete(plan);
+}
+
+QString CFolderSync::ListHere(Items& items)
+{
+    const DirEntryRefCountPtr folder = m_dataManager.GetEntryForPath(m_pair.localPath);
+    CDirRefTable children;
+    if (!folder || !orv::IsFolder(m_pair.localPath)
+        || !folder->EnumerateChildren(children, [this](const CDirRefTable&) { return !m_quit.stop_requested(); }))
+        return Str(120100, "The folder “%1” isn't there any more.").arg(orv::ToDisplayName(m_pair.localPath));
+    if (!m_pair.withSubfolders)
+        children = children.Filter([](const IDirEntry& entry) { return !entry.IsFolder(); });
+    children = children.Filter([](const IDirEntry& entry) { return !entry.GetName().startsWith(u'.'); });
+    const UploadPlan plan = PlanUploads(children, m_rules, [this] { return !m_quit.stop_requested(); });
+    QStringList doubles;
+    for (const UploadPlan::File& file : plan.files)
+        if (file.isRenamed)
+            doubles << orv::ToDisplayName(orv::GetFileNamePart(file.localPath));
+        else
+            items[file.name.toLower()] = {file.name, file.localPath, file.modified, file.size, file.type};
+    return doubles.isEmpty()
+        ? QString()
+        : Str(295512, "These files have the same name for the online storage as others beside them. Rename them:")
+            + u"\n\n"_s + doubles.first(std::min<qsizetype>(9, doubles.size())).join(u'\n');
+}
+
+QString CFolderSync::ListOnline(const QString& folder, const QString& below, Items& items)
+{
+    const OnlineProblem problem = m_quit.stop_requested() ? OnlineProblem::Cancelled
+                                                          : Tree().LoadAndWait(folder, COnlineDataTree::Listing::IsNew);
+    if (problem != OnlineProblem::None)
+        return Str(269, "The folder couldn't be read. Check your internet connection and try again.") + u"\n\n"_s
+            + orv::ToDisplayName(PathCombine(m_pair.onlinePath, below));
+    for (const auto& [name, item] : Tree().GetChildren(folder).value_or(COnlineDataTree::Items())) {
+        const QString path = PathCombine(folder, name), inner = PathCombine(below, name);
+        if (!item.isFolder)
+            items[inner.toLower()] = {inner, path, item.modified, int64_t(item.size)};
+        else if (m_pair.withSubfolders)
+            if (const QString failed = ListOnline(path, inner, items); !failed.isEmpty())
+                return failed;
+    }
+    return {};
+}
+
+QString CFolderSync::Transfer(const Plan& plan)
+{
+    UploadPlan up;
+    for (const auto& [item, name] : plan.up)
+        up.files.push_back({item.path, name, item.type, item.size, item.modified});
+    DownloadPlan down;
+    if (const auto info = orv::GetFileInfo(m_pair.localPath + u"/."_s))
+        down.drive = info->device;
+    for (const auto& [item, name] : plan.down) {
+        const QString path = PathCombine(m_pair.localPath, name);
+        if (const auto made = orv::CreateFolders(orv::GetParentPath(path)); !made)
+            return Str(290, "The files can't be downloaded to this folder. Choose another folder.");
+        down.files.push_back({item.path, path, item.size, item.modified});
+    }
+    std::vector<uint32_t> uploads, downloads;
+    if (m_quit.stop_requested() || !m_port.Ask([&] {
+            uploads = m_transfers.QueueUploads(up, m_online);
+            downloads = m_transfers.QueueDownloads(down);
+        }))
+        return {};
+    const QString first = WaitFor(TransferKind::Upload, uploads), second = WaitFor(TransferKind::Download, downloads);
+    return first.isEmpty() ? second : first;
+}
+
+QString CFolderSync::WaitFor(TransferKind kind, const std::vector<uint32_t>& ids)
+{
+    const std::set<uint32_t> mine(ids.begin(), ids.end());
+    for (;; std::this_thread::sleep_for(200ms)) {
+        QStringList failed;
+        bool isRunning = false;
+        if (!m_port.Ask([&] {
+                if (m_quit.stop_requested())
+                    m_transfers.Apply(kind, ids, TransferAction::Cancel);
+                for (const OnlineTransfer& transfer : m_transfers.GetAll(kind))
+                    if (mine.contains(transfer.id)) {
+                        isRunning |= transfer.state != Finished && transfer.state != Failed
+                            && transfer.state != Cancelled && transfer.state != Paused;
+                        if (transfer.state != Finished)
+                            failed << transfer.name
+                                    + (transfer.message.isEmpty() ? QString() : u": "_s + transfer.message);
+                    }
+            }))
+            return {};
+        if (m_quit.stop_requested())
+            return {};
+        if (!isRunning)
+            return failed.isEmpty() ? QString()
+                                    : Str(295513, "These files weren't synchronised:") + u"\n\n"_s
+                    + failed.first(std::min<qsizetype>(9, failed.size())).join(u'\n');
+    }
+}
+
+// Only what the listings named, and only when all else was done.
+QString CFolderSync::Delete(const Plan& plan)
+{
+    for (const QString& path : plan.deletedHere) {
+        if (m_quit.stop_requested())
+            return {};
+        if (const auto trashed = TrashPicture(path); !trashed)
+            return Str(295514, "“%1” couldn't be moved to the trash.").arg(orv::ToDisplayName(path));
+        m_dataManager.RemoveEntry(m_dataManager.GetEntryForPath(path), true);
+    }
+    if (plan.deletedOnline.isEmpty())
+        return {};
+    const auto answer = std::make_shared<std::promise<QString>>();
+    std::future<QString> answered = answer->get_future();
+    if (!m_port.Ask([&] {
+            m_operations.DeleteItems(
+                plan.deletedOnline, [answer](const QString& problem) { answer->set_value(problem); });
+        }))
+        return {};
+    while (answered.wait_for(200ms) != std::future_status::ready)
+        if (m_quit.stop_requested())
+            return {};
+    return answered.get();
+}

@@ -1,0 +1,53 @@
+// CFolderSync: makes one pair of folders the same, on a worker: lists both sides, has the queues bring over what is
+// missing or older, waits for that, and at last deletes what is to go.
+#pragma once
+
+#include "Common/Threads/UiPort.h"
+#include "Products/Mirell/Online/Model/COnlineSyncList.h"
+#include "Products/Mirell/Online/Model/COnlineTransferController.h"
+
+#include <stop_token>
+
+class CFolderSync {
+public:
+    // The port leads to the thread of the controller and the operations.
+    CFolderSync(COnlineSyncFolderRec pair, CDataManager& dataManager, COnlineTransferController& transfers,
+        COnlineItemOperations& operations, orv::UiPort port, std::stop_token quit);
+
+    // What wasn't done, for people; empty: all was, or the person has cancelled it.
+    [[nodiscard]] QString Run();
+    [[nodiscard]] UploadType GetUploadType() const { return m_type; }
+
+    struct Item { // below the folder
+        QString name;
+        QString path; // whole
+        orv::FileTime modified{};
+        int64_t size = 0;
+        UploadType type = UploadType::Original;
+    };
+    using Items = std::map<QString, Item>; // by their names in lower case: to the service these are the same
+    struct Plan {
+        std::vector<std::pair<Item, QString>> up, down; // and its name at the target
+        QStringList deletedOnline, deletedHere;         // whole paths
+    };
+    // `all`: those that are on both sides go up again, too.
+    [[nodiscard]] static Plan Compare(
+        const COnlineSyncFolderRec& pair, const Items& here, const Items& online, bool all);
+
+private:
+    [[nodiscard]] QString ListHere(Items& items);
+    [[nodiscard]] QString ListOnline(const QString& folder, const QString& below, Items& items);
+    [[nodiscard]] QString Transfer(const Plan& plan);
+    [[nodiscard]] QString WaitFor(TransferKind kind, const std::vector<uint32_t>& ids);
+    [[nodiscard]] QString Delete(const Plan& plan);
+
+    const COnlineSyncFolderRec m_pair;
+    CDataManager& m_dataManager;
+    COnlineTransferController& m_transfers;
+    COnlineItemOperations& m_operations;
+    const orv::UiPort m_port;
+    const std::stop_token m_quit;
+    const QString m_online; // the folder's path
+    UploadType m_type = UploadType::Original;
+    UploadRules m_rules{};
+};

@@ -1,0 +1,128 @@
+// COnlineTransferController: brings files up and down: plans and asks, keeps the two queues that people see, hands
+// their entries to the client a few at a time, and decides what follows when one has ended. TransferWishes.cpp plans
+// and asks.
+//
+// User-interface thread only. Packages are built and unpacked by the client's workers, in CTransferWork.
+#pragma once
+
+#include "Common/Threads/UiPort.h"
+#include "Products/Mirell/Online/Model/COnlineItemOperations.h"
+#include "Products/Mirell/Online/Model/COnlineTransferQueue.h"
+#include "Products/Mirell/Online/Model/TransferPlans.h"
+#include "Products/Mirell/OnlineClient/COnlineTransferManager.h"
+
+#include <QBasicTimer>
+#include <QObject>
+#include <QThreadPool>
+
+class CDataManager;
+class CTransferWork;
+struct EndedTransfer;
+
+class COnlineTransferController final
+    : public QObject
+    , public IOnlineTransfers {
+    Q_OBJECT
+
+public:
+    COnlineTransferController(
+        COnlineAccountInfo& account, CDataManager& dataManager, COnlineItemOperations& operations);
+    ~COnlineTransferController() override;
+
+    // The queues of whoever has signed in are read, and those that only a lost session has stopped go on.
+    void Open();
+    // What runs is paused and kept. `then` comes when nothing runs any more, and soon in any case; with `waits`, before
+    // this returns. With `goesOn` the next Open takes up what ran now.
+    void Close(bool waits, bool goesOn, std::function<void()> then);
+
+    // Both ask about names that are taken, and tell what can't be transferred. They answer the numbers of the transfers
+    // in their queue; none: nothing was begun, and the person knows why.
+    std::vector<uint32_t> UploadEntries(
+        QWidget* owner, const CDirRefTable& entries, const QString& folder, UploadType type);
+    std::vector<uint32_t> DownloadEntries(QWidget* owner, const QStringList& paths, const QString& localFolder);
+    // Without any question: what is there is replaced.
+    std::vector<uint32_t> QueueUploads(const UploadPlan& plan, const QString& folder);
+    std::vector<uint32_t> QueueDownloads(const DownloadPlan& plan);
+    [[nodiscard]] UploadRules GetUploadRules(UploadType type) const;
+    [[nodiscard]] UploadType GetUsualUploadType() const;
+
+    [[nodiscard]] bool IsRunning() const; // also what only waits
+    [[nodiscard]] bool HasPaused() const;
+    void ResumePaused();
+
+    // IOnlineTransfers
+    [[nodiscard]] uint64_t GetRevision() const override;
+    [[nodiscard]] std::vector<OnlineTransfer> GetAll(TransferKind kind) const override;
+    [[nodiscard]] TransferTotals GetTotals(TransferKind kind) const override;
+    void Apply(TransferKind kind, const std::vector<uint32_t>& ids, TransferAction action) override;
+    void RemoveFinished(TransferKind kind) override;
+
+Q_SIGNALS:
+    void Problem(const QString& why);           // a list that couldn't be read or kept
+    void Ended(TransferKind kind, uint32_t id); // finished, failed for good or cancelled
+    void Downloaded(const QString& localPath);
+
+protected:
+    void timerEvent(QTimerEvent* event) override;
+
+private:
+    struct Side { // uploads or downloads
+        explicit Side(TransferKind kind)
+            : queue(kind)
+        {
+        }
+        COnlineTransferQueue queue;
+        int finished = 0; // since the run began
+        double bytesPerSecond = 0;
+    };
+    [[nodiscard]] Side& At(TransferKind kind) { return kind == TransferKind::Upload ? m_uploads : m_downloads; }
+    [[nodiscard]] const Side& At(TransferKind kind) const
+    {
+        return kind == TransferKind::Upload ? m_uploads : m_downloads;
+    }
+    [[nodiscard]] COnlineTransferManager& Client() const;
+
+    std::vector<uint32_t> Queue(TransferKind kind, std::vector<COnlineTransferEntry> entries);
+    void BeginWaiting(); // as many as the client may have
+    void Begin(TransferKind kind, uint32_t id);
+    void TakeEnded(); // what the workers have left
+    void TakeEnded(const EndedTransfer& ended);
+    void GiveUp(COnlineTransferEntry& entry);
+    void TakeProgress();
+    void TakeProgress(Side& side, const TransferJob& job);
+    void TryWaitingForNetwork();
+
+    // In the online folder, an upload is seen from its beginning.
+    void ShowComing(const COnlineTransferEntry& entry) const;
+    void HideComing(const COnlineTransferEntry& entry) const;
+    void NoteUpload(const COnlineTransferEntry& entry, const CUploadJob& job);
+
+    bool AskAboutTaken(QWidget* owner, UploadPlan& plan, const QString& folder) const;
+    bool AskAboutTaken(QWidget* owner, DownloadPlan& plan) const;
+
+    [[nodiscard]] QString GetFile(TransferKind kind) const; // of this person at this address
+    [[nodiscard]] QString GetWorkFolder(TransferKind kind) const;
+    void Save();
+    using Saved = std::optional<std::vector<COnlineTransferEntry>>; // nothing: the file was damaged
+    void Load(TransferKind kind);
+    void TakeSaved(TransferKind kind, const QString& path, const Saved& entries);
+    void TellOnce();
+
+    COnlineAccountInfo& m_account;
+    CDataManager& m_dataManager;
+    COnlineItemOperations& m_operations;
+    orv::UiPort m_port{this};
+    Side m_uploads{TransferKind::Upload}, m_downloads{TransferKind::Download};
+    std::shared_ptr<CTransferWork> m_work; // the workers share it
+    QString m_user;                        // whose queues these are; empty: nobody's
+    int m_session = 0;                     // counts the sign-ins
+    int m_loading = 0;                     // queues whose files are being read: they mustn't be written
+    int m_batch = 0;
+    bool m_goesOn = false; // at the next sign-in, without a question
+    bool m_isClosing = false, m_hasTold = false;
+    std::function<void()> m_closed; // when nothing runs any more
+    int m_looks = 0;
+    uint64_t m_savedRevision = 0;
+    QBasicTimer m_looking, m_saving;
+    QThreadPool m_files; // one after the other: saving and deleting
+};

@@ -1,0 +1,137 @@
+#include "Products/Mirell/Online/Model/COnlineTransferQueue.h"
+
+#include "Common/Platform/Files.h"
+#include "Products/Mirell/Online/Model/COnlineFile.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+using enum OnlineTransferState;
+
+namespace {
+
+const QString s_header = u"ORVONLINE_TRANSFERQUEUE_VER6"_s, s_end = u"END"_s;
+
+} // namespace
+
+int COnlineTransferQueue::CountIn(std::initializer_list<OnlineTransferState> states) const
+{
+    return int(std::ranges::count_if(
+        m_entries, [&](const auto& entry) { return std::ranges::count(states, entry.second.state) > 0; }));
+}
+
+std::vector<uint32_t> COnlineTransferQueue::GetIdsIn(std::initializer_list<OnlineTransferState> states) const
+{
+    std::vector<uint32_t> ids;
+    for (const auto& [id, entry] : m_entries)
+        if (std::ranges::count(states, entry.state) > 0)
+            ids.push_back(id);
+    return ids;
+}
+
+uint32_t COnlineTransferQueue::FindSame(const COnlineTransferEntry& entry) const
+{
+    const auto found = std::ranges::find_if(m_entries, [&](const auto& each) {
+        return each.second.state != Finished && each.second.localPath == entry.localPath
+            && each.second.onlinePath == entry.onlinePath;
+    });
+    return found == m_entries.end() ? 0 : found->first;
+}
+
+uint32_t COnlineTransferQueue::Add(COnlineTransferEntry entry)
+{
+    const uint32_t id = GetNextId();
+    m_entries.emplace(id, std::move(entry));
+    Touch();
+    return id;
+}
+
+COnlineTransferEntry* COnlineTransferQueue::Find(uint32_t id)
+{
+    const auto found = m_entries.find(id);
+    return found == m_entries.end() ? nullptr : &found->second;
+}
+
+void COnlineTransferQueue::Remove(uint32_t id)
+{
+    m_entries.erase(id);
+    Touch();
+}
+
+void COnlineTransferQueue::Clear()
+{
+    m_entries.clear();
+    Touch();
+}
+
+// In the file, a download has the place that it comes from first.
+QByteArray COnlineTransferQueue::ToBytes() const
+{
+    const std::vector<uint32_t> ids = GetIdsIn({Failed, Waiting, Paused, Transferring, Pausing});
+    const bool isUpload = m_kind == TransferKind::Upload;
+    COnlineFileWriter file;
+    file.Put(s_header).Put(int32_t(ids.size()));
+    for (const uint32_t id : ids) {
+        const COnlineTransferEntry& entry = m_entries.at(id);
+        const QByteArray blocks = entry.blocks.Export();
+        file.Put(id)
+            .Put(isUpload ? entry.localPath : entry.onlinePath)
+            .Put(isUpload ? entry.packagePath : entry.servicePackage)
+            .Put(isUpload ? entry.onlinePath : entry.localPath)
+            .Put(isUpload ? QString() : entry.packagePath)
+            .Put(int32_t(isUpload && !entry.packagePath.isEmpty()))
+            .Put(int32_t(entry.state == Failed ? Failed : Paused))
+            .Put(entry.batch)
+            .Put(uint32_t(std::min<int64_t>(entry.totalBytes, UINT32_MAX)))
+            .Put(uint32_t(std::min<int64_t>(entry.doneBytes, UINT32_MAX)))
+            .Put(int32_t(entry.uploadType))
+            .Put(QByteArray(16, '\0')) // sizes of the picture in the package, which knows them itself
+            .Put(int32_t(blocks.size()))
+            .Put(blocks);
+    }
+    return file.Put(s_end).GetBytes();
+}
+
+std::optional<std::vector<COnlineTransferEntry>> COnlineTransferQueue::FromBytes(
+    TransferKind kind, const QByteArray& bytes)
+{
+    std::vector<COnlineTransferEntry> entries;
+    if (bytes.isEmpty())
+        return entries;
+    COnlineFileReader file(bytes);
+    const bool isUpload = kind == TransferKind::Upload;
+    if (file.GetText() == s_header)
+        for (int32_t count = file.GetNumber(); count > 0 && !file.IsBroken(); --count) {
+            COnlineTransferEntry& entry = entries.emplace_back();
+            static_cast<void>(file.GetNumber());
+            (isUpload ? entry.localPath : entry.onlinePath) = file.GetText();
+            (isUpload ? entry.packagePath : entry.servicePackage) = file.GetText();
+            (isUpload ? entry.onlinePath : entry.localPath) = file.GetText();
+            const QString package = file.GetText();
+            static_cast<void>(file.GetNumber());
+            entry.state = file.GetNumber() == int32_t(Failed) ? Failed : Paused;
+            entry.batch = file.GetNumber();
+            entry.totalBytes = uint32_t(file.GetNumber());
+            entry.doneBytes = uint32_t(file.GetNumber());
+            entry.uploadType = UploadType(std::clamp(file.GetNumber(), 2, 5));
+            static_cast<void>(file.GetBytes(16));
+            const QByteArray blocks = file.GetBytes(uint32_t(file.GetNumber()));
+            if (!isUpload)
+                entry.packagePath = package;
+            if (!blocks.isEmpty() && !entry.blocks.Import(blocks))
+                entry.doneBytes = 0;
+        }
+    if (file.GetText() != s_end || file.IsBroken())
+        return {};
+    for (COnlineTransferEntry& entry : entries) {
+        // A package that isn't there any more, or another one, is built or fetched anew.
+        const auto info = orv::GetFileInfo(entry.packagePath);
+        if (entry.packagePath.isEmpty() || !info || (isUpload && info->size != uint64_t(entry.totalBytes))) {
+            entry.blocks = {};
+            entry.doneBytes = 0;
+            if (isUpload)
+                entry.packagePath.clear();
+        }
+    }
+    return entries;
+}

@@ -1,0 +1,125 @@
+#include "Products/Mirell/Online/Model/CTransferWork.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/OnlineClient/OnlineText.h"
+
+#include <cerrno>
+
+using namespace Qt::StringLiterals;
+
+struct CTransferWork::Upload {
+    QString localPath, packagePath, workFolder, message;
+    UploadType type;
+};
+
+CUploadJob CTransferWork::MakeUpload(uint32_t id, const COnlineTransferEntry& entry, const QString& workFolder)
+{
+    const auto upload
+        = std::make_shared<Upload>(Upload{entry.localPath, entry.packagePath, workFolder, {}, entry.uploadType});
+    CUploadJob job;
+    job.jobId = int(id);
+    job.localPath = entry.localPath;
+    job.onlinePath = entry.onlinePath;
+    job.blocks = entry.blocks;
+    job.callback = [self = shared_from_this(), upload, id](CUploadJob& at) {
+        if (at.state == TransferState::Active)
+            return self->Prepare(at, *upload);
+        self->End({TransferKind::Upload, id, at, upload->packagePath, upload->message});
+        return true;
+    };
+    return job;
+}
+
+// A package of an earlier attempt is good as long as the picture is the same.
+bool CTransferWork::Prepare(CUploadJob& job, Upload& upload) const
+{
+    const auto info = orv::GetFileInfo(upload.localPath);
+    if (!info) {
+        upload.message = orv::Str(295506, "The file isn't there any more.");
+        return false;
+    }
+    job.modified = FormatFileTimeAsOnlineTime(info->modified);
+    const auto known = upload.packagePath.isEmpty() ? orv::Result<orv::FileInfo>(orv::Failure({}))
+                                                    : orv::GetFileInfo(upload.packagePath);
+    if (!known || known->modified < info->modified) {
+        if (known)
+            static_cast<void>(orv::DeleteFile(upload.packagePath));
+        upload.packagePath.clear();
+        job.blocks = {};
+        const DirEntryRefCountPtr entry = m_dataManager.GetEntryForPath(upload.localPath);
+        if (!entry->IsImage() && !entry->IsVideo())
+            return true; // it goes up as it is
+        const auto package = m_packager.BuildPackage(
+            entry, upload.type, upload.workFolder, [this](int, int) { return !m_isStopping; });
+        if (!package) {
+            upload.message = QString::fromStdString(package.error().message);
+            job.problem = package.error().code == ENOSPC ? OnlineProblem::DiskFull : OnlineProblem::LocalFile;
+            return false;
+        }
+        upload.packagePath = package->path;
+    }
+    job.localPath = upload.packagePath;
+    return true;
+}
+
+CDownloadJob CTransferWork::MakeDownload(uint32_t id, const COnlineTransferEntry& entry)
+{
+    CDownloadJob job;
+    job.jobId = int(id);
+    job.localPath = entry.packagePath;
+    job.onlinePath = entry.onlinePath;
+    job.packagePath = entry.servicePackage;
+    job.blocks = entry.servicePackage.isEmpty() ? BlockStateArray() : entry.blocks;
+    job.callback = [self = shared_from_this(), id, target = entry.localPath, drive = entry.drive](CDownloadJob& at) {
+        if (at.state == TransferState::Active)
+            return true;
+        EndedTransfer ended{TransferKind::Download, id, {}, at.packagePath, {}};
+        static_cast<TransferJob&>(ended.job) = at;
+        if (at.state == TransferState::Completed)
+            if (const orv::Result<> placed = self->Place(at.localPath, target, drive); !placed) {
+                ended.job.state = TransferState::Failed;
+                ended.job.error = TransferError::NotStarted;
+                ended.message = QString::fromStdString(placed.error().message);
+            }
+        self->End(std::move(ended));
+        return true;
+    };
+    return job;
+}
+
+// A package that is whole stays until its picture has its place: a full disk or a drive that was taken away doesn't
+// mean that all has to come once more.
+orv::Result<> CTransferWork::Place(const QString& package, const QString& target, uint64_t drive) const
+{
+    const QString folder = orv::GetParentPath(target);
+    const auto info = orv::GetFileInfo(folder + u"/."_s);
+    if (!info || (drive != 0 && info->device != drive)) // else it would land beneath an empty mount point
+        return orv::Failure(
+            orv::Str(120100, "The folder “%1” isn't there any more.").arg(orv::ToDisplayName(folder)).toStdString(),
+            ENOENT);
+    if (orv::IsFolder(target))
+        return orv::Failure(orv::Str(295510, "A folder has this name here.").toStdString(), EISDIR);
+    const auto file = m_packager.UnpackDownloadedPackage(package, target, m_dataManager);
+    if (file || file.error().code == EBADMSG || file.error().code == EIO)
+        static_cast<void>(orv::DeleteFile(package));
+    return file ? orv::Result<>() : tl::unexpected(file.error());
+}
+
+void CTransferWork::End(EndedTransfer ended)
+{
+    {
+        const std::lock_guard lock(m_lock);
+        m_ended.push_back(std::move(ended));
+    }
+    m_hasNews();
+}
+
+std::vector<EndedTransfer> CTransferWork::TakeEnded()
+{
+    const std::lock_guard lock(m_lock);
+    return std::exchange(m_ended, {});
+}

@@ -1,0 +1,48 @@
+// CTransferWork: what the client's workers do for a transfer: they build packages before an upload, and unpack them
+// after a download. What they have done waits here for the window's thread.
+#pragma once
+
+#include "Common/Threads/UiPort.h"
+#include "Products/Mirell/Online/Model/COnlineTransferQueue.h"
+#include "Products/Mirell/Online/Packages/COnlineUploadPackager.h"
+#include "Products/Mirell/OnlineClient/TransferJobs.h"
+
+#include <atomic>
+#include <mutex>
+
+struct EndedTransfer {
+    TransferKind kind;
+    uint32_t id;
+    CUploadJob job;      // of a download, what both kinds have
+    QString packagePath; // that was sent; or of a download, as the service calls it
+    QString message;     // why it failed, if it failed here
+};
+
+class CTransferWork : public std::enable_shared_from_this<CTransferWork> {
+public:
+    CTransferWork(CDataManager& dataManager, COnlineMetadataXml::Ratings ratings, std::function<void()> hasNews)
+        : m_dataManager(dataManager)
+        , m_packager(ratings)
+        , m_hasNews(std::move(hasNews))
+    {
+    }
+
+    [[nodiscard]] CUploadJob MakeUpload(uint32_t id, const COnlineTransferEntry& entry, const QString& workFolder);
+    [[nodiscard]] CDownloadJob MakeDownload(uint32_t id, const COnlineTransferEntry& entry);
+
+    [[nodiscard]] std::vector<EndedTransfer> TakeEnded();
+    void Stop() { m_isStopping = true; } // packages that are being built are given up
+
+private:
+    struct Upload;
+    [[nodiscard]] bool Prepare(CUploadJob& job, Upload& upload) const;
+    [[nodiscard]] orv::Result<> Place(const QString& package, const QString& target, uint64_t drive) const;
+    void End(EndedTransfer ended);
+
+    CDataManager& m_dataManager;
+    const COnlineUploadPackager m_packager;
+    const std::function<void()> m_hasNews;
+    std::atomic<bool> m_isStopping = false;
+    std::mutex m_lock; // guards what follows
+    std::vector<EndedTransfer> m_ended;
+};

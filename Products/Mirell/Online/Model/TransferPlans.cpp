@@ -1,0 +1,143 @@
+#include "Products/Mirell/Online/Model/TransferPlans.h"
+
+#include "Common/Platform/FileName.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Common/Utils/SpecialFolders.h"
+#include "Products/Mirell/Online/Model/COnlineDataTree.h"
+#include "Products/Mirell/OnlineClient/OnlineText.h"
+
+using namespace Qt::StringLiterals;
+using orv::GetExtension;
+using orv::PathCombine;
+
+namespace {
+
+constexpr qsizetype s_longestBase = 100; // of a name online, without its extension
+
+// A converted picture says so behind its own name; long names are cut before the extension.
+QString MakeOnlineName(const IDirEntry& file, UploadType type)
+{
+    const QString extension = GetExtension(file.GetName());
+    QString name = file.GetName();
+    if (!extension.isEmpty())
+        name = name.chopped(extension.size() + 1).left(s_longestBase) + u'.' + extension;
+    return type != UploadType::Original && extension.toLower() != u"jpg" ? name + u".jpg"_s : name;
+}
+
+class CUploadPlanner {
+public:
+    CUploadPlanner(const UploadRules& rules, const GoesOn& goesOn)
+        : m_rules(rules)
+        , m_goesOn(goesOn)
+    {
+    }
+
+    void Add(const DirEntryRefCountPtr& entry, const QString& above)
+    {
+        const bool isChosen = above.isEmpty();
+        if (!m_goesOn())
+            return;
+        if (entry->IsFolder())
+            return AddFolder(entry, above);
+        if (!IsUploadable(*entry, m_rules)) {
+            if (isChosen)
+                plan.refused << entry->GetDisplayName();
+            return;
+        }
+        const UploadType type = entry->IsVideo() || !entry->IsImage() ? UploadType::Original : m_rules.type;
+        const QString wanted = MakeOnlineName(*entry, type);
+        if (!IsOnlineName(wanted)) {
+            plan.refused << entry->GetDisplayName();
+            return;
+        }
+        // Two that only differ in letter case, or behind what was cut, are one name to the service.
+        const QString name = orv::MakeUniqueName(
+            PathCombine(above, wanted), u' ', [this](const QString& one) { return !m_names.contains(one.toLower()); });
+        m_names.insert(name.toLower());
+        plan.files.push_back({entry->GetPath(), name, type, entry->GetFileSize(LoadMode::CatalogOrFile).value_or(0),
+            entry->GetModifiedTime(LoadMode::CatalogOrFile), name != PathCombine(above, wanted)});
+    }
+
+    UploadPlan plan;
+
+private:
+    void AddFolder(const DirEntryRefCountPtr& folder, const QString& above)
+    {
+        if (!IsOnlineName(folder->GetName())) {
+            plan.refused << folder->GetDisplayName();
+            return;
+        }
+        const QString name = PathCombine(above, folder->GetName());
+        const size_t before = plan.files.size();
+        CDirRefTable children;
+        if (!folder->EnumerateChildren(children, [this](const CDirRefTable&) { return m_goesOn(); }))
+            plan.refused << folder->GetDisplayName();
+        for (const DirEntryRefCountPtr& child : children)
+            if (!child->GetName().startsWith(u'.') && !child->IsHidden() && !IsSpecialFolderName(child->GetName())
+                && !(child->IsLink() && child->IsFolder())) // it may lead up again
+                Add(child, name);
+        if (above.isEmpty() && plan.files.size() == before)
+            plan.emptyFolders << name;
+    }
+
+    const UploadRules& m_rules;
+    const GoesOn& m_goesOn;
+    QSet<QString> m_names;
+};
+
+} // namespace
+
+bool IsUploadable(const IDirEntry& file, const UploadRules& rules)
+{
+    if (file.IsVideo()) {
+        const int most = rules.largestVideoMegabytes;
+        const int64_t megabytes = file.GetFileSize(LoadMode::Loaded).value_or(0) >> 20;
+        return GetExtension(file.GetName()).toLower() == u"mp4" && most != 0 && (most < 0 || most > megabytes);
+    }
+    return rules.takesAllFiles || (file.IsImage() && !file.IsAudio());
+}
+
+UploadPlan PlanUploads(const CDirRefTable& entries, const UploadRules& rules, const GoesOn& goesOn)
+{
+    CUploadPlanner planner(rules, goesOn);
+    for (const DirEntryRefCountPtr& entry : entries)
+        planner.Add(entry->IsLink() && entry->GetLinkTarget() ? entry->GetLinkTarget() : entry, {});
+    return std::move(planner.plan);
+}
+
+DownloadPlan PlanDownloads(const QStringList& onlinePaths, const QString& localFolder, const GoesOn& goesOn)
+{
+    COnlineDataTree& tree = COnlineDataTree::Get();
+    DownloadPlan plan;
+    const std::function<void(const QString&, const QString&)> add = [&](const QString& path, const QString& folder) {
+        const auto item = tree.Find(path);
+        if (!item || item->work == OnlineWork::Uploading || !goesOn() || !plan.problem.isEmpty())
+            return;
+        const QString local = PathCombine(folder, orv::GetFileNamePart(path));
+        if (!item->isFolder) {
+            const auto there = orv::GetFileInfo(local);
+            return plan.files.push_back(
+                {path, local, int64_t(item->size), item->modified, there ? std::optional(*there) : std::nullopt});
+        }
+        if (const OnlineProblem problem = tree.LoadAndWait(path, COnlineDataTree::Listing::IsNew);
+            problem != OnlineProblem::None) {
+            plan.problem = DescribeOnlineProblem(problem, orv::ToDisplayName(orv::GetFileNamePart(path)));
+            return;
+        }
+        if (const auto made = orv::CreateFolders(local); !made) {
+            plan.problem = orv::Str(290, "The files can't be downloaded to this folder. Choose another folder.");
+            return;
+        }
+        for (const auto& [name, child] : tree.GetChildren(path).value_or(COnlineDataTree::Items()))
+            add(PathCombine(path, name), local);
+    };
+    const auto folder = orv::GetFileInfo(localFolder + u"/."_s);
+    if (!folder || !orv::IsFolderWritable(localFolder))
+        plan.problem = orv::Str(290, "The files can't be downloaded to this folder. Choose another folder.");
+    else
+        plan.drive = folder->device;
+    for (const QString& path : onlinePaths)
+        add(path, localFolder);
+    return plan;
+}

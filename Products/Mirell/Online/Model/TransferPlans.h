@@ -1,0 +1,53 @@
+// What becomes of the files and folders that people choose to upload or download: one plan for each file.
+//
+// On a worker: folders are read here, or listed at the service.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/Platform/Files.h"
+#include "Products/Mirell/Online/Model/IOnlineStorage.h"
+
+#include <QStringList>
+
+#include <functional>
+
+struct UploadPlan {
+    struct File {
+        QString localPath;
+        QString name; // below the folder that it goes to: "Trip/a.jpg"
+        UploadType type;
+        int64_t size = 0;
+        orv::FileTime modified{};
+        bool isRenamed = false; // another one has the same name online: letter case doesn't count there
+    };
+    std::vector<File> files;
+    QStringList emptyFolders; // chosen ones, by the same kind of names
+    QStringList refused;      // chosen files that the service doesn't take, and any that it can't keep by that name
+};
+
+struct UploadRules {
+    UploadType type;
+    bool takesAllFiles = false;
+    int largestVideoMegabytes = 0; // -1: any
+};
+
+struct DownloadPlan {
+    struct File {
+        QString onlinePath; // of the entry
+        QString localPath;
+        int64_t size = 0;
+        orv::FileTime modified{};
+        std::optional<orv::FileInfo> there = {}; // a file that has the name already
+    };
+    std::vector<File> files;
+    uint64_t drive = 0; // of the local folder
+    QString problem;    // for people: why it can't be done
+};
+
+using GoesOn = std::function<bool()>;
+
+// Quick: names decide.
+[[nodiscard]] bool IsUploadable(const IDirEntry& file, const UploadRules& rules);
+[[nodiscard]] UploadPlan PlanUploads(const CDirRefTable& entries, const UploadRules& rules, const GoesOn& goesOn);
+[[nodiscard]] DownloadPlan PlanDownloads(
+    const QStringList& onlinePaths, const QString& localFolder, const GoesOn& goesOn);

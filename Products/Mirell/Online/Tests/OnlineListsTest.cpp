@@ -1,0 +1,105 @@
+#include "Products/Mirell/Online/Model/CFolderSync.h"
+#include "Products/Mirell/Online/Model/COnlineTransferQueue.h"
+
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+using enum OnlineTransferState;
+using testing::ElementsAre;
+using Direction = COnlineSyncFolderRec::Direction;
+
+TEST(TransferQueue, GoesOnFromItsFile)
+{
+    const QTemporaryDir folder;
+    QFile package(folder.filePath(u"package.zip"_s));
+    ASSERT_TRUE(package.open(QIODevice::WriteOnly) && package.write(QByteArray(100'000, 'x')) == 100'000);
+    package.close();
+    COnlineTransferEntry entry{.localPath = u"/home/ann/a & ü.jpg"_s,
+        .onlinePath = u"//mirell-online-root/u1/"_s + QString(300, u'n'),
+        .packagePath = package.fileName(),
+        .servicePackage = u"/packages/7"_s,
+        .blocks = BlockStateArray(2),
+        .uploadType = UploadType::Small,
+        .totalBytes = 100'000,
+        .doneBytes = 65'536};
+    entry.blocks.MarkDone(0);
+    for (const TransferKind kind : {TransferKind::Upload, TransferKind::Download}) {
+        COnlineTransferQueue queue(kind);
+        for (const OnlineTransferState state : {Transferring, Finished, Failed, Cancelled, Cancelling, Pausing}) {
+            entry.state = state;
+            queue.Add(entry);
+        }
+        const QByteArray bytes = queue.ToBytes();
+        const auto read = COnlineTransferQueue::FromBytes(kind, bytes);
+        ASSERT_TRUE(read && read->size() == 3);
+        EXPECT_EQ(read->at(0).state, Paused);
+        EXPECT_EQ(read->at(1).state, Failed);
+        EXPECT_EQ(read->at(2).localPath, entry.localPath);
+        EXPECT_EQ(read->at(2).onlinePath, entry.onlinePath);
+        EXPECT_EQ(read->at(2).packagePath, entry.packagePath);
+        EXPECT_TRUE(read->at(2).blocks.IsDone(0) && read->at(2).blocks.IsPending(1));
+        EXPECT_FALSE(COnlineTransferQueue::FromBytes(kind, bytes.chopped(1)));
+        EXPECT_FALSE(COnlineTransferQueue::FromBytes(kind, QByteArray(50, '\xff')));
+    }
+    ASSERT_TRUE(package.remove()); // then it is built anew
+    entry.state = Paused;
+    COnlineTransferQueue queue(TransferKind::Upload);
+    queue.Add(entry);
+    EXPECT_EQ(COnlineTransferQueue::FromBytes(TransferKind::Upload, queue.ToBytes())->at(0).blocks.GetCount(), 0U);
+}
+
+TEST(SyncList, ComesBackFromItsFile)
+{
+    COnlineSyncList list;
+    const COnlineSyncFolderRec pair{
+        .localPath = u"/home/ann/Rome"_s, .onlinePath = u"Trips/Rome"_s, .direction = Direction::Both, .uploadType = 2};
+    EXPECT_EQ(list.Add({.localPath = u"/a"_s}), 1);
+    EXPECT_EQ(list.Add(pair), 2);
+    list.Remove(1);
+    COnlineSyncList read;
+    ASSERT_TRUE(read.FromBytes(list.ToBytes()));
+    EXPECT_EQ(read.Get(read.FindByOnlinePath(u"Trips/Rome"_s)), pair);
+    EXPECT_FALSE(read.FromBytes(list.ToBytes().chopped(2)));
+    EXPECT_THAT(read.GetIds(), ElementsAre());
+}
+
+TEST(FolderSync, TakesOverOnlyWhatIsMissingOrOlder)
+{
+    const auto items = [](std::initializer_list<std::pair<const char*, int>> files) {
+        CFolderSync::Items result;
+        for (const auto& [name, seconds] : files) {
+            const QString text = QString::fromLatin1(name);
+            result[text.toLower()] = {
+                .name = text, .path = u'/' + text, .modified = orv::FileTime(int64_t(1e17) + seconds * 10'000'000LL)};
+        }
+        return result;
+    };
+    const auto here = items({{"A.JPG", 100}, {"same.jpg", 5}, {"new.jpg", 0}, {"sub/old.jpg", 0}});
+    const auto there = items({{"a.jpg", 50}, {"same.jpg", 4}, {"sub/OLD.jpg", 9}, {"gone.jpg", 0}});
+    const auto names = [](const auto& transfers) {
+        QStringList result;
+        for (const auto& [item, name] : transfers)
+            result << name;
+        return result;
+    };
+    const struct {
+        Direction direction;
+        bool mirrors, all;
+        QStringList up, down, deletedOnline, deletedHere;
+    } cases[] = {
+        {Direction::Up, false, false, {u"a.jpg"_s, u"new.jpg"_s}, {}, {}, {}},
+        {Direction::Up, true, false, {u"a.jpg"_s, u"new.jpg"_s}, {}, {u"/gone.jpg"_s}, {}},
+        {Direction::Up, false, true, {u"a.jpg"_s, u"new.jpg"_s, u"same.jpg"_s, u"sub/OLD.jpg"_s}, {}, {}, {}},
+        {Direction::Down, true, false, {}, {u"gone.jpg"_s, u"sub/old.jpg"_s}, {}, {u"/new.jpg"_s}},
+        {Direction::Both, true, false, {u"a.jpg"_s, u"new.jpg"_s}, {u"gone.jpg"_s, u"sub/old.jpg"_s}, {}, {}},
+    };
+    for (const auto& [direction, mirrors, all, up, down, deletedOnline, deletedHere] : cases) {
+        const auto plan = CFolderSync::Compare({.direction = direction, .mirrors = mirrors}, here, there, all);
+        EXPECT_EQ(names(plan.up), up) << int(direction) << mirrors;
+        EXPECT_EQ(names(plan.down), down);
+        EXPECT_EQ(plan.deletedOnline, deletedOnline);
+        EXPECT_EQ(plan.deletedHere, deletedHere);
+    }
+}

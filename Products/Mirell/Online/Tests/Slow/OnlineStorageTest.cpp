@@ -1,0 +1,191 @@
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Products/Mirell/Online/Model/COnlineAccountInfo.h"
+#include "Products/Mirell/Online/Model/COnlineFolder.h"
+#include "Products/Mirell/Online/Model/COnlineModel.h"
+#include "Products/Mirell/OnlineClient/Tests/TestService.h"
+
+#include <QImage>
+#include <QTest>
+
+using enum OnlineTransferState;
+
+class OnlineStorage : public COnlineServiceTest {
+protected:
+    static void SetUpTestSuite() { COnlineFolder::Join(); }
+    void SetUp() override
+    {
+        COnlineServiceTest::SetUp();
+        SetOnlineAddress(m_service.api.ToText());
+        SetOnlineCertificateFile(m_service.certificateFile);
+        s_makeOnlineStorage
+            = [this](COnlineAccountInfo& account) { return std::make_unique<COnlineModel>(account, m_data); };
+        Begin();
+    }
+    void TearDown() override
+    {
+        m_account.reset();
+        s_makeOnlineStorage = {};
+        COnlineServiceTest::TearDown();
+    }
+
+    void Begin()
+    {
+        m_account = std::make_unique<COnlineAccountInfo>(std::make_shared<orv::COptions>());
+        ASSERT_TRUE(m_account->SignIn(u"ann"_s, u"correct horse"_s, false));
+        ASSERT_TRUE(QTest::qWaitFor([this] { return m_account->IsSignedIn(); }, 30'000));
+        QObject::connect(&Model(), &COnlineModel::Failed, [this](const QString& why) { m_failures << why; });
+        Load(Model().GetRoot());
+    }
+    [[nodiscard]] COnlineModel& Model() const { return *static_cast<COnlineModel*>(m_account->Storage()); }
+    [[nodiscard]] DirEntryRefCountPtr Item(const QString& name) const
+    {
+        return name.isEmpty() ? Model().GetRoot() : m_data.GetEntryForPath(Model().GetRoot()->GetPath() + u'/' + name);
+    }
+    void Load(const DirEntryRefCountPtr& folder) const
+    {
+        Model().Refresh(folder);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return Model().IsLoaded(folder) && !Model().IsLoading(folder); }, 30'000));
+    }
+    [[nodiscard]] QStringList Names(const QString& folder = {}) const
+    {
+        QStringList names;
+        for (const DirEntryRefCountPtr& child : Model().GetChildren(Item(folder)))
+            names << child->GetName();
+        return names;
+    }
+    [[nodiscard]] bool Waits(const std::function<bool()>& until) const { return QTest::qWaitFor(until, 60'000); }
+    [[nodiscard]] bool WaitsFor(TransferKind kind, OnlineTransferState state) const
+    {
+        return Waits([&] {
+            const auto all = Model().Transfers().GetAll(kind);
+            return !all.empty() && std::ranges::all_of(all, [&](const auto& each) { return each.state == state; });
+        });
+    }
+
+    QString MakePicture(const QString& name, int size = 400)
+    {
+        const QString path = m_folder.filePath(u"here/"_s + name);
+        QDir().mkpath(QFileInfo(path).path());
+        QImage picture(size, size, QImage::Format_RGB32);
+        for (int y = 0; y < size; ++y) // noise: its file has a few blocks
+            for (int x = 0; x < size; ++x)
+                picture.setPixel(x, y, m_noise = m_noise * 1664525 + 1013904223);
+        EXPECT_TRUE(picture.save(path, "JPG", 95));
+        return path;
+    }
+    [[nodiscard]] DirEntryRefCountPtr Here(const QString& name) const
+    {
+        return m_data.GetEntryForPath(m_folder.filePath(u"here/"_s + name));
+    }
+
+    mutable CDataManager m_data{{}};
+    std::unique_ptr<COnlineAccountInfo> m_account;
+    QStringList m_failures;
+    unsigned m_noise = 1;
+};
+
+TEST_F(OnlineStorage, BringsAFolderUpAndDownTheSame)
+{
+    const QStringList names{u"Trip/a & b.jpg"_s, u"Trip/день.jpg"_s, u"Trip/deep/c.jpg"_s};
+    for (const QString& name : names)
+        MakePicture(name);
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"Trip"_s)}), Model().GetRoot());
+    EXPECT_EQ(Names(), QStringList(u"Trip"_s)); // at once
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    ASSERT_TRUE(Waits([&] { return Model().GetItem(Item(u"Trip"_s)).folderId != 0; }));
+    Load(Item(u"Trip"_s));
+    EXPECT_EQ(Names(u"Trip"_s), QStringList({u"a & b.jpg"_s, u"deep"_s, u"день.jpg"_s}));
+    EXPECT_EQ(Item(u"Trip/a & b.jpg"_s)->GetWidth(), 400);
+
+    QDir().mkpath(m_folder.filePath(u"here/back"_s));
+    Model().DownloadEntries(nullptr, CDirRefTable({Item(u"Trip"_s)}), Here(u"back"_s));
+    ASSERT_TRUE(WaitsFor(TransferKind::Download, Finished));
+    for (const QString& name : names)
+        EXPECT_EQ(Read(m_folder.filePath(u"here/back/"_s + name)), Read(m_folder.filePath(u"here/"_s + name)));
+    EXPECT_EQ(m_failures, QStringList());
+    EXPECT_TRUE(Control()[u"problems"].toArray().isEmpty());
+}
+
+TEST_F(OnlineStorage, GoesOnAfterARestart)
+{
+    MakePicture(u"large.jpg"_s, 3000);
+    const auto countBlocks
+        = [this] { return std::ranges::count(Control()[u"requests"].toArray(), QJsonValue(u"UploadBlock"_s)); };
+    const qint64 blocks = QFileInfo(m_folder.filePath(u"here/large.jpg"_s)).size() / 65'536;
+    ASSERT_GT(blocks, 50);
+    Control(R"({"delay": 0.05})");
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"large.jpg"_s)}), Model().GetRoot());
+    ASSERT_TRUE(Waits([&] { return countBlocks() > 10; }));
+    m_account.reset(); // the program ends
+    const qint64 before = countBlocks();
+    ASSERT_LT(before, blocks);
+    Control(R"({"delay": 0})");
+    Begin();
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Paused));
+    Model().Transfers().Apply(TransferKind::Upload, {1}, TransferAction::Resume);
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    EXPECT_LT(countBlocks(), blocks + 10); // none of them twice, but for those on their way
+}
+
+TEST_F(OnlineStorage, ChangesOnlyWhatTheServiceAgreesTo)
+{
+    for (const char* const name : {"a.jpg", "b.jpg", "c.jpg"})
+        MakePicture(QString::fromLatin1(name), 40);
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"a.jpg"_s), Here(u"b.jpg"_s), Here(u"c.jpg"_s)}), Item({}));
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    Model().CreateFolder(Item({}), u"Trip"_s);
+    ASSERT_TRUE(Waits([&] { return Names().contains(u"Trip"_s); }));
+    const DirEntryRefCountPtr a = Item(u"a.jpg"_s);
+    Model().Rename(a, u"new & old.jpg"_s);
+    ASSERT_TRUE(Waits([&] { return a->GetName() == u"new & old.jpg"; })); // it is the same entry
+    Model().CopyOrMove(nullptr, CDirRefTable({a, Item(u"b.jpg"_s)}), Item(u"Trip"_s), true);
+    ASSERT_TRUE(Waits([&] { return Names() == QStringList({u"Trip"_s, u"c.jpg"_s}); }));
+    EXPECT_EQ(a->GetParent(), Item(u"Trip"_s));
+    Model().CopyOrMove(nullptr, CDirRefTable({Item(u"c.jpg"_s)}), Item(u"Trip"_s), false);
+    ASSERT_TRUE(Waits([&] { return Names(u"Trip"_s).size() == 3; }));
+
+    Control(R"({"refuse": ["DeleteMultiOnlineAssets", "RenameOnlineAsset"]})");
+    Model().Delete(CDirRefTable({Item(u"c.jpg"_s)}));
+    ASSERT_TRUE(Waits([&] { return m_failures.size() == 1; }));
+    EXPECT_TRUE(m_failures[0].contains(u"c.jpg"));
+    Model().Rename(Item(u"c.jpg"_s), u"d.jpg"_s);
+    ASSERT_TRUE(Waits([&] { return m_failures.size() == 2; }));
+    EXPECT_EQ(Names(), QStringList({u"Trip"_s, u"c.jpg"_s}));
+    Control(R"({"refuse": []})");
+    Model().Delete(CDirRefTable({Item(u"Trip"_s)}));
+    ASSERT_TRUE(Waits([&] { return Names() == QStringList(u"c.jpg"_s); }));
+    Load(Item({}));
+    EXPECT_EQ(Names(), QStringList(u"c.jpg"_s)); // the service says the same
+}
+
+TEST_F(OnlineStorage, SynchronisesTwiceAndSendsNothingTheSecondTime)
+{
+    MakePicture(u"pair/a.jpg"_s);
+    MakePicture(u"pair/deep/b.jpg"_s);
+    Model().CreateFolder(Item({}), u"Pair"_s);
+    ASSERT_TRUE(Waits([&] { return Names().contains(u"Pair"_s); }));
+    const int id = Model().GetSyncList().Add({.localPath = m_folder.filePath(u"here/pair"_s),
+        .onlinePath = u"Pair"_s,
+        .direction = COnlineSyncFolderRec::Direction::Both});
+    const auto sync = [&] {
+        bool isDone = false;
+        const auto ended = QObject::connect(&Model(), &COnlineModel::SyncEnded, [&](bool done) { isDone = done; });
+        EXPECT_TRUE(Model().StartSync({id}));
+        EXPECT_TRUE(Waits([&] { return !Model().IsSyncing(); }));
+        QObject::disconnect(ended);
+        return isDone;
+    };
+    const auto countTransfers = [this] {
+        const QJsonArray requests = Control()[u"requests"].toArray();
+        return std::ranges::count(requests, QJsonValue(u"CreateUpload"_s))
+            + std::ranges::count(requests, QJsonValue(u"CreateDownload"_s));
+    };
+    EXPECT_TRUE(sync());
+    EXPECT_EQ(countTransfers(), 2);
+    EXPECT_TRUE(sync());
+    EXPECT_EQ(countTransfers(), 2);
+    ASSERT_TRUE(QFile::remove(m_folder.filePath(u"here/pair/a.jpg"_s)));
+    EXPECT_TRUE(sync());
+    EXPECT_TRUE(QFile::exists(m_folder.filePath(u"here/pair/a.jpg"_s)));
+    EXPECT_EQ(m_failures, QStringList());
+}
