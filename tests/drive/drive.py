@@ -175,6 +175,7 @@ class Program:
         self.desktop = desktop
         self.socket = None
         self.last_click = None, 0
+        self.waits_long = False  # for the second half of a double click
         if starter:
             self.process, self.socket_path = None, f"{starter.socket_path}-{name}"
             return
@@ -252,15 +253,18 @@ class Program:
         wait_for(still, "the program to be idle", seconds)
 
     # ---- mouse and keys
-    def part_clicks(self, place):
-        """Two quick clicks on one spot would be a double click."""
+    def part_clicks(self, place, double=False):
+        """Two quick clicks on one spot would be a double click. One that is wanted may take long on a busy machine."""
         spot, when = (place["x"], place["y"]), time.monotonic()
         if spot == self.last_click[0]:
             time.sleep(max(0, self.last_click[1] + 0.5 - when))
         self.last_click = spot, time.monotonic()
+        if double != self.waits_long:
+            self.ask({"pause": 10000 if double else 400})
+            self.waits_long = double
 
     def click_at(self, place, button=1, double=False):
-        self.part_clicks(place)
+        self.part_clicks(place, double)
         self.xdo("mousemove", place["x"], place["y"], "click", *(["--repeat", 2, "--delay", 60] if double else []), button)
 
     def click(self, name, **how):

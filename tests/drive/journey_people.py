@@ -119,7 +119,7 @@ with Desktop(sys.argv[1]) as desktop:
     # Folders limit what is shown.
     program.click_row("Family")
     fact(program, "{} face{}", range(1, faces))
-    program.click("Show all folders")
+    program.click("41732")  # all folders
     fact(program, "{} face{}", [faces + 1])  # with Dora's
 
     # Manage finds her pictures.

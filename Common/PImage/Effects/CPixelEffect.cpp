@@ -17,6 +17,23 @@ constexpr QSize TileSize(256, 128); // four planes of it stay in a core's own me
 // The tiles that a thread has in work; the last one goes first. Blocks are kept for the next tile.
 class CTileStack {
 public:
+    // Gives back what was pushed since it was made, also when the work fails.
+    class CMark {
+    public:
+        explicit CMark(CTileStack& stack)
+            : m_stack(stack)
+            , m_used(stack.m_used)
+        {
+        }
+        ~CMark() { m_stack.m_used = m_used; }
+        CMark(const CMark&) = delete;
+        CMark& operator=(const CMark&) = delete;
+
+    private:
+        CTileStack& m_stack;
+        const size_t m_used;
+    };
+
     EffectTile Push(const QRect& area)
     {
         const size_t plane = size_t(EffectTile::Stride(area.width())) * size_t(area.height());
@@ -24,17 +41,17 @@ public:
             m_blocks.emplace_back();
         Block& block = m_blocks[m_used++];
         if (block.size < 4 * plane) {
-            block.size = 4 * plane;
-            block.memory.reset(static_cast<float*>(std::aligned_alloc(64, block.size * sizeof(float))));
+            block.size = 0;
+            block.memory.reset(static_cast<float*>(std::aligned_alloc(64, 4 * plane * sizeof(float))));
             if (!block.memory)
                 throw std::bad_alloc();
+            block.size = 4 * plane;
         }
         EffectTile tile{area, {}};
         for (size_t i = 0; i < 4; ++i)
             tile.planes[i] = block.memory.get() + i * plane;
         return tile;
     }
-    void Pop() { --m_used; }
 
 private:
     struct Free {
@@ -50,8 +67,8 @@ private:
 
 void Compute(const CPixelEffect& effect, const EffectTile& output, CTileStack& stack)
 {
+    const CTileStack::CMark mark(stack);
     std::array<EffectTile, 4> inputs;
-    size_t pushed = 0;
     const size_t count = effect.Inputs().size();
     for (size_t i = 0; i < count; ++i) {
         const QRect needed = effect.MapOutputRectToInputRect(i, output.area);
@@ -59,12 +76,9 @@ void Compute(const CPixelEffect& effect, const EffectTile& output, CTileStack& s
             continue;
         const bool inPlace = i == 0 && needed == output.area;
         inputs[i] = inPlace ? output : stack.Push(needed);
-        pushed += !inPlace;
         Compute(*effect.Inputs()[i], inputs[i], stack);
     }
     effect.RenderTile(output, std::span(inputs.data(), count));
-    while (pushed-- > 0)
-        stack.Pop();
 }
 
 bool Prepare(CPixelEffect& effect, const QRect& image, const Progress& progress, std::set<CPixelEffect*>& done)
@@ -135,10 +149,10 @@ bool RenderPrepared(const CPixelEffect& effect, const QRect& region, const TileS
         thread_local CTileStack stack;
         for (int i = first; i < end; ++i) {
             const QPoint at(i % columns * TileSize.width(), i / columns * TileSize.height());
+            const CTileStack::CMark mark(stack);
             const EffectTile tile = stack.Push(QRect(region.topLeft() + at, TileSize) & region);
             Compute(effect, tile, stack);
             sink(tile);
-            stack.Pop();
         }
     };
     return ParallelRows(columns * rows, 1, tiles, progress);

@@ -4,6 +4,12 @@
 
 #include <QCompleter>
 
+namespace {
+
+constexpr QChar LineEnd(0x21B5), AsTyped(u'\n'); // the key's own sign, in a field of one line
+
+} // namespace
+
 CLabelEdit::CLabelEdit(int row, const QRect& label, QWidget* parent)
     : CMirellAlphanumericEdit({}, parent)
     , m_row(row)
@@ -17,7 +23,7 @@ CLabelEdit::CLabelEdit(int row, const QRect& label, QWidget* parent)
 
 void CLabelEdit::SetText(const QString& text, Select select)
 {
-    setText(text);
+    setText(m_takesLines ? QString(text).replace(AsTyped, LineEnd) : text);
     m_original = this->text();
     const auto dot = text.lastIndexOf(u'.');
     if (select == Select::Name && dot > 0)
@@ -25,6 +31,11 @@ void CLabelEdit::SetText(const QString& text, Select select)
     else
         selectAll();
     AutoSize();
+}
+
+QString CLabelEdit::GetText() const
+{
+    return m_takesLines ? text().replace(LineEnd, AsTyped) : text();
 }
 
 void CLabelEdit::Offer(const QStringList& completions)
@@ -62,7 +73,10 @@ bool CLabelEdit::event(QEvent* event)
     }
     // Nor does the list get them: Enter would open the item, and the arrows leave it.
     if (const auto key = EndKeyOf(*event)) {
-        End(*key);
+        if (m_takesLines && key == EndKey::Enter && static_cast<QKeyEvent*>(event)->modifiers() & Qt::ShiftModifier)
+            insert(LineEnd);
+        else
+            End(*key);
         return true;
     }
     const bool handled = CMirellAlphanumericEdit::event(event);

@@ -17,6 +17,10 @@ public:
     void SetText(const QString& text, Select select);
     void Offer(const QStringList& completions); // while one types
 
+    // Shift+Enter begins another line of the text; the field shows where. What people wrote is GetText then.
+    void TakeLines() { m_takesLines = true; }
+    [[nodiscard]] QString GetText() const;
+
     void MoveTo(int row, const QRect& label); // the item has another place
     [[nodiscard]] int Row() const { return m_row; }
     [[nodiscard]] bool IsUnchanged() const { return text() == m_original; }
@@ -30,4 +34,5 @@ private:
     int m_row;
     QRect m_label;
     QString m_original;
+    bool m_takesLines = false;
 };

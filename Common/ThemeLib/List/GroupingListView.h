@@ -159,6 +159,7 @@ protected:
     // A label that isn't a file's name: what is offered while one types. It is edited as a whole, and Enter and Tab
     // hand it over also when it is as it was.
     [[nodiscard]] virtual std::optional<QStringList> GetLabelCompletions() const { return {}; }
+    [[nodiscard]] virtual bool TakesLabelLines() const { return false; } // more than one
     // False keeps the editor open: the name was refused, and the list has said why.
     virtual bool CommitLabelEdit(int, const QString&, EditEnd) { return true; }
     [[nodiscard]] virtual bool EditsOnClick() const { return false; } // a second click on a selected item's name

@@ -48,6 +48,8 @@ void ListLabelEditor::Begin(int row)
     m_edit->setMaxLength(m_list.GetLabelMaxLength());
     const std::optional<QStringList> completions = m_list.GetLabelCompletions();
     m_confirmsUnchanged = completions.has_value();
+    if (m_list.TakesLabelLines())
+        m_edit->TakeLines();
     m_edit->SetText(m_list.GetLabelText(row), completions ? CLabelEdit::Select::All : CLabelEdit::Select::Name);
     if (completions)
         m_edit->Offer(*completions);
@@ -66,7 +68,7 @@ void ListLabelEditor::End(EditEnd end)
     if (!m_edit || std::exchange(m_isEnding, true))
         return;
     const bool isNews = !m_edit->IsUnchanged() || (m_confirmsUnchanged && end != EditEnd::FocusLost);
-    const bool accepted = !isNews || m_list.CommitLabelEdit(m_edit->Row(), m_edit->text(), end);
+    const bool accepted = !isNews || m_list.CommitLabelEdit(m_edit->Row(), m_edit->GetText(), end);
     if (!m_edit)
         return; // the list was filled anew meanwhile
     if (!accepted) {

@@ -229,6 +229,19 @@ TEST(GroupingList, EditsNamesInPlace)
     EXPECT_EQ(list.renamed.count(1), 0U);
 }
 
+TEST(GroupingList, LinesOfALabelStayWhenItIsEdited)
+{
+    QWidget list;
+    CLabelEdit edit(0, {}, &list);
+    edit.TakeLines();
+    edit.SetText("Rain\nSun", CLabelEdit::Select::All);
+    EXPECT_TRUE(edit.IsUnchanged());
+    edit.end(false);
+    QTest::keyClick(&edit, Qt::Key_Return, Qt::ShiftModifier);
+    QTest::keyClicks(&edit, "Snow");
+    EXPECT_EQ(edit.GetText(), "Rain\nSun\nSnow");
+}
+
 TEST(GroupingList, TypingGoesOnWhenTheItemMoves)
 {
     TestList list;

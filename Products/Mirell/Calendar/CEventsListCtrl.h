@@ -22,6 +22,7 @@ protected:
     [[nodiscard]] QRect GetLabelRect(int row) const override;
     [[nodiscard]] QString GetLabelText(int row) const override;
     [[nodiscard]] std::optional<QStringList> GetLabelCompletions() const override { return QStringList(); }
+    [[nodiscard]] bool TakesLabelLines() const override { return true; }
     [[nodiscard]] bool EditsOnClick() const override { return true; }
     bool CommitLabelEdit(int row, const QString& text, EditEnd end) override;
 

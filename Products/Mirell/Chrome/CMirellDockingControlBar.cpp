@@ -35,6 +35,12 @@ CMirellDockingControlBar::~CMirellDockingControlBar()
     delete m_content;
 }
 
+void CMirellDockingControlBar::AddCaptionCommand(QAction* action)
+{
+    addAction(action); // for the caption that it has while it is slid out
+    static_cast<CMirellTabHeaderLayout*>(titleBarWidget())->AddCommand(action);
+}
+
 void CMirellDockingControlBar::SetAutoHide(bool autoHide)
 {
     if (m_autoHide == autoHide)

@@ -26,6 +26,8 @@ public:
     [[nodiscard]] bool IsAutoHide() const { return m_autoHide; }
     void SetAutoHide(bool autoHide);
 
+    void AddCaptionCommand(QAction* action); // as a button beside the pin
+
     // Makes the content when there is none yet; before it is used by others than the pane itself.
     void EnsureContent();
     // In front of the panes that share its place, with the keyboard.

@@ -9,9 +9,21 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+QToolButton* MakeButton(const QString& icon, const QString& tip)
+{
+    QToolButton* const button = IconButton(icon, tip, 22, 13);
+    button->setFocusPolicy(Qt::NoFocus); // the menus do the same by keyboard
+    return button;
+}
+
+} // namespace
+
 CMirellTabHeaderLayout::CMirellTabHeaderLayout(QDockWidget* pane)
     : QWidget(pane)
     , m_pane(pane)
+    , m_buttons(new QHBoxLayout)
 {
     setFixedHeight(Look::ControlHeight);
     auto* row = new QHBoxLayout(this);
@@ -19,10 +31,12 @@ CMirellTabHeaderLayout::CMirellTabHeaderLayout(QDockWidget* pane)
     row->setSpacing(0);
     row->addSpacing(120); // for the title; a pane that is dropped beside another gets no more than its least width
     row->addStretch();
+    row->addLayout(m_buttons);
+    for (QAction* const action : pane->actions())
+        AddCommand(action);
 
     const auto addButton = [&](const QString& icon, int textId, void (CMirellTabHeaderLayout::*clicked)()) {
-        QToolButton* button = IconButton(icon, orv::Str(textId), 22, 13);
-        button->setFocusPolicy(Qt::NoFocus); // the commands that show and hide panes do the same by keyboard
+        QToolButton* const button = MakeButton(icon, orv::Str(textId));
         row->addWidget(button);
         connect(button, &QToolButton::clicked, this, clicked);
     };
@@ -30,6 +44,13 @@ CMirellTabHeaderLayout::CMirellTabHeaderLayout(QDockWidget* pane)
     addButton(u"x"_s, orv::TextId(29249, "Close"), &CMirellTabHeaderLayout::CloseClicked);
 
     connect(qApp, &QApplication::focusChanged, this, qOverload<>(&QWidget::update));
+}
+
+void CMirellTabHeaderLayout::AddCommand(QAction* action)
+{
+    QToolButton* const button = MakeButton({}, {});
+    button->setDefaultAction(action);
+    m_buttons->addWidget(button);
 }
 
 void CMirellTabHeaderLayout::paintEvent(QPaintEvent* /*event*/)
@@ -42,7 +63,7 @@ void CMirellTabHeaderLayout::paintEvent(QPaintEvent* /*event*/)
     painter.setFont(font);
     painter.setPen(
         active ? ThemeColor("ControlBar/Caption/TextActive") : ThemeColor("ControlBar/Caption/TextInactive"));
-    const QRect textRect = rect().adjusted(10, 0, -56, 0);
+    const QRect textRect = rect().adjusted(10, 0, -56 - m_buttons->sizeHint().width(), 0);
     painter.drawText(textRect, Qt::AlignVCenter,
         painter.fontMetrics().elidedText(m_pane->windowTitle(), Qt::ElideRight, textRect.width()));
 }

@@ -39,7 +39,7 @@ ORV_COMMAND(268212, NextComparedPane, "Go to the next pane\nNe&xt pane", .keys =
 ORV_COMMAND(268213, AddComparedPictures, "Compare further pictures, too\n&Add pictures…", .icon = "plus-lg", .keys = "Insert")
 ORV_COMMAND(268214, ViewAlone, "Look at the pictures one by one in a plain window\n&View alone", .icon = "eye", .keys = "V")
 ORV_COMMAND(10419, StoreToneCurve, "Write into a text file how the tones of the first picture became those of the second\nStore the &tone curve…")
-ORV_COMMAND(268215, HelpOnComparing, "Help on comparing\nHelp on &comparing")
+ORV_COMMAND(268215, HelpOnComparing, "Help on comparing\nHelp on &comparing", .keys = "Shift+F1")
 
 namespace Topic {
 inline constexpr int Comparing = 9000;

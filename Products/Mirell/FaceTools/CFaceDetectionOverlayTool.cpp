@@ -134,7 +134,7 @@ void CFaceDetectionOverlayTool::ShowHit(QPointF position)
     FaceID id;
     FaceHit hit;
     for (auto item = items.rbegin(); item != items.rend(); ++item) {
-        const FaceHit its = item->HitTest(position);
+        const FaceHit its = item->HitTest(position, item->Id() == m_controller.GetHighlighted());
         // A name counts more than the face over which it lies.
         const bool isName = its.part != FaceHit::Part::None && its.part != FaceHit::Part::Frame;
         if (its.part != FaceHit::Part::None && (hit.part == FaceHit::Part::None || isName)) {

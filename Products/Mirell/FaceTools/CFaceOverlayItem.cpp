@@ -50,9 +50,12 @@ QString CFaceOverlayItem::GetLabel() const
     return m_face.isSuggested ? Str(225001, "%1?").arg(m_face.name) : m_face.name;
 }
 
+// Beside a small face: on it, there would be no room left for a drag.
 QRectF CFaceOverlayItem::RemoveRect() const
 {
-    return Around(m_frame.topRight() + QPointF(-ButtonSize, ButtonSize), ButtonSize);
+    const bool isSmall = std::min(m_frame.width(), m_frame.height()) < 3 * ButtonSize;
+    const double inwards = isSmall ? -ButtonSize / 2 : ButtonSize;
+    return Around(m_frame.topRight() + QPointF(-inwards, inwards), ButtonSize);
 }
 
 QRectF CFaceOverlayItem::ConfirmRect() const
@@ -66,7 +69,7 @@ QRectF CFaceOverlayItem::DenyRect() const
 }
 
 // The grips come first: a name of another face may lie over them.
-FaceHit CFaceOverlayItem::HitTest(QPointF position) const
+FaceHit CFaceOverlayItem::HitTest(QPointF position, bool isHighlighted) const
 {
     using enum FaceHit::Part;
     const QRectF outside = m_frame.adjusted(-Grip / 2, -Grip / 2, Grip / 2, Grip / 2);
@@ -81,6 +84,8 @@ FaceHit CFaceOverlayItem::HitTest(QPointF position) const
             return {Frame, edges};
         return RemoveRect().contains(position) ? FaceHit{Remove} : FaceHit{Frame, AllEdges};
     }
+    if (m_isEditable && isHighlighted && RemoveRect().contains(position))
+        return {Remove};
     if (!m_name.contains(position))
         return {};
     if (m_isEditable && m_face.isSuggested) {

@@ -21,7 +21,7 @@ public:
     [[nodiscard]] bool IsSuggested() const { return m_face.isSuggested; }
     [[nodiscard]] const QRectF& Frame() const { return m_frame; } // in the view, as all that follows
     [[nodiscard]] QRect NameRect() const { return m_name.toAlignedRect(); }
-    [[nodiscard]] FaceHit HitTest(QPointF position) const;
+    [[nodiscard]] FaceHit HitTest(QPointF position, bool isHighlighted = false) const; // which shows its buttons
     [[nodiscard]] static Qt::CursorShape GetPointer(const FaceHit& hit);
     void Paint(QPainter& painter, bool isHighlighted, const FaceHit& hit) const;
 

@@ -3,7 +3,6 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Faces/TestSettings.h"
 #include "Common/ThemeLib/Controls/CMirellCheckboxTreeCtrl.h"
-#include "Common/ThemeLib/Controls/CMirellMultiToggleButton.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -11,7 +10,6 @@
 #include "Products/Mirell/People/FaceQueries.h"
 
 #include <QLabel>
-#include <QToolButton>
 #include <QVBoxLayout>
 
 using namespace std::chrono_literals;
@@ -35,24 +33,15 @@ public:
 CPeopleFolderTreeDlg::CPeopleFolderTreeDlg(CPeopleModeDocument& document)
     : m_document(document)
     , m_tree(new CMirellCheckboxTreeCtrl(Str(29527, "Folders")))
-    , m_view(new CMirellMultiToggleButton({{.icon = QStringLiteral("list-ul"), .tip = Str(224031, "As a list")},
-          {.icon = QStringLiteral("diagram-3"), .tip = Str(224032, "As a tree")}}))
-    , m_clear(IconButton(QStringLiteral("x-circle"), Str(41439, "Show all folders")))
     , m_note(Note(Str(224033, "Folders with faces come here.")))
 {
     m_tree->setObjectName(QStringLiteral("PeopleFolders"));
     m_tree->setFrameShape(QFrame::NoFrame);
-    auto* const top = new QHBoxLayout;
-    top->setContentsMargins(Look::Step * 2, Look::Step, Look::Step * 2, Look::Step);
-    top->addWidget(m_view);
-    top->addStretch();
-    top->addWidget(m_clear);
     m_note->setContentsMargins(Look::PaneMargin, Look::Step, Look::PaneMargin, 0);
     m_note->setWordWrap(true);
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);
-    column->addLayout(top);
     column->addWidget(m_note);
     column->addWidget(m_tree, 1);
 
@@ -65,10 +54,7 @@ CPeopleFolderTreeDlg::CPeopleFolderTreeDlg(CPeopleModeDocument& document)
             m_pause.start();
     });
     connect(&document, &CPeopleModeDocument::FolderViewTypeChanged, this, &CPeopleFolderTreeDlg::Fill);
-    connect(m_view, &CMirellMultiToggleButton::Selected, this,
-        [this](int index) { m_document.SetFolderViewType(static_cast<PeopleFolderView>(index)); });
     connect(m_tree, &CMirellCheckboxTreeCtrl::ChecksChanged, this, &CPeopleFolderTreeDlg::ShareChoice);
-    connect(m_clear, &QToolButton::clicked, this, &CPeopleFolderTreeDlg::ClearChosenFolders);
     Fill();
     Reload();
 }
@@ -114,7 +100,6 @@ void CPeopleFolderTreeDlg::TakeFolders(PictureFolders folders)
 void CPeopleFolderTreeDlg::Fill()
 {
     const bool isTree = m_document.GetFolderViewType() == PeopleFolderView::Tree;
-    m_view->SetCheckedIndex(isTree ? 1 : 0);
     m_tree->RemoveAll();
     m_nodes.clear();
     m_tree->setRootIsDecorated(isTree);
@@ -137,7 +122,6 @@ void CPeopleFolderTreeDlg::Fill()
     }
     m_tree->expandAll();
     m_note->setVisible(m_nodes.empty());
-    m_clear->setEnabled(!chosen.empty());
 }
 
 void CPeopleFolderTreeDlg::ShareChoice()
@@ -146,7 +130,6 @@ void CPeopleFolderTreeDlg::ShareChoice()
     for (const auto& node : m_nodes)
         if (node->isChosen && node->folder.isListed)
             chosen.push_back(node->folder.id);
-    m_clear->setEnabled(!chosen.empty());
     m_document.SetFolderFilter(std::move(chosen));
 }
 

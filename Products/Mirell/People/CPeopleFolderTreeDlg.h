@@ -12,11 +12,9 @@
 #include <memory>
 
 class CMirellCheckboxTreeCtrl;
-class CMirellMultiToggleButton;
 class CPeopleModeDocument;
 class ICheckboxTreeNode;
 class QLabel;
-class QToolButton;
 
 class CPeopleFolderTreeDlg : public QWidget {
     Q_OBJECT
@@ -42,8 +40,6 @@ private:
     PictureFolders m_folders;
     std::vector<std::unique_ptr<Node>> m_nodes; // of the folders that are shown
     CMirellCheckboxTreeCtrl* m_tree;
-    CMirellMultiToggleButton* m_view;
-    QToolButton* m_clear;
     QLabel* m_note;
     QTimer m_pause; // faces are found one after the other
     bool m_isOutdated = false;

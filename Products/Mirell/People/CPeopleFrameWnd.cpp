@@ -242,12 +242,13 @@ void CPeopleFrameWnd::CreateViews()
 
 void CPeopleFrameWnd::CreatePanes()
 {
-    AddPane(new CLazyPane(Cmd::PeopleFoldersPane, this,
-                [this] {
-                    m_folders = new CPeopleFolderTreeDlg(*m_document);
-                    return m_folders;
-                }),
-        Qt::LeftDockWidgetArea);
+    auto* const folders = new CLazyPane(Cmd::PeopleFoldersPane, this, [this] {
+        m_folders = new CPeopleFolderTreeDlg(*m_document);
+        return m_folders;
+    });
+    for (const int command : {Cmd::AllPeopleFolders, Cmd::PeopleFoldersAsTree})
+        folders->AddCaptionCommand(Actions().Get(command));
+    AddPane(folders, Qt::LeftDockWidgetArea);
     AddPane(new CLazyPane(Cmd::SuggestionsPane, this, [this] { return MakeSuggestionsPane(); }),
         PanePlace{Qt::RightDockWidgetArea});
     AddPane(new CLazyPane(Cmd::SimilarFacesPane, this, [this] { return m_similar->list; }),

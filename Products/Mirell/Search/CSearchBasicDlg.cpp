@@ -55,7 +55,7 @@ CSearchBasicDlg::CSearchBasicDlg(IBrowser& browser, QWidget* parent)
     QToolButton* take = TextButton(u"arrow-down-left"_s, Str(123043, "Use what is selected"));
     take->setToolTip(Str(1326, "Use the selected folders and categories"));
     all->addWidget(take, 0, Qt::AlignLeft);
-    connect(take, &QToolButton::clicked, this, &CSearchBasicDlg::FillFromBrowser);
+    connect(take, &QToolButton::clicked, this, &CSearchBasicDlg::TakeSelectedClicked);
 }
 
 CSearchBasicDlg::~CSearchBasicDlg()

@@ -26,6 +26,9 @@ public:
     // when there are none.
     bool FillFromBrowser();
 
+Q_SIGNALS:
+    void TakeSelectedClicked();
+
 private:
     struct Places {
         QStringList paths;

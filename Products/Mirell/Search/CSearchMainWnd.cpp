@@ -90,6 +90,7 @@ CSearchMainWnd::CSearchMainWnd(IBrowser& browser, QWidget* parent)
         m_isChanged = false;
     });
     connect(m_quick, &CSearchQuickDlg::ScopeChanged, this, &CSearchMainWnd::ShowScope);
+    connect(m_basic, &CSearchBasicDlg::TakeSelectedClicked, this, &CSearchMainWnd::UseWhatIsSelected);
 }
 
 CSearchMainWnd::~CSearchMainWnd()
@@ -178,18 +179,28 @@ void CSearchMainWnd::BeginInWindow()
 {
     const SavedSearch before = GetSearch();
     Reset();
-    SavedSearch search{.textOptions = before.textOptions, .catalogOnly = before.catalogOnly};
+    SetSearch({.textOptions = before.textOptions, .catalogOnly = before.catalogOnly});
+    m_quick->SetLimited(UseWhatIsSelected());
+    m_groups[0]->SetOpen(true);
+    m_groups[1]->SetOpen(true);
+}
+
+// Dates become a rule, in the place of the one that came so before.
+bool CSearchMainWnd::UseWhatIsSelected()
+{
+    std::vector<CSearchProperty> rules = m_advanced->GetRules();
+    if (const auto taken = std::exchange(m_takenDates, {}))
+        std::erase(rules, *taken);
     if (const auto& dates = m_browser.GetViewFilter()->GetState().calendarRanges; !dates.empty()) {
-        CSearchProperty& rule = search.rules.emplace_back(
+        CSearchProperty& rule = rules.emplace_back(
             METADATA_TAG(m_browser.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarTagName));
         rule.oper = typQueryPhraseOper::Between;
         rule.dates = {dates.front().first, dates.back().last};
+        m_takenDates = rule;
+        m_groups[2]->SetOpen(true);
     }
-    SetSearch(search);
-    m_quick->SetLimited(m_basic->FillFromBrowser());
-    m_groups[0]->SetOpen(true);
-    m_groups[1]->SetOpen(true);
-    m_groups[2]->SetOpen(!search.rules.empty() || m_groups[2]->IsOpen());
+    m_advanced->SetRules(rules);
+    return m_basic->FillFromBrowser();
 }
 
 void CSearchMainWnd::KeepOptions() const

@@ -49,6 +49,7 @@ private:
     void FollowHistory();
     void Clear();
     void Reset();
+    bool UseWhatIsSelected();         // in the window. False when that limits the search to no folder or category
     [[nodiscard]] bool OfferToSave(); // true: that was all that people wanted
     void KeepOptions() const;
     [[nodiscard]] QString Describe() const;
@@ -62,6 +63,7 @@ private:
     QPushButton* m_search;
     QPushButton* m_stop;
 
+    std::optional<CSearchProperty> m_takenDates;     // the rule of UseWhatIsSelected
     SavedSearch m_kept;                              // as it was last loaded or saved
     bool m_isChanged = false;                        // before that, and people didn't want it saved
     std::shared_ptr<const CSearchPaneState> m_shown; // whose results the window shows

@@ -36,6 +36,9 @@ constexpr std::pair<uint32_t, uint32_t> s_specialBits[] = {
     {SpecialTagged, 0x8},
     {SpecialEmbedPending, 0x20},
     {SpecialNoKeywords, 0x100},
+    {SpecialUnnamedFaces, 0x4000},
+    {SpecialAutomaticFaces, 0x8000},
+    {SpecialSuggestedFaces, 0x10000},
     {SpecialVideos, 0x20000},
 };
 

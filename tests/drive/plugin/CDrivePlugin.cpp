@@ -210,5 +210,7 @@ QJsonObject CDrivePlugin::Answer(const QJsonObject& question)
         return {{"places", Rows(question["row"].toString())}};
     if (question.contains("hold"))
         return m_holds.TakeLongest();
+    if (question.contains("pause"))
+        QApplication::setDoubleClickInterval(question["pause"].toInt());
     return State();
 }

@@ -6,6 +6,7 @@
 //   {"row": TEXT}           rows of trees, lists and the file list that show TEXT
 //   {"state": true}         is the program busy, and which windows are there
 //   {"hold": true}          the longest time for which the window didn't answer since this was last asked
+//   {"pause": MS}           two clicks that are no further apart than this are a double click
 // A place is {"x", "y"} (middle, in screen pixels), with what else is worth knowing of it.
 #pragma once
 

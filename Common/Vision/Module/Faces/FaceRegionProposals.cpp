@@ -14,6 +14,8 @@ constexpr double LongestRegion = 0.5, SquareSide = 0.42; // of the longer side
 constexpr int LeastSide = 30;
 constexpr double MostArea = 0.4;   // of the picture
 constexpr double MostAspect = 1.2; // a face with its surroundings is about as wide as high
+// Tried: regions must also have the colours of skin, and grey pictures wider limits. That found no more faces in
+// colours, and only half of them in grey.
 
 void AddSquares(cv::Size size, std::vector<cv::Rect>& regions)
 {

@@ -21,13 +21,18 @@ bool IsEncoderBlock(uint32_t format, const QByteArray& options)
         && options.size() == encoder->GetDefaultEncodeParams(format).size();
 }
 
-std::optional<QByteArray> ReadEncoderBlock(uint32_t format, const QJsonValue& text, qint64 length)
+bool ReadEncoderBlock(uint32_t format, const QJsonValue& text, const QJsonValue& length, QByteArray& options)
 {
+    constexpr qint64 NoNumber = INT64_MIN;
+    const qint64 size = length.isUndefined() || length.isNull() ? 0 : length.toInteger(NoNumber);
+    if (size <= 0)
+        return size != NoNumber;
     const auto decoded
         = QByteArray::fromBase64Encoding(text.toString().toLatin1(), QByteArray::AbortOnBase64DecodingErrors);
-    if (!decoded || decoded.decoded.size() != length || !IsEncoderBlock(format, decoded.decoded))
-        return {};
-    return decoded.decoded;
+    const bool isGood = decoded && decoded.decoded.size() == size && IsEncoderBlock(format, decoded.decoded);
+    if (isGood)
+        options = decoded.decoded;
+    return isGood;
 }
 
 QJsonObject WriteFormatSettings(uint32_t format, const QByteArray& options)
@@ -53,14 +58,9 @@ PresetResult ReadFormatSettings(const QJsonObject& settings, uint32_t& format, Q
         return PresetResult::BadKey;
     if (version > BlockVersion)
         return PresetResult::TooNew;
-    const qint64 length = settings[u"DataLength"].toInteger(0);
     QByteArray block;
-    if (length > 0) {
-        const auto decoded = ReadEncoderBlock(uint32_t(code), settings[u"FormatEncodeParams"], length);
-        if (!decoded)
-            return PresetResult::BadKey;
-        block = *decoded;
-    }
+    if (!ReadEncoderBlock(uint32_t(code), settings[u"FormatEncodeParams"], settings[u"DataLength"], block))
+        return PresetResult::BadKey;
     format = uint32_t(code);
     options = block;
     return PresetResult::Done;

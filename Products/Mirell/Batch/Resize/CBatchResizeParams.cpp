@@ -182,14 +182,9 @@ PresetResult CBatchResizeParams::FromJson(const QJsonObject& own)
     const auto group = [&](QStringView key) { return own[key].toObject(); };
     if (!Read<Own>(own, read) || !Read<Percentage>(group(u"PERCENTAGE"), read.percentage)
         || !Read<PixelSize>(group(u"PIXEL_SIZE"), read.pixels) || !Read<PrintSize>(group(u"PRINT_SIZE"), read.print)
-        || !Read<EdgeSize>(group(u"LONG_EDGE"), read.longEdge) || !Read<EdgeSize>(group(u"SHORT_EDGE"), read.shortEdge))
+        || !Read<EdgeSize>(group(u"LONG_EDGE"), read.longEdge) || !Read<EdgeSize>(group(u"SHORT_EDGE"), read.shortEdge)
+        || !ReadEncoderBlock(FormatId("JPG"), own[u"Encode Params"], own[u"Data Length"], read.jpegOptions))
         return PresetResult::BadKey;
-    if (const qint64 length = own[u"Data Length"].toInteger(0); length > 0) {
-        const auto block = ReadEncoderBlock(FormatId("JPG"), own[u"Encode Params"], length);
-        if (!block)
-            return PresetResult::BadKey;
-        read.jpegOptions = *block;
-    }
     *this = read;
     return PresetResult::Done;
 }

@@ -68,6 +68,7 @@ TEST(BatchPresets, KeepEverythingAndRefuseWhatIsDamaged)
         EXPECT_EQ(read, params);
     };
     check(resize, {u"Encode Params"_s}, u"AAAA"_s);
+    check(resize, {u"Data Length"_s}, u"12"_s);
     check(resize, {u"LONG_EDGE"_s}, {});
     check(resize, {u"Version"_s, u"Major"_s}, 2);
     check(convert, {u"FormatSettings"_s, u"FormatID"_s}, 5);

@@ -151,4 +151,13 @@ TEST(FaceOnAPicture, HasANameThatCanBeReadAndTypedAlsoAtTheEdge)
     }
 }
 
+TEST(FaceOnAPicture, IsMovedByItsMiddleAndRemovedBesideItWhenItIsSmall)
+{
+    using enum FaceHit::Part;
+    const CFaceOverlayItem face({.name = u"Anna"_s}, QRectF(100, 100, 24, 24), true, QRectF(0, 0, 400, 300));
+    EXPECT_EQ(face.HitTest({112, 112}, true).part, Frame);
+    EXPECT_EQ(face.HitTest({134, 90}, true).part, Remove);
+    EXPECT_EQ(face.HitTest({134, 90}).part, None) << "a face can be drawn there";
+}
+
 } // namespace

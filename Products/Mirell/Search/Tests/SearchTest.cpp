@@ -11,6 +11,7 @@
 #include <QFile>
 #include <QMenu>
 #include <QTemporaryDir>
+#include <QToolButton>
 
 #include <gmock/gmock.h>
 
@@ -184,6 +185,26 @@ TEST(SearchPane, BackBringsTheFieldsOfThatSearch)
     window.m_filter.GoForward();
     window.m_filter.GoForward();
     EXPECT_EQ(pane.GetSearch().words, QStringList(QStringLiteral("sun")));
+}
+
+TEST(SearchPane, TakesTheDatesThatAreShownInThePlaceOfEarlierOnes)
+{
+    const TestPictures pictures;
+    TestWindow window;
+    ASSERT_TRUE(window.Browse(pictures.Path()));
+    CSearchMainWnd pane(window, nullptr);
+    const auto buttons = pane.findChildren<QToolButton*>();
+    const auto take = std::ranges::find(buttons, QStringLiteral("Use what is selected"), &QToolButton::text);
+    ASSERT_NE(take, buttons.end());
+    for (const int year : {2023, 2024}) {
+        const auto first = orv::ToFileTime(QDateTime(QDate(year, 1, 1), QTime(), Qt::UTC));
+        const auto last = orv::ToFileTime(QDateTime(QDate(year, 12, 31), QTime(23, 59, 59), Qt::UTC));
+        window.m_filter.SetCalendarRanges({{first, last}});
+        (*take)->click();
+        const std::vector<CSearchProperty> rules = pane.GetSearch().rules;
+        ASSERT_EQ(rules.size(), 1U);
+        EXPECT_EQ(rules[0].dates[0], first);
+    }
 }
 
 TEST(SearchProperty, FractionsAreTypedAsPhotographersSayThem)
