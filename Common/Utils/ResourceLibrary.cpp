@@ -35,11 +35,13 @@ Texts& All()
     return texts;
 }
 
+// Each program may have its own; the others speak like the main one.
 int ReadLanguage()
 {
     const RegKey key(RegRoot::Machine, u"SOFTWARE\\Orv Systems\\ResourceLangID"_s);
+    const QString usual = key.GetString(GetProgramFolder() + u"/MirellDesk"_s, {});
     bool isNumber = false;
-    const int language = key.GetString(GetExecutablePath(), u"1033"_s).toInt(&isNumber);
+    const int language = key.GetString(GetExecutablePath(), usual).toInt(&isNumber);
     return isNumber ? language : s_english;
 }
 

@@ -111,6 +111,7 @@ void CHubManager::HandleIdleState(IdleDetectService::State state)
     }
     Post([this, state] {
         if (state == IdleDetectService::State::Busy) {
+            m_triedLists = 0; // the indexer was ended, perhaps amid them
             m_folderScan.Save();
             return m_scheduler.OnBusy();
         }
@@ -135,7 +136,10 @@ MessageStatus CHubManager::HandleMainProgram(const orv::CProcessMessage& message
         m_host.optionsChanged();
         return MessageStatus::Done;
     case Exiting:
-        Post([this] { m_scheduler.OnMainExiting(); });
+        Post([this] {
+            m_triedLists = 0; // that program may not have come to them
+            m_scheduler.OnMainExiting();
+        });
         return MessageStatus::Done;
     default:
         return MessageStatus::NotHandled;

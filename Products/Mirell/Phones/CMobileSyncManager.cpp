@@ -2,11 +2,8 @@
 
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Browse/HostSettings.h"
 #include "Common/Platform/Files.h"
-#include "Common/Settings/CFileListOptions.h"
-#include "Common/Settings/COptions.h"
-#include "Common/Settings/MobileSyncFolder.h"
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/Places/CFolderTree.h"
 #include "Products/Mirell/Shell/IApplication.h"
@@ -66,15 +63,6 @@ void CMobileSyncManager::ProcessFileScan(const std::stop_token& stop)
             DeleteReceivedFileList(list);
 }
 
-CScanParam CMobileSyncManager::GetScanParam() const
-{
-    CScanParam param;
-    const auto options = m_application.GetOptions()->Get<orv::CFileListOptions>().Lock();
-    param.dbDateMode = options->dbDateMode;
-    param.importExifMetadata = options->importExifMetadata;
-    return param;
-}
-
 bool CMobileSyncManager::CatalogReceivedFiles(const orv::ReceivedFileList& list, const std::stop_token& stop)
 {
     CDataManager& data = m_application.GetDataManager();
@@ -88,8 +76,11 @@ bool CMobileSyncManager::CatalogReceivedFiles(const orv::ReceivedFileList& list,
         return true;
     if (const auto& tellAllWindows = BrowseHost().OnDirEntriesAdded)
         tellAllWindows(entries);
-    if (CBrowseAndScanManager::ScanEntries(data, entries, GetScanParam(), stop))
-        return true;
     constexpr int mostTries = 3; // a damaged picture is no reason to scan it for ever
-    return !stop.stop_requested() && ++m_tries[list.number] == mostTries;
+    const CScanParam param = MakeScanParam(*m_application.GetOptions());
+    const bool isDone = CBrowseAndScanManager::ScanEntries(data, entries, param, stop)
+        || (!stop.stop_requested() && ++m_tries[list.number] == mostTries);
+    if (isDone)
+        m_tries.erase(list.number); // later ones get its number again
+    return isDone;
 }

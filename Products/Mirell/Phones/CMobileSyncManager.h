@@ -4,7 +4,6 @@
 // ends in between.
 #pragma once
 
-#include "Common/Catalog/Browse/CBrowseParam.h"
 #include "Common/Messaging/ReceivedFiles.h"
 #include "Common/Utils/RegKeyMonitor.h"
 
@@ -27,7 +26,6 @@ private:
     void WorkerThreadFunc(const std::stop_token& end);
     void ProcessFileScan(const std::stop_token& stop);
     [[nodiscard]] bool CatalogReceivedFiles(const orv::ReceivedFileList& list, const std::stop_token& stop);
-    [[nodiscard]] CScanParam GetScanParam() const;
 
     IApplication& m_application;
     std::mutex m_lock; // guards the next two
