@@ -345,7 +345,7 @@ void CConnectionManager::Retire(const QString& folder)
 bool CConnectionManager::IsOptimizedHold(const QString& folder, const CDBConnection* connection)
 {
     const std::lock_guard lock(m_lock);
-    const Catalog& catalog = FindCatalog(folder);
+    const Catalog& catalog = FindCatalog(Normalized(folder));
     return connection && catalog.held == connection && catalog.hold == Hold::Optimized;
 }
 

@@ -87,6 +87,9 @@ QString CheckExportTarget(const ExportChoice& choice, const QString& openCatalog
 
 ExchangeReport RunExport(CDatabaseAccess& database, ExportChoice choice, const StepProgress& progress)
 {
+    const bool hasFiles = !choice.IsText() || (choice.what.parts & ExchangePart::Assets);
+    if (hasFiles && !choice.what.isWhole && choice.what.assetIDs.IsEmpty())
+        return {.failure = Str(281068, "None of the selected files is in the catalog.")};
     choice.what.userFolders = GetUserFolderPaths();
     const auto report = [&](const QString&, int percent) { return progress(0, percent / 100.0); };
     if (auto made = orv::CreateFolders(choice.folder); !made)

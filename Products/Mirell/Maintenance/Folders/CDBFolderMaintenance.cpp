@@ -4,6 +4,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/ThemeLib/Charts/CMirellChartPieContainerCtrl.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
@@ -31,7 +32,13 @@ using Kind = CatalogFolder::Kind;
 
 namespace {
 
-constexpr int Width = 780, TreeHeight = 380, HelpTopic = 4600;
+constexpr int Width = 780, TreeHeight = 320, HelpTopic = 4600;
+constexpr QSize ChartSize(360, 130);
+
+double ToMegabytes(uint64_t bytes)
+{
+    return static_cast<double>(bytes) / (1024 * 1024);
+}
 
 } // namespace
 
@@ -40,6 +47,7 @@ CDBFolderMaintenance::CDBFolderMaintenance(QWidget* owner, CDatabaseAccess& data
     , m_database(database)
     , m_tree(new QTreeWidget)
     , m_facts(Note({}))
+    , m_sizes(new CMirellChartPieContainerCtrl)
     , m_close(PushButton(Str(281050, "Close"), ButtonKind::Default))
 {
     m_tree->setAccessibleName(windowTitle());
@@ -52,8 +60,15 @@ CDBFolderMaintenance::CDBFolderMaintenance(QWidget* owner, CDatabaseAccess& data
     connect(m_tree, &QTreeWidget::itemExpanded, this, &CDBFolderMaintenance::FillChildren);
     connect(m_tree, &QTreeWidget::itemSelectionChanged, this, &CDBFolderMaintenance::UpdateActions);
     Body()->addWidget(m_tree, 1);
-    Body()->addWidget(m_facts);
     AddActions();
+    m_facts->setWordWrap(true);
+    m_sizes->setFixedSize(ChartSize);
+    m_sizes->setAccessibleName(Str(281066, "Size of the catalog"));
+    m_sizes->SetUnit(Str(3011, "MB"), Str(3011, "MB"));
+    auto* const about = new QHBoxLayout;
+    about->addWidget(m_facts, 1);
+    about->addWidget(m_sizes);
+    Body()->addLayout(about);
     QToolButton* const help = IconButton(u"question-circle"_s, Str(162158, "Help"));
     connect(help, &QToolButton::clicked, this, [] { ShowHelp(HelpTopic); });
     connect(m_close, &QPushButton::clicked, this, &QDialog::reject);
@@ -161,6 +176,8 @@ void CDBFolderMaintenance::ShowFolders(std::optional<CatalogFolders> read)
     m_facts->setText(Str(281059, "%1 folders, %2 of them missing. The catalog takes %3")
                          .arg(FormatNumberForLocale(count), FormatNumberForLocale(missing), FormatByteSize(m_all.bytes),
                              FormatNumberForLocale(m_all.thumbnailCount), FormatByteSize(m_all.thumbnailBytes)));
+    m_sizes->SetParts({{Str(281052, "Thumbnails"), ToMegabytes(m_all.thumbnailBytes)},
+        {Str(281067, "All the rest"), ToMegabytes(m_all.bytes - m_all.thumbnailBytes)}});
     UpdateActions();
 }
 

@@ -7,6 +7,7 @@
 #include "Products/Mirell/Maintenance/Folders/CatalogFolders.h"
 
 class CDatabaseAccess;
+class CMirellChartPieContainerCtrl;
 class QLabel;
 class QTreeWidget;
 class QTreeWidgetItem;
@@ -48,6 +49,7 @@ private:
 
     QTreeWidget* m_tree;
     QLabel* m_facts;
+    CMirellChartPieContainerCtrl* m_sizes; // what of the catalog the thumbnails are
     QPushButton* m_close;
     struct Action {
         QAction* action;

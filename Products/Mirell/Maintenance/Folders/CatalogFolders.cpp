@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <span>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -117,7 +118,7 @@ private:
                     .isMovable = !isPhotoDisc,
                     .hasThumbnails = m_withThumbnails.contains(record.FOLDER_ID)});
         }
-        for (CatalogFolder& folder : m_all.folders)
+        for (CatalogFolder& folder : std::span(m_all.folders).subspan(parent)) // the groups keep their order
             std::ranges::sort(folder.children, [&](size_t one, size_t other) {
                 return orv::CompareNamesLogically(m_all.folders[one].name, m_all.folders[other].name) < 0;
             });

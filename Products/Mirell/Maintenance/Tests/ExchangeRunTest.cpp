@@ -99,6 +99,11 @@ TEST_F(ExchangeRun, NothingIsReplacedThatIsNoExport)
     EXPECT_NE(CheckImportSource(catalog, catalog), QString());
     EXPECT_NE(CheckImportSource(Path("pictures"), catalog), QString());
 
+    ExportChoice nothing = Choose("Nothing"); // selected files that the catalog doesn't have
+    nothing.what.isWhole = false;
+    EXPECT_NE(RunExport(Database(), nothing, s_go).failure, QString());
+    EXPECT_FALSE(orv::FileExists(nothing.GetPath()));
+
     WriteText("no text.txt", "no export");
     const ExchangeReport report
         = RunImport(Database(), {.source = orv::FromFileBytes(Pictures("no text.txt"))}, s_nobody, s_go);
