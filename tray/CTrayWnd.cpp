@@ -8,6 +8,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/AboutBox.h"
+#include "Products/Mirell/Chrome/Help.h"
 #include "Products/Mirell/Start/EndSignals.h"
 #include "tray/MobileSync/MobileSyncReceiver.h"
 
@@ -84,8 +85,8 @@ void CTrayWnd::AddReceiverItems()
 // Nobody is sent to an address that doesn't exist.
 void CTrayWnd::AddPage(const QString& text, const QString& address)
 {
-    if (!address.isEmpty() && !address.contains(u".example"_s))
-        m_menu.addAction(text, [address] { static_cast<void>(orv::OpenWithUserProgram(address)); });
+    if (const QString page = GetWebPage(address); !page.isEmpty())
+        m_menu.addAction(text, [page] { static_cast<void>(orv::OpenWithUserProgram(page)); });
 }
 
 // ---- the mouse

@@ -10,6 +10,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Chrome/Commands.h"
+#include "Products/Mirell/Chrome/Help.h"
 
 #include <QCoreApplication>
 #include <QDate>
@@ -81,7 +82,7 @@ void ShowAboutBox(QWidget* owner, const AboutProgram& program)
     auto* close = new QPushButton(Str(59006, "Close"));
     close->setDefault(true);
     QObject::connect(close, &QPushButton::clicked, &box, &QDialog::accept);
-    box.SetButtons({licences, OpeningButton(Str(59007, "Website"), Str(47659, "https://mirelldesk.example/about")),
+    box.SetButtons({licences, OpeningButton(Str(59007, "Website"), GetWebPage(Str(47659, "https://mirelldesk.example/about"))),
         nullptr, close});
     close->setFocus();
     box.exec();

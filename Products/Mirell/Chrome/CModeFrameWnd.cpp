@@ -1,5 +1,6 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 
+#include "Common/Platform/Programs.h"
 #include "Common/RImage/ISaveDialogs.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
@@ -15,6 +16,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/Commands.h"
+#include "Products/Mirell/Chrome/Help.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 
 #include <QApplication>
@@ -122,6 +124,7 @@ CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv
         },
         [](CmdUI& ui) { ui.enabled = orv::GetSaveDialogs() != nullptr; });
     TakeThemeCommands();
+    TakeWebPageCommands();
     connect(&m_actions, &CommandActions::MenuAboutToShow, this, [](const QMenu* menu) {
         if (std::ranges::any_of(menu->actions(), [](const QAction* action) {
                 const CommandInfo* command = FindCommand(action->data().toInt());
@@ -149,6 +152,23 @@ void CModeFrameWnd::TakeThemeCommands()
                 ui.checkable = true;
                 ui.checked = GetCurrentTheme()->GetName() == theme;
             });
+}
+
+void CModeFrameWnd::TakeWebPageCommands()
+{
+    const std::pair<int, QString> pages[]
+        = {{Cmd::ProgramPage, orv::Str(22587, "https://mirelldesk.example/program")},
+            {Cmd::SupportPage, orv::Str(22584, "https://mirelldesk.example/support")},
+            {Cmd::LearningPage, orv::Str(22590, "https://mirelldesk.example/learning")},
+            {Cmd::CommunityPage, orv::Str(22588, "https://mirelldesk.example/community")}};
+    for (const auto& [command, text] : pages)
+        On(
+            command,
+            [this, page = text] {
+                if (!orv::OpenWithUserProgram(page))
+                    MirellMessageBox(this, orv::Str(21077, "The page can't be opened. Check that a web browser"));
+            },
+            [isThere = !GetWebPage(text).isEmpty()](CmdUI& ui) { ui.isShown = isThere; });
 }
 
 CModeFrameWnd::~CModeFrameWnd()

@@ -75,6 +75,7 @@ protected:
 
 private:
     void TakeThemeCommands();
+    void TakeWebPageCommands();
     void Place(CMirellDockingControlBar* pane, PanePlace place);
     CAutoHideBar* AutoHideBar(const CMirellDockingControlBar* pane);
 

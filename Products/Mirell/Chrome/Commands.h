@@ -25,4 +25,8 @@ ORV_COMMAND(2051, PlugInSettings, "Choose which formats are read, and how\n&Plug
 ORV_COMMAND(57602, CloseWindow, "&Close", .keys = "Ctrl+W")
 ORV_COMMAND(57665, Quit, "&Quit", .keys = "Ctrl+Q")
 ORV_COMMAND(57670, Help, "&Help", .keys = "F1")
+ORV_COMMAND(2214, ProgramPage, "Read on the web what MirellDesk can do, and what is new\nMirellDesk on the we&b")
+ORV_COMMAND(2023, SupportPage, "Get help on the web\nS&upport")
+ORV_COMMAND(21685, LearningPage, "Learn on the web how others work with MirellDesk\n&Learning")
+ORV_COMMAND(29788, CommunityPage, "Meet others who work with MirellDesk\nC&ommunity")
 ORV_COMMAND(57664, About, "&About MirellDesk")

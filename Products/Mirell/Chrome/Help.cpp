@@ -3,7 +3,14 @@
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/CHelpLauncher.h"
 
+#include <QUrl>
+
 void ShowHelp(int topic)
 {
     orv::CHelpLauncher(QString::fromUtf16(orv::ApplicationKeyPath)).ShowTopic(topic);
+}
+
+QString GetWebPage(const QString& address)
+{
+    return QUrl(address).host().endsWith(QLatin1String(".example")) ? QString() : address;
 }

@@ -2,6 +2,8 @@
 // a page of docs/manual claims them.
 #pragma once
 
+#include <QString>
+
 namespace Topic {
 inline constexpr int Contents = 0;
 inline constexpr int ManageMode = 102227;
@@ -11,3 +13,7 @@ inline constexpr int Keys = 18500;
 } // namespace Topic
 
 void ShowHelp(int topic);
+
+// The address of a page on the web, given as the texts have it. Empty as long as that only stands for a real one: what
+// would lead there is hidden.
+[[nodiscard]] QString GetWebPage(const QString& address);
