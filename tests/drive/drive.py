@@ -150,17 +150,18 @@ class Desktop:
 
 
     def end_restarted(self, program, name="MirellDesk"):
-        """The program ends and starts again by itself; then its new copy is ended, too."""
+        """The program ends and starts again by itself; then its new copy is ended, too. Answers its command line."""
         assert program.process.wait(30) == 0
 
         def runs():
-            return any(f"/bin/{name}" in command_line(process) for process in self.processes())
-        wait_for(runs, "the new copy")
+            return next((line for line in map(command_line, self.processes()) if f"/bin/{name}" in line), None)
+        started = wait_for(runs, "the new copy")
 
         def has_ended():
             self.start_again(name, "--kill")  # does nothing while the copy is only starting
             return not runs()
         wait_for(has_ended, "the new copy to end")
+        return started
 
 
 def command_line(process):

@@ -46,7 +46,7 @@ def restart(result=None):
     if result:
         wait_for(lambda: program.places(result), f"“{result}”", 60)
     program.click("Restart")
-    desktop.end_restarted(program)
+    return desktop.end_restarted(program)
 
 
 def start(folder):
@@ -136,7 +136,8 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: program.places(remove), "the list", 30)
     program.click(remove)
     program.click("Next")
-    restart("The catalog has been checked")
+    desktop.start_again("MirellDesk", moved)  # what a later start asks for isn't lost with the restart
+    assert str(moved) in restart("The catalog has been checked")
     catalogs = desktop.home / ".local/share/Orv Systems/Catalogs/250Hemlar"
     assert "IMG_002.jpg" not in names(catalogs / "Club") and names(catalogs / "Club")["IMG_001.jpg"] == 4
 

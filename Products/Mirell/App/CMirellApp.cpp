@@ -207,8 +207,8 @@ void CMirellApp::ExitInstance()
     // Only now may another start take this copy's place: it would read old settings, and take this end for a crash.
     m_mark.reset();
     m_instance.Stop();
-    if (m_restarts && !orv::StartProgram(u"MirellDesk"_s))
-        qWarning("the program can't start itself again");
+    if (m_restarts)
+        StartAgain();
 }
 
 void CMirellApp::NoteCrashOfLastRun()

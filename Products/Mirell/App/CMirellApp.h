@@ -81,6 +81,7 @@ private:
     void TakeHandedOver();
     void RunHandedOver();
 
+    void StartAgain();
     void NoteCrashOfLastRun();
     void Say(const QString& sentence); // quietly, in the status bar of the window in front
 
@@ -88,7 +89,7 @@ private:
     SingleInstance m_instance;
     orv::UiPort m_port{this};
     std::optional<orv::CProgramMark> m_mark;                      // as long as this is the running copy
-    std::deque<std::pair<StartRequest, QByteArray>> m_handedOver; // with activation tokens; wait while a dialog is open
+    std::deque<std::pair<StartRequest, HandedOver>> m_handedOver; // as they came; they wait while a dialog is open
     orv::LockedRefPtr<orv::CGlobalOptions> m_globalOptions;
     std::atomic<std::shared_ptr<orv::COptions>> m_options; // of the oldest window; workers read them too
     std::unique_ptr<CDataManager> m_pDataManager;

@@ -1,5 +1,7 @@
 // The windows that command lines ask for, the program's own and those of later starts.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Programs.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -11,6 +13,7 @@
 #include "Products/Mirell/Start/EndSignals.h"
 #include "Products/Mirell/View/Viewer.h"
 
+#include <QDir>
 #include <QTimer>
 
 using namespace std::chrono_literals;
@@ -52,7 +55,7 @@ void CMirellApp::TakeHandedOver()
                 m_handedOver.clear();
             return DismissDialogsThen([this] { CloseAll(); });
         }
-        m_handedOver.emplace_back(request, line.activationToken);
+        m_handedOver.emplace_back(request, line);
         if (QWidget* question = GetOpenQuestion())
             BringToFront(*question);
     }
@@ -65,9 +68,9 @@ void CMirellApp::RunHandedOver()
     for (; !m_handedOver.empty(); m_handedOver.pop_front()) {
         if (GetOpenQuestion()) // it is about what is shown now, and a new window wouldn't take a key
             return QTimer::singleShot(100ms, this, &CMirellApp::RunHandedOver);
-        const auto& [request, activationToken] = m_handedOver.front();
-        if (!activationToken.isEmpty())
-            qputenv("XDG_ACTIVATION_TOKEN", activationToken); // the next window that comes to the front uses it
+        const auto& [request, line] = m_handedOver.front();
+        if (!line.activationToken.isEmpty())
+            qputenv("XDG_ACTIVATION_TOKEN", line.activationToken); // the next window that comes to the front uses it
         if (request.catalog.isEmpty() || SwitchCatalogFromCommandLine(request.catalog)
             || MirellMessageBox(GetFrontFrame(),
                    Str(22823, "The catalog “%1” can't be opened while").arg(request.catalog), MessageButtons::YesNo)
@@ -176,6 +179,21 @@ void CMirellApp::Restart()
     m_restarts = m_modes.GetGroups().empty();
     if (m_restarts)
         quit(); // also one that would stay in the tray
+}
+
+// With what later starts have asked for while a dialog was open.
+void CMirellApp::StartAgain()
+{
+    if (m_handedOver.empty())
+        m_handedOver.emplace_back();
+    for (const auto& [request, line] : m_handedOver) {
+        QStringList arguments;
+        for (const QByteArray& argument : line.arguments)
+            arguments << orv::FromFileBytes(argument.toStdString());
+        QDir::setCurrent(line.currentFolder);
+        if (!orv::StartProgram(QStringLiteral("MirellDesk"), arguments))
+            qWarning("the program can't start itself again");
+    }
 }
 
 // Settings are written when their window goes, so the next start looks like the window that was closed last.

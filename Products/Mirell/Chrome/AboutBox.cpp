@@ -82,8 +82,9 @@ void ShowAboutBox(QWidget* owner, const AboutProgram& program)
     auto* close = new QPushButton(Str(59006, "Close"));
     close->setDefault(true);
     QObject::connect(close, &QPushButton::clicked, &box, &QDialog::accept);
-    box.SetButtons({licences, OpeningButton(Str(59007, "Website"), GetWebPage(Str(47659, "https://mirelldesk.example/about"))),
-        nullptr, close});
+    box.SetButtons(
+        {licences, OpeningButton(Str(59007, "Website"), GetWebPage(Str(47659, "https://mirelldesk.example/about"))),
+            nullptr, close});
     close->setFocus();
     box.exec();
 }

@@ -156,11 +156,10 @@ void CModeFrameWnd::TakeThemeCommands()
 
 void CModeFrameWnd::TakeWebPageCommands()
 {
-    const std::pair<int, QString> pages[]
-        = {{Cmd::ProgramPage, orv::Str(22587, "https://mirelldesk.example/program")},
-            {Cmd::SupportPage, orv::Str(22584, "https://mirelldesk.example/support")},
-            {Cmd::LearningPage, orv::Str(22590, "https://mirelldesk.example/learning")},
-            {Cmd::CommunityPage, orv::Str(22588, "https://mirelldesk.example/community")}};
+    const std::pair<int, QString> pages[] = {{Cmd::ProgramPage, orv::Str(22587, "https://mirelldesk.example/program")},
+        {Cmd::SupportPage, orv::Str(22584, "https://mirelldesk.example/support")},
+        {Cmd::LearningPage, orv::Str(22590, "https://mirelldesk.example/learning")},
+        {Cmd::CommunityPage, orv::Str(22588, "https://mirelldesk.example/community")}};
     for (const auto& [command, text] : pages)
         On(
             command,
