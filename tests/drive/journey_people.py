@@ -120,6 +120,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("Family")
     fact(program, "{} face{}", range(1, faces))
     program.click("41732")  # all folders
+    program.xdo("mousemove", 800, 500)  # its tip hides the facts
     fact(program, "{} face{}", [faces + 1])  # with Dora's
 
     # Manage finds her pictures.
