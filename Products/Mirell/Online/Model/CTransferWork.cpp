@@ -76,7 +76,7 @@ CDownloadJob CTransferWork::MakeDownload(uint32_t id, const COnlineTransferEntry
     job.blocks = entry.servicePackage.isEmpty() ? BlockStateArray() : entry.blocks;
     job.callback = [self = shared_from_this(), id, target = entry.localPath, drive = entry.drive](CDownloadJob& at) {
         if (at.state == TransferState::Active)
-            return true;
+            return bool(orv::CreateFolders(orv::GetParentPath(at.localPath)));
         EndedTransfer ended{TransferKind::Download, id, {}, at.packagePath, {}};
         static_cast<TransferJob&>(ended.job) = at;
         if (at.state == TransferState::Completed)

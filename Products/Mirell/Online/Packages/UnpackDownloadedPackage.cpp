@@ -142,8 +142,9 @@ Result<DirEntryRefCountPtr> COnlineUploadPackager::UnpackDownloadedPackage(
     else if (keepsOriginal && shown.isEmpty()) // it only came with its settings
         if (const Result<> developed = CImageProxyUtil::CreateProxy(entry); !developed)
             return tl::unexpected(developed.error());
-    if (const QByteArray known = readText(u"meta.xml"_s);
-        !known.isEmpty() && !m_metadata.Apply(QString::fromUtf8(known.left(known.indexOf('\0'))), entry))
+    if (const QByteArray known = readText(u"meta.xml"_s); // whoever browses without a catalog does without that
+        dataManager.GetDatabase() && !known.isEmpty()
+        && !m_metadata.Apply(QString::fromUtf8(known.left(known.indexOf('\0'))), entry))
         return refuse(orv::Str(295405, "“%1” is here, but its rating and keywords couldn't be read."), EIO);
     return entry;
 }

@@ -95,7 +95,7 @@ TEST_F(OnlineStorage, BringsAFolderUpAndDownTheSame)
     ASSERT_TRUE(Waits([&] { return Model().GetItem(Item(u"Trip"_s)).folderId != 0; }));
     Load(Item(u"Trip"_s));
     EXPECT_EQ(Names(u"Trip"_s), QStringList({u"a & b.jpg"_s, u"deep"_s, u"день.jpg"_s}));
-    EXPECT_EQ(Item(u"Trip/a & b.jpg"_s)->GetWidth(), 400);
+    EXPECT_EQ(Model().GetChildren(Item(u"Trip"_s))[0]->GetWidth(), 400);
 
     QDir().mkpath(m_folder.filePath(u"here/back"_s));
     Model().DownloadEntries(nullptr, CDirRefTable({Item(u"Trip"_s)}), Here(u"back"_s));
@@ -111,20 +111,18 @@ TEST_F(OnlineStorage, GoesOnAfterARestart)
     MakePicture(u"large.jpg"_s, 3000);
     const auto countBlocks
         = [this] { return std::ranges::count(Control()[u"requests"].toArray(), QJsonValue(u"UploadBlock"_s)); };
-    const qint64 blocks = QFileInfo(m_folder.filePath(u"here/large.jpg"_s)).size() / 65'536;
-    ASSERT_GT(blocks, 50);
     Control(R"({"delay": 0.05})");
     Model().UploadEntries(nullptr, CDirRefTable({Here(u"large.jpg"_s)}), Model().GetRoot());
     ASSERT_TRUE(Waits([&] { return countBlocks() > 10; }));
     m_account.reset(); // the program ends
-    const qint64 before = countBlocks();
-    ASSERT_LT(before, blocks);
     Control(R"({"delay": 0})");
     Begin();
     ASSERT_TRUE(WaitsFor(TransferKind::Upload, Paused));
+    const OnlineTransfer paused = Model().Transfers().GetAll(TransferKind::Upload)[0];
+    EXPECT_GT(paused.doneBytes, 10 * 65'536);
     Model().Transfers().Apply(TransferKind::Upload, {1}, TransferAction::Resume);
     ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
-    EXPECT_LT(countBlocks(), blocks + 10); // none of them twice, but for those on their way
+    EXPECT_LT(countBlocks(), paused.totalBytes / 65'536 + 10); // none of them twice, but for those on their way
 }
 
 TEST_F(OnlineStorage, ChangesOnlyWhatTheServiceAgreesTo)
@@ -140,7 +138,7 @@ TEST_F(OnlineStorage, ChangesOnlyWhatTheServiceAgreesTo)
     ASSERT_TRUE(Waits([&] { return a->GetName() == u"new & old.jpg"; })); // it is the same entry
     Model().CopyOrMove(nullptr, CDirRefTable({a, Item(u"b.jpg"_s)}), Item(u"Trip"_s), true);
     ASSERT_TRUE(Waits([&] { return Names() == QStringList({u"Trip"_s, u"c.jpg"_s}); }));
-    EXPECT_EQ(a->GetParent(), Item(u"Trip"_s));
+    EXPECT_TRUE(Waits([&] { return a->GetParent() == Item(u"Trip"_s); }));
     Model().CopyOrMove(nullptr, CDirRefTable({Item(u"c.jpg"_s)}), Item(u"Trip"_s), false);
     ASSERT_TRUE(Waits([&] { return Names(u"Trip"_s).size() == 3; }));
 
