@@ -131,7 +131,7 @@ int CSensor::Interpolate()
     return LIBRAW_SUCCESS;
 }
 
-void CSensor::CopyRow(uint32_t row, uint16_t* to) const
+void CSensor::CopyRow(uint32_t row, uint16_t* to)
 {
     const libraw_data_t& data = m_raw.imgdata;
     const size_t y = m_area.top + row;
@@ -153,6 +153,18 @@ void CSensor::CopyRow(uint32_t row, uint16_t* to) const
         for (size_t i = first; i < m_area.width; i += period)
             to[i] = uint16_t(std::clamp<int64_t>((from[i] - black) * scale, 0, white));
     }
+    ApplyGains(uint32_t(y), to);
+}
+
+void CSensor::ApplyGains(uint32_t row, uint16_t* values)
+{
+    const libraw_image_sizes_t& sizes = m_raw.imgdata.sizes;
+    m_rowGains.assign(m_gains.empty() ? 0 : sizes.width, 1);
+    bool hasGains = false;
+    for (const GainMap& map : m_gains)
+        hasGains |= map.MultiplyRow(row, sizes.width, sizes.height, m_rowGains);
+    for (uint32_t x = 0; hasGains && x < m_area.width; ++x)
+        values[x] = uint16_t(std::min(float(values[x]) * m_rowGains[m_area.left + x] + 0.5F, float(m_record.white)));
 }
 
 } // namespace orv

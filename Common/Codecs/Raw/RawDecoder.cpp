@@ -175,7 +175,9 @@ public:
         if (m_raw->error_count() > FewErrors || m_stream.GetMissingBytes() > ReadAhead)
             return ORV_E_DAMAGED;
         m_nextRow = 0;
-        return ResultOf(m_sensor.emplace(*m_raw).Prepare(frame));
+        const bool isDng = m_raw->imgdata.idata.dng_version;
+        return ResultOf(
+            m_sensor.emplace(*m_raw, isDng ? ReadDngGainMaps(m_input.Source()) : std::vector<GainMap>()).Prepare(frame));
     }
 
     int Rows(uint8_t* to, int64_t stride, uint32_t count, uint32_t& done) override

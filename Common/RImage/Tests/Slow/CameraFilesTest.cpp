@@ -74,6 +74,25 @@ TEST_F(CameraFiles, ShowTheirPreviewWhenTheCameraIsTooNewAndSaySo)
     }
 }
 
+// As phones do.
+TEST_F(CameraFiles, LoseTheShadingThatTheyTellOf)
+{
+    QColor edges[2];
+    for (const bool isShaded : {false, true}) {
+        const QString path = m_folder.filePath(u"shading.dng"_s);
+        ASSERT_EQ(QProcess::execute(u"../../../tools/make-camera-file"_s,
+                      QStringList{u"xc:#806040"_s, path, u"--size=1200x800"_s}
+                          << (isShaded ? QStringList(u"--shading"_s) : QStringList())),
+            0);
+        Image image(path);
+        ASSERT_TRUE(image.Decode({}));
+        edges[isShaded] = ToQImage(image.GetDisplayDIB()).pixelColor(1190, 400);
+    }
+    EXPECT_NEAR(edges[0].red(), edges[1].red(), 2);
+    EXPECT_NEAR(edges[0].green(), edges[1].green(), 2);
+    EXPECT_NEAR(edges[0].blue(), edges[1].blue(), 2);
+}
+
 TEST_F(CameraFiles, KeepTheirValuesAndWhatTheyMeanInADng)
 {
     Image source(Make(u"a.dng"_s));
