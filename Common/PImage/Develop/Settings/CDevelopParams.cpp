@@ -35,11 +35,26 @@ void ForEachGroup(Visit visit)
     one(&G::Vignette, S::Vignette);
     one(&G::PostCropVignette, S::PostCropVignette);
     one(&G::SoftFocus, S::SoftFocus);
-    one(&G::Style, S::CrossProcess);
+    visit(&G::Style, DevelopGroupSelection::Effects());
     one(&G::Crop, S::Crop);
     one(&G::RedEye, S::RedEye);
     one(&G::CloneHeal, S::CloneHeal);
     one(&G::SplitTone, S::SplitTone);
+}
+
+// Some values of a group. Those of one that is switched off act like the defaults, and must not switch off the others.
+template<class Group, class List>
+void CopyValues(
+    Group& to, const Group& from, DevelopGroupSelection selection, DevelopGroupSelection all, const List& list)
+{
+    const bool isWhole = (selection & all) == all;
+    const Group values = isWhole || from.Active ? from : Group();
+    list([&](DevelopGroup value, auto... members) {
+        if (selection.Has(value))
+            ((to.*members = values.*members), ...);
+    });
+    if (isWhole || (from.Active && selection.HasAny(all)))
+        static_cast<CDevelopParamBase&>(to) = from;
 }
 
 DevelopGroup SelectiveGroupAt(int index)
@@ -107,28 +122,35 @@ void CDevelopParams::SetDefaults(Defaults defaults)
 void CDevelopParams::CopySelectedGroups(
     const CDevelopParams& source, DevelopGroupSelection selection, SelectiveCopy copy)
 {
+    using E = CDevelopExposureParams;
     CDevelopExposureParams exposure = Exposure;
-    const auto take = [&](DevelopGroup group, auto member) {
-        if (selection.Has(group)) {
-            exposure.*member = source.Exposure.*member;
-            static_cast<CDevelopParamBase&>(exposure) = source.Exposure;
-        }
-    };
-    take(DevelopGroup::ExposureTreatment, &CDevelopExposureParams::Treatment);
-    take(DevelopGroup::ExposureAmount, &CDevelopExposureParams::Exposure);
-    take(DevelopGroup::HighlightRecovery, &CDevelopExposureParams::HighlightRecovery);
-    take(DevelopGroup::FillLight, &CDevelopExposureParams::FillLight);
-    take(DevelopGroup::Contrast, &CDevelopExposureParams::Contrast);
-    take(DevelopGroup::Saturation, &CDevelopExposureParams::Saturation);
-    take(DevelopGroup::Dehaze, &CDevelopExposureParams::Dehaze);
-    take(DevelopGroup::Vibrance, &CDevelopExposureParams::Vibrance);
-    take(DevelopGroup::Clarity, &CDevelopExposureParams::ClarityStrength);
+    CopyValues(exposure, source.Exposure, selection, DevelopGroupSelection::ExposureValues(), [&](const auto& take) {
+        take(DevelopGroup::ExposureTreatment, &E::Treatment);
+        take(DevelopGroup::ExposureAmount, &E::Exposure);
+        take(DevelopGroup::HighlightRecovery, &E::HighlightRecovery);
+        take(DevelopGroup::FillLight, &E::FillLight);
+        take(DevelopGroup::Contrast, &E::Contrast);
+        take(DevelopGroup::Saturation, &E::Saturation);
+        take(DevelopGroup::Dehaze, &E::Dehaze);
+        take(DevelopGroup::Vibrance, &E::Vibrance);
+        take(DevelopGroup::Clarity, &E::ClarityStrength);
+    });
+    using C = CDevelopCrossProcessParams;
+    CDevelopCrossProcessParams style = Style;
+    CopyValues(style, source.Style, selection, DevelopGroupSelection::Effects(), [&](const auto& take) {
+        take(DevelopGroup::CrossProcess, &C::CrossProcessStrength);
+        take(DevelopGroup::PhotoEffect, &C::PhotoEffectOverlay, &C::PhotoEffect);
+        take(DevelopGroup::AddColor, &C::AddColor, &C::AddColorColor);
+        take(DevelopGroup::GradientMap, &C::GradientMap, &C::GradientMapColorDark, &C::GradientMapColorLight);
+        take(DevelopGroup::Grain, &C::GrainAmount, &C::GrainSharpness, &C::GrainSize);
+    });
 
     ForEachGroup([&](auto member, DevelopGroupSelection selects) {
         if (selection.HasAny(selects))
             this->*member = source.*member;
     });
     Exposure = exposure;
+    Style = style;
 
     for (int i = 0; i < 6; ++i) {
         const bool selected = selection.Has(SelectiveGroupAt(i));

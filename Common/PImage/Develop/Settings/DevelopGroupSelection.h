@@ -41,7 +41,7 @@ enum class DevelopGroup {
     DetailRadialGradients = 33,
     PostCropVignette = 34,
     SoftFocus = 35,
-    CrossProcess = 36, // in copying: all the effects
+    CrossProcess = 36,
     CloneHeal = 37,
     PhotoEffect = 38,
     AddColor = 39,

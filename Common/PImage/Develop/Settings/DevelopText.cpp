@@ -358,7 +358,7 @@ DevelopGroupSelection Style(Fields text, CDevelopCrossProcessParams& g, DevelopG
     const auto block = [&](DevelopGroup group, const auto& fields) {
         if (Fields f = text.Below(u"Style."_s); wanted.Has(group)) {
             fields(f);
-            found.Set(group, found.Has(group) || f.Found());
+            found.Set(group, f.Found());
         }
     };
     const auto overlay = [](Fields& f, const QString& name, CDevelopCrossProcessParams::Overlay& values) {
@@ -370,7 +370,7 @@ DevelopGroupSelection Style(Fields text, CDevelopCrossProcessParams& g, DevelopG
         if (!f.Color(key, g.*member))
             g.*member = CDevelopCrossProcessParams().*member;
     };
-    found.Set(DevelopGroup::CrossProcess, text.Flag("Style.Active", g.Active));
+    text.Flag("Style.Active", g.Active);
     text.Version(g, "CrossProcess.Version");
     block(DevelopGroup::CrossProcess, [&](Fields& f) { f.Number("CrossProcessStrength", g.CrossProcessStrength); });
     block(DevelopGroup::PhotoEffect, [&](Fields& f) {

@@ -92,6 +92,19 @@ TEST(DevelopText, HoldsAndCopiesOnlyWhatIsSelected)
     EXPECT_EQ(found, DevelopGroupSelection{DevelopGroup::Dehaze});
     target.CopySelectedGroups(read, found);
     EXPECT_TRUE(target.Exposure.Active && target.Exposure.Dehaze == 20 && target.Exposure.Contrast == 5);
+
+    // An effect alone leaves the others, and one that is switched off doesn't switch those off.
+    target.Style.Active = target.Style.AddColor.Enable = true;
+    source.Style.GrainAmount = 40;
+    for (const bool isOn : {true, false}) {
+        source.Style.Active = isOn;
+        read = CDevelopParams();
+        ASSERT_TRUE(DeserializeDevelopParams(SerializeDevelopParams(source, {DevelopGroup::Grain}), read, &found));
+        EXPECT_EQ(found, DevelopGroupSelection{DevelopGroup::Grain});
+        target.CopySelectedGroups(read, found);
+        EXPECT_TRUE(target.Style.Active && target.Style.AddColor.Enable);
+        EXPECT_EQ(target.Style.GrainAmount, isOn ? 40 : 0);
+    }
 }
 
 TEST(DevelopText, LimitsWhatIsHostileAndRefusesWhatIsCut)
