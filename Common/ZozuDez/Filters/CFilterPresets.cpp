@@ -1,5 +1,6 @@
 #include "Common/ZozuDez/Filters/CFilterPresets.h"
 
+#include "Common/UIControls/Presets/Exchange/EditPresetKeys.h"
 #include "Common/ZozuDez/Filters/CTabFilterPage.h"
 
 #include <QByteArrayView>
@@ -9,11 +10,16 @@ namespace orv {
 using namespace Qt::StringLiterals;
 
 CFilterPresets::CFilterPresets(const CTabFilterPage& page)
-    : m_key(RegRoot::User, uR"(Software\Orv Systems\ZozuDez\Presets\)"_s + QLatin1StringView(page.GetPageInfo().name))
+    : m_key(CRegistryKey(RegRoot::User, EditPresetsPath).SubKey(QLatin1StringView(page.GetPageInfo().name)))
 {
-    if (!m_key.Exists())
-        for (const auto& [name, text] : page.EnumDefaultPresets())
+    const CRegistryKey missing = m_key.SubKey(OwnPresetsMissing);
+    if (m_key.Exists() && !missing.Exists())
+        return;
+    const QStringList imported = GetNames();
+    for (const auto& [name, text] : page.EnumDefaultPresets())
+        if (!imported.contains(name, Qt::CaseInsensitive))
             Save(name, text);
+    static_cast<void>(missing.DeleteKey()); // else they are added once more
 }
 
 QStringList CFilterPresets::GetNames() const

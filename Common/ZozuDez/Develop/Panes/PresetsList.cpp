@@ -1,6 +1,7 @@
 // The presets for whole pictures under their categories. A click applies one; its menu tidies them.
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
+#include "Common/UIControls/Presets/Exchange/CExportPresetsDlg.h"
 #include "Common/UIControls/Presets/PresetDialogs.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -51,6 +52,8 @@ protected:
             if (const auto name = AskName(Purpose::NewCategory, m_manager.GetCategories(Group)))
                 ReportPresetResult(this, m_manager.AddCategory(*name, Group), *name);
         });
+        menu.addAction(Str(301065, "Import presets…"), [this] { ImportPresets(this); });
+        menu.addAction(Str(301066, "Export presets…"), [this] { ExportPresets(this); });
         menu.addSeparator();
         if (const PresetPtr preset = PresetOf(item))
             AddPresetItems(menu, preset);
