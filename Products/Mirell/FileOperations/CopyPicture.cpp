@@ -8,12 +8,16 @@
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 
 #include <QApplication>
 #include <QClipboard>
 #include <QMimeData>
+#include <QPointer>
+
+#include <atomic>
 
 using namespace orv;
 
@@ -35,11 +39,17 @@ void PutPictureOnClipboard(const QImage& picture, const DirEntryRefCountPtr& fil
 void CopyPicture(
     CModeFrameWnd& frame, CThreadStore& workers, const DirEntryRefCountPtr& entry, int page, const QRect& part)
 {
-    frame.StatusBar()->SetProgress(Str(979, "Copying the picture to the clipboard…"), 0, 0);
-    workers.Start(QStringLiteral("Copy picture"), [&frame, port = frame.Port(), entry, page, part](auto&) {
-        const QImage picture = ReadPictureToCopy(entry->GetPath(), page, {});
-        port.Post([&frame, entry, part, picture = part.isEmpty() ? picture : picture.copy(part)] {
-            frame.StatusBar()->EndProgress();
+    const auto isCancelled = std::make_shared<std::atomic<bool>>(false);
+    QPointer progress = new CMirellStatusBarAnimation(frame.StatusBar(), [isCancelled] { *isCancelled = true; });
+    progress->SetProgress(Str(979, "Copying the picture to the clipboard…"));
+    workers.Start(QStringLiteral("Copy picture"), [=, &frame, port = frame.Port()](auto&) {
+        const QImage picture
+            = ReadPictureToCopy(entry->GetPath(), page, {.progress = [=](int, int) { return !*isCancelled; }});
+        port.Post([=, &frame, picture = part.isEmpty() ? picture : picture.copy(part)] {
+            if (progress)
+                progress->deleteLater();
+            if (*isCancelled)
+                return;
             if (picture.isNull())
                 MirellMessageBox(&frame, Str(605, "The picture couldn't be copied to the clipboard."));
             else
