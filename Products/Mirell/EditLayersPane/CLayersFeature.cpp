@@ -2,6 +2,7 @@
 #include "Common/ZozuDez/Layers/CLayerPalette.h"
 #include "Common/ZozuDez/Layers/Combine/CombineCommands.h"
 #include "Common/ZozuDez/Layers/Effects/CLayerEffectsDlg.h"
+#include "Common/ZozuDez/Layers/LUTOfLayers.h"
 #include "Common/ZozuDez/Layers/PixelTargetingCommands.h"
 #include "Common/ZozuDez/Session/CEditHistory.h"
 #include "Common/ZozuDez/Session/Commands/LayerCommandRules.h"
@@ -70,6 +71,8 @@ public:
         Take(Cmd::HdrMergeLayers, LayerCommand::FocusStackOrHDR, [this] { HDRMerge(&Frame(), m_session); });
         Take(Cmd::MaskByTargeting, LayerCommand::FillMask,
             [this] { RunPixelTargeting(&Frame(), m_session, TargetingResult::LayerMask); });
+        On(Cmd::SaveAsLUT, Staying([this] { SaveLayersAsLUT(&Frame(), m_session); }),
+            [this](CmdUI& ui) { ui.enabled = m_session.GetCommandFacts().isIdle; });
         On(Cmd::SelectByTargeting,
             Staying([this] { RunPixelTargeting(&Frame(), m_session, TargetingResult::Selection); }), [this](CmdUI& ui) {
                 const LayerCommandFacts facts = m_session.GetCommandFacts();

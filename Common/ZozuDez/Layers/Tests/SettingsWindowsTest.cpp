@@ -1,6 +1,7 @@
 #include "Common/PImage/Colour/ColorLUT.h"
 #include "Common/PImage/Colour/RecentLUTs.h"
 #include "Common/UIControls/CurveControl.h"
+#include "Common/ZozuDez/Layers/LUTOfLayers.h"
 #include "Common/ZozuDez/Layers/Settings/CLayerSettingsHost.h"
 #include "Common/ZozuDez/Layers/Tests/TestPalette.h"
 
@@ -42,6 +43,21 @@ TEST(SettingsWindows, EverySliderOfEveryKindReachesItsLayerAndFollowsUndo)
         }
         test.session.History().Revert();
     }
+}
+
+TEST(SettingsWindows, ATableOfTheLayersHasWhatTheVisibleOnesDoToColours)
+{
+    TestPalette test;
+    test.Add(AdjustmentType::Blur);
+    EXPECT_FALSE(MakeLUTOfLayers(test.Document().GetState(), 10).IsValid());
+    test.Add(AdjustmentType::Invert);
+    test.Add(AdjustmentType::Threshold);
+    test.Document().SetLayerVisibility(test.Document().GetLayerCount() - 1, false);
+    const ColorLUT table = MakeLUTOfLayers(test.Document().GetState(), 17); // more than fits into one row
+    ASSERT_TRUE(table.IsValid());
+    for (const std::array<int, 3> at : {std::array{0, 0, 0}, {16, 4, 8}, {3, 16, 16}})
+        for (size_t channel = 0; channel < 3; ++channel)
+            EXPECT_NEAR(table.values[table.IndexOf(at[0], at[1], at[2]) + channel], 1 - at[channel] / 16.0, 0.001);
 }
 
 TEST(SettingsWindows, ArrowKeysMoveTheExposureBothWays)
