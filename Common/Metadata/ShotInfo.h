@@ -9,4 +9,5 @@ struct ShotInfo {
     double focalLength = 0, fNumber = 0;       // millimetres; 2.8
     double exposureSeconds = 0;
     int iso = 0;
+    QString light = {}; // what the camera's white balance was set to: "Cloudy"
 };

@@ -1,6 +1,8 @@
 // Times the develop engine on 24 megapixels, and shows what its settings do.
 //
 //   taskset -c 0-3 bench-develop PHOTO [NAME]  exposure dragged with each setting, fitted and at 100 %; an export
+//   bench-develop FILE --view [NAME]           the canvas of Develop with a RAW file, while one slider after the other
+//                                              is dragged
 //   bench-develop PHOTO --sheets FOLDER        contact sheets: all settings, as JPEG and as RAW, and the installed
 //   presets
 #include "bench/PictureBench.h"
@@ -9,7 +11,9 @@
 #include "Common/Presets/CDevelopPreset.h"
 #include "Common/Presets/CORVPresetManager.h"
 
-#include <QGuiApplication>
+#include "bench/develop/DragView.h"
+
+#include <QApplication>
 #include <QTemporaryDir>
 
 #include <sys/resource.h>
@@ -99,11 +103,13 @@ bool SaveSheets(const QImage& photo, const QDir& folder)
 int main(int argc, char** argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QGuiApplication application(argc, argv);
+    const QApplication application(argc, argv);
     const QStringList arguments = QCoreApplication::arguments();
+    if (arguments.value(2) == u"--view")
+        return MeasureView(arguments[1], arguments.value(3));
     const QImage photo(arguments.value(1));
     if (photo.isNull()) {
-        std::fputs("bench-develop PHOTO [NAME | --sheets FOLDER]\n", stderr);
+        std::fputs("bench-develop PHOTO [NAME | --sheets FOLDER | --view [NAME]]\n", stderr);
         return 2;
     }
     if (arguments.value(2) == u"--sheets")

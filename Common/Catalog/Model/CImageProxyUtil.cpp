@@ -56,19 +56,6 @@ auto WriteFault(const IDirEntry& entry, const Error& error)
         error.code);
 }
 
-QString SettingsOf(const IDirEntry& entry)
-{
-    // Settings in a saved picture's own metadata are those that it was once made with.
-    if (entry.CanSave() && !FileExists(SidecarPathFor(COriginalsController::GetOriginalPath(entry.GetPath()))))
-        return {};
-    return entry.GetDevelopSettings(LoadMode::File);
-}
-
-bool HasEdits(const IDirEntry& entry)
-{
-    return entry.CanSave() && COriginalsController::HasOriginal(entry.GetPath()) && entry.IsImageEdited(LoadMode::File);
-}
-
 Result<DevelopSource> LoadSource(const IDirEntry& entry, const DecodeProgress& progress)
 {
     std::shared_ptr<Image> image = entry.GetOriginalImage();
@@ -122,8 +109,8 @@ Result<> ReplacePicture(const DirEntryRefCountPtr& entry, const QString& setting
     if (!temporary)
         return WriteFault(*entry, temporary.error());
 
-    const QString before = SettingsOf(*entry);
-    const bool hadEdits = HasEdits(*entry); // what was done in Edit can't be made again from settings
+    const QString before = CImageProxyUtil::GetSettings(*entry);
+    const bool hadEdits = CImageProxyUtil::HasEdits(*entry); // what was done in Edit can't be made again from settings
     Result<> done = hadEdits ? COriginalsController::TrashCopy(entry->GetPath()) : Result<>();
     const bool hasSettings = done && entry->SaveDevelopSettings(WithSize(settings, pixels->GetSize()));
     if (hasSettings && (done = output.ReplaceWithDeveloped(entry, *temporary)))
@@ -144,7 +131,7 @@ Result<> WriteVariant(const DirEntryRefCountPtr& entry, const CDIBPtr& pixels)
 
 Result<> TakeBack(const DirEntryRefCountPtr& entry)
 {
-    if (SettingsOf(*entry).isEmpty())
+    if (CImageProxyUtil::GetSettings(*entry).isEmpty())
         return {};
     if (entry->CanSave())
         if (const auto restored = entry->GetDataManager()->GetOriginalsController().RestoreOriginal(entry); !restored)
@@ -203,6 +190,20 @@ void Renew(const DirEntryRefCountPtr& entry)
 
 } // namespace
 
+QString CImageProxyUtil::GetSettings(const IDirEntry& picture)
+{
+    // Settings in a saved picture's own metadata are those that it was once made with.
+    if (picture.CanSave() && !FileExists(SidecarPathFor(COriginalsController::GetOriginalPath(picture.GetPath()))))
+        return {};
+    return picture.GetDevelopSettings(LoadMode::File);
+}
+
+bool CImageProxyUtil::HasEdits(const IDirEntry& picture)
+{
+    return picture.CanSave() && COriginalsController::HasOriginal(picture.GetPath())
+        && picture.IsImageEdited(LoadMode::File);
+}
+
 Result<PictureToDevelop> CImageProxyUtil::Load(const DirEntryRefCountPtr& entry, const DecodeProgress& progress)
 {
     const DirEntryRefCountPtr picture = TargetOf(entry);
@@ -210,7 +211,7 @@ Result<PictureToDevelop> CImageProxyUtil::Load(const DirEntryRefCountPtr& entry,
     if (!source)
         return tl::unexpected(source.error());
     return PictureToDevelop{
-        std::move(*source), SettingsOf(*picture), picture->GetSnapshots(LoadMode::File), HasEdits(*picture)};
+        std::move(*source), GetSettings(*picture), picture->GetSnapshots(LoadMode::File), HasEdits(*picture)};
 }
 
 Result<> CImageProxyUtil::Store(
@@ -230,7 +231,7 @@ Result<> CImageProxyUtil::Store(
 
 bool CImageProxyUtil::TurnsBySettings(const IDirEntry& entry)
 {
-    return !entry.CanSave() || (!SettingsOf(entry).isEmpty() && !HasEdits(entry));
+    return !entry.CanSave() || (!GetSettings(entry).isEmpty() && !HasEdits(entry));
 }
 
 Result<> CImageProxyUtil::Turn(const DirEntryRefCountPtr& entry, int degrees, const DecodeProgress& progress)
@@ -239,7 +240,7 @@ Result<> CImageProxyUtil::Turn(const DirEntryRefCountPtr& entry, int degrees, co
     CDevelopParams turn(picture->IsRaw() ? CDevelopParams::Defaults::Raw : CDevelopParams::Defaults::Plain);
     turn.Rotation.Active = true;
     turn.Rotation.Rotate90 = ((degrees / 90 + 1) & 3) - 1;
-    const auto turned = RotateDevelopSettings(SettingsOf(*picture), turn);
+    const auto turned = RotateDevelopSettings(GetSettings(*picture), turn);
     if (!turned)
         return UnreadableFault(*picture);
     return Store(picture, {turned->text}, progress);
@@ -248,7 +249,7 @@ Result<> CImageProxyUtil::Turn(const DirEntryRefCountPtr& entry, int degrees, co
 Result<> CImageProxyUtil::CreateProxy(const DirEntryRefCountPtr& entry, const DecodeProgress& progress)
 {
     const DirEntryRefCountPtr picture = TargetOf(entry);
-    const Development development{SettingsOf(*picture)};
+    const Development development{GetSettings(*picture)};
     if (development.settings.isEmpty() || HasEdits(*picture))
         return {};
     if (picture->CanSave())
@@ -257,7 +258,7 @@ Result<> CImageProxyUtil::CreateProxy(const DirEntryRefCountPtr& entry, const De
     const auto pixels = Render(*picture, development, progress);
     if (!pixels)
         return tl::unexpected(pixels.error());
-    if (SettingsOf(*picture) != development.settings)
+    if (GetSettings(*picture) != development.settings)
         return {}; // whoever stored others meanwhile sees to their variant
     auto written = WriteVariant(picture, *pixels);
     Renew(picture);

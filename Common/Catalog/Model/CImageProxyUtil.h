@@ -37,6 +37,10 @@ public:
     [[nodiscard]] static orv::Result<PictureToDevelop> Load(
         const DirEntryRefCountPtr& entry, const orv::DecodeProgress& progress = {});
 
+    // What was made of it in Develop; empty: nothing. And whether it was changed in Edit since.
+    [[nodiscard]] static QString GetSettings(const IDirEntry& picture);
+    [[nodiscard]] static bool HasEdits(const IDirEntry& picture);
+
     // After a failure the picture has the settings that it had, unless only its variant couldn't be written. A text
     // that can't be read is refused. What was done in Edit goes to the trash.
     static orv::Result<> Store(

@@ -46,9 +46,14 @@ ShotInfo GetShotInfo(const IDirEntry& entry)
     constexpr uint16_t Maker = 271, Model = 272, ExposureTime = 33434, FNumber = 33437, Iso = 34855,
                        FocalLength = 37386;
 
-    QString lens; // the entry knows the makers' numbers for lenses too
-    if (MetadataValue value; entry.GetMetadata(MDSF_EXIF_LENSMODEL, value))
-        value.FormatForDisplay(lens);
+    const auto text = [&entry](int field) { // the entry knows the makers' numbers too
+        QString shown;
+        if (MetadataValue value; entry.GetMetadata(field, value))
+            value.FormatForDisplay(shown);
+        return shown.trimmed();
+    };
+    const QString light = text(MDSF_MAKERNOTE_WHITEBALANCE);
     return {FileKindOf(image), ShortMakerName(exif.GetText(Maker).trimmed()), exif.GetText(Model).trimmed(),
-        lens.trimmed(), number(FocalLength), number(FNumber), number(ExposureTime), exif.GetInteger(Iso)};
+        text(MDSF_EXIF_LENSMODEL), number(FocalLength), number(FNumber), number(ExposureTime), exif.GetInteger(Iso),
+        light.isEmpty() ? text(MDSF_EXIF_WHITEBALANCE) : light};
 }

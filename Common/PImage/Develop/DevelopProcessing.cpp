@@ -1,5 +1,6 @@
 #include "Common/PImage/Develop/DevelopProcessing.h"
 
+#include "Common/PImage/Convert.h"
 #include "Common/PImage/Develop/CDevelopProcessor.h"
 #include "Common/PImage/Develop/LocalAdjustmentMasks.h"
 #include "Common/PImage/Develop/Private/DevelopPass.h"
@@ -59,6 +60,17 @@ CDIBPtr ApplyDevelopProcessing(const CDIBPtr& source, CDevelopParams params, con
     if (!result)
         qCDebug(logDevelop) << "ApplyDevelopProcessing: Failed!";
     return result;
+}
+
+CDIBPtr MakeMaskGuide(const CDIBPtr& source, const RAWRenderSettings* raw, QSize size)
+{
+    const CDIBPtr picture = raw ? RenderRawBase(source, *raw, double(size.width()) / source->GetWidth()) : source;
+    const CDIBPtr deep = picture ? IP_ConvertPixelFormat(picture, FormatRGBA64) : picture;
+    try {
+        return deep ? IP_ConvertPixelFormat(Reduced(deep, size), FormatBGRA32) : deep;
+    } catch (const std::bad_alloc&) {
+        return {};
+    }
 }
 
 ColorQuad SampleRawPixelColor(

@@ -3,6 +3,7 @@
 
 #include "Common/PImage/Develop/DevelopRenderSettings.h"
 #include "Common/PImage/Develop/Settings/CDevelopParams.h"
+#include "Common/PImage/Filters/Tone/CLevelClipping.h"
 
 namespace orv {
 
@@ -18,9 +19,16 @@ namespace orv {
 // A sensor's values as a picture of 24 bits, without adjustments and not turned: what masks are painted on.
 [[nodiscard]] CDIBPtr RenderRawBase(const CDIBPtr& source, const RAWRenderSettings& raw, double scale = 1);
 
+// What brushes look at that keep to hues or tones, in the size of their mask.
+[[nodiscard]] CDIBPtr MakeMaskGuide(const CDIBPtr& source, const RAWRenderSettings* raw, QSize size);
+
 // The colour of one pixel's values with this white balance and no other adjustment.
 [[nodiscard]] ColorQuad SampleRawPixelColor(const std::array<uint16_t, 4>& values, const RAWRenderSettings& raw,
     const CDevelopWhiteBalanceParams& balance = {});
+
+// The gains that these lighting settings give a picture, by how bright its surroundings are: brightening, darkening.
+[[nodiscard]] std::array<LightCurve, 2> MakeLightCurves(
+    const CDevelopLightingParams& wanted, std::shared_ptr<const LevelStatistics> lighting);
 
 // What paints those masks over the undeveloped picture: BuildLocalAdjustmentMasks, unless another is set.
 using MaskPainter = void (*)(CDevelopParams& params, QSize size, const CDIBPtr& picture);

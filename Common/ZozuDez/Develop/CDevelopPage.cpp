@@ -18,6 +18,17 @@ using namespace Qt::StringLiterals;
 
 namespace orv {
 
+namespace {
+
+const QString s_oneGroupValue = u"AutoCollapse"_s;
+
+bool OpensOneGroupAtATime()
+{
+    return GetDevelopKey().GetDWORD(s_oneGroupValue, 0);
+}
+
+} // namespace
+
 CDevelopPage::CDevelopPage(CDevelopPreview& preview, QWidget* parent)
     : QWidget(parent)
     , m_preview(preview)
@@ -108,6 +119,12 @@ void CDevelopPage::ShowTab()
         if (info.tab == GetTab()) {
             auto* group = new CDevelopGroup(info, m_preview);
             groups.push_back(group);
+            connect(group, &CPropsGroup::OpenChanged, this, [this, group](bool isOpen) {
+                if (isOpen && OpensOneGroupAtATime())
+                    for (CDevelopGroup* other : m_pColumns->currentWidget()->findChildren<CDevelopGroup*>())
+                        if (other != group)
+                            other->Unfold(false);
+            });
             if (info.icon)
                 AddFetchButton(*group, info);
         }
@@ -141,8 +158,15 @@ void CDevelopPage::UnfoldGroups(bool open)
 void CDevelopPage::contextMenuEvent(QContextMenuEvent* event)
 {
     QMenu menu(this);
-    menu.addAction(Str(150188, "Open all groups"), [this] { UnfoldGroups(true); });
+    menu.addAction(Str(150188, "Open all groups"), [this] {
+        GetDevelopKey().SetDWORD(s_oneGroupValue, 0);
+        UnfoldGroups(true);
+    });
     menu.addAction(Str(150189, "Close all groups"), [this] { UnfoldGroups(false); });
+    QAction* one = menu.addAction(Str(301120, "One open at a time"),
+        [](bool isOn) { GetDevelopKey().SetDWORD(s_oneGroupValue, isOn); });
+    one->setCheckable(true);
+    one->setChecked(OpensOneGroupAtATime());
     menu.exec(event->globalPos());
 }
 

@@ -3,6 +3,7 @@
 #include "Common/PImage/Develop/CDevelopProcessor.h"
 #include "Common/PImage/Develop/DevelopProcessing.h"
 #include "Common/ThemeLib/ScreenMessage.h"
+#include "Common/Utils/QtValues.h"
 #include "Common/ZozuDez/Develop/CLocalMasks.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/CEditViewTool.h"
@@ -147,6 +148,7 @@ CDevelopPreview::Order CDevelopPreview::MakeOrder()
     if (mask) {
         SelectiveAdjustmentEntry& entry = params.GetSelectiveGroup(mask->kind, mask->family).Entries[mask->index];
         entry.Selected = true;
+        params.TuningBrushes.OverlayColour = ToColorRef(m_viewing.maskColour); // that of all masks
         entry.Active |= !entry.HasAdjustment(); // without values it is stored as off
     }
 
@@ -191,7 +193,7 @@ void CDevelopPreview::Render()
                          CPreviewWorker::Job& job) {
         CDevelopParams params = order->params;
         params.m_progress = job.GetProgress();
-        processors->masks.GiveMasks(params, order->source->GetSize());
+        processors->masks.GiveMasks(params, order->source, order->settings.raw.get());
         const auto render = [&](const DevelopRenderSettings& settings) {
             const Frame frame = processors->Render(*order, params, settings);
             if (job.IsStopped())

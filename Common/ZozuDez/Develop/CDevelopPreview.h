@@ -39,6 +39,7 @@ public:
         DevelopRenderSettings::DetailView detail = {};
         int colourRange = -1; // of the colour wheel, as a mask
         std::optional<ShownMask> mask;
+        QColor maskColour = Qt::red;
         QSize spotSize;     // of a part that is rendered at its actual size too; empty: none
         QPointF spotCentre; // in parts of the picture
         bool operator==(const Viewing&) const = default;

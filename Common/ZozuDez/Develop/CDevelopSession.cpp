@@ -23,7 +23,9 @@ QString StoredValues(const CDevelopParams& params)
     return SerializeDevelopParams(params, ~DevelopGroupSelection{DevelopGroup::LUT});
 }
 
-CDevelopParams MakeDefaults(bool isRaw)
+} // namespace
+
+CDevelopParams GetDevelopDefaults(bool isRaw)
 {
     CDevelopParams params(isRaw ? CDevelopParams::Defaults::Raw : CDevelopParams::Defaults::Plain);
     if (const QString space = GetDevelopKey().GetString(DefaultOutputSpaceValue, {});
@@ -31,8 +33,6 @@ CDevelopParams MakeDefaults(bool isRaw)
         params.ColorProfile = {{{true}}, space};
     return params;
 }
-
-} // namespace
 
 bool AreStoredAlike(const CDevelopParams& a, const CDevelopParams& b)
 {
@@ -43,7 +43,7 @@ bool CDevelopSession::Open(DevelopPicture picture)
 {
     m_picture = std::move(picture);
     m_isGrey = IsOpen() && (IsRaw() ? m_picture.raw->channelCount == 1 : m_picture.source->IsGrayscale());
-    m_params = m_defaults = MakeDefaults(IsRaw());
+    m_params = m_defaults = GetDevelopDefaults(IsRaw());
     const bool isRead = m_picture.settings.isEmpty() || DeserializeDevelopParams(m_picture.settings, m_params);
     m_loaded = m_saved = m_params;
     m_steps = {{Str(150000, "Opened"), m_params}};
@@ -69,7 +69,7 @@ CDevelopGeometryMapper CDevelopSession::GetMapper(DevelopGeometry::Cropping crop
 
 void CDevelopSession::ReloadDefaults()
 {
-    m_defaults = MakeDefaults(IsRaw());
+    m_defaults = GetDevelopDefaults(IsRaw());
     Announce();
 }
 

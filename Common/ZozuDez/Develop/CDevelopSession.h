@@ -22,6 +22,9 @@ struct DevelopPicture {
     bool alwaysCorrectsLens = false;
 };
 
+// What a picture without settings starts with; for a RAW file also what the person has made its default.
+[[nodiscard]] CDevelopParams GetDevelopDefaults(bool isRaw);
+
 // Whether nothing would be lost if one took the place of the other; IsEqual passes over some stored values.
 [[nodiscard]] bool AreStoredAlike(const CDevelopParams& a, const CDevelopParams& b);
 

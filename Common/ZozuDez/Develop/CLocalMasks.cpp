@@ -1,6 +1,7 @@
 #include "Common/ZozuDez/Develop/CLocalMasks.h"
 
 #include "Common/PImage/CDIBFactory.h"
+#include "Common/PImage/Develop/DevelopProcessing.h"
 #include "Common/PImage/Develop/LocalAdjustmentMasks.h"
 #include "Common/PImage/Drawing/CBrushStroke.h"
 #include "Common/PImage/Fill.h"
@@ -12,22 +13,24 @@ namespace {
 
 constexpr int LongestSide = 2000; // masks are soft, and the engine stretches them
 
-CDIBPtr WithStroke(const CDIBPtr& mask, const QString& text)
+CDIBPtr WithStroke(const CDIBPtr& mask, const QString& text, const CDIBPtr& guide)
 {
     CAirbrushInstructions stroke;
     if (!mask || !stroke.SetText(text))
         return mask;
     stroke.ToolNumber = int(BrushKind::Mask);
     CPictureSurface surface(mask);
-    return DrawStroke(surface, stroke) ? surface.GetResult() : CDIBPtr();
+    return DrawStroke(surface, stroke, {.guide = guide}) ? surface.GetResult() : CDIBPtr();
 }
 
 } // namespace
 
-void CLocalMasks::GiveMasks(CDevelopParams& params, QSize picture)
+void CLocalMasks::GiveMasks(CDevelopParams& params, const CDIBPtr& picture, const RAWRenderSettings* raw)
 {
-    const QSize size
-        = picture.scaled(LongestSide, LongestSide, Qt::KeepAspectRatio).boundedTo(picture).expandedTo({1, 1});
+    const QSize whole = picture->GetSize();
+    const QSize size = whole.scaled(LongestSide, LongestSide, Qt::KeepAspectRatio).boundedTo(whole).expandedTo({1, 1});
+    if (params.HasBrushStrokeWithMode() && std::exchange(m_guideSource, picture) != picture)
+        m_guide = MakeMaskGuide(picture, raw, size);
     const auto eachSlot = [&](const auto& visit) {
         for (size_t group = 0; group < m_slots.size(); ++group)
             for (size_t index = 0; index < m_slots[group].size(); ++index)
@@ -40,13 +43,13 @@ void CLocalMasks::GiveMasks(CDevelopParams& params, QSize picture)
         else if (kind == MaskKind::Brush && !entry.Strokes.isEmpty())
             entry.Mask = PaintBrush(slot, entry.Strokes, size);
     });
-    BuildLocalAdjustmentMasks(params, size, {}); // those that have none yet
+    BuildLocalAdjustmentMasks(params, size, m_guide); // those that have none yet
     eachSlot([](MaskKind, const SelectiveAdjustmentEntry& entry, Slot& slot) {
         slot.whole = {entry.Strokes, entry.Mask};
     });
 }
 
-CDIBPtr CLocalMasks::PaintBrush(Slot& slot, const QStringList& strokes, QSize size)
+CDIBPtr CLocalMasks::PaintBrush(Slot& slot, const QStringList& strokes, QSize size) const
 {
     const QStringList earlier = strokes.first(strokes.size() - 1);
     if (slot.whole.mask && slot.whole.strokes == earlier) {
@@ -56,10 +59,10 @@ CDIBPtr CLocalMasks::PaintBrush(Slot& slot, const QStringList& strokes, QSize si
         if (!mask || !IP_Fill(mask, {}))
             return {};
         for (const QString& stroke : earlier)
-            mask = WithStroke(mask, stroke);
+            mask = WithStroke(mask, stroke, m_guide);
         slot.withoutLast = {earlier, mask};
     }
-    return WithStroke(slot.withoutLast.mask, strokes.last());
+    return WithStroke(slot.withoutLast.mask, strokes.last(), m_guide);
 }
 
 } // namespace orv

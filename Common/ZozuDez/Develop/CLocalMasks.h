@@ -7,9 +7,11 @@
 
 namespace orv {
 
+struct RAWRenderSettings;
+
 class CLocalMasks {
 public:
-    void GiveMasks(CDevelopParams& params, QSize picture);
+    void GiveMasks(CDevelopParams& params, const CDIBPtr& picture, const RAWRenderSettings* raw);
 
 private:
     struct Painted {
@@ -19,8 +21,9 @@ private:
     struct Slot {
         Painted whole, withoutLast;
     };
-    static CDIBPtr PaintBrush(Slot& slot, const QStringList& strokes, QSize size);
+    CDIBPtr PaintBrush(Slot& slot, const QStringList& strokes, QSize size) const;
 
+    CDIBPtr m_guide, m_guideSource; // for brushes that keep to hues or tones
     std::array<std::array<Slot, CSelectiveAdjustmentGroup::s_entryCount>, 6> m_slots;
 };
 

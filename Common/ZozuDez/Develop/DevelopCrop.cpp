@@ -30,6 +30,34 @@ double AspectOf(const CDevelopCropParams& crop, QSize picture)
     return !crop.ProportionConstrained ? 0 : isPortrait ? 1 / wide : wide;
 }
 
+SensorOrientation OrientationOf(const DevelopPicture& picture)
+{
+    return picture.raw ? picture.raw->orientation : SensorOrientation();
+}
+
+void SetUp(CGeometryCropTool& tool, const CDevelopParams& params, QSize whole, SensorOrientation orientation)
+{
+    const DevelopGeometry geometry(params, orientation, Uncropped);
+    const CDevelopGeometryMapper mapper(geometry, whole);
+    tool.SetImageGeometry(mapper.GetOutputSize(), mapper.KeepsPixelsWhole() ? QPolygonF() : mapper.GetOutline());
+    tool.SetAspectRatio(AspectOf(params.Crop, geometry.orientation.degrees % 180 ? whole.transposed() : whole));
+    if (params.Crop.Automatic)
+        tool.FitCrop();
+    else
+        tool.SetCropRect(RectOf(params.Crop));
+}
+
+void Fit(CDevelopParams& params, QSize whole, SensorOrientation orientation)
+{
+    CDevelopCropParams& crop = params.Crop;
+    if (!crop.Active && !crop.Automatic) // the person has switched it off
+        return;
+    CGeometryCropTool tool;
+    SetUp(tool, params, whole, orientation);
+    SetCropRect(crop, tool.GetCropRect());
+    crop.Active = !crop.Automatic || RectOf(crop) != QRectF(0, 0, 1, 1);
+}
+
 } // namespace
 
 bool MovesOutline(const CDevelopParams& before, const CDevelopParams& after)
@@ -48,26 +76,19 @@ CDevelopCropParams CarryCrop(const CDevelopParams& before, const CDevelopParams&
         if (crop.ProportionOrientation == CropLandscape || crop.ProportionOrientation == CropPortrait)
             crop.ProportionOrientation = CropPortrait - crop.ProportionOrientation;
     }
-    if (!crop.Active && !crop.Automatic) // the person has switched it off
-        return crop;
-    CGeometryCropTool tool;
-    SetUpCropTool(tool, params, picture);
-    SetCropRect(crop, tool.GetCropRect());
-    crop.Active = !crop.Automatic || RectOf(crop) != QRectF(0, 0, 1, 1);
+    Fit(params, picture.source->GetSize(), OrientationOf(picture));
     return crop;
+}
+
+void FitCropTo(CDevelopParams& params, QSize size)
+{
+    if (params.HasCrop() || params.ChangesGeometry())
+        Fit(params, size, {});
 }
 
 void SetUpCropTool(CGeometryCropTool& tool, const CDevelopParams& params, const DevelopPicture& picture)
 {
-    const DevelopGeometry geometry(params, picture.raw ? picture.raw->orientation : SensorOrientation(), Uncropped);
-    const CDevelopGeometryMapper mapper(geometry, picture.source->GetSize());
-    const QSize whole = picture.source->GetSize();
-    tool.SetImageGeometry(mapper.GetOutputSize(), mapper.KeepsPixelsWhole() ? QPolygonF() : mapper.GetOutline());
-    tool.SetAspectRatio(AspectOf(params.Crop, geometry.orientation.degrees % 180 ? whole.transposed() : whole));
-    if (params.Crop.Automatic)
-        tool.FitCrop();
-    else
-        tool.SetCropRect(RectOf(params.Crop));
+    SetUp(tool, params, picture.source->GetSize(), OrientationOf(picture));
 }
 
 void SetCropRect(CDevelopCropParams& crop, const QRectF& parts)

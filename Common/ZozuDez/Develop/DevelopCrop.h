@@ -11,6 +11,9 @@ class CGeometryCropTool;
 [[nodiscard]] CDevelopCropParams CarryCrop(
     const CDevelopParams& before, const CDevelopParams& after, const DevelopPicture& picture);
 
+// For settings that come from another picture. This one has that size, upright and undeveloped. Any thread.
+void FitCropTo(CDevelopParams& params, QSize size);
+
 // Gives the tool the outline, the ratio and the crop of these settings; an automatic crop is the largest.
 void SetUpCropTool(CGeometryCropTool& tool, const CDevelopParams& params, const DevelopPicture& picture);
 void SetCropRect(CDevelopCropParams& crop, const QRectF& parts);

@@ -3,21 +3,17 @@
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/Develop/Settings/RawDefaults.h"
 #include "Common/Presets/CDevelopPreset.h"
-#include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/PresetDialogs.h"
 #include "Common/ZozuDez/Develop/CDevelopPreview.h"
+#include "Common/ZozuDez/Develop/CDevelopSettingsDlg.h"
 #include "Common/ZozuDez/Develop/DevelopGroupTable.h"
 
-#include <QCheckBox>
 #include <QClipboard>
 #include <QGuiApplication>
-#include <QHBoxLayout>
-#include <QLabel>
 #include <QMenu>
 #include <QMimeData>
-#include <QPushButton>
+#include <QPointer>
 
 using namespace Qt::StringLiterals;
 
@@ -28,60 +24,11 @@ namespace {
 const QString MimeType = u"application/x-mirell-develop-settings"_s;
 const QString LastUsedValue = u"Last used"_s;
 
-// What suits other pictures too, until the person chooses otherwise.
-DevelopGroupSelection s_chosenGroups = (GetTabGroups(DevelopTab::Tune) | GetTabGroups(DevelopTab::Detail))
-    & ~DevelopGroupSelection{DevelopGroup::TuningBrushes, DevelopGroup::TuningGradients,
-        DevelopGroup::TuningRadialGradients, DevelopGroup::DetailBrushes, DevelopGroup::DetailGradients,
-        DevelopGroup::DetailRadialGradients};
-
-std::optional<DevelopGroupSelection> AskForGroups(QWidget* owner, const QString& title, const QString& action)
+bool HoldsAny(const QString& text, DevelopGroupSelection groups)
 {
-    CMirellDialog dialog(owner, title, 640);
-    auto* columns = new QHBoxLayout;
-    dialog.Body()->addLayout(columns);
-    std::vector<std::pair<QCheckBox*, DevelopGroupSelection>> checks;
-    for (const DevelopTab tab : AllDevelopTabs) {
-        auto* column = new QVBoxLayout;
-        columns->addLayout(column);
-        column->addWidget(Heading(GetTabTitle(tab)));
-        for (const DevelopGroupInfo& group : GetDevelopGroups())
-            if (group.tab == tab && !group.groups.IsEmpty()) {
-                auto* check = new QCheckBox(Str(group.title));
-                check->setChecked(s_chosenGroups.HasAny(group.groups));
-                column->addWidget(check);
-                checks.emplace_back(check, group.groups);
-            }
-        column->addStretch();
-    }
-    const auto chosen = [&] {
-        DevelopGroupSelection groups;
-        for (const auto& [check, selects] : checks)
-            groups = check->isChecked() ? groups | selects : groups;
-        return groups;
-    };
-    QPushButton* accept = dialog.SetAction(action);
-    for (const auto& [check, selects] : checks)
-        QObject::connect(check, &QCheckBox::toggled, accept, [&] { accept->setEnabled(!chosen().IsEmpty()); });
-    if (dialog.exec() != QDialog::Accepted)
-        return {};
-    return s_chosenGroups = chosen();
-}
-
-// False when the text holds nothing of these groups.
-bool ApplyText(CDevelopPreview& preview, const QString& text, DevelopGroupSelection groups, const QString& name)
-{
-    CDevelopSession& session = preview.Session();
-    CDevelopParams params = session.GetDefaults();
+    CDevelopParams params;
     DevelopGroupSelection found;
-    if (!DeserializeDevelopParams(text, params, &found) || !found.HasAny(groups))
-        return false;
-    // What was measured for another picture's lens doesn't fit this one.
-    const AutoLensCorrectionParams& own = session.GetParams().LensDistortion.Auto;
-    params.LensDistortion.Auto
-        = own.m_lensModel.isEmpty() && params.LensDistortion.IsAutoCorrectionEnabled ? session.GetPicture().lens : own;
-    session.Apply(params, found & groups, name);
-    preview.ShowMessage(name);
-    return true;
+    return DeserializeDevelopParams(text, params, &found) && found.HasAny(groups);
 }
 
 void AddRawDefaultItems(QMenu& menu, CDevelopSession& session, const DevelopScope& scope, QWidget* owner)
@@ -98,7 +45,27 @@ void AddRawDefaultItems(QMenu& menu, CDevelopSession& session, const DevelopScop
         Str(150005, "Forget my default for RAW files"), [=] { done(RemoveGenericRawSettings(scope.groups)); });
 }
 
+// The clipboard deletes it once something else is copied. Asking the clipboard itself would wait for the program that
+// has filled it.
+QPointer<QMimeData> s_copied;
+
 } // namespace
+
+bool ApplyDevelopText(CDevelopPreview& preview, const QString& text, DevelopGroupSelection groups, const QString& name)
+{
+    CDevelopSession& session = preview.Session();
+    CDevelopParams params = session.GetDefaults();
+    DevelopGroupSelection found;
+    if (!DeserializeDevelopParams(text, params, &found) || !found.HasAny(groups))
+        return false;
+    // What was measured for another picture's lens doesn't fit this one.
+    const AutoLensCorrectionParams& own = session.GetParams().LensDistortion.Auto;
+    params.LensDistortion.Auto
+        = own.m_lensModel.isEmpty() && params.LensDistortion.IsAutoCorrectionEnabled ? session.GetPicture().lens : own;
+    session.Apply(params, found & groups, name);
+    preview.ShowMessage(name);
+    return true;
+}
 
 void ShowScopeMenu(CDevelopPreview& preview, const DevelopScope& scope, QWidget* below)
 {
@@ -119,7 +86,8 @@ void ShowScopeMenu(CDevelopPreview& preview, const DevelopScope& scope, QWidget*
         menu.addSeparator();
     }
     menu.addAction(Str(27281, "Copy settings"), [&] { CopyScope(preview, scope, below); });
-    menu.addAction(Str(27275, "Paste settings"), [&] { PasteScope(preview, scope); });
+    menu.addAction(Str(27275, "Paste settings"), [&] { PasteScope(preview, scope); })
+        ->setEnabled(HoldsAny(GetCopiedDevelopSettings(), scope.groups));
     menu.addAction(Str(150008, "Apply the last used settings"), [&] { ApplyLastUsedSettings(preview, scope); })
         ->setEnabled(!GetLastUsedSettings().isEmpty());
     menu.addSeparator();
@@ -135,7 +103,7 @@ void ApplyDevelopPreset(CDevelopPreview& preview, const PresetPtr& preset)
 {
     const auto* develop = dynamic_cast<const CDevelopPreset*>(preset.get());
     if (develop && preview.Session().IsOpen()
-        && !ApplyText(preview, develop->GetSettingsText(), DevelopGroupSelection::All(),
+        && !ApplyDevelopText(preview, develop->GetSettingsText(), DevelopGroupSelection::All(),
             Str(27272, "Preset “%1”").arg(preset->GetName())))
         preview.ShowMessage(Str(150010, "The preset “%1” holds no settings that can be read").arg(preset->GetName()));
 }
@@ -144,34 +112,24 @@ void SaveDevelopPreset(CDevelopPreview& preview, const DevelopScope& scope, QWid
 {
     const CDevelopParams params = preview.Session().GetParams();
     CORVPresetManager& manager = CORVPresetManager::Instance();
-    const QString title = Str(150011, "Save as preset");
-    const auto groups = scope.title.isEmpty() ? AskForGroups(owner, title, Str(150012, "Next")) : scope.groups;
-    if (!groups)
+    CDevelopSettingsDlg dialog(owner, Str(150011, "Save as preset"), Str(150014, "Save"));
+    if (scope.title.isEmpty())
+        dialog.OfferChoice();
+    dialog.AskForPresetName(scope.presets);
+    if (dialog.exec() != QDialog::Accepted)
         return;
-    const auto name = AskForName(owner,
-        {.title = title,
-            .label = Str(150013, "Name"),
-            .action = Str(150014, "Save"),
-            .refused = CORVPreset::s_refusedCharacters.toString(),
-            .maxChars = CORVPreset::s_longestName});
-    if (!name)
-        return;
-    const PresetPtr existing = manager.FindPresetByName(*name, scope.presets);
-    if (existing
-        && MirellMessageBox(owner, Str(150015, "There is a preset “%1” already. Replace it?").arg(*name),
-               MessageButtons::OkCancel, MessageIcon::Question,
-               {.action = Str(150016, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
-            != MessageAnswer::Ok)
-        return;
+    const QString name = dialog.GetPresetName();
+    const DevelopGroupSelection groups = scope.title.isEmpty() ? dialog.GetSelection() : scope.groups;
+    const PresetPtr existing = manager.FindPresetByName(name, scope.presets);
     const auto preset
-        = std::static_pointer_cast<CDevelopPreset>(existing ? existing : manager.CreatePreset(*name, scope.presets));
+        = std::static_pointer_cast<CDevelopPreset>(existing ? existing : manager.CreatePreset(name, scope.presets));
     const QString before = preset->GetSettingsText();
-    preset->SetParams(params, *groups);
+    preset->SetParams(params, groups);
     const PresetResult result = existing ? manager.SavePreset(preset) : manager.AddPreset(preset);
     if (!Succeeded(result))
         preset->SetSettingsText(before);
-    if (ReportPresetResult(owner, result, *name))
-        preview.ShowMessage(Str(27445, "Preset “%1” saved").arg(*name));
+    if (ReportPresetResult(owner, result, name))
+        preview.ShowMessage(Str(27445, "Preset “%1” saved").arg(name));
 }
 
 void ResetScope(CDevelopSession& session, const DevelopScope& scope)
@@ -180,24 +138,43 @@ void ResetScope(CDevelopSession& session, const DevelopScope& scope)
         scope.title.isEmpty() ? Str(27409, "Reset settings") : Str(27983, "Reset %1").arg(scope.title));
 }
 
+std::optional<DevelopGroupSelection> AskWhatToCopy(QWidget* owner, std::optional<DevelopGroupSelection> selected)
+{
+    CDevelopSettingsDlg dialog(owner, Str(27281, "Copy settings"), Str(150017, "Copy"));
+    dialog.OfferChoice(selected);
+    return dialog.exec() == QDialog::Accepted ? std::optional(dialog.GetSelection()) : std::nullopt;
+}
+
+void CopyDevelopSettings(const CDevelopParams& params, DevelopGroupSelection groups)
+{
+    s_copied = new QMimeData;
+    s_copied->setData(MimeType, SerializeDevelopParams(params, groups).toUtf8());
+    QGuiApplication::clipboard()->setMimeData(s_copied);
+}
+
+bool HasCopiedDevelopSettings()
+{
+    return s_copied;
+}
+
+QString GetCopiedDevelopSettings()
+{
+    return s_copied ? QString::fromUtf8(s_copied->data(MimeType)) : QString();
+}
+
 void CopyScope(CDevelopPreview& preview, const DevelopScope& scope, QWidget* owner)
 {
     const CDevelopParams params = preview.Session().GetParams();
-    const auto groups
-        = scope.title.isEmpty() ? AskForGroups(owner, Str(27281, "Copy settings"), Str(150017, "Copy")) : scope.groups;
+    const auto groups = scope.title.isEmpty() ? AskWhatToCopy(owner) : scope.groups;
     if (!groups)
         return;
-    auto* data = new QMimeData;
-    data->setData(MimeType, SerializeDevelopParams(params, *groups).toUtf8());
-    QGuiApplication::clipboard()->setMimeData(data);
+    CopyDevelopSettings(params, *groups);
     preview.ShowMessage(Str(150018, "Settings copied"));
 }
 
 void PasteScope(CDevelopPreview& preview, const DevelopScope& scope)
 {
-    const QMimeData* data = QGuiApplication::clipboard()->mimeData();
-    if (!data
-        || !ApplyText(preview, QString::fromUtf8(data->data(MimeType)), scope.groups, Str(27275, "Paste settings")))
+    if (!ApplyDevelopText(preview, GetCopiedDevelopSettings(), scope.groups, Str(27275, "Paste settings")))
         preview.ShowMessage(Str(150019, "The clipboard holds no such settings"));
 }
 
@@ -213,7 +190,7 @@ QString GetLastUsedSettings()
 
 void ApplyLastUsedSettings(CDevelopPreview& preview, const DevelopScope& scope)
 {
-    if (!ApplyText(preview, GetLastUsedSettings(), scope.groups, Str(26127, "Earlier settings applied")))
+    if (!ApplyDevelopText(preview, GetLastUsedSettings(), scope.groups, Str(26127, "Earlier settings applied")))
         preview.ShowMessage(Str(150020, "No such settings were used before"));
 }
 

@@ -4,6 +4,8 @@
 #include "Common/PImage/Develop/Settings/CDevelopParams.h"
 #include "Common/Presets/CORVPreset.h"
 
+#include <optional>
+
 class QMenu;
 class QWidget;
 
@@ -20,10 +22,21 @@ struct DevelopScope {
 };
 
 void ShowScopeMenu(CDevelopPreview& preview, const DevelopScope& scope, QWidget* below);
+// As one step. False when the text holds nothing of these groups.
+bool ApplyDevelopText(
+    CDevelopPreview& preview, const QString& text, DevelopGroupSelection groups, const QString& name);
 void ApplyDevelopPreset(CDevelopPreview& preview, const PresetPtr& preset);
 // For the whole picture, saving and copying ask which groups are meant.
 void SaveDevelopPreset(CDevelopPreview& preview, const DevelopScope& scope, QWidget* owner);
 void ResetScope(CDevelopSession& session, const DevelopScope& scope);
+
+// Copied settings travel as their text, so all windows and runs of the program understand them.
+void CopyDevelopSettings(const CDevelopParams& params, DevelopGroupSelection groups);
+[[nodiscard]] bool HasCopiedDevelopSettings();
+[[nodiscard]] QString GetCopiedDevelopSettings(); // empty without any
+// Offers those, or what was copied last. Nothing: cancelled.
+[[nodiscard]] std::optional<DevelopGroupSelection> AskWhatToCopy(
+    QWidget* owner, std::optional<DevelopGroupSelection> selected = {});
 
 void CopyScope(CDevelopPreview& preview, const DevelopScope& scope, QWidget* owner);
 void PasteScope(CDevelopPreview& preview, const DevelopScope& scope);

@@ -84,6 +84,8 @@ void CCanvasFeature::TakeDisplayCommands()
             options->showExposureWarning = on;
             m_view.SetExposureWarning(on);
         });
+    OnHeld(Cmd::ExposureWarningWhileHeld,
+        [this, options](bool isHeld) { m_view.SetExposureWarning(isHeld != options->showExposureWarning); });
 }
 
 void CCanvasFeature::OnActive(bool isActive)

@@ -1,6 +1,7 @@
 #include "Common/PImage/Develop/Private/CSceneStage.h"
 
 #include "Common/PImage/Filters/Blur/CGaussianBlur.h"
+#include "Common/PImage/Develop/DevelopProcessing.h"
 #include "Common/PImage/Filters/Tone/CLCELightCurve.h"
 
 #include <bit>
@@ -33,6 +34,8 @@ DevelopGroups TuningOf(DevelopGroups groups)
     return groups;
 }
 
+} // namespace
+
 std::array<LightCurve, 2> MakeLightCurves(
     const CDevelopLightingParams& wanted, std::shared_ptr<const LevelStatistics> lighting)
 {
@@ -54,8 +57,6 @@ std::array<LightCurve, 2> MakeLightCurves(
     }
     return {curves.GetCurve(Brightening), curves.GetCurve(Darkening)};
 }
-
-} // namespace
 
 CSceneStage::Overview CSceneStage::GetOverview(
     const DevelopJob& job, const CDevelopGeometryMapper& mapper, const CDIBPtr& prepared)

@@ -1,4 +1,5 @@
 // Turning and cropping. The session sees to it that the crop follows the picture's outline.
+#include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -11,6 +12,8 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QHBoxLayout>
+#include <QLabel>
 #include <QToolButton>
 
 using namespace Qt::StringLiterals;
@@ -22,6 +25,7 @@ namespace {
 using P = CDevelopParams;
 
 constexpr double SteepestDegrees = 45;
+constexpr int MostRatio = 10'000;
 constexpr QSize Ratios[] = {{1, 1}, {5, 4}, {4, 3}, {7, 5}, {3, 2}, {16, 10}, {16, 9}, {2, 1}};
 enum RatioChoice { FreeRatio, PictureRatio, FirstRatio };
 
@@ -83,28 +87,110 @@ std::unique_ptr<CEditViewTool> MakeCropTool(CDevelopGroup& group)
     return tool;
 }
 
+// The person's own ratios, a key for each: "7 x 3".
+RegKey GetOwnRatiosKey()
+{
+    return {RegRoot::User, uR"(Software\Orv Systems\ZozuDez\Version 1.0\Crop\Crop Ratios)"_s};
+}
+
+QString NameOf(QSize ratio)
+{
+    return u"%1 x %2"_s.arg(ratio.width()).arg(ratio.height());
+}
+
+// Landscape, as the row shows them; the picture or the person turns them.
+std::vector<QSize> GetRatios()
+{
+    std::vector<QSize> ratios(std::begin(Ratios), std::end(Ratios));
+    const RegKey own = GetOwnRatiosKey();
+    for (const QString& name : own.EnumSubKeys()) {
+        RegKey key;
+        key.OpenSubKey(own, name);
+        const int width = int(key.GetDWORD(u"Width"_s, 0)), height = int(key.GetDWORD(u"Height"_s, 0));
+        const QSize sides(std::max(width, height), std::min(width, height));
+        if (sides.height() > 0 && sides.width() <= MostRatio && std::ranges::find(ratios, sides) == ratios.end())
+            ratios.push_back(sides);
+    }
+    return ratios;
+}
+
+std::optional<QSize> AskForRatio(QWidget* owner)
+{
+    CMirellDialog dialog(owner, Str(301080, "Own ratio"), 320);
+    auto* row = new QHBoxLayout;
+    CMirellNumericEdit* sides[2];
+    for (auto& side : sides) {
+        side = new CMirellNumericEdit(
+            {.least = 1, .greatest = MostRatio, .value = 1, .wholeDigits = 5, .explainsRange = true});
+        side->setAccessibleName(&side == sides ? Str(150143, "Width") : Str(150144, "Height"));
+        row->addWidget(side, 1);
+        if (&side == sides)
+            row->addWidget(new QLabel(u":"_s));
+    }
+    dialog.Body()->addLayout(row);
+    dialog.SetAction(Str(301081, "Use it"));
+    sides[0]->selectAll();
+    if (dialog.exec() != QDialog::Accepted)
+        return {};
+    const auto [less, more] = std::minmax(sides[0]->GetInt(), sides[1]->GetInt());
+    return QSize(more, less);
+}
+
+void ChooseRatio(CDevelopGroup& group, int index, QSize sides)
+{
+    ChangeCrop(group, Str(150141, "Ratio"), [=](CDevelopCropParams& crop) {
+        crop.ProportionConstrained = index != FreeRatio;
+        crop.ProportionConstrainedOriginal = index == PictureRatio;
+        crop.ProportionNum = sides.width();
+        crop.ProportionDen = sides.height();
+    });
+}
+
+// Its last two entries ask for another ratio, and take the chosen one off the list when it is the person's own.
 void AddRatioRow(CDevelopGroup& group)
 {
-    QComboBox* ratio = MakeChoice({Str(150139, "Free"), Str(150140, "As the picture")});
+    QComboBox* ratio = MakeChoice();
     ratio->setAccessibleName(Str(150141, "Ratio"));
-    for (const QSize sides : Ratios)
-        ratio->addItem(u"%1 : %2"_s.arg(sides.width()).arg(sides.height()));
-    QObject::connect(ratio, &QComboBox::activated, &group, [&group](int index) {
-        ChangeCrop(group, Str(150141, "Ratio"), [index](CDevelopCropParams& crop) {
-            const QSize sides = index < FirstRatio ? QSize(0, 0) : Ratios[index - FirstRatio];
-            crop.ProportionConstrained = index != FreeRatio;
-            crop.ProportionConstrainedOriginal = index == PictureRatio;
-            crop.ProportionNum = sides.width();
-            crop.ProportionDen = sides.height();
-        });
-    });
-    group.Show([ratio](const P& p) {
+    const auto ratios = std::make_shared<std::vector<QSize>>();
+    const auto list = [ratio, ratios] {
+        *ratios = GetRatios();
+        ratio->clear();
+        ratio->addItems({Str(150139, "Free"), Str(150140, "As the picture")});
+        for (const QSize sides : *ratios)
+            ratio->addItem(u"%1 : %2"_s.arg(sides.width()).arg(sides.height()));
+        ratio->insertSeparator(ratio->count());
+        ratio->addItem(Str(301082, "Own ratio…"));
+        if (ratios->size() > std::size(Ratios))
+            ratio->addItem(Str(301083, "Forget my ratios"));
+    };
+    list();
+    const auto show = [ratio, ratios](const P& p) {
         const auto [less, more] = std::minmax(p.Crop.ProportionNum, p.Crop.ProportionDen);
-        const auto listed = int(std::ranges::find(Ratios, QSize(more, less)) - Ratios); // none is shown for another
+        const auto found = std::ranges::find(*ratios, QSize(more, less));
         ratio->setCurrentIndex(!p.Crop.ProportionConstrained ? FreeRatio
                 : p.Crop.ProportionConstrainedOriginal       ? PictureRatio
-                                                             : FirstRatio + listed);
+                : found == ratios->end()                     ? -1
+                                                             : FirstRatio + int(found - ratios->begin()));
+    };
+    QObject::connect(ratio, &QComboBox::activated, &group, [=, &group](int index) {
+        const int more = FirstRatio + int(ratios->size()) + 1;
+        if (index < more)
+            return ChooseRatio(group, index, index < FirstRatio ? QSize(0, 0) : (*ratios)[size_t(index - FirstRatio)]);
+        const RegKey own = GetOwnRatiosKey();
+        if (index > more) {
+            for (const QString& name : own.EnumSubKeys())
+                own.DeleteSubKey(name);
+        } else if (const auto sides = AskForRatio(&group)) {
+            RegKey key;
+            key.OpenSubKey(own, NameOf(*sides));
+            key.SetDWORD(u"Width"_s, uint32_t(sides->width()));
+            key.SetDWORD(u"Height"_s, uint32_t(sides->height()));
+            ChooseRatio(group, FirstRatio, *sides);
+        }
+        list();
+        show(group.Params());
     });
+    group.Show(show);
     QToolButton* swap = IconButton(u"arrow-left-right"_s, Str(150142, "Landscape or portrait"));
     QObject::connect(swap, &QToolButton::clicked, &group, [&group, swap] {
         const QSize size = group.Session().GetMapper().GetOutputSize();

@@ -5,6 +5,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ZozuDez/Develop/CDevelopGroup.h"
+#include "Common/ZozuDez/Develop/Groups/CLensMapManagementDlg.h"
 #include "Common/ZozuDez/Develop/Groups/Groups.h"
 
 #include <QLabel>
@@ -81,6 +82,25 @@ void ChangeMappings(QWidget* owner, const std::function<Result<>(CXMLLensMapping
             MessageButtons::Ok, MessageIcon::Error);
 }
 
+void ManageMappings(CDevelopGroup& group)
+{
+    std::vector<LensProfileMapping> known;
+    WaitForLenses(&group, [&] { known = CXMLLensMappingSettings::GetInstance().GetAllMappings(); });
+    CLensMapManagementDlg dialog(&group, known);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    ChangeMappings(&group, [&](CXMLLensMappingSettings& mappings) {
+        Result<> done;
+        for (const LensProfileMapping& removed : dialog.GetRemoved())
+            if (done)
+                done = mappings.RemoveMapping(removed.key);
+        for (const LensProfileMapping& changed : dialog.GetChanged())
+            if (done)
+                done = mappings.AddMapping(changed);
+        return done;
+    });
+}
+
 void ShowRememberMenu(CDevelopGroup& group, QPoint at)
 {
     const Profile profile = group.Params().LensDistortion.Auto;
@@ -96,16 +116,8 @@ void ShowRememberMenu(CDevelopGroup& group, QPoint at)
                     });
                 })
             ->setEnabled(!key.model.isEmpty() && profile.m_distortionModel != Profile::DistortionModel::None);
-    std::vector<LensProfileMapping> known;
-    WaitForLenses(&group, [&] { known = CXMLLensMappingSettings::GetInstance().GetAllMappings(); });
-    QMenu* forget = menu.addMenu(Str(150249, "Forget"));
-    forget->setEnabled(!known.empty());
-    for (const LensProfileMapping& mapping : known)
-        forget->addAction(
-            u"%1, %2 (%3)"_s.arg(mapping.key.model, mapping.profileLens, mapping.key.imageType), [&group, mapping] {
-                ChangeMappings(
-                    &group, [&](CXMLLensMappingSettings& mappings) { return mappings.RemoveMapping(mapping.key); });
-            });
+    menu.addSeparator();
+    menu.addAction(Str(301105, "Remembered lenses…"), [&group] { ManageMappings(group); });
     menu.exec(at);
 }
 

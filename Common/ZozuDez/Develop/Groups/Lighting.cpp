@@ -1,9 +1,11 @@
 // Lighting: brightens and darkens by how bright the surroundings are. The engine makes its curves of these values.
+#include "Common/PImage/Develop/DevelopProcessing.h"
 #include "Common/PImage/Filters/Tone/CLCELightCurve.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ZozuDez/Develop/CDevelopGroup.h"
 #include "Common/ZozuDez/Develop/Groups/Groups.h"
+#include "Common/ZozuDez/Filters/Controls/CLCELightCurveCtl.h"
 #include "Common/ZozuDez/View/Pickers/CDragTool.h"
 
 #include <QComboBox>
@@ -80,6 +82,8 @@ public:
 
 private:
     void AddSimple();
+    void AddCurves();
+    void DragCurve(LightSide side, int level, double by);
     void AddEqualizer();
     void AddBands(LightSide side);
     void AddAdvanced();
@@ -106,6 +110,7 @@ CLightingEditor::CLightingEditor(CDevelopGroup& group)
             group.MakeDragButton(Str(150047, "Drag an area of the picture brighter or darker"),
                 [this](const DragToolEvent& event) { OnPointer(event); })});
     AddSimple();
+    AddCurves();
     AddEqualizer();
     AddAdvanced();
     group.BeginPart();
@@ -131,6 +136,58 @@ void CLightingEditor::AddSimple()
         {Str(150049, "Shadows"), Touching({DEVELOP_FIELD(Lighting.Simple.Shadows), 0.01}), -100},
         {Str(150050, "Midtones"), Touching({DEVELOP_FIELD(Lighting.Simple.Midtones), 0.01}), -100},
         {Str(150051, "Highlights"), Touching({DEVELOP_FIELD(Lighting.Simple.Highlights), 0.01}), -100},
+    });
+}
+
+// What the values make of the picture's tones. It can be dragged, too.
+void CLightingEditor::AddCurves()
+{
+    m_group.BeginPart([](const P& p) { return KindOf(p) != L::Kind::Simple; });
+    auto* curves = new CLCELightCurveCtl;
+    curves->setFixedHeight(110);
+    curves->setToolTip(Str(301090, "Drag the upper part to brighten these tones, the lower part to darken them"));
+    curves->dragged = [this](LightSide side, int level, double by) { DragCurve(side, level, by); };
+    curves->dragEnded = [this] { m_group.Commit(Str(301091, "Curve drawn by hand")); };
+    const auto show = [this, curves] {
+        const LevelStatistics* tones = Model().GetStatistics();
+        const auto [up, down]
+            = MakeLightCurves(m_group.Params().Lighting, m_group.Preview().GetStatistics().lighting);
+        curves->SetCurves(up, down, tones ? tones->luminance : LevelCounts());
+    };
+    m_group.Add(curves);
+    m_group.Show([show](const P&) { show(); });
+    connect(&m_group.Preview(), &CDevelopPreview::Rendered, curves, show); // with the tones of a new picture
+}
+
+void CLightingEditor::DragCurve(LightSide side, int level, double by)
+{
+    constexpr double Reach = 30, BandPerPixel = 0.01, GainPerPixel = 0.03;
+    const bool isUp = side == Brightening;
+    m_group.Change([&](P& p) {
+        if (KindOf(p) == L::Kind::Advanced) { // from now on the curves themselves are the setting
+            L& lighting = p.Lighting;
+            CLCELightCurve& model = Model();
+            const auto curves = MakeLightCurves(lighting, m_group.Preview().GetStatistics().lighting);
+            model.SetCurve(Brightening, curves[0]);
+            model.SetCurve(Darkening, curves[1]);
+            const CLCELightCurve::Bump bump{level, (isUp ? by : -by) * GainPerPixel};
+            const std::span one(&bump, 1), none(&bump, 0);
+            model.AddCurveBumps(isUp ? one : none, isUp ? none : one, Reach);
+            lighting.Mode = L::Kind::Advanced;
+            lighting.UseCurves = true;
+            lighting.BrighteningCurve = model.GetCurve(Brightening);
+            lighting.DarkeningCurve = model.GetCurve(Darkening);
+            (isUp ? lighting.Advanced.IsAutoBrightenCurve : lighting.Advanced.IsAutoDarkenCurve) = false;
+            return;
+        }
+        L& lighting = Touched(p);
+        const int count = CountBands(lighting);
+        for (int band = 0; band < count; ++band) {
+            const double distance = (band * 255.0 / (count - 1) - level) / Reach;
+            double& value = BandsOf(lighting, side)[size_t(band)];
+            value = std::clamp(value + (isUp ? by : -by) * BandPerPixel * std::exp(-distance * distance / 2), 0.0, 1.0);
+        }
+        (isUp ? lighting.Tarvix.IsAutoBrightenCurve : lighting.Tarvix.IsAutoDarkenCurve) = false;
     });
 }
 

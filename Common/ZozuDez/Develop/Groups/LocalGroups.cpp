@@ -1,5 +1,7 @@
 // Adjustments for a part of the picture: eight brushes, or linear or radial gradients, each with its own values.
 #include "Common/PImage/Drawing/ShapeInstructions.h"
+#include "Common/PImage/Filters/Selection/CMagicWandSelector.h"
+#include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Controls/CMirellMultiToggleButton.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -45,7 +47,11 @@ private:
     void Change(const std::function<void(Entry&)>& edit, const QString& what);
 
     const Entry& GetEntry() const override { return EntryOf(m_group.Params()); }
-    Brush GetBrush() const override { return {m_brush[0]->GetValue(), m_brush[1]->GetValue(), m_brush[2]->GetValue()}; }
+    Brush GetBrush() const override
+    {
+        return {m_brush[0]->GetValue(), m_brush[1]->GetValue(), m_brush[2]->GetValue(), m_pKeepsTo->currentData().toInt(),
+            m_pSensitivity->GetValue()};
+    }
     void SetStrokes(const QStringList& strokes) override
     {
         m_group.Change([&](P& p) { EntryOf(p).Strokes = strokes; });
@@ -57,6 +63,7 @@ private:
     void AddTuning();
     void AddCurve();
     void ShowMask();
+    [[nodiscard]] QWidget* MakeMaskColour();
     void Invert(Entry& entry) const;
     void AskForLimits();
 
@@ -67,6 +74,8 @@ private:
     QCheckBox* const m_pShowMask = new QCheckBox(Str(150221, "Show mask"));
     QToolButton* m_pTool = nullptr;
     std::array<Row*, 3> m_brush{};
+    QComboBox* m_pKeepsTo = nullptr;
+    Row* m_pSensitivity = nullptr;
 };
 
 CLocalEditor::CLocalEditor(CDevelopGroup& group, MaskKind kind, AdjustmentFamily family)
@@ -82,7 +91,7 @@ CLocalEditor::CLocalEditor(CDevelopGroup& group, MaskKind kind, AdjustmentFamily
                 : Str(150223, "Drag on the picture, then its handles"),
         [this] { return MakeMaskTool(m_kind, m_group.Preview(), *this); },
         isBrush ? Str(150224, "Paint") : Str(150225, "Place"));
-    group.AddRow({}, {m_pTool, nullptr, m_pShowMask});
+    group.AddRow({}, {m_pTool, nullptr, m_pShowMask, MakeMaskColour()});
     connect(m_pShowMask, &QCheckBox::toggled, this, &CLocalEditor::ShowMask);
     connect(m_pTool, &QToolButton::toggled, this, &CLocalEditor::ShowMask);
     group.Show([this](auto&) { ShowMask(); });
@@ -144,6 +153,18 @@ void CLocalEditor::AddShape()
             new Row(Str(150233, "Pressure"), {.least = 1, .standard = 100})};
         for (Row* row : m_brush)
             m_group.Add(row);
+        m_pKeepsTo = MakeChoice();
+        m_pKeepsTo->setAccessibleName(Str(219041, "Keep to"));
+        m_pKeepsTo->setToolTip(Str(301110, "Paints only what looks like the place under the middle of the brush"));
+        for (const auto& [text, mode] : {std::pair(Str(28086, "Off"), CAirbrushInstructions::s_plainMode),
+                 {Str(28088, "Hue"), int(WandMode::Hue)}, {Str(28089, "Brightness"), int(WandMode::Luminance)},
+                 {Str(28090, "Colour"), int(WandMode::HueAndLightness)}})
+            m_pKeepsTo->addItem(text, mode);
+        m_group.AddRow(Str(219041, "Keep to"), {m_pKeepsTo});
+        m_group.Add(m_pSensitivity = new Row(Str(28078, "Sensitivity"), {.least = 1, .standard = 30}));
+        const auto enable = [this] { m_pSensitivity->setEnabled(m_pKeepsTo->currentIndex() > 0); };
+        connect(m_pKeepsTo, &QComboBox::currentIndexChanged, this, enable);
+        enable();
     } else if (m_kind == MaskKind::RadialGradient) {
         m_group.AddSliders({{Str(150030, "Feathering"), ShapeNumber(&Entry::Feathering)},
             {Str(150234, "Squareness"), ShapeNumber(&Entry::Squareness)}});
@@ -246,6 +267,23 @@ void CLocalEditor::AddCurve()
     connect(curve, &CurveControl::CurveChanged, this,
         [=, this] { m_group.Change([&](P& p) { EntryOf(p).Curves[channel->currentIndex()] = curve->GetPoints(); }); });
     connect(curve, &CurveControl::EditEnded, this, [this] { m_group.Commit(Str(150038, "Curve")); });
+}
+
+// All groups show their masks in the same one, which is kept.
+QWidget* CLocalEditor::MakeMaskColour()
+{
+    using Viewing = CDevelopPreview::Viewing;
+    const QString value = u"Mask colour"_s;
+    CDevelopPreview& preview = m_group.Preview();
+    if (const QColor kept = QColor::fromString(GetDevelopKey().GetString(value, {})); kept.isValid())
+        preview.Show(&Viewing::maskColour, kept);
+    auto* button = new CMirellColorButton(Str(301111, "Colour of the mask"), preview.GetViewing().maskColour);
+    m_group.Show([=, &preview](auto&) { button->SetColor(preview.GetViewing().maskColour); });
+    connect(button, &CMirellColorButton::ColorChanged, &preview, [=, &preview](const QColor& colour) {
+        preview.Show(&Viewing::maskColour, colour);
+        GetDevelopKey().SetString(value, colour.name());
+    });
+    return button;
 }
 
 // Only while the tool is in use. One without values yet would show nothing else.

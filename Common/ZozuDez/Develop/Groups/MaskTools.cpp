@@ -59,6 +59,8 @@ public:
         m_stroke.Size = float(GetBrushDiameter(brush.size, Picture()) / (Picture().width() + Picture().height()));
         m_stroke.Feather = float(brush.feathering / 100);
         m_stroke.Opacity = int(brush.flow);
+        m_stroke.Mode = mouse.HasShift() ? CAirbrushInstructions::s_plainMode : brush.mode;
+        m_stroke.Rate = int(brush.sensitivity);
         m_earlier = m_target.GetEntry().Strokes;
         m_isPressed = true;
         AddDab(PlaceOf(mouse));

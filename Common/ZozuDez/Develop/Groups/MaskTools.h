@@ -13,6 +13,8 @@ class IMaskTarget {
 public:
     struct Brush {
         double size, feathering, flow; // 0 to 100
+        int mode;                      // of CAirbrushInstructions: what it keeps to
+        double sensitivity;            // 1 to 100
     };
     [[nodiscard]] virtual const SelectiveAdjustmentEntry& GetEntry() const = 0;
     [[nodiscard]] virtual Brush GetBrush() const = 0;

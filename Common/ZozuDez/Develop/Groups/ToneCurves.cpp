@@ -1,4 +1,5 @@
 // The tone curves with their levels, and the curve that stands for the camera's own rendering of a RAW file.
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/UIControls/CHistogramMarker.h"
 #include "Common/UIControls/CurveControl.h"
 #include "Common/ZozuDez/Develop/CDevelopGroup.h"
@@ -62,6 +63,12 @@ private:
         = MakeChoice({Str(150037, "RGB"), Str(27622, "Red"), Str(27625, "Green"), Str(27627, "Blue")});
     CurveControl* const m_pCurve = new CurveControl;
     CHistogramMarker* const m_pLevels = new CHistogramMarker;
+    // The same, to be typed.
+    CMirellNumericEdit* const m_pBlack = new CMirellNumericEdit({.greatest = 253, .wholeDigits = 3});
+    CMirellNumericEdit* const m_pGamma
+        = new CMirellNumericEdit({.least = 0.1, .greatest = 10, .value = 1, .decimals = 2, .step = 0.05, .wholeDigits = 2});
+    CMirellNumericEdit* const m_pWhite
+        = new CMirellNumericEdit({.least = 2, .greatest = 255, .value = 255, .wholeDigits = 3});
     std::optional<double> m_draggedTo; // on the picture
 };
 
@@ -82,6 +89,7 @@ CCurvesEditor::CCurvesEditor(CDevelopGroup& group)
     group.Add(m_pCurve);
     group.BeginPart([this](auto&) { return !IsCamera(); });
     group.Add(m_pLevels);
+    group.AddRow(Str(150041, "Levels"), {m_pBlack, m_pGamma, m_pWhite});
     group.AddRow(
         {}, {nullptr, group.MakeButton(Str(150043, "Automatic levels"), [this] { SetLevelsAutomatically(); })});
     group.Show([this](auto&) { Show(); });
@@ -110,6 +118,21 @@ CCurvesEditor::CCurvesEditor(CDevelopGroup& group)
                     m_pLevels->GetMarker(CHistogramMarker::White));
         });
     });
+    for (const auto& [edit, name] : {std::pair(m_pBlack, Str(301092, "Black point")),
+             {m_pGamma, Str(301093, "Gamma")}, {m_pWhite, Str(301094, "White point")}}) {
+        edit->setAccessibleName(name);
+        edit->setToolTip(name);
+        connect(edit, &CMirellNumericEdit::ValueChanged, this, [this] {
+            Change([this](DevelopCurve& curve) {
+                curve.Gamma = m_pGamma->GetValue();
+                SetEnds(curve, m_pBlack->GetInt(), m_pWhite->GetInt());
+            });
+        });
+        connect(edit, &QAbstractSpinBox::editingFinished, this, [this, name] {
+            if (!m_group.Session().IsSettled())
+                m_group.Commit(m_pChannel->itemText(Channel()) + u' ' + name);
+        });
+    }
     connect(m_pCurve, &CurveControl::EditEnded, this, &CCurvesEditor::Commit);
     connect(m_pLevels, &CHistogramMarker::EditEnded, this, &CCurvesEditor::Commit);
     ShowHistogram();
@@ -142,6 +165,10 @@ void CCurvesEditor::Show()
     if (m_pCurve->GetPoints() != curve.Nodes)
         m_pCurve->SetPoints(curve.Nodes);
     m_pCurve->SetGamma(curve.Gamma == 1 ? std::nullopt : std::optional(curve.Gamma));
+    for (const auto& [edit, value] :
+        {std::pair(m_pBlack, double(curve.BlackPoint)), {m_pGamma, curve.Gamma}, {m_pWhite, double(curve.WhitePoint)}})
+        if (!edit->hasFocus() || m_group.Session().IsSettled())
+            edit->SetValue(value);
     if (m_group.Session().IsSettled() || !m_pLevels->underMouse())
         m_pLevels->SetLevels(curve.BlackPoint, curve.WhitePoint, curve.Gamma);
     m_group.Preview().Show(&CDevelopPreview::Viewing::showsCameraTones, IsCamera());

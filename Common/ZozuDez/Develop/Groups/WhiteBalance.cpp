@@ -129,7 +129,10 @@ std::unique_ptr<CEditViewTool> MakeGreyPicker(CDevelopGroup& group)
     return tool;
 }
 
-void Choose(CDevelopGroup& group, int choice, const QString& name)
+// The light that was set by hand last, so that "Custom" leads back to it.
+using OwnLight = std::optional<Light>;
+
+void Choose(CDevelopGroup& group, int choice, const OwnLight& own, const QString& name)
 {
     const DevelopPicture& picture = group.Session().GetPicture();
     if (choice == AsShot)
@@ -138,7 +141,7 @@ void Choose(CDevelopGroup& group, int choice, const QString& name)
         BalanceOn(group, picture.source->GetRect());
     else
         group.Change([&](P& p) {
-            SetLight(p, choice == Custom ? GetShownLight(p, picture) : Lights[choice - FirstLight].light);
+            SetLight(p, choice == Custom ? own.value_or(GetShownLight(p, picture)) : Lights[choice - FirstLight].light);
         });
     group.Commit(name);
     group.Refresh();
@@ -151,9 +154,11 @@ void AddLightRow(CDevelopGroup& group)
         choice->addItem(Str(light.name));
     choice->addItem(Str(150133, "Custom"));
     choice->setAccessibleName(Str(150134, "Light"));
+    const auto own = std::make_shared<OwnLight>();
     QObject::connect(choice, &QComboBox::activated, &group,
-        [&group, choice](int index) { Choose(group, index, choice->itemText(index)); });
-    group.Show([&session = group.Session(), choice](const P& p) {
+        [&group, choice, own](int index) { Choose(group, index, *own, choice->itemText(index)); });
+    QObject::connect(&group.Session(), &CDevelopSession::Opened, choice, [own] { own->reset(); });
+    group.Show([&session = group.Session(), choice, own](const P& p) {
         int shown = p.WhiteBalance.AsShot ? AsShot : Custom;
         for (int index = FirstLight; index < Custom; ++index) {
             const Light light = Lights[index - FirstLight].light;
@@ -163,6 +168,11 @@ void AddLightRow(CDevelopGroup& group)
             static_cast<QListView*>(choice->view())->setRowHidden(index, !session.IsRaw());
             choice->setItemData(index, session.IsRaw() ? QVariant() : 0, Qt::UserRole - 1); // its flags, for the keys
         }
+        if (shown == Custom)
+            *own = Light{p.WhiteBalance.Temperature, p.WhiteBalance.Tint};
+        const QString& light = session.GetPicture().shot.light;
+        choice->setItemText(
+            AsShot, Str(150132, "As shot") + (light.isEmpty() ? QString() : u" (%1)"_s.arg(light)));
         choice->setCurrentIndex(shown);
     });
     group.AddRow(Str(150134, "Light"),

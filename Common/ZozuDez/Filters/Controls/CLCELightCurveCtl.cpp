@@ -83,4 +83,10 @@ void CLCELightCurveCtl::mouseMoveEvent(QMouseEvent* event)
             std::clamp(int(m_pressedAt.x() * 255 / width()), 0, 255), by);
 }
 
+void CLCELightCurveCtl::mouseReleaseEvent(QMouseEvent* /*event*/)
+{
+    if (dragEnded)
+        dragEnded();
+}
+
 } // namespace orv

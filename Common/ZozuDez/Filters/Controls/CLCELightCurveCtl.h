@@ -17,11 +17,13 @@ public:
 
     // Told while the mouse drags: the level where it began, and the pixels upwards since the last call.
     std::function<void(LightSide side, int level, double by)> dragged;
+    std::function<void()> dragEnded;
 
 protected:
     void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
     std::array<LightCurve, 2> m_curves{};
