@@ -18,11 +18,12 @@ struct WarpRectilinear {
 
 constexpr uint16_t OpcodeList2Tag = 51009, OpcodeList3Tag = 51022;
 
-// Phones take the shading of their lenses out of the sensor's values so, mostly with a map for each of its four colours.
+// Phones take the shading of their lenses out of the sensor's values so, mostly with a map for each of its four
+// colours.
 struct GainMap {
-    uint32_t top = 0, left = 0, bottom = 0, right = 0; // the pixels that it is for
-    uint32_t rowPitch = 1, columnPitch = 1;            // of them every so many
-    uint32_t rows = 1, columns = 1;                    // of gains
+    uint32_t top = 0, left = 0, bottom = 0, right = 0;                       // the pixels that it is for
+    uint32_t rowPitch = 1, columnPitch = 1;                                  // of them every so many
+    uint32_t rows = 1, columns = 1;                                          // of gains
     double rowSpacing = 1, columnSpacing = 1, firstRow = 0, firstColumn = 0; // in parts of the picture
     std::vector<float> gains;
 

@@ -69,7 +69,8 @@ constexpr Drag s_drags[] = {
     {"straighten", [](CDevelopParams& p, double t) { p.Rotation.Active = true, p.Rotation.StraightenAngle = t * 5; }},
     {"distortion",
         [](CDevelopParams& p, double t) { p.LensDistortion.Active = true, p.LensDistortion.Correction = int(t * 50); }},
-    {"perspective", [](CDevelopParams& p, double t) { p.Perspective.Active = true, p.Perspective.Vertical = int(t * 50); }},
+    {"perspective",
+        [](CDevelopParams& p, double t) { p.Perspective.Active = true, p.Perspective.Vertical = int(t * 50); }},
 };
 
 double Percentile(std::vector<double> values, double part)

@@ -5,13 +5,12 @@
 //                                              is dragged
 //   bench-develop PHOTO --sheets FOLDER        contact sheets: all settings, as JPEG and as RAW, and the installed
 //   presets
+#include "bench/develop/DragView.h"
 #include "bench/PictureBench.h"
 #include "Common/PImage/Develop/CDevelopProcessor.h"
 #include "Common/PImage/Develop/Tests/DevelopSamples.h"
 #include "Common/Presets/CDevelopPreset.h"
 #include "Common/Presets/CORVPresetManager.h"
-
-#include "bench/develop/DragView.h"
 
 #include <QApplication>
 #include <QTemporaryDir>

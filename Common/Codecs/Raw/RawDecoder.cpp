@@ -176,8 +176,8 @@ public:
             return ORV_E_DAMAGED;
         m_nextRow = 0;
         const bool isDng = m_raw->imgdata.idata.dng_version;
-        return ResultOf(
-            m_sensor.emplace(*m_raw, isDng ? ReadDngGainMaps(m_input.Source()) : std::vector<GainMap>()).Prepare(frame));
+        return ResultOf(m_sensor.emplace(*m_raw, isDng ? ReadDngGainMaps(m_input.Source()) : std::vector<GainMap>())
+                            .Prepare(frame));
     }
 
     int Rows(uint8_t* to, int64_t stride, uint32_t count, uint32_t& done) override

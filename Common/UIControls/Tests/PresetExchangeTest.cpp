@@ -60,8 +60,9 @@ TEST(PresetExchange, SaysWhatIsWrongWithAFile)
         EXPECT_EQ(AddPresets(manager, *read, failed), 0);
         return read->kind;
     };
-    const QByteArray head = R"(<?xml version="1.0"?><command><name>Presets</name><parameters><int id="major_ver">1</int>)"
-                            R"(<int id="minor_ver">1</int></parameters></command>)";
+    const QByteArray head
+        = R"(<?xml version="1.0"?><command><name>Presets</name><parameters><int id="major_ver">1</int>)"
+          R"(<int id="minor_ver">1</int></parameters></command>)";
     using Kind = CPresetNode::Kind;
     EXPECT_EQ(kindOf("photo"), Kind::BadFile);
     EXPECT_EQ(kindOf(head), Kind::BadFile);

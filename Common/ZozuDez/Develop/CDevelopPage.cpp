@@ -163,8 +163,8 @@ void CDevelopPage::contextMenuEvent(QContextMenuEvent* event)
         UnfoldGroups(true);
     });
     menu.addAction(Str(150189, "Close all groups"), [this] { UnfoldGroups(false); });
-    QAction* one = menu.addAction(Str(301120, "One open at a time"),
-        [](bool isOn) { GetDevelopKey().SetDWORD(s_oneGroupValue, isOn); });
+    QAction* one = menu.addAction(
+        Str(301120, "One open at a time"), [](bool isOn) { GetDevelopKey().SetDWORD(s_oneGroupValue, isOn); });
     one->setCheckable(true);
     one->setChecked(OpensOneGroupAtATime());
     menu.exec(event->globalPos());

@@ -149,7 +149,7 @@ CDevelopPreview::Order CDevelopPreview::MakeOrder()
         SelectiveAdjustmentEntry& entry = params.GetSelectiveGroup(mask->kind, mask->family).Entries[mask->index];
         entry.Selected = true;
         params.TuningBrushes.OverlayColour = ToColorRef(m_viewing.maskColour); // that of all masks
-        entry.Active |= !entry.HasAdjustment(); // without values it is stored as off
+        entry.Active |= !entry.HasAdjustment();                                // without values it is stored as off
     }
 
     const DevelopGeometry geometry(params, picture.raw ? picture.raw->orientation : SensorOrientation(),

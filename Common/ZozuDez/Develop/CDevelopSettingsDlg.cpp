@@ -54,8 +54,7 @@ DevelopGroupSelection GetUsualChoice()
 {
     constexpr DevelopGroupSelection local{
         TuningBrushes, TuningGradients, TuningRadialGradients, DetailBrushes, DetailGradients, DetailRadialGradients};
-    const DevelopGroupSelection usual
-        = (GetTabGroups(DevelopTab::Tune) | GetTabGroups(DevelopTab::Detail)) & ~local;
+    const DevelopGroupSelection usual = (GetTabGroups(DevelopTab::Tune) | GetTabGroups(DevelopTab::Detail)) & ~local;
     const QByteArray stored = GetDevelopKey().GetString(s_chosenValue, {}).toLatin1();
     bool isNumber = false;
     const auto chosen = DevelopGroupSelection::FromMask(stored.toULongLong(&isNumber, 16));
@@ -122,7 +121,8 @@ void CDevelopSettingsDlg::OfferChoice(std::optional<DevelopGroupSelection> selec
     }
     values->addStretch();
     for (QCheckBox* check : needTreatment)
-        connect(check, &QCheckBox::toggled, treatment, [treatment](bool isOn) { isOn ? treatment->setChecked(true) : void(); });
+        connect(check, &QCheckBox::toggled, treatment,
+            [treatment](bool isOn) { isOn ? treatment->setChecked(true) : void(); });
 
     auto* buttons = new QHBoxLayout;
     for (const bool isOn : {true, false}) {

@@ -23,8 +23,7 @@ struct DevelopScope {
 
 void ShowScopeMenu(CDevelopPreview& preview, const DevelopScope& scope, QWidget* below);
 // As one step. False when the text holds nothing of these groups.
-bool ApplyDevelopText(
-    CDevelopPreview& preview, const QString& text, DevelopGroupSelection groups, const QString& name);
+bool ApplyDevelopText(CDevelopPreview& preview, const QString& text, DevelopGroupSelection groups, const QString& name);
 void ApplyDevelopPreset(CDevelopPreview& preview, const PresetPtr& preset);
 // For the whole picture, saving and copying ask which groups are meant.
 void SaveDevelopPreset(CDevelopPreview& preview, const DevelopScope& scope, QWidget* owner);

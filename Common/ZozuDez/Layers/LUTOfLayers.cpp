@@ -6,11 +6,11 @@
 #include "Common/PImage/Adjustments/CAdjustmentLayerSettings.h"
 #include "Common/PImage/Colour/RecentLUTs.h"
 #include "Common/PImage/Effects/Colour/CColourEffect.h"
+#include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/Platform/FileName.h"
 #include "Common/UIControls/Presets/LUTFileDialogs.h"
 #include "Common/Utils/FileDialogPath.h"
 #include "Common/Utils/PathUtils.h"
@@ -77,8 +77,7 @@ public:
                 ++shown;
             sizes->setCurrentIndex(shown);
         };
-        connect(sizes, &QComboBox::activated, this,
-            [this, sizes] { m_size->SetValue(sizes->currentData().toInt()); });
+        connect(sizes, &QComboBox::activated, this, [this, sizes] { m_size->SetValue(sizes->currentData().toInt()); });
         connect(m_size, &CMirellSpinControlAndSlider::ValueChanging, this, show);
         connect(m_size, &CMirellSpinControlAndSlider::ValueChanged, this, show);
         m_size->SetValue(Usual);
@@ -162,11 +161,10 @@ void SaveLayersAsLUT(QWidget* owner, const CEditMgr& session)
     SetLUTFolder(GetParentPath(path));
 
     ColorLUT table;
-    CMirellMarqueeProgressDialog::Run(
-        owner, {.title = dialog.windowTitle(), .work = [&](MP_Callbacks&) {
-                    table = MakeLUTOfLayers(document, dialog.GetTableSize());
-                    return true;
-                }});
+    CMirellMarqueeProgressDialog::Run(owner, {.title = dialog.windowTitle(), .work = [&](MP_Callbacks&) {
+                                                  table = MakeLUTOfLayers(document, dialog.GetTableSize());
+                                                  return true;
+                                              }});
     if (!table.IsValid())
         return void(MirellMessageBox(owner, Str(8897, "The LUT file couldn't be saved.")));
     table.title = name;

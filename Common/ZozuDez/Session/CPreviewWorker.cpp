@@ -7,7 +7,8 @@ namespace orv {
 
 namespace {
 
-constexpr std::chrono::milliseconds FirstPictureTime(250); // less, and a slow setting would show nothing while it is dragged
+constexpr std::chrono::milliseconds FirstPictureTime(
+    250); // less, and a slow setting would show nothing while it is dragged
 constexpr int Whole = 1000;
 
 } // namespace

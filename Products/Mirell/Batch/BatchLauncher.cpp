@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/BatchPresets.h"
 #include "Products/Mirell/Batch/BatchTools.h"
@@ -24,28 +25,6 @@ bool HasLayers(const IDirEntry& entry)
     return orv::PlugInManager::GetInstance().GetFormatIdForPath(entry.GetName()) == orv::FormatId("ORVC");
 }
 
-bool Takes(BatchTakes takes, const IDirEntry& entry)
-{
-    switch (takes) {
-    case BatchTakes::Images:
-        return IsStillPicture(entry);
-    case BatchTakes::Encodable:
-        return IsStillPicture(entry) && entry.CanSave() && !HasLayers(entry);
-    case BatchTakes::Files:
-        return entry.IsFile() && entry.GetCapabilities().canRename;
-    case BatchTakes::Items:
-        return entry.GetCapabilities().canRename;
-    case BatchTakes::Describable:
-        return entry.IsFolder() || entry.IsImage() || entry.IsMedia();
-    case BatchTakes::Processable:
-        return IsStillPicture(entry) && !HasLayers(entry);
-    case BatchTakes::Developable:
-        return IsStillPicture(entry) && !HasLayers(entry) && !entry.IsReadOnly()
-            && entry.GetPageCount(LoadMode::CatalogOrFile).value_or(1) == 1;
-    }
-    return false;
-}
-
 // On a worker: links and page counts ask the disk.
 CDirRefTable Gather(const CDirRefTable& chosen, BatchTakes takes, CDirRefTable& leftOut, const MP_Callbacks& progress)
 {
@@ -61,6 +40,16 @@ CDirRefTable Gather(const CDirRefTable& chosen, BatchTakes takes, CDirRefTable& 
             leftOut.Add(entry);
     }
     return taken;
+}
+
+void ExplainRefusal(QWidget& owner, const CDirRefTable& leftOut)
+{
+    MirellMessageBox(&owner,
+        leftOut.GetCount() == 1
+            ? orv::Str(301034, "“%1” can't be treated so. It may be read-only, or have several pages or layers.")
+                  .arg(leftOut[0]->GetDisplayName())
+            : orv::Str(301035,
+                "None of these pictures can be treated so. They may be read-only, or have several pages or layers."));
 }
 
 class CBatchToolsInManage final : public IManageFeature {
@@ -131,6 +120,28 @@ private:
 
 } // namespace
 
+bool Takes(BatchTakes takes, const IDirEntry& entry)
+{
+    switch (takes) {
+    case BatchTakes::Images:
+        return IsStillPicture(entry);
+    case BatchTakes::Encodable:
+        return IsStillPicture(entry) && entry.CanSave() && !HasLayers(entry);
+    case BatchTakes::Files:
+        return entry.IsFile() && entry.GetCapabilities().canRename;
+    case BatchTakes::Items:
+        return entry.GetCapabilities().canRename;
+    case BatchTakes::Describable:
+        return entry.IsFolder() || entry.IsImage() || entry.IsMedia();
+    case BatchTakes::Processable:
+        return IsStillPicture(entry) && !HasLayers(entry);
+    case BatchTakes::Developable:
+        return IsStillPicture(entry) && !HasLayers(entry) && !(entry.IsReadOnly() && entry.CanSave())
+            && entry.GetPageCount(LoadMode::CatalogOrFile).value_or(1) == 1;
+    }
+    return false;
+}
+
 void AddBatchTool(BatchTool tool)
 {
     s_tools.push_back(std::move(tool));
@@ -164,8 +175,10 @@ void RunBatchTool(IBrowser& browser, const CDirRefTable& chosen, BatchTakes take
     };
     const auto gathered = CMirellMarqueeProgressDialog::Run(
         browser.GetFrameWnd(), {.title = orv::Str(133001, "Looking at the files"), .work = gather});
-    if (gathered != ORV_ProgressMarqueeResult::Succeeded || pictures.IsEmpty())
+    if (gathered != ORV_ProgressMarqueeResult::Succeeded)
         return;
+    if (pictures.IsEmpty())
+        return leftOut.IsEmpty() ? void() : ExplainRefusal(*browser.GetFrameWnd(), leftOut);
 
     FileChanges changes;
     if (auto* const manage = dynamic_cast<IManageHost*>(&browser)) {

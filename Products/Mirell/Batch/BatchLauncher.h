@@ -18,7 +18,7 @@ enum class BatchTakes {
     Items,       // the same, and folders
     Describable, // what has metadata; folders too
     Processable, // images without layers
-    Developable, // the same with one page, unless they are read-only
+    Developable, // the same with one page, unless they would have to be written and are read-only
 };
 
 struct BatchCall {
@@ -36,6 +36,8 @@ struct BatchTool {
     BatchToolRun run;
 };
 void AddBatchTool(BatchTool tool);
+
+[[nodiscard]] bool Takes(BatchTakes takes, const IDirEntry& entry); // on a worker: it may ask the disk
 
 // For commands with more than one line to them: presets, which run without their dialog.
 [[nodiscard]] bool IsOffered(BatchTakes takes, const CSelectionProperties& selection);

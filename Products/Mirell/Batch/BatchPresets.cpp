@@ -19,14 +19,25 @@ void AddBatchPresetTool(BatchPresetTool tool)
     s_tools.push_back(std::move(tool));
 }
 
+std::vector<PresetPtr> GetBatchPresets()
+{
+    CORVPresetManager& manager = CORVPresetManager::Instance();
+    std::vector<PresetPtr> presets;
+    for (const BatchPresetTool& tool : s_tools)
+        for (const PresetPtr& preset : manager.GetPresets(tool.type))
+            if (preset->GetName() != CORVPresetManager::GetLastUsedName())
+                presets.push_back(preset);
+    return presets;
+}
+
 void FillBatchPresetMenu(QMenu& menu, IBrowser& browser, PresetFrame frame, const CSelectionProperties& selection,
     const std::function<CDirRefTable(BatchTakes takes)>& entries)
 {
     menu.clear();
     for (const BatchPresetTool& tool : s_tools) {
         const auto run = [&browser, tool, entries](const PresetPtr& preset) {
-            RunBatchTool(browser, entries(tool.takes), tool.takes,
-                [&](const BatchCall& call) { tool.run(call, static_cast<const CToolPreset&>(*preset)); });
+            RunBatchTool(
+                browser, entries(tool.takes), tool.takes, [&](const BatchCall& call) { tool.run(call, *preset); });
         };
         auto* presets = new QMenu(&menu);
         if (!FillPresetMenu(presets, nullptr, tool.type, frame, run)) {

@@ -13,17 +13,19 @@ class QMenu;
 struct BatchPresetTool {
     orv::CORVPreset::PresetTypes type;
     BatchTakes takes;
-    std::function<void(const BatchCall& call, const orv::CToolPreset& preset)> run;
+    std::function<void(const BatchCall& call, const orv::CORVPreset& preset)> run;
 };
-void AddBatchPresetTool(BatchPresetTool tool);
+void AddBatchPresetTool(BatchPresetTool tool);               // for presets that are no settings of a batch tool
+[[nodiscard]] std::vector<orv::PresetPtr> GetBatchPresets(); // of all tools, without those that were used last
 
 template<class Settings>
 void AddBatchPresets(const orv::ToolPresetKind& kind, BatchTakes takes,
     std::function<void(const BatchCall& call, const Settings& settings)> run)
 {
     orv::RegisterToolPresets<Settings>(kind);
-    AddBatchPresetTool({kind.type, takes,
-        [run = std::move(run)](const auto& call, const auto& preset) { run(call, preset.template Get<Settings>()); }});
+    AddBatchPresetTool({kind.type, takes, [run = std::move(run)](const BatchCall& call, const orv::CORVPreset& preset) {
+                            run(call, static_cast<const orv::CToolPreset&>(preset).Get<Settings>());
+                        }});
 }
 
 // Those that the selection can take; `entries` are asked for when one is chosen.

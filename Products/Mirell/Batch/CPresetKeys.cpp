@@ -20,17 +20,6 @@ CORVPresetManager& Manager()
     return CORVPresetManager::Instance();
 }
 
-std::vector<PresetPtr> GetBatchPresets()
-{
-    std::vector<PresetPtr> presets;
-    for (const auto type :
-        {CORVPreset::PRESET_BATCH_RENAME, CORVPreset::PRESET_BATCH_CONVERT, CORVPreset::PRESET_BATCH_RESIZE})
-        for (const PresetPtr& preset : Manager().GetPresets(type))
-            if (preset->GetName() != CORVPresetManager::GetLastUsedName())
-                presets.push_back(preset);
-    return presets;
-}
-
 } // namespace
 
 CPresetKeys::CPresetKeys(IBrowser& browser, PresetFrame kind, Entries entries)

@@ -23,21 +23,19 @@ CPropertyList::CPropertyList(QWidget* parent)
     setUniformRowHeights(true);
     setAccessibleName(Str(988, "Properties"));
     header()->setStretchLastSection(true);
+    connect(this, &QTreeWidget::itemExpanded, this, [this](const auto* item) { m_folded.removeAll(item->text(0)); });
+    connect(this, &QTreeWidget::itemCollapsed, this, [this](const auto* item) { m_folded << item->text(0); });
 }
 
 void CPropertyList::Show(const std::vector<Group>& groups)
 {
-    QStringList folded;
-    for (int i = 0; i < topLevelItemCount(); ++i)
-        if (!topLevelItem(i)->isExpanded())
-            folded << topLevelItem(i)->text(0);
     const bool isFirst = topLevelItemCount() == 0;
     clear();
     for (const Group& group : groups) {
         auto* const top = new QTreeWidgetItem(this, {group.title});
         top->setFont(0, Look::Strong());
         top->setFirstColumnSpanned(true);
-        top->setExpanded(!folded.contains(group.title));
+        top->setExpanded(!m_folded.contains(group.title));
         for (const Row& row : group.rows) {
             auto* const item = new QTreeWidgetItem(top, {row.name, QString(row.value).simplified()});
             item->setForeground(0, Look::Dim());

@@ -22,6 +22,9 @@ public:
     explicit CPropertyList(QWidget* parent = nullptr);
 
     void Show(const std::vector<Group>& groups); // those that were folded stay so
+    // Their titles, also of groups that aren't shown now: for whoever keeps them until the next start.
+    [[nodiscard]] const QStringList& GetFolded() const { return m_folded; }
+    void SetFolded(const QStringList& titles) { m_folded = titles; } // before the first Show
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
@@ -30,6 +33,8 @@ protected:
 private:
     void CopyValue() const;
     void CopyAll() const;
+
+    QStringList m_folded;
 };
 
 } // namespace mirell

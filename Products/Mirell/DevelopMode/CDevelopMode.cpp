@@ -221,3 +221,10 @@ void CDevelopMode::ShowContextMenu(QPoint globalPosition)
     menu->setAttribute(Qt::WA_DeleteOnClose);
     menu->popup(globalPosition);
 }
+
+// It stays until one is chosen: what the commands mean is what is selected now.
+void CDevelopMode::ShowStripMenu(QPoint globalPosition)
+{
+    const std::unique_ptr<QMenu> menu(Frame().Actions().MakeMenu(u"Developing.Strip"_s, &Frame()));
+    menu->exec(globalPosition);
+}

@@ -43,6 +43,8 @@ public:
     void FileChanged(FileChange) override { ShowStatus(); }
     bool TakeKey(const QKeyEvent& event) override;
     void ShowContextMenu(QPoint globalPosition) override;
+    void ShowStripMenu(QPoint globalPosition) override;
+    bool SelectsSeveral() const override { return true; }
     void ShowStatus() override { Q_EMIT StatusWanted(); }
     orv::CDIBPtr GetPixels() const override { return {}; } // the next sub-mode shows the file, not what was discarded
     QWidget* Canvas() override;

@@ -16,4 +16,5 @@ ORV_COMMAND(32600, BlendLayers, "Make one picture of the selected layers, by foc
 ORV_COMMAND(
     32876, FocusStackLayers, "Make one sharp picture of layers that are sharp in different places\nF&ocus stack…")
 ORV_COMMAND(32946, HdrMergeLayers, "Make one picture of layers that are differently exposed\nHDR merge…")
-ORV_COMMAND(32271, SaveAsLUT, "Save what the adjustment layers do to colours as a table for other pictures\nSave as &LUT…")
+ORV_COMMAND(
+    32271, SaveAsLUT, "Save what the adjustment layers do to colours as a table for other pictures\nSave as &LUT…")

@@ -48,7 +48,9 @@ public:
 
     virtual void FileChanged(FileChange) { }                    // that of the current entry, also by its own save
     virtual bool TakeKey(const QKeyEvent&) { return false; }    // one that no command and no widget has taken
-    virtual void ShowContextMenu(QPoint /*globalPosition*/) { } // of the canvas or the film strip
+    virtual void ShowContextMenu(QPoint /*globalPosition*/) { } // of the canvas
+    virtual void ShowStripMenu(QPoint globalPosition) { ShowContextMenu(globalPosition); }
+    [[nodiscard]] virtual bool SelectsSeveral() const { return false; } // in the film strip, for that menu
     virtual void ShowStatus() { } // the facts of the status bar are its own; now they may have changed
 
     [[nodiscard]] virtual orv::CDIBPtr GetPixels() const = 0; // as they are shown, maybe reduced

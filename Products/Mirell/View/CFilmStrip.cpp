@@ -2,6 +2,7 @@
 
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 
+#include <QGuiApplication>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 
@@ -75,19 +76,35 @@ void CFilmStrip::SetCurrent(int index)
     if (row < 0 || row >= list.RowCount())
         return;
     const bool wasClicked = list.GetFocusRow() == row && list.underMouse();
-    list.SelectOnly(row);
+    if (!m_selectsSeveral || !list.IsSelected(row)) // else it is one of those that the person has gathered
+        list.SelectOnly(row);
     if (QScrollBar* bar = list.horizontalScrollBar(); !wasClicked)
         bar->setValue(bar->value() + list.GetRowRect(row).center().x() - list.viewport()->width() / 2);
+}
+
+void CFilmStrip::SelectSeveral(bool may)
+{
+    if (std::exchange(m_selectsSeveral, may) && !may)
+        SetCurrent(m_current);
 }
 
 // Whatever was done with modifiers and rubber bands: commands mean the picture that is seen.
 void CFilmStrip::OnSelectionChanged()
 {
     CFileListController::OnSelectionChanged();
+    if (m_selectsSeveral)
+        return;
     // This comes after our own choice too; answering that with the same choice would go on for ever.
     const CAdvancedFileListCtrl& list = *GetListCtrl();
     const int row = RowOf(m_current);
     if (row >= 0 && row < list.RowCount() && (list.GetSelectedCount() != 1 || !list.IsSelected(row)))
+        SetCurrent(m_current);
+}
+
+void CFilmStrip::OnContextMenu(QPoint globalPosition, MenuPlace /*place*/)
+{
+    Q_EMIT MenuRequested(globalPosition);
+    if (const int row = RowOf(m_current); row >= 0 && !GetListCtrl()->IsSelected(row)) // one sees again where one is
         SetCurrent(m_current);
 }
 
@@ -98,7 +115,10 @@ QImage CFilmStrip::GetThumbnailOf(int index) const
 
 void CFilmStrip::OnFocusChanged(const DirEntryRefCountPtr& /*entry*/)
 {
-    if (m_isSetting)
+    const bool onlySelects = m_selectsSeveral
+        && (QGuiApplication::keyboardModifiers() & (Qt::ControlModifier | Qt::ShiftModifier)
+            || QGuiApplication::mouseButtons() & Qt::RightButton);
+    if (m_isSetting || onlySelects)
         return;
     int index = GetListCtrl()->GetFocusRow();
     for (const int leftOut : m_leftOut)

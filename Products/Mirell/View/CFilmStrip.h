@@ -1,7 +1,7 @@
 // CFilmStrip: the pictures of the View window's listing in one row below the picture.
 //
 // What is shown large is selected here. So the file list's commands for a selection (copy, move to a folder)
-// work on it.
+// work on it. Where several may be selected, Ctrl and Shift add others, and the picture stays.
 #pragma once
 
 #include "Products/Mirell/FileList/CFileListController.h"
@@ -17,6 +17,7 @@ public:
     void SetEntries(const CDirRefTable& entries, int current);
     using Shows = std::function<bool(const DirEntryRefCountPtr&)>;
     void ShowOnly(Shows shows); // empty: all
+    void SelectSeveral(bool may);
     void SetCurrent(int index); // without telling anybody; it comes to the middle, unless it was clicked
 
     // What the strip has of a picture already; null when it has nothing.
@@ -32,7 +33,7 @@ public:
     void OnSelectionChanged() override;
     void OnFocusChanged(const DirEntryRefCountPtr& entry) override;
     void ActivateSelection() override { }
-    void OnContextMenu(QPoint globalPosition, MenuPlace /*place*/) override { Q_EMIT MenuRequested(globalPosition); }
+    void OnContextMenu(QPoint globalPosition, MenuPlace place) override;
 
 Q_SIGNALS:
     void Chosen(int index);
@@ -49,5 +50,5 @@ private:
     Shows m_shows;
     std::vector<int> m_leftOut; // ascending
     int m_current = -1;
-    bool m_isSetting = false;
+    bool m_isSetting = false, m_selectsSeveral = false;
 };

@@ -7,8 +7,8 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
-#include "Products/Mirell/View/CViewMode.h"
 #include "Products/Mirell/View/Commands.h"
+#include "Products/Mirell/View/CViewMode.h"
 
 #include <QListWidget>
 
@@ -57,8 +57,8 @@ void CViewSnapshots::Close()
 void CViewSnapshots::Open()
 {
     Close();
-    m_threads.Start(u"Snapshots"_s,
-        [this, port = m_port, entry = Listing().GetCurrentFile()](CThreadStore::CQuitThread& quit) {
+    m_threads.Start(
+        u"Snapshots"_s, [this, port = m_port, entry = Listing().GetCurrentFile()](CThreadStore::CQuitThread& quit) {
             const std::stop_token stop = quit.GetStopToken();
             const QStringList snapshots = entry->GetSnapshots(LoadMode::File);
             port.Post([=, this] {
@@ -103,7 +103,8 @@ void CViewSnapshots::List(const DirEntryRefCountPtr& entry, const QStringList& s
 
     const int perRow = std::clamp(m_view.width() / m_popup->gridSize().width(), 1, int(snapshots.size()));
     const int rows = std::min((int(snapshots.size()) + perRow - 1) / perRow, 3);
-    m_popup->resize(perRow * m_popup->gridSize().width() + 6 * Look::Step, rows * m_popup->gridSize().height() + 2 * Look::Step);
+    m_popup->resize(
+        perRow * m_popup->gridSize().width() + 6 * Look::Step, rows * m_popup->gridSize().height() + 2 * Look::Step);
     m_popup->move(m_view.mapToGlobal(QPoint((m_view.width() - m_popup->width()) / 2, Look::PaneMargin)));
     m_popup->show();
     m_popup->setFocus();

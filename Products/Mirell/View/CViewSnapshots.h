@@ -1,5 +1,5 @@
-// CViewSnapshots: the snapshots of the picture in View, side by side as small pictures. The chosen one is shown until the
-// person goes on; nothing is stored.
+// CViewSnapshots: the snapshots of the picture in View, side by side as small pictures. The chosen one is shown until
+// the person goes on; nothing is stored.
 #pragma once
 
 #include "Common/Threads/CThreadStore.h"

@@ -65,6 +65,8 @@ ORV_COMMAND(1565, FilmHalfSize, "&50 %")
 ORV_COMMAND(1566, FilmActualSize, "&100 %")
 ORV_COMMAND(1567, FilmDoubleSize, "&200 %")
 
+ORV_COMMAND(25818, ViewSnapshots, "Look at the picture as its snapshots from Develop show it\nSnaps&hots", .icon = "clock-history")
+
 ORV_COMMAND(2315, DepthBlackAndWhite, "&Black and white")
 ORV_COMMAND(2316, Depth16Greys, "&16 greys")
 ORV_COMMAND(2317, Depth256Greys, "&256 greys")

@@ -29,6 +29,7 @@
 #include "Products/Mirell/View/CViewMode.h"
 #include "Products/Mirell/View/CViewOriginal.h"
 #include "Products/Mirell/View/CViewSaving.h"
+#include "Products/Mirell/View/CViewSnapshots.h"
 
 #include <QApplication>
 #include <QContextMenuEvent>
@@ -65,6 +66,7 @@ void JoinView()
     AddViewerFeature<CViewerMarks>();
     AddViewerFeature<CSoftProofing>();
     AddViewerFeature<CViewOriginal>();
+    AddViewerFeature<CViewSnapshots>();
     AddViewerFeature<CViewerCaptions>();
     AddViewerFeature<CInfoInView>();
     AddViewerFeature<CFolderWatching>();
@@ -112,9 +114,10 @@ void Viewer::CreateFrame()
     setCentralWidget(middle);
     m_filmStrip->GetListCtrl()->setFocusProxy(m_subModes->GetStack()); // when a pane gives the keyboard back
     connect(m_filmStrip, &CFilmStrip::Chosen, this, [this](int index) { m_listing.GoTo(index); });
-    connect(m_filmStrip, &CFilmStrip::MenuRequested, this, [this](QPoint at) { SubMode().ShowContextMenu(at); });
+    connect(m_filmStrip, &CFilmStrip::MenuRequested, this, [this](QPoint at) { SubMode().ShowStripMenu(at); });
     connect(m_subModes.get(), &CSubModes::LayoutChanged, this, [this] {
         const CFilmStrip::Shows opens = [this](const auto& entry) { return m_subModes && SubMode().CanOpen(entry); };
+        m_filmStrip->SelectSeveral(m_subModes && SubMode().SelectsSeveral());
         m_filmStrip->ShowOnly(GetSubMode() == AppMode::View ? nullptr : opens);
     });
     ListenToListing();

@@ -1,7 +1,7 @@
 #include "Common/PImage/Develop/Private/CSceneStage.h"
 
-#include "Common/PImage/Filters/Blur/CGaussianBlur.h"
 #include "Common/PImage/Develop/DevelopProcessing.h"
+#include "Common/PImage/Filters/Blur/CGaussianBlur.h"
 #include "Common/PImage/Filters/Tone/CLCELightCurve.h"
 
 #include <bit>

@@ -62,7 +62,8 @@ void ExportPresets(QWidget* owner)
     const int total = presets->CountChecked();
     if (total == 0)
         return Inform(owner, Str(31024, "There are no presets to export."));
-    CExportPresetsDlg dialog(owner, title, Str(31198, "Choose the presets to export."), Str(301061, "Export…"), *presets);
+    CExportPresetsDlg dialog(
+        owner, title, Str(31198, "Choose the presets to export."), Str(301061, "Export…"), *presets);
     if (dialog.exec() != QDialog::Accepted)
         return;
     QString chosen = QFileDialog::getSaveFileName(
@@ -104,9 +105,9 @@ void ImportPresets(QWidget* owner)
         return;
     const int total = presets.CountChecked();
     if (chosen.size() == 1 && total == 0)
-        return void(MirellMessageBox(owner,
-            GetFileNamePart(chosen[0]) + u": "_s + presets.children[0]->children[0]->name, MessageButtons::Ok,
-            MessageIcon::Warning));
+        return void(
+            MirellMessageBox(owner, GetFileNamePart(chosen[0]) + u": "_s + presets.children[0]->children[0]->name,
+                MessageButtons::Ok, MessageIcon::Warning));
     CExportPresetsDlg dialog(owner, title, Str(31199, "Choose the presets to import."), Str(301063, "Import"), presets);
     if (dialog.exec() != QDialog::Accepted)
         return;

@@ -27,8 +27,8 @@ QString ForAttribute(QString text)
     return text.replace(u'"', u'_').replace(u'<', u'_').replace(u'>', u'_');
 }
 
-NodePtr MakeCategory(CORVPresetManager& manager, const QString& name, Kind kind,
-    const std::vector<CORVPreset::PresetTypes>& types)
+NodePtr MakeCategory(
+    CORVPresetManager& manager, const QString& name, Kind kind, const std::vector<CORVPreset::PresetTypes>& types)
 {
     auto category = std::make_unique<CPresetNode>(name, kind);
     for (const auto type : types) {
@@ -100,7 +100,8 @@ NodePtr Read(const CXMLNode& element)
     node->kind = kind >= int(Kind::AllSettings) && kind <= int(Kind::Groups) ? Kind(kind) : Kind::Plain;
     if (const CXMLNode* children = element.FindChild(u"children"))
         for (const auto& child : children->GetChildren())
-            if (NodePtr below = Read(*child); !below->name.isEmpty() && (!below->params.isEmpty() || !below->children.empty()))
+            if (NodePtr below = Read(*child);
+                !below->name.isEmpty() && (!below->params.isEmpty() || !below->children.empty()))
                 node->Add(std::move(below));
     return node;
 }

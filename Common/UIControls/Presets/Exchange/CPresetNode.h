@@ -1,7 +1,7 @@
 // CPresetNode: presets of Develop and of the filters as the tree in which people choose what to export and to import.
 //
-// A file (".orvpre") holds that tree. What it brings comes from strangers: names are made valid, and a filter's name can
-// only lead to a filter.
+// A file (".orvpre") holds that tree. What it brings comes from strangers: names are made valid, and a filter's name
+// can only lead to a filter.
 #pragma once
 
 #include "Common/Base/Result.h"
@@ -30,10 +30,7 @@ public:
         , params(std::move(text))
     {
     }
-    CPresetNode* Add(std::unique_ptr<CPresetNode> child)
-    {
-        return children.emplace_back(std::move(child)).get();
-    }
+    CPresetNode* Add(std::unique_ptr<CPresetNode> child) { return children.emplace_back(std::move(child)).get(); }
 
     [[nodiscard]] QString GetNodeName() const override { return name; }
     [[nodiscard]] bool GetCheck() const override { return isChecked; }

@@ -1,5 +1,5 @@
-// CLensMapManagementDlg: the lens profiles that the person has chosen for cameras and lenses, to be switched and removed.
-// It changes nothing itself.
+// CLensMapManagementDlg: the lens profiles that the person has chosen for cameras and lenses, to be switched and
+// removed. It changes nothing itself.
 #pragma once
 
 #include "Common/PImage/Develop/Lenses/CXMLLensMappingSettings.h"

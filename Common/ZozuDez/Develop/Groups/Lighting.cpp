@@ -150,8 +150,7 @@ void CLightingEditor::AddCurves()
     curves->dragEnded = [this] { m_group.Commit(Str(301091, "Curve drawn by hand")); };
     const auto show = [this, curves] {
         const LevelStatistics* tones = Model().GetStatistics();
-        const auto [up, down]
-            = MakeLightCurves(m_group.Params().Lighting, m_group.Preview().GetStatistics().lighting);
+        const auto [up, down] = MakeLightCurves(m_group.Params().Lighting, m_group.Preview().GetStatistics().lighting);
         curves->SetCurves(up, down, tones ? tones->luminance : LevelCounts());
     };
     m_group.Add(curves);

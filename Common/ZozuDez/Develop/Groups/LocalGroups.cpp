@@ -49,8 +49,8 @@ private:
     const Entry& GetEntry() const override { return EntryOf(m_group.Params()); }
     Brush GetBrush() const override
     {
-        return {m_brush[0]->GetValue(), m_brush[1]->GetValue(), m_brush[2]->GetValue(), m_pKeepsTo->currentData().toInt(),
-            m_pSensitivity->GetValue()};
+        return {m_brush[0]->GetValue(), m_brush[1]->GetValue(), m_brush[2]->GetValue(),
+            m_pKeepsTo->currentData().toInt(), m_pSensitivity->GetValue()};
     }
     void SetStrokes(const QStringList& strokes) override
     {

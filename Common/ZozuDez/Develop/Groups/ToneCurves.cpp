@@ -65,8 +65,8 @@ private:
     CHistogramMarker* const m_pLevels = new CHistogramMarker;
     // The same, to be typed.
     CMirellNumericEdit* const m_pBlack = new CMirellNumericEdit({.greatest = 253, .wholeDigits = 3});
-    CMirellNumericEdit* const m_pGamma
-        = new CMirellNumericEdit({.least = 0.1, .greatest = 10, .value = 1, .decimals = 2, .step = 0.05, .wholeDigits = 2});
+    CMirellNumericEdit* const m_pGamma = new CMirellNumericEdit(
+        {.least = 0.1, .greatest = 10, .value = 1, .decimals = 2, .step = 0.05, .wholeDigits = 2});
     CMirellNumericEdit* const m_pWhite
         = new CMirellNumericEdit({.least = 2, .greatest = 255, .value = 255, .wholeDigits = 3});
     std::optional<double> m_draggedTo; // on the picture
@@ -118,8 +118,8 @@ CCurvesEditor::CCurvesEditor(CDevelopGroup& group)
                     m_pLevels->GetMarker(CHistogramMarker::White));
         });
     });
-    for (const auto& [edit, name] : {std::pair(m_pBlack, Str(301092, "Black point")),
-             {m_pGamma, Str(301093, "Gamma")}, {m_pWhite, Str(301094, "White point")}}) {
+    for (const auto& [edit, name] : {std::pair(m_pBlack, Str(301092, "Black point")), {m_pGamma, Str(301093, "Gamma")},
+             {m_pWhite, Str(301094, "White point")}}) {
         edit->setAccessibleName(name);
         edit->setToolTip(name);
         connect(edit, &CMirellNumericEdit::ValueChanged, this, [this] {

@@ -171,8 +171,7 @@ void AddLightRow(CDevelopGroup& group)
         if (shown == Custom)
             *own = Light{p.WhiteBalance.Temperature, p.WhiteBalance.Tint};
         const QString& light = session.GetPicture().shot.light;
-        choice->setItemText(
-            AsShot, Str(150132, "As shot") + (light.isEmpty() ? QString() : u" (%1)"_s.arg(light)));
+        choice->setItemText(AsShot, Str(150132, "As shot") + (light.isEmpty() ? QString() : u" (%1)"_s.arg(light)));
         choice->setCurrentIndex(shown);
     });
     group.AddRow(Str(150134, "Light"),

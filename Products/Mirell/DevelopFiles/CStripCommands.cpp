@@ -1,0 +1,93 @@
+#include "Products/Mirell/DevelopFiles/CStripCommands.h"
+
+#include "Common/Presets/CDevelopPreset.h"
+#include "Common/UIControls/Presets/PresetDialogs.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Develop/DevelopScope.h"
+#include "Products/Mirell/Batch/BatchLauncher.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/DevelopFiles/Commands.h"
+#include "Products/Mirell/DevelopFiles/CSettingsCommands.h"
+#include "Products/Mirell/DevelopMode/CDevelopMode.h"
+#include "Products/Mirell/Shell/IFileList.h"
+
+#include <QMenu>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+CStripCommands::CStripCommands(IViewerHost& host)
+    : CViewerFeature(host)
+{
+    On(
+        Cmd::CopyStripSettings, [this] { Copy(); }, [this](CmdUI& ui) { ui.enabled = GetSelection().GetCount() == 1; });
+    On(
+        Cmd::PasteStripSettings, [this] { Give(GetCopiedDevelopSettings(), Str(27275, "Paste settings")); },
+        [this](CmdUI& ui) { ui.enabled = !GetSelection().IsEmpty() && HasCopiedDevelopSettings(); });
+    On(
+        Cmd::ResetStripSettings, [this] { Reset(); },
+        [this](CmdUI& ui) {
+            const CDirRefTable selection = GetSelection();
+            ui.enabled = std::any_of(selection.begin(), selection.end(),
+                [this](const auto& entry) { return entry == Listing().GetCurrent() || entry->IsDeveloped(); });
+        });
+    Frame().Actions().Provide(u"StripPresets"_s, [this](QMenu& menu) { FillPresets(menu); });
+}
+
+CDirRefTable CStripCommands::GetSelection() const
+{
+    return m_host.GetFileListController()->GetSelection();
+}
+
+CDirRefTable CStripCommands::GetOthers() const
+{
+    CDirRefTable others;
+    for (const DirEntryRefCountPtr& entry : GetSelection())
+        if (entry != Listing().GetCurrent())
+            others.Add(entry);
+    return others;
+}
+
+void CStripCommands::Copy()
+{
+    if (const CDirRefTable others = GetOthers(); others.IsEmpty())
+        CopyScope(m_host.Get<CDevelopMode>().Preview(), {}, &Frame());
+    else
+        CopySettingsOf(&Frame(), others[0]);
+}
+
+void CStripCommands::Give(const QString& text, const QString& name)
+{
+    const CDirRefTable others = GetOthers();
+    if (others.GetCount() < GetSelection().GetCount())
+        ApplyDevelopText(m_host.Get<CDevelopMode>().Preview(), text, DevelopGroupSelection::All(), name);
+    if (!others.IsEmpty())
+        RunBatchTool(m_host, others, BatchTakes::Developable, [&](const BatchCall& call) {
+            ReportSettingsWork(call, GiveSettings(&Frame(), name, call.pictures, {text}), name);
+        });
+}
+
+void CStripCommands::Reset()
+{
+    const CDirRefTable others = GetOthers();
+    if (others.GetCount() < GetSelection().GetCount())
+        ResetScope(m_host.Get<CDevelopMode>().Session(), {});
+    if (!others.IsEmpty())
+        RunBatchTool(m_host, others, BatchTakes::Developable, [this](const BatchCall& call) {
+            ReportSettingsWork(call, TakeSettingsBack(&Frame(), call.pictures), Str(301023, "Reset develop settings"));
+        });
+}
+
+void CStripCommands::FillPresets(QMenu& menu)
+{
+    menu.clear();
+    const QString last = Str(27408, "Last used");
+    menu.addAction(last, [=, this] { Give(GetLastUsedSettings(), last); })
+        ->setEnabled(!GetLastUsedSettings().isEmpty());
+    menu.addSeparator();
+    FillPresetMenu(
+        &menu, nullptr, CORVPreset::PRESET_DEVELOP_GLOBAL, PresetFrame::Develop, [this](const PresetPtr& preset) {
+            Give(static_cast<const CDevelopPreset&>(*preset).GetSettingsText(),
+                Str(27272, "Preset “%1”").arg(preset->GetName()));
+        });
+}

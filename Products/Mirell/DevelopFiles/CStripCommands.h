@@ -1,0 +1,21 @@
+// CStripCommands: settings for the pictures that are selected in Develop's film strip. The one that is open gets them
+// as a step that can be undone, the others in their files.
+#pragma once
+
+#include "Products/Mirell/SubModes/CViewerFeature.h"
+
+class QMenu;
+
+class CStripCommands final : public CViewerFeature {
+public:
+    static constexpr AppMode SubModes[] = {AppMode::Develop};
+    explicit CStripCommands(IViewerHost& host);
+
+private:
+    [[nodiscard]] CDirRefTable GetSelection() const;
+    [[nodiscard]] CDirRefTable GetOthers() const; // than the open one
+    void Copy();
+    void Give(const QString& text, const QString& name);
+    void Reset();
+    void FillPresets(QMenu& menu);
+};

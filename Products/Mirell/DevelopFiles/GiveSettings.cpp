@@ -1,0 +1,209 @@
+#include "Products/Mirell/DevelopFiles/GiveSettings.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CImageProxyUtil.h"
+#include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/GetShotInfo.h"
+#include "Common/Metadata/Sidecar.h"
+#include "Common/PImage/Develop/Lenses/CXMLLensMappingSettings.h"
+#include "Common/PImage/Develop/Settings/DevelopText.h"
+#include "Common/RImage/Image.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Threads/OnSeveralThreads.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Develop/DevelopCrop.h"
+#include "Products/Mirell/Background/CBackgroundEngine.h"
+#include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
+#include "Products/Mirell/Batch/Pipeline/BatchJob.h"
+
+#include <atomic>
+#include <cerrno>
+#include <semaphore>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Developing takes all cores by itself, and hundreds of megabytes. A second one decodes and saves meanwhile.
+constexpr int MostDeveloped = 2, MostStored = 4;
+
+QSize GetUndevelopedSize(const IDirEntry& picture)
+{
+    const bool hasOriginal = picture.CanSave() && COriginalsController::HasOriginal(picture.GetPath());
+    Image image(hasOriginal ? COriginalsController::GetOriginalPath(picture.GetPath()) : picture.GetPath());
+    image.SetDevelopSettings(u""_s);
+    return {image.GetNativeWidth(), image.GetNativeHeight()};
+}
+
+// What was measured for another picture's lens doesn't fit this one.
+void FitLens(const IDirEntry& picture, CDevelopParams& params, bool isNew)
+{
+    CDevelopLensDistortionParams& lens = params.LensDistortion;
+    const bool mayCorrectAlways = isNew && !CXMLLensMappingSettings::GetInstance().GetAllMappings().empty();
+    const bool needsProfile = lens.Active && lens.IsAutoCorrectionEnabled && lens.Auto.m_cameraModel.isEmpty();
+    if (!needsProfile && !mayCorrectAlways)
+        return;
+    const ShotInfo shot = GetShotInfo(picture);
+    const auto mapping = CXMLLensMappingSettings::GetInstance().GetMapping(LensProfileMapping::Key::Of(shot));
+    if (mayCorrectAlways && mapping && mapping->autoApply)
+        lens.Active = lens.IsAutoCorrectionEnabled = true;
+    if (lens.Active && lens.IsAutoCorrectionEnabled)
+        ApplyLensProfileDefaults(shot, lens);
+}
+
+bool IsAnyEdited(QWidget* owner, const CDirRefTable& pictures)
+{
+    bool isAny = false;
+    const auto look = [&](MP_Callbacks& progress) {
+        for (int i = 0; i < pictures.GetCount() && !isAny && !progress.IsCancelled(); ++i) {
+            progress.SetPos(i, pictures.GetCount());
+            isAny = CImageProxyUtil::HasEdits(*pictures[i]);
+        }
+        return true;
+    };
+    return CMirellMarqueeProgressDialog::Run(owner, {.title = Str(133001, "Looking at the files"), .work = look})
+        != ORV_ProgressMarqueeResult::Succeeded
+        || isAny;
+}
+
+// The picture shows none of them any more.
+QStringList GetUnmarkedSnapshots(const IDirEntry& picture)
+{
+    QStringList snapshots = picture.GetSnapshots(LoadMode::File);
+    for (QString& snapshot : snapshots)
+        if (snapshot.startsWith(u'>'))
+            snapshot.remove(0, 1);
+    return snapshots;
+}
+
+void DevelopLater(const DirEntryRefCountPtr& picture)
+{
+    if (auto* const engine = CBackgroundEngine::Instance(); engine && !picture->CanSave())
+        engine->AddRIPGenerationTask(picture);
+}
+
+} // namespace
+
+Result<MergedSettings> MergeSettings(const DirEntryRefCountPtr& picture, const GivenSettings& given)
+{
+    const CDevelopParams defaults = GetDevelopDefaults(picture->IsRaw());
+    CDevelopParams params = defaults, source = defaults;
+    const QString own = CImageProxyUtil::GetSettings(*picture);
+    if (!own.isEmpty() && !DeserializeDevelopParams(own, params))
+        return Failure(Str(301020, "The settings that “%1” has can't be read, and stay as they are.")
+                           .arg(picture->GetDisplayName())
+                           .toStdString());
+    DevelopGroupSelection found;
+    if (!DeserializeDevelopParams(given.text, source, &found))
+        return Failure(Str(301021, "The settings to be given can't be read.").toStdString());
+
+    const CDevelopParams before = params;
+    source.LensDistortion.Auto = params.LensDistortion.Auto;
+    params.CopySelectedGroups(source, found & given.groups);
+    FitLens(*picture, params, own.isEmpty());
+    if (params.ChangesGeometry())
+        FitCropTo(params, GetUndevelopedSize(*picture));
+    const CDevelopParams untouched(picture->IsRaw() ? CDevelopParams::Defaults::Raw : CDevelopParams::Defaults::Plain);
+    return MergedSettings{AreStoredAlike(params, untouched) ? QString() : SerializeDevelopParams(params),
+        !AreStoredAlike(params, before)};
+}
+
+BatchReport ChangeSettings(QWidget* owner, const SettingsWork& work)
+{
+    const int count = work.pictures.GetCount();
+    std::vector<std::optional<Result<>>> results(static_cast<size_t>(count)); // nothing: not reached
+    std::array<std::mutex, 61> sidecars; // a.CR2 and a.dng have one; each guards those whose hash leads to it
+    std::counting_semaphore<> mayDevelop(MostDeveloped);
+    std::atomic<int> next = 0, done = 0;
+    const auto run = [&](IBatchHost& host) {
+        const auto goesOn = [&host](int, int) { return !host.IsCancelled(); };
+        const auto changeOne = [&](const DirEntryRefCountPtr& picture) {
+            const std::lock_guard lock(sidecars[qHash(SidecarPathFor(picture->GetPath())) % sidecars.size()]);
+            if (!picture->CanSave())
+                return work.change(picture, goesOn);
+            mayDevelop.acquire();
+            auto changed
+                = host.IsCancelled() ? Result<>(Failure("cancelled", ECANCELED)) : work.change(picture, goesOn);
+            mayDevelop.release();
+            return changed;
+        };
+        const CBackgroundEngine::CHold held;
+        OnSeveralThreads(std::min(MostStored, count), [&] {
+            for (int i = next++; i < count && !host.IsCancelled(); i = next++) {
+                host.OnProgress(done, count, work.pictures[i]->GetPath());
+                auto changed = changeOne(work.pictures[i]);
+                if (changed || changed.error().code != ECANCELED)
+                    results[static_cast<size_t>(i)] = std::move(changed);
+                host.OnProgress(++done, count, work.pictures[i]->GetPath());
+            }
+        });
+        return BatchReport{.wasCancelled = host.IsCancelled()};
+    };
+    BatchReport report = RunWithProgress(owner, work.title, run);
+    for (int i = 0; i < count; ++i)
+        if (const auto& result = results[static_cast<size_t>(i)]; result && *result)
+            report.changes.changed.Add(work.pictures[i]);
+        else if (result)
+            report.log.push_back(
+                {result->error().code == BatchSkips ? BatchLogLine::Result::Skipped : BatchLogLine::Result::Failed,
+                    work.pictures[i]->GetPath(), work.title, QString::fromStdString(result->error().message)});
+    return report;
+}
+
+BatchReport GiveSettings(QWidget* owner, const QString& title, const CDirRefTable& pictures, const GivenSettings& given)
+{
+    if (IsAnyEdited(owner, pictures)
+        && MirellMessageBox(owner,
+               pictures.GetCount() == 1
+                   ? Str(22581, "This picture was edited before. Pasting the settings replaces these edits. Continue?")
+                   : Str(22003,
+                       "Some of the selected pictures were edited before. Pasting the settings replaces these edits. "
+                       "Continue?"),
+               MessageButtons::OkCancel, MessageIcon::Warning,
+               {.action = Str(301022, "Replace the edits"), .title = title, .defaultAnswer = MessageAnswer::Cancel})
+            != MessageAnswer::Ok)
+        return {.wasCancelled = true};
+    const auto give = [&given](const DirEntryRefCountPtr& picture, const Progress& progress) -> Result<> {
+        const Result<MergedSettings> merged = MergeSettings(picture, given);
+        if (!merged)
+            return tl::unexpected(merged.error());
+        if (!merged->isNew && !CImageProxyUtil::HasEdits(*picture))
+            return {};
+        auto stored = CImageProxyUtil::Store(picture,
+            {.settings = merged->text,
+                .snapshots = GetUnmarkedSnapshots(*picture),
+                .variant = Development::Variant::Later},
+            progress);
+        if (stored && !merged->text.isEmpty())
+            DevelopLater(picture);
+        return stored;
+    };
+    return ChangeSettings(owner, {title, pictures, give});
+}
+
+BatchReport TakeSettingsBack(QWidget* owner, const CDirRefTable& pictures)
+{
+    const QString title = Str(301023, "Reset develop settings");
+    const QString question = pictures.GetCount() == 1
+        ? Str(301024, "Take all develop settings of “%1” back?").arg(pictures[0]->GetDisplayName())
+        : Str(301025, "Take all develop settings of %1 pictures back?").arg(pictures.GetCount());
+    if (MirellMessageBox(owner, question + u' ' + Str(301026, "Their snapshots stay."), MessageButtons::OkCancel,
+            MessageIcon::Warning,
+            {.action = Str(301027, "Reset"), .title = title, .defaultAnswer = MessageAnswer::Cancel})
+        != MessageAnswer::Ok)
+        return {.wasCancelled = true};
+    const auto takeBack = [](const DirEntryRefCountPtr& picture, const Progress& progress) -> Result<> {
+        if (CImageProxyUtil::GetSettings(*picture).isEmpty())
+            return {};
+        if (CImageProxyUtil::HasEdits(*picture))
+            return Failure(Str(301028, "“%1” was changed in Edit since. “Restore the original” brings it back.")
+                               .arg(picture->GetDisplayName())
+                               .toStdString());
+        if (auto* const engine = CBackgroundEngine::Instance())
+            engine->CancelTask(engine->GetTaskId(picture));
+        return CImageProxyUtil::Store(picture, {.snapshots = GetUnmarkedSnapshots(*picture)}, progress);
+    };
+    return ChangeSettings(owner, {title, pictures, takeBack});
+}
