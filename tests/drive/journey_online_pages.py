@@ -5,9 +5,7 @@ import sys
 from pathlib import Path
 
 from drive import Desktop, make_pictures, wait_for
-
-sys.path.insert(0, str(Path(__file__).parent.parent / "online_service"))
-from client import OnlineService  # noqa: E402
+from online import OnlineService, open_online, sign_in, start_keyring, wait_page
 
 SETTINGS = r"User\Software\Orv Systems\Mirell Hemlar\250"
 
@@ -16,31 +14,9 @@ def maps(program):
     return Path(f"/proc/{program.process.pid}/maps").read_text()
 
 
-def open_online(program):
-    program.click(29224)
-    program.wait_title("Online")
-
-
-def wait_page(service, request, times=1):
-    """The page has been sent; a moment later it stands and has the keyboard."""
-    wait_for(lambda: sum(request in each for each in service.get()["requests"]) >= times, request, 60)
-
-
-def sign_in(program, password, stays=False):
-    program.xdo("mousemove", 120, 173, "click", 1)  # the field for the name
-    program.keys("ctrl+a")
-    program.type("ann")
-    program.keys("Tab", "ctrl+a")
-    program.type(password)
-    if stays:
-        program.keys("Tab", "space", "shift+Tab")
-    program.keys("Return")
-
-
 with Desktop(sys.argv[1]) as desktop:
     desktop.env["QTWEBENGINE_DISABLE_SANDBOX"] = "1"  # tests may run as root
-    subprocess.run(["gnome-keyring-daemon", "--unlock", "--components=secrets", "--daemonize"], input=b"lock", env=desktop.env,
-                   check=True, stdout=subprocess.DEVNULL)
+    start_keyring(desktop)
     pictures = desktop.home / "Pictures"
     make_pictures(pictures, 2)
 

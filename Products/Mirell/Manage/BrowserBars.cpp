@@ -100,13 +100,30 @@ void CBrowser::PlacePanes()
 
 void CBrowser::RestoreLayout()
 {
-    RestoreModeWindowPlacement(*this);
+    if (!m_isPart)
+        RestoreModeWindowPlacement(*this);
     if (const auto layout = GetSectionKey().QueryValue(s_layout))
         LoadLayout(*layout);
     if (const CMirellDockingControlBar* folders = Pane(Cmd::FoldersPane);
         folders && !folders->IsOpen() && !IsHiddenWithItsSide(*folders))
         ShowDefaultPanes();
     StatusBar()->setVisible(GetSectionKey().GetDWORD(s_statusBar, 1) != 0);
+}
+
+void CBrowser::BecomePart(const QString& section)
+{
+    m_section = section;
+    m_isPart = true;
+    setWindowFlags(Qt::Widget);
+    setMinimumSize(0, 0);
+    GetMenuCaptionBar()->hide();
+    for (const int command : {Cmd::FullScreen, Cmd::LeaveFullScreen, Cmd::MenuBar}) { // of the window around it
+        GiveUp(command);
+        On(
+            command, [] {}, [](CmdUI& ui) { ui.isShown = ui.enabled = false; });
+    }
+    GiveUp(ModeCommand(AppMode::Manage));
+    On(ModeCommand(AppMode::Manage), [this] { SwitchTo(AppMode::Manage); });
 }
 
 // Nobody starts in a window without a way to their folders.
@@ -140,7 +157,8 @@ void CBrowser::KeepLayout() const
 {
     if (!IsActivated())
         return;
-    SaveWindowPlacement(m_beforeFullScreen ? m_beforeFullScreen->placement : saveGeometry());
+    if (!m_isPart)
+        SaveWindowPlacement(m_beforeFullScreen ? m_beforeFullScreen->placement : saveGeometry());
     GetSectionKey().SetBinary(s_layout, m_beforeFullScreen ? m_beforeFullScreen->layout : SaveLayout());
     const bool hasStatusBar = m_beforeFullScreen ? m_beforeFullScreen->hadStatusBar : !statusBar()->isHidden();
     GetSectionKey().SetDWORD(s_statusBar, hasStatusBar);
@@ -208,5 +226,5 @@ QMenu* CBrowser::createPopupMenu()
 
 orv::RegKey CBrowser::GetSectionKey() const
 {
-    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\Browser"_s};
+    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u'\\' + m_section};
 }

@@ -54,7 +54,7 @@ void CBrowser::TakeCommands()
 void CBrowser::TakeWindowCommands()
 {
     On(Cmd::NewWindow, [this] { Application()->OpenManageWindow(GetTargetFolder()); });
-    On(Cmd::CloseWindow, [this] { close(); });
+    On(Cmd::CloseWindow, [this] { window()->close(); });
     On(Cmd::Quit, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
     On(
         Cmd::FullScreen, [this] { SetFullScreen(!isFullScreen()); },
@@ -94,7 +94,8 @@ bool CBrowser::eventFilter(QObject* object, QEvent* event)
     if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) {
         const Qt::MouseButton button = static_cast<QMouseEvent*>(event)->button();
         const auto* widget = qobject_cast<QWidget*>(object);
-        if (widget && widget->window() == this && (button == Qt::BackButton || button == Qt::ForwardButton)) {
+        if (widget && isAncestorOf(widget) && widget->window() == window()
+            && (button == Qt::BackButton || button == Qt::ForwardButton)) {
             button == Qt::BackButton ? m_filter->GoBack() : m_filter->GoForward();
             return true;
         }

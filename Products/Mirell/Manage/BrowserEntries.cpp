@@ -16,7 +16,8 @@ EntrySource CBrowser::ResolveEntrySource(EntrySource source) const
         return source;
     if (IsTreeActive())
         return source == EntrySource::ItemSelection ? EntrySource::FileList : EntrySource::TreeFolder;
-    return m_basket && !m_basket->entries(Which::Selected).IsEmpty() ? m_basket->source : EntrySource::FileList;
+    const bool isBasketMeant = m_basket && (IsNeighbourMeant() || !m_basket->entries(Which::Selected).IsEmpty());
+    return isBasketMeant ? m_basket->source : EntrySource::FileList;
 }
 
 CDirRefTable CBrowser::GetEntries(EntrySource source, Which which) const
@@ -62,8 +63,8 @@ void CBrowser::SelectEntries(const CDirRefTable& entries)
 
 CSelectionProperties CBrowser::GetSelectionProperties(EntrySource source) const
 {
-    if (!m_fileList)
-        return {};
+    if (!m_fileList || (IsNeighbourMeant() && ResolveEntrySource(source) == m_basket->source))
+        return {}; // nothing that is on this computer
     return ResolveEntrySource(source) == EntrySource::FileList
         ? m_fileList->GetSelectionFacts()
         : CSelectionProperties(GetEntries(source, Which::Selected));

@@ -37,6 +37,8 @@ void CBrowser::OnFocusChanged(const QWidget* focused)
 {
     if (Holds(centralWidget(), focused))
         return SetActivePane(nullptr);
+    if (m_neighbourWidget && m_neighbourWidget->isAncestorOf(focused))
+        return SetActivePane(m_neighbour.get());
     for (const ManagePane& pane : m_paneList)
         if (pane.focus != FocusPaneId::None && Holds(pane.bar, focused))
             return SetActivePane(&pane);
@@ -53,6 +55,26 @@ void CBrowser::SetActivePane(const ManagePane* pane)
         SetMeantBasket(nullptr);
     Actions().ScheduleUpdate();
     UpdateStatusBar();
+}
+
+void CBrowser::SetNeighbour(QWidget& widget, const ManagePane& pane)
+{
+    m_neighbour = std::make_unique<const ManagePane>(pane);
+    m_neighbourWidget = &widget;
+}
+
+void CBrowser::NeighbourEntriesChanged()
+{
+    Actions().ScheduleUpdate();
+    if (IsNeighbourMeant()) {
+        Q_EMIT m_fileList->SelectionChanged();
+        UpdateStatusBar();
+    }
+}
+
+const ManagePane* CBrowser::GetBasket() const
+{
+    return IsNeighbourMeant() ? nullptr : m_basket;
 }
 
 void CBrowser::SetMeantBasket(const ManagePane* pane)
@@ -82,6 +104,8 @@ bool CBrowser::focusNextPrevChild(bool next)
 void CBrowser::CycleFocus(int direction)
 {
     std::vector<QWidget*> stops, after{centralWidget(), m_address};
+    if (m_neighbourWidget)
+        stops.push_back(m_neighbourWidget);
     for (const ManagePane& pane : m_paneList)
         if (pane.isFocusStop)
             (pane.place.side == Qt::LeftDockWidgetArea ? stops : after).push_back(pane.bar);

@@ -16,6 +16,7 @@
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/Commands.h"
 #include "Products/Mirell/Shell/BringsFiles.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QApplication>

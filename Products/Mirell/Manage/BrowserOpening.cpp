@@ -75,11 +75,12 @@ void CBrowser::SwitchTo(AppMode mode)
 {
     if (!MayOpenMode(mode, *this))
         return;
-    const CDirRefTable all = m_basket ? m_basket->entries(Which::All) : m_fileList->GetEntries();
-    const CDirRefTable selected = m_basket ? m_basket->entries(Which::Selected) : m_fileList->GetSelection();
+    const ManagePane* const basket = GetBasket();
+    const CDirRefTable all = basket ? basket->entries(Which::All) : m_fileList->GetEntries();
+    const CDirRefTable selected = basket ? basket->entries(Which::Selected) : m_fileList->GetSelection();
     const CDirRefTable chosen = selected.GetCount() == all.GetCount() ? CDirRefTable() : selected.Filter(IsViewable);
-    const CDirRefTable shown = chosen.GetCount() > 1 ? chosen : m_basket ? all : GetListedPictures();
-    const DirEntryRefCountPtr focused = m_basket ? selected.GetAt(0) : m_fileList->GetFocusedItem();
+    const CDirRefTable shown = chosen.GetCount() > 1 ? chosen : basket ? all : GetListedPictures();
+    const DirEntryRefCountPtr focused = basket ? selected.GetAt(0) : m_fileList->GetFocusedItem();
     if (FrameModeOf(mode) == AppMode::View)
         OpenIn(mode, shown, std::max(0, shown.Find(focused)));
     else
@@ -107,7 +108,7 @@ void CBrowser::OpenIn(AppMode mode, const CDirRefTable& entries, int index)
     // One picture of the list brings the others along, unless the person wants to see it alone.
     const CDirRefTable listed = GetListedPictures();
     const int selected = m_fileList->GetSelectedCount();
-    const bool isOne = !m_basket
+    const bool isOne = !GetBasket()
         && (entries.GetCount() == 1 || (selected <= 1 && entries.GetCount() == listed.GetCount()))
         && listed.Find(first) >= 0;
     const bool viewsList = isOne && (selected == 0 || GetOptions()->Get<orv::CViewerOptions>()->viewAll);
@@ -139,7 +140,8 @@ void CBrowser::TakeOver(const ModeHandOver& handOver)
 
     if (!m_active)
         m_fileList->FocusList(); // a window that was left from a dialog has forgotten it
-    show();
+    if (!m_isPart)
+        show();
     Notify(orv::Notification::AfterModeHandOver);
     Notify(orv::Notification::FrameActivated);
 }

@@ -57,6 +57,8 @@ void CBrowser::CreateFrame()
     m_fileList = std::make_unique<CFileListController>(*this);
     setCentralWidget(m_fileList->CreateWindows(this));
     m_filter = std::make_unique<CViewFilter>(*this);
+    if (m_isPart)
+        m_filter->ForgetAtEnd();
 
     CreateBars();
     CreateFeatures();
@@ -339,9 +341,10 @@ void CBrowser::DescribeToStatusBar()
     const auto date = static_cast<StatusDate>(GetOptions()->Get<orv::CBrowserOptions>()->statusbarDateType.Get());
 
     std::exchange(m_describing, {}).request_stop();
-    Workers().Start(
-        u"Status bar"_s, [=, this, port = Port(), stop = m_describing.get_token(), listed = m_totalSize](auto&) {
-            const QString size = basket.IsEmpty() ? listed : DescribeTotalSize(basket, stop);
+    Workers().Start(u"Status bar"_s,
+        [=, this, port = Port(), stop = m_describing.get_token(), listed = m_totalSize,
+            hasBasket = m_basket != nullptr](auto&) {
+            const QString size = hasBasket ? DescribeTotalSize(basket, stop) : listed;
             const QString facts = size.isEmpty() ? counted : u"%1 (%2)"_s.arg(counted, size);
             const QStringList all = QStringList(facts) + DescribeSelection(items, date, stop);
             port.Post([this, all, stop, icon = items.GetCount() == 1 ? items[0]->GetIconName() : QString()] {

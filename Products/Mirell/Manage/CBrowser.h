@@ -11,8 +11,11 @@
 #include "Common/Threads/CThreadStore.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/Shell/IManagePart.h"
 #include "Products/Mirell/Shell/ManagePane.h"
 #include "Products/Mirell/Shell/Modes.h"
+
+#include <QPointer>
 
 class CMirellStatusBarAnimation;
 class CViewFilterCtrl;
@@ -20,6 +23,7 @@ class CViewFilterCtrl;
 class CBrowser
     : public CModeFrameWnd
     , public IManageHost
+    , public IManagePart
     , public IModeFrame {
     Q_OBJECT
 public:
@@ -42,6 +46,10 @@ public:
     bool RunExclusive(const std::function<void()>& work) override;
     void BroadcastFileChanges(const FileChanges& changes) override;
     bool MayClose() override;
+
+    void BecomePart(const QString& section) override;
+    void SetNeighbour(QWidget& widget, const ManagePane& pane) override;
+    void NeighbourEntriesChanged() override;
 
     CModeFrameWnd* GetFrameWnd() override { return this; }
     orv::COptions* GetOptions() override { return CModeFrameWnd::GetOptions(); }
@@ -147,6 +155,8 @@ private:
     void SetActivePane(const ManagePane* pane);
     [[nodiscard]] bool IsTreeActive() const; // of folders
     void SetMeantBasket(const ManagePane* pane);
+    [[nodiscard]] bool IsNeighbourMeant() const { return m_basket && m_basket == m_neighbour.get(); }
+    [[nodiscard]] const ManagePane* GetBasket() const; // one with files of this computer
 
     void UpdateCaption();
     void UpdateTotalSize();
@@ -159,6 +169,10 @@ private:
     std::vector<ManagePane> m_paneList;   // by rank; complete when the features are made
     const ManagePane* m_active = nullptr; // null: the file list. It stays while the focus is in no pane
     const ManagePane* m_basket = nullptr; // whose selection is meant, as long as there is one; null: the file list's
+    std::unique_ptr<const ManagePane> m_neighbour; // see IManagePart
+    QPointer<QWidget> m_neighbourWidget;
+    QString m_section = QStringLiteral("Browser"); // of the settings
+    bool m_isPart = false;                         // of another mode's window
     CMirellToolBar* m_toolBar = nullptr;
     CViewFilterCtrl* m_address = nullptr;
     CMirellStatusBarAnimation* m_browseProgress = nullptr;

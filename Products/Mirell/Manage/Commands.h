@@ -12,8 +12,6 @@ ORV_COMMAND(2036, CopyPicture, "Copy the picture itself, for other programs\nCop
 ORV_COMMAND(2412, Caption, "Type a caption for each selected file\nCapti&on…", .icon = "card-text", .keys = "Ctrl+D")
 ORV_COMMAND(11014, StoreUpright, "Turn the pixels as the camera marked them, for programs that ignore the mark\nStore &upright")
 
-ORV_COMMAND(2157, UpFromList, "Up one level", .keys = "Backspace")
-ORV_COMMAND(21777, GoToPictures, "Show your picture folder\n&Pictures", .icon = "images", .keys = "Alt+Home")
 ORV_COMMAND(2194, EarlierFolders, "Show the folders of before", .keys = "F4")
 ORV_COMMAND(31190, GoToSearchBox, "Type in the search box\nFocus the &search box", .keys = "Ctrl+E")
 ORV_COMMAND(12262, KindsOfFiles, "Choose which kinds of files are shown\n&Kinds of files…", .icon = "funnel")

@@ -4,6 +4,8 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/WebView/CWebViewerCtrl.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
+#include "Products/Mirell/Online/Browser/COnlineFileBrowserView.h"
+#include "Products/Mirell/Online/Browser/COnlineItemCommands.h"
 #include "Products/Mirell/Online/Commands.h"
 #include "Products/Mirell/Online/Frame/CNimbrelProgressBar.h"
 #include "Products/Mirell/Online/Frame/COnlineFrameWnd.h"
@@ -35,10 +37,12 @@ struct COnlineInManage : IManageFeature {
             });
         On(
             Cmd::OnlineTransfers, [&host] { ShowTransfers(*host.GetFrameWnd()); }, ShowTransfersState);
+        Include(m_itemCommands);
     }
     void OnStarted() override { new CNimbrelProgressBar(*m_host.GetFrameWnd()); }
 
     IManageHost& m_host;
+    COnlineItemCommands m_itemCommands{m_host};
 };
 
 struct CShareCommandInView : CViewerFeature {
@@ -96,6 +100,9 @@ void JoinOnline()
     AddManageFeature<COnlineInManage>();
     AddViewerFeature<CShareCommandInView>();
     AddMode<COnlineFrameWnd>(AppMode::Online);
+    s_makeOnlineBrowseView = [](CModeFrameWnd& frame, COnlineAccountInfo& account) {
+        return std::make_unique<COnlineFileBrowserView>(frame, account);
+    };
     JoinOnlineOptions();
     AddService<COnlineAccountInfo>(ServiceStart::OnDemand);
     COnlineAccountInfo::s_onOpened = &CNimbrelProgressBar::StartAll;

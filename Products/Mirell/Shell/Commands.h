@@ -15,6 +15,9 @@ ORV_COMMAND(2034, MoveToFolder, "Move the selection into another folder\n&Move t
 ORV_COMMAND(2032, Rename, "Give the selection another name\n&Rename", .icon = "input-cursor-text", .keys = "F2", .isFileCommand = true)
 ORV_COMMAND(2031, Delete, "Move the selection to the trash\n&Delete", .icon = "trash3", .keys = "Del; Shift+Del", .isFileCommand = true)
 
+ORV_COMMAND(2157, UpFromList, "Up one level", .keys = "Backspace")
+ORV_COMMAND(21777, GoToPictures, "Show your picture folder\n&Pictures", .icon = "images", .keys = "Alt+Home")
+
 ORV_COMMAND(1992, NextPicture, "Show the next picture\n&Next picture", .icon = "chevron-right")
 ORV_COMMAND(1993, PreviousPicture, "Show the picture before\n&Previous picture", .icon = "chevron-left")
 ORV_COMMAND(2155, TurnRight, "Turn the selected pictures to the right\nTurn rig&ht", .icon = "arrow-clockwise", .keys = "Ctrl+]")

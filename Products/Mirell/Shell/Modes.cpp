@@ -21,7 +21,7 @@ CModeFrameWnd* GetOrMakeFrame(const std::shared_ptr<CAssociatedModes>& group, Ap
             return each->GetFrameWnd();
     if (!HasMode(mode))
         return nullptr;
-    CModeFrameWnd* frame = Modes().at(mode).makeFrame(group);
+    CModeFrameWnd* frame = MakeFrame(mode, group);
     group->Add(frame);
     return frame;
 }
@@ -44,6 +44,11 @@ void AddMode(ModeInfo mode)
 bool HasMode(AppMode mode)
 {
     return Modes().contains(mode);
+}
+
+CModeFrameWnd* MakeFrame(AppMode mode, const std::shared_ptr<CAssociatedModes>& group)
+{
+    return Modes().at(mode).makeFrame(group);
 }
 
 bool MayOpenMode(AppMode mode, CModeFrameWnd& from)

@@ -53,6 +53,8 @@ void AddMode(AppMode mode, std::function<bool(CModeFrameWnd& from)> mayOpen = {}
 }
 
 [[nodiscard]] bool HasMode(AppMode mode);
+// One more, which the group doesn't know: a part of another window. See IManagePart.
+[[nodiscard]] CModeFrameWnd* MakeFrame(AppMode mode, const std::shared_ptr<CAssociatedModes>& group);
 [[nodiscard]] bool MayOpenMode(AppMode mode, CModeFrameWnd& from); // before that window gives anything up
 [[nodiscard]] AppMode FrameModeOf(AppMode mode);                   // View for its sub-modes
 

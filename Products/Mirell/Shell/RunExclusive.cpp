@@ -13,7 +13,7 @@
 bool RunExclusive(CModeFrameWnd& frame, const std::function<void()>& work)
 {
     if (std::ranges::any_of(QApplication::topLevelWidgets(), [&](const QWidget* window) {
-            return window != &frame && window->isVisible() && qobject_cast<const CModeFrameWnd*>(window);
+            return window != frame.window() && window->isVisible() && qobject_cast<const CModeFrameWnd*>(window);
         })) {
         MirellMessageBox(&frame, orv::Str(1508, "Close the other MirellDesk windows first"), MessageButtons::Ok,
             MessageIcon::Information);
@@ -21,10 +21,17 @@ bool RunExclusive(CModeFrameWnd& frame, const std::function<void()>& work)
     }
     Services().SetPaused(true);
     const auto goOn = qScopeGuard([] { Services().SetPaused(false); });
-    const auto group = frame.GetGroup();
-    if (auto* const manage = group ? group->Get<IManageHost>() : nullptr)
-        manage->RunPaused(work);
-    else
-        work();
+    std::function<void()> run = work;
+    const auto pause = [&run](CModeFrameWnd* window) {
+        if (auto* const manage = dynamic_cast<IManageHost*>(window))
+            run = [manage, inner = run] { manage->RunPaused(inner); };
+    };
+    if (const auto group = frame.GetGroup())
+        for (IModeInterface* const each : group->GetFrames()) {
+            pause(each->GetFrameWnd());
+            for (CModeFrameWnd* const part : each->GetFrameWnd()->findChildren<CModeFrameWnd*>()) // see IManagePart
+                pause(part);
+        }
+    run();
     return true;
 }

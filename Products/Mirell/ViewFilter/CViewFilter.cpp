@@ -43,7 +43,7 @@ CViewFilter::~CViewFilter()
     m_port.Close();
     m_browser.Detach(this);
     m_checkThreads.QuitAll(true);
-    if (m_ready)
+    if (m_ready && m_isKept)
         SaveState();
 }
 
@@ -62,6 +62,16 @@ void CViewFilter::OpenStartFolder(const DirEntryRefCountPtr& folder)
         state = GetLastFolders();
     }
     OpenFirst(std::move(state));
+}
+
+void CViewFilter::OpenOnly(const DirEntryRefCountPtr& folder)
+{
+    m_ready = true;
+    m_isKept = false;
+    m_history.Keep([](const CHistoryItem&) { return false; });
+    CHistoryItem state;
+    state.folders.Add(folder);
+    Apply(std::move(state), Remember::No);
 }
 
 void CViewFilter::OpenFirst(CHistoryItem state)

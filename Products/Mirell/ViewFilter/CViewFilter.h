@@ -29,6 +29,10 @@ public:
     // Shows this folder or, without one, what the last run showed or the person's start folder. Until then the
     // setters do nothing.
     void OpenStartFolder(const DirEntryRefCountPtr& folder = {});
+    void ForgetAtEnd() { m_isKept = false; } // the next start begins with what another window shows
+
+    // For a window that shows nothing but what is in this folder: no other one takes its place when it can't be read.
+    void OpenOnly(const DirEntryRefCountPtr& folder);
 
     // Each replaces what was shown, remembers it for Back, and browses. In the combined mode the others stay.
     void SetFolders(const CDirRefTable& folders, bool withSubfolders = false);
@@ -120,4 +124,5 @@ private:
     CListingOrder m_order{m_browser};
     CListing m_listing{m_browser, m_state, m_order};
     bool m_ready = false; // OpenStartFolder has run
+    bool m_isKept = true; // for the next start
 };

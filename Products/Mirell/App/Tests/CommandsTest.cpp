@@ -54,7 +54,9 @@ TEST(Commands, NoKeyIsTakenTwiceInOneMenuBar)
         if (!ReadMenu(number).front().text.contains(u'&'))
             continue; // context menus have no keys of their own
         QHash<QKeySequence, int> users;
-        const Shortcuts shortcuts = ReadShortcuts(number);
+        Shortcuts shortcuts = ReadShortcuts(number);
+        if (number == 21801) // stands beside those of Manage
+            shortcuts.insert(ReadShortcuts(2));
         for (const auto& [command, keys] : shortcuts.asKeyValueRange())
             for (const QKeySequence& key : keys) {
                 EXPECT_FALSE(key.toString().isEmpty()) << FindCommand(command)->name << " has a key that there isn't";

@@ -27,6 +27,7 @@
 
 #include <QCloseEvent>
 #include <QLabel>
+#include <QMenuBar>
 #include <QStackedWidget>
 #include <QToolBar>
 
@@ -37,7 +38,7 @@ using orv::Str;
 
 namespace {
 
-constexpr int MenuNumber = 21800;
+constexpr int MenuNumber = 21800, FoldersMenu = 21801; // the second stands beside those of the folders
 constexpr auto FirstOffer = 8s, NextOffer = 5s; // of transfers that were paused: not while the person is at something
 
 OnlineProblem ProblemOf(WebFailure why)
@@ -92,8 +93,8 @@ void COnlineFrameWnd::CreateFrame()
     setCentralWidget(m_views);
     CreateTopBar();
     FollowPages();
-    Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), MenuNumber);
-    Actions().LoadShortcuts(MenuNumber);
+    ShowMenus();
+    connect(m_views, &QStackedWidget::currentChanged, this, &COnlineFrameWnd::ShowMenus);
     connect(&Actions(), &CommandActions::Updated, this, &COnlineFrameWnd::ShowStatus);
 }
 
@@ -132,6 +133,23 @@ void COnlineFrameWnd::CreateTopBar()
         bar->addAction(Actions().Get(command));
     addToolBar(bar);
     connect(&Actions(), &CommandActions::Updated, bar, [this, bar] { bar->setVisible(HasPages()); });
+}
+
+// The folders bring the menus of a Manage window, with their keys.
+void COnlineFrameWnd::ShowMenus()
+{
+    QMenuBar* const bar = GetMenuCaptionBar()->Menu();
+    QList<QAction*>& menus = SeesFolders() ? m_folderMenus : m_pageMenus;
+    const int number = SeesFolders() ? FoldersMenu : MenuNumber;
+    bar->clear();
+    if (menus.isEmpty()) {
+        Actions().FillMenuBar(bar, number);
+        menus = (SeesFolders() ? m_browse->GetMenus() : QList<QAction*>()) + bar->actions();
+        bar->clear();
+    }
+    bar->addActions(menus);
+    Actions().LoadShortcuts(number);
+    StatusBar()->setVisible(!SeesFolders()); // they have one, too
 }
 
 void COnlineFrameWnd::FollowPages()
@@ -207,12 +225,13 @@ void COnlineFrameWnd::TakeCommands()
         On(
             ModeCommand(mode),
             [this, mode] {
-                const ModeHandOver chosen = SeesFolders() ? m_browse->GetHandOver() : ModeHandOver();
-                if (FrameModeOf(mode) == AppMode::View && chosen.entries.IsEmpty())
+                if (mode != AppMode::Online && SeesFolders())
+                    m_browse->SwitchTo(mode);
+                else if (FrameModeOf(mode) == AppMode::View)
                     MirellMessageBox(
                         this, Str(1060, "There is nothing to view."), MessageButtons::Ok, MessageIcon::Information);
                 else if (mode != AppMode::Online && GetGroup() && MayOpenMode(mode, *this))
-                    SwitchMode(GetGroup(), mode, chosen);
+                    SwitchMode(GetGroup(), mode);
             },
             [mode](CmdUI& ui) {
                 ui.isShown = HasMode(FrameModeOf(mode));
@@ -333,8 +352,9 @@ void COnlineFrameWnd::ConnectTo(const QString& address)
         StoreOnlineAddress(address); // this window hears of it, too
 }
 
-void COnlineFrameWnd::OnOptionsUpdated(uint64_t changes, bool /*rescan*/)
+void COnlineFrameWnd::OnOptionsUpdated(uint64_t changes, bool rescan)
 {
+    TellFolders([=](IBrowser& browser) { browser.OnOptionsUpdated(changes, rescan); });
     if (!IsActivated() || !(changes & OptionsChanged::Online) || (m_service && m_service == OnlineService::Load()))
         return;
     m_service.reset();
@@ -395,8 +415,6 @@ void COnlineFrameWnd::ShowStatus()
     const bool isSignedIn = m_account && m_account->IsSignedIn();
     const COnlineAccountProfile account = isSignedIn ? m_account->GetProfile() : COnlineAccountProfile();
     m_userName->setText(account.screenName);
-    if (SeesFolders())
-        return StatusBar()->SetFacts(m_browse->GetStatusFacts());
     if (!isSignedIn)
         return StatusBar()->SetFacts({});
     const int64_t free = std::max<int64_t>(0, account.totalSpace - account.usedSpace);
@@ -404,6 +422,70 @@ void COnlineFrameWnd::ShowStatus()
                                .arg(orv::FormatByteSize(uint64_t(free)),
                                    orv::FormatByteSize(uint64_t(std::max<int64_t>(0, account.totalSpace)))),
         Str(295135, "%1 files").arg(orv::FormatNumberForLocale(account.fileCount))});
+}
+
+// ---- News
+
+void COnlineFrameWnd::TellFolders(const std::function<void(IBrowser&)>& news) const
+{
+    if (m_browse)
+        for (IBrowser* const browser : m_browse->GetBrowsers())
+            news(*browser);
+}
+
+void COnlineFrameWnd::OnDirEntriesAdded(const CDirRefTable& entries)
+{
+    TellFolders([&](IBrowser& browser) { browser.OnDirEntriesAdded(entries); });
+}
+
+void COnlineFrameWnd::OnFilesAppeared(const CDirRefTable& entries)
+{
+    TellFolders([&](IBrowser& browser) { browser.OnFilesAppeared(entries); });
+}
+
+void COnlineFrameWnd::OnDirEntriesDeleted(const CDirRefTable& entries)
+{
+    TellFolders([&](IBrowser& browser) { browser.OnDirEntriesDeleted(entries); });
+}
+
+void COnlineFrameWnd::OnDirEntriesChanged(const CDirRefTable& entries)
+{
+    TellFolders([&](IBrowser& browser) { browser.OnDirEntriesChanged(entries); });
+}
+
+void COnlineFrameWnd::OnDirEntriesReplaced(const CDirRefTable& entries)
+{
+    TellFolders([&](IBrowser& browser) { browser.OnDirEntriesReplaced(entries); });
+}
+
+void COnlineFrameWnd::OnDirEntryRenamed(const DirEntryRefCountPtr& entry)
+{
+    TellFolders([&](IBrowser& browser) { browser.OnDirEntryRenamed(entry); });
+}
+
+void COnlineFrameWnd::OnDirEntrySwapped(const DirEntryRefCountPtr& old, const DirEntryRefCountPtr& by)
+{
+    TellFolders([&](IBrowser& browser) { browser.OnDirEntrySwapped(old, by); });
+}
+
+void COnlineFrameWnd::OnVolumeChanged(const orv::Volume& volume, bool isThere)
+{
+    TellFolders([&](IBrowser& browser) { browser.OnVolumeChanged(volume, isThere); });
+}
+
+void COnlineFrameWnd::NotifyCategoriesRefresh()
+{
+    TellFolders(&IBrowser::NotifyCategoriesRefresh);
+}
+
+void COnlineFrameWnd::NotifyCollectionsRefresh()
+{
+    TellFolders(&IBrowser::NotifyCollectionsRefresh);
+}
+
+void COnlineFrameWnd::NotifyLabelsRefresh()
+{
+    TellFolders(&IBrowser::NotifyLabelsRefresh);
 }
 
 // ---- The account

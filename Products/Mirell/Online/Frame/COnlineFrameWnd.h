@@ -38,6 +38,18 @@ public:
     CModeFrameWnd* GetFrameWnd() override { return this; }
     orv::COptions* GetOptions() override { return CModeFrameWnd::GetOptions(); }
     CDataManager* GetDataManager() override;
+    // News go on to the folders, as soon as they were looked at.
+    void OnDirEntriesAdded(const CDirRefTable& entries) override;
+    void OnFilesAppeared(const CDirRefTable& entries) override;
+    void OnDirEntriesDeleted(const CDirRefTable& entries) override;
+    void OnDirEntriesChanged(const CDirRefTable& entries) override;
+    void OnDirEntriesReplaced(const CDirRefTable& entries) override;
+    void OnDirEntryRenamed(const DirEntryRefCountPtr& entry) override;
+    void OnDirEntrySwapped(const DirEntryRefCountPtr& old, const DirEntryRefCountPtr& by) override;
+    void OnVolumeChanged(const orv::Volume& volume, bool isThere) override;
+    void NotifyCategoriesRefresh() override;
+    void NotifyCollectionsRefresh() override;
+    void NotifyLabelsRefresh() override;
     void OnOptionsUpdated(uint64_t changes, bool rescan) override;
 
     bool OnCmdMsg(int id, CmdUI* ui) override;
@@ -48,6 +60,8 @@ protected:
 
 private:
     void CreateTopBar();
+    void ShowMenus(); // of what is seen
+    void TellFolders(const std::function<void(IBrowser&)>& news) const;
     void TakeCommands();
     void TakePageCommands();
     void FollowPages();
@@ -77,6 +91,7 @@ private:
     COnlineFrameStartingView* m_cover = nullptr;
     COnlineWebBrowserView* m_web = nullptr;
     std::unique_ptr<IOnlineBrowseView> m_browse; // from the first look
+    QList<QAction*> m_pageMenus, m_folderMenus;
     CMirellMultiToggleButton* m_switch = nullptr;
     QLabel* m_userName = nullptr;
 };

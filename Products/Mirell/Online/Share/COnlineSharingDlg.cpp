@@ -6,6 +6,7 @@
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Online/Frame/UploadTypes.h"
 #include "Products/Mirell/Online/Share/CAddressBookDlg.h"
 #include "Products/Mirell/Online/Share/CEmailEditCtrl.h"
 #include "Products/Mirell/SelectItems/CChosenItems.h"
@@ -47,18 +48,12 @@ COnlineSharingDlg::COnlineSharingDlg(IBrowser& browser, IOnlineStorage& storage,
     , m_storage(storage)
     , m_name(new QLineEdit)
     , m_parent(new QComboBox)
-    , m_type(new QComboBox)
+    , m_type(MakeUploadTypeBox())
     , m_recipients(new CEmailEditCtrl)
     , m_files(new CChosenItems(browser))
 {
     setObjectName(u"OnlineSharing"_s);
     m_name->setMaxLength(s_longestName);
-    for (const auto& [type, text] :
-        std::initializer_list<std::pair<UploadType, int>>{{UploadType::Original, orv::TextId(21843, "Original size")},
-            {UploadType::Large, orv::TextId(21840, "Large (for screens)")},
-            {UploadType::Medium, orv::TextId(21841, "Medium (for web pages)")},
-            {UploadType::Small, orv::TextId(21842, "Small (for e-mail)")}})
-        m_type->addItem(Str(text), int(type));
     m_type->setCurrentIndex(
         std::max(0, m_type->findData(Settings().GetDWORD(s_typeValue, uint32_t(UploadType::Large)))));
 

@@ -1,5 +1,4 @@
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Products/Mirell/Online/Frame/COnlineNavigationHistory.h"
 #include "Products/Mirell/Online/Frame/COnlineTransferStatusListBox.h"
 #include "Products/Mirell/Online/Frame/COnlineTransferStatusWnd.h"
 #include "Products/Mirell/Online/Frame/ServicePages.h"
@@ -65,22 +64,6 @@ TEST(OnlineProfile, KeepsWhatADocumentDoesNotName)
     EXPECT_TRUE(profile.IsStorageNearlyFull());
     profile.Read(u"<html>Welcome to our hotel"_s);
     EXPECT_EQ(profile.usedSpace, 900);
-}
-
-TEST(OnlineHistory, PassesOverFoldersThatAreGone)
-{
-    COnlineNavigationHistory history;
-    for (const char* const folder : {"", "a", "a/b", "c"})
-        history.RecordVisit(QString::fromLatin1(folder));
-    const auto exists = [](const QString& folder) { return folder != u"a/b"; };
-    EXPECT_EQ(history.GoBack(exists), u"a");
-    history.RecordVisit(u"a"_s); // it was opened
-    EXPECT_EQ(history.GoForward(exists), u"c");
-    EXPECT_EQ(history.GoBack(exists), u"a");
-    EXPECT_EQ(history.GoBack(exists), QString());
-    EXPECT_FALSE(history.CanGoBack());
-    history.RecordVisit(u"d"_s);
-    EXPECT_FALSE(history.CanGoForward());
 }
 
 namespace {

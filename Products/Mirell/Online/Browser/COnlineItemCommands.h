@@ -1,0 +1,22 @@
+// COnlineItemCommands: what can be done with a folder of the online storage, wherever it is selected, and with one of
+// this computer that is kept the same there. Nobody sees these commands before somebody has signed in.
+#pragma once
+
+#include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
+#include "Products/Mirell/Chrome/CommandTarget.h"
+
+class IManageHost;
+
+class COnlineItemCommands final : public CommandTarget {
+public:
+    explicit COnlineItemCommands(IManageHost& host);
+
+private:
+    [[nodiscard]] DirEntryRefCountPtr GetFolder() const; // the only thing that is selected, if it is a folder
+    [[nodiscard]] DirEntryRefCountPtr GetOnlineFolder() const;
+    void TakeSyncCommands();
+    void CopyLink();
+    void Share();
+
+    IManageHost& m_host;
+};
