@@ -16,7 +16,7 @@ using orv::FileTime;
 namespace {
 
 constexpr uint32_t FormatVersion = 1;
-constexpr int MostFailures = 3;                            // then it waits for a change
+constexpr int MostFailures = 3;                            // then it waits for a change, or a day: the disk was full
 constexpr uint64_t RescanTime = 24 * 3600 * 10'000'000ULL; // for files that were written over in place
 
 QString GetStateFile()
@@ -110,17 +110,19 @@ void CFolderScanTask::OnFolderChanged(const CFolderMonitor::Change& change)
 
 CFolderScanTask::Folders::const_iterator CFolderScanTask::FindNext() const
 {
-    const FileTime now = orv::GetTimeNow();
+    const auto isLongAgo = [now = orv::GetTimeNow()](FileTime time) {
+        return time > now || static_cast<uint64_t>(now) - static_cast<uint64_t>(time) > RescanTime;
+    };
     // Smaller comes first; nothing for a folder that isn't due.
-    const auto rank = [now](const Folder& folder) -> std::optional<std::pair<int, uint64_t>> {
-        if (folder.failures >= MostFailures)
+    const auto rank = [&](const Folder& folder) -> std::optional<std::pair<int, uint64_t>> {
+        if (folder.failures >= MostFailures && !isLongAgo(folder.failed))
             return {};
         const auto scanned = static_cast<uint64_t>(folder.scanned);
         if (folder.scanned == FileTime::None)
             return std::pair(1, ~static_cast<uint64_t>(folder.modified)); // the newest pictures
         if (folder.changed >= folder.scanned)
             return std::pair(0, scanned);
-        if (folder.scanned > now || static_cast<uint64_t>(now) - scanned > RescanTime)
+        if (isLongAgo(folder.scanned))
             return std::pair(2, scanned);
         return {};
     };
@@ -161,6 +163,7 @@ void CFolderScanTask::OnFolderDone(const orv::FolderScanRecord& result, bool isC
         folder.failures = 0;
     } else {
         ++folder.failures;
+        folder.failed = orv::GetTimeNow();
     }
     m_isSaved = false;
 }

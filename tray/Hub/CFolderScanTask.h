@@ -37,6 +37,7 @@ private:
         orv::FileTime changed{};  // when we heard of it
         orv::FileTime scanned{};
         int32_t failures = 0; // since the last change
+        orv::FileTime failed{};
     };
     using Folders = std::map<QString, Folder>;
 

@@ -84,12 +84,17 @@ TEST_F(FolderScanTask, HandsOutWhatLiesBelowTheChosenFoldersOnceAndThenWhatHasCh
     EXPECT_THAT(again, testing::Not(testing::Contains(".")));
 }
 
-TEST_F(FolderScanTask, LeavesAFolderAfterThreeFailuresUntilItChanges)
+TEST_F(FolderScanTask, LeavesAFolderAfterThreeFailuresUntilItChangesOrAnotherDay)
 {
     Choose({{.folder = orv::ItemId::FromPath(m_home.filePath(u"2024"_s)), .subFolders = false}});
+    {
+        CFolderScanTask task(m_indexer, [](const CFolderMonitor::Change&) {});
+        task.PrepareForIdle({});
+        EXPECT_EQ(DoAll(task, false).size(), 3);
+    }
     CFolderScanTask task(m_indexer, [](const CFolderMonitor::Change&) {});
     task.PrepareForIdle({});
-    EXPECT_EQ(DoAll(task, false).size(), 3);
+    EXPECT_EQ(DoAll(task, false).size(), 1) << "the disk may have room again";
     task.OnFolderChanged({m_home.filePath(u"2024"_s)});
     EXPECT_EQ(DoAll(task).size(), 1);
 }
