@@ -100,6 +100,15 @@ void CMirellStatusBarAnimation::Stop()
     qApp->removeEventFilter(this);
 }
 
+QString CMirellStatusBarAnimation::FindUnfinishedWork()
+{
+    for (const QWidget* const window : QApplication::topLevelWidgets())
+        for (const auto* const work : window->findChildren<CMirellStatusBarAnimation*>())
+            if (!work->m_unfinishedWork.isEmpty() && (!work->isHidden() || work->m_appear.isActive()))
+                return work->m_unfinishedWork;
+    return {};
+}
+
 void CMirellStatusBarAnimation::timerEvent(QTimerEvent* event)
 {
     if (event->timerId() != m_appear.timerId())

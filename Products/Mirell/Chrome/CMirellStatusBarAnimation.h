@@ -29,6 +29,8 @@ public:
     void Stop();
     // For work that changes files or the catalog: while it is seen, its window closes only after a question.
     void AskBeforeClosing(const QString& work) { m_unfinishedWork = work; }
+    // Of all windows, the first such work that goes on; empty when there is none.
+    [[nodiscard]] static QString FindUnfinishedWork();
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;

@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/CAssociatedModes.h"
 #include "Products/Mirell/Shell/IManageHost.h"
@@ -17,6 +18,12 @@ bool RunExclusive(CModeFrameWnd& frame, const std::function<void()>& work)
         })) {
         MirellMessageBox(&frame, orv::Str(1508, "Close the other MirellDesk windows first"), MessageButtons::Ok,
             MessageIcon::Information);
+        return false;
+    }
+    // It would go on with a catalog that is exchanged meanwhile, and keep the program from starting again.
+    if (const QString unfinished = CMirellStatusBarAnimation::FindUnfinishedWork(); !unfinished.isEmpty()) {
+        MirellMessageBox(&frame, orv::Str(120161, "%1: this isn't finished yet. Wait until").arg(unfinished),
+            MessageButtons::Ok, MessageIcon::Information);
         return false;
     }
     Services().SetPaused(true);

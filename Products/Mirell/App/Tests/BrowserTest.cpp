@@ -297,6 +297,14 @@ TEST_F(BrowserWithFeature, ExclusiveWorkPausesTheWindowAndRefusesBesideAnother)
     WhenAsked([](QDialog& message) { message.reject(); });
     EXPECT_FALSE(m_window->RunExclusive([] { ADD_FAILURE(); }));
     m_modes.CloseGroup(other);
+
+    CMirellStatusBarAnimation work(m_window->StatusBar(), {});
+    work.AskBeforeClosing(u"Copying"_s);
+    work.SetProgress(u"Copying"_s);
+    WhenAsked([](QDialog& message) { message.reject(); });
+    EXPECT_FALSE(m_window->RunExclusive([] { ADD_FAILURE(); }));
+    work.Stop();
+    EXPECT_TRUE(m_window->RunExclusive([] {}));
 }
 
 TEST_F(Browser, WhatAJobDidReachesWindowsThatDoNotWatch)
