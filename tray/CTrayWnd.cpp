@@ -86,7 +86,7 @@ void CTrayWnd::AddReceiverItems()
 void CTrayWnd::AddPage(const QString& text, const QString& address)
 {
     if (const QString page = GetWebPage(address); !page.isEmpty())
-        m_menu.addAction(text, [page] { static_cast<void>(orv::OpenWithUserProgram(page)); });
+        m_menu.addAction(text, [page] { OpenPage(page); });
 }
 
 // ---- the mouse

@@ -1,6 +1,5 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 
-#include "Common/Platform/Programs.h"
 #include "Common/RImage/ISaveDialogs.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
@@ -162,11 +161,7 @@ void CModeFrameWnd::TakeWebPageCommands()
         {Cmd::CommunityPage, orv::Str(22588, "https://mirelldesk.example/community")}};
     for (const auto& [command, text] : pages)
         On(
-            command,
-            [this, page = text] {
-                if (!orv::OpenWithUserProgram(page))
-                    MirellMessageBox(this, orv::Str(21077, "The page can't be opened. Check that a web browser"));
-            },
+            command, [page = text] { OpenPage(page); },
             [isThere = !GetWebPage(text).isEmpty()](CmdUI& ui) { ui.isShown = isThere; });
 }
 
