@@ -14,6 +14,7 @@
 #include "Common/Catalog/Interfaces/CDBLookupListInterface.h"
 #include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
+#include "Common/Catalog/Interfaces/CDBSyncDeviceInterface.h"
 #include "Common/Catalog/Interfaces/CDBTestInterface.h"
 #include "Common/Catalog/Interfaces/CDBThumbnailInterface.h"
 #include "Common/Catalog/Tables/CDBConnectionCore.h"
@@ -37,7 +38,8 @@ void CDBConnection::CreateInterfaces()
         std::type_identity<CDBQueryInterface>(), std::type_identity<CDBThumbnailInterface>(),
         std::type_identity<CDBAcceleratorInterface>(), std::type_identity<CDBTestInterface>(),
         std::type_identity<CDBFaceRecognitionInterface>(), std::type_identity<CDBFaceRecognitionQueryInterface>(),
-        std::type_identity<CDBMaintenanceInterface>(), std::type_identity<CDBImportInterface>());
+        std::type_identity<CDBMaintenanceInterface>(), std::type_identity<CDBImportInterface>(),
+        std::type_identity<CDBSyncDeviceInterface>());
 }
 
 CDBInterfaceBase* CDBConnection::Find(std::type_index interface) const

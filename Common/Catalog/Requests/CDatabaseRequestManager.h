@@ -21,6 +21,7 @@
 #include "Common/Catalog/Interfaces/CDBLookupListInterface.h"
 #include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
+#include "Common/Catalog/Interfaces/CDBSyncDeviceInterface.h"
 #include "Common/Catalog/Interfaces/CDBTestInterface.h"
 #include "Common/Catalog/Interfaces/CDBThumbnailInterface.h"
 #include "Common/Catalog/Requests/Operation.h"
@@ -325,6 +326,18 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBImportInterface::GetImportRecordListFromRootID> GetImportRecordListFromRootID{};
     static constexpr Operation<&CDBImportInterface::AddImportRec> AddImportRec{};
     static constexpr Operation<&CDBImportInterface::InitImportOnlyNewState> InitImportOnlyNewState{};
+
+    // Folders and devices that are kept in step with others
+    static constexpr Operation<&CDBSyncDeviceInterface::GetSyncDeviceList> GetSyncDeviceList{};
+    static constexpr Operation<&CDBSyncDeviceInterface::AddSyncDevice> AddSyncDevice{};
+    static constexpr Operation<&CDBSyncDeviceInterface::EditSyncDevice> EditSyncDevice{};
+    static constexpr Operation<&CDBSyncDeviceInterface::DeleteSyncDevice> DeleteSyncDevice{};
+    static constexpr Operation<&CDBSyncDeviceInterface::GetJoinSyncDeviceAssetListBySyncDevice> GetJoinSyncDeviceAssetListBySyncDevice{};
+    static constexpr Operation<&CDBSyncDeviceInterface::GetJoinSyncDeviceAssetInfo> GetJoinSyncDeviceAssetInfo{};
+    static constexpr Operation<&CDBSyncDeviceInterface::AddJoinSyncDeviceAsset> AddJoinSyncDeviceAsset{};
+    static constexpr Operation<&CDBSyncDeviceInterface::EditJoinSyncDeviceAsset> EditJoinSyncDeviceAsset{};
+    static constexpr Operation<&CDBSyncDeviceInterface::DeleteJoinSyncDeviceAsset> DeleteJoinSyncDeviceAsset{};
+    static constexpr Operation<&CDBSyncDeviceInterface::DeleteJoinRecsMarkedForDeletion> DeleteJoinRecsMarkedForDeletion{};
 
     // Made-up contents, for trying the program with much
     static constexpr Operation<&CDBTestInterface::Test_AddDBRecords> Test_AddDBRecords{};

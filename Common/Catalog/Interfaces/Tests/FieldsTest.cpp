@@ -1,6 +1,7 @@
 #include "Common/Catalog/Interfaces/CDBFieldSetInterface.h"
 #include "Common/Catalog/Interfaces/CDBImportInterface.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
+#include "Common/Catalog/Interfaces/CDBSyncDeviceInterface.h"
 #include "Common/Catalog/Interfaces/CDBThumbnailInterface.h"
 #include "Common/Catalog/Interfaces/Tests/TestCatalog.h"
 
@@ -81,6 +82,34 @@ TEST(ImportHistory, KnowsWhatHasntChangedSince)
     EXPECT_EQ(roots.GetCount() + known.GetCount(), 2U);
     catalog.Connect(CatalogAccess::ReadOnly);
     EXPECT_EQ(catalog.Get<CDBImportInterface>().AddImportRec(file), ReadOnly);
+}
+
+TEST(SyncDevices, AreRememberedWithTheCopiesOnThem)
+{
+    TestCatalog catalog;
+    auto& devices = catalog.Get<CDBSyncDeviceInterface>();
+    CDBSyncDeviceRec device{.NAME = "Backup", .DEV_IDENT = "305419896", .IS_PUSH = TriState::Yes};
+    device.SYNC_RULES = QByteArray(1584, '\0').replace(4, 2, "/\0");
+    ASSERT_EQ(devices.AddSyncDevice(device), Success);
+    CDBJoinSyncDeviceAssetRec copy{.SYNCDEV_ID = device.SYNCDEV_ID, .DEVFILEPTH = "DCIM/a.jpg"};
+    ASSERT_EQ(devices.AddJoinSyncDeviceAsset(copy), Success);
+
+    device.NAME = "Second disk";
+    EXPECT_EQ(devices.EditSyncDevice(device), Success);
+    CDBSyncDeviceInterface::Devices known;
+    EXPECT_EQ(devices.GetSyncDeviceList(known), Success);
+    ASSERT_EQ(known.GetCount(), 1U);
+    EXPECT_EQ(known.GetAt(0).NAME, "Second disk");
+    EXPECT_EQ(known.GetAt(0).SYNC_RULES, device.SYNC_RULES);
+    EXPECT_EQ(std::pair(known.GetAt(0).IS_PUSH, known.GetAt(0).IS_PULL), std::pair(TriState::Yes, TriState::No));
+
+    catalog.Connect(CatalogAccess::ReadOnly);
+    EXPECT_EQ(catalog.Get<CDBSyncDeviceInterface>().DeleteSyncDevice(device.SYNCDEV_ID), ReadOnly);
+    catalog.Connect(CatalogAccess::Shared);
+    auto& again = catalog.Get<CDBSyncDeviceInterface>();
+    EXPECT_EQ(again.DeleteSyncDevice(device.SYNCDEV_ID), Success);
+    EXPECT_EQ(again.DeleteSyncDevice(device.SYNCDEV_ID), NotFound);
+    EXPECT_EQ(again.GetJoinSyncDeviceAssetInfo(copy.ID, copy), NotFound);
 }
 
 TEST(Calendar, ShowsADayByAThumbnail)
