@@ -111,7 +111,7 @@ std::pair<int, double> ScanOnce(const QString& catalog, const QString& folder, d
     QElapsedTimer time;
     time.start();
     const auto seconds = [&] { return static_cast<double>(time.nsecsElapsed()) / 1e9; };
-    const auto job = manager.BrowseAndScan(param, {}, {});
+    const auto job = manager.BrowseAndScan({param}, {}, {});
     while (job->GetState() < CFolderEnumJob::State::Finished && (cancelAfter == 0 || seconds() < cancelAfter))
         QThread::msleep(1);
     return {job->GetEntries().GetCount(), cancelAfter == 0 ? seconds() : TimeCancel(manager) / 1000};

@@ -50,7 +50,7 @@ void Scan(const QString& catalog, const QString& folder)
     CBrowseAndScanManager manager(data);
     CBrowseParam param;
     param.entries.Add(data.GetEntryForPath(folder));
-    const auto job = manager.BrowseAndScan(param, {}, {});
+    const auto job = manager.BrowseAndScan({param}, {}, {});
     while (job->GetState() < CFolderEnumJob::State::Finished)
         QThread::msleep(5);
 }

@@ -16,7 +16,7 @@ with Desktop(sys.argv[1]) as desktop:
         for picture in make_pictures(pictures, count, name=f"{year}_{{}}.jpg"):
             subprocess.run(["exiftool", "-q", "-overwrite_original", f"-DateTimeOriginal={year}:05:04 10:00:00", "-Model=K1",
                             "-ISO=200", picture], check=True)
-    later = desktop.home / "Later"
+    later = desktop.home / "Pictures/Later"
     make_pictures(later / "deep", 2)
     program = desktop.start("MirellDesk", pictures)
     program.row("2021_3.jpg")
@@ -37,13 +37,12 @@ with Desktop(sys.argv[1]) as desktop:
         shows(name, value)
 
     # A folder that the catalog doesn't know yet.
-    program.menu("File", "Catalog a folder…")
-    program.wait_title("Choose the folder to catalog")
-    program.type(later)
+    program.menu("File", "Catalog folders…")
+    program.wait_title("Add folders to the catalog")
+    program.click("Add to the catalog")
+    program.find("All files are in the catalog.")
     program.keys("Return")
-    program.row("IMG_002.jpg")
-    program.wait_idle()
-    program.click("Dashboard")
+    program.wait_title("Dashboard")
     program.keys("ctrl+1")
     shows("Pictures and videos", "7")
     program.menu("File", "Back up…")

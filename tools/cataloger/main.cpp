@@ -70,7 +70,7 @@ int Add(CDataManager& data, const QStringList& folders)
     CBrowseAndScanManager manager(data);
     QElapsedTimer time;
     time.start();
-    const auto job = manager.BrowseAndScan(ShowTrees(data, folders), {}, {});
+    const auto job = manager.BrowseAndScan({ShowTrees(data, folders)}, {}, {});
     while (job->GetState() < CFolderEnumJob::State::Finished)
         QThread::msleep(5);
     fmt::print("{} items in {:.2f} s\n", job->GetEntries().GetCount(), static_cast<double>(time.elapsed()) / 1000);

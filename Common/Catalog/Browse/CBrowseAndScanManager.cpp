@@ -63,10 +63,12 @@ bool ListForCatalog(
     if (!CMasterList::ReadFolder(folder, job, {}, children))
         return false;
     for (const DirEntryRefCountPtr& child : children) {
-        if (IsShown(*child, param))
+        const bool isWanted = !param.onlyMedia || child->IsFolder() || child->IsImage() || child->IsMedia();
+        if (isWanted && IsShown(*child, param))
             listing.Add(child);
-        if (param.withSubfolders && CMasterList::IsEntered(*child, param.hiddenToo) && !child->IsExcluded()
-            && !ListForCatalog(child, param, job, listing))
+        const bool isEntered = (param.withSubfolders && CMasterList::IsEntered(*child, param.hiddenToo))
+            || (param.archivesToo && child->IsArchive() && IsShown(*child, param));
+        if (isEntered && !child->IsExcluded() && !ListForCatalog(child, param, job, listing))
             return false;
     }
     return true;
@@ -384,15 +386,16 @@ bool CBrowseAndScanManager::ScanEntries(
 }
 
 std::shared_ptr<CFolderEnumJob> CBrowseAndScanManager::BrowseAndScan(
-    const CBrowseParam& param, const CScanParam& scan, BrowseListener listener)
+    const std::vector<CBrowseParam>& folders, const CScanParam& scan, BrowseListener listener)
 {
     CancelAll();
     auto job = m_pPrivate->AddJob(std::move(listener));
-    m_pPrivate->Start(u"Browse and scan"_s, job, [manager = m_pPrivate.get(), param, scan, job] {
+    m_pPrivate->Start(u"Browse and scan"_s, job, [manager = m_pPrivate.get(), folders, scan, job] {
         CDirRefTable listing;
-        for (const DirEntryRefCountPtr& folder : param.entries)
-            if (!ListForCatalog(folder, param, *job, listing))
-                return;
+        for (const CBrowseParam& param : folders)
+            for (const DirEntryRefCountPtr& folder : param.entries)
+                if (!ListForCatalog(folder, param, *job, listing))
+                    return;
         job->SetResults(std::move(listing), nullptr);
         manager->Scan(job, scan);
     });

@@ -27,9 +27,10 @@ public:
     // The same for chosen entries, beside what runs.
     std::shared_ptr<CFolderEnumJob> StartScan(
         const CDirRefTable& entries, const CScanParam& param, BrowseListener listener = {});
-    // Both for whole folder trees, without a listing for the window: "add these folders to the catalog".
+    // Both for whole folder trees, without a listing for the window: "add these folders to the catalog". Each of
+    // `folders` has its own way to be read.
     std::shared_ptr<CFolderEnumJob> BrowseAndScan(
-        const CBrowseParam& param, const CScanParam& scan, BrowseListener listener);
+        const std::vector<CBrowseParam>& folders, const CScanParam& scan, BrowseListener listener);
 
     void CancelAll();
     bool CancelAllAndWait(); // false when a thread still runs after two seconds

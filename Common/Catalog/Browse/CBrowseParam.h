@@ -102,6 +102,10 @@ public:
     bool withSubfolders = false;
     bool hiddenToo = false;
     ViewDataRequest viewData;
+
+    // For BrowseAndScan.
+    bool archivesToo = false; // as folders
+    bool onlyMedia = false;   // pictures, films and sounds
 };
 
 // How the scan after a listing treats the files.
@@ -112,6 +116,7 @@ public:
 
     bool makeThumbnails = true;
     bool importExifMetadata = true;
+    bool importCatalogData = true; // ratings, keywords and the like that stand in the files
     bool addToCatalog = true; // false: only look, write nothing
     bool refresh = false;     // reads files that haven't changed, too, and makes good thumbnails at once
     int dbDateMode = 0;       // 1: pictures without a date in the catalog get the one of their file

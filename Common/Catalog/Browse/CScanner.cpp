@@ -304,6 +304,12 @@ ScannedPicture CScanner::ReadOnce(const DirEntryRefCountPtr& entry) const
 
     using namespace AssetField;
     CDBAssetRec& record = import.record;
+    if (!m_param.importCatalogData) {
+        const Mask unwanted = import.ownFields & ~(ORVDATE | GEOLUNDONE); // these tell of the picture itself
+        import.keywords = import.categories = import.collections = {};
+        import.ownFields &= ~unwanted;
+        record.LoadedFields &= ~unwanted;
+    }
     CopyAssetFields(facts, record, facts.ChangedFields | LMTSCNCMPL);
     record.HASEXIFSCN = ToTriState(m_param.importExifMetadata || !isPicture);
     // Unset: it would be turned if the person wanted that.

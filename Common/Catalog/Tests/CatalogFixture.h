@@ -58,7 +58,7 @@ protected:
         CBrowseParam param;
         param.entries.Add(Entry(folder));
         param.withSubfolders = true;
-        const auto job = manager->BrowseAndScan(param, scan, {});
+        const auto job = manager->BrowseAndScan({param}, scan, {});
         ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
         EXPECT_EQ(job->GetFault().toStdString(), "");
     }

@@ -280,7 +280,7 @@ TEST_F(MovedFilesTest, StarsThatAreGivenWhileTheirFolderMovesStay)
         CBrowseParam param;
         param.entries.Add(Entry(""));
         param.withSubfolders = true;
-        manager->BrowseAndScan(param, {}, {});
+        manager->BrowseAndScan({param}, {}, {});
         QTest::qWait(round * 7 % 40);
         const CDirRefTable pictures({Entry(from + "/1.jpg"), Entry(from + "/2.jpg")});
         std::jthread stars([=] {

@@ -1,11 +1,9 @@
 #include "Products/Mirell/Dashboard/CStatisticsFrameWnd.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/Controls/CMirellMultiToggleButton.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Backup/CDBMaintenance.h"
@@ -19,6 +17,8 @@
 #include "Products/Mirell/Dashboard/Commands.h"
 #include "Products/Mirell/Dashboard/Figures/CStatisticsDataManager.h"
 #include "Products/Mirell/Dashboard/Pages/StatisticsPages.h"
+#include "Products/Mirell/Indexing/Commands.h"
+#include "Products/Mirell/Indexing/Wizard/CScanWizard.h"
 #include "Products/Mirell/Options/Commands.h"
 #include "Products/Mirell/OptionsDialog/OptionsPages.h"
 #include "Products/Mirell/Shell/IApplication.h"
@@ -126,7 +126,12 @@ void CStatisticsFrameWnd::TakeCommands()
     const auto whenCounted
         = [this](CmdUI& ui) { ui.enabled = m_figures && !m_figures->IsUpdating() && GetDataManager()->IsConnected(); };
     On(
-        Cmd::CatalogFolder, [this] { AskForFolder(); }, whenCounted);
+        Cmd::CatalogFolder,
+        [this] {
+            if (RunScanWizard(*this, *GetDataManager()))
+                Refresh();
+        },
+        whenCounted);
     On(
         Cmd::BackUpCatalog,
         [this] {
@@ -194,17 +199,4 @@ void CStatisticsFrameWnd::ShowStatus()
         {counts.IsKnown() ? Str(283036, "%1 files").arg(orv::FormatNumberForLocale(counts.value.files))
                           : Str(283033, "The catalog doesn't answer"),
             Str(283034, "Counted at %1").arg(time)});
-}
-
-// Manage shows the folder with all below it, and the catalog reads what it lists.
-void CStatisticsFrameWnd::AskForFolder()
-{
-    const QString path = orv::BrowseForFolderDialog(
-        this, orv::GetKnownFolder(orv::KnownFolder::Pictures), Str(283035, "Choose the folder to catalog"));
-    if (path.isEmpty())
-        return;
-    const DirEntryRefCountPtr folder = GetDataManager()->GetEntryForPath(path);
-    const auto group = GetGroup();
-    if (auto* const manage = dynamic_cast<IBrowser*>(SwitchMode(group, AppMode::Manage, {.folder = folder})))
-        manage->OnFoldersSelected(CDirRefTable({folder}), true);
 }

@@ -44,7 +44,6 @@ private:
     void ShowPage(int page);
     void ShowFigures();
     void ShowStatus();
-    void AskForFolder();
 
     std::unique_ptr<CStatisticsDataManager> m_figures;
     CMirellMultiToggleButton* m_switch = nullptr;

@@ -5,7 +5,6 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/CCheckBoxFolderTreeCtrl.h"
 
 #include <QLabel>
@@ -13,9 +12,9 @@
 
 using orv::Str;
 
-CCrawlerAddFolderDialog::CCrawlerAddFolderDialog(QWidget* owner, IBrowser& browser)
+CCrawlerAddFolderDialog::CCrawlerAddFolderDialog(QWidget* owner, CDataManager& data, orv::COptions& options)
     : CMirellDialog(owner, Str(297001, "Add folders"), 440)
-    , m_tree(new CTickedFolderTree(*browser.GetDataManager(), *browser.GetOptions(), this))
+    , m_tree(new CTickedFolderTree(data, options, this))
 {
     auto* const view = new CCheckBoxFolderTreeCtrl(m_tree, Str(297001, "Add folders"));
     Body()->addWidget(Note(Str(297002, "A ticked folder takes along all that lies below it.")));
@@ -24,7 +23,7 @@ CCrawlerAddFolderDialog::CCrawlerAddFolderDialog(QWidget* owner, IBrowser& brows
     add->setEnabled(false);
     connect(
         m_tree, &CTickedFolderTree::TicksChanged, add, [this, add] { add->setEnabled(!m_tree->GetTicked().empty()); });
-    view->Reveal(browser.GetDataManager()->GetEntryForPath(GetKnownFolder(orv::KnownFolder::Pictures)));
+    view->Reveal(data.GetEntryForPath(GetKnownFolder(orv::KnownFolder::Pictures)));
     view->setFocus();
 }
 
@@ -34,6 +33,12 @@ std::vector<orv::ScannerFolder> CCrawlerAddFolderDialog::GetFolders() const
     for (const CTickedFolderTree::Ticked& ticked : m_tree->GetTicked())
         folders.push_back({.folder = orv::ItemId::FromPath(ticked.folder), .subFolders = ticked.withSubfolders});
     return folders;
+}
+
+std::vector<orv::ScannerFolder> AskForFolders(QWidget* owner, CDataManager& data, orv::COptions& options)
+{
+    CCrawlerAddFolderDialog dialog(owner, data, options);
+    return dialog.exec() == QDialog::Accepted ? dialog.GetFolders() : std::vector<orv::ScannerFolder>();
 }
 
 std::vector<orv::ScannerFolder> AddFolders(

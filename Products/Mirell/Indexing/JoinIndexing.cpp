@@ -1,5 +1,6 @@
 // Which folders the indexer catalogs while nobody is at the desk: a page of the options, and a dialog for the first
 // start.
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CGlobalOptions.h"
@@ -10,6 +11,8 @@
 #include "Products/Mirell/Indexing/CCrawlerAddFolderDialog.h"
 #include "Products/Mirell/Indexing/CFolderRows.h"
 #include "Products/Mirell/Indexing/Commands.h"
+#include "Products/Mirell/Indexing/Wizard/CScanWizard.h"
+#include "Products/Mirell/Indexing/Wizard/ImportedPictures.h"
 #include "Products/Mirell/OptionsDialog/COptionsDlgTemplate.h"
 #include "Products/Mirell/OptionsDialog/OptionsPages.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
@@ -25,12 +28,6 @@ void Store(CCrawlerOptions& options, const Folders& folders)
 {
     options.folders = folders;
     options.setDefaultScanFolder = false; // an empty list is now what the person wants
-}
-
-Folders AskForFolders(QWidget* owner, IBrowser& browser)
-{
-    CCrawlerAddFolderDialog dialog(owner, browser);
-    return dialog.exec() == QDialog::Accepted ? dialog.GetFolders() : Folders();
 }
 
 void FillIndexer(Page& page)
@@ -51,7 +48,11 @@ void FillIndexer(Page& page)
 
     page.AddHeading(Str(297004, "Indexed folders"));
     auto* const rows = new CFolderRows(
-        [&page] { return page.Browser() ? AskForFolders(page.window(), *page.Browser()) : Folders(); });
+        [&page] {
+            return page.Browser()
+                ? AskForFolders(page.window(), *page.Browser()->GetDataManager(), *page.Browser()->GetOptions())
+                : Folders();
+        });
     page.Show([=] { rows->Show(folders.get()); });
     QObject::connect(rows, &CFolderRows::Changed, &page, [=, &page] { page.Change(folders, rows->GetFolders()); });
     page.AddRow({}, rows);
@@ -61,11 +62,36 @@ void FillIndexer(Page& page)
     });
 }
 
-struct CIndexingFeature : IManageFeature {
+// The catalog takes no folders of cameras, private ones or those that people keep out.
+CDirRefTable FindCatalogable(const CDirRefTable& entries)
+{
+    return entries.Filter([](const IDirEntry& entry) {
+        return entry.IsFolder() && !entry.IsExcluded() && entry.GetFolderKind() == FolderKind::FileSystem;
+    });
+}
+
+class CIndexingFeature final : public IManageFeature {
+public:
     explicit CIndexingFeature(IManageHost& host)
+        : m_host(host)
     {
+        On(
+            Cmd::CatalogFolder, [&host] { RunScanWizard(*host.GetFrameWnd(), *host.GetDataManager()); },
+            [&host](CmdUI& ui) { ui.enabled = host.GetDataManager()->IsConnected(); });
+        On(
+            Cmd::CatalogTheseFolders,
+            [&host] {
+                if (const CDirRefTable folders = FindCatalogable(host.GetEntries(EntrySource::Selection));
+                    !folders.IsEmpty())
+                    RunScanWizard(*host.GetFrameWnd(), *host.GetDataManager(), folders);
+            },
+            [&host](CmdUI& ui) {
+                const CSelectionProperties selection = host.GetSelectionProperties();
+                ui.enabled = host.GetDataManager()->IsConnected() && selection.hasFolders && selection.hasFileSystemItems
+                    && !selection.allExcluded;
+            });
         On(Cmd::ChooseIndexedFolders, [&host] {
-            const Folders added = AskForFolders(host.GetFrameWnd(), host);
+            const Folders added = AskForFolders(host.GetFrameWnd(), *host.GetDataManager(), *host.GetOptions());
             if (added.empty())
                 return;
             COptions changes(host.GetOptions()->GetKeyPath());
@@ -77,6 +103,10 @@ struct CIndexingFeature : IManageFeature {
             BroadcastOptionsChange({.mask = OptionsChanged::Companions, .isAnything = true});
         });
     }
+    void OnStarted() override { GoOnReadingImportedPictures(m_host, this); }
+
+private:
+    IManageHost& m_host;
 };
 
 } // namespace

@@ -193,9 +193,7 @@ QString CMediaFrameWnd::DescribeEmptyList(bool hasAnswer)
     const auto options = GetOptions()->Get<CMediaModeOptions>().Lock();
     const bool isNarrowed = options->taggedFilter || options->ratingFilterValue > 0 || options->labelFilterValue > 0
         || m_filter->GetFolder() != CMediaModeViewFilter::AllFolders;
-    return isNarrowed
-        ? Str(47666, "There are no files to show.")
-        : Str(170023, "The catalog is still empty. Look at a folder in Manage, and its pictures come here.");
+    return isNarrowed ? Str(47666, "There are no files to show.") : Str(170023, "The catalog is still empty.");
 }
 
 void CMediaFrameWnd::ShowListing(const std::shared_ptr<const MediaListing>& listing)

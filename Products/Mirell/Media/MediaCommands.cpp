@@ -1,4 +1,5 @@
 // The commands of the Media window.
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/Settings/ModeOptions.h"
@@ -9,6 +10,8 @@
 #include "Products/Mirell/Chrome/Help.h"
 #include "Products/Mirell/FileList/Groupings.h"
 #include "Products/Mirell/FileOperations/CRotateCommand.h"
+#include "Products/Mirell/Indexing/Commands.h"
+#include "Products/Mirell/Indexing/Wizard/CScanWizard.h"
 #include "Products/Mirell/Media/CMediaFrameWnd.h"
 #include "Products/Mirell/Media/CMediaModeListCtrl.h"
 #include "Products/Mirell/Media/CMediaModeTopToolbar.h"
@@ -60,6 +63,9 @@ void CMediaFrameWnd::TakeModeCommands()
     On(
         Cmd::ShowInManage, [this] { ShowSelectionInManage(); },
         [this](CmdUI& ui) { ui.enabled = GetSelectedCount(EntrySource::Selection) > 0; });
+    On(
+        Cmd::CatalogFolder, [this] { RunScanWizard(*this, *GetDataManager()); },
+        [this](CmdUI& ui) { ui.enabled = GetDataManager()->IsConnected(); });
     On(Cmd::CloseWindow, [this] { close(); });
     On(Cmd::Quit, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
     On(Cmd::Help, [] { ShowHelp(Topic::Contents); });

@@ -55,7 +55,7 @@ CSearchPreScanDlg::CSearchPreScanDlg(IBrowser& browser, const CatalogQuery& quer
     CScanParam scan;
     scan.makeThumbnails = false; // those of what is found follow
     scan.importExifMetadata = browser.GetOptions()->Get<orv::CFileListOptions>()->importExifMetadata;
-    m_job = browser.GetBrowseAndScanManager()->BrowseAndScan(folders, scan, {*this, m_port});
+    m_job = browser.GetBrowseAndScanManager()->BrowseAndScan({folders}, scan, {*this, m_port});
 }
 
 CSearchPreScanDlg::~CSearchPreScanDlg()

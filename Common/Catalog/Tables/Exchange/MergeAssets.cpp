@@ -120,6 +120,8 @@ CatalogResult CDBAssetTable::ReadMerged(CDBTableBase& source, CDBAssetRec& recor
         TranslateItems(*value, Tables().Get<CDBLookupListItemTable>());
         value->modified = true;
     }
+    if (m_mergeFlags & MergeFlag::ReScan)
+        record.HASEXIFSCN = TriState::No; // so that the next look at its folder reads it
     return Success;
 }
 

@@ -28,7 +28,7 @@ void ScanAll(const QString& home)
     CBrowseParam param;
     param.entries.Add(data.GetEntryForPath(home + u"/pictures"_s));
     param.withSubfolders = true;
-    const auto job = manager.BrowseAndScan(param, {}, {});
+    const auto job = manager.BrowseAndScan({param}, {}, {});
     while (job->GetState() < CFolderEnumJob::State::Finished)
         QThread::msleep(2);
 }

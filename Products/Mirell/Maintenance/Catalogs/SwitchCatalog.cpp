@@ -110,6 +110,7 @@ void FillRecentCatalogs(QMenu& menu, IManageHost& host)
     const QString open = GetOpenDescriptor(host);
     if (!recent.contains(open))
         recent << open;
+    menu.clear();
     int number = 0;
     for (auto path = recent.crbegin(); path != recent.crend() && number < MostRecent; ++path) {
         const QString shown = menu.fontMetrics().elidedText(ToDisplayName(*path), Qt::ElideMiddle, 420);

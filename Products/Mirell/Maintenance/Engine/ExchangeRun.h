@@ -37,6 +37,7 @@ struct ImportChoice {
     QString source; // the folder of a catalog, also of an earlier version, or a text
     uint32_t flags = 0;
     bool optimises = true;
+    bool readsAgain = false; // the pictures that come with it, once the program has started again
 };
 [[nodiscard]] QString CheckImportSource(const QString& source, const QString& openCatalog);
 // Steps: a look at the source, the copy of the open catalog, the import into it, its optimisation, and the exchange.

@@ -193,6 +193,8 @@ private:
         if (const CatalogResult checked = m_staged.Check(before, [&](const std::string&) { return Tell(Merge, 0); });
             !Succeeded(checked))
             return DescribeFailure(checked);
+        if (m_choice.readsAgain)
+            m_what.flags |= MergeFlag::ReScan;
         CDatabaseAccess copy(m_staged.GetPath());
         const auto report = [&](Step step) {
             return [this, step](const QString&, int percent) { return Tell(step, percent / 100.0); };

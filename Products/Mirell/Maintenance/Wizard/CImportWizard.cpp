@@ -14,6 +14,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Backup/Wizard/CMapImportedDrivesDlg.h"
 #include "Products/Mirell/Chrome/Help.h"
+#include "Products/Mirell/Indexing/Wizard/ImportedPictures.h"
 #include "Products/Mirell/Maintenance/Wizard/ExchangeFolder.h"
 
 #include <QCheckBox>
@@ -59,6 +60,9 @@ void CImportWizard::AddSourcePage()
     page->Body()->addWidget(form);
     auto* const options = new CFormPage(LabelWidth);
     m_optimises = options->AddCheck(Str(281022, "Optimise the catalog afterwards"), true);
+    m_readsAgain = options->AddCheck(Str(281090, "Read its pictures again afterwards"));
+    m_readsAgain->setToolTip(Str(281091, "Goes on in the background when MirellDesk has started again. For an old catalog, "
+                                         "whose thumbnails are small and which knows less of each picture."));
     page->Body()->addWidget(options);
     auto* const warning = Note(Str(281023, "Files that both catalogs know get the ratings,"));
     warning->setWordWrap(true);
@@ -105,7 +109,7 @@ QString CImportWizard::GetSource() const
 
 bool CImportWizard::CheckSource()
 {
-    m_choice = {.source = GetSource(), .optimises = m_optimises->isChecked()};
+    m_choice = {.source = GetSource(), .optimises = m_optimises->isChecked(), .readsAgain = m_readsAgain->isChecked()};
     const QString why = CheckImportSource(m_choice.source, m_database.GetPath());
     if (!why.isEmpty())
         MirellMessageBox(this, why);
@@ -126,6 +130,8 @@ void CImportWizard::AddWorkPage()
         };
         m_report = RunImport(
             m_database, m_choice, ask, [&host](int step, double part) { return host.OnProgress(step, part); });
+        if (m_report.isDone && m_choice.readsAgain)
+            ReadImportedPicturesAgain(m_database.GetPath());
     });
 }
 

@@ -1,0 +1,72 @@
+#include "Products/Mirell/Indexing/Wizard/ImportedPictures.h"
+
+#include "Common/Catalog/Browse/CatalogQueries.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostSettings.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Utils/RegKey.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Indexing/Wizard/CCatalogScan.h"
+#include "Products/Mirell/Shell/IManageHost.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+orv::RegKey OpenWishes()
+{
+    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\ReadAgain"_s};
+}
+
+// Those with a picture that no scan has read since it was imported.
+CDirRefTable FindTheirFolders(CDataManager& data)
+{
+    CDatabaseAccess* const database = data.GetDatabase();
+    CDirRefTable folders;
+    std::unordered_set<int64_t> known;
+    CRecordEntries entries(data);
+    const CDBSearchCriteria pictures{.masks = u""_s,
+        .flags = SearchFlag::SkipFolders,
+        .resultFields = AssetField::NAME | AssetField::FolderPath | AssetField::IMAGE_TYPE | AssetField::HASEXIFSCN};
+    const auto take = [&](const CollectionClass<CDBAssetRec>& records) {
+        for (const CDBAssetRec& record : records)
+            if (record.IMAGE_TYPE > 0 && record.HASEXIFSCN != TriState::Yes && known.insert(record.FOLDER_ID).second)
+                if (const DirEntryRefCountPtr picture = entries.GetEntry(record); picture && picture->GetParent()
+                    && !picture->GetParent()->IsOnUnmountedVolume())
+                    folders.Add(picture->GetParent());
+        return true;
+    };
+    static_cast<void>(database && database->Do(CDatabaseRequestManager::StreamAssetList, pictures, take));
+    return folders;
+}
+
+} // namespace
+
+void ReadImportedPicturesAgain(const QString& catalogPath)
+{
+    OpenWishes().SetDWORD(catalogPath, 1);
+}
+
+void GoOnReadingImportedPictures(IManageHost& host, QObject* owner)
+{
+    CDataManager& data = *host.GetDataManager();
+    const QString catalog = data.GetCatalogPath();
+    if (!OpenWishes().QueryValue(catalog))
+        return;
+    CModeFrameWnd& frame = *host.GetFrameWnd();
+    frame.Workers().Start(u"Imported pictures"_s, [&, port = frame.Port(), owner = QPointer(owner)](auto&) {
+        CBrowseParam folders;
+        folders.entries = FindTheirFolders(data);
+        port.Post([&, folders, catalog, owner] {
+            if (!owner)
+                return;
+            auto* const scan = new CCatalogScan(frame, data, {folders}, MakeScanParam(*host.GetOptions()));
+            scan->ShowInStatusBar();
+            QObject::connect(scan, &CCatalogScan::Advanced, owner, [scan, catalog] {
+                if (scan->GetState().isComplete)
+                    OpenWishes().DeleteValue(catalog);
+            });
+        });
+    });
+}
