@@ -8,7 +8,7 @@ set(programs MirellDesk MirellGlance MirellReel)
 set(companions MirellTray MirellIndexer)   # the others start them
 set(built ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
 
-install(TARGETS ${programs} ${companions} orv-codec orv-crash-report orv-show Mirell.scr DESTINATION ${home})
+install(TARGETS ${programs} ${companions} orv-codec orv-crash-report orv-show orv-sync Mirell.scr DESTINATION ${home})
 if(ORV_MEDIA)
   install(TARGETS orv-mixer DESTINATION ${home})
 endif()

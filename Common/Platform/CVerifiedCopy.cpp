@@ -104,6 +104,12 @@ Result<> CVerifiedCopy::Write(QByteArrayView bytes)
     return {};
 }
 
+void CVerifiedCopy::TakePropertiesFrom(const QString& path)
+{
+    for (const auto& file : m_files)
+        file->TakePropertiesFrom(path);
+}
+
 Result<> CVerifiedCopy::Commit(FileTime modified, const std::function<bool()>& goOn)
 {
     const ContentHash wanted = GetHash();
@@ -115,11 +121,11 @@ Result<> CVerifiedCopy::Commit(FileTime modified, const std::function<bool()>& g
             const auto there = HashFileOnDisk(FromFileBytes(file.TemporaryPath()), goOn);
             if (!there)
                 return tl::unexpected(there.error());
-            return *there == wanted
-                ? Result<>()
-                : SystemFailure("the disk changed what was written:", file.TemporaryPath(), EBADMSG);
+            if (*there != wanted)
+                return SystemFailure("the disk changed what was written:", file.TemporaryPath(), EBADMSG);
+            return m_beforeAppearing ? m_beforeAppearing(m_targets[i]) : Result<>();
         });
-        if (Result<> done = file.Commit(IfThere::Fail); !done) {
+        if (Result<> done = file.Commit(m_beforeAppearing ? IfThere::Replace : IfThere::Fail); !done) {
             m_files.clear();
             for (const QString& path : arrived)
                 if (Result<> removed = DeleteFile(path); !removed)

@@ -55,6 +55,12 @@ public:
 
     Result<> Open();
     Result<> Write(QByteArrayView bytes);
+
+    void TakePropertiesFrom(const QString& path); // rights and attributes; before Open()
+    // For targets that may be there: called for each when its copy is verified, as the moment to put the old file
+    // aside. A failure ends the copy.
+    void BeforeAppearing(std::function<Result<>(const QString& target)> step) { m_beforeAppearing = std::move(step); }
+
     // Fails with EEXIST when a name is taken meanwhile, and with EBADMSG when a disk gives other bytes back. After a
     // failure none of the files is there.
     Result<> Commit(FileTime modified, const std::function<bool()>& goOn = {});
@@ -66,6 +72,7 @@ private:
     QStringList m_targets;
     std::vector<std::unique_ptr<CFileReplacement>> m_files;
     CContentHasher m_hasher;
+    std::function<Result<>(const QString&)> m_beforeAppearing;
 };
 
 } // namespace orv

@@ -117,8 +117,8 @@ public:
     bool makeThumbnails = true;
     bool importExifMetadata = true;
     bool importCatalogData = true; // ratings, keywords and the like that stand in the files
-    bool addToCatalog = true; // false: only look, write nothing
-    bool refresh = false;     // reads files that haven't changed, too, and makes good thumbnails at once
-    int dbDateMode = 0;       // 1: pictures without a date in the catalog get the one of their file
+    bool addToCatalog = true;      // false: only look, write nothing
+    bool refresh = false;          // reads files that haven't changed, too, and makes good thumbnails at once
+    int dbDateMode = 0;            // 1: pictures without a date in the catalog get the one of their file
     ViewDataRequest viewData;
 };

@@ -332,12 +332,14 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBSyncDeviceInterface::AddSyncDevice> AddSyncDevice{};
     static constexpr Operation<&CDBSyncDeviceInterface::EditSyncDevice> EditSyncDevice{};
     static constexpr Operation<&CDBSyncDeviceInterface::DeleteSyncDevice> DeleteSyncDevice{};
-    static constexpr Operation<&CDBSyncDeviceInterface::GetJoinSyncDeviceAssetListBySyncDevice> GetJoinSyncDeviceAssetListBySyncDevice{};
+    static constexpr Operation<&CDBSyncDeviceInterface::GetJoinSyncDeviceAssetListBySyncDevice>
+        GetJoinSyncDeviceAssetListBySyncDevice{};
     static constexpr Operation<&CDBSyncDeviceInterface::GetJoinSyncDeviceAssetInfo> GetJoinSyncDeviceAssetInfo{};
     static constexpr Operation<&CDBSyncDeviceInterface::AddJoinSyncDeviceAsset> AddJoinSyncDeviceAsset{};
     static constexpr Operation<&CDBSyncDeviceInterface::EditJoinSyncDeviceAsset> EditJoinSyncDeviceAsset{};
     static constexpr Operation<&CDBSyncDeviceInterface::DeleteJoinSyncDeviceAsset> DeleteJoinSyncDeviceAsset{};
-    static constexpr Operation<&CDBSyncDeviceInterface::DeleteJoinRecsMarkedForDeletion> DeleteJoinRecsMarkedForDeletion{};
+    static constexpr Operation<&CDBSyncDeviceInterface::DeleteJoinRecsMarkedForDeletion>
+        DeleteJoinRecsMarkedForDeletion{};
 
     // Made-up contents, for trying the program with much
     static constexpr Operation<&CDBTestInterface::Test_AddDBRecords> Test_AddDBRecords{};

@@ -15,6 +15,18 @@ inline QWidget* WithButton(QWidget* field, QPushButton* button)
     return both;
 }
 
+// No wider than it is: only its own place answers to a click.
+inline QWidget* AtLeft(QWidget* field)
+{
+    auto* const place = new QWidget;
+    auto* const row = new QHBoxLayout(place);
+    row->setContentsMargins({});
+    row->addWidget(field);
+    row->addStretch();
+    place->setFocusProxy(field);
+    return place;
+}
+
 // Tells what a person has chosen, or what happened: names in it aren't taken for tags.
 inline QLabel* Fact()
 {

@@ -16,6 +16,7 @@
 #include "Products/Mirell/Import/Commands.h"
 #include "Products/Mirell/Import/Dialog/ChooseImportSource.h"
 #include "Products/Mirell/Import/Dialog/CImportDialog.h"
+#include "Products/Mirell/Import/ImportFrom.h"
 #include "Products/Mirell/Import/Progress/CImportSmallDlg.h"
 #include "Products/Mirell/Import/Run/CImportHistory.h"
 #include "Products/Mirell/Import/Source/CFolderImportController.h"
@@ -97,7 +98,8 @@ std::optional<FoundForImport> ListSource(QWidget* owner, CDataManager& data, con
     return {};
 }
 
-// False: nothing was begun.
+} // namespace
+
 bool ImportFrom(IManageHost& host, const ImportSource& source)
 {
     static bool s_isOpen = false;
@@ -117,6 +119,8 @@ bool ImportFrom(IManageHost& host, const ImportSource& source)
     s_isOpen = false;
     return hasBegun;
 }
+
+namespace {
 
 class CImportFeature final : public IManageFeature {
 public:

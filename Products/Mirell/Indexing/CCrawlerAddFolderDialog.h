@@ -12,7 +12,8 @@ class COptions;
 
 class CCrawlerAddFolderDialog : public CMirellDialog {
 public:
-    CCrawlerAddFolderDialog(QWidget* owner, CDataManager& data, orv::COptions& options); // begins at the Pictures folder
+    CCrawlerAddFolderDialog(
+        QWidget* owner, CDataManager& data, orv::COptions& options); // begins at the Pictures folder
 
     [[nodiscard]] std::vector<orv::ScannerFolder> GetFolders() const;
 

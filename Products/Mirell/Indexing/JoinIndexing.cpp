@@ -47,12 +47,11 @@ void FillIndexer(Page& page)
         isOn);
 
     page.AddHeading(Str(297004, "Indexed folders"));
-    auto* const rows = new CFolderRows(
-        [&page] {
-            return page.Browser()
-                ? AskForFolders(page.window(), *page.Browser()->GetDataManager(), *page.Browser()->GetOptions())
-                : Folders();
-        });
+    auto* const rows = new CFolderRows([&page] {
+        return page.Browser()
+            ? AskForFolders(page.window(), *page.Browser()->GetDataManager(), *page.Browser()->GetOptions())
+            : Folders();
+    });
     page.Show([=] { rows->Show(folders.get()); });
     QObject::connect(rows, &CFolderRows::Changed, &page, [=, &page] { page.Change(folders, rows->GetFolders()); });
     page.AddRow({}, rows);
@@ -87,8 +86,8 @@ public:
             },
             [&host](CmdUI& ui) {
                 const CSelectionProperties selection = host.GetSelectionProperties();
-                ui.enabled = host.GetDataManager()->IsConnected() && selection.hasFolders && selection.hasFileSystemItems
-                    && !selection.allExcluded;
+                ui.enabled = host.GetDataManager()->IsConnected() && selection.hasFolders
+                    && selection.hasFileSystemItems && !selection.allExcluded;
             });
         On(Cmd::ChooseIndexedFolders, [&host] {
             const Folders added = AskForFolders(host.GetFrameWnd(), *host.GetDataManager(), *host.GetOptions());

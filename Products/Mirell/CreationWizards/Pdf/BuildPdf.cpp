@@ -4,9 +4,9 @@
 #include "Common/Platform/Files.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/EncoderOptions.h"
+#include "Common/ThemeLib/Wizard/CPathAnalyzer.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/CreationWizards/Frame/CPathAnalyzer.h"
 #include "Products/Mirell/CreationWizards/Frame/CUnfinishedFiles.h"
 #include "Products/Mirell/CreationWizards/Frame/PageFiles.h"
 

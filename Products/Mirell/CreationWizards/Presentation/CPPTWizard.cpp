@@ -7,9 +7,9 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/ThemeLib/Wizard/CPlaceField.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/CreationWizards/Frame/CPlaceField.h"
 #include "Products/Mirell/CreationWizards/Presentation/CSlidePreview.h"
 #include "Products/Mirell/SlideShow/SlideShowPages.h"
 

@@ -4,8 +4,8 @@
 #include "Common/Platform/Files.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/EncoderOptions.h"
+#include "Common/ThemeLib/Wizard/CPathAnalyzer.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/CreationWizards/Frame/CPathAnalyzer.h"
 #include "Products/Mirell/CreationWizards/Frame/CUnfinishedFiles.h"
 #include "Products/Mirell/CreationWizards/Frame/PageFiles.h"
 

@@ -32,7 +32,8 @@ CCatalogScan::CCatalogScan(
     OnMsg<ScanCompletedMsg>([this](ScanCompletedMsg& message) {
         constexpr int restMs = 500;
         m_state.isComplete = true;
-        m_state.done = m_state.total;
+        m_state.done = m_state.total
+            = message.job->GetEntries().Filter([](const IDirEntry& entry) { return !entry.IsFolder(); }).GetCount();
         m_state.fault = message.job->GetFault();
         m_rest.start(restMs, this);
         BroadcastFileChanges({.hasNewCategories = true});

@@ -18,8 +18,8 @@ class CCatalogScan
     Q_OBJECT
 
 public:
-    CCatalogScan(CModeFrameWnd& frame, CDataManager& data, const std::vector<CBrowseParam>& folders,
-        const CScanParam& how);
+    CCatalogScan(
+        CModeFrameWnd& frame, CDataManager& data, const std::vector<CBrowseParam>& folders, const CScanParam& how);
     ~CCatalogScan() override;
 
     void Cancel(); // it is gone then

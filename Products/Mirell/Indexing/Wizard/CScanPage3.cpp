@@ -69,7 +69,7 @@ void CScanPage3::Show()
     m_bar->setRange(0, state.total);
     m_bar->setValue(state.done);
     if (state.total > 0)
-        m_count->setText(Str(297033, "%1 of %2 files")
+        m_count->setText(Str(297033, "%1 of %2")
                              .arg(orv::FormatNumberForLocale(state.done), orv::FormatNumberForLocale(state.total)));
     if (state.isComplete) {
         m_isComplete = true;

@@ -32,8 +32,8 @@ CDirRefTable FindTheirFolders(CDataManager& data)
     const auto take = [&](const CollectionClass<CDBAssetRec>& records) {
         for (const CDBAssetRec& record : records)
             if (record.IMAGE_TYPE > 0 && record.HASEXIFSCN != TriState::Yes && known.insert(record.FOLDER_ID).second)
-                if (const DirEntryRefCountPtr picture = entries.GetEntry(record); picture && picture->GetParent()
-                    && !picture->GetParent()->IsOnUnmountedVolume())
+                if (const DirEntryRefCountPtr picture = entries.GetEntry(record);
+                    picture && picture->GetParent() && !picture->GetParent()->IsOnUnmountedVolume())
                     folders.Add(picture->GetParent());
         return true;
     };

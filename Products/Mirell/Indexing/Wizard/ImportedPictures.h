@@ -5,5 +5,5 @@
 
 class IManageHost;
 
-void ReadImportedPicturesAgain(const QString& catalogPath);     // from the next start on, until it is done
+void ReadImportedPicturesAgain(const QString& catalogPath);          // from the next start on, until it is done
 void GoOnReadingImportedPictures(IManageHost& host, QObject* owner); // nothing when nobody has asked for it

@@ -61,8 +61,9 @@ void CImportWizard::AddSourcePage()
     auto* const options = new CFormPage(LabelWidth);
     m_optimises = options->AddCheck(Str(281022, "Optimise the catalog afterwards"), true);
     m_readsAgain = options->AddCheck(Str(281090, "Read its pictures again afterwards"));
-    m_readsAgain->setToolTip(Str(281091, "Goes on in the background when MirellDesk has started again. For an old catalog, "
-                                         "whose thumbnails are small and which knows less of each picture."));
+    m_readsAgain->setToolTip(Str(281091,
+        "Goes on in the background when MirellDesk has started again. For an old catalog, "
+        "whose thumbnails are small and which knows less of each picture."));
     page->Body()->addWidget(options);
     auto* const warning = Note(Str(281023, "Files that both catalogs know get the ratings,"));
     warning->setWordWrap(true);

@@ -4,9 +4,9 @@
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/ThemeLib/Wizard/CPlaceField.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CHeaderFooterDialog.h"
-#include "Products/Mirell/CreationWizards/Frame/CPlaceField.h"
 
 #include <QCheckBox>
 #include <QHBoxLayout>

@@ -1,4 +1,4 @@
-#include "Products/Mirell/CreationWizards/Frame/CPathAnalyzer.h"
+#include "Common/ThemeLib/Wizard/CPathAnalyzer.h"
 
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Volumes.h"

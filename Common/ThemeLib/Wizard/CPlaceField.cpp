@@ -1,13 +1,13 @@
-#include "Products/Mirell/CreationWizards/Frame/CPlaceField.h"
+#include "Common/ThemeLib/Wizard/CPlaceField.h"
 
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/ThemeLib/Wizard/CPathAnalyzer.h"
 #include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/CreationWizards/Frame/CPathAnalyzer.h"
 
 #include <QFileDialog>
 #include <QHBoxLayout>
