@@ -1,12 +1,12 @@
 #include "Common/Platform/CFileReplacement.h"
 
+#include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Private/SystemCalls.h"
 
 #include <QLoggingCategory>
 #include <QRandomGenerator>
 
-#include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
@@ -70,21 +70,6 @@ bool IsTimeToTidy(const std::string& folder)
         s_tidied.clear();
     time_t& last = s_tidied[folder];
     return now - last > 3600 && (last = now);
-}
-
-// What killed programs left in the folder, a day later.
-void RemoveOldFiles(const std::string& folder)
-{
-    DIR* entries = opendir(folder.c_str());
-    while (const dirent* entry = entries ? readdir(entries) : nullptr) {
-        struct stat data = {};
-        if (CFileReplacement::IsTemporaryName(entry->d_name)
-            && fstatat(dirfd(entries), entry->d_name, &data, AT_SYMLINK_NOFOLLOW) == 0
-            && data.st_mtime < time(nullptr) - 24 * 3600)
-            unlinkat(dirfd(entries), entry->d_name, 0);
-    }
-    if (entries)
-        closedir(entries);
 }
 
 void CopyAttributes(const std::string& from, int to)
@@ -154,7 +139,7 @@ Result<> CFileReplacement::Open()
 
     const std::string folder = FolderOf(m_target);
     if (IsTimeToTidy(folder))
-        RemoveOldFiles(folder);
+        RemoveUnfinishedFiles(FromFileBytes(folder), std::chrono::hours(24));
     return CreateTemporary(folder);
 }
 

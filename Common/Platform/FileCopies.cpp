@@ -1,9 +1,12 @@
 #include "Common/Platform/FileCopies.h"
 
+#include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Private/SystemCalls.h"
 
+#include <dirent.h>
+#include <fcntl.h>
 #include <sys/stat.h>
 
 #include <filesystem>
@@ -35,6 +38,23 @@ void CFolderProperties::GiveDateTo(const QString& copy) const
 Result<> AddSecondName(const QString& path, const QString& second)
 {
     return link(ToFileBytes(path).c_str(), ToFileBytes(second).c_str()) == 0 ? Result<>() : CopyFile(path, second);
+}
+
+// A copy that is just being verified has the date of its original already.
+void RemoveUnfinishedFiles(const QString& folder, std::chrono::seconds age)
+{
+    DIR* const entries = opendir(ToFileBytes(folder).c_str());
+    while (const dirent* entry = entries ? readdir(entries) : nullptr) {
+        struct statx data = {};
+        if (CFileReplacement::IsTemporaryName(entry->d_name)
+            && statx(dirfd(entries), entry->d_name, AT_SYMLINK_NOFOLLOW, STATX_MTIME | STATX_CTIME | STATX_BTIME, &data)
+                == 0
+            && std::max({data.stx_mtime.tv_sec, data.stx_ctime.tv_sec, data.stx_btime.tv_sec})
+                < time(nullptr) - age.count())
+            unlinkat(dirfd(entries), entry->d_name, 0);
+    }
+    if (entries)
+        closedir(entries);
 }
 
 bool HaveSameContents(const QString& one, const QString& other)

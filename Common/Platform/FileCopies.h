@@ -6,6 +6,8 @@
 
 #include <QString>
 
+#include <chrono>
+
 namespace orv {
 
 // The rights and the date of a folder, taken before its files leave it.
@@ -31,6 +33,9 @@ Result<> SyncDisk(const QString& path); // that has this file or folder
 // The file under a second name, which must be free; a copy where it can't have two. For a file that is about to give
 // up its first name.
 Result<> AddSecondName(const QString& path, const QString& second);
+
+// What killed programs have left of new files in this folder, when nobody has written there for so long.
+void RemoveUnfinishedFiles(const QString& folder, std::chrono::seconds age);
 
 [[nodiscard]] bool HaveSameContents(const QString& one, const QString& other);
 

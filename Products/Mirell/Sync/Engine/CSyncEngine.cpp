@@ -17,6 +17,7 @@ using orv::TextId;
 namespace {
 
 constexpr int CopyingThreads = 4; // disks like to have several things to do
+constexpr std::chrono::minutes Abandoned(10);
 
 // Cards and sticks know the time to two seconds.
 bool HaveSameTime(const orv::FileInfo& one, const orv::FileInfo& other)
@@ -164,6 +165,7 @@ void CSyncEngine::Compare(const QString& folder)
     if (!reader.Outcome())
         Fail(folder, Explain(reader.Outcome().error()));
     std::ranges::sort(below);
+    orv::RemoveUnfinishedFiles(Target(folder), Abandoned); // a killed run leaves some
 
     QSet<QString> names;
     for (const auto& [name, isLink] : below) {
@@ -237,8 +239,11 @@ void CSyncEngine::BringAll(const std::vector<Item>& items)
 {
     std::atomic<size_t> next = 0;
     const auto work = [&] {
-        for (size_t i = next++; i < items.size() && MayGoOn(); i = next++)
-            Bring(items[i]);
+        for (size_t i = next++; i < items.size(); i = next++)
+            if (MayGoOn())
+                Bring(items[i]);
+            else
+                Miss();
     };
     std::vector<std::jthread> others;
     for (size_t i = 1; i < std::min<size_t>(CopyingThreads, items.size()); ++i)
@@ -272,7 +277,7 @@ void CSyncEngine::Bring(const Item& item)
                                  .arg(orv::ToDisplayName(target)));
     }
     if (copied.error().code == ECANCELED)
-        return;
+        return Miss();
     Fail(item.path, Explain(copied.error()));
     if (EndsRun(copied.error()))
         Stop();
@@ -290,6 +295,12 @@ void CSyncEngine::Decide(const Item& item, const orv::FileInfo& there)
         return m_toAsk.push_back(std::move(replacing)); // when all else is done
     }
     Leave(item.path);
+}
+
+void CSyncEngine::Miss()
+{
+    const std::lock_guard lock(m_lock);
+    ++m_report.notReached;
 }
 
 void CSyncEngine::Leave(const QString& path)

@@ -20,6 +20,7 @@ struct SyncReport {
     };
     std::vector<Problem> problems; // these files weren't brought over
     bool wasStopped = false;       // by the person, or because of a problem
+    int notReached = 0;            // files that were still to come then
     QString failure;               // nothing was done
 };
 
@@ -60,6 +61,7 @@ private:
     orv::Result<> Copy(const Item& item);
     void AskForRest();
 
+    void Miss();
     void Leave(const QString& path);
     void Fail(const QString& path, const QString& reason);
 

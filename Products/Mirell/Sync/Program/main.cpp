@@ -110,9 +110,8 @@ QString Summarise(const SyncReport& report)
     if (!report.left.isEmpty())
         lines << Str(271056, "Copies that differ and stayed as they were: %1")
                      .arg(orv::FormatNumberForLocale(report.left.size()));
-    if (!report.problems.empty())
-        lines << Str(271057, "Files that weren't copied: %1")
-                     .arg(orv::FormatNumberForLocale(int64_t(report.problems.size())));
+    if (const auto missing = int64_t(report.problems.size()) + report.notReached; missing > 0)
+        lines << Str(271057, "Files that weren't copied: %1").arg(orv::FormatNumberForLocale(missing));
     return lines.join(u'\n');
 }
 
@@ -147,7 +146,7 @@ public:
             {.ended = QDateTime::currentDateTime(),
                 .copied = m_report.copied,
                 .left = int(m_report.left.size()),
-                .failed = int(m_report.problems.size()) + m_report.wasStopped,
+                .failed = int(m_report.problems.size()) + m_report.notReached + m_report.wasStopped,
                 .failure = m_report.failure});
         Tell(log.GetError().isEmpty() ? summary : summary + u'\n' + log.GetError());
         return IsGood();
