@@ -65,10 +65,11 @@ bool CMetadataFieldDefn::AddLookupItem(const CDBLookupListItemRec& item)
     return true;
 }
 
-void CMetadataFieldDefn::ClearLookupItems()
+void CMetadataFieldDefn::SetLookupItems(std::vector<CDBLookupListItemRec> items)
 {
+    std::erase_if(items, [](const CDBLookupListItemRec& item) { return item.LLITEM_ID == 0; });
     const std::lock_guard guard(m_lock);
-    m_items.clear();
+    m_items = std::move(items);
 }
 
 std::vector<CDBLookupListItemRec> CMetadataFieldDefn::GetLookupItems() const

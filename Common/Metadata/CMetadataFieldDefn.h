@@ -35,7 +35,7 @@ public:
 
     // False when the kind has no list or the item has no id.
     bool AddLookupItem(const CDBLookupListItemRec& item);
-    void ClearLookupItems();
+    void SetLookupItems(std::vector<CDBLookupListItemRec> items); // in place of the present ones
     [[nodiscard]] std::vector<CDBLookupListItemRec> GetLookupItems() const;
     [[nodiscard]] std::optional<CDBLookupListItemRec> FindLookupItemByID(int64_t id) const;
     [[nodiscard]] std::optional<CDBLookupListItemRec> FindLookupItemByKey(const QString& key) const;

@@ -96,8 +96,19 @@ bool CopyDateTimeToClipboard(const QDateTime& time)
 QDateTime DateTimeFromClipboard()
 {
     const QMimeData* data = qGuiApp ? QGuiApplication::clipboard()->mimeData() : nullptr;
-    return data ? QDateTime::fromString(QString::fromLatin1(data->data(DateTimeFormat())), Qt::ISODateWithMs)
-                : QDateTime();
+    if (!data)
+        return {};
+    if (data->hasFormat(DateTimeFormat()))
+        return QDateTime::fromString(QString::fromLatin1(data->data(DateTimeFormat())), Qt::ISODateWithMs);
+    const QString text = data->text().trimmed();
+    const QLocale locale;
+    for (const DateTimePart part : {DateTimePart::Both, DateTimePart::Date})
+        if (const QDateTime time = locale.toDateTime(text, GetDateTimePattern(part)); time.isValid())
+            return time;
+    for (const QString& pattern : {u"yyyy:MM:dd HH:mm:ss"_s, u"yyyy-MM-dd HH:mm:ss"_s, u"yyyy-MM-dd HH:mm"_s})
+        if (const QDateTime time = QDateTime::fromString(text, pattern); time.isValid())
+            return time;
+    return QDateTime::fromString(text, Qt::ISODate);
 }
 
 } // namespace orv

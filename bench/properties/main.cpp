@@ -95,7 +95,7 @@ int main(int argc, char** argv)
     }
     Scan(catalog, pictures);
 
-    const std::vector<METADATA_TAG> tags = CPropsMetadataView::Load({});
+    const std::vector<METADATA_TAG> tags = CPropsMetadataView::Load({}).fields;
     CDataManager data({catalog}); // knows nothing yet, as after the start of the program
     data.ConnectCatalog();
     const CDirRefTable entries = GetEntries(data, files);

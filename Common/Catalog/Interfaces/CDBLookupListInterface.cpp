@@ -81,6 +81,11 @@ CatalogResult CDBLookupListInterface::DeleteLookupListItem(int64_t itemID)
     return Tables().Get<CDBLookupListItemTable>().DeleteRecordByID(itemID);
 }
 
+CatalogResult CDBLookupListInterface::CheckLookupListItemIsFree(int64_t itemID)
+{
+    return Tables().Get<CDBLookupValueItemTable>().IsItemUsed(itemID) ? InUse : Success;
+}
+
 CatalogResult CDBLookupListInterface::DeleteAllLookupListItems()
 {
     CATALOG_TRY(CheckWritable());

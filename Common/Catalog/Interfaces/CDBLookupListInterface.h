@@ -19,7 +19,8 @@ public:
     CatalogResult AddLookupListItem(CDBLookupListItemRec& item);    // AlreadyExists when its key is taken
     CatalogResult AddLookupListItemRec(CDBLookupListItemRec& item); // with the key that it has
     CatalogResult EditLookupListItem(CDBLookupListItemRec& item);
-    CatalogResult DeleteLookupListItem(int64_t itemID); // also from all assets
+    CatalogResult DeleteLookupListItem(int64_t itemID);      // also from all assets
+    CatalogResult CheckLookupListItemIsFree(int64_t itemID); // InUse while an asset has this value
     CatalogResult DeleteAllLookupListItems();
 
     CatalogResult AddLookupValueItem(CDBLookupValueItemRec& value);

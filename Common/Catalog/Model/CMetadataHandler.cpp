@@ -48,15 +48,21 @@ void CMetadataHandler::ReadFieldSet()
     for (const auto& [client, listID] : lists) {
         if (client < 0 || client >= MetadataTagCount)
             continue;
-        CMetadataFieldDefn& definition = *m_fields[static_cast<size_t>(client)];
-        definition.SetLookupListID(listID);
-        CollectionClass<CDBLookupListItemRec> items;
-        if (!IsLookupKind(definition.GetKind()) || !m_database.Do(Request::GetLookupListItemList, listID, items))
-            continue;
-        definition.ClearLookupItems();
-        for (const CDBLookupListItemRec& item : items)
-            definition.AddLookupItem(item);
+        m_fields[static_cast<size_t>(client)]->SetLookupListID(listID);
+        ReadLookupItems(*m_fields[static_cast<size_t>(client)]);
     }
+}
+
+void CMetadataHandler::ReadLookupItems(CMetadataFieldDefn& definition)
+{
+    CollectionClass<CDBLookupListItemRec> items;
+    if (!IsLookupKind(definition.GetKind())
+        || !m_database.Do(Request::GetLookupListItemList, definition.GetLookupListID(), items))
+        return;
+    std::vector<CDBLookupListItemRec> values;
+    for (const CDBLookupListItemRec& item : items)
+        values.push_back(item);
+    definition.SetLookupItems(std::move(values));
 }
 
 METADATA_TAG CMetadataHandler::TagFromCatalogFieldID(int64_t fieldID) const
@@ -128,16 +134,25 @@ std::optional<CDBLookupListItemRec> CMetadataHandler::ObtainLookupItem(
     return item;
 }
 
-bool CMetadataHandler::RenameLookupListItem(int64_t itemID, const QString& value)
+bool CMetadataHandler::IsLookupListItemFree(int64_t itemID)
 {
-    CDBLookupListItemRec item;
-    if (!m_database.Do(Request::GetLookupListItemInfo, itemID, item))
-        return false;
-    item.VALUE = value;
-    return m_database.Do(Request::EditLookupListItem, item);
+    return m_database.Do(Request::CheckLookupListItemIsFree, itemID);
 }
 
-bool CMetadataHandler::DeleteLookupListItem(int64_t itemID)
+bool CMetadataHandler::RenameLookupListItem(METADATA_TAG tag, int64_t itemID, const QString& value)
 {
-    return m_database.Do(Request::DeleteLookupListItem, itemID);
+    CDBLookupListItemRec item;
+    if (!IsLookupListItemFree(itemID) || !m_database.Do(Request::GetLookupListItemInfo, itemID, item))
+        return false;
+    item.VALUE = value;
+    const bool done = m_database.Do(Request::EditLookupListItem, item);
+    ReadLookupItems(*m_fields.at(static_cast<size_t>(tag)));
+    return done;
+}
+
+bool CMetadataHandler::DeleteLookupListItem(METADATA_TAG tag, int64_t itemID)
+{
+    const bool done = IsLookupListItemFree(itemID) && m_database.Do(Request::DeleteLookupListItem, itemID);
+    ReadLookupItems(*m_fields.at(static_cast<size_t>(tag)));
+    return done;
 }

@@ -40,11 +40,14 @@ public:
     // Added when missing; its key is the value when there is none.
     std::optional<CDBLookupListItemRec> ObtainLookupItem(
         METADATA_TAG tag, const QString& value, const QString& key = {});
-    bool RenameLookupListItem(int64_t itemID, const QString& value);
-    bool DeleteLookupListItem(int64_t itemID);
+    // A value that pictures have stays as it is, since their files have it, too.
+    bool IsLookupListItemFree(int64_t itemID);
+    bool RenameLookupListItem(METADATA_TAG tag, int64_t itemID, const QString& value);
+    bool DeleteLookupListItem(METADATA_TAG tag, int64_t itemID);
 
 private:
     void ReadFieldSet();
+    void ReadLookupItems(CMetadataFieldDefn& definition);
 
     CDatabaseAccess& m_database;
     std::array<std::unique_ptr<CMetadataFieldDefn>, MetadataTagCount> m_fields;

@@ -354,6 +354,7 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBLookupListInterface::AddLookupListItem> AddLookupListItem{};
     static constexpr Operation<&CDBLookupListInterface::EditLookupListItem> EditLookupListItem{};
     static constexpr Operation<&CDBLookupListInterface::DeleteLookupListItem> DeleteLookupListItem{};
+    static constexpr Operation<&CDBLookupListInterface::CheckLookupListItemIsFree> CheckLookupListItemIsFree{};
 
     // Upkeep and backups. What has a `Report` has the catalog for itself meanwhile, unless the caller holds it already.
     static constexpr Operation<&CDBMaintenanceInterface::AddFolderRoot> AddFolderRootOfPath{};

@@ -49,6 +49,13 @@ void CPropsGroupTitle::SetChanged(bool isChanged)
         update();
 }
 
+void CPropsGroupTitle::SetTitle(const QString& title)
+{
+    m_title = title;
+    setAccessibleName(title);
+    update();
+}
+
 QString CPropsGroupTitle::GetValueText() const
 {
     const QString state = m_isOpen ? orv::Str(115080, "open") : orv::Str(115081, "closed");

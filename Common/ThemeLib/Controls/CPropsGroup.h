@@ -22,6 +22,7 @@ public:
 
     void SetOpen(bool open);
     void SetChanged(bool isChanged);
+    void SetTitle(const QString& title);
     [[nodiscard]] QString GetValueText() const override;
     [[nodiscard]] QSize sizeHint() const override;
 
@@ -50,6 +51,7 @@ public:
     void SetChanged(bool isChanged) { m_head->SetChanged(isChanged); }
 
     [[nodiscard]] const QString& GetTitle() const { return m_title; }
+    void SetTitle(const QString& title) { m_head->SetTitle(title); } // as people see it; it keeps its place in settings
     [[nodiscard]] QVBoxLayout* Body() const { return m_body; }
     [[nodiscard]] bool IsOpen() const { return m_isOpen; }
     void SetOpen(bool open);

@@ -208,6 +208,12 @@ void CPresetControl::SelectDefault()
     Choose(Find(Entry::Default));
 }
 
+void CPresetControl::SelectPreset(const QString& name)
+{
+    if (const int index = Find(Entry::Preset, name); index >= 0)
+        Choose(index);
+}
+
 void CPresetControl::StoreLastUsed()
 {
     m_pStore->Save({}, m_owner.read()); // a convenience: its loss is worth no message

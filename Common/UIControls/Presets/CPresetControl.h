@@ -52,6 +52,7 @@ public:
 
     void SelectLastUsed(); // the defaults when there are no last values
     void SelectDefault();
+    void SelectPreset(const QString& name); // nothing happens when there is none
     void StoreLastUsed();
     void RefreshModifiedMark(); // after every change of a value
 

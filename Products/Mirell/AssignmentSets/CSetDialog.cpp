@@ -4,7 +4,6 @@
 #include "Common/UIControls/Presets/ToolPresets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
-#include <QComboBox>
 #include <QGridLayout>
 #include <QLineEdit>
 #include <QPushButton>
@@ -64,13 +63,7 @@ CSetDialog::CSetDialog(QWidget* owner, const SetKind& kind, const QString& name)
     SetAction(Str(228303, "Use"));
 
     m_presets->SelectDefault();
-    if (auto* const list = m_presets->findChild<QComboBox*>(); list && !name.isEmpty()) {
-        const int index = list->findText(name, Qt::MatchFixedString);
-        if (index >= 0) {
-            list->setCurrentIndex(index);
-            Q_EMIT list->activated(index);
-        }
-    }
+    m_presets->SelectPreset(name);
     for (QSpinBox* const box : {m_columns, m_rows})
         connect(box, &QSpinBox::valueChanged, this, &CSetDialog::OnResized);
 }

@@ -1,14 +1,22 @@
 #include "Products/Mirell/Controls/CDBDateTimeCtrl.h"
 
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/QtValues.h"
+#include "Common/Utils/ResourceLibrary.h"
 
+#include <QCalendarWidget>
+#include <QContextMenuEvent>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPainter>
+#include <QToolButton>
+#include <QWidgetAction>
 
 using namespace Qt::StringLiterals;
+using orv::Str;
 
 namespace {
 
@@ -65,8 +73,64 @@ orv::FileTime CDBDateTimeCtrl::GetTime() const
     return IsEmpty() ? orv::FileTime::None : orv::ToFileTime(dateTime());
 }
 
+void CDBDateTimeCtrl::Copy() const
+{
+    if (!IsEmpty())
+        orv::CopyDateTimeToClipboard(dateTime());
+}
+
+void CDBDateTimeCtrl::Paste()
+{
+    const QDateTime time = orv::DateTimeFromClipboard();
+    const QDateTime wall(time.date(), time.time(), Qt::UTC);
+    if (!isReadOnly() && wall.isValid() && wall > minimumDateTime() && wall <= maximumDateTime())
+        setDateTime(wall);
+}
+
+void CDBDateTimeCtrl::ShowCalendar()
+{
+    if (isReadOnly())
+        return;
+    QMenu popup;
+    auto* calendar = new QCalendarWidget;
+    calendar->setSelectedDate(IsEmpty() ? QDate::currentDate() : date());
+    calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
+    for (const Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday})
+        calendar->setWeekdayTextFormat(day, {});
+    for (const auto& [name, icon] :
+        {std::pair("qt_calendar_prevmonth", u"chevron-left"_s), {"qt_calendar_nextmonth", u"chevron-right"_s}})
+        if (auto* button = calendar->findChild<QToolButton*>(QLatin1String(name)))
+            button->setIcon(ThemeIcon(icon));
+    auto* action = new QWidgetAction(&popup);
+    action->setDefaultWidget(calendar);
+    popup.addAction(action);
+    const auto choose = [&](const QDate& day) {
+        setDateTime(QDateTime(day, IsEmpty() ? QTime(12, 0) : time(), Qt::UTC));
+        popup.close();
+    };
+    connect(calendar, &QCalendarWidget::clicked, this, choose);
+    connect(calendar, &QCalendarWidget::activated, this, choose);
+    connect(&popup, &QMenu::aboutToShow, calendar, [calendar] { calendar->setFocus(); });
+    popup.exec(mapToGlobal(QPoint(0, height())));
+}
+
+void CDBDateTimeCtrl::contextMenuEvent(QContextMenuEvent* event)
+{
+    QMenu menu;
+    menu.addAction(Str(59148, "&Copy the date"), this, &CDBDateTimeCtrl::Copy)->setEnabled(!IsEmpty());
+    menu.addAction(Str(59149, "&Paste a date"), this, &CDBDateTimeCtrl::Paste)->setEnabled(!isReadOnly());
+    menu.addAction(Str(59150, "Choose a &day…"), this, &CDBDateTimeCtrl::ShowCalendar)->setEnabled(!isReadOnly());
+    menu.exec(event->globalPos());
+}
+
 void CDBDateTimeCtrl::keyPressEvent(QKeyEvent* event)
 {
+    if (event->matches(QKeySequence::Copy))
+        return Copy();
+    if (event->matches(QKeySequence::Paste))
+        return Paste();
+    if (event->key() == Qt::Key_Down && event->modifiers() & Qt::AltModifier)
+        return ShowCalendar();
     switch (event->key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter:

@@ -21,12 +21,16 @@ Q_SIGNALS:
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void wheelEvent(QWheelEvent* event) override { event->ignore(); } // scrolls the pane
 
 private:
     [[nodiscard]] bool IsEmpty() const { return dateTime() == minimumDateTime(); }
+    void Copy() const;
+    void Paste();
+    void ShowCalendar();
 
     QString m_emptyText;
     bool m_isField = false;

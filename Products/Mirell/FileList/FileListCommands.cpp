@@ -216,6 +216,9 @@ void CFileListController::TakeAssignCommands()
             AdvanceAfter(&orv::CAutoAdvanceOptions::tagEnabled);
         },
         [takes](CmdUI& ui) { takes(ui, 0); });
+    On(Cmd::TagGiven, [this] { AdvanceAfter(&orv::CAutoAdvanceOptions::tagEnabled); });
+    On(Cmd::RatingGiven, [this] { AdvanceAfter(&orv::CAutoAdvanceOptions::ratingEnabled); });
+    On(Cmd::LabelGiven, [this] { AdvanceAfter(&orv::CAutoAdvanceOptions::labelEnabled); });
     On(Cmd::CategoryGiven, [this] { AdvanceAfter(&orv::CAutoAdvanceOptions::categoryEnabled); });
     On(Cmd::KeywordGiven, [this] { AdvanceAfter(&orv::CAutoAdvanceOptions::keywordEnabled); });
     const auto advance = GetBrowser().GetOptions()->Get<orv::CAutoAdvanceOptions>();

@@ -3,7 +3,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Embedding/ForEachFile.h"
-#include "Products/Mirell/GivePresets/PresetEdits.h"
+#include "Products/Mirell/Properties/PresetEdits.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 
@@ -45,14 +45,13 @@ private:
     {
         if (files.IsEmpty())
             return;
-        const auto give
-            = [preset = CMetadataPresets::Load(name)](const DirEntryRefCountPtr& file, int index) -> orv::Result<> {
-            const std::vector<FieldEdit> edits = MakePresetEdits(preset, *file, index);
-            if (auto written = ApplyEdits(file, edits); !written)
+        const auto give = [edits = MakePresetEdits(CMetadataPresets::Load(name), *m_host.GetDataManager())](
+                              const DirEntryRefCountPtr& file, int index) -> orv::Result<> {
+            if (auto written = ApplyEdits(file, edits, index); !written)
                 return written;
             for (const FieldEdit& edit : edits)
                 if (edit.tag == MDSF_DB_KEYWORDS
-                    && !ApplyAssignments(CDirRefTable({file}), edit, *file->GetDataManager()))
+                    && !ApplyAssignments(CDirRefTable({file}), edit, *file->GetDataManager(), index))
                     return orv::Failure("the catalog didn't take the keywords", EBUSY);
             return {};
         };

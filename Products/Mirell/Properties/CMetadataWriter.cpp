@@ -15,10 +15,10 @@ namespace {
 constexpr int WriterCount = 4;
 
 // One picture without enough memory mustn't cost the others their texts.
-orv::Result<> TryToApply(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits)
+orv::Result<> TryToApply(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits, int index)
 {
     try {
-        return ApplyEdits(entry, edits);
+        return ApplyEdits(entry, edits, index);
     } catch (const std::exception& error) {
         qWarning("writing metadata: %s", error.what());
         return orv::Failure(orv::Str(6752, "The picture is too large").toStdString());
@@ -102,7 +102,7 @@ void CMetadataWriter::Run(const Job& job)
     std::atomic<int> next = 0;
     const auto write = [&] {
         for (int i = next++; i < job.entries.GetCount() && !m_cancelled; i = next++) {
-            if (const auto applied = TryToApply(job.entries[i], job.edits); !applied) {
+            if (const auto applied = TryToApply(job.entries[i], job.edits, i); !applied) {
                 const std::lock_guard guard(lock);
                 failed.emplace_back(i, QString::fromStdString(applied.error().message));
             }

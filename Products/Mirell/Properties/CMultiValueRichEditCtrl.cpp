@@ -51,8 +51,15 @@ CMultiValueRichEditCtrl::CMultiValueRichEditCtrl(QWidget* parent)
 void CMultiValueRichEditCtrl::SetValues(const QStringList& values, const QStringList& partial)
 {
     SetTextQuietly(values.join(u", "_s));
+    m_partial = partial;
     const QSignalBlocker blocker(this);
     m_highlighter->SetPartial(partial);
+}
+
+void CMultiValueRichEditCtrl::ChangeValues(const QStringList& values, const QStringList& partial)
+{
+    SetValues(values, partial);
+    Q_EMIT textChanged();
 }
 
 QStringList CMultiValueRichEditCtrl::GetValues() const

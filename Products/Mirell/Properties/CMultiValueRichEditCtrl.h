@@ -15,7 +15,9 @@ public:
     explicit CMultiValueRichEditCtrl(QWidget* parent = nullptr);
 
     void SetValues(const QStringList& values, const QStringList& partial);
-    [[nodiscard]] QStringList GetValues() const; // without repetitions
+    void ChangeValues(const QStringList& values, const QStringList& partial); // as if they had been typed
+    [[nodiscard]] QStringList GetValues() const;                              // without repetitions
+    [[nodiscard]] const QStringList& GetPartial() const { return m_partial; }
     void SetKnownValues(const QStringList& values);
 
     [[nodiscard]] static QStringList Split(const QString& text);
@@ -35,6 +37,7 @@ private:
     void ShowCompletions();
     [[nodiscard]] int StartOfValue() const; // where the value under the cursor begins
 
+    QStringList m_partial;
     CHighlighter* m_highlighter;
     QCompleter* m_completer;
 };

@@ -12,7 +12,10 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/MetadataPresets/CMetadataPresetsMainDlg.h"
+#include "Products/Mirell/Properties/CIptcSeperatorConflictDlg.h"
 #include "Products/Mirell/Properties/CMetadataClipboard.h"
+#include "Products/Mirell/Properties/CMetadataPropsPickerDlg.h"
 #include "Products/Mirell/Properties/Commands.h"
 #include "Products/Mirell/Properties/CPropsAssignTree.h"
 #include "Products/Mirell/Properties/CPropsFileDlg.h"
@@ -21,6 +24,7 @@
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
 #include "Products/Mirell/Properties/CPropsOrganizeDlg.h"
 #include "Products/Mirell/Properties/CWaitingKeys.h"
+#include "Products/Mirell/Properties/PresetEdits.h"
 #include "Products/Mirell/Properties/PropsFacts.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/Commands.h"
@@ -118,8 +122,9 @@ void CPropertyBar2::OnFirstShow()
         AddPage(Organize, TextId(22364, "Organise"), m_organize);
 
     connect(m_tabs, &QTabBar::currentChanged, this, &CPropertyBar2::SwitchTab);
-    connect(m_header, &CPropsHeader::Edited, this, [this](std::vector<FieldEdit> edits) {
-        m_writer->Write({m_selection, std::move(edits)});
+    connect(m_header, &CPropsHeader::Edited, this, [this](const std::vector<FieldEdit>& edits) {
+        m_writer->Write({m_selection, edits});
+        FollowUp(edits);
     });
     connect(m_writer.get(), &CMetadataWriter::Progress, this, &CPropertyBar2::ShowProgress);
     connect(m_writer.get(), &CMetadataWriter::Failed, this, &CPropertyBar2::OnFailed);
@@ -144,6 +149,9 @@ void CPropertyBar2::AddOtherPages()
     m_metadata = new CPropsMainDlg(*m_browser.GetDataManager());
     m_metadata->SetView(CPropsMetadataView::GetCurrentViewName());
     AddPage(Metadata, TextId(22175, "Metadata"), m_metadata);
+    connect(m_metadata, &CPropsMainDlg::SeparatorsFound, this, [this](METADATA_TAG tag) {
+        m_writer->Write({m_shown, CIptcSeperatorConflictDlg::AskForEdits(window(), *m_browser.GetOptions(), tag)});
+    });
     AddPage(Organize, TextId(22364, "Organise"), m_organize);
     auto* file = new CPropsFileDlg;
     AddPage(File, TextId(732, "File"), file);
@@ -194,33 +202,105 @@ QWidget* CPropertyBar2::MakeFoot()
 
     auto* tabs = new QHBoxLayout;
     tabs->setContentsMargins(0, 0, Look::Step, 0);
-    QToolButton* views = IconButton(u"sliders"_s, Str(59110, "Choose which properties are shown"), 24);
-    views->setPopupMode(QToolButton::InstantPopup);
-    auto* menu = new QMenu(views);
-    connect(menu, &QMenu::aboutToShow, this, [this, menu] {
-        menu->clear();
-        const QString current = CPropsMetadataView::GetCurrentViewName();
-        for (const QString& name : CPropsMetadataView::GetViewNames()) {
-            QAction* action = menu->addAction(name, this, [this, name] {
-                Apply(); // the rows go
-                CPropsMetadataView::SetCurrentViewName(name);
-                m_metadata->SetView(name);
-                RequestValues();
-            });
-            action->setCheckable(true);
-            action->setChecked(name == current);
-        }
-    });
-    views->setMenu(menu);
+    QToolButton* presets
+        = MakeMenuButton(u"card-list"_s, Str(22229, "Choose a preset"), [this](QMenu& menu) { FillPresetMenu(menu); });
+    QToolButton* views
+        = MakeMenuButton(u"sliders"_s, Str(59110, "Choose which properties are shown"), [this](QMenu& menu) {
+              const QString current = CPropsMetadataView::GetCurrentViewName();
+              for (const QString& name : CPropsMetadataView::GetViewNames()) {
+                  QAction* action
+                      = menu.addAction(QString(name).replace(u'&', u"&&"_s), this, [this, name] { ShowView(name); });
+                  action->setCheckable(true);
+                  action->setChecked(name == current);
+              }
+              menu.addSeparator();
+              menu.addAction(Str(22233, "Manage views…"), this, &CPropertyBar2::ManageViews);
+          });
     tabs->addWidget(m_tabs, 1);
+    tabs->addWidget(presets);
     tabs->addWidget(views);
 
     rows->addWidget(m_edited);
     rows->addWidget(m_writing);
     rows->addLayout(tabs);
     m_tabs->setVisible(m_assigned.empty());
+    presets->setVisible(m_assigned.empty());
     views->setVisible(m_assigned.empty());
     return foot;
+}
+
+QToolButton* CPropertyBar2::MakeMenuButton(
+    const QString& icon, const QString& tip, const std::function<void(QMenu&)>& fill)
+{
+    QToolButton* button = IconButton(icon, tip, 24);
+    button->setPopupMode(QToolButton::InstantPopup);
+    auto* menu = new QMenu(button);
+    connect(menu, &QMenu::aboutToShow, this, [menu, fill] {
+        menu->clear();
+        fill(*menu);
+    });
+    button->setMenu(menu);
+    return button;
+}
+
+void CPropertyBar2::FillPresetMenu(QMenu& menu)
+{
+    const bool canFill = m_metadata->IsApplicable(m_selection);
+    for (const QString& name : CMetadataPresets::GetNames())
+        menu.addAction(QString(name).replace(u'&', u"&&"_s), this, [this, name] { FillInPreset(name); })
+            ->setEnabled(canFill);
+    menu.addSeparator();
+    menu.addAction(Str(22230, "Manage metadata presets…"), this, [this] {
+        CMetadataPresetsMainDlg dialog(window(), *m_browser.GetDataManager(), Str(59147, "Fill in"));
+        if (dialog.exec() == QDialog::Accepted && m_metadata->IsApplicable(m_selection))
+            FillInPreset(dialog.GetChosenPresetName());
+    });
+}
+
+// Nothing is written before the person has seen it and says so.
+void CPropertyBar2::FillInPreset(const QString& name)
+{
+    if (!CMetadataPresets::Exists(name))
+        return;
+    ActivateTab(Metadata);
+    if (m_areRowsOld) { // their values would come over it
+        m_presetToFillIn = name;
+        return;
+    }
+    m_metadata->FillIn(MakePresetEdits(CMetadataPresets::Load(name), *m_browser.GetDataManager()));
+    if (std::any_of(m_shown.begin(), m_shown.end(), [](const auto& entry) { return entry->IsReadOnly(); }))
+        MirellMessageBox(window(), Str(335, "Some of the changes can't be written into the selected files."));
+}
+
+// With one picture at a time, people may want to go on to the next.
+void CPropertyBar2::FollowUp(const std::vector<FieldEdit>& edits)
+{
+    constexpr std::pair<METADATA_TAG, int> follow[] = {{MDSF_DB_ISTAGGED, Cmd::TagGiven},
+        {MDSF_DB_RATING, Cmd::RatingGiven}, {MDSF_DB_LABEL, Cmd::LabelGiven}, {MDSF_DB_CATEGORIES, Cmd::CategoryGiven},
+        {MDSF_DB_KEYWORDS, Cmd::KeywordGiven}, {MDSF_IPTC_KEYWORDS, Cmd::KeywordGiven}};
+    for (const auto& [tag, command] : follow)
+        for (const FieldEdit& edit : edits)
+            if (edit.tag == tag) {
+                m_browser.GetFrameWnd()->OnCmdMsg(command, nullptr);
+                return;
+            }
+}
+
+void CPropertyBar2::ShowView(const QString& name)
+{
+    Apply(); // the rows go
+    CPropsMetadataView::SetCurrentViewName(name);
+    m_metadata->SetView(name);
+    RequestValues();
+}
+
+void CPropertyBar2::ManageViews()
+{
+    CMetadataPropsPickerDlg dialog(window());
+    if (dialog.exec() == QDialog::Accepted && !dialog.GetViewName().isEmpty())
+        ShowView(dialog.GetViewName());
+    else
+        ShowView(CPropsMetadataView::GetCurrentViewName()); // it may have been changed or deleted
 }
 
 void CPropertyBar2::AddPage(int tab, int title, CPropertyDialog* page)
@@ -228,8 +308,10 @@ void CPropertyBar2::AddPage(int tab, int title, CPropertyDialog* page)
     m_pages.push_back({tab, title, page});
     m_stack->addWidget(page);
     connect(page, &CPropertyDialog::Modified, this, [this] { SetModified(true); });
-    connect(page, &CPropertyDialog::Edited, this, [this](std::vector<FieldEdit> edits) {
-        m_writer->Write({m_selection, std::move(edits)});
+    connect(page, &CPropertyDialog::Edited, this, [this](const std::vector<FieldEdit>& edits) {
+        m_writer->Write({m_selection, edits});
+        if (!edits[0].addedIDs.empty())
+            FollowUp(edits);
     });
 }
 
@@ -383,6 +465,8 @@ void CPropertyBar2::OnRowsReady()
     if (!IsSame(std::exchange(m_typedFor, {}), m_shown))
         m_keys->Forget();
     m_keys->Release();
+    if (const QString preset = std::exchange(m_presetToFillIn, {}); !preset.isEmpty())
+        FillInPreset(preset);
 }
 
 void CPropertyBar2::Refresh()
@@ -439,10 +523,14 @@ void CPropertyBar2::keyPressEvent(QKeyEvent* event)
 {
     switch (event->key()) {
     case Qt::Key_Return:
-    case Qt::Key_Enter:
+    case Qt::Key_Enter: {
+        const std::vector<FieldEdit> edits
+            = m_isModified && m_current ? m_current->widget->GetEdits() : std::vector<FieldEdit>();
         Apply();
+        FollowUp(edits);
         Refresh();
         break;
+    }
     case Qt::Key_Escape:
         Revert();
         break;

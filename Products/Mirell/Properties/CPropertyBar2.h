@@ -20,8 +20,10 @@ class CPropsMainDlg;
 class CPropsOrganizeDlg;
 class IBrowser;
 class QLabel;
+class QMenu;
 class QStackedWidget;
 class QTabBar;
+class QToolButton;
 class CWaitingKeys;
 
 class CPropertyBar2
@@ -65,6 +67,12 @@ private:
     void AddOtherPages();
     void AddPage(int tab, int title, CPropertyDialog* page);
     void ApplyOptions();
+    void ShowView(const QString& name);
+    void ManageViews();
+    QToolButton* MakeMenuButton(const QString& icon, const QString& tip, const std::function<void(QMenu&)>& fill);
+    void FillPresetMenu(QMenu& menu);
+    void FillInPreset(const QString& name);
+    void FollowUp(const std::vector<FieldEdit>& edits);
     void OnSelectionChanged();
     void ShowTabs();
     void TellWhatIsListed();
@@ -94,6 +102,7 @@ private:
     Page* m_current = nullptr; // null: nothing is selected
     int m_preferredTab = Metadata;
     bool m_isModified = false;
+    QString m_presetToFillIn;      // once the rows stand
     bool m_hasNewKeywords = false; // among what is being written
 
     CPropsHeader* m_header = nullptr;

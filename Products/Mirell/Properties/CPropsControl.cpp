@@ -3,22 +3,24 @@
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CDBDateTimeCtrl.h"
 #include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
+#include "Products/Mirell/Properties/CPropsRowLabel.h"
 #include "Products/Mirell/Properties/PropsFieldSlot.h"
 
 #include <QComboBox>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
+#include <QToolButton>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
 using orv::TextId;
 
 namespace {
-
-constexpr int LabelWidth = 108;
 
 constexpr int DifferentValues = 748, Loading = TextId(22184, "Loading…");
 
@@ -63,6 +65,7 @@ public:
     {
         FieldEdit edit{GetTag(), m_edit->toPlainText().trimmed()};
         edit.keepsOwnText = m_differs;
+        edit.hasPlaceholders = true;
         edit.isWholeList = true;
         return edit;
     }
@@ -115,43 +118,52 @@ public:
     {
         if (tag == MDSF_DB_KEYWORDS)
             m_edit->SetRefused(uR"("*/:>?\|)"_s); // "<" stands between a keyword and its parent
+        else
+            AddListButton();
         connect(m_edit, &QPlainTextEdit::textChanged, this, [this] { SetModified(); });
+        m_edit->installEventFilter(this);
     }
     [[nodiscard]] CMultiValueRichEditCtrl* GetEditCtrl() const { return m_edit; }
 
     [[nodiscard]] FieldEdit GetEdit() const override
     {
-        FieldEdit edit{GetTag()};
+        FieldEdit edit{.tag = GetTag(), .hasPlaceholders = true};
         const QStringList values = m_edit->GetValues();
         for (const QString& value : values)
-            if (!m_shown.contains(value))
+            if (const auto old = std::ranges::find(m_items, value, &MergedValue::Item::text);
+                old == m_items.end() || (old->isPartial && !m_edit->GetPartial().contains(value)))
                 edit.added += value;
         for (const MergedValue::Item& item : m_items)
             if (!values.contains(item.text))
                 item.id ? edit.removedIDs.push_back(item.id) : edit.removed.push_back(item.text);
         return edit;
     }
+    void TakeEdit(const FieldEdit& edit) override
+    {
+        QStringList values = edit.isWholeList ? edit.added : m_edit->GetValues() + edit.added;
+        values.removeDuplicates();
+        m_edit->ChangeValues(values, edit.isWholeList ? QStringList() : m_edit->GetPartial());
+    }
 
 protected:
     void Fill(const MergedValue& value) override
     {
-        QStringList partial;
-        m_shown.clear();
+        QStringList shown, partial;
         m_items.clear();
         for (const MergedValue::Item& item : value.items) {
             if (item.isPartial && partial.size() == MostPartial) // what isn't shown stays as it is
                 continue;
             m_items.push_back(item);
-            m_shown += item.text;
+            shown += item.text;
             if (item.isPartial)
                 partial += item.text;
         }
-        m_edit->SetValues(m_shown, partial);
+        m_edit->SetValues(shown, partial);
         m_edit->setPlaceholderText(value.differs ? Str(DifferentValues) : QString());
         // A value with a comma in it would come back in pieces.
-        m_cannotEdit = !std::all_of(m_shown.begin(), m_shown.end(), &CMultiValueRichEditCtrl::CanHold);
-        m_edit->setReadOnly(m_cannotEdit || m_isLocked);
-        m_edit->setToolTip(m_cannotEdit ? Str(59106, "One of the values has a comma or semicolon") : QString());
+        m_hasSeparators = !std::ranges::all_of(shown, &CMultiValueRichEditCtrl::CanHold);
+        m_edit->setReadOnly(m_hasSeparators || m_isLocked);
+        m_edit->setToolTip(m_hasSeparators ? Str(59106, "One of the values has a comma or semicolon") : QString());
     }
     void FillLoading() override
     {
@@ -161,16 +173,39 @@ protected:
     void Lock(bool locked) override
     {
         m_isLocked = locked;
-        m_edit->setReadOnly(m_cannotEdit || m_isLocked);
+        m_edit->setReadOnly(m_hasSeparators || m_isLocked);
+        if (m_list)
+            m_list->setEnabled(!locked);
+    }
+
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        if (m_hasSeparators && !m_isLocked && event->type() == QEvent::KeyPress) {
+            const QString text = static_cast<QKeyEvent*>(event)->text();
+            if (!text.isEmpty() && text[0].isPrint()) {
+                Q_EMIT SeparatorsFound();
+                return true;
+            }
+        }
+        return CPropsControl::eventFilter(object, event);
     }
 
 private:
     static constexpr int MostPartial = 200; // a whole catalog has thousands, which nobody reads
 
+    void AddListButton()
+    {
+        m_list = IconButton(u"three-dots"_s, Str(59134, "Choose from the list"), Look::RowHeight, 14);
+        layout()->addWidget(m_list);
+        layout()->setAlignment(m_list, Qt::AlignTop);
+        connect(m_list, &QToolButton::clicked, this,
+            [this] { m_hasSeparators ? Q_EMIT SeparatorsFound() : Q_EMIT ListRequested(); });
+    }
+
     CMultiValueRichEditCtrl* m_edit;
+    QToolButton* m_list = nullptr;
     std::vector<MergedValue::Item> m_items;
-    QStringList m_shown; // their texts
-    bool m_cannotEdit = false, m_isLocked = false;
+    bool m_hasSeparators = false, m_isLocked = false;
 };
 
 class CPropsDateTimeControl : public CPropsControl {
@@ -181,7 +216,7 @@ public:
         connect(m_edit, &CDBDateTimeCtrl::TimeChanged, this, [this] { SetModified(); });
     }
 
-    [[nodiscard]] FieldEdit GetEdit() const override { return {GetTag(), {}, false, m_edit->GetTime()}; }
+    [[nodiscard]] FieldEdit GetEdit() const override { return {.tag = GetTag(), .time = m_edit->GetTime()}; }
     void TakeEdit(const FieldEdit& edit) override
     {
         m_edit->SetTime(edit.time.value_or(orv::FileTime::None));
@@ -212,20 +247,36 @@ public:
     CPropsComboBoxControl(const CMetadataFieldDefn& field, QWidget* parent)
         : CPropsControl(field.GetTag(), m_list = new QComboBox, parent)
     {
-        m_list->addItem({});
         for (const CDBLookupListItemRec& item : field.GetLookupItems())
             m_list->addItem(item.VALUE, item.KEY);
+        m_list->addItem(Str(349, "(leave as it is)"));
+        m_list->addItem(Str(110, "(clear the field)"), QString());
         m_list->setProperty(StyleMark::Quiet, true);
-        connect(m_list, &QComboBox::activated, this, [this] { SetModified(); });
+        connect(m_list, &QComboBox::activated, this, [this](int index) {
+            if (index == GetKeepIndex())
+                ShowValue(MergedValue(m_value));
+            else
+                SetModified();
+        });
     }
 
     [[nodiscard]] FieldEdit GetEdit() const override { return {GetTag(), m_list->currentData().toString()}; }
+    void TakeEdit(const FieldEdit& edit) override
+    {
+        const int index = m_list->findData(edit.text);
+        if (index >= 0 && (!edit.text.isEmpty() || !m_value.IsEmpty())) {
+            m_list->setCurrentIndex(index);
+            SetModified();
+        }
+    }
 
 protected:
     void Fill(const MergedValue& value) override
     {
+        m_value = value;
         m_list->setPlaceholderText(value.differs ? Str(DifferentValues) : QString());
-        m_list->setCurrentIndex(value.differs ? -1 : std::max(0, m_list->findText(value.GetText())));
+        const int index = value.IsEmpty() || value.differs ? -1 : m_list->findText(value.GetText());
+        m_list->setCurrentIndex(index < GetKeepIndex() ? index : -1);
     }
     void FillLoading() override
     {
@@ -235,21 +286,18 @@ protected:
     void Lock(bool locked) override { m_list->setEnabled(!locked); }
 
 private:
+    [[nodiscard]] int GetKeepIndex() const { return m_list->count() - 2; }
+
     QComboBox* m_list;
+    MergedValue m_value;
 };
 
 } // namespace
 
 void LayOutPropsRow(QWidget* row, const QString& name, const QString& help, QWidget* value)
 {
-    auto* label = new QLabel(name);
-    label->setWordWrap(label->fontMetrics().horizontalAdvance(name) > LabelWidth);
+    auto* label = new CPropsRowLabel(name);
     label->setToolTip(help);
-    label->setProperty(StyleMark::Quiet, true);
-    label->setFixedWidth(LabelWidth);
-    label->setContentsMargins(0, 4, 0, 4);
-    if (label->wordWrap())
-        label->setFixedHeight(label->heightForWidth(LabelWidth));
     label->setBuddy(value);
     value->setAccessibleName(name);
 

@@ -24,13 +24,16 @@ public:
 
     // Only of a modified row.
     [[nodiscard]] virtual FieldEdit GetEdit() const { return {m_tag}; }
-    virtual void TakeEdit(const FieldEdit& edit) { (void)edit; } // of the paired field, as if it were typed here
+    // Of the paired field, or of a preset, as if it were typed here.
+    virtual void TakeEdit(const FieldEdit& edit) { (void)edit; }
 
     // Rows that nobody can fill are hidden while they are empty.
     [[nodiscard]] virtual bool IsFact() const { return false; }
 
 Q_SIGNALS:
     void Modified();
+    void ListRequested();   // of all values, to choose from
+    void SeparatorsFound(); // in values that somebody wants to change
 
 protected:
     CPropsControl(METADATA_TAG tag, QWidget* editor, QWidget* parent);

@@ -1,16 +1,20 @@
 #include "Products/Mirell/Properties/CPropsFactsGroup.h"
 
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CPropsTextEdit.h"
 #include "Products/Mirell/Properties/CPropsControl.h"
 
+#include <QContextMenuEvent>
+#include <QMenu>
 #include <QToolButton>
 #include <QVBoxLayout>
 
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
+using orv::Str;
 
 void CPropsFactsGroup::Show(const PropsFacts& facts)
 {
@@ -36,8 +40,7 @@ CPropsFactsGroup::Row CPropsFactsGroup::MakeRow(const PropsFact& fact)
     row.text->setFocusPolicy(Qt::ClickFocus); // to copy it
     LayOutPropsRow(row.widget, fact.name, {}, row.text);
     if (fact.isFolder) {
-        QToolButton* go
-            = IconButton(u"folder"_s, orv::Str(2064, "Open the folder of this file").section(u'\n', 0, 0), 24);
+        QToolButton* go = IconButton(u"folder"_s, Str(2064, "Open the folder of this file").section(u'\n', 0, 0), 24);
         row.widget->layout()->addWidget(go);
         row.widget->layout()->setAlignment(go, Qt::AlignTop);
         connect(go, &QToolButton::clicked, this, &CPropsFactsGroup::FolderRequested);
@@ -50,4 +53,16 @@ void CPropsFactsGroup::SetText(const QString& name, const QString& text)
     for (const Row& row : m_rows)
         if (row.name == name)
             row.text->SetTextQuietly(text);
+}
+
+void CPropsFactsGroup::contextMenuEvent(QContextMenuEvent* event)
+{
+    QMenu menu;
+    menu.addAction(Str(268222, "Copy &all"), this, [this] {
+        QString text;
+        for (const Row& row : m_rows)
+            text += row.name + u'\t' + row.text->toPlainText() + u'\n';
+        orv::CopyTextToClipboard(text);
+    });
+    menu.exec(event->globalPos());
 }

@@ -17,6 +17,9 @@ public:
 Q_SIGNALS:
     void FolderRequested();
 
+protected:
+    void contextMenuEvent(QContextMenuEvent* event) override;
+
 private:
     struct Row {
         QString name;

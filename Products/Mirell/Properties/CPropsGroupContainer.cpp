@@ -1,23 +1,49 @@
 #include "Products/Mirell/Properties/CPropsGroupContainer.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Properties/CMultiValuePickerDialog.h"
+#include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
+#include "Products/Mirell/Properties/CPropsFactsGroup.h"
 
+#include <QContextMenuEvent>
+#include <QGuiApplication>
+#include <QMenu>
 #include <QVBoxLayout>
 
+#include <ranges>
 #include <utility>
 
-CPropsGroupContainer::CPropsGroupContainer(const CDataManager& dataManager, QString page, QWidget* parent)
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+orv::RegKey PageKey()
+{
+    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\PropertiesPane\\Metadata"_s};
+}
+
+const QString s_closesOthers = u"AutoCollapse"_s;
+
+bool ClosesOthers()
+{
+    return PageKey().GetDWORD(s_closesOthers, 1) != 0;
+}
+
+} // namespace
+
+CPropsGroupContainer::CPropsGroupContainer(CDataManager& dataManager, QWidget* parent)
     : CPropsColumn(parent)
     , m_dataManager(dataManager)
-    , m_page(std::move(page))
 {
 }
 
-void CPropsGroupContainer::SetFields(const std::vector<METADATA_TAG>& tags)
+void CPropsGroupContainer::SetFields(const std::vector<METADATA_TAG>& tags, const QString& view)
 {
-    if (tags == m_tags)
-        return;
+    m_page = u"Metadata\\Views\\"_s + view;
     m_tags = tags;
     m_groups.clear();
     std::vector<CPropsGroup*> groups;
@@ -31,19 +57,36 @@ void CPropsGroupContainer::SetFields(const std::vector<METADATA_TAG>& tags)
         m_groups.push_back(MakeGroup(info, rows));
         groups.push_back(m_groups.back().widget);
     }
+    m_makerNote = new CPropsFactsGroup(Str(59133, "The camera's own notes"));
+    m_makerNote->RememberOpen(m_page);
+    m_makerNote->hide();
+    groups.push_back(m_makerNote);
     SetGroups(groups);
+    for (CPropsGroup* group : groups)
+        connect(group, &CPropsGroup::OpenChanged, this, [this, group](bool isOpen) {
+            if (isOpen)
+                OnOpened(group);
+        });
+}
+
+void CPropsGroupContainer::ShowMakerNote(const MakerNoteFacts& note)
+{
+    m_makerNote->SetTitle(note.maker);
+    m_makerNote->Show(note.facts);
 }
 
 CPropsGroupContainer::Group CPropsGroupContainer::MakeGroup(
     const PropsGroupInfo& info, const std::vector<METADATA_TAG>& tags)
 {
-    Group group{new CPropsGroup(orv::Str(info.title)), {}};
+    Group group{new CPropsGroup(Str(info.title)), {}};
     group.widget->RememberOpen(m_page, info.startsOpen);
     for (const METADATA_TAG tag : tags) {
         CPropsControl* row = MakePropsControl(m_dataManager.GetFieldDefinition(tag), group.widget);
         group.widget->Body()->addWidget(row);
         group.rows.push_back(row);
         connect(row, &CPropsControl::Modified, this, [this, row] { OnRowModified(*row); });
+        connect(row, &CPropsControl::ListRequested, this, [this, row] { ShowList(*row); });
+        connect(row, &CPropsControl::SeparatorsFound, this, [this, tag] { Q_EMIT SeparatorsFound(tag); });
     }
     return group;
 }
@@ -63,6 +106,7 @@ void CPropsGroupContainer::OnRowModified(const CPropsControl& row)
 void CPropsGroupContainer::ShowValues(const MergedValueMap& values)
 {
     const MergedValue none;
+    m_withoutRow.clear();
     for (const Group& group : m_groups)
         for (CPropsControl* row : group.rows) {
             const auto found = values.find(row->GetTag());
@@ -101,7 +145,7 @@ void CPropsGroupContainer::SetLocked(bool locked)
 
 std::vector<FieldEdit> CPropsGroupContainer::GetEdits() const
 {
-    std::vector<FieldEdit> edits;
+    std::vector<FieldEdit> edits = m_withoutRow;
     for (const Group& group : m_groups)
         for (const CPropsControl* row : group.rows)
             if (row->IsModified()) {
@@ -134,4 +178,81 @@ void CPropsGroupContainer::FocusField(METADATA_TAG tag)
                 ensureWidgetVisible(row);
                 return;
             }
+}
+
+void CPropsGroupContainer::TakeEdits(const std::vector<FieldEdit>& edits)
+{
+    for (const FieldEdit& edit : edits) {
+        std::erase_if(m_withoutRow, [&](const FieldEdit& other) { return other.tag == edit.tag; });
+        CPropsControl* row = FindRow(edit.tag);
+        if (row && !row->IsFact())
+            row->TakeEdit(edit);
+        else
+            m_withoutRow.push_back(edit);
+    }
+    Q_EMIT Modified();
+}
+
+void CPropsGroupContainer::ShowList(CPropsControl& row)
+{
+    CMultiValueRichEditCtrl& edit = *FindValuesEdit(row);
+    CMultiValuePickerDialog dialog(window(), m_dataManager, row.GetTag(), edit.GetValues(), edit.GetPartial());
+    if (dialog.exec() == QDialog::Accepted)
+        edit.ChangeValues(dialog.GetValues(), dialog.GetPartial());
+    row.setFocus();
+}
+
+std::vector<CPropsGroup*> CPropsGroupContainer::FindGroups() const
+{
+    std::vector<CPropsGroup*> groups;
+    for (const Group& group : m_groups)
+        if (group.widget->isVisibleTo(widget()))
+            groups.push_back(group.widget);
+    if (m_makerNote && m_makerNote->isVisibleTo(widget()))
+        groups.push_back(m_makerNote);
+    return groups;
+}
+
+void CPropsGroupContainer::OnOpened(const CPropsGroup* group)
+{
+    const bool isShift = QGuiApplication::keyboardModifiers() & Qt::ShiftModifier;
+    if (ClosesOthers() != isShift)
+        MakeRoomFor(group);
+}
+
+void CPropsGroupContainer::MakeRoomFor(const CPropsGroup* group)
+{
+    for (CPropsGroup* other : FindGroups() | std::views::reverse)
+        if (other != group && other->IsOpen() && widget()->sizeHint().height() > viewport()->height()) {
+            other->SetOpen(false);
+            Q_EMIT other->OpenChanged(false); // so that it is remembered
+        }
+}
+
+void CPropsGroupContainer::SetAllOpen(bool isOpen)
+{
+    for (CPropsGroup* group : FindGroups())
+        if (group->IsOpen() != isOpen) {
+            const QSignalBlocker quiet(this);
+            group->SetOpen(isOpen);
+            Q_EMIT group->OpenChanged(isOpen);
+        }
+}
+
+void CPropsGroupContainer::contextMenuEvent(QContextMenuEvent* event)
+{
+    QMenu menu;
+    menu.addAction(Str(22189, "&Open all groups"), this, [this] {
+        PageKey().SetDWORD(s_closesOthers, 0);
+        SetAllOpen(true);
+    });
+    menu.addAction(Str(22190, "&Close all groups"), this, [this] { SetAllOpen(false); });
+    QAction* closes = menu.addAction(Str(22191, "Close other groups &automatically"), this, [this](bool isOn) {
+        PageKey().SetDWORD(s_closesOthers, isOn);
+        if (isOn)
+            MakeRoomFor(nullptr);
+    });
+    closes->setCheckable(true);
+    closes->setChecked(ClosesOthers());
+    menu.exec(event->globalPos());
 }

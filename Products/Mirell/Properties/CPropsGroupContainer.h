@@ -6,24 +6,34 @@
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
 
 class CDataManager;
+class CPropsFactsGroup;
+struct MakerNoteFacts;
 
 class CPropsGroupContainer : public CPropsColumn {
     Q_OBJECT
 public:
-    CPropsGroupContainer(const CDataManager& dataManager, QString page, QWidget* parent = nullptr); // see RememberOpen
+    explicit CPropsGroupContainer(CDataManager& dataManager, QWidget* parent = nullptr);
 
-    void SetFields(const std::vector<METADATA_TAG>& tags); // builds the rows anew when they are others
+    // Builds the rows anew. Each view remembers which of its groups are open.
+    void SetFields(const std::vector<METADATA_TAG>& tags, const QString& view);
     [[nodiscard]] const std::vector<METADATA_TAG>& GetFields() const { return m_tags; }
 
     void ShowValues(const MergedValueMap& values);
+    void ShowMakerNote(const MakerNoteFacts& note);
     void ShowLoading();
     void SetLocked(bool locked); // fields that lie in files
     [[nodiscard]] std::vector<FieldEdit> GetEdits() const;
+    // As if somebody had typed them. Those whose fields have no row are kept and come back with GetEdits.
+    void TakeEdits(const std::vector<FieldEdit>& edits);
     void FocusField(METADATA_TAG tag); // opens its group
     [[nodiscard]] CPropsControl* FindRow(METADATA_TAG tag) const;
 
 Q_SIGNALS:
     void Modified();
+    void SeparatorsFound(METADATA_TAG tag); // see CPropsControl
+
+protected:
+    void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
     struct Group {
@@ -34,10 +44,17 @@ private:
     Group MakeGroup(const PropsGroupInfo& info, const std::vector<METADATA_TAG>& tags);
     void OnRowModified(const CPropsControl& row);
     void HideEmptyRows(const MergedValueMap& values);
+    void ShowList(CPropsControl& row);
+    [[nodiscard]] std::vector<CPropsGroup*> FindGroups() const; // that are shown
+    void SetAllOpen(bool isOpen);
+    void OnOpened(const CPropsGroup* group);
+    void MakeRoomFor(const CPropsGroup* group); // closes others, from below, until all is seen
 
-    const CDataManager& m_dataManager;
-    const QString m_page;
+    CDataManager& m_dataManager;
+    QString m_page;
     std::vector<METADATA_TAG> m_tags;
+    CPropsFactsGroup* m_makerNote = nullptr;
     std::vector<Group> m_groups;
+    std::vector<FieldEdit> m_withoutRow; // of a preset
     bool m_isMirroring = false;
 };

@@ -4,6 +4,7 @@
 #include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
 #include "Products/Mirell/Properties/CPropsGroupContainer.h"
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
+#include "Products/Mirell/Properties/PropsFacts.h"
 
 #include <QVBoxLayout>
 
@@ -12,15 +13,21 @@
 
 using namespace Qt::StringLiterals;
 
-CPropsMainDlg::CPropsMainDlg(const CDataManager& dataManager, QWidget* parent)
+CPropsMainDlg::CPropsMainDlg(CDataManager& dataManager, QWidget* parent)
     : CPropertyDialog(parent)
     , m_dataManager(dataManager)
-    , m_fields(new CPropsGroupContainer(dataManager, u"Metadata"_s))
+    , m_fields(new CPropsGroupContainer(dataManager))
 {
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(m_fields);
     connect(m_fields, &CPropsGroupContainer::Modified, this, &CPropertyDialog::Modified);
+    connect(m_fields, &CPropsGroupContainer::SeparatorsFound, this, &CPropsMainDlg::SeparatorsFound);
+}
+
+CPropsMainDlg::~CPropsMainDlg()
+{
+    m_port.Close();
 }
 
 void CPropsMainDlg::SetView(const QString& name)
@@ -36,10 +43,12 @@ void CPropsMainDlg::Prepare()
     // What every view begins with: which picture this is.
     std::vector<METADATA_TAG> tags{
         MDSF_FILE_NAME, MDSF_IMAGE_DIMENSIONS, MDSF_FILE_SIZETEXT, MDSF_EXIF_DATETIMEORIGINAL};
-    for (const METADATA_TAG tag : CPropsMetadataView::Load(m_view))
+    const CPropsMetadataView view = CPropsMetadataView::Load(m_view);
+    m_showsMakerNotes = view.showsMakerNotes;
+    for (const METADATA_TAG tag : view.fields)
         if (std::find(tags.begin(), tags.end(), tag) == tags.end())
             tags.push_back(tag);
-    m_fields->SetFields(tags);
+    m_fields->SetFields(tags, m_view);
     CompleteKnownValues();
 }
 
@@ -47,6 +56,11 @@ void CPropsMainDlg::SetKnownKeywords(const QStringList& names)
 {
     m_keywords = names;
     CompleteKnownValues();
+}
+
+void CPropsMainDlg::FillIn(const std::vector<FieldEdit>& edits)
+{
+    m_fields->TakeEdits(edits);
 }
 
 void CPropsMainDlg::CompleteKnownValues()
@@ -82,9 +96,27 @@ std::vector<METADATA_TAG> CPropsMainDlg::GetTags()
 void CPropsMainDlg::UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values)
 {
     m_fields->ShowValues(values);
+    ReadMakerNote(selection);
     // With some of them protected the others can be changed; the message at the end names those that weren't.
     m_fields->SetLocked(
         std::all_of(selection.begin(), selection.end(), [](const auto& entry) { return entry->IsReadOnly(); }));
+}
+
+// Apart from the rest: another process decodes it, and nobody waits for it to type a title.
+void CPropsMainDlg::ReadMakerNote(const CDirRefTable& selection)
+{
+    m_threads.QuitAll(false);
+    const int run = ++m_run;
+    if (!m_showsMakerNotes || selection.GetCount() != 1 || !selection[0]->IsImage())
+        return m_fields->ShowMakerNote({});
+    m_threads.Start(u"Maker note"_s, [this, port = m_port, picture = selection[0], run](auto& quit) {
+        if (quit.IsQuitRequested())
+            return;
+        port.Post([this, run, note = DescribeMakerNote(*picture)] {
+            if (run == m_run)
+                m_fields->ShowMakerNote(note);
+        });
+    });
 }
 
 void CPropsMainDlg::ShowLoading()

@@ -13,7 +13,7 @@ using orv::TextId;
 
 namespace {
 
-enum : int { Standard = 344, ExifView = 345, IptcView = 346, CatalogView = 347 };
+enum : int { Standard = 344, ExifView = 345, IptcView = 346, CatalogView = 347, NewView = 348 };
 
 // Titles of the page's parts.
 enum : int {
@@ -101,57 +101,94 @@ const std::vector<METADATA_TAG>& StandardView()
     return view;
 }
 
-// Fields that a view may show at all.
-bool IsViewField(METADATA_TAG tag)
+// The order in which views show their fields, whatever the order in which somebody chose them.
+const std::vector<METADATA_TAG>& DisplayOrder()
 {
-    const bool isCatalog = (tag >= MDSF_DB_AUTHOR && tag <= MDSF_DB_NOTES) || tag == MDSF_DB_KEYWORDS
-        || tag == MDSF_DB_LABEL || tag == MDSF_DB_DATEADDED;
-    return isCatalog || (tag >= MDSF_EXIF_COMMENT && tag <= MDSF_EXIF_FOCALLENGTH)
-        || (tag >= MDSF_EXIF_USERCOMMENT && tag <= MDSF_EXIF_RELATEDSOUNDFILE)
-        || (tag >= MDSF_EXIF_FLASHENERGY && tag <= MDSF_EXIF_GPSHPOSITIONINGERROR) || tag == MDSF_MAKERNOTE_WHITEBALANCE
-        || tag == MDSF_MAKERNOTE_FLASHEXPOSURECOMP
-        || (tag >= MDSF_IPTC_OBJECTNAME && tag <= MDSF_IPTC_CREATORCONTACTINFO_WEBURLS);
+    static const std::vector<METADATA_TAG> order = [] {
+        // A second number closes a range.
+        constexpr std::pair<METADATA_TAG, METADATA_TAG> parts[] = {{491, 0}, {511, 0}, {515, 516}, {497, 0}, {518, 0},
+            {494, 495}, {503, 504}, {521, 522}, {527, 0}, {526, 0}, {523, 0}, {525, 0}, {524, 0}, {528, 0}, {514, 0},
+            {520, 0}, {500, 0}, {517, 0}, {519, 0}, {506, 0}, {505, 0}, {507, 0}, {509, 0}, {508, 0}, {510, 0},
+            {499, 0}, {513, 0}, {512, 0}, {493, 0}, {498, 0}, {492, 0}, {502, 0}, {496, 0}, {501, 0}, {76, 77}, {80, 0},
+            {82, 87}, {96, 0}, {102, 0}, {101, 0}, {78, 0}, {98, 0}, {138, 0}, {129, 0}, {99, 0}, {131, 132},
+            {134, 136}, {61, 62}, {140, 145}, {489, 490}, {67, 68}, {89, 90}, {63, 0}, {60, 0}, {69, 0}, {75, 0},
+            {105, 0}, {59, 0}, {148, 0}, {147, 0}, {150, 0}, {149, 0}, {151, 177}, {94, 95}, {125, 0}, {110, 0},
+            {91, 92}, {127, 0}, {137, 0}, {130, 0}, {88, 0}, {121, 0}, {128, 0}, {123, 0}, {115, 0}, {109, 0}, {119, 0},
+            {117, 118}, {133, 0}, {146, 0}, {139, 0}, {100, 0}, {97, 0}, {81, 0}, {111, 112}, {71, 0}, {74, 0},
+            {113, 0}, {66, 0}, {124, 0}, {122, 0}, {93, 0}, {116, 0}, {79, 0}, {126, 0}, {120, 0}, {106, 0}, {108, 0},
+            {107, 0}, {70, 0}, {64, 65}, {72, 73}, {19, 0}, {18, 0}, {36, 0}, {17, 0}, {20, 0}, {22, 0}, {31, 0}};
+        std::vector<METADATA_TAG> fields;
+        for (const auto& [first, last] : parts)
+            for (METADATA_TAG tag = first; tag <= std::max(first, last); ++tag)
+                fields.push_back(tag);
+        return fields;
+    }();
+    return order;
 }
 
 template<class Belongs>
-std::vector<METADATA_TAG> GroupView(Belongs belongs)
+std::vector<METADATA_TAG> Filter(const std::vector<METADATA_TAG>& fields, Belongs belongs)
 {
     std::vector<METADATA_TAG> view;
-    for (const FieldInfo& field : GetMetadataFields())
-        if (IsViewField(field.tag) && belongs(field.tag))
-            view.push_back(field.tag);
+    std::ranges::copy_if(fields, std::back_inserter(view), belongs);
     return view;
+}
+
+QString ViewsPath()
+{
+    return QString::fromUtf16(orv::ApplicationKeyPath) + u"\\PropertiesPane\\Metadata\\Views"_s;
 }
 
 RegKey ViewsKey(const QString& name = {})
 {
-    const QString path = QString::fromUtf16(orv::ApplicationKeyPath) + u"\\PropertiesPane\\Metadata\\Views"_s;
-    return {orv::RegRoot::User, name.isEmpty() ? path : path + u'\\' + name};
+    return {orv::RegRoot::User, name.isEmpty() ? ViewsPath() : ViewsPath() + u'\\' + name};
 }
 
-std::vector<METADATA_TAG> LoadOwnView(const QString& name)
+const QString CountValue = u"MetadataPaneInfoCount"_s, NotesValue = u"ShowMakerNotes"_s;
+
+QString RowValue(size_t index, const QString& what)
+{
+    return u"Property%1%2"_s.arg(index, 4, 10, QChar(u'0')).arg(what);
+}
+
+CPropsMetadataView LoadOwnView(const QString& name)
 {
     const RegKey key = ViewsKey(name);
-    std::vector<METADATA_TAG> view;
-    const uint32_t count = std::min(key.GetDWORD(u"MetadataPaneInfoCount"_s, 0), uint32_t(2 * MetadataTagCount));
+    CPropsMetadataView view{.fields = {}, .showsMakerNotes = key.GetDWORD(NotesValue, 1) != 0};
+    const uint32_t count = std::min(key.GetDWORD(CountValue, 0), uint32_t(2 * MetadataTagCount));
     for (uint32_t i = 0; i < count; ++i) {
-        const QString row = u"Property%1"_s.arg(i, 4, 10, QChar(u'0'));
-        const auto tag = static_cast<METADATA_TAG>(key.GetDWORD(row + u"Tag"_s, 0));
-        if (!key.GetDWORD(row + u"IsTitle"_s, 0) && IsViewField(tag))
-            view.push_back(tag);
+        const auto tag = static_cast<METADATA_TAG>(key.GetDWORD(RowValue(i, u"Tag"_s), 0));
+        if (!key.GetDWORD(RowValue(i, u"IsTitle"_s), 0) && CPropsMetadataView::CanShow(tag))
+            view.fields.push_back(tag);
     }
     return view;
 }
 
 } // namespace
 
-QStringList CPropsMetadataView::GetViewNames()
+bool CPropsMetadataView::CanShow(METADATA_TAG tag)
 {
-    QStringList names{Str(Standard), Str(ExifView), Str(IptcView), Str(CatalogView)};
+    return std::ranges::find(DisplayOrder(), tag) != DisplayOrder().end();
+}
+
+QStringList CPropsMetadataView::GetOwnViewNames()
+{
+    QStringList names;
     for (const QString& name : ViewsKey().EnumSubKeys())
-        if (!names.contains(name) && ViewsKey(name).GetDWORD(u"MetadataPaneInfoCount"_s, 0))
+        if (!IsReservedName(name) && ViewsKey(name).GetDWORD(CountValue, 0))
             names += name;
     return names;
+}
+
+QStringList CPropsMetadataView::GetViewNames()
+{
+    return QStringList{Str(Standard), Str(ExifView), Str(IptcView), Str(CatalogView)} + GetOwnViewNames();
+}
+
+bool CPropsMetadataView::IsReservedName(const QString& name)
+{
+    return std::ranges::any_of(std::initializer_list<int>{Standard, ExifView, IptcView, CatalogView, NewView},
+        [&](int text) { return name.compare(Str(text), Qt::CaseInsensitive) == 0; });
 }
 
 QString CPropsMetadataView::GetCurrentViewName()
@@ -165,16 +202,39 @@ void CPropsMetadataView::SetCurrentViewName(const QString& name)
     ViewsKey().SetString({}, name);
 }
 
-std::vector<METADATA_TAG> CPropsMetadataView::Load(const QString& name)
+CPropsMetadataView CPropsMetadataView::Load(const QString& name)
 {
     if (name == Str(ExifView))
-        return GroupView(IsExifField);
+        return {Filter(DisplayOrder(), IsExifField), true};
     if (name == Str(IptcView))
-        return GroupView(IsIptcField);
+        return {Filter(DisplayOrder(), IsIptcField), false};
     if (name == Str(CatalogView))
-        return GroupView(IsCatalogField);
-    std::vector<METADATA_TAG> view = name == Str(Standard) ? std::vector<METADATA_TAG>() : LoadOwnView(name);
-    return view.empty() ? StandardView() : view;
+        return {Filter(DisplayOrder(), IsCatalogField), false};
+    CPropsMetadataView view = name == Str(Standard) ? CPropsMetadataView() : LoadOwnView(name);
+    return view.fields.empty() ? CPropsMetadataView{StandardView(), true} : view;
+}
+
+bool CPropsMetadataView::Save(const QString& name) const
+{
+    if (name.isEmpty() || name.contains(u'\\') || IsReservedName(name))
+        return false;
+    orv::CRegistryTransaction together;
+    const RegKey key = ViewsKey(name);
+    const auto shown
+        = Filter(DisplayOrder(), [this](METADATA_TAG tag) { return std::ranges::find(fields, tag) != fields.end(); });
+    key.SetDWORD(NotesValue, showsMakerNotes);
+    key.SetDWORD(CountValue, uint32_t(shown.size()));
+    for (size_t i = 0; i < shown.size(); ++i) {
+        key.SetDWORD(RowValue(i, u"IsTitle"_s), 0);
+        key.SetDWORD(RowValue(i, u"Tag"_s), uint32_t(shown[i]));
+        key.SetDWORD(RowValue(i, u"Group"_s), uint32_t(GetFieldInfo(shown[i]).group));
+    }
+    return together.Commit() == orv::RegResult::Done;
+}
+
+bool CPropsMetadataView::Remove(const QString& name)
+{
+    return !name.isEmpty() && orv::DeleteRegistryTree({orv::RegRoot::User, ViewsPath()}, name) == orv::RegResult::Done;
 }
 
 int GetPropsGroupOf(METADATA_TAG tag)

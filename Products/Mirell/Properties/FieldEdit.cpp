@@ -1,6 +1,7 @@
 #include "Products/Mirell/Properties/FieldEdit.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
@@ -44,7 +45,42 @@ MetadataValue MakeList(const CMetadataFieldDefn& field, const QStringList& texts
     return value;
 }
 
-MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit)
+// What a person typed, as one picture gets it.
+class CTypedText {
+public:
+    CTypedText(const FieldEdit& edit, const IDirEntry& entry, int index)
+        : m_edit(edit)
+        , m_entry(entry)
+    {
+        m_style.counter = static_cast<uint32_t>(index);
+    }
+
+    [[nodiscard]] bool NeedsOwn() const { return m_edit.keepsOwnText && m_edit.text.contains(u'*'); }
+
+    // Only what was typed is looked through for placeholders, not the value that stands in the place of "*".
+    [[nodiscard]] QString Get(QString typed, const QString& own = {}) const
+    {
+        constexpr QChar RealStar = u'\uE000';
+        if (!NeedsOwn())
+            return Expand(typed);
+        QStringList parts = typed.replace(u"\\*"_s, RealStar).split(u'*');
+        for (QString& part : parts)
+            part = Expand(part).replace(RealStar, u'*');
+        return parts.join(own);
+    }
+
+private:
+    [[nodiscard]] QString Expand(const QString& text) const
+    {
+        return m_edit.hasPlaceholders && text.contains(u'<') ? ExpandFieldPlaceholders(text, m_entry, m_style) : text;
+    }
+
+    const FieldEdit& m_edit;
+    const IDirEntry& m_entry;
+    PlaceholderStyle m_style;
+};
+
+MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit, int index)
 {
     CDataManager& dataManager = *entry.GetDataManager();
     const CMetadataFieldDefn& field = dataManager.GetFieldDefinition(edit.tag);
@@ -69,30 +105,37 @@ MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit)
             ReadFromFile(entry, GetPairedField(edit.tag)).GetStrings(own);
         return own;
     };
+    const CTypedText typed(edit, entry, index);
     if (IsMultiValue(field.GetKind())) {
-        QStringList wanted = edit.added;
-        if (edit.keepsOwnText && edit.text.contains(u'*')) {
+        QStringList wanted;
+        if (!edit.separator.isNull()) {
+            readOld().GetStrings(wanted);
+            for (QString& text : wanted)
+                text.replace(u',', edit.separator).replace(u';', edit.separator);
+            wanted.removeDuplicates();
+        } else if (typed.NeedsOwn()) {
             wanted = readOwnTexts();
             if (wanted.isEmpty())
                 wanted.emplace_back();
             for (QString& own : wanted)
-                own = QString(edit.text).replace(u'*', own).trimmed();
+                own = typed.Get(edit.text, own).trimmed();
             wanted.removeAll(QString());
         } else if (!edit.text.isEmpty()) {
-            wanted = {edit.text}; // a row for one value, of a field that can hold several
-        } else if (!edit.isWholeList) {
-            readOld().GetStrings(wanted);
-            wanted = ChangeList(wanted, edit);
+            wanted = {typed.Get(edit.text)}; // a row for one value, of a field that can hold several
+        } else {
+            FieldEdit expanded = edit;
+            for (QString& text : expanded.added)
+                text = typed.Get(text);
+            if (!edit.isWholeList)
+                readOld().GetStrings(wanted);
+            wanted = ChangeList(wanted, expanded);
         }
         return MakeList(field, wanted, dataManager.GetMetadataHandler());
     }
-    QString text = edit.text;
-    if (edit.keepsOwnText && text.contains(u'*')) {
-        QString own;
-        if (!readOld().GetText(own) || own.isEmpty())
-            own = readOwnTexts().join(u", "_s);
-        text.replace(u'*', own);
-    }
+    QString own;
+    if (typed.NeedsOwn() && (!readOld().GetText(own) || own.isEmpty()))
+        own = readOwnTexts().join(u", "_s);
+    const QString text = typed.Get(edit.text, own);
     if (text.isEmpty())
         value.SetEmpty(&field);
     else
@@ -134,7 +177,7 @@ METADATA_TAG GetPairedField(METADATA_TAG tag)
     return -1;
 }
 
-orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits)
+orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits, int index)
 {
     const DirEntryRefCountPtr target = entry->IsLink() ? entry->GetLinkTarget() : entry;
     if (!target)
@@ -147,7 +190,7 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
     for (const FieldEdit& edit : edits) {
         if (IsAssignedField(edit.tag))
             continue;
-        MetadataValue value = MakeValue(*target, edit);
+        MetadataValue value = MakeValue(*target, edit, index);
         if (IsCatalogField(edit.tag))
             ofCatalog.push_back(std::move(value));
         else if (changes.Add(value))
@@ -170,7 +213,7 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
     return written;
 }
 
-bool ApplyAssignments(const CDirRefTable& entries, const FieldEdit& edit, CDataManager& dataManager)
+bool ApplyAssignments(const CDirRefTable& entries, const FieldEdit& edit, CDataManager& dataManager, int index)
 {
     if (!dataManager.GetDatabase())
         return false;
@@ -179,7 +222,7 @@ bool ApplyAssignments(const CDirRefTable& entries, const FieldEdit& edit, CDataM
     if (edit.tag == MDSF_DB_KEYWORDS) {
         CKeywordHelper& keywords = *dataManager.GetKeywordHelper();
         for (const QString& text : edit.added)
-            if (const int64_t id = ObtainTypedKeyword(dataManager, text))
+            if (const int64_t id = ObtainTypedKeyword(dataManager, CTypedText(edit, *entries[0], index).Get(text)))
                 added.Add(id);
             else
                 done = false;

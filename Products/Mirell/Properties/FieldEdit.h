@@ -13,6 +13,7 @@ struct FieldEdit {
     QString text = {}; // empty clears the field
     // The pictures had different texts: "*" stands for what each of them has.
     bool keepsOwnText = false;
+    bool hasPlaceholders = false; // "<Image:Camera model>" becomes what each picture has, "<01>" a running number
     std::optional<orv::FileTime> time = {}; // of dates
 
     // Lists: what every picture gets and what none keeps. Everything else stays as each has it, unless `added` is the
@@ -20,14 +21,19 @@ struct FieldEdit {
     QStringList added = {}, removed = {};
     bool isWholeList = false;
     std::vector<int64_t> addedIDs = {}, removedIDs = {}; // keywords, categories and collections that are known by id
+
+    // Not none: every comma and semicolon inside a value becomes this one, and nothing else changes.
+    QChar separator = {};
 };
 
 // Some facts stand in two fields; both change together.
 [[nodiscard]] METADATA_TAG GetPairedField(METADATA_TAG tag); // -1: none
 
 // Into the file or its sidecar first, then into the catalog, so that both say the same. Assignments are left out: see
-// ApplyAssignments. MDSF_FILE_READONLY comes alone. Error::message is for people.
-orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits);
+// ApplyAssignments. MDSF_FILE_READONLY comes alone. Error::message is for people. `index`: of the picture among those
+// that are changed together.
+orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits, int index = 0);
 
 // Keywords, categories or collections of all pictures at once. Keywords that are new are added at the top.
-bool ApplyAssignments(const CDirRefTable& entries, const FieldEdit& edit, CDataManager& dataManager);
+// Placeholders are those of the first picture, which is the only one then.
+bool ApplyAssignments(const CDirRefTable& entries, const FieldEdit& edit, CDataManager& dataManager, int index = 0);

@@ -190,6 +190,28 @@ PropsFacts DescribeShot(const IDirEntry& picture)
     return facts;
 }
 
+MakerNoteFacts DescribeMakerNote(const IDirEntry& picture)
+{
+    MakerNoteFacts note;
+    MetadataValue stored;
+    QByteArray bytes;
+    if (!picture.GetMetadata(MDSF_EXIF_STOREDMAKERNOTE, stored) || !stored.GetBinary(bytes))
+        return note;
+    for (const FieldInfo& field : GetMetadataFields()) {
+        MetadataValue value;
+        QString text;
+        if (field.source != FieldSource::MakerNote || !picture.GetMetadata(field.tag, value)
+            || !value.FormatForDisplay(text) || text.isEmpty())
+            continue;
+        if (note.facts.empty())
+            for (const FieldGroupInfo& group : GetMetadataGroups())
+                if (group.group == field.group)
+                    note.maker = Str(group.text);
+        Add(note.facts, NameOf(field.tag), text);
+    }
+    return note;
+}
+
 void SumFileSizes(
     const CDirRefTable& entries, const std::function<void(const QString& size)>& tell, const std::stop_token& quit)
 {

@@ -18,6 +18,13 @@ using PropsFacts = std::vector<PropsFact>; // those that nobody knows are left o
 [[nodiscard]] PropsFacts DescribePicture(const IDirEntry& picture);
 [[nodiscard]] PropsFacts DescribeShot(const IDirEntry& picture); // camera, exposure, lens
 
+// What the camera tells in its maker's own words; without facts when it tells nothing that we know.
+struct MakerNoteFacts {
+    QString maker;
+    PropsFacts facts;
+};
+[[nodiscard]] MakerNoteFacts DescribeMakerNote(const IDirEntry& picture);
+
 // Everything in the folders counts. `tell` hears the growing sum a few times a second, and at the end the whole.
 void SumFileSizes(
     const CDirRefTable& entries, const std::function<void(const QString& size)>& tell, const std::stop_token& quit);

@@ -38,6 +38,9 @@ ORV_COMMAND(22327, LabelBlue, "Blue", .keys = "Alt+4")
 ORV_COMMAND(22328, LabelPurple, "Purple", .keys = "Alt+5")
 ORV_COMMAND(12021, Tag, "Mark or unmark the selection for later\n&Tag", .icon = "tag", .keys = "Ctrl+T")
 
+ORV_COMMAND(31049, TagGiven, "Tagged in another pane")
+ORV_COMMAND(31050, RatingGiven, "Rated in another pane")
+ORV_COMMAND(31055, LabelGiven, "Labelled in another pane")
 ORV_COMMAND(31051, CategoryGiven, "A category was given by its key")
 ORV_COMMAND(31052, KeywordGiven, "A keyword was given by its key")
 

@@ -57,6 +57,9 @@ CViewerMarks::CViewerMarks(IViewerHost& host)
                 [](IDirEntry& entry) { return entry.SetTagged(!entry.IsTagged(LoadMode::Catalog)); });
         },
         canMark);
+    On(Cmd::TagGiven, [this] { AdvanceAfterChange(&CAutoAdvanceOptions::tagEnabled); });
+    On(Cmd::RatingGiven, [this] { AdvanceAfterChange(&CAutoAdvanceOptions::ratingEnabled); });
+    On(Cmd::LabelGiven, [this] { AdvanceAfterChange(&CAutoAdvanceOptions::labelEnabled); });
     On(Cmd::CategoryGiven, [this] { AdvanceAfterChange(&CAutoAdvanceOptions::categoryEnabled); });
     On(Cmd::KeywordGiven, [this] { AdvanceAfterChange(&CAutoAdvanceOptions::keywordEnabled); });
     On(

@@ -45,6 +45,7 @@ public:
     CatalogResult GetValues(int64_t assetID, int64_t fieldID, CDBIDVector& itemIDs);
     [[nodiscard]] bool HasValue(int64_t assetID, int64_t fieldID, int64_t itemID);
     CatalogResult GetAssetIDsOfItem(int64_t fieldID, int64_t itemID, xbase::IdSet& assetIDs);
+    [[nodiscard]] bool IsItemUsed(int64_t itemID) { return HasLiveRow("LLIT_ND_TG", itemID); }
     CatalogResult RemoveValuesOfItem(int64_t itemID);
     CatalogResult RemoveValuesOfField(int64_t fieldID);
     CatalogResult RemoveAssetValues(int64_t assetID, int64_t exceptFieldID = 0);

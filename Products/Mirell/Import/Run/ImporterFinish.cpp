@@ -9,8 +9,8 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/GivePresets/PresetEdits.h"
 #include "Products/Mirell/Import/Run/CImporter.h"
+#include "Products/Mirell/Properties/PresetEdits.h"
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -83,17 +83,17 @@ void CImporter::Describe(const Travelling& item, const DirEntryRefCountPtr& entr
         return;
     const CDirRefTable one({entry});
     QStringList problems;
-    std::vector<FieldEdit> edits = MakePresetEdits(m_metadata.fields, *entry, number);
+    std::vector<FieldEdit> edits = MakePresetEdits(m_metadata.fields, m_session.data);
     for (FieldEdit& edit : edits)
         if (edit.tag == MDSF_DB_KEYWORDS || edit.tag == MDSF_IPTC_KEYWORDS)
             edit.isWholeList = false; // the picture keeps those that it came with
-    if (const auto written = edits.empty() ? orv::Result<>() : ApplyEdits(entry, edits); !written)
+    if (const auto written = edits.empty() ? orv::Result<>() : ApplyEdits(entry, edits, number); !written)
         problems << QString::fromStdString(written.error().message);
 
     bool isAssigned = true;
     for (const FieldEdit& edit : edits)
         if (edit.tag == MDSF_DB_KEYWORDS)
-            isAssigned = ApplyAssignments(one, edit, m_session.data) && isAssigned;
+            isAssigned = ApplyAssignments(one, edit, m_session.data, number) && isAssigned;
     for (const int64_t category : m_metadata.categories)
         isAssigned = m_session.data.GetCategoryHelper()->AssignEntries(category, one) && isAssigned;
     if (m_metadata.isTagged)

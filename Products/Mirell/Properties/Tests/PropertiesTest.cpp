@@ -1,8 +1,10 @@
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/Format.h"
 #include "Products/Mirell/Properties/CMetadataWriter.h"
+#include "Products/Mirell/Properties/CPropsMetadataView.h"
 #include "Products/Mirell/Properties/MergedValues.h"
 #include "Products/Mirell/Properties/PropsFacts.h"
 
@@ -126,6 +128,39 @@ TEST_F(Properties, TwoCreatorsDifferAndEachKeepsHisOwn)
     EXPECT_TRUE(MergeValues(entries, {MDSF_IPTC_BYLINE}, m_dataManager).at(MDSF_IPTC_BYLINE).differs);
     ASSERT_TRUE(ApplyEdits(entries[1], {{MDSF_IPTC_BYLINE, u"* Smith"_s, true}}));
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_BYLINE), u"Bert Smith"_s);
+}
+
+TEST_F(Properties, TypedTextsMeanEachPicturesOwnValues)
+{
+    const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"<01> of *"_s, u"lake, boat"_s);
+    const QString name = GetFieldPlaceholder(MDSF_FILE_NAME);
+    const FieldEdit caption{.tag = MDSF_IPTC_CAPTIONABSTRACT,
+        .text = u"<01> "_s + name + uR"( * \*)"_s,
+        .keepsOwnText = true,
+        .hasPlaceholders = true};
+    ASSERT_TRUE(ApplyEdits(picture, {caption}, 6));
+    EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"07 a.jpg <01> of * *"_s);
+}
+
+TEST_F(Properties, ValuesWithSeparatorsAreReplacedAndTheOthersStay)
+{
+    const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"Lake"_s, u"boat"_s);
+    ASSERT_TRUE(ApplyEdits(picture, {{.tag = MDSF_IPTC_KEYWORDS, .added = {u"rome, italy; 2024"_s}}}));
+    ASSERT_TRUE(ApplyEdits(picture, {{.tag = MDSF_IPTC_KEYWORDS, .separator = u'_'}}));
+    EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_KEYWORDS), u"boat, rome_ italy_ 2024"_s);
+}
+
+TEST_F(Properties, ViewsKeepTheirFieldsInTheOrderOfThePage)
+{
+    const CPropsMetadataView view{{MDSF_DB_NOTES, MDSF_IPTC_HEADLINE, MDSF_IPTC_OBJECTNAME}, false};
+    ASSERT_TRUE(view.Save(u"Press"_s));
+    EXPECT_EQ(CPropsMetadataView::Load(u"Press"_s),
+        (CPropsMetadataView{{MDSF_IPTC_OBJECTNAME, MDSF_IPTC_HEADLINE, MDSF_DB_NOTES}, false}));
+    EXPECT_TRUE(CPropsMetadataView::GetViewNames().contains(u"Press"_s));
+    for (const QString& refused : {uR"(a\b)"_s, QString()})
+        EXPECT_FALSE(view.Save(refused)) << refused.toStdString();
+    EXPECT_TRUE(CPropsMetadataView::Remove(u"Press"_s));
+    EXPECT_FALSE(CPropsMetadataView::GetViewNames().contains(u"Press"_s));
 }
 
 } // namespace

@@ -1,0 +1,197 @@
+#include "Products/Mirell/Properties/CMultiValuePickerDialog.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
+
+#include <QHBoxLayout>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QToolButton>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+constexpr int IdRole = Qt::UserRole; // 0: only these pictures have it so far
+
+} // namespace
+
+CMultiValuePickerDialog::CMultiValuePickerDialog(QWidget* owner, CDataManager& dataManager, METADATA_TAG field,
+    const QStringList& values, const QStringList& partial)
+    : CMirellDialog(owner, Str(GetFieldInfo(field).text), 420)
+    , m_dataManager(dataManager)
+    , m_field(field)
+    , m_filter(new QLineEdit)
+    , m_list(new QListWidget)
+    , m_rename(IconButton(u"pencil"_s, Str(59135, "Rename this value")))
+    , m_delete(IconButton(u"trash3"_s, Str(59136, "Delete this value from the list")))
+{
+    m_filter->setPlaceholderText(Str(59137, "Find a value"));
+    m_filter->setAccessibleName(m_filter->placeholderText());
+    m_filter->setClearButtonEnabled(true);
+    m_list->setProperty(StyleMark::Framed, true);
+    m_list->setMinimumHeight(320);
+    m_list->setAccessibleName(windowTitle());
+    QToolButton* add = IconButton(u"plus-lg"_s, Str(59138, "Add a value"));
+    auto* tools = new QHBoxLayout;
+    tools->addWidget(m_filter, 1);
+    for (QToolButton* tool : {add, m_rename, m_delete})
+        tools->addWidget(tool);
+    Body()->addLayout(tools);
+    Body()->addWidget(m_list, 1);
+    if (!partial.isEmpty())
+        Body()->addWidget(Note(
+            Str(59139, "A filled box: only some of the selected files have the value. Click it to give it to all.")));
+    SetAction(Str(125002, "Choose"));
+
+    const auto stateOf = [&](const QString& text) {
+        return partial.contains(text) ? Qt::PartiallyChecked : values.contains(text) ? Qt::Checked : Qt::Unchecked;
+    };
+    for (const CDBLookupListItemRec& item : dataManager.GetFieldDefinition(field).GetLookupItems())
+        Add(item.VALUE, item.LLITEM_ID, stateOf(item.VALUE));
+    for (const QString& value : values)
+        if (!Find(value))
+            Add(value, 0, stateOf(value));
+    m_list->sortItems();
+
+    connect(m_filter, &QLineEdit::textChanged, this, [this](const QString& text) {
+        for (int i = 0; i < m_list->count(); ++i)
+            m_list->item(i)->setHidden(!m_list->item(i)->text().contains(text, Qt::CaseInsensitive));
+    });
+    connect(add, &QToolButton::clicked, this, &CMultiValuePickerDialog::AddNew);
+    connect(m_rename, &QToolButton::clicked, this, &CMultiValuePickerDialog::Rename);
+    connect(m_delete, &QToolButton::clicked, this, &CMultiValuePickerDialog::Delete);
+    connect(m_list, &QListWidget::currentRowChanged, this, &CMultiValuePickerDialog::UpdateButtons);
+    UpdateButtons();
+    m_filter->setFocus();
+}
+
+// Down leads from the text to the first value that has it; Space ticks it.
+void CMultiValuePickerDialog::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() != Qt::Key_Down || !m_filter->hasFocus())
+        return CMirellDialog::keyPressEvent(event);
+    for (int i = 0; i < m_list->count(); ++i)
+        if (!m_list->item(i)->isHidden()) {
+            m_list->setCurrentRow(i);
+            return m_list->setFocus();
+        }
+}
+
+CMultiValuePickerDialog::~CMultiValuePickerDialog()
+{
+    m_port.Close();
+}
+
+QListWidgetItem* CMultiValuePickerDialog::Add(const QString& text, int64_t id, Qt::CheckState state)
+{
+    auto* item = new QListWidgetItem(text, m_list);
+    item->setData(IdRole, QVariant::fromValue(id));
+    item->setCheckState(state);
+    return item;
+}
+
+QListWidgetItem* CMultiValuePickerDialog::Find(const QString& text) const
+{
+    return m_list->findItems(text, Qt::MatchExactly | Qt::MatchCaseSensitive).value(0);
+}
+
+QStringList CMultiValuePickerDialog::GetWithState(Qt::CheckState state) const
+{
+    QStringList texts;
+    for (int i = 0; i < m_list->count(); ++i)
+        if (m_list->item(i)->checkState() == state)
+            texts += m_list->item(i)->text();
+    return texts;
+}
+
+QStringList CMultiValuePickerDialog::GetValues() const
+{
+    return GetWithState(Qt::Checked) + GetPartial();
+}
+
+QStringList CMultiValuePickerDialog::GetPartial() const
+{
+    return GetWithState(Qt::PartiallyChecked);
+}
+
+void CMultiValuePickerDialog::UpdateButtons()
+{
+    const bool isStored = m_list->currentItem() && m_list->currentItem()->data(IdRole).toLongLong() != 0;
+    m_rename->setEnabled(isStored);
+    m_delete->setEnabled(isStored);
+}
+
+std::optional<QString> CMultiValuePickerDialog::AskForValue(const QString& title, const QString& present)
+{
+    QString proposal = present;
+    while (const auto text = AskForName(this, {.title = title, .label = Str(59140, "Value"), .name = proposal})) {
+        proposal = text->trimmed();
+        if (!CMultiValueRichEditCtrl::CanHold(proposal))
+            MirellMessageBox(this, Str(1536, "A value can't contain a comma or a semicolon."));
+        else if (proposal != present && Find(proposal))
+            MirellMessageBox(this, Str(1086, "This value is already in the list."));
+        else
+            return proposal;
+    }
+    return {};
+}
+
+void CMultiValuePickerDialog::AddNew()
+{
+    const auto text = AskForValue(Str(59138, "Add a value"), {});
+    if (!text)
+        return;
+    QListWidgetItem* item = Add(*text, 0, Qt::Checked); // the catalog learns of it with the pictures
+    m_list->sortItems();
+    m_list->setCurrentItem(item);
+}
+
+void CMultiValuePickerDialog::Rename()
+{
+    QListWidgetItem* item = m_list->currentItem();
+    const auto text = AskForValue(Str(59135, "Rename this value"), item->text());
+    if (!text || *text == item->text())
+        return;
+    ChangeList([handler = m_dataManager.GetMetadataHandler(), field = m_field, id = item->data(IdRole).toLongLong(),
+                   text = *text] { return handler->RenameLookupListItem(field, id, text); },
+        [this, item, text = *text](bool done) {
+            if (done)
+                item->setText(text);
+            else
+                MirellMessageBox(this, Str(156, "This value is used by files in the catalog and can't be renamed."));
+        });
+}
+
+void CMultiValuePickerDialog::Delete()
+{
+    QListWidgetItem* item = m_list->currentItem();
+    ChangeList([handler = m_dataManager.GetMetadataHandler(), field = m_field,
+                   id = item->data(IdRole).toLongLong()] { return handler->DeleteLookupListItem(field, id); },
+        [this, item](bool done) {
+            if (done)
+                delete item;
+            else
+                MirellMessageBox(
+                    this, Str(157, "“%1” is used by files in the catalog and can't be deleted.").arg(item->text()));
+            UpdateButtons();
+        });
+}
+
+void CMultiValuePickerDialog::ChangeList(const std::function<bool()>& change, const std::function<void(bool)>& done)
+{
+    setEnabled(false); // what is being changed can't be changed again
+    m_threads.Start(u"List of values"_s, [this, port = m_port, change, done](auto&) {
+        port.Post([this, done, isDone = change()] {
+            setEnabled(true);
+            done(isDone);
+        });
+    });
+}

@@ -1,0 +1,99 @@
+#include "Products/Mirell/Properties/CPropsRowLabel.h"
+
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/Utils/RegKey.h"
+
+#include <QMouseEvent>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int UsualWidth = 108, Least = 60, Most = 320, EdgeWidth = 6;
+
+orv::RegKey PaneKey()
+{
+    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\PropertiesPane"_s};
+}
+
+} // namespace
+
+CPropsRowLabel::CPropsRowLabel(const QString& name)
+    : QLabel(name)
+{
+    setProperty(StyleMark::Quiet, true);
+    setContentsMargins(0, 4, 0, 4);
+    setMouseTracking(true);
+    connect(&CPropsLabelColumn::Get(), &CPropsLabelColumn::Changed, this, &CPropsRowLabel::FitWidth);
+    FitWidth();
+}
+
+void CPropsRowLabel::FitWidth()
+{
+    const int width = CPropsLabelColumn::Get().GetWidth();
+    setMinimumHeight(0);
+    setMaximumHeight(QWIDGETSIZE_MAX);
+    setWordWrap(fontMetrics().horizontalAdvance(text()) > width);
+    setFixedWidth(width);
+    if (wordWrap())
+        setFixedHeight(heightForWidth(width));
+}
+
+bool CPropsRowLabel::IsOnEdge(const QMouseEvent& event) const
+{
+    return event.position().x() > width() - EdgeWidth;
+}
+
+// A click on the rest of the name belongs to the row.
+void CPropsRowLabel::mousePressEvent(QMouseEvent* event)
+{
+    m_isDragging = event->button() == Qt::LeftButton && IsOnEdge(*event);
+    event->setAccepted(m_isDragging);
+}
+
+void CPropsRowLabel::mouseMoveEvent(QMouseEvent* event)
+{
+    if (m_isDragging)
+        CPropsLabelColumn::Get().SetWidth(qRound(event->position().x()) + EdgeWidth / 2);
+    else
+        setCursor(IsOnEdge(*event) ? Qt::SplitHCursor : Qt::ArrowCursor);
+}
+
+void CPropsRowLabel::mouseReleaseEvent(QMouseEvent* event)
+{
+    event->setAccepted(m_isDragging);
+    if (std::exchange(m_isDragging, false))
+        CPropsLabelColumn::Get().Store();
+}
+
+void CPropsRowLabel::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    if (!IsOnEdge(*event))
+        return event->ignore();
+    CPropsLabelColumn::Get().SetWidth(0);
+    CPropsLabelColumn::Get().Store();
+}
+
+CPropsLabelColumn& CPropsLabelColumn::Get()
+{
+    static CPropsLabelColumn column;
+    return column;
+}
+
+CPropsLabelColumn::CPropsLabelColumn()
+    : m_width(std::clamp(int(PaneKey().GetDWORD(u"LabelSpace"_s, UsualWidth)), Least, Most))
+{
+}
+
+void CPropsLabelColumn::SetWidth(int width)
+{
+    width = width ? std::clamp(width, Least, Most) : UsualWidth;
+    if (std::exchange(m_width, width) != width)
+        Q_EMIT Changed();
+}
+
+void CPropsLabelColumn::Store() const
+{
+    PaneKey().SetDWORD(u"LabelSpace"_s, uint32_t(m_width));
+}

@@ -1,0 +1,36 @@
+#include "Products/Mirell/Properties/PresetEdits.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
+
+using namespace Qt::StringLiterals;
+
+std::vector<FieldEdit> MakePresetEdits(const CMetadataPreset& preset, const CDataManager& dataManager)
+{
+    std::vector<FieldEdit> edits;
+    const auto fields = CMetadataPreset::GetFields();
+    for (size_t i = 0; i < fields.size(); ++i) {
+        const auto& [kind, name, tag, maxLength] = fields[i];
+        const CMetadataPreset::Value& value = preset.values[i];
+        FieldEdit edit{.tag = tag, .keepsOwnText = true, .hasPlaceholders = true};
+        if (kind == CMetadataPreset::Field::Kind::Date) {
+            if (!value.isDated)
+                continue;
+            edit.time = value.date;
+        } else if (value.text == u"*") {
+            continue;
+        } else if (kind == CMetadataPreset::Field::Kind::Choice) {
+            const auto item = dataManager.GetFieldDefinition(tag).FindLookupItemByValue(value.text);
+            if (!item && !value.text.isEmpty())
+                continue; // this catalog has no such choice
+            edit.text = item ? item->KEY : QString();
+        } else if (tag == MDSF_DB_KEYWORDS || IsMultiValue(dataManager.GetFieldDefinition(tag).GetKind())) {
+            edit.added = CMultiValueRichEditCtrl::Split(value.text);
+            edit.isWholeList = edit.added.removeAll(u"*"_s) == 0;
+        } else {
+            edit.text = value.text;
+        }
+        edits.push_back(std::move(edit));
+    }
+    return edits;
+}
