@@ -140,9 +140,15 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     assert received() == before
 
     # A phone that skips the rest and ends tells what has come all the same.
-    transfer = phone.begin(3)
-    transfer.send(1, [File(own[1], name="kept.jpg")])
-    transfer.skip(2, 3)
+    transfer = phone.begin(4, "Rename")
+    longest = File(own[1], name="x" * 251 + ".jpg")
+    transfer.send(1, [longest])
+    try:
+        transfer.send(2, [longest])
+        raise AssertionError("there was room for a number")
+    except Refused as why:
+        assert str(why) == "ERR_PATH_TOO_LONG_RENAME"
+    transfer.skip(3, 4)
     transfer.end()
     tray.find("MirellDesk received 3 items from Ann's phone.")
 

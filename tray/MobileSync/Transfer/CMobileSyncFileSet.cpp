@@ -265,10 +265,10 @@ bool CMobileSyncFileSet::IsComplete() const
     return IsWhole();
 }
 
-bool CMobileSyncFileSet::IsFinalised() const
+bool CMobileSyncFileSet::IsSettled() const
 {
     const std::lock_guard guard(m_lock);
-    return m_isFinalised;
+    return m_isSkipped || m_isFinalised;
 }
 
 QStringList CMobileSyncFileSet::ListFinalPaths(Skipped skipped) const

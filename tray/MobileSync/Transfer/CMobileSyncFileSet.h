@@ -44,7 +44,7 @@ public:
     void Skip();
 
     [[nodiscard]] bool IsComplete() const; // all files are there, or skipped
-    [[nodiscard]] bool IsFinalised() const;
+    [[nodiscard]] bool IsSettled() const;  // they stand in their places, or are skipped
     // Paths of the complete ones.
     enum class Skipped { Without, With };
     [[nodiscard]] QStringList ListFinalPaths(Skipped skipped) const;

@@ -133,7 +133,7 @@ SyncCode CMobileSyncFileTransferSession::FinishFileSet(
     CMobileSyncFileSet& set, FileSetChunkResult& result, bool& isTransferComplete)
 {
     const std::lock_guard guard(m_finalising);
-    if (!result.isFileSkipped && !set.IsFinalised()) {
+    if (!result.isFileSkipped && !set.IsSettled()) {
         const SyncCode code = CMobileSyncFileSetFinalizer(set).Finalize(result.collisions);
         if (code != SyncCode::Success)
             return code;
@@ -142,8 +142,8 @@ SyncCode CMobileSyncFileTransferSession::FinishFileSet(
             m_news.onFilesReceived(paths);
     }
     if (!m_isTold && IsComplete()) {
-        m_isTold = isTransferComplete = true;
-        TellReceived();
+        m_isTold = true;
+        isTransferComplete = TellReceived() == m_fileSetCount;
     }
     return SyncCode::Success;
 }
@@ -219,24 +219,25 @@ MobileSyncResponse CMobileSyncFileTransferSession::BuildChunkReply(
     return CreateRecordResponse("FILE_TRANSFER_RESPONSE_JSON8", json);
 }
 
-void CMobileSyncFileTransferSession::TellReceived()
+uint32_t CMobileSyncFileTransferSession::TellReceived()
 {
-    int count = 0;
+    uint32_t count = 0;
     QStringList paths;
     {
         const std::lock_guard guard(m_lock);
         for (const auto& [number, set] : m_fileSets)
-            if (set->IsComplete()) {
+            if (set->IsSettled()) { // one that has come whole can still have failed
                 ++count;
                 paths += set->ListFinalPaths(CMobileSyncFileSet::Skipped::With);
             }
     }
     if (count == 0 || !m_news.onTransferReceived)
-        return;
+        return count;
     const QString number = QString::number(count);
     const QString text = m_phone.isEmpty()
         ? (count == 1 ? Str(177, "MirellDesk received 1 item.") : Str(178, "MirellDesk received %1 items.").arg(number))
         : count == 1 ? Str(175, "MirellDesk received 1 item from %1.").arg(m_phone)
                      : Str(176, "MirellDesk received %1 items from %2.").arg(number, m_phone);
     m_news.onTransferReceived(text, GetCommonFolder(paths, m_incoming->SyncFolder()));
+    return count;
 }

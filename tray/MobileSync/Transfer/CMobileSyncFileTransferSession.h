@@ -41,7 +41,7 @@ private:
     std::shared_ptr<CMobileSyncFileSet> GetFileSet(uint32_t number); // makes it when it is new
     SyncCode FinishFileSet(CMobileSyncFileSet& set, FileSetChunkResult& result, bool& isTransferComplete);
     [[nodiscard]] MobileSyncResponse BuildChunkReply(const FileSetChunkResult& result, bool isTransferComplete) const;
-    void TellReceived();
+    uint32_t TellReceived(); // answers the number of sets
 
     const QString m_id;
     const ReceiverNews m_news;
