@@ -3,6 +3,7 @@
     with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") as service:
         program = start_signed_in(desktop, service, pictures)
 """
+import json
 import subprocess
 import sys
 from pathlib import Path
@@ -55,3 +56,13 @@ def start_signed_in(desktop, service, *arguments):
     program.keys("F8")
     program.row("ann")
     return program
+
+
+def kept(service):
+    """Paths of the files that the service keeps for ann."""
+    def walk(folder, above=""):
+        yield from (above + name for name in folder["assets"])
+        for name, inner in folder["folders"].items():
+            yield from walk(inner, above + name + "/")
+    storage = Path(service.certificate).with_name("storage.json")
+    return sorted(walk(json.loads(storage.read_text())["accounts"]["ann"]["root"]))

@@ -109,7 +109,8 @@ void CFileListController::FindExcludedFolders()
                   if (quit.IsQuitRequested())
                       return;
                   const DirEntryRefCountPtr folder = entry->IsFolder() ? entry : entry->GetParent();
-                  if (folder && asked.insert(folder->GetUniqueID()).second && folder->IsExcluded())
+                  if (folder && asked.insert(folder->GetUniqueID()).second && folder->IsExcluded()
+                      && folder->GetFolderKind() != FolderKind::Online) // nobody has excluded that
                       excluded.insert(folder->GetUniqueID());
               }
               port.Post([this, excluded, stop = quit.GetStopToken()] {

@@ -1,11 +1,13 @@
 #include "Products/Mirell/PictureView/CPreviewCtrl.h"
 
 #include "Common/PImage/ToQImage.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/RImage/View/ImageView.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Player/CPlugInView.h"
@@ -203,12 +205,15 @@ void CPreviewCtrl::paintEvent(QPaintEvent* event)
     if (!m_view->isHidden() || m_delay.isActive())
         return;
     const bool hasFailed = m_view->HasImage() && !m_loaded->IsAudio(); // that has no cover
-    const QString icon = hasFailed ? QStringLiteral("file-earmark-x")
-        : m_loaded                 ? m_loaded->GetIconName()
-                                   : QStringLiteral("image");
-    const QString text = hasFailed ? orv::Str(121204, "This picture can't be read.")
-        : m_loaded                 ? m_loaded->GetDisplayName()
-                                   : orv::Str(121203, "Choose a picture to see it here.");
+    const bool isOnline = hasFailed && orv::IsBelowFolder(m_loaded->GetPath(), orv::GetOnlineFolder());
+    const QString icon = isOnline ? QStringLiteral("cloud")
+        : hasFailed               ? QStringLiteral("file-earmark-x")
+        : m_loaded                ? m_loaded->GetIconName()
+                                  : QStringLiteral("image");
+    const QString text = isOnline ? orv::Str(295501, "This file is in the online storage. Download it first.")
+        : hasFailed               ? orv::Str(121204, "This picture can't be read.")
+        : m_loaded                ? m_loaded->GetDisplayName()
+                                  : orv::Str(121203, "Choose a picture to see it here.");
     const QRect place(rect().center() - QPoint(16, 36), QSize(32, 32));
     TintedIcon(icon, Look::Off()).paint(&painter, place);
     painter.setFont(Look::Small());

@@ -190,7 +190,8 @@ void CFolderTree::List(const DirEntryRefCountPtr& folder)
         if (!folder)
             return;
         const CDirRefTable excluded = marksExcluded ? folders.Filter([](const IDirEntry& entry) {
-            return !CPrivateFolderRoot::IsPrivate(entry) && entry.IsExcluded();
+            return !CPrivateFolderRoot::IsPrivate(entry) && entry.GetFolderKind() != FolderKind::Online
+                && entry.IsExcluded();
         })
                                                     : CDirRefTable();
         port.Post([this, folder, excluded] { TakeExcluded(folder, excluded); });

@@ -376,7 +376,7 @@ Result<std::vector<COnlineDataTree::Child>> COnlineDataTree::List(const QString&
         const QString host = m_client ? m_client->GetService().api.name : QString();
         lock.unlock();
         if (const OnlineProblem problem = LoadAndWait(path, isFresh ? Listing::MayBeKnown : Listing::IsNew);
-            problem != OnlineProblem::None)
+            problem != OnlineProblem::None && !GetChildren(path)) // else people go on seeing what was there
             return Failure(DescribeOnlineProblem(problem, host).toStdString(), 0);
     }
     const std::optional<Items> items = GetChildren(path);

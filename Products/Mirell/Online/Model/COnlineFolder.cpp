@@ -10,6 +10,7 @@
 
 #include <cerrno>
 
+using namespace Qt::StringLiterals;
 using orv::Str;
 using Change = orv::ContainedChange;
 
@@ -31,8 +32,10 @@ orv::Result<> Await(const std::function<void(COnlineItemOperations&, COnlineItem
         });
     }
     try {
-        const QString problem = answered.get();
-        return problem.isEmpty() ? orv::Result<>() : orv::Failure(problem.toStdString(), 0);
+        // Whoever asked says himself what wasn't done, and to which file if it was only one.
+        const QString problem = answered.get(), names = problem.section(u"\n\n"_s, 1, 1);
+        const QString why = problem.section(u"\n\n"_s, names.contains(u'\n') ? 1 : 2);
+        return problem.isEmpty() ? orv::Result<>() : orv::Failure((why.isEmpty() ? problem : why).toStdString(), 0);
     } catch (const std::future_error&) { // signed out meanwhile
         return orv::Failure("cancelled", ECANCELED);
     }

@@ -346,7 +346,8 @@ bool COnlineModel::CanUpload(const CDirRefTable& entries)
 
 void COnlineModel::UploadEntries(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder)
 {
-    m_transfers.UploadEntries(owner, entries, folder->GetPath(), m_transfers.GetUsualUploadType());
+    m_transfers.UploadEntries(owner, entries, folder->GetPath(), m_transfers.GetUsualUploadType(),
+        COnlineTransferController::Failures::AreTold);
 }
 
 void COnlineModel::DownloadEntries(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& localFolder)
@@ -573,5 +574,6 @@ void COnlineModel::ListFolders(const QString& path, std::function<void(std::opti
 void COnlineModel::Upload(
     const CDirRefTable& files, const QString& folder, UploadType type, std::function<void(std::vector<uint32_t>)> then)
 {
-    then(m_transfers.UploadEntries(QApplication::activeWindow(), files, ToPath(folder), type));
+    then(m_transfers.UploadEntries(
+        QApplication::activeWindow(), files, ToPath(folder), type, COnlineTransferController::Failures::AreLookedAt));
 }

@@ -58,7 +58,10 @@ COnlineTransferController::COnlineTransferController(
 {
     m_files.setMaxThreadCount(1);
     connect(&account, &COnlineAccountInfo::ConnectionLost, this, [this] { Client().SetTransfersRunning(false); });
-    connect(&account, &COnlineAccountInfo::ConnectionRestored, this, [this] { Client().SetTransfersRunning(true); });
+    connect(&account, &COnlineAccountInfo::ConnectionRestored, this, [this] {
+        Client().SetTransfersRunning(true);
+        TryWaitingForNetwork();
+    });
 }
 
 COnlineTransferController::~COnlineTransferController()
@@ -136,8 +139,13 @@ void COnlineTransferController::TakeSaved(TransferKind kind, const QString& path
         m_batch = std::max(m_batch, entry.batch);
         At(kind).queue.Add(entry);
     }
-    if (m_loading == 0 && std::exchange(m_goesOn, false))
-        ResumePaused();
+    if (m_loading > 0)
+        return;
+    for (const TransferKind each : s_kinds)
+        for (const auto& [id, entry] : At(each).queue.GetAll())
+            if (m_goesOn.contains({entry.localPath, entry.onlinePath}))
+                Apply(each, {id}, entry.state == Paused ? TransferAction::Resume : TransferAction::Retry);
+    m_goesOn.clear();
 }
 
 void COnlineTransferController::Save()
@@ -161,7 +169,11 @@ void COnlineTransferController::Close(bool waits, bool goesOn, std::function<voi
 {
     if (m_user.isEmpty())
         return then();
-    m_goesOn = goesOn && IsRunning();
+    m_goesOn.clear();
+    for (const TransferKind kind : s_kinds)
+        for (const auto& [id, entry] : At(kind).queue.GetAll())
+            if (goesOn && (entry.state == Waiting || entry.state == Transferring || entry.waitsForNetwork))
+                m_goesOn.emplace(entry.localPath, entry.onlinePath);
     m_isClosing = true;
     m_looking.stop();
     m_saving.stop();
@@ -350,6 +362,28 @@ void COnlineTransferController::TakeEnded()
         }))
         std::exchange(m_closed, {})();
     BeginWaiting();
+    if (!m_failed.isEmpty() && !IsRunning())
+        TellFailures();
+}
+
+void COnlineTransferController::TellFailures()
+{
+    constexpr qsizetype Most = 9;
+    const QStringList failed = std::exchange(m_failed, {});
+    Q_EMIT Problem(Str(295535, "These files weren't transferred. Try again in the list of transfers.") + u"\n\n"_s
+        + failed.first(std::min(Most, failed.size())).join(u'\n') + (failed.size() > Most ? u"\n…"_s : QString()));
+}
+
+QString COnlineTransferController::Explain(const COnlineTransferEntry& entry, const TransferJob& job) const
+{
+    using enum OnlineProblem;
+    if (job.problem == Refused)
+        return Str(292, "Refused by the online storage");
+    const bool isAboutFile
+        = std::ranges::count(std::array{LocalFile, FileChanged, EmptyFile, DiskFull, Name}, job.problem);
+    return DescribeOnlineProblem(job.problem,
+        isAboutFile ? orv::ToDisplayName(orv::GetFileNamePart(entry.localPath))
+                    : m_account.Client().GetService().upload.name);
 }
 
 void COnlineTransferController::TakeEnded(const EndedTransfer& ended)
@@ -380,19 +414,17 @@ void COnlineTransferController::TakeEnded(const EndedTransfer& ended)
             = job.problem == OnlineProblem::Unreachable || job.problem == OnlineProblem::SessionExpired;
         entry->state = Failed;
         entry->waitsForNetwork = comesBack;
-        entry->message = comesBack ? Str(342, "Waiting for the connection…")
-                                   : DescribeOnlineProblem(job.problem, m_account.Client().GetService().upload.name);
+        entry->message = comesBack ? Str(342, "Waiting for the connection…") : Explain(*entry, job);
     } else if (job.error == TransferError::BlockFailed && entry->retries < s_mostRetries) {
         ++entry->retries;
         entry->state = Waiting;
     } else {
         entry->state = Failed;
-        entry->message = !ended.message.isEmpty() ? ended.message
-            : job.problem == OnlineProblem::Refused
-            ? Str(292, "Refused by the online storage")
-            : DescribeOnlineProblem(job.problem, orv::ToDisplayName(orv::GetFileNamePart(entry->localPath)));
+        entry->message = !ended.message.isEmpty() ? ended.message : Explain(*entry, job);
     }
     const OnlineTransferState state = entry->state;
+    if (state == Failed && !entry->waitsForNetwork && entry->tellsFailure)
+        m_failed << orv::ToDisplayName(orv::GetFileNamePart(entry->localPath)) + u": "_s + entry->message;
     if (state == Finished || state == Cancelled)
         GiveUp(*entry);
     side.queue.Touch();
@@ -425,12 +457,17 @@ void COnlineTransferController::TryWaitingForNetwork()
         for (const auto& [id, entry] : At(kind).queue.GetAll())
             if (entry.waitsForNetwork)
                 Apply(kind, {id}, TransferAction::Retry);
+    BeginWaiting();
 }
 
 void COnlineTransferController::TakeProgress()
 {
-    for (const CUploadJob& job : Client().GetActiveUploads())
+    for (const CUploadJob& job : Client().GetActiveUploads()) {
         TakeProgress(m_uploads, job);
+        if (COnlineTransferEntry* const entry = m_uploads.queue.Find(uint32_t(job.jobId));
+            entry && entry->jobKey == job.key && job.localPath != entry->localPath)
+            entry->packagePath = job.localPath; // a killed program shall find it
+    }
     for (const CDownloadJob& job : Client().GetActiveDownloads()) {
         TakeProgress(m_downloads, job);
         if (COnlineTransferEntry* const entry = m_downloads.queue.Find(uint32_t(job.jobId)))

@@ -15,6 +15,8 @@
 #include <QObject>
 #include <QThreadPool>
 
+#include <set>
+
 class CDataManager;
 class CTransferWork;
 struct EndedTransfer;
@@ -35,14 +37,17 @@ public:
     // this returns. With `goesOn` the next Open takes up what ran now.
     void Close(bool waits, bool goesOn, std::function<void()> then);
 
+    // Who doesn't look at his transfers has their failures told, when all have ended.
+    enum class Failures { AreTold, AreLookedAt };
     // Both ask about names that are taken, and tell what can't be transferred. They answer the numbers of the transfers
     // in their queue; none: nothing was begun, and the person knows why.
     std::vector<uint32_t> UploadEntries(
-        QWidget* owner, const CDirRefTable& entries, const QString& folder, UploadType type);
+        QWidget* owner, const CDirRefTable& entries, const QString& folder, UploadType type, Failures failures);
     std::vector<uint32_t> DownloadEntries(QWidget* owner, const QStringList& paths, const QString& localFolder);
     // Without any question: what is there is replaced.
-    std::vector<uint32_t> QueueUploads(const UploadPlan& plan, const QString& folder);
-    std::vector<uint32_t> QueueDownloads(const DownloadPlan& plan);
+    std::vector<uint32_t> QueueUploads(
+        const UploadPlan& plan, const QString& folder, Failures failures = Failures::AreLookedAt);
+    std::vector<uint32_t> QueueDownloads(const DownloadPlan& plan, Failures failures = Failures::AreLookedAt);
     [[nodiscard]] UploadRules GetUploadRules(UploadType type) const;
     [[nodiscard]] UploadType GetUsualUploadType() const;
 
@@ -87,6 +92,7 @@ private:
     void Begin(TransferKind kind, uint32_t id);
     void TakeEnded(); // what the workers have left
     void TakeEnded(const EndedTransfer& ended);
+    [[nodiscard]] QString Explain(const COnlineTransferEntry& entry, const TransferJob& job) const;
     void GiveUp(COnlineTransferEntry& entry);
     void TakeProgress();
     void TakeProgress(Side& side, const TransferJob& job);
@@ -107,6 +113,7 @@ private:
     void Load(TransferKind kind);
     void TakeSaved(TransferKind kind, const QString& path, const Saved& entries);
     void TellOnce();
+    void TellFailures();
 
     COnlineAccountInfo& m_account;
     CDataManager& m_dataManager;
@@ -118,7 +125,8 @@ private:
     int m_session = 0;                     // counts the sign-ins
     int m_loading = 0;                     // queues whose files are being read: they mustn't be written
     int m_batch = 0;
-    bool m_goesOn = false; // at the next sign-in, without a question
+    std::set<std::pair<QString, QString>> m_goesOn; // at the next sign-in, without a question: both places
+    QStringList m_failed;                           // to be told, with the reasons
     bool m_isClosing = false, m_hasTold = false;
     std::function<void()> m_closed; // when nothing runs any more
     int m_looks = 0;

@@ -26,6 +26,7 @@ struct COnlineTransferEntry {
     double bytesPerSecond = 0;
     bool waitsForNetwork = false; // it goes on by itself
     int retries = 0;
+    bool tellsFailure = false;
 };
 
 class COnlineTransferQueue {

@@ -55,6 +55,8 @@ bool CTransferWork::Prepare(CUploadJob& job, Upload& upload) const
             return true; // it goes up as it is
         const auto package = m_packager.BuildPackage(
             entry, upload.type, upload.workFolder, [this](int, int) { return !m_isStopping; });
+        if (!package && entry->IsVideo() && package.error().code == EBADMSG)
+            return true; // a film that nothing here can show goes up as it is, too
         if (!package) {
             upload.message = QString::fromStdString(package.error().message);
             job.problem = package.error().code == ENOSPC ? OnlineProblem::DiskFull : OnlineProblem::LocalFile;

@@ -66,7 +66,7 @@ UploadRules COnlineTransferController::GetUploadRules(UploadType type) const
 // ---- up
 
 std::vector<uint32_t> COnlineTransferController::UploadEntries(
-    QWidget* owner, const CDirRefTable& entries, const QString& folder, UploadType type)
+    QWidget* owner, const CDirRefTable& entries, const QString& folder, UploadType type, Failures failures)
 {
     const auto refuse = [owner](const QString& why) {
         Tell(owner, why);
@@ -96,7 +96,7 @@ std::vector<uint32_t> COnlineTransferController::UploadEntries(
         return refuse(DescribeOnlineProblem(problem, m_account.Client().GetService().api.name));
     if (!AskAboutTaken(owner, plan, folder) || !self)
         return {};
-    const std::vector<uint32_t> ids = QueueUploads(plan, folder);
+    const std::vector<uint32_t> ids = QueueUploads(plan, folder, failures);
     if (!plan.refused.isEmpty())
         Tell(owner, Str(295509, "The online storage doesn't take these files:") + u"\n\n"_s + JoinNames(plan.refused));
     else if (m_account.GetProfile().IsStorageNearlyFull())
@@ -148,7 +148,8 @@ bool COnlineTransferController::AskAboutTaken(QWidget* owner, UploadPlan& plan, 
     return true;
 }
 
-std::vector<uint32_t> COnlineTransferController::QueueUploads(const UploadPlan& plan, const QString& folder)
+std::vector<uint32_t> COnlineTransferController::QueueUploads(
+    const UploadPlan& plan, const QString& folder, Failures failures)
 {
     for (const QString& name : plan.emptyFolders)
         m_operations.CreateFolder(PathCombine(folder, name), [this](const QString& problem) {
@@ -162,6 +163,7 @@ std::vector<uint32_t> COnlineTransferController::QueueUploads(const UploadPlan& 
         entry.onlinePath = Tree().ToClientPath(PathCombine(folder, file.name));
         entry.uploadType = file.type;
         entry.totalBytes = file.size;
+        entry.tellsFailure = failures == Failures::AreTold;
     }
     return Queue(TransferKind::Upload, std::move(entries));
 }
@@ -190,7 +192,7 @@ std::vector<uint32_t> COnlineTransferController::DownloadEntries(
         Tell(owner, plan.problem);
         return {};
     }
-    return AskAboutTaken(owner, plan) && self ? QueueDownloads(plan) : std::vector<uint32_t>();
+    return AskAboutTaken(owner, plan) && self ? QueueDownloads(plan, Failures::AreTold) : std::vector<uint32_t>();
 }
 
 bool COnlineTransferController::AskAboutTaken(QWidget* owner, DownloadPlan& plan) const
@@ -216,7 +218,7 @@ bool COnlineTransferController::AskAboutTaken(QWidget* owner, DownloadPlan& plan
     return true;
 }
 
-std::vector<uint32_t> COnlineTransferController::QueueDownloads(const DownloadPlan& plan)
+std::vector<uint32_t> COnlineTransferController::QueueDownloads(const DownloadPlan& plan, Failures failures)
 {
     std::vector<COnlineTransferEntry> entries;
     for (const DownloadPlan::File& file : plan.files) {
@@ -224,6 +226,7 @@ std::vector<uint32_t> COnlineTransferController::QueueDownloads(const DownloadPl
         entry.localPath = file.localPath;
         entry.onlinePath = Tree().ToClientPath(file.onlinePath);
         entry.totalBytes = file.size;
+        entry.tellsFailure = failures == Failures::AreTold;
         entry.drive = plan.drive;
     }
     return Queue(TransferKind::Download, std::move(entries));

@@ -187,3 +187,65 @@ TEST_F(OnlineStorage, SynchronisesTwiceAndSendsNothingTheSecondTime)
     EXPECT_TRUE(QFile::exists(m_folder.filePath(u"here/pair/a.jpg"_s)));
     EXPECT_EQ(m_failures, QStringList());
 }
+
+TEST_F(OnlineStorage, NamesWhatFailsAndGoesOnWithTheRest)
+{
+    for (const char* const name : {"full.jpg", "gone.jpg", "good.jpg"})
+        MakePicture(QString::fromLatin1(name));
+    const auto state = [this](const QString& name) {
+        for (const OnlineTransfer& transfer : Model().Transfers().GetAll(TransferKind::Upload))
+            if (transfer.name == name)
+                return std::pair(transfer.state, transfer.message.isEmpty());
+        return std::pair(New, true);
+    };
+    Control(R"({"account": {"space": 1000}})");
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"full.jpg"_s)}), Item({}));
+    ASSERT_TRUE(Waits([&] { return state(u"full.jpg"_s) == std::pair(Failed, false); }));
+    EXPECT_EQ(Names(), QStringList());
+    Control(R"({"account": {"space": 100000000}})");
+    Model().Transfers().Apply(TransferKind::Upload, {1}, TransferAction::Pause); // means nothing now
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"gone.jpg"_s)}), Item({}));
+    Model().Transfers().Apply(TransferKind::Upload, {2}, TransferAction::Pause);
+    ASSERT_TRUE(Waits([&] { return state(u"gone.jpg"_s).first == Paused; }));
+    ASSERT_TRUE(QFile::remove(m_folder.filePath(u"here/gone.jpg"_s)));
+    Model().Transfers().Apply(TransferKind::Upload, {2}, TransferAction::Resume);
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"good.jpg"_s), Here(u"full.jpg"_s)}), Item({}));
+    ASSERT_TRUE(Waits([&] { return state(u"gone.jpg"_s) == std::pair(Failed, false); }));
+    ASSERT_TRUE(
+        Waits([&] { return state(u"good.jpg"_s).first == Finished && state(u"full.jpg"_s).first == Finished; }));
+    EXPECT_EQ(Model().Transfers().GetAll(TransferKind::Upload).size(), 3U); // the second wish took up the first
+}
+
+TEST_F(OnlineStorage, KeepsWhatIsKnownWhenAnswersAreBad)
+{
+    MakePicture(u"a.jpg"_s, 40);
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"a.jpg"_s)}), Item({}));
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    for (const char* const bad : {"cut", "html", "garble", "drop", "bomb"}) {
+        m_failures.clear();
+        Control(QByteArray("{\"") + bad + "\": [\"GetAssetsAndSubFolders\"]}");
+        Model().Refresh(Item({}));
+        EXPECT_TRUE(Waits([&] { return m_failures.size() == 1; })) << bad;
+        EXPECT_EQ(Names(), QStringList(u"a.jpg"_s)) << bad;
+        Control(QByteArray("{\"") + bad + "\": []}");
+    }
+}
+
+TEST_F(OnlineStorage, WaitsForALostServiceAndANewSession)
+{
+    MakePicture(u"large.jpg"_s, 3000);
+    Control(R"({"delay": 0.05})");
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"large.jpg"_s)}), Model().GetRoot());
+    const auto now = [this] { return Model().Transfers().GetAll(TransferKind::Upload).at(0); };
+    ASSERT_TRUE(Waits([&] { return now().doneBytes > 0; }));
+    m_process.kill();
+    m_process.waitForFinished();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return now().state == Failed; }, 180'000));
+    EXPECT_FALSE(now().message.isEmpty());
+    bool hasExpired = false;
+    QObject::connect(m_account.get(), &COnlineAccountInfo::SessionExpired, [&] { hasExpired = true; });
+    StartService({u"--port"_s, QString::number(m_service.api.port)}); // it doesn't know anybody any more
+    ASSERT_TRUE(QTest::qWaitFor([&] { return hasExpired; }, 180'000));
+    ASSERT_TRUE(m_account->SignIn(u"ann"_s, u"correct horse"_s, false));
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished)); // by itself
+}
