@@ -179,12 +179,12 @@ void DiscardVariantsOfTwins(const IDirEntry& entry)
             qWarning("a developed variant stays that shows old settings");
 }
 
-void Renew(const DirEntryRefCountPtr& entry)
+void Renew(const DirEntryRefCountPtr& entry, bool isAnnounced = true)
 {
     entry->Exists(true);
     entry->ClearScanTime();
     entry->GetWidth(LoadMode::FileAndStore); // reads all of it again: no folder may be watched
-    if (const auto& tell = BrowseHost().OnDirEntriesChanged)
+    if (const auto& tell = BrowseHost().OnDirEntriesChanged; tell && isAnnounced)
         tell(CDirRefTable({entry}));
 }
 
@@ -225,7 +225,7 @@ Result<> CImageProxyUtil::Store(
         return SettingsFault(*picture);
     auto stored = StoreSettings(picture, development, progress);
     DiscardVariantsOfTwins(*picture);
-    Renew(picture);
+    Renew(picture, development.isAnnounced);
     return stored;
 }
 

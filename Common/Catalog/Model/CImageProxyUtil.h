@@ -30,6 +30,9 @@ struct Development {
     // Later: a camera file is quick to store, and developed whenever it is shown until CreateProxy has made its
     // variant. Pictures that can be saved get their pixels at once in any case.
     enum class Variant { Now, Later } variant = Variant::Now;
+
+    // Off: the caller tells the windows of all its pictures at once. Thumbnails that are made anew would slow it down.
+    bool isAnnounced = true;
 };
 
 class CImageProxyUtil {

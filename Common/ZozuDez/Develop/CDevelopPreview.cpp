@@ -110,7 +110,7 @@ void CDevelopPreview::OnOpened()
     m_worker.CancelPreviews();
     // What the stages hold is let go of on the worker.
     m_worker.Request([old = std::exchange(m_pProcessors, std::make_shared<Processors>())](auto&) {});
-    m_viewing = {};
+    m_viewing = {.maskColour = m_viewing.maskColour};
     m_pixels = {};
     m_statistics = {};
     m_originalGeometry.reset();

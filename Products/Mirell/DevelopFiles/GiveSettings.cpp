@@ -124,12 +124,12 @@ BatchReport ChangeSettings(QWidget* owner, const SettingsWork& work)
             if (!picture->CanSave())
                 return work.change(picture, goesOn);
             mayDevelop.acquire();
+            const CBackgroundEngine::CHold alone; // waits for who may be at this very picture
             auto changed
                 = host.IsCancelled() ? Result<>(Failure("cancelled", ECANCELED)) : work.change(picture, goesOn);
             mayDevelop.release();
             return changed;
         };
-        const CBackgroundEngine::CHold held;
         OnSeveralThreads(std::min(MostStored, count), [&] {
             for (int i = next++; i < count && !host.IsCancelled(); i = next++) {
                 host.OnProgress(done, count, work.pictures[i]->GetPath());
@@ -141,6 +141,7 @@ BatchReport ChangeSettings(QWidget* owner, const SettingsWork& work)
         });
         return BatchReport{.wasCancelled = host.IsCancelled()};
     };
+    const CBackgroundEngine::CHold held;
     BatchReport report = RunWithProgress(owner, work.title, run);
     for (int i = 0; i < count; ++i)
         if (const auto& result = results[static_cast<size_t>(i)]; result && *result)
@@ -174,7 +175,8 @@ BatchReport GiveSettings(QWidget* owner, const QString& title, const CDirRefTabl
         auto stored = CImageProxyUtil::Store(picture,
             {.settings = merged->text,
                 .snapshots = GetUnmarkedSnapshots(*picture),
-                .variant = Development::Variant::Later},
+                .variant = Development::Variant::Later,
+                .isAnnounced = picture->CanSave()},
             progress);
         if (stored && !merged->text.isEmpty())
             DevelopLater(picture);
@@ -203,7 +205,8 @@ BatchReport TakeSettingsBack(QWidget* owner, const CDirRefTable& pictures)
                                .toStdString());
         if (auto* const engine = CBackgroundEngine::Instance())
             engine->CancelTask(engine->GetTaskId(picture));
-        return CImageProxyUtil::Store(picture, {.snapshots = GetUnmarkedSnapshots(*picture)}, progress);
+        return CImageProxyUtil::Store(
+            picture, {.snapshots = GetUnmarkedSnapshots(*picture), .isAnnounced = picture->CanSave()}, progress);
     };
     return ChangeSettings(owner, {title, pictures, takeBack});
 }

@@ -43,7 +43,8 @@ Result<> Read(const DirEntryRefCountPtr& picture, const Progress& progress)
         return Tell(Str(11078, "%1: the settings file is empty"), picture, EINVAL);
     if (CDevelopParams params; !DeserializeDevelopParams(text, params))
         return Tell(Str(301050, "%1: the settings file can't be read"), picture, EINVAL);
-    auto stored = CImageProxyUtil::Store(picture, {.settings = text, .variant = Development::Variant::Later}, progress);
+    auto stored = CImageProxyUtil::Store(picture,
+        {.settings = text, .variant = Development::Variant::Later, .isAnnounced = picture->CanSave()}, progress);
     if (auto* const engine = CBackgroundEngine::Instance(); engine && stored)
         engine->AddRIPGenerationTask(picture);
     return stored;

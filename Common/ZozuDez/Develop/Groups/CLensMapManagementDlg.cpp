@@ -36,8 +36,7 @@ CLensMapManagementDlg::CLensMapManagementDlg(QWidget* owner, std::vector<LensPro
         item->setData(Always, Qt::UserRole, qulonglong(i));
         item->setToolTip(Profile, maker + u'\n' + model + u'\n' + lens);
     }
-    for (int column = Always; column < Profile; ++column)
-        m_list->resizeColumnToContents(column);
+    m_list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     m_list->setCurrentItem(m_list->topLevelItem(0));
     Body()->addWidget(Note(Str(301103, "Tick a lens to have all its new pictures corrected from the start.")));
     Body()->addWidget(m_list, 1);
