@@ -63,7 +63,7 @@ public:
         : CMirellDialog(owner, Str(301112, "Save the adjustments as a LUT"), 420)
         , m_name(new QLineEdit)
         , m_size(new CMirellSpinControlAndSlider(
-              Str(301113, "Colours per axis"), {.least = 10, .greatest = ColorLUT::s_largestSize, .standard = Usual}))
+              Str(301113, "Steps"), {.least = 10, .greatest = ColorLUT::s_largestSize, .standard = Usual}))
         , m_formats{new QCheckBox(Str(45153, "Cube LUT files") + u" (*.cube)"_s),
               new QCheckBox(Str(45154, "3DL LUT files") + u" (*.3dl)"_s)}
     {
@@ -168,7 +168,7 @@ void SaveLayersAsLUT(QWidget* owner, const CEditMgr& session)
     if (!table.IsValid())
         return void(MirellMessageBox(owner, Str(8897, "The LUT file couldn't be saved.")));
     table.title = name;
-    for (const QString& file : ExportLUTFiles(owner, path, dialog.GetFormats(), table, {}))
+    for (const QString& file : ExportLUTFiles(owner, path, dialog.GetFormats(), table, name))
         AddRecentLUT({name, file, std::time(nullptr)});
 }
 

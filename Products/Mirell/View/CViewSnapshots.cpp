@@ -11,6 +11,8 @@
 #include "Products/Mirell/View/CViewMode.h"
 
 #include <QListWidget>
+#include <QPainter>
+#include <QVBoxLayout>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -29,6 +31,16 @@ std::shared_ptr<Image> OpenUndeveloped(const IDirEntry& entry, const QString& se
     return image;
 }
 
+// All are alike in size, so that nothing moves when they come.
+QImage InSquare(const QImage& picture)
+{
+    const QImage fitted = picture.scaled(Side, Side, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    QImage square(Side, Side, QImage::Format_ARGB32_Premultiplied);
+    square.fill(0);
+    QPainter(&square).drawImage((Side - fitted.width()) / 2, (Side - fitted.height()) / 2, fitted);
+    return square;
+}
+
 } // namespace
 
 CViewSnapshots::CViewSnapshots(IViewerHost& host)
@@ -44,7 +56,7 @@ CViewSnapshots::CViewSnapshots(IViewerHost& host)
 CViewSnapshots::~CViewSnapshots()
 {
     m_port.Close();
-    delete m_popup;
+    delete m_popup; // and its list
 }
 
 void CViewSnapshots::Close()
@@ -68,9 +80,9 @@ void CViewSnapshots::Open()
             for (int i = 0; i < snapshots.size() && !stop.stop_requested(); ++i) {
                 const auto image = OpenUndeveloped(*entry, snapshots[i].sliced(snapshots[i].indexOf(u'<')));
                 if (image->Decode({.width = Side, .height = Side}))
-                    port.Post([=, this, picture = ToQImage(image->GetDisplayDIB())] {
-                        if (!stop.stop_requested() && m_popup && i < m_popup->count())
-                            m_popup->item(i)->setIcon(QPixmap::fromImage(picture));
+                    port.Post([=, this, picture = InSquare(ToQImage(image->GetDisplayDIB()))] {
+                        if (!stop.stop_requested() && m_list && i < m_list->count())
+                            m_list->item(i)->setIcon(QPixmap::fromImage(picture));
                     });
             }
         });
@@ -78,36 +90,42 @@ void CViewSnapshots::Open()
 
 void CViewSnapshots::List(const DirEntryRefCountPtr& entry, const QStringList& snapshots)
 {
-    m_popup = new QListWidget(&m_view);
-    m_popup->setWindowFlag(Qt::Popup);
+    m_popup = new QFrame(&m_view, Qt::Popup);
     m_popup->setAttribute(Qt::WA_DeleteOnClose);
-    m_popup->setAccessibleName(Str(150203, "Snapshots"));
-    m_popup->setViewMode(QListView::IconMode);
-    m_popup->setMovement(QListView::Static);
-    m_popup->setIconSize({Side, Side});
-    m_popup->setGridSize({Side + 4 * Look::Step, Side + 8 * Look::Step});
+    m_popup->setFrameShape(QFrame::Box);
+    m_list = new QListWidget;
+    m_list->setAccessibleName(Str(150203, "Snapshots"));
+    m_list->setViewMode(QListView::IconMode);
+    m_list->setMovement(QListView::Static);
+    m_list->setUniformItemSizes(true);
+    m_list->setIconSize({Side, Side});
+    m_list->setGridSize({Side + 4 * Look::Step, Side + 8 * Look::Step});
+    auto* box = new QVBoxLayout(m_popup);
+    box->setContentsMargins(1, 1, 1, 1);
+    box->addWidget(m_list);
     QPixmap empty(Side, Side);
-    empty.fill(Look::Bar());
+    empty.fill(Qt::transparent);
     for (const QString& snapshot : snapshots) {
         const qsizetype end = std::max<qsizetype>(snapshot.indexOf(u'<'), 0);
-        auto* item = new QListWidgetItem(empty, snapshot.first(end).remove(u'>'), m_popup);
+        auto* item = new QListWidgetItem(empty, snapshot.first(end).remove(u'>'), m_list);
         item->setData(SettingsRole, snapshot.sliced(end));
+        item->setSizeHint(m_list->gridSize());
         if (snapshot.startsWith(u'>'))
-            m_popup->setCurrentItem(item);
+            m_list->setCurrentItem(item);
     }
     for (const auto signal : {&QListWidget::itemClicked, &QListWidget::itemActivated})
-        connect(m_popup, signal, this, [this, entry](const QListWidgetItem* item) {
+        connect(m_list, signal, this, [this, entry](const QListWidgetItem* item) {
             Show(entry, item->text(), item->data(SettingsRole).toString());
             Close();
         });
 
-    const int perRow = std::clamp(m_view.width() / m_popup->gridSize().width(), 1, int(snapshots.size()));
+    const int perRow = std::clamp(m_view.width() / m_list->gridSize().width(), 1, int(snapshots.size()));
     const int rows = std::min((int(snapshots.size()) + perRow - 1) / perRow, 3);
     m_popup->resize(
-        perRow * m_popup->gridSize().width() + 6 * Look::Step, rows * m_popup->gridSize().height() + 2 * Look::Step);
+        perRow * m_list->gridSize().width() + 6 * Look::Step, rows * m_list->gridSize().height() + 2 * Look::Step);
     m_popup->move(m_view.mapToGlobal(QPoint((m_view.width() - m_popup->width()) / 2, Look::PaneMargin)));
     m_popup->show();
-    m_popup->setFocus();
+    m_list->setFocus();
 }
 
 void CViewSnapshots::Show(const DirEntryRefCountPtr& entry, const QString& name, const QString& settings)

@@ -9,6 +9,7 @@
 #include <QPointer>
 
 class CImageViewWnd;
+class QFrame;
 class QListWidget;
 
 namespace orv {
@@ -30,7 +31,8 @@ private:
     void Show(const DirEntryRefCountPtr& entry, const QString& name, const QString& settings);
 
     CImageViewWnd& m_view;
-    QPointer<QListWidget> m_popup;
+    QPointer<QFrame> m_popup;
+    QPointer<QListWidget> m_list; // in it
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;
 };
