@@ -7,6 +7,7 @@
 #include "Products/Mirell/Import/Run/CImporter.h"
 #include "Products/Mirell/Import/Run/CImportLedger.h"
 #include "Products/Mirell/Import/Source/CFolderImportController.h"
+#include "Products/Mirell/Properties/FieldEdit.h"
 
 #include <QDirIterator>
 
@@ -216,6 +217,22 @@ TEST_F(ImporterTest, WhatWasSpokenAboutAPictureStaysWithIt)
     settings.apartFolder = u"RAW"_s;
     EXPECT_THAT(Import(settings).problems, IsEmpty());
     EXPECT_THAT(Names(u"in"_s), UnorderedElementsAre("2026-06-14/RAW/a.CR2", "2026-06-14/RAW/a.WAV"));
+}
+
+TEST_F(ImporterTest, AJpegTellsTheDateOfACameraFileThatIsTooNewToBeRead)
+{
+    Open();
+    WritePicture("a.jpg");
+    const QString jpeg = Path(u"pictures/a.jpg"_s);
+    ASSERT_TRUE(ApplyEdits(data->GetEntryForPath(jpeg),
+        {{.tag = MDSF_EXIF_DATETIMEORIGINAL, .time = orv::ToFileTime(QDateTime({2026, 1, 31}, {12, 0}, Qt::UTC))}}));
+    Put(u"card/a.jpg"_s, *orv::ReadWholeFile(jpeg));
+    Put(u"card/a.CR2"_s, "raw");
+    ImportSettings settings = Into(u"in"_s);
+    settings.subfolders = ImportSettings::Subfolders::PictureDay;
+    settings.subfolder = u"YYYY-MM-DD"_s;
+    EXPECT_THAT(Import(settings).problems, IsEmpty());
+    EXPECT_THAT(Names(u"in"_s), ElementsAre("2026-01-31/a.CR2", "2026-01-31/a.jpg"));
 }
 
 TEST_F(ImporterTest, AnotherPictureUnderAnOldNameIsNoCopy)
