@@ -72,6 +72,7 @@ with Desktop(sys.argv[1], welcome=True) as desktop:
     program.wait_title("Import catalog")
     program.click("Found on this computer")
     program.keys("Down", "Return")
+    program.click("Read its pictures again afterwards")
     program.click("Import")
     program.wait_title("Where are these disks now?")
     program.click("Browse…")
@@ -83,10 +84,14 @@ with Desktop(sys.argv[1], welcome=True) as desktop:
     wait_for(lambda: program.places("The catalog has been imported"), "the end", 60)
     program.click("Restart")
     desktop.end_restarted(program)
+    catalogs = desktop.home / ".local/share/Orv Systems/Catalogs/250Hemlar"
+    program = desktop.start("MirellDesk", desktop.home)
+    widths = lambda: {row["WIDTH"] for row in read_table(catalogs / "Default", "Asset") if row["NAME"].endswith(".jpg")}
+    wait_for(lambda: widths() == {900}, "the pictures to be read again", 60)
+    program.close()
     program = desktop.start("MirellDesk", pictures)
     program.row("Winter.jpg")
     program.menu("View", "Show only", "Rating", "4 stars")
     wait_for(lambda: not program.rows("Winter.jpg"), "the others to go")
     program.row("Été.jpg")
-    catalogs = desktop.home / ".local/share/Orv Systems/Catalogs/250Hemlar"
     assert [place.name for place in catalogs.rglob("*") if place.is_dir()] == ["Default"], "only the catalog is left"

@@ -201,7 +201,8 @@ orv::Result<std::vector<PlannedItem>> CImportPlanner::Plan(const Shot& shot)
     const auto isPicture = [](const ImportItem* item) { return item->kind == ImportItem::Kind::Picture; };
     // A camera file that is too new to be read has no date, and its JPEG tells it for both.
     const auto isDated = [&](const ImportItem* item) {
-        return isPicture(item) && item->entry && item->entry->GetExifDate(LoadMode::CatalogOrFile) != orv::FileTime::None;
+        return isPicture(item) && item->entry
+            && item->entry->GetExifDate(LoadMode::CatalogOrFile) != orv::FileTime::None;
     };
     auto picture = shot.size() > 1 ? std::ranges::find_if(shot, isDated) : shot.end();
     if (picture == shot.end())

@@ -54,19 +54,20 @@ void GoOnReadingImportedPictures(IManageHost& host, QObject* owner)
     const QString catalog = data.GetCatalogPath();
     if (!OpenWishes().QueryValue(catalog))
         return;
-    CModeFrameWnd& frame = *host.GetFrameWnd();
-    frame.Workers().Start(u"Imported pictures"_s, [&, port = frame.Port(), owner = QPointer(owner)](auto&) {
-        CBrowseParam folders;
-        folders.entries = FindTheirFolders(data);
-        port.Post([&, folders, catalog, owner] {
-            if (!owner)
-                return;
-            auto* const scan = new CCatalogScan(frame, data, {folders}, MakeScanParam(*host.GetOptions()));
-            scan->ShowInStatusBar();
-            QObject::connect(scan, &CCatalogScan::Advanced, owner, [scan, catalog] {
-                if (scan->GetState().isComplete)
-                    OpenWishes().DeleteValue(catalog);
+    CModeFrameWnd* const frame = host.GetFrameWnd();
+    frame->Workers().Start(
+        u"Imported pictures"_s, [=, &host, &data, owner = QPointer(owner), port = frame->Port()](auto&) {
+            CBrowseParam folders;
+            folders.entries = FindTheirFolders(data);
+            port.Post([=, &host, &data] {
+                if (!owner)
+                    return;
+                auto* const scan = new CCatalogScan(*frame, data, {folders}, MakeScanParam(*host.GetOptions()));
+                scan->ShowInStatusBar();
+                QObject::connect(scan, &CCatalogScan::Advanced, owner, [scan, catalog] {
+                    if (scan->GetState().isComplete)
+                        OpenWishes().DeleteValue(catalog);
+                });
             });
         });
-    });
 }
