@@ -41,7 +41,7 @@ CAcquireSyncDeleteSettings::CAcquireSyncDeleteSettings(QWidget* owner, AcquireSy
     column->setContentsMargins(Indent, 0, 0, 0);
     m_unit->addItems({Str(271194, "days"), Str(271195, "weeks"), Str(271196, "months"), Str(271197, "years")});
     m_unit->setCurrentIndex(std::clamp(int(settings.unit), 0, m_unit->count() - 1));
-    m_unit->setAccessibleName(Str(271193, "Age"));
+    m_unit->setAccessibleName(Str(129071, "Unit"));
     const auto addRule = [&](Rule rule, const QString& text, std::initializer_list<QWidget*> fields) {
         auto* const choice = new QRadioButton(text);
         choice->setChecked(rule == settings.rule);

@@ -145,6 +145,7 @@ void CSyncMainSettings::Update()
     for (QPushButton* const button : m_buttons)
         button->setEnabled(chosen >= 0);
     m_details->setText(chosen >= 0 ? m_rows[size_t(chosen)].details : QString());
+    m_details->setMinimumHeight(m_details->heightForWidth(m_details->width())); // the window grows with it
 }
 
 void CSyncMainSettings::Edit(const CDBSyncDeviceRec& record)
