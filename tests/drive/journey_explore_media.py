@@ -144,6 +144,17 @@ def main(build):
         narrow = row("20260701.jpg")["width"]
         program.keys("ctrl+bracketright")
         wait_for(lambda: row("20260701.jpg")["width"] > narrow, "a turned picture")
+        program.menu("Tools", 31096)  # a key of one's own turns it back
+        program.click("Find a command")
+        program.type("Turn left")
+        program.click_row("Turn left")
+        program.click("New keys")
+        program.keys("F9")
+        program.click("Assign")
+        program.click("Apply")
+        program.wait_title("Media")
+        program.keys("F9")
+        wait_for(lambda: row("20260701.jpg")["width"] == narrow, "the picture as it was")
         program.wait_idle()
         program.keys("ctrl+p")
         program.wait_title("Print")

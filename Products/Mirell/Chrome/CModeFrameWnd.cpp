@@ -3,6 +3,7 @@
 #include "Common/RImage/ISaveDialogs.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/CMirellThemeManager.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
@@ -14,7 +15,9 @@
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
+#include "Products/Mirell/Chrome/CMirellToolbarCustomize.h"
 #include "Products/Mirell/Chrome/Commands.h"
+#include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
 #include "Products/Mirell/Chrome/Help.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 
@@ -163,6 +166,22 @@ void CModeFrameWnd::TakeWebPageCommands()
         On(
             command, [page = text] { OpenPage(page); },
             [isThere = !GetWebPage(text).isEmpty()](CmdUI& ui) { ui.isShown = isThere; });
+}
+
+void CModeFrameWnd::FillMenuBar(int menu, const orv::RegKey& section)
+{
+    On(Cmd::ChooseKeys, [this, menu, section] {
+        CMirellDialog dialog(this, orv::Str(119005, "Keys"), 640);
+        auto* const page = new CORVKeyboardCustomize(m_actions, menu);
+        dialog.Body()->addWidget(page);
+        dialog.SetAction(orv::Str(119010, "Apply"));
+        if (dialog.exec() != QDialog::Accepted)
+            return;
+        page->Apply();
+        CMirellToolbarCustomize::KeepKeys(section, m_actions, menu);
+    });
+    m_actions.FillMenuBar(m_captionBar->Menu(), menu);
+    CMirellToolbarCustomize::RestoreKeys(section, m_actions, menu);
 }
 
 CModeFrameWnd::~CModeFrameWnd()

@@ -6,6 +6,7 @@
 
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/MessageTarget.h"
+#include "Common/Utils/RegKey.h"
 #include "Products/Mirell/Chrome/CHiddenPaneLayout.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Chrome/CommandTarget.h"
@@ -56,6 +57,10 @@ public:
 
 protected:
     virtual void CreateFrame() = 0;
+
+    // With the keys that people gave its commands, or will give them by ChooseKeys: kept below this key of the
+    // settings.
+    void FillMenuBar(int menu, const orv::RegKey& section);
 
     // Buttons in the caption bar that hide the panes of a side, and bring them back.
     void ShowSideButtons();

@@ -22,6 +22,7 @@ ORV_COMMAND(114003, DarkTheme, "&Dark")
 
 ORV_COMMAND(2107, ResetLayout, "Bring all panes and bars back to where they were at first\n&Reset the layout")
 ORV_COMMAND(2051, PlugInSettings, "Choose which formats are read, and how\n&Plug-ins…")
+ORV_COMMAND(31096, ChooseKeys, "Choose the keys of this window's commands\n&Keys…", .icon = "keyboard")
 ORV_COMMAND(57602, CloseWindow, "&Close", .keys = "Ctrl+W")
 ORV_COMMAND(57665, Quit, "&Quit", .keys = "Ctrl+Q")
 ORV_COMMAND(57670, Help, "&Help", .keys = "F1")

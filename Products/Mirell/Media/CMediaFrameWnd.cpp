@@ -11,7 +11,6 @@
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
-#include "Products/Mirell/Chrome/CMirellToolbarCustomize.h"
 #include "Products/Mirell/Chrome/ModePlacement.h"
 #include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/FileList/CThumbSizeCtrl.h"
@@ -88,8 +87,7 @@ void CMediaFrameWnd::CreateFrame()
         ShowFolder({.isListed = true});
     });
     StatusBar()->AddControl(new CThumbSizeCtrl(*m_list, StatusBar()));
-    Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), MenuNumber);
-    CMirellToolbarCustomize::RestoreKeys(GetSectionKey(), Actions(), MenuNumber);
+    FillMenuBar(MenuNumber, GetSectionKey());
     m_usualLayout = SaveLayout();
     if (const auto layout = GetSectionKey().QueryValue(s_layout))
         LoadLayout(*layout);

@@ -9,8 +9,6 @@
 #include "Products/Mirell/Chrome/CLazyPane.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
-#include "Products/Mirell/Chrome/CMirellToolbarCustomize.h"
-#include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
 #include "Products/Mirell/People/Commands.h"
 #include "Products/Mirell/People/CPeopleFolderTreeDlg.h"
 #include "Products/Mirell/People/CPeopleModePersonHeader.h"
@@ -84,8 +82,7 @@ void CPeopleFrameWnd::CreateFrame()
     CreateTopBar();
     CreateViews();
     CreatePanes();
-    Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), MenuNumber);
-    CMirellToolbarCustomize::RestoreKeys(GetSectionKey(), Actions(), MenuNumber);
+    FillMenuBar(MenuNumber, GetSectionKey());
     m_usualLayout = SaveLayout();
     if (const auto layout = GetSectionKey().QueryValue(s_layout))
         LoadLayout(*layout);
@@ -281,18 +278,6 @@ QWidget* CPeopleFrameWnd::MakeSuggestionsPane()
     column->addWidget(Divider());
     column->addLayout(buttons);
     return pane;
-}
-
-void CPeopleFrameWnd::CustomizeKeys()
-{
-    CMirellDialog dialog(this, Str(224082, "Keys"), 640);
-    auto* const page = new CORVKeyboardCustomize(Actions(), MenuNumber);
-    dialog.Body()->addWidget(page);
-    dialog.SetAction(Str(224083, "Save"));
-    if (dialog.exec() != QDialog::Accepted)
-        return;
-    page->Apply();
-    CMirellToolbarCustomize::KeepKeys(GetSectionKey(), Actions(), MenuNumber);
 }
 
 // ---- News

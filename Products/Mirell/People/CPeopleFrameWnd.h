@@ -65,7 +65,6 @@ private:
     void CreatePanes();
     QWidget* MakeSuggestionsPane();
     void Follow(ListPlace& place);
-    void CustomizeKeys();
 
     // PeopleViews.cpp: what it shows
     void ShowView(PeopleViewKind kind);

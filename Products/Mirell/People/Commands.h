@@ -23,7 +23,6 @@ ORV_COMMAND(41747, PeopleFoldersAsTree, "Show the folders as a tree in place of 
 ORV_COMMAND(41732, AllPeopleFolders, "Show the faces of all folders\n&All folders", .icon = "folder2-open")
 
 ORV_COMMAND(31174, FacesInPeopleMode, "Go to the faces of this picture in People mode\nFaces in People m&ode", .icon = "people")
-ORV_COMMAND(31096, PeopleKeys, "Choose the keys of this window's commands\n&Keys…", .icon = "keyboard")
 ORV_COMMAND(29528, PeopleFoldersPane, "Folders")
 ORV_COMMAND(41741, SuggestionsPane, "Suggestions")
 ORV_COMMAND(41762, SimilarFacesPane, "Similar faces")

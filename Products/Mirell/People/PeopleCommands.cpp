@@ -84,7 +84,6 @@ void CPeopleFrameWnd::TakeModeCommands()
     On(Cmd::Quit, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
     On(Cmd::Help, [] { ShowHelp(Topic::Contents); });
     On(Cmd::HelpOnPeople, [] { ShowHelp(Topic::PeopleMode); });
-    On(Cmd::PeopleKeys, [this] { CustomizeKeys(); });
     On(Cmd::Options, [this] { ShowOptions(*this, OptionsPage::PeopleMode); });
 }
 
