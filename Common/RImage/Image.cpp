@@ -3,6 +3,7 @@
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Geometry.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/FileName.h"
 #include "Common/PlugIns/PlugInSettings.h"
 #include "Common/RImage/DecoderSession.h"
@@ -170,7 +171,10 @@ void Image::SetSourceName(const QString& name)
 
 QString Image::GetErrorText() const
 {
-    const QString name = ToDisplayName(GetFileNamePart(GetSourceName())), text = Str(TextOfPlugInError(m_lastError));
+    const bool isOnline = IsBelowFolder(GetSourceName(), GetOnlineFolder());
+    const QString name = ToDisplayName(GetFileNamePart(GetSourceName())),
+                  text = isOnline ? Str(295501, "This file is in the online storage. Download it first.")
+                                  : Str(TextOfPlugInError(m_lastError));
     return name.isEmpty() || m_lastError == PlugInOk ? text : Str(123436, "“%1”: %2").arg(name, text);
 }
 

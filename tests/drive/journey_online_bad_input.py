@@ -23,8 +23,6 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
         program.wait_idle()
         sign_in(program)
         wait_for(lambda: program.places("ann"), "the name of the account")
-        program.click(MANAGE)
-        program.wait_title("Pictures")
         return program
 
     def paste(name, source, open_target):
@@ -57,6 +55,8 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
 
     again = "Try again in the list of transfers.\n\nIMG_001.jpg: "
     program = start()
+    program.click(MANAGE)
+    program.wait_title("Pictures")
     service.set(account={"space": 1000})
     paste("IMG_001.jpg", to_pictures, to_storage)
     read_message(again + "Refused by the online storage")
@@ -69,7 +69,7 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
     # A download that never is whole leaves no file.
     service.set(shorten=["DownloadBlock"])
     paste("IMG_001.jpg", to_storage, to_back)
-    read_message(again + "What answers at “localhost” isn't an online storage.")
+    read_message(again + "It broke off on its way several times.")
     assert contents(back) == {}
     service.set(shorten=[])
 

@@ -174,6 +174,7 @@ void COnlineModel::OnTreeChanged(const COnlineDataTree::Change& change)
             changed.Add(entry);
     TellWindows(BrowseHost().OnDirEntriesDeleted, deleted);
     TellWindows(BrowseHost().OnDirEntriesAdded, added);
+    TellWindows(BrowseHost().OnDirEntriesChanged, changed);
     if (!changed.IsEmpty())
         Q_EMIT ItemsChanged(changed);
     if (changed.IsEmpty() || !change.added.isEmpty() || !change.removed.isEmpty())
@@ -193,6 +194,7 @@ void COnlineModel::OnMoved(const COnlineDataTree::Change& change)
             TellWindows(BrowseHost().OnDirEntriesAdded, CDirRefTable({entry}));
         } else if (const auto& tell = BrowseHost().OnDirEntryRenamed) {
             tell(entry, change.movedFrom);
+            TellWindows(BrowseHost().OnDirEntriesChanged, CDirRefTable({entry})); // no disk tells the lists
         }
     }
     Q_EMIT ChildrenChanged(from);

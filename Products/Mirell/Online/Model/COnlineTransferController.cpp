@@ -379,6 +379,8 @@ QString COnlineTransferController::Explain(const COnlineTransferEntry& entry, co
     using enum OnlineProblem;
     if (job.problem == Refused)
         return Str(292, "Refused by the online storage");
+    if (job.problem == Answer) // by then the service has answered others rightly
+        return Str(295536, "It broke off on its way several times.");
     const bool isAboutFile
         = std::ranges::count(std::array{LocalFile, FileChanged, EmptyFile, DiskFull, Name}, job.problem);
     return DescribeOnlineProblem(job.problem,
