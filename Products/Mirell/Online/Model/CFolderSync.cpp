@@ -89,7 +89,11 @@ QString CFolderSync::Run()
         return problem;
     if (const QString problem = ListOnline(m_online, {}, online); !problem.isEmpty())
         return problem;
-    const Plan plan = Compare(m_pair, here, online, m_pair.lastUploadType != 0 && m_pair.lastUploadType != int(m_type));
+    Plan plan = Compare(m_pair, here, online, m_pair.lastUploadType != 0 && m_pair.lastUploadType != int(m_type));
+    // Some that are here may not be uploaded, such as a film that is too large: they aren't gone.
+    erase_if(plan.deletedOnline, [this](const QString& path) {
+        return orv::FileExists(PathCombine(m_pair.localPath, path.mid(m_online.size() + 1)));
+    });
     // An empty folder mostly means a drive that was taken away.
     if ((!plan.deletedOnline.isEmpty() && here.empty()) || (!plan.deletedHere.isEmpty() && online.empty()))
         return Str(295511, "“%1” is empty, so nothing was deleted on the other side.")
@@ -110,6 +114,8 @@ QString CFolderSync::ListHere(Items& items)
         children = children.Filter([](const IDirEntry& entry) { return !entry.IsFolder(); });
     children = children.Filter([](const IDirEntry& entry) { return !entry.GetName().startsWith(u'.'); });
     const UploadPlan plan = PlanUploads(children, m_rules, [this] { return !m_quit.stop_requested(); });
+    if (!plan.unread.isEmpty()) // what is in it would seem to be deleted
+        return Str(295538, "“%1” can't be read, so nothing was synchronised.").arg(plan.unread[0]);
     QStringList doubles;
     for (const UploadPlan::File& file : plan.files)
         if (file.isRenamed)

@@ -409,7 +409,7 @@ bool COnlineModel::StartSync(const std::vector<int>& ids)
         bool isDone = true;
         for (const auto& [id, pair] : pairs) {
             CFolderSync sync(pair, m_dataManager, m_transfers, m_operations, port, quit.GetStopToken());
-            const QString problem = sync.Run();
+            const QString told = sync.Run(), problem = quit.IsQuitRequested() ? QString() : told;
             isDone &= problem.isEmpty() && !quit.IsQuitRequested();
             port.Post([this, problem, id = id, pair = pair, type = int(sync.GetUploadType()), isDone] {
                 TellFailure(problem);

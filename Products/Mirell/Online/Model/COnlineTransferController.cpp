@@ -221,6 +221,10 @@ std::vector<uint32_t> COnlineTransferController::Queue(TransferKind kind, std::v
             ids.push_back(side.queue.Add(entry));
         } else {
             ids.push_back(same); // one that runs goes on, and the others begin where they stopped
+            if (known->jobKey == 0 && std::exchange(known->uploadType, entry.uploadType) != entry.uploadType)
+                GiveUp(*known); // its package holds another size
+            known->tellsFailure = entry.tellsFailure;
+            known->drive = entry.drive;
             Apply(kind, {same}, known->state == Paused ? TransferAction::Resume : TransferAction::Retry);
         }
         if (kind == TransferKind::Upload)
@@ -399,6 +403,7 @@ void COnlineTransferController::TakeEnded(const EndedTransfer& ended)
     entry->jobKey = 0;
     entry->bytesPerSecond = 0;
     (isUpload ? entry->packagePath : entry->servicePackage) = ended.packagePath;
+    entry->builtFrom = ended.builtFrom;
     entry->blocks = job.blocks;
     if (job.fileSize > 0)
         entry->totalBytes = int64_t(job.fileSize);
@@ -467,8 +472,10 @@ void COnlineTransferController::TakeProgress()
     for (const CUploadJob& job : Client().GetActiveUploads()) {
         TakeProgress(m_uploads, job);
         if (COnlineTransferEntry* const entry = m_uploads.queue.Find(uint32_t(job.jobId));
-            entry && entry->jobKey == job.key && job.localPath != entry->localPath)
+            entry && entry->jobKey == job.key && job.localPath != entry->localPath) {
             entry->packagePath = job.localPath; // a killed program shall find it
+            entry->builtFrom = job.modified;
+        }
     }
     for (const CDownloadJob& job : Client().GetActiveDownloads()) {
         TakeProgress(m_downloads, job);

@@ -10,6 +10,7 @@ using enum OnlineTransferState;
 
 namespace {
 
+constexpr int s_builtFromSize = 16;
 const QString s_header = u"ORVONLINE_TRANSFERQUEUE_VER6"_s, s_end = u"END"_s;
 
 } // namespace
@@ -85,7 +86,7 @@ QByteArray COnlineTransferQueue::ToBytes() const
             .Put(uint32_t(std::min<int64_t>(entry.totalBytes, UINT32_MAX)))
             .Put(uint32_t(std::min<int64_t>(entry.doneBytes, UINT32_MAX)))
             .Put(int32_t(entry.uploadType))
-            .Put(QByteArray(16, '\0')) // sizes of the picture in the package, which knows them itself
+            .Put(entry.builtFrom.toLatin1().leftJustified(s_builtFromSize, '\0', true))
             .Put(int32_t(blocks.size()))
             .Put(blocks);
     }
@@ -114,7 +115,7 @@ std::optional<std::vector<COnlineTransferEntry>> COnlineTransferQueue::FromBytes
             entry.totalBytes = uint32_t(file.GetNumber());
             entry.doneBytes = uint32_t(file.GetNumber());
             entry.uploadType = UploadType(std::clamp(file.GetNumber(), 2, 5));
-            static_cast<void>(file.GetBytes(16));
+            entry.builtFrom = QString::fromLatin1(file.GetBytes(s_builtFromSize).constData());
             const QByteArray blocks = file.GetBytes(uint32_t(file.GetNumber()));
             if (!isUpload)
                 entry.packagePath = package;

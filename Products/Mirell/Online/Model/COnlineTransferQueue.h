@@ -13,6 +13,7 @@ struct COnlineTransferEntry {
     QString onlinePath;       // of the client, see OnlineText.h
     QString packagePath = {}; // what travels: in the work folder; uploads have none until it is built
     QString servicePackage{}; // of a download, as the service calls it: its blocks belong to that
+    QString builtFrom{};      // the time of the picture that an upload's package holds: fourteen digits
     BlockStateArray blocks{}; // of the package
     OnlineTransferState state = OnlineTransferState::Waiting;
     UploadType uploadType = UploadType::Original;

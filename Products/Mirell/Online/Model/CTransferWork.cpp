@@ -12,14 +12,14 @@
 using namespace Qt::StringLiterals;
 
 struct CTransferWork::Upload {
-    QString localPath, packagePath, workFolder, message;
+    QString localPath, packagePath, builtFrom, workFolder, message;
     UploadType type;
 };
 
 CUploadJob CTransferWork::MakeUpload(uint32_t id, const COnlineTransferEntry& entry, const QString& workFolder)
 {
-    const auto upload
-        = std::make_shared<Upload>(Upload{entry.localPath, entry.packagePath, workFolder, {}, entry.uploadType});
+    const auto upload = std::make_shared<Upload>(
+        Upload{entry.localPath, entry.packagePath, entry.builtFrom, workFolder, {}, entry.uploadType});
     CUploadJob job;
     job.jobId = int(id);
     job.localPath = entry.localPath;
@@ -28,7 +28,7 @@ CUploadJob CTransferWork::MakeUpload(uint32_t id, const COnlineTransferEntry& en
     job.callback = [self = shared_from_this(), upload, id](CUploadJob& at) {
         if (at.state == TransferState::Active)
             return self->Prepare(at, *upload);
-        self->End({TransferKind::Upload, id, at, upload->packagePath, upload->message});
+        self->End({TransferKind::Upload, id, at, upload->packagePath, upload->message, upload->builtFrom});
         return true;
     };
     return job;
@@ -45,7 +45,7 @@ bool CTransferWork::Prepare(CUploadJob& job, Upload& upload) const
     job.modified = FormatFileTimeAsOnlineTime(info->modified);
     const auto known = upload.packagePath.isEmpty() ? orv::Result<orv::FileInfo>(orv::Failure({}))
                                                     : orv::GetFileInfo(upload.packagePath);
-    if (!known || known->modified < info->modified) {
+    if (!known || upload.builtFrom != job.modified) {
         if (known)
             static_cast<void>(orv::DeleteFile(upload.packagePath));
         upload.packagePath.clear();
@@ -63,6 +63,7 @@ bool CTransferWork::Prepare(CUploadJob& job, Upload& upload) const
             return false;
         }
         upload.packagePath = package->path;
+        upload.builtFrom = job.modified;
     }
     job.localPath = upload.packagePath;
     return true;

@@ -16,6 +16,7 @@ struct EndedTransfer {
     CUploadJob job;      // of a download, what both kinds have
     QString packagePath; // that was sent; or of a download, as the service calls it
     QString message;     // why it failed, if it failed here
+    QString builtFrom{}; // see COnlineTransferEntry
 };
 
 class CTransferWork : public std::enable_shared_from_this<CTransferWork> {

@@ -72,7 +72,7 @@ private:
         const size_t before = plan.files.size();
         CDirRefTable children;
         if (!folder->EnumerateChildren(children, [this](const CDirRefTable&) { return m_goesOn(); }))
-            plan.refused << folder->GetDisplayName();
+            plan.unread << folder->GetDisplayPath();
         for (const DirEntryRefCountPtr& child : children)
             if (!child->GetName().startsWith(u'.') && !child->IsHidden() && !IsSpecialFolderName(child->GetName())
                 && !(child->IsLink() && child->IsFolder())) // it may lead up again

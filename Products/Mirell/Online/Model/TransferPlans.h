@@ -22,6 +22,7 @@ struct UploadPlan {
     };
     std::vector<File> files;
     QStringList emptyFolders; // chosen ones, by the same kind of names
+    QStringList unread;       // folders: nobody knows what is in them
     QStringList refused;      // chosen files that the service doesn't take, and any that it can't keep by that name
 };
 

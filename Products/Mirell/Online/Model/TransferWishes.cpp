@@ -97,6 +97,9 @@ std::vector<uint32_t> COnlineTransferController::UploadEntries(
     if (!AskAboutTaken(owner, plan, folder) || !self)
         return {};
     const std::vector<uint32_t> ids = QueueUploads(plan, folder, failures);
+    if (!plan.unread.isEmpty())
+        Tell(owner,
+            Str(295537, "These folders can't be read, so they weren't uploaded:") + u"\n\n"_s + JoinNames(plan.unread));
     if (!plan.refused.isEmpty())
         Tell(owner, Str(295509, "The online storage doesn't take these files:") + u"\n\n"_s + JoinNames(plan.refused));
     else if (m_account.GetProfile().IsStorageNearlyFull())

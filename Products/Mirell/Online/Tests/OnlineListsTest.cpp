@@ -20,6 +20,7 @@ TEST(TransferQueue, GoesOnFromItsFile)
         .onlinePath = u"//mirell-online-root/u1/"_s + QString(300, u'n'),
         .packagePath = package.fileName(),
         .servicePackage = u"/packages/7"_s,
+        .builtFrom = u"20261227190557"_s,
         .blocks = BlockStateArray(2),
         .uploadType = UploadType::Small,
         .totalBytes = 100'000,
@@ -39,6 +40,7 @@ TEST(TransferQueue, GoesOnFromItsFile)
         EXPECT_EQ(read->at(2).localPath, entry.localPath);
         EXPECT_EQ(read->at(2).onlinePath, entry.onlinePath);
         EXPECT_EQ(read->at(2).packagePath, entry.packagePath);
+        EXPECT_EQ(read->at(2).builtFrom, entry.builtFrom);
         EXPECT_TRUE(read->at(2).blocks.IsDone(0) && read->at(2).blocks.IsPending(1));
         EXPECT_FALSE(COnlineTransferQueue::FromBytes(kind, bytes.chopped(1)));
         EXPECT_FALSE(COnlineTransferQueue::FromBytes(kind, QByteArray(50, '\xff')));
