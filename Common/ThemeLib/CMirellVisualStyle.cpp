@@ -228,8 +228,9 @@ QRect CMirellVisualStyle::subElementRect(SubElement element, const QStyleOption*
     const QRect rect = QProxyStyle::subElementRect(element, option, widget);
     // Text beside an icon in a row: 7 pixels apart, like everywhere else.
     if (element == SE_ItemViewItemText)
-        if (const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option);
-            item && item->features & QStyleOptionViewItem::HasDecoration)
+        if (const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option); item
+            && item->features & QStyleOptionViewItem::HasDecoration
+            && item->decorationPosition == QStyleOptionViewItem::Left)
             return rect.adjusted(3, 0, 0, 0);
     return rect;
 }

@@ -83,6 +83,15 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Save")
     wait_for(lambda: not program.places("Develop settings"), "Manage")
     assert (folder / "[Developed]" / "IMG_002.dng.jpg").exists()
+
+    # View shows what was kept, until Escape or a choice.
+    program.click_row("IMG_001.jpg", double=True)
+    program.find("600 × 900, 24 bit, JPG")
+    for key in ("Escape", "Return"):
+        program.menu("View", "Snapshots")
+        program.row("Bright")
+        program.keys(key)
+        wait_for(lambda: not program.rows("Bright"), "the snapshots to go")
     program.close()
 
     program = desktop.start("MirellDesk", folder)

@@ -92,7 +92,8 @@ void CViewSnapshots::List(const DirEntryRefCountPtr& entry, const QStringList& s
 {
     m_popup = new QFrame(&m_view, Qt::Popup);
     m_popup->setAttribute(Qt::WA_DeleteOnClose);
-    m_popup->setFrameShape(QFrame::Box);
+    m_popup->setFrameStyle(QFrame::Box | QFrame::Plain);
+    m_popup->setForegroundRole(QPalette::Mid); // one line around it
     m_list = new QListWidget;
     m_list->setAccessibleName(Str(150203, "Snapshots"));
     m_list->setViewMode(QListView::IconMode);
