@@ -3,6 +3,7 @@
 #include "Common/ArchiveFiles/CArchives.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostSettings.h"
+#include "Common/Catalog/Folders/CDiscFiles.h"
 #include "Common/Faces/CCatalogPeople.h"
 #include "Common/Faces/FaceThresholds.h"
 #include "Common/Messaging/ReceivedFiles.h"
@@ -115,6 +116,7 @@ void CIndexer::Run()
         InstallBrowseHostCallbacks(std::move(host));
         orv::UseMakerNoteModule();
         orv::CArchives::Start();
+        CDiscFiles::Start();
         orv::CCrawlerOptions::SetCatalogName(catalog);
         orv::YieldToOthers(); // with all threads that follow, but not the ones that watch
         CDataManager data({catalog});

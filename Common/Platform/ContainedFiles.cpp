@@ -44,6 +44,12 @@ const QString& GetOnlineFolder()
     return folder;
 }
 
+const QString& GetDiscsFolder()
+{
+    static const QString folder = GetKnownFolder(KnownFolder::State) + QStringLiteral("/Offline discs");
+    return folder;
+}
+
 IContainedFiles* FindContainer(const QString& path)
 {
     for (IContainedFiles* const source : Sources())

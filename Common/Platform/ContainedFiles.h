@@ -56,6 +56,8 @@ void AddContainedFiles(IContainedFiles& source);
 // path.
 [[nodiscard]] const QString& GetCamerasFolder();
 [[nodiscard]] const QString& GetOnlineFolder(); // in the same way, the online storage: "…/Online/Ann/Holiday/a.jpg"
+// The same for photo discs and drives that are known and away: "…/Offline discs/Rome 2019/a.jpg".
+[[nodiscard]] const QString& GetDiscsFolder();
 
 // Null for the files of the system, also for those that aren't there.
 [[nodiscard]] IContainedFiles* FindContainer(const QString& path);

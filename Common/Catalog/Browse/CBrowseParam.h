@@ -113,6 +113,8 @@ class CScanParam {
 public:
     // Called between items: the entries that the window shows now; they come first.
     std::function<CDirRefTable()> visibleEntries;
+    // Files of photo discs, too. Else the catalog alone tells of them: another disc may be in the drive.
+    bool readsPhotoDiscs = false;
 
     bool makeThumbnails = true;
     bool importExifMetadata = true;

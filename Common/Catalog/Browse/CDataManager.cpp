@@ -7,6 +7,7 @@
 #include "Common/Catalog/Browse/OpenCatalog.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Catalog/Folders/CDiscFiles.h"
 #include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/Catalog/Model/CatalogNames.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
@@ -38,8 +39,10 @@ struct CDataManager::Helpers {
         , writer(dataManager)
     {
         UpdateFileTypes(database, metadata);
-        volumes.Start([this, &dataManager](const auto& arrived, const auto& removed) {
+        CDiscFiles::Get().Update(database);
+        volumes.Start([this, &dataManager, &database](const auto& arrived, const auto& removed) {
             folderRoots.Forget();
+            CDiscFiles::Get().Update(database);
             for (const auto* changed : {&arrived, &removed})
                 for (const orv::Volume& volume : *changed) // the next card may have files of the same names
                     dataManager.ForgetRecords(dataManager.GetEntryForPath(volume.mountPoint));

@@ -144,7 +144,9 @@ bool CScanner::Scan(const CDirRefTable& batch)
         if (!entry || entry->IsExcluded())
             continue;
         const bool exists = entry->Exists(entry != listed);
-        (exists && !entry->IsFolder() ? files : others).Add(entry);
+        const bool isCompared
+            = exists && !entry->IsFolder() && (m_param.readsPhotoDiscs || !entry->IsOnUnmountedVolume());
+        (isCompared ? files : others).Add(entry);
         if (!exists)
             m_gone.Add(entry);
     }
@@ -291,8 +293,8 @@ ScannedPicture CScanner::ReadOnce(const DirEntryRefCountPtr& entry) const
         const QString path = entry->GetPath();
         const auto image = orv::OpenImageShared(path);
         if (m_param.makeThumbnails)
-            picture.thumbnail = MakeStoredThumbnail(
-                *entry, *image, m_param.refresh ? ThumbnailKind::Good : ThumbnailKind::Quick, m_quit);
+            picture.thumbnail = MakeStoredThumbnail(*entry, *image,
+                m_param.refresh || m_param.readsPhotoDiscs ? ThumbnailKind::Good : ThumbnailKind::Quick, m_quit);
         if (m_quit.stop_requested())
             return picture;
         const CDBFieldValueRecMap anything; // may stand in the catalog

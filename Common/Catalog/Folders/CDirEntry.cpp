@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CEntryCache.h"
 #include "Common/Catalog/Folders/CFileFolder.h"
+#include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/FileFormats.h"
@@ -74,6 +75,8 @@ bool CDirEntry::SetFileInfo(const orv::FileInfo& info)
 
 bool CDirEntry::RefreshFileInfo() const
 {
+    if (m_kind == EntryKind::OfflineContainer)
+        return true; // no folder of the system
     const auto info = orv::GetFileInfo(GetPath());
     if (info) {
         const_cast<CDirEntry*>(this)->SetFileInfo(*info);
@@ -255,10 +258,10 @@ QString CDirEntry::GetDisplayPath() const
     if (orv::IsBelowFolder(path, CPrivateFolderRoot::GetDataFolder()))
         return orv::Str(18222, "Private folder") + u'/' // people know nothing of the archives behind it
             + orv::ToDisplayName(path.mid(CPrivateFolderRoot::GetDataFolder().size()).section(u'/', 3));
-    for (const QString& place : {orv::GetCamerasFolder(), orv::GetOnlineFolder()})
+    for (const QString& place : {orv::GetCamerasFolder(), orv::GetOnlineFolder(), orv::GetDiscsFolder()})
         if (orv::IsBelowFolder(path, place))
             return orv::ToDisplayName(path.mid(place.size() + 1)); // "EOS 5D/DCIM"
-    return orv::ToDisplayName(path).mid(IsOnUnmountedVolume() ? 1 : 0);
+    return orv::ToDisplayName(path);
 }
 
 QString CDirEntry::GetLocationText() const
@@ -304,6 +307,8 @@ QString CDirEntry::GetIconName() const
     default:
         break;
     }
+    if (const DirEntryRefCountPtr parent = GetParent(); parent && parent->GetKind() == EntryKind::OfflineContainer)
+        return CPhotoDisc::IsPhotoDiscRoot(*this) ? u"disc"_s : u"hdd"_s;
     if (IsFolder())
         return IsVolumeRoot() ? u"hdd"_s : IsLink() ? u"folder-symlink"_s : u"folder"_s;
 

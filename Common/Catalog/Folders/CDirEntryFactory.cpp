@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Folders/CEntryCache.h"
 #include "Common/Messaging/ReceivedFiles.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/MobileSyncFolder.h"
 #include "Common/Utils/FileFormats.h"
@@ -22,6 +23,7 @@ CDirEntryFactory::CDirEntryFactory(CDataManager* dataManager)
     root(EntryKind::Computer);
     root(EntryKind::CatalogRoot);
     root(EntryKind::OfflineContainer);
+    static_cast<CDirEntry&>(*m_specialEntries[EntryKind::OfflineContainer]).m_name = orv::GetDiscsFolder();
     root(EntryKind::PrivateFolderRoot);
 
     using enum orv::KnownFolder;
@@ -47,13 +49,27 @@ DirEntryRefCountPtr CDirEntryFactory::GetEntryForPath(const QString& path)
     const QString clean = QDir::cleanPath(path);
     std::vector<DirEntryRefCountPtr> held; // an entry that is let go under the lock would want the lock again
     const std::lock_guard lock(DirEntryRefCountPtr::EntryLock());
-    const auto& privateRoot = m_specialEntries.at(EntryKind::PrivateFolderRoot);
-    const QString& privatePath = static_cast<const CDirEntry&>(*privateRoot).m_name; // changes under this lock only
-    const bool isPrivate = !privatePath.isEmpty() && orv::IsBelowFolder(clean, privatePath);
-    held.push_back(isPrivate ? privateRoot : m_specialEntries.at(EntryKind::Computer));
-    for (const auto& name :
-        QStringView(clean).mid(isPrivate ? privatePath.size() : 1).tokenize(u'/', Qt::SkipEmptyParts))
+    held.push_back(m_specialEntries.at(EntryKind::Computer));
+    qsizetype above = 1;
+    for (const EntryKind kind : {EntryKind::PrivateFolderRoot, EntryKind::OfflineContainer}) {
+        const auto& root = m_specialEntries.at(kind);
+        const QString& path = static_cast<const CDirEntry&>(*root).m_name; // changes under this lock only
+        if (path.isEmpty() || !orv::IsBelowFolder(clean, path))
+            continue;
+        held.front() = root;
+        above = path.size();
+    }
+    const bool isOffline = held.front()->GetKind() == EntryKind::OfflineContainer;
+    for (const auto& name : QStringView(clean).mid(above).tokenize(u'/', Qt::SkipEmptyParts)) {
         held.push_back(FindOrMake(held.back(), name.toString()));
+        // No disk can be asked about these: what looks like a file is one.
+        if (auto& entry = static_cast<CDirEntry&>(*held.back());
+            isOffline && entry.m_known == CDirEntry::Known::Nothing)
+            entry.SetFileKind(name.size() + name.data() < clean.cend() || GetFormatFlags(name.toString()) == 0
+                    ? orv::FileKind::Folder
+                    : orv::FileKind::File,
+                false);
+    }
     return held.back();
 }
 

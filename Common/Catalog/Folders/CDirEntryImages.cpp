@@ -1,6 +1,7 @@
 // The pixels of a directory entry, and its audio note.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
+#include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/RelatedFiles.h"
@@ -30,7 +31,7 @@ bool CDirEntry::GetCatalogThumbnail(orv::CDIBPtr& pixels) const
 std::shared_ptr<orv::Image> CDirEntry::GetImage() const
 {
     return OfTarget<std::shared_ptr<orv::Image>>([](const CDirEntry& entry) -> std::shared_ptr<orv::Image> {
-        if (entry.IsFolder() || entry.IsOnUnmountedVolume())
+        if (entry.IsFolder() || IsAway(entry))
             return {};
         auto image = orv::OpenImageShared(entry.GetPath());
         if (entry.IsImage() && !entry.CanSave()) // the others have them in their pixels

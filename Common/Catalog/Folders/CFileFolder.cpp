@@ -5,6 +5,7 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Folders/CArchiveFolder.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Catalog/Folders/CDiscFiles.h"
 #include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Platform/FileName.h"
@@ -49,8 +50,13 @@ std::shared_ptr<CVirtualFolder> MakeFolder(const IDirEntry& entry)
             return folder;
     if (entry.GetKind() == EntryKind::CatalogRoot)
         return std::make_shared<CRootFolder>(entry.GetDataManager());
-    if (entry.IsOnUnmountedVolume())
+    if (entry.GetKind() == EntryKind::OfflineContainer)
+        return std::make_shared<COfflineContainer>(entry.GetDataManager());
+    if (entry.IsOnUnmountedVolume()) {
+        if (CDiscFiles::Get().Find(CDiscFiles::GetDiscName(entry.GetPath())))
+            return std::make_shared<CPhotoDisc>(entry.GetDataManager());
         return std::make_shared<COfflineFolder>(entry.GetDataManager());
+    }
     if (entry.GetKind() == EntryKind::PrivateFolderRoot)
         return std::make_shared<CPrivateFolderRoot>(entry.GetDataManager());
     if (entry.IsArchive() || orv::CArchives::Get().Has(entry.GetPath()))
@@ -144,7 +150,8 @@ bool CFileFolder::IsExcluded(const IDirEntry& folder)
 
 bool CRootFolder::EnumerateEntries(const DirEntryRefCountPtr&, CDirRefTable& children, const ListingProgress&, QString*)
 {
-    for (const EntryKind kind : {EntryKind::Home, EntryKind::Pictures, EntryKind::Documents, EntryKind::Computer})
+    for (const EntryKind kind :
+        {EntryKind::Home, EntryKind::Pictures, EntryKind::Documents, EntryKind::Computer, EntryKind::OfflineContainer})
         children.Add(m_pDataManager->GetSpecialEntry(kind));
     return true;
 }

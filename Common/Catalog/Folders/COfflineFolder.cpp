@@ -3,8 +3,12 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Catalog/Folders/CDiscFiles.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <cerrno>
 
 using namespace Qt::StringLiterals;
 using Request = CDatabaseRequestManager;
@@ -19,24 +23,42 @@ DirEntryRefCountPtr GetChild(const DirEntryRefCountPtr& folder, const QString& n
     return child;
 }
 
+// Everything of it is in the container, so the catalog has nothing to lose but the disc.
+bool DeleteDisc(const CDatabaseAccess& database, const CDBFolderRootRec& disc)
+{
+    CDBFolderRec top;
+    bool added = false;
+    return database.Insist(
+               Request::GetFolderInfoForPath, disc.FOLD_RT_ID, QString(), MissingFolders::StayAway, added, top)
+        == CatalogResult::Done
+        && (top.FOLDER_ID == 0 || database.Insist(Request::DeleteFolder, top.FOLDER_ID, true) == CatalogResult::Done)
+        && database.Insist(Request::DeleteFolderRoot, disc.FOLD_RT_ID) == CatalogResult::Done;
+}
+
 } // namespace
 
 DirEntryRefCountPtr COfflineFolder::GetEntry(
     CDataManager& dataManager, const CDBFolderRootRec& root, const QString& storedPath)
 {
     const QString label = QString(root.VOL_NAME).replace(u'/', u' ');
-    DirEntryRefCountPtr folder = GetChild(dataManager.GetSpecialEntry(EntryKind::OfflineContainer),
-        (label + u" <Unmounted [%1]>"_s.arg(root.FOLD_RT_ID)).trimmed(), orv::FileKind::Folder);
-    for (const QString& name : orv::FromStoredPath(storedPath).split(u'/', Qt::SkipEmptyParts))
-        folder = GetChild(folder, name, orv::FileKind::Folder);
+    const QString name = root.ROOT_TYPE == PhotoDiscRootType
+        ? root.NAME
+        : (label + u" <Unmounted [%1]>"_s.arg(root.FOLD_RT_ID)).trimmed();
+    DirEntryRefCountPtr folder
+        = GetChild(dataManager.GetSpecialEntry(EntryKind::OfflineContainer), name, orv::FileKind::Folder);
+    for (const QString& below : orv::FromStoredPath(storedPath).split(u'/', Qt::SkipEmptyParts))
+        folder = GetChild(folder, below, orv::FileKind::Folder);
     return folder;
 }
 
 std::optional<CFolderRoots::Place> COfflineFolder::FindPlace(const IDirEntry& folder, bool)
 {
-    const QString path = folder.GetPath(); // "/Holidays <Unmounted [7]>/2019/Rome"
-    const QString volume = path.section(u'/', 1, 1), below = path.section(u'/', 2);
-    const int64_t rootID = volume.section(u'[', -1).section(u']', 0, 0).toLongLong();
+    // ".../Holidays <Unmounted [7]>/2019/Rome", ".../Rome 2019/Forum"
+    const QString path = folder.GetPath().mid(orv::GetDiscsFolder().size() + 1);
+    const QString volume = path.section(u'/', 0, 0), below = path.section(u'/', 1);
+    const auto disc = CDiscFiles::Get().Find(volume);
+    const int64_t rootID
+        = disc ? disc->FOLD_RT_ID : volume.section(u"<Unmounted ["_s, -1).section(u']', 0, 0).toLongLong();
     if (rootID == 0)
         return {};
     return CFolderRoots::Place{rootID, below.isEmpty() ? below : orv::ToStoredPath(below + u'/')};
@@ -45,18 +67,9 @@ std::optional<CFolderRoots::Place> COfflineFolder::FindPlace(const IDirEntry& fo
 bool COfflineFolder::AddFolders(const DirEntryRefCountPtr& folder, CDirRefTable& children)
 {
     const CDatabaseAccess* const database = m_pDataManager->GetDatabase();
+    CollectionClass<CDBFolderRec> folders;
     if (!database)
         return true;
-    if (folder->GetKind() == EntryKind::OfflineContainer) {
-        CDBFolderRootList roots;
-        if (!database->Do(Request::GetFolderRootList, roots))
-            return false;
-        for (const CDBFolderRootRec& root : roots)
-            if (m_pDataManager->GetFolderRoots()->GetFolderPath(root.FOLD_RT_ID, {}).isEmpty())
-                children.Add(GetEntry(*m_pDataManager, root, {}));
-        return true;
-    }
-    CollectionClass<CDBFolderRec> folders;
     if (!database->Do(Request::GetChildList, GetFolderRecord(*folder, false).FOLDER_ID, folders))
         return false;
     for (const CDBFolderRec& child : folders)
@@ -86,4 +99,67 @@ bool COfflineFolder::HasChildren(const IDirEntry& folder, bool, bool)
 {
     CDirRefTable folders;
     return AddFolders(DirEntryRefCountPtr(const_cast<IDirEntry*>(&folder)), folders) && !folders.IsEmpty();
+}
+
+// ---- the container
+
+bool COfflineContainer::AddFolders(const DirEntryRefCountPtr&, CDirRefTable& children)
+{
+    const CDatabaseAccess* const database = m_pDataManager->GetDatabase();
+    CDBFolderRootList roots;
+    if (!database)
+        return true;
+    if (!database->Do(Request::GetFolderRootList, roots))
+        return false;
+    for (const CDBFolderRootRec& root : roots)
+        if (m_pDataManager->GetFolderRoots()->GetFolderPath(root.FOLD_RT_ID, {}).isEmpty())
+            children.Add(GetEntry(*m_pDataManager, root, {}));
+    return true;
+}
+
+EntryCapabilities COfflineContainer::GetCapabilities(const IDirEntry& child) const
+{
+    const bool isDisc = CPhotoDisc::IsPhotoDiscRoot(child);
+    return {.canDelete = isDisc, .canRename = isDisc, .canCopy = isDisc};
+}
+
+orv::Result<> COfflineContainer::ChangeChildren(
+    const IDirEntry& folder, std::span<const orv::ContainedChange> changes, const ChangeProgress& progress)
+{
+    CDatabaseAccess* const database = m_pDataManager->GetDatabase();
+    if (!database)
+        return CVirtualFolder::ChangeChildren(folder, changes, progress);
+    uint64_t done = 0;
+    for (const orv::ContainedChange& change : changes) {
+        auto disc = CDiscFiles::Get().Find(change.name);
+        const bool removes = change.kind == orv::ContainedChange::Kind::Remove;
+        if (!disc || (!removes && change.kind != orv::ContainedChange::Kind::Rename))
+            return CVirtualFolder::ChangeChildren(folder, changes, progress);
+        if (progress && !progress(done++, changes.size()))
+            return orv::Failure("cancelled", ECANCELED);
+        disc->NAME = disc->SYS_PATH = change.newName;
+        const bool changed = removes ? DeleteDisc(*database, *disc)
+                                     : database->Insist(Request::EditFolderRoot, *disc) == CatalogResult::Done;
+        CDiscFiles::Get().Update(*database);
+        if (const auto entry = m_pDataManager->GetEntryForPath(CDiscFiles::GetPath(change.name)))
+            m_pDataManager->ForgetRecords(entry);
+        if (!changed)
+            return orv::Failure(
+                orv::Str(227701, "The catalog didn't take the change. Try again later.").toStdString(), 0);
+    }
+    return {};
+}
+
+// ---- photo discs
+
+bool CPhotoDisc::IsPhotoDiscRoot(const IDirEntry& entry)
+{
+    const DirEntryRefCountPtr parent = entry.GetParent();
+    return parent && parent->GetKind() == EntryKind::OfflineContainer
+        && CDiscFiles::Get().Find(entry.GetName()).has_value();
+}
+
+bool IsAway(const IDirEntry& entry)
+{
+    return entry.IsOnUnmountedVolume() && CDiscFiles::Get().FindOnDisk(entry.GetPath()).isEmpty();
 }

@@ -291,7 +291,7 @@ CatalogResult CDBFolderInterface::GetFolderRootByPnPID(const QString& deviceID, 
 
 CatalogResult CDBFolderInterface::GetPhotoDiscFolderRoot(const QString& name, CDBFolderRootRec& root)
 {
-    return FindRoot(
+    return Tables().Get<CDBFolderRootTable>().FindRoot(
         [&](const auto& each) {
             return each.ROOT_TYPE == u"PhotoDisc" && each.NAME.compare(name, Qt::CaseInsensitive) == 0;
         },

@@ -42,6 +42,7 @@ struct CatalogImport {
     uint32_t flags = 0;                 // MergeFlag
     std::map<QString, QString> disks{}; // folders here that have the files of its disks, by their GetDBRootPath
     UserFolderPaths userFolders{};      // take the place of those that the source knows
+    int64_t photoDiscID = 0;            // a root here: all that the source knows lies on this disc
 };
 
 class CDBMaintenanceInterface : public CDBInterfaceBase {

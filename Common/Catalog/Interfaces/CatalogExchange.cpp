@@ -174,7 +174,15 @@ CatalogResult CDBMaintenanceInterface::ImportTables(const CatalogImport& what, C
     std::map<int64_t, int64_t> folderPlaces;
     CDBFolderRootList roots;
     CATALOG_TRY(other.Get<CDBFolderInterface>()->GetFolderRootList(roots));
+    int64_t discTop = 0;
+    if (what.photoDiscID != 0)
+        CATALOG_TRY(Tables().Get<CDBFolderTable>().GetRootFolderID(what.photoDiscID, discTop));
     for (const CDBFolderRootRec& root : roots) {
+        if (int64_t top = 0; discTop != 0 && theirFolders.GetRootFolderID(root.FOLD_RT_ID, top) == Success) {
+            rootPlaces[root.GetDBRootPath()] = what.photoDiscID;
+            folderPlaces[top] = discTop;
+            continue;
+        }
         const auto place = what.disks.find(root.GetDBRootPath());
         int64_t top = 0;
         if (place == what.disks.end() || theirFolders.GetRootFolderID(root.FOLD_RT_ID, top) != Success)

@@ -1,6 +1,7 @@
 #include "Products/Mirell/App/AppServices.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CDiscFiles.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Presets/CORVPresetManager.h"
 #include "Common/Settings/CGlobalOptions.h"
@@ -27,11 +28,22 @@ void TellOfVolumes(IBrowserNews& listener, const Volumes& arrived, const Volumes
         listener.OnVolumeChanged(volume, true);
 }
 
+// The files of a photo disc have other paths than those on the volume.
+void AddPhotoDiscs(Volumes& volumes)
+{
+    for (size_t i = volumes.size(); i > 0; --i)
+        if (const auto disc = CDiscFiles::Get().Find(volumes[i - 1]))
+            volumes.push_back({.mountPoint = CDiscFiles::GetPath(disc->NAME), .label = disc->NAME});
+}
+
 class CVolumeNews {
 public:
     explicit CVolumeNews(IApplication& application)
     {
-        m_watch.Start([&application](const Volumes& arrived, const Volumes& removed) {
+        m_watch.Start([&application](Volumes arrived, Volumes removed) {
+            CDiscFiles::Get().LookAtDrives();
+            AddPhotoDiscs(arrived);
+            AddPhotoDiscs(removed);
             application.Port().Post([&application, arrived, removed] {
                 const auto tell = [&](IBrowserNews& listener) { TellOfVolumes(listener, arrived, removed); };
                 ForEachNewsListener(tell);

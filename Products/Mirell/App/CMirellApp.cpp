@@ -3,6 +3,7 @@
 #include "Common/ArchiveFiles/CArchives.h"
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CDiscFiles.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/Platform/CrashReports.h"
@@ -136,6 +137,7 @@ void CMirellApp::InitInstance(const StartRequest& request)
     orv::UseMakerNoteModule();
     orv::CArchives::Start();
     orv::CArchives::Get().SetSecretFolder(CPrivateFolderRoot::GetDataFolder());
+    CDiscFiles::Start();
     CWPDDeviceManager::Start();
     CWPDStorageFolder::Join();
     InstallSaveDialogs();

@@ -25,11 +25,11 @@ using orv::VolumeType;
 namespace {
 
 struct Choice {
-    bool includes = false;
+    bool includes = false, isPhotoDisc = false;
     bool wantsToBeTold = true;
 };
 
-std::optional<Choice> Ask(QWidget* owner, const QString& fact)
+std::optional<Choice> Ask(QWidget* owner, const QString& fact, bool mayBePhotoDisc)
 {
     CMirellDialog dialog(owner, QString(), 460);
     QLabel* const text = Heading(fact);
@@ -42,13 +42,18 @@ std::optional<Choice> Ask(QWidget* owner, const QString& fact)
 
     QPushButton* const include = PushButton(Str(122155, "Include them"));
     QPushButton* const keepOut = PushButton(Str(122154, "Keep them out"), ButtonKind::Default);
+    QPushButton* const photoDisc = mayBePhotoDisc ? PushButton(Str(227735, "Add this disc…")) : nullptr;
     std::optional<Choice> choice;
-    for (QPushButton* button : {include, keepOut})
-        QObject::connect(button, &QPushButton::clicked, &dialog, [&, button] {
-            choice = {button == include, !never->isChecked()};
-            dialog.accept();
-        });
-    dialog.SetButtons({nullptr, include, keepOut});
+    for (QPushButton* button : {include, keepOut, photoDisc})
+        if (button)
+            QObject::connect(button, &QPushButton::clicked, &dialog, [&, button] {
+                choice = {button == include, button == photoDisc, !never->isChecked()};
+                dialog.accept();
+            });
+    if (photoDisc)
+        dialog.SetButtons({photoDisc, nullptr, include, keepOut});
+    else
+        dialog.SetButtons({nullptr, include, keepOut});
     dialog.exec();
     return choice;
 }
@@ -110,13 +115,17 @@ void CExcludedDriveWarning::Warn(const orv::Volume& volume, const QString& folde
         return;
     m_told.insert(volume.discId);
 
+    const CommandInfo* const addDisc = isDisc ? FindCommand(QStringLiteral("NewPhotoDisc")) : nullptr;
     const auto choice = Ask(m_browser.GetFrameWnd(),
         Str(isDisc ? TextId(122151, "“%1” lies on a disc, and discs are kept out")
                    : TextId(122150, "“%1” lies on a card or removable drive"))
-            .arg(folderName));
+            .arg(folderName),
+        addDisc);
     if (!choice)
         return;
     (*window.Lock()).*tells = choice->wantsToBeTold;
+    if (choice->isPhotoDisc)
+        m_browser.GetFrameWnd()->OnCmdMsg(addDisc->id, nullptr);
     if (!choice->includes)
         return;
     (*list.Lock()).*excludes = false;

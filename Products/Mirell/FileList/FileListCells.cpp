@@ -1,5 +1,6 @@
 // What the cells of a list of files show of their entries, and what their tips tell.
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
+#include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/Settings/CDisplayOptions.h"
@@ -171,8 +172,7 @@ ThumbnailFacts CFileListControllerBase::GetThumbnailFacts(ListLayout::Position i
     if (entry->IsImage() || entry->IsMedia()) {
         const auto thumbnail = m_thumbnails.Lookup(entry, GetThumbnailBox());
         facts.isAwaited = !thumbnail;
-        facts.isUnreadable
-            = thumbnail && thumbnail->image.isNull() && entry->IsImage() && !entry->IsOnUnmountedVolume();
+        facts.isUnreadable = thumbnail && thumbnail->image.isNull() && entry->IsImage() && !IsAway(*entry);
     }
     for (const orv::CTilesInfo& line : GetInfoLines())
         facts.lines.push_back({GetItemFieldText(*entry, line.tag).simplified(), line.lineCount});
@@ -184,7 +184,7 @@ ThumbnailFacts CFileListControllerBase::GetThumbnailFacts(ListLayout::Position i
     };
     const bool isExcluded = IsExcluded(*entry);
     mark(options->showShortcutOverlay, Shortcut, entry->IsLink());
-    mark(options->showOfflineOverlay, Offline, entry->IsOnUnmountedVolume() || entry->IsOrphan());
+    mark(options->showOfflineOverlay, Offline, IsAway(*entry) || entry->IsOrphan());
     mark(options->showExcludedOverlay, Excluded, isExcluded);
     if (facts.isFolder)
         return facts;

@@ -1,4 +1,5 @@
 // How the file list draws its rows. Thumbnails and tiles are CThumbnail's.
+#include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/Metadata/Fields.h"
 #include "Common/ThemeLib/Look.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
@@ -40,7 +41,7 @@ QRect IconLabelRect(const QRect& cell)
 // Quieter than the names: all pictures have the same one.
 void DrawIcon(QPainter& painter, const QRect& rect, const IDirEntry& entry, ListRowState state)
 {
-    const bool isAway = entry.IsOnUnmountedVolume() || entry.IsOrphan();
+    const bool isAway = IsAway(entry) || entry.IsOrphan();
     const QString name = isAway               ? QStringLiteral("plug")
         : entry.IsLink() && !entry.IsFolder() ? QStringLiteral("box-arrow-up-right")
                                               : entry.GetIconName();

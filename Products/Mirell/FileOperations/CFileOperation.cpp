@@ -1,6 +1,7 @@
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Settings/CFileOperationOptions.h"
@@ -172,6 +173,8 @@ void CFileOperation::Delete(
 {
     if (entries.IsEmpty())
         return ended();
+    if (std::ranges::all_of(entries, [](const auto& entry) { return CPhotoDisc::IsPhotoDiscRoot(*entry); }))
+        return RemoveDiscs(owner, entries, std::move(ended));
     const auto options = owner.options.Get<orv::CFileOperationOptions>();
     forEver |= !options->useRecycleBin || IsOnline(entries[0]->GetPath()); // there is no trash
     const QString what = entries.GetCount() > 1
@@ -198,6 +201,23 @@ void CFileOperation::Delete(
     operation->m_request.deleteForEver = forEver;
     operation->m_then = [ended = std::move(ended)](FileOpResult) { ended(); };
     operation->Start(entries);
+}
+
+// What was said about their pictures goes with them, and no trash keeps that.
+void CFileOperation::RemoveDiscs(
+    const FileOperationOwner& owner, const CDirRefTable& discs, std::function<void()> ended)
+{
+    if (MirellMessageBox(owner.widget, Str(18091, "Remove the selected discs from the catalog?"),
+            MessageButtons::OkCancel, MessageIcon::Warning,
+            {.action = Str(227734, "Remove"),
+                .title = Str(18051, "Remove disc"),
+                .defaultAnswer = MessageAnswer::Cancel})
+        != MessageAnswer::Ok)
+        return ended();
+    auto* operation = new CFileOperation(owner, FileOpKind::Delete);
+    operation->m_request.deleteForEver = true;
+    operation->m_then = [ended = std::move(ended)](FileOpResult) { ended(); };
+    operation->Start(discs);
 }
 
 bool CFileOperation::Rename(const FileOperationOwner& owner, const DirEntryRefCountPtr& entry, const QString& name,

@@ -68,6 +68,7 @@ public:
     ~CFileOperation() override;
 
 private:
+    static void RemoveDiscs(const FileOperationOwner& owner, const CDirRefTable& discs, std::function<void()> ended);
     CFileOperation(const FileOperationOwner& owner, FileOpKind kind, const DirEntryRefCountPtr& folder = {});
     void Start(const CDirRefTable& entries, const QStringList& paths = {});
 

@@ -7,6 +7,7 @@
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileOperations/AskForDisc.h"
 #include "Products/Mirell/FileOperations/CopyPicture.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/Commands.h"
@@ -99,6 +100,8 @@ void CBrowser::OpenIn(AppMode mode, const CDirRefTable& entries, int index)
         return;
     }
     const DirEntryRefCountPtr first = entries[std::clamp(index, 0, entries.GetCount() - 1)];
+    if (!AskForDisc(this, first))
+        return;
     if (IsKnownToBeGone(first, Workers())) {
         MirellMessageBox(this, Str(1433, "The file can't be opened."), MessageButtons::Ok, MessageIcon::Error,
             {.title = Str(647, "Error")});

@@ -9,6 +9,7 @@
 #include "Products/Mirell/Chrome/Commands.h"
 #include "Products/Mirell/Chrome/Help.h"
 #include "Products/Mirell/FileList/Groupings.h"
+#include "Products/Mirell/FileOperations/AskForDisc.h"
 #include "Products/Mirell/FileOperations/CRotateCommand.h"
 #include "Products/Mirell/Indexing/Commands.h"
 #include "Products/Mirell/Indexing/Wizard/CScanWizard.h"
@@ -107,7 +108,9 @@ void CMediaFrameWnd::OpenPictures(AppMode mode)
         MirellMessageBox(this, DescribeUnfitSelection(mode, selection.GetCount()));
         return;
     }
-    if ((*first)->IsOrphan() || (*first)->IsOnUnmountedVolume()) {
+    if (!AskForDisc(this, *first))
+        return;
+    if ((*first)->IsOrphan() || IsAway(**first)) {
         MirellMessageBox(this, Str(1433, "The file can't be opened."), MessageButtons::Ok, MessageIcon::Error);
         return;
     }

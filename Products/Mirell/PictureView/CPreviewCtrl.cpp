@@ -1,5 +1,6 @@
 #include "Products/Mirell/PictureView/CPreviewCtrl.h"
 
+#include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/RImage/View/ImageView.h"
@@ -150,7 +151,7 @@ void CPreviewCtrl::LoadEntry()
         return;
     }
     orv::ViewPage known;
-    if (m_browser.GetOptions()->Get<orv::CBrowserOptions>()->showPreviewPlaceHolder) {
+    if (m_browser.GetOptions()->Get<orv::CBrowserOptions>()->showPreviewPlaceHolder || IsAway(*m_entry)) {
         const QImage thumbnail = m_browser.GetFileListController()->FindThumbnail(m_entry);
         known.nativeSize = {m_entry->GetWidth().value_or(0), m_entry->GetHeight().value_or(0)};
         if (!thumbnail.isNull() && !known.nativeSize.isEmpty()) {

@@ -67,7 +67,8 @@ QIcon GetDesktopIcon(const QString& icon)
 CDirRefTable ListSubfolders(
     CDataManager& dataManager, const DirEntryRefCountPtr& folder, bool hiddenToo, bool archivesToo)
 {
-    if (const auto content = folder->GetFolder(); archivesToo || (content && !content->IsFileSystem())) {
+    if (const auto content = folder->GetFolder();
+        archivesToo || folder->IsOnUnmountedVolume() || (content && !content->IsFileSystem())) {
         CDirRefTable children;
         folder->EnumerateChildren(children);
         CDirRefTable folders = children.Filter([=](const IDirEntry& child) {
@@ -162,6 +163,7 @@ std::vector<FolderItem> CFolderTree::ListRoots() const
     if (s_listMoreRoots)
         std::ranges::move(s_listMoreRoots(m_dataManager), std::back_inserter(roots));
     roots.push_back({m_dataManager.GetSpecialEntry(EntryKind::Computer), {}, u"display"_s});
+    roots.push_back({m_dataManager.GetSpecialEntry(EntryKind::OfflineContainer)});
     return roots;
 }
 

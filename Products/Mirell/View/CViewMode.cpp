@@ -1,5 +1,8 @@
 #include "Products/Mirell/View/CViewMode.h"
 
+#include "Common/Catalog/Folders/CDiscFiles.h"
+#include "Common/Catalog/Folders/COfflineFolder.h"
+#include "Common/Platform/FileName.h"
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
@@ -281,6 +284,9 @@ QString CViewMode::DescribeProblem() const
     const ViewPage& page = m_view->GetPage();
     if (!page.isComplete)
         return {};
+    if (const QString disc = CDiscFiles::GetDiscName(Listing().GetCurrent()->GetPath());
+        !disc.isEmpty() && !page.HasPixels() && IsAway(*Listing().GetCurrent()))
+        return Str(227703, "Insert the disc “%1”.").arg(ToDisplayName(disc));
     return page.error == PlugInDamaged && !page.HasPixels() ? Str(1511, "The picture can't be opened.")
                                                             : page.errorText;
 }

@@ -1,0 +1,114 @@
+#include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Products/Mirell/Burn/Burning/BurnRun.h"
+#include "Products/Mirell/Burn/Burning/CBurnHelper.h"
+
+#include <QProcess>
+
+#include <fstream>
+
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+class BurnTest : public CatalogTest {
+protected:
+    void Fill()
+    {
+        Open();
+        basket = std::make_unique<CBurnBasket>(*data);
+    }
+    void Close()
+    {
+        basket.reset();
+        CatalogTest::Close();
+    }
+    ~BurnTest() override { Close(); }
+    [[nodiscard]] std::vector<std::string> Targets(Companions companions = Companions::ComeAlong) const
+    {
+        std::vector<std::string> targets;
+        for (const BurnPlan::File& file : MakeBurnPlan(basket->GetRoot(), companions, {}).files)
+            targets.push_back(file.target.toStdString());
+        return targets;
+    }
+
+    std::unique_ptr<CBurnBasket> basket;
+};
+
+TEST_F(BurnTest, TheBasketHasNamesAndFoldersOfItsOwn)
+{
+    WritePicture("a.jpg");
+    WritePicture("below/A.jpg");
+    WritePicture("below/c:1.jpg");
+    std::ofstream(Pictures("a.jpg.xmp")) << "sidecar";
+    Fill();
+    basket->Add(0, CDirRefTable({Entry("a.jpg"), Entry("below/A.jpg")})); // one name for systems that ignore case
+    basket->Add(0, CDirRefTable({Entry("below")}));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !basket->GetRoot().folders.empty(); }));
+    EXPECT_THAT(Targets(), UnorderedElementsAre("a.jpg", "a.jpg.xmp", "A_2.jpg", "below/A.jpg", "below/c_1.jpg"));
+    EXPECT_THAT(Targets(Companions::StayHere), testing::SizeIs(4));
+
+    const int best = basket->MakeFolder(0, u"Best"_s), below = basket->GetRoot().folders[0].id;
+    EXPECT_FALSE(basket->Rename(best, u"BELOW"_s));
+    basket->MoveFolder(below, best);
+    basket->MoveFolder(best, below); // not into itself
+    EXPECT_TRUE(basket->RenameFile(0, Entry("a.jpg"), u"First.jpg"_s));
+    const QByteArray saved = basket->ToXml();
+    basket->Empty();
+    EXPECT_FALSE(basket->FromXml("<a>no basket</a>"));
+    ASSERT_TRUE(basket->FromXml(saved));
+    EXPECT_THAT(Targets(Companions::StayHere),
+        UnorderedElementsAre("First.jpg", "A_2.jpg", "Best/below/A.jpg", "Best/below/c_1.jpg"));
+    EXPECT_TRUE(std::filesystem::exists(Pictures("a.jpg")));
+
+    std::filesystem::remove(Pictures("a.jpg"));
+    EXPECT_THAT(MakeBurnPlan(basket->GetRoot(), Companions::StayHere, {}).missing, testing::SizeIs(1));
+}
+
+TEST_F(BurnTest, AnImageTakesTwoSessions)
+{
+    if (!CBurnHelper::IsInstalled())
+        GTEST_SKIP() << "orv-burn isn't built";
+    WritePicture("a.jpg");
+    WritePicture("below/Ä #%1 b.jpg");
+    Fill();
+    BurnTarget target{.image = home.path() + u"/disc.iso"_s,
+        .label = u"Trip"_s,
+        .leavesOpen = true,
+        .withCatalog = false,
+        .workFolder = home.path() + u"/work"_s};
+    const auto burn = [&](const std::string& name) {
+        basket->Empty();
+        basket->Add(0, CDirRefTable({Entry(name)}));
+        const BurnReport report = RunBurn(*data, MakeBurnPlan(basket->GetRoot(), Companions::ComeAlong, {}), target,
+            [](BurnStep, double) { return true; });
+        EXPECT_TRUE(report.isDone) << report.failure.toStdString();
+    };
+    burn("a.jpg");
+    target.addsSession = true;
+    burn("below/Ä #%1 b.jpg");
+
+    QProcess list;
+    list.start(u"bsdtar"_s, {u"-tf"_s, target.image});
+    ASSERT_TRUE(list.waitForFinished());
+    const QList<QByteArray> names = list.readAllStandardOutput().split('\n');
+    EXPECT_TRUE(names.contains("a.jpg")) << names.join('|').toStdString();
+    EXPECT_TRUE(names.contains("Ä #%1 b.jpg")) << names.join('|').toStdString();
+}
+
+TEST_F(BurnTest, WhatIsStoppedLeavesNothingBehind)
+{
+    if (!CBurnHelper::IsInstalled())
+        GTEST_SKIP() << "orv-burn isn't built";
+    WritePicture("a.jpg");
+    Fill();
+    basket->Add(0, CDirRefTable({Entry("a.jpg")}));
+    const BurnTarget target{
+        .image = home.path() + u"/disc.iso"_s, .withCatalog = false, .workFolder = home.path() + u"/work"_s};
+    const BurnReport report = RunBurn(*data, MakeBurnPlan(basket->GetRoot(), Companions::ComeAlong, {}), target,
+        [](BurnStep step, double) { return step != BurnStep::Write; });
+    EXPECT_TRUE(report.wasCancelled) << report.failure.toStdString();
+    EXPECT_THAT(QDir(home.path()).entryList({u"*iso*"_s}, QDir::Files | QDir::Hidden), ElementsAre());
+}
+
+} // namespace
