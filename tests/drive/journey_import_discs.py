@@ -93,8 +93,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.row("Forum 2.jpg")
     program.wait_idle()
     shot("discs-found")
-    program.click_row("Offline discs", double=True)
-    program.click_row("Rome 2019")
+    program.click_row("Offline discs")
+    program.click_row("Rome 2019", double=True)
     program.row("100% #1")
 
     # Another name, and out of the catalog.

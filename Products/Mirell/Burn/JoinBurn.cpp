@@ -313,7 +313,7 @@ void FillBurnBasketPage(COptionsDlgTemplate& page)
 {
     using orv::CBurnBasketOptions;
     page.AddHeading(Str(227908, "Photo discs"));
-    page.AddRadios(Str(227900, "Photo discs are recognised by"), page.Bind(&CBurnBasketOptions::photoDiscIdMode),
+    page.AddRadios(Str(227900, "Recognised by"), page.Bind(&CBurnBasketOptions::photoDiscIdMode),
         COptionsDlgTemplate::Numbered(
             {Str(227901, "Their label"), Str(227902, "Their serial number"), Str(227903, "Both")}));
     page.AddHeading(Str(227904, "Burning"));

@@ -169,6 +169,8 @@ private:
             return told;
 
         BurnStep step = BurnStep::Write;
+        double part = 0;
+        helper.whileWaiting = [&] { Tell(step, part); }; // hears whether the person has cancelled
         const auto written = helper.Run(
             {u"write"_s},
             [&](const QStringList& words) {
@@ -176,7 +178,8 @@ private:
                     step = words.value(1) == u"verify" ? BurnStep::Verify : BurnStep::Write;
                 else if (words[0] == u"damaged")
                     m_report.damaged << words.value(1);
-                Tell(step, words[0] == u"progress" ? words.value(1).toInt() / 100.0 : 0);
+                part = words[0] == u"progress" ? words.value(1).toInt() / 100.0 : words[0] == u"step" ? 0 : part;
+                Tell(step, part);
             },
             m_quit.get_token());
         if (!written && !m_report.damaged.isEmpty())

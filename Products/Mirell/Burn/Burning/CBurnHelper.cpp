@@ -67,8 +67,11 @@ orv::Result<QByteArray> CBurnHelper::ReadLine(const std::stop_token& quit)
         if (quit.stop_requested() && !std::exchange(isStopped, true))
             kill(m_pid, SIGTERM); // and wait: the drive has to end what it does
         pollfd event{m_socket, POLLIN, 0};
-        if (poll(&event, 1, LookEveryMs) <= 0)
+        if (poll(&event, 1, LookEveryMs) <= 0) {
+            if (whileWaiting)
+                whileWaiting();
             continue;
+        }
         char buffer[4096];
         const ssize_t count = read(m_socket, buffer, sizeof buffer);
         if (count > 0)

@@ -24,6 +24,7 @@ public:
     // Waits for the end of the command. `answer` gets the words of each line before that. A stop leaves a disc in order
     // (ECANCELED).
     using Answer = std::function<void(const QStringList& words)>;
+    std::function<void()> whileWaiting; // every now and then: a drive may be silent for minutes
     orv::Result<> Run(const QStringList& command, const Answer& answer = {}, const std::stop_token& quit = {});
 
 private:

@@ -100,6 +100,7 @@ public:
     bool Run(const Words& words);
     std::string GetLastFault()
     {
+        WaitForMessages();
         const std::lock_guard lock(m_lock);
         return m_lastFault;
     }

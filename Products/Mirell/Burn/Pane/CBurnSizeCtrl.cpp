@@ -12,6 +12,7 @@ namespace {
 
 constexpr int Height = 26, BarHeight = 4;
 constexpr double NearlyFull = 0.95;
+constexpr QColor s_tooMuch(0xD9, 0x4A, 0x3D);
 
 } // namespace
 
@@ -26,13 +27,12 @@ CBurnSizeCtrl::CBurnSizeCtrl(QWidget* parent)
 void CBurnSizeCtrl::Show(uint64_t bytes, uint64_t discBytes, int files)
 {
     m_part = double(bytes) / double(std::max<uint64_t>(discBytes, 1));
-    const QString used
-        = Str(files == 1 ? orv::TextId(227870, "One file, %1 of %2") : orv::TextId(227871, "%3 files, %1 of %2"))
-              .arg(orv::FormatByteSize(bytes), orv::FormatByteSize(discBytes))
+    m_text
+        = Str(m_part > 1     ? orv::TextId(227872, "%3 files, %1. That is %2 too much.")
+                : files == 1 ? orv::TextId(227870, "One file, %1. Room for %2 more.")
+                             : orv::TextId(227871, "%3 files, %1. Room for %2 more."))
+              .arg(orv::FormatByteSize(bytes), orv::FormatByteSize(m_part > 1 ? bytes - discBytes : discBytes - bytes))
               .replace(QStringLiteral("%3"), orv::FormatNumberForLocale(files));
-    m_text = m_part > 1
-        ? used + QStringLiteral(". ") + Str(227872, "%1 too much").arg(orv::FormatByteSize(bytes - discBytes))
-        : used;
     setAccessibleName(m_text);
     setToolTip(m_text);
     update();
@@ -46,15 +46,13 @@ QSize CBurnSizeCtrl::sizeHint() const
 void CBurnSizeCtrl::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
-    painter.setPen(ThemeColor("Pane/Burnbasket/SpaceUsedBar/BarText"));
+    painter.setPen(Look::Text());
     painter.drawText(rect().adjusted(0, 0, 0, -BarHeight - 2), Qt::AlignLeft | Qt::AlignVCenter,
         fontMetrics().elidedText(m_text, Qt::ElideRight, width()));
     const QRect bar(0, height() - BarHeight - 1, width(), BarHeight);
-    painter.fillRect(bar, ThemeColor("Pane/Burnbasket/SpaceUsedBar/Background"));
-    const char* const colour = m_part > 1 ? "Pane/Burnbasket/SpaceUsedBar/RedTop"
-        : m_part > NearlyFull             ? "Pane/Burnbasket/SpaceUsedBar/YellowTop"
-                                          : "Pane/Burnbasket/SpaceUsedBar/GreenTop";
+    painter.fillRect(bar, Look::Track());
+    const QColor colour = m_part > 1 ? s_tooMuch : m_part > NearlyFull ? Look::Star() : Look::Accent();
     if (m_part > 0)
-        painter.fillRect(QRect(bar.topLeft(), QSize(std::max(1, int(bar.width() * std::min(m_part, 1.0))), BarHeight)),
-            ThemeColor(colour));
+        painter.fillRect(
+            QRect(bar.topLeft(), QSize(std::max(1, int(bar.width() * std::min(m_part, 1.0))), BarHeight)), colour);
 }
