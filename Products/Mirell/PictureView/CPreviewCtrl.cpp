@@ -205,7 +205,8 @@ void CPreviewCtrl::paintEvent(QPaintEvent* event)
     painter.fillRect(event->rect(), GetGround());
     if (!m_view->isHidden() || m_delay.isActive())
         return;
-    const bool hasFailed = m_view->HasImage() && !m_loaded->IsAudio(); // that has no cover
+    const bool hasFailed = m_view->HasImage() && !m_loaded->IsAudio() // that has no cover
+        && !IsAway(*m_loaded);
     const bool isOnline = hasFailed && orv::IsBelowFolder(m_loaded->GetPath(), orv::GetOnlineFolder());
     const QString icon = isOnline ? QStringLiteral("cloud")
         : hasFailed               ? QStringLiteral("file-earmark-x")
