@@ -12,7 +12,11 @@ namespace {
 
 constexpr int Height = 26, BarHeight = 4;
 constexpr double NearlyFull = 0.95;
-constexpr QColor s_tooMuch(0xD9, 0x4A, 0x3D);
+constexpr const char* TextColour = "Pane/Burnbasket/SpaceUsedBar/BarText";
+constexpr const char* GroundColour = "Pane/Burnbasket/SpaceUsedBar/Background";
+constexpr const char* RoomColour = "Pane/Burnbasket/SpaceUsedBar/GreenTop";
+constexpr const char* NearlyFullColour = "Pane/Burnbasket/SpaceUsedBar/YellowTop";
+constexpr const char* TooMuchColour = "Pane/Burnbasket/SpaceUsedBar/RedTop";
 
 } // namespace
 
@@ -46,13 +50,13 @@ QSize CBurnSizeCtrl::sizeHint() const
 void CBurnSizeCtrl::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
-    painter.setPen(Look::Text());
+    painter.setPen(ThemeColor(TextColour));
     painter.drawText(rect().adjusted(0, 0, 0, -BarHeight - 2), Qt::AlignLeft | Qt::AlignVCenter,
         fontMetrics().elidedText(m_text, Qt::ElideRight, width()));
     const QRect bar(0, height() - BarHeight - 1, width(), BarHeight);
-    painter.fillRect(bar, Look::Track());
-    const QColor colour = m_part > 1 ? s_tooMuch : m_part > NearlyFull ? Look::Star() : Look::Accent();
+    painter.fillRect(bar, ThemeColor(GroundColour));
+    const char* const colour = m_part > 1 ? TooMuchColour : m_part > NearlyFull ? NearlyFullColour : RoomColour;
     if (m_part > 0)
-        painter.fillRect(
-            QRect(bar.topLeft(), QSize(std::max(1, int(bar.width() * std::min(m_part, 1.0))), BarHeight)), colour);
+        painter.fillRect(QRect(bar.topLeft(), QSize(std::max(1, int(bar.width() * std::min(m_part, 1.0))), BarHeight)),
+            ThemeColor(colour));
 }
