@@ -25,6 +25,7 @@ install(DIRECTORY ${built}/1033 ${built}/AlbumGenerator "${built}/MirellReeler T
   DESTINATION ${home} USE_SOURCE_PERMISSIONS)
 install(DIRECTORY ${built}/Models ${built}/Map DESTINATION ${home} OPTIONAL PATTERN ".*" EXCLUDE)
 install(FILES ${built}/AboutBox.txt ${built}/NOTICES.txt DESTINATION ${home})
+install(TARGETS orv-splash DESTINATION ${home})
 
 file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/links)
 foreach(program ${programs})

@@ -122,8 +122,9 @@ std::span<const FilterDescription> GetFilterDescriptions()
 {
     static const FilterDescriptions s_pages = [] {
         FilterDescriptions pages;
-        for (const auto describe : {DescribeLight, DescribeEqualizer, DescribeColour, DescribeDetail, DescribeEffects,
-                 DescribeGeometry, DescribeAdditions, DescribeLens, DescribeRepairs, DescribeBrushes, DescribeLiquify})
+        for (const auto describe :
+            {DescribeLight, DescribeEqualizer, DescribeColour, DescribeDetail, DescribeEffects, DescribeGeometry,
+                DescribeAdditions, DescribeLens, DescribeRepairs, DescribeBrushes, DescribeLiquify, DescribeModules})
             describe(pages);
         for (FilterDescription& page : pages.all)
             page.Complete();

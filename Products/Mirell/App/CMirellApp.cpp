@@ -7,12 +7,15 @@
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/Platform/CrashReports.h"
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/Usage.h"
 #include "Common/PlugIns/MakerNoteModule.h"
 #include "Common/Settings/CColorMgtOptions.h"
 #include "Common/Settings/CGenericOptions.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
+#include "Common/ThemeLib/ThemeFiles.h"
 #include "Common/UIControls/SaveAs/SaveDialogs.h"
 #include "Common/Utils/CStopwatch.h"
 #include "Common/Utils/FileLog.h"
@@ -148,12 +151,15 @@ void CMirellApp::InitInstance(const StartRequest& request)
     const bool isFirstRun = IsFirstRun();
     OpenCatalog(!isFirstRun && request.catalog.isEmpty());
     StartTheme(m_options.load()->Get<orv::CGenericOptions>()->theme);
+    if (request.action == StartRequest::Action::OpenManageWindow && m_commandLine.arguments.isEmpty())
+        m_splash.Show({Str(218, "MirellDesk"), Look::Frame().name(), Look::Text().name()});
     if (isFirstRun)
         PrepareFirstRun(*m_globalOptions.Lock(), *m_options.load());
     EndInOrderOnSignals([this] { EndWithoutQuestions(); });
     while (Services().StartNext(*this, ServiceStart::BeforeWindows)) { }
 
     RunRequest(request);
+    m_port.Post([this] { m_splash.Close(); }); // when the window has been painted
     NoteCrashOfLastRun();
     StartServicesAfterFirstPaint();
     m_instance.Listen([this] { m_port.Post([this] { TakeHandedOver(); }); });
@@ -223,6 +229,8 @@ void CMirellApp::NoteCrashOfLastRun()
 
     if (const QString keptAs = orv::TakeDamagedStoreNotice(); !keptAs.isEmpty())
         Say(Str(59003, "The settings couldn't be read, so MirellDesk").arg(keptAs));
+    if (const auto [path, reason] = TakeDamagedThemeFile(); !path.isEmpty())
+        Say(Str(288023, "The colours in “%1” can't be used: %2").arg(orv::ToDisplayName(path), reason));
 }
 
 void CMirellApp::Say(const QString& sentence)

@@ -9,6 +9,7 @@
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/LockedRefPtr.h"
+#include "Products/Mirell/App/CSplashFactory.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Start/SingleInstance.h"
 #include "Products/Mirell/Start/StartRequest.h"
@@ -86,6 +87,7 @@ private:
     void Say(const QString& sentence); // quietly, in the status bar of the window in front
 
     const HandedOver m_commandLine;
+    CSplashFactory m_splash;
     SingleInstance m_instance;
     orv::UiPort m_port{this};
     std::optional<orv::CProgramMark> m_mark;                      // as long as this is the running copy

@@ -1,18 +1,16 @@
 #include "Products/Mirell/CommandModules/CCmdExtList.h"
 
-#include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
-#include "Common/PlugIns/PlugInManager.h"
+#include "Common/PlugIns/ModuleTables.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/CommandModules/CModuleServices.h"
+#include "Products/Mirell/CommandModules/ModuleItems.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QPointer>
-
-#include <dlfcn.h>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -50,7 +48,6 @@ CommandMenu MenuOf(uint32_t flags)
     return flags & ORV_C_OTHER_TOOL ? CommandMenu::Tools : CommandMenu::None;
 }
 
-// Loaded once: a module may keep threads and memory of its own, so none is ever let go.
 std::shared_ptr<CommandModule> LoadModule(const QString& path, const orv::PlugInModule& found)
 {
     static std::map<QString, std::shared_ptr<CommandModule>> s_loaded;
@@ -60,15 +57,9 @@ std::shared_ptr<CommandModule> LoadModule(const QString& path, const orv::PlugIn
     module = std::make_shared<CommandModule>();
     module->fileName = found.fileName;
     module->name = found.description.name;
-    static const orv_host s_host{sizeof s_host, ORV_API, [](int, const char* text) { qWarning("%s", text); }, 0, 0};
-    void* const library = dlopen(orv::ToFileBytes(path).c_str(), RTLD_NOW | RTLD_LOCAL);
-    if (const auto query
-        = library ? reinterpret_cast<orv_plugin_query_fn>(dlsym(library, "orv_plugin_query")) : nullptr)
-        module->table = static_cast<const orv_sharing*>(query(ORV_API, ORV_SHARING, &s_host));
-    if (!module->table || module->table->size < sizeof(orv_sharing)) {
-        qWarning("%s has no commands: %s", qPrintable(found.fileName), library ? "no table" : dlerror());
-        module->table = nullptr;
-    }
+    module->table = static_cast<const orv_sharing*>(LoadModuleTable(found, ORV_SHARING));
+    if (module->table && module->table->size < sizeof(orv_sharing))
+        module->table = nullptr; // of another version
     return module;
 }
 
@@ -116,26 +107,12 @@ void CCmdExtInfo::Invoke(IBrowser& browser, const CDirRefTable& items, std::func
         [module = module, index = index, port = frame.Port(), &frame, items, services, stop, progress, then](
             auto& quit) {
             const std::stop_callback atEnd(quit.GetStopToken(), [stop] { stop->request_stop(); });
-            std::vector<std::string> paths;
-            std::vector<orv_item> records;
-            for (const DirEntryRefCountPtr& item : items)
-                if (!item->IsOrphan()) {
-                    paths.push_back(orv::ToFileBytes(item->GetPath()));
-                    uint32_t flags = item->IsFolder() ? ORV_I_FOLDER : ORV_I_FILE;
-                    flags |= item->IsImage() ? ORV_I_IMAGE : 0;
-                    flags |= item->IsMedia() ? ORV_I_MEDIA : 0;
-                    flags |= item->IsArchive() ? ORV_I_ARCHIVE : 0;
-                    records.push_back(
-                        {flags, orv::PlugInManager::GetInstance().GetFormatIdForPath(item->GetPath()), nullptr});
-                }
-            for (size_t i = 0; i < paths.size(); ++i)
-                records[i].path = paths[i].c_str();
-
+            const CModuleItems records(items);
             int answer = ORV_E_CANCELLED;
             uint32_t result = 0;
             if (const std::lock_guard guard(module->lock); !stop->stop_requested())
-                answer = module->table->invoke(
-                    index, records.data(), uint32_t(records.size()), &services->GetTable(), &result);
+                answer = module->table->invoke(index, records.Records().data(), uint32_t(records.Records().size()),
+                    &services->GetTable(), &result);
             port.Post([=, &frame] {
                 delete progress;
                 if (answer != ORV_OK && answer != ORV_E_CANCELLED)

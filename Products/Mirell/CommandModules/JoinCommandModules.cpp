@@ -1,7 +1,11 @@
 // The commands of plug-in modules join the menus of Manage and View.
+#include "Common/PlugIns/ModuleTables.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/CommandModules/CCmdExtList.h"
+#include "Products/Mirell/CommandModules/CMirellPaneExtBar.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/Shell/ManagePane.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
 #include <QMenu>
@@ -63,9 +67,35 @@ public:
                     host.Refresh();
             })
     {
+        for (const auto& [module, table] : orv::LoadModuleTables<orv_pane>(ORV_PANE))
+            for (uint32_t index = 0; index < table->count; ++index)
+                AddPane(host, *table, index);
+        host.GetFrameWnd()->Actions().Provide(u"PlugIns.Panes"_s, [this](QMenu& menu) {
+            menu.clear();
+            for (CMirellPaneExtBar* pane : m_panes) {
+                QAction* const action = menu.addAction(
+                    pane->windowTitle(), pane, [pane] { pane->IsOpen() ? pane->hide() : pane->ShowAndActivate(); });
+                action->setCheckable(true);
+                action->setChecked(pane->IsOpen());
+            }
+        });
     }
 
 private:
+    void AddPane(IManageHost& host, const orv_pane& table, uint32_t index)
+    {
+        const int id = CMirellPaneExtBar::FirstId + int(m_panes.size());
+        if (id > CMirellPaneExtBar::LastId)
+            return;
+        auto* const pane = new CMirellPaneExtBar(id, host, table, index);
+        m_panes.push_back(pane);
+        host.AddPane({.id = id,
+            .place = {Qt::RightDockWidgetArea, Cmd::PropertiesPane, PanePlace::Closed},
+            .bar = pane,
+            .focus = FocusPaneId::None});
+    }
+
+    std::vector<CMirellPaneExtBar*> m_panes; // the window owns them
     CModuleCommands m_commands;
 };
 

@@ -14,8 +14,9 @@ enum class DeviceCall : uint32_t {
     Stop, // what goes on: the only one that may come before the answer, and has none of its own
 
     // Cameras and phones. Folders are absolute; names are the device's own bytes.
-    FindCameras,  // -> count, then model and port of each that is connected
-    OpenCamera,   // model, port
+    FindCameras,  // the path of a module that knows them, or nothing -> count, then model and port of each that is
+                  // connected
+    OpenCamera,   // model, port; the module's path, or nothing
     ListFolder,   // folder, 1: ask the device again -> count, then DeviceItem, name and label of each
     ReadPart,     // folder, name, offset, size -> the bytes, fewer at the end
     ReadFile,     // folder, name, DeviceFileKind; the open file that gets it

@@ -17,6 +17,7 @@ void DescribeLens(FilterDescriptions& pages);
 void DescribeRepairs(FilterDescriptions& pages);
 void DescribeBrushes(FilterDescriptions& pages);
 void DescribeLiquify(FilterDescriptions& pages);
+void DescribeModules(FilterDescriptions& pages); // of plug-ins
 
 // Enough of the picture for automatic values, and quick enough for the window's thread.
 constexpr int SampleSide = 400;

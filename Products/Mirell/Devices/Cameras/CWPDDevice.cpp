@@ -56,7 +56,8 @@ bool AskDesktopToLetGo(const CWPDDevice::Identity& identity)
 
 CPacket MakeGreeting(const CWPDDevice::Identity& identity)
 {
-    return std::move(CPacket().Put(DeviceCall::OpenCamera).PutText(identity.model).PutText(identity.port));
+    return std::move(
+        CPacket().Put(DeviceCall::OpenCamera).PutText(identity.model).PutText(identity.port).PutText(identity.module));
 }
 
 } // namespace

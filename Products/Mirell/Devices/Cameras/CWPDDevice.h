@@ -17,6 +17,7 @@ public:
         QString id;              // the same whenever it is connected, and no other device has it
         QString name;            // no other device that is connected has it
         std::string model, port; // as the drivers call them
+        std::string module = {}; // the plug-in that talks to it; empty: none is needed
 
         [[nodiscard]] bool IsSameDevice(const Identity& other) const { return id == other.id && port == other.port; }
     };

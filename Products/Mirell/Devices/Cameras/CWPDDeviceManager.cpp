@@ -1,5 +1,8 @@
 #include "Products/Mirell/Devices/Cameras/CWPDDeviceManager.h"
 
+#include "Common/Platform/FileName.h"
+#include "Common/PlugIns/PlugInManager.h"
+#include "Common/PlugIns/PlugInSettings.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/RegKey.h"
@@ -85,14 +88,33 @@ std::vector<CWPDDevice::Identity> FindKnownPorts()
     return found;
 }
 
+// Those that plug-ins know.
+void FindByModules(std::vector<CWPDDevice::Identity>& found)
+{
+    const PlugInSettings settings = PlugInSettings::Load();
+    for (const PlugInModule& module : PlugInManager::GetInstance().GetModules()) {
+        if (!(module.description.kinds & ORV_CAMERA) || !settings.IsEnabled(module.fileName))
+            continue;
+        const std::string path = ToFileBytes(module.path);
+        CDeviceProcess driver;
+        auto answer = driver.Ask(CPacket().Put(DeviceCall::FindCameras).PutText(path));
+        for (auto count = answer ? answer->Get<uint32_t>() : 0; count > 0 && !answer->IsBroken(); --count) {
+            const std::string model = answer->GetText(), port = answer->GetText();
+            found.push_back({module.fileName + u' ' + QString::fromStdString(port), QString::fromStdString(model),
+                model, port, path});
+        }
+    }
+}
+
 std::vector<CWPDDevice::Identity> FindConnected()
 {
     std::vector<CWPDDevice::Identity> found = FindKnownPorts();
+    FindByModules(found);
     const std::vector<PluggedDevice> plugged = FindPluggedDevices();
     if (plugged.empty())
         return found;
     CDeviceProcess driver;
-    auto answer = driver.Ask(CPacket().Put(DeviceCall::FindCameras));
+    auto answer = driver.Ask(CPacket().Put(DeviceCall::FindCameras).PutText(""));
     for (auto count = answer ? answer->Get<uint32_t>() : 0; count > 0 && !answer->IsBroken(); --count) {
         const std::string model = answer->GetText(), port = answer->GetText();
         const auto device = std::ranges::find(plugged, port, &PluggedDevice::port);

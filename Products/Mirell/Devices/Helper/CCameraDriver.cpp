@@ -118,9 +118,8 @@ int CCameraDriver::Find(CPacket& answer)
     return Explain(result);
 }
 
-int CCameraDriver::Open(CPacket& question)
+int CCameraDriver::Open(const std::string& model, const std::string& port)
 {
-    const std::string model = question.GetText(), port = question.GetText();
     if (const int loaded = LoadDrivers(); loaded < GP_OK)
         return Explain(loaded);
     const int modelIndex = gp_abilities_list_lookup_model(m_models, model.c_str());

@@ -1,27 +1,24 @@
-// CCameraDriver: the one camera or phone that a helper has open.
+// CCameraDriver: a camera or phone that libgphoto2 talks to.
 #pragma once
 
 #include "Products/Mirell/Devices/Helper/CDeviceTalk.h"
+#include "Products/Mirell/Devices/Helper/ICameraDriver.h"
 
 #include <gphoto2/gphoto2-camera.h>
 
 #include <map>
-#include <string>
 
-class CCameraDriver {
+class CCameraDriver final : public ICameraDriver {
 public:
     explicit CCameraDriver(CDeviceTalk& talk);
-    ~CCameraDriver();
+    ~CCameraDriver() override;
 
-    // Each answers 0 or an error of DeviceProtocol.h, and fills the answer.
-    int Find(orv::CPacket& answer);
-    int Open(orv::CPacket& question);
-    int ListFolder(orv::CPacket& question, orv::CPacket& answer);
-    int ReadPart(orv::CPacket& question, orv::CPacket& answer);
-    int ReadFile(orv::CPacket& question);
-    int Delete(orv::CPacket& question, bool isFolder);
-
-    std::string said; // by the driver, about its last failure
+    int Find(orv::CPacket& answer) override;
+    int Open(const std::string& model, const std::string& port) override;
+    int ListFolder(orv::CPacket& question, orv::CPacket& answer) override;
+    int ReadPart(orv::CPacket& question, orv::CPacket& answer) override;
+    int ReadFile(orv::CPacket& question) override;
+    int Delete(orv::CPacket& question, bool isFolder) override;
 
 private:
     int Explain(int result) const;

@@ -1,6 +1,7 @@
 // orv-device: the process in which the drivers of one camera or scanner run. When they crash or hang, it costs what was
 // asked of them and nothing else. The programs start it; it ends with them.
 #include "Products/Mirell/Devices/Helper/CCameraDriver.h"
+#include "Products/Mirell/Devices/Helper/CModuleCamera.h"
 #include "Products/Mirell/Devices/Helper/CScannerDriver.h"
 
 #include <sys/resource.h>
@@ -10,6 +11,7 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdio>
+#include <memory>
 #include <optional>
 
 using namespace orv;
@@ -42,10 +44,9 @@ private:
     {
         switch (call) {
         case DeviceCall::FindCameras:
-            return m_camera.emplace(m_talk).Find(answer);
+            return MakeCamera(question.GetText())->Find(answer);
         case DeviceCall::OpenCamera:
-            m_isOpen = m_camera.emplace(m_talk).Open(question);
-            return m_isOpen;
+            return OpenCamera(question);
         case DeviceCall::FindScanners:
             return m_scanner.emplace(m_talk).Find(answer);
         case DeviceCall::OpenScanner:
@@ -56,6 +57,23 @@ private:
                 : m_camera       ? HandleCamera(call, question, answer)
                                  : HandleScanner(call, question, answer);
         }
+    }
+
+    // Without a module it is one for libgphoto2.
+    ICameraDriver* MakeCamera(const std::string& module)
+    {
+        if (module.empty())
+            m_camera = std::make_unique<CCameraDriver>(m_talk);
+        else
+            m_camera = std::make_unique<CModuleCamera>(m_talk, module);
+        return m_camera.get();
+    }
+
+    int OpenCamera(CPacket& question)
+    {
+        const std::string model = question.GetText(), port = question.GetText();
+        m_isOpen = MakeCamera(question.GetText())->Open(model, port);
+        return m_isOpen;
     }
 
     int HandleCamera(DeviceCall call, CPacket& question, CPacket& answer)
@@ -92,7 +110,7 @@ private:
     }
 
     CDeviceTalk m_talk{CChannel(CPassedFile(DeviceSocket))};
-    std::optional<CCameraDriver> m_camera;
+    std::unique_ptr<ICameraDriver> m_camera;
     std::optional<CScannerDriver> m_scanner;
     int m_isOpen = ENODEV; // 0, or why not
 };
