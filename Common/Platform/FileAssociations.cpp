@@ -46,6 +46,18 @@ qsizetype FindType(const QList<QByteArray>& lines, const QString& mimeType) // -
     return -1;
 }
 
+// Takes the type's line out of the list, and answers the programs in it but ours.
+QList<QByteArray> TakeOthers(QList<QByteArray>& lines, const QString& mimeType, const QString& program)
+{
+    const qsizetype line = FindType(lines, mimeType);
+    if (line < 0)
+        return {};
+    QList<QByteArray> programs = lines.takeAt(line).mid(mimeType.toUtf8().size() + 1).split(';');
+    programs.removeAll(EntryName(program).toUtf8());
+    programs.removeAll(QByteArray());
+    return programs;
+}
+
 } // namespace
 
 bool OpensByDefault(const QString& program, const QString& mimeType)
@@ -69,10 +81,22 @@ Result<> MakeDefaultProgram(const QString& program, const QString& displayName, 
     if (!lines.contains(s_group.toByteArray()))
         lines.append(s_group.toByteArray());
     for (const QString& type : mimeTypes) {
-        if (const qsizetype old = FindType(lines, type); old >= 0)
-            lines.removeAt(old);
-        lines.insert(FindGroup(lines), (type + u'=' + EntryName(program)).toUtf8());
+        const QList<QByteArray> others = TakeOthers(lines, type, program);
+        lines.insert(FindGroup(lines),
+            (type + u'=' + EntryName(program)).toUtf8() + (others.isEmpty() ? "" : ';' + others.join(';') + ';'));
     }
+    return ReplaceFile(ListFile(), lines.join('\n') + '\n');
+}
+
+Result<> GiveUpDefaultProgram(const QString& program, const QStringList& mimeTypes)
+{
+    Result<QList<QByteArray>> list = ReadList();
+    if (!list)
+        return tl::unexpected(list.error());
+    QList<QByteArray>& lines = *list;
+    for (const QString& type : mimeTypes)
+        if (const QList<QByteArray> others = TakeOthers(lines, type, program); !others.isEmpty())
+            lines.insert(FindGroup(lines), type.toUtf8() + '=' + others.join(';') + ';');
     return ReplaceFile(ListFile(), lines.join('\n') + '\n');
 }
 

@@ -11,6 +11,9 @@
 namespace orv {
 
 [[nodiscard]] bool OpensByDefault(const QString& program, const QString& mimeType);
+// What opened them before stays behind it in the list.
 Result<> MakeDefaultProgram(const QString& program, const QString& displayName, const QStringList& mimeTypes);
+// They open again with what did so before, or with what the desktop chooses.
+Result<> GiveUpDefaultProgram(const QString& program, const QStringList& mimeTypes);
 
 } // namespace orv

@@ -117,7 +117,11 @@ TEST(FileAssociations, ChangeTheirOwnLinesOnly)
     EXPECT_FALSE(OpensByDefault(u"MirellTest"_s, u"image/png"_s));
     ASSERT_TRUE(MakeDefaultProgram(u"MirellTest"_s, u"Test"_s, {u"image/jpeg"_s}));
     EXPECT_EQ(*ReadWholeFile(list),
-        "[Default Applications]\nimage/jpeg=MirellTest.desktop\ntext/plain=edit.desktop\n"
+        "[Default Applications]\nimage/jpeg=MirellTest.desktop;other.desktop;\ntext/plain=edit.desktop\n"
+        "[Added Associations]\nimage/png=MirellTest.desktop;\n");
+    ASSERT_TRUE(GiveUpDefaultProgram(u"MirellTest"_s, {u"image/jpeg"_s, u"image/gif"_s}));
+    EXPECT_EQ(*ReadWholeFile(list),
+        "[Default Applications]\nimage/jpeg=other.desktop;\ntext/plain=edit.desktop\n"
         "[Added Associations]\nimage/png=MirellTest.desktop;\n");
 }
 

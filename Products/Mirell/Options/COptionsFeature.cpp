@@ -1,5 +1,6 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Options/Commands.h"
+#include "Products/Mirell/Options/DefaultViewer.h"
 #include "Products/Mirell/Options/Exclusions.h"
 #include "Products/Mirell/Options/Pages.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
@@ -25,6 +26,7 @@ struct CViewerOptionsFeature : CViewerFeature {
     explicit CViewerOptionsFeature(IViewerHost& host)
         : CViewerFeature(host)
     {
+        On(Cmd::FileTypes, [&host] { AskForFileTypes(host.GetFrameWnd()); });
         On(Cmd::Options, [&host] { ShowOptions(host); });
         On(Cmd::ColourManagement, [&host] { ShowOptionsPage(host, OptionsPage::ColourManagement); });
     }

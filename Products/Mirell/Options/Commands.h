@@ -5,6 +5,7 @@
 
 // clang-format off
 ORV_COMMAND(2050, Options, "Change how the program looks and behaves\n&Options…", .keys = "Alt+O")
+ORV_COMMAND(2287, FileTypes, "Choose which files open with MirellDesk in the file manager\n&File types…")
 ORV_COMMAND(1425, ColourManagement, "Choose colour profiles and soft proofing\nColour management…")
 ORV_COMMAND(2100, CategoryOptions, "Choose how the tree of categories behaves\nOptions of this tree…")
 ORV_COMMAND(11140, ThumbnailOptions, "Choose what thumbnails tell\nThumbnail options…")

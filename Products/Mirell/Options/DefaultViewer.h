@@ -5,3 +5,4 @@ class QWidget;
 
 [[nodiscard]] bool IsDefaultViewer();
 void BecomeDefaultViewer(QWidget* owner); // tells when it can't
+void AskForFileTypes(QWidget* owner);     // the person ticks what shall open here

@@ -188,6 +188,7 @@ void FillDefaultViewer(Page& page)
     page.EnabledIf(
         page.AddButton(Str(222246, "Open pictures with MirellDesk"), [&page] { BecomeDefaultViewer(page.window()); }),
         [] { return !IsDefaultViewer(); });
+    page.AddButton(Str(288035, "Choose the file types…"), [&page] { AskForFileTypes(page.window()); });
     page.AddCheck(
         Str(222182, "Open them in the small viewer, which starts faster"), page.Bind(&CViewerOptions::useGlancer));
     page.AddCheck(Str(222247, "Tell me at the start when another program opens them"),

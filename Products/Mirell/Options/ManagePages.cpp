@@ -203,13 +203,15 @@ void AddStartFolder(Page& page)
 
 void AddTheme(Page& page)
 {
-    QStringList names;
-    CMirellThemeManager::Get().ForEachTheme(
-        [&](const std::string& name, const auto&) { names << QString::fromStdString(name); });
+    QStringList names, shown;
+    CMirellThemeManager::Get().ForEachTheme([&](const std::string& name, const auto& theme) {
+        names << QString::fromStdString(name);
+        shown << (theme->GetStringId() ? Str(theme->GetStringId()) : names.back());
+    });
     const auto theme = page.Bind(&CGenericOptions::theme);
     const auto name = [=] { return names.contains(theme.get()) ? theme.get() : u"Dark"_s; };
     page.AddChoice(Str(222108, "Theme"),
-        {[=] { return int(names.indexOf(name())); }, [=](int row) { theme.set(names[row]); }}, Page::Numbered(names));
+        {[=] { return int(names.indexOf(name())); }, [=](int row) { theme.set(names[row]); }}, Page::Numbered(shown));
     page.AfterSaving([=](const OptionsChange& change) {
         if (change.Has(&CGenericOptions::theme) && CMirellThemeManager::Get().SetCurrentTheme(name().toStdString()))
             ApplyThemeChangeToAllWindows();
