@@ -3,6 +3,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Programs.h"
 #include "Common/ThemeLib/Controls/CMirellFancySlider.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/BrowseForFolder.h"
@@ -53,7 +54,7 @@ CMirellFancySlider* AddSlider(
     slider->SetRange(least, greatest, value);
     slider->setAccessibleName(caption);
     auto* const words = new QLabel(describe(value));
-    words->setFixedWidth(80);
+    words->setFixedWidth(Look::ForText(80));
     const auto tell = [words, describe](double now) { words->setText(describe(now)); };
     QObject::connect(slider, &CValueControl::ValueChanging, words, tell);
     QObject::connect(slider, &CValueControl::ValueChanged, words, tell);

@@ -17,7 +17,7 @@ public:
     Option<bool> keywordTreeMatchAll{this, "KeywordTreeMatchAll", false, OnReset::Keep};
     Option<bool> peopleMatchAll{this, "PeopleMatchAll", false, OnReset::Keep};
     Option<bool> categoryTreeSavedSearchesMatchAll{this, "CategoryTreeSavedSearchesMatchAll", false, OnReset::Keep};
-    Option<bool> categoryTreeIncludeSubCategories{this, "CategoryTreeIncludeSubCategories", true, OnReset::Keep};
+    Option<bool> categoryTreeIncludeSubCategories{this, "CategoryTreeIncludeSubCategories", false, OnReset::Keep};
     Option<bool> categoryConfirmDelWithAssigned{this, "CategoryConfirmDelWithAssigned", true};
     Option<bool> categoryConfirmDelWithSubDirs{this, "CategoryConfirmDelWithSubDirs", true};
     Option<bool> categoryConfirmFileRemoval{this, "CategoryConfirmFileRemoval", true};

@@ -38,7 +38,7 @@ CMirellDialog::CMirellDialog(QWidget* owner, const QString& title, int width)
     , m_body(new QVBoxLayout)
 {
     setWindowTitle(title);
-    resize(width, 0);
+    resize(Look::ForText(width), 0);
     m_all->setContentsMargins(0, 0, 0, 0);
     m_all->setSpacing(0);
     m_all->addLayout(m_body, 1);
@@ -119,7 +119,7 @@ void CMirellDialog::FitOnScreen()
 
 CFormPage::CFormPage(int labelWidth, QWidget* parent)
     : QWidget(parent)
-    , m_labelWidth(labelWidth)
+    , m_labelWidth(Look::ForText(labelWidth))
     , m_rows(new QVBoxLayout(this))
 {
     m_rows->setContentsMargins(0, 0, 0, 0);
@@ -146,7 +146,7 @@ void CFormPage::AddRow(const QString& label, QWidget* field, int width)
     row->addWidget(text);
     row->addWidget(field, width ? 0 : 1);
     if (width) {
-        field->setFixedWidth(width);
+        field->setFixedWidth(Look::ForText(width));
         row->addStretch();
     }
     m_rows->addLayout(row);

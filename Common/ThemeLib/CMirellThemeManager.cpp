@@ -1,7 +1,8 @@
 #include "Common/ThemeLib/CMirellThemeManager.h"
 
+#include "Common/Platform/CFileReplacement.h"
+
 #include <QFile>
-#include <QSaveFile>
 
 #include <json/json.h>
 
@@ -17,6 +18,7 @@ CMirellThemeManager& CMirellThemeManager::Get()
 CMirellThemeManager::CMirellThemeManager()
 {
     m_themes["Light"] = std::make_shared<CMirellTheme>("Light", CMirellTheme::Template::Light, 22127);
+    m_themes["Medium"] = std::make_shared<CMirellTheme>("Medium", CMirellTheme::Template::Medium, 22128);
     m_themes["Dark"] = std::make_shared<CMirellTheme>("Dark", CMirellTheme::Template::Dark, 22129);
     m_current = m_themes["Dark"];
 }
@@ -44,7 +46,7 @@ void CMirellThemeManager::ForEachTheme(
         visit(name, theme);
 }
 
-Result<> CMirellThemeManager::LoadFromFile(const QString& path)
+Result<> CMirellThemeManager::LoadFromFile(const QString& path, CMirellTheme::GivenBy giver)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
@@ -60,11 +62,11 @@ Result<> CMirellThemeManager::LoadFromFile(const QString& path)
     } catch (const Json::Exception& error) { // nested too deeply
         return Failure(std::string("theme document: ") + error.what());
     }
-    ReadDocument(document);
+    ReadDocument(document, giver);
     return {};
 }
 
-void CMirellThemeManager::ReadDocument(const Json::Value& document)
+void CMirellThemeManager::ReadDocument(const Json::Value& document, CMirellTheme::GivenBy giver)
 {
     if (!document.isObject())
         return;
@@ -80,7 +82,7 @@ void CMirellThemeManager::ReadDocument(const Json::Value& document)
             theme = std::make_shared<CMirellTheme>(
                 name, light ? CMirellTheme::Template::Light : CMirellTheme::Template::Dark, stringId);
         }
-        theme->Load(entry["Colors"]);
+        theme->Load(entry["Colors"], giver);
     }
     OnColorsChanged();
 }
@@ -89,17 +91,14 @@ Result<> CMirellThemeManager::SaveToFile(const QString& path) const
 {
     Json::Value document(Json::objectValue);
     for (const auto& [name, theme] : m_themes) {
+        Json::Value colors(Json::objectValue);
+        theme->Save(colors);
+        if (colors.empty())
+            continue;
         Json::Value& entry = document[name];
         entry["Template"] = theme->IsDark() ? "Dark" : "Light";
         entry["StringID"] = theme->GetStringId();
-        entry["Colors"] = Json::Value(Json::objectValue);
-        theme->Save(entry["Colors"]);
+        entry["Colors"] = std::move(colors);
     }
-
-    QSaveFile file(path);
-    const std::string text = document.toStyledString();
-    if (!file.open(QIODevice::WriteOnly) || file.write(text.data(), static_cast<qint64>(text.size())) < 0
-        || !file.commit())
-        return Failure("theme document: " + file.errorString().toStdString());
-    return {};
+    return orv::ReplaceFile(path, QByteArrayView(document.toStyledString()));
 }

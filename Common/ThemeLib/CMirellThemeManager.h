@@ -21,7 +21,8 @@ public:
 
     // A theme document changes the colours that it names, and adds the themes that aren't known yet.
     // What it can't use is left out, so a damaged document leaves all themes as they were.
-    orv::Result<> LoadFromFile(const QString& path);
+    orv::Result<> LoadFromFile(const QString& path, CMirellTheme::GivenBy giver = CMirellTheme::GivenBy::Document);
+    // What the person chose in the theme editor.
     [[nodiscard]] orv::Result<> SaveToFile(const QString& path) const;
 
     // Grows with every change of the current colours; whoever keeps colours compares it.
@@ -30,7 +31,7 @@ public:
 
 private:
     CMirellThemeManager();
-    void ReadDocument(const Json::Value& document);
+    void ReadDocument(const Json::Value& document, CMirellTheme::GivenBy giver);
 
     std::map<std::string, std::shared_ptr<CMirellTheme>> m_themes;
     std::shared_ptr<CMirellTheme> m_current; // always one

@@ -53,11 +53,11 @@ QPalette CMirellVisualStyle::MakePalette()
     palette.setColor(QPalette::ButtonText, Look::Text());
     palette.setColor(QPalette::Highlight, Look::Select());
     palette.setColor(QPalette::HighlightedText, Look::SelectText());
-    palette.setColor(QPalette::PlaceholderText, ThemeColor("Globals/Prompt"));
+    palette.setColor(QPalette::PlaceholderText, ThemeColor("Edit/Prompt"));
     palette.setColor(QPalette::Link, Look::Link());
     palette.setColor(QPalette::LinkVisited, Look::Link());
     palette.setColor(QPalette::ToolTipBase, ThemeColor("ToolBar/Menu/Background"));
-    palette.setColor(QPalette::ToolTipText, Look::Text());
+    palette.setColor(QPalette::ToolTipText, ThemeColor("ToolBar/Menu/Text"));
     palette.setColor(QPalette::Light, Look::Line());
     palette.setColor(QPalette::Mid, Look::Line());
     palette.setColor(QPalette::Dark, Look::Gap());

@@ -20,6 +20,12 @@ QFont Resized(int designSize, QFont::Weight weight)
 
 } // namespace
 
+int ForText(int pixels)
+{
+    const int size = QApplication::font().pixelSize();
+    return size > 13 ? pixels * size / 13 : pixels;
+}
+
 QFont Small()
 {
     return Resized(12, QFont::Normal);

@@ -15,89 +15,89 @@ namespace Look {
 // Surfaces, from the frame inwards.
 inline QColor Frame()
 {
-    return ThemeColor("Frame/Caption/Background");
+    return ThemeColor("Look/Frame");
 } // caption bar, status bar
 inline QColor Canvas()
 {
-    return ThemeColor("Modes/View/Background");
+    return ThemeColor("Look/Canvas");
 } // behind pictures
 inline QColor Pane()
 {
-    return ThemeColor("ControlBar/Background");
+    return ThemeColor("Look/Pane");
 } // panes, dialogs
 inline QColor Bar()
 {
-    return ThemeColor("ToolBar/Background");
+    return ThemeColor("Look/Bar");
 } // tool bars, pane captions, buttons of a dialog
 inline QColor Raised()
 {
-    return ThemeColor("Button/Push/Background");
+    return ThemeColor("Look/Raised");
 } // buttons, chips
 inline QColor Hover()
 {
-    return ThemeColor("ToolBar/Button/Highlight0");
+    return ThemeColor("Look/Hover");
 }
 inline QColor Pressed()
 {
-    return ThemeColor("ToolBar/Button/Pressed0");
+    return ThemeColor("Look/Pressed");
 }
 inline QColor Checked()
 {
-    return ThemeColor("ToolBar/Button/Checked0");
+    return ThemeColor("Look/Checked");
 }
 inline QColor Field()
 {
-    return ThemeColor("Edit/Background");
+    return ThemeColor("Look/Field");
 } // whatever takes typing
 inline QColor FieldLine()
 {
-    return ThemeColor("Edit/Border");
+    return ThemeColor("Look/Line");
 }
 inline QColor Line()
 {
-    return ThemeColor("ToolBar/Separator");
+    return ThemeColor("Look/Line");
 }
 inline QColor Gap()
 {
-    return ThemeColor("ControlBar/Separator");
+    return ThemeColor("Look/Gap");
 } // between panes
 inline QColor Track()
 {
-    return ThemeColor("ScrollBar/Thumb/Normal");
+    return ThemeColor("Look/Track");
 } // slider tracks, idle marks
 
 // Texts and marks.
 inline QColor Text()
 {
-    return ThemeColor("Globals/WindowText");
+    return ThemeColor("Look/Text");
 }
 inline QColor Dim()
 {
-    return ThemeColor("FileListController/LabelText");
+    return ThemeColor("Look/Dim");
 } // labels, secondary facts
 inline QColor Off()
 {
-    return ThemeColor("Globals/GrayedText");
+    return ThemeColor("Look/Off");
 } // disabled
 inline QColor Accent()
 {
-    return ThemeColor("Frame/Accent");
+    return ThemeColor("Look/Accent");
 } // focus, fills, the one default button
 inline QColor Link()
 {
-    return ThemeColor("Frame/AccentText");
+    return ThemeColor("Look/Link");
 } // the accent as text or icon
 inline QColor Select()
 {
-    return ThemeColor("Globals/Hilite");
+    return ThemeColor("Look/Select");
 }
 inline QColor SelectText()
 {
-    return ThemeColor("Globals/TextHilite");
+    return ThemeColor("Look/SelectText");
 }
 inline QColor OnAccent()
 {
-    return Accent().lightnessF() > .5 ? QColor(0x101010) : QColor(Qt::white);
+    return ThemeColor("Look/OnAccent");
 }
 inline bool IsDark()
 {
@@ -105,7 +105,7 @@ inline bool IsDark()
 }
 inline QColor Star()
 {
-    return ThemeColor("Globals/ColorLabel2");
+    return ThemeColor("Look/Star");
 }
 
 // Distances in logical pixels: steps of 4.
@@ -116,6 +116,9 @@ constexpr int RowGap = 10;
 constexpr int GroupGap = 16;
 constexpr int ControlHeight = 28;
 constexpr int RowHeight = 24;
+
+// Room for texts of the design's size, as wide as the person's text size needs it.
+[[nodiscard]] int ForText(int pixels);
 
 [[nodiscard]] QFont Small();  // names under thumbnails, pane captions
 [[nodiscard]] QFont Strong(); // headings

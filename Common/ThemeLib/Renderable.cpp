@@ -5,6 +5,7 @@
 #include <fmt/format.h>
 #include <json/json.h>
 
+#include <algorithm>
 #include <cstdio>
 
 namespace Theme {
@@ -33,70 +34,103 @@ Renderable::Renderable(std::string name)
 {
 }
 
+const Renderable::Color* Renderable::Find(const std::string& key) const
+{
+    const auto found = std::ranges::find(m_colors, key, &Color::key);
+    return found == m_colors.end() ? nullptr : &*found;
+}
+
 orv::ColorRef Renderable::GetColorRef(const std::string& key) const
 {
-    const auto found = m_colors.find(key);
-    return found == m_colors.end() ? InvalidColor : found->second;
+    const Color* const found = Find(key);
+    return found ? found->Get() : InvalidColor;
 }
 
 QColor Renderable::GetColor(const std::string& key, int alpha) const
 {
-    const auto found = m_colors.find(key);
-    if (found == m_colors.end())
+    const Color* const found = Find(key);
+    if (!found)
         return Qt::black;
-    QColor color = orv::ToQColor(found->second);
+    QColor color = orv::ToQColor(found->Get());
     color.setAlpha(alpha & 255);
     return color;
 }
 
+Renderable::Color& Renderable::FindOrAdd(const std::string& key)
+{
+    const auto found = std::ranges::find(m_colors, key, &Color::key);
+    return found == m_colors.end() ? m_colors.emplace_back(Color{key, InvalidColor, {}, {}}) : *found;
+}
+
+void Renderable::SetColor(const std::string& key, orv::ColorRef color)
+{
+    FindOrAdd(key).ofPerson = color;
+}
+
+void Renderable::ResetColor(const std::string& key)
+{
+    FindOrAdd(key).ofPerson.reset();
+}
+
+bool Renderable::IsColorSet(const std::string& key) const
+{
+    const Color* const found = Find(key);
+    return found && found->ofPerson;
+}
+
+void Renderable::SetThemeColor(const std::string& key, orv::ColorRef color)
+{
+    FindOrAdd(key).ofTheme = color;
+}
+
 std::shared_ptr<Renderable> Renderable::GetChild(const std::string& key) const
 {
-    const auto found = m_children.find(key);
-    return found == m_children.end() ? std::make_shared<Renderable>("Dummy") : found->second;
+    const auto found = std::ranges::find(m_children, key, &Renderable::GetName);
+    return found == m_children.end() ? std::make_shared<Renderable>("Dummy") : *found;
 }
 
-std::shared_ptr<Renderable> Renderable::AddChild(const std::string& key, const std::string& name)
+std::shared_ptr<Renderable> Renderable::AddChild(const std::string& key)
 {
-    auto& child = m_children[key];
-    if (!child)
-        child = std::make_shared<Renderable>(name);
-    return child;
+    const auto found = std::ranges::find(m_children, key, &Renderable::GetName);
+    return found == m_children.end() ? m_children.emplace_back(std::make_shared<Renderable>(key)) : *found;
 }
 
-void Renderable::ForEachColor(const std::function<void(const std::string&, orv::ColorRef&)>& visit)
+void Renderable::ForEachColor(const std::function<void(const std::string&, orv::ColorRef)>& visit) const
 {
-    for (auto& [key, color] : m_colors)
-        visit(key, color);
+    for (const Color& color : m_colors)
+        visit(color.key, color.Get());
 }
 
 void Renderable::ForEachChild(
     const std::function<void(const std::string&, const std::shared_ptr<Renderable>&)>& visit) const
 {
-    for (const auto& [key, child] : m_children)
-        visit(key, child);
+    for (const auto& child : m_children)
+        visit(child->m_name, child);
 }
 
-void Renderable::Load(const Json::Value& parent)
+void Renderable::Load(const Json::Value& parent, GivenBy giver)
 {
     if (!parent.isObject() || !parent[m_name].isObject())
         return;
 
     const Json::Value& own = parent[m_name];
-    for (auto& [key, color] : m_colors)
-        if (const Json::Value& text = own[key]; text.isString())
-            color = ParseColor(text.asString());
-    for (const auto& [key, child] : m_children)
-        child->Load(own);
+    for (Color& color : m_colors)
+        if (const Json::Value& text = own[color.key]; text.isString())
+            (giver == GivenBy::Person ? color.ofPerson : color.ofDocument) = ParseColor(text.asString());
+    for (const auto& child : m_children)
+        child->Load(own, giver);
 }
 
 void Renderable::Save(Json::Value& parent) const
 {
     Json::Value own(Json::objectValue);
-    for (const auto& [key, color] : m_colors)
-        own[key] = FormatColor(color);
-    for (const auto& [key, child] : m_children)
+    for (const Color& color : m_colors)
+        if (color.ofPerson)
+            own[color.key] = FormatColor(*color.ofPerson);
+    for (const auto& child : m_children)
         child->Save(own);
-    parent[m_name] = std::move(own);
+    if (!own.empty())
+        parent[m_name] = std::move(own);
 }
 
 } // namespace Theme

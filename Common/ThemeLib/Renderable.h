@@ -1,7 +1,7 @@
 // Theme::Renderable: one element of a theme, with its colours and its child elements by key.
 //
 // A colour is found by walking from one of the theme's roots down to its element:
-// "EditPanel" → "Group" → "BackgroundInactive". The theme document holds the same path.
+// "ControlBar" → "Caption" → "TextActive". The theme document holds the same path.
 // Lookups never fail: what isn't there answers a stand-in.
 #pragma once
 
@@ -11,8 +11,9 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
-#include <unordered_map>
+#include <vector>
 
 namespace Json {
 class Value;
@@ -29,25 +30,41 @@ public:
 
     [[nodiscard]] const std::string& GetName() const { return m_name; }
 
-    void SetColor(const std::string& key, orv::ColorRef color) { m_colors[key] = color; }
     [[nodiscard]] orv::ColorRef GetColorRef(const std::string& key) const;
     [[nodiscard]] QColor GetColor(const std::string& key, int alpha = 255) const; // opaque black when there is none
 
-    [[nodiscard]] std::shared_ptr<Renderable> GetChild(const std::string& key) const;
-    std::shared_ptr<Renderable> AddChild(const std::string& key, const std::string& name);
+    // What the person chose comes before what a document gives, and that before the theme's own colour.
+    void SetColor(const std::string& key, orv::ColorRef color);
+    void ResetColor(const std::string& key); // takes the person's choice back
+    [[nodiscard]] bool IsColorSet(const std::string& key) const;
+    void SetThemeColor(const std::string& key, orv::ColorRef color);
 
-    void ForEachColor(const std::function<void(const std::string&, orv::ColorRef&)>& visit);
+    [[nodiscard]] std::shared_ptr<Renderable> GetChild(const std::string& key) const;
+    std::shared_ptr<Renderable> AddChild(const std::string& key);
+
+    // In the order in which they were added.
+    void ForEachColor(const std::function<void(const std::string&, orv::ColorRef)>& visit) const;
     void ForEachChild(const std::function<void(const std::string&, const std::shared_ptr<Renderable>&)>& visit) const;
 
     // Takes the colours that the document gives for this element and its children, and leaves the others.
     // Keys that the element doesn't have are ignored.
-    void Load(const Json::Value& parent);
-    void Save(Json::Value& parent) const;
+    enum class GivenBy { Document, Person };
+    void Load(const Json::Value& parent, GivenBy giver);
+    void Save(Json::Value& parent) const; // what the person chose
 
 private:
+    struct Color {
+        std::string key;
+        orv::ColorRef ofTheme;
+        std::optional<orv::ColorRef> ofDocument, ofPerson;
+        [[nodiscard]] orv::ColorRef Get() const { return ofPerson.value_or(ofDocument.value_or(ofTheme)); }
+    };
+    [[nodiscard]] const Color* Find(const std::string& key) const;
+    Color& FindOrAdd(const std::string& key);
+
     std::string m_name; // the element's key in the theme document
-    std::unordered_map<std::string, orv::ColorRef> m_colors;
-    std::unordered_map<std::string, std::shared_ptr<Renderable>> m_children;
+    std::vector<Color> m_colors;
+    std::vector<std::shared_ptr<Renderable>> m_children;
 };
 
 } // namespace Theme

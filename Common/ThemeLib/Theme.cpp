@@ -2,13 +2,15 @@
 
 #include "Common/ThemeLib/CMirellThemeManager.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/TextSize.h"
+#include "Common/ThemeLib/ThemeFiles.h"
 #include "Common/Utils/ResourceLibrary.h"
 
-#include <QFontDatabase>
 #include <QLoggingCategory>
 #include <QPainter>
-#include <QStandardPaths>
 #include <QWidget>
+
+#include <mutex>
 
 namespace {
 
@@ -16,12 +18,10 @@ Q_LOGGING_CATEGORY(log, "orv.theme")
 
 QColor FindColor(const char* path)
 {
-    const QList<QByteArray> keys = QByteArray(path).split('/');
-    auto element = GetCurrentTheme()->GetElement(keys.first().toStdString());
-    for (const QByteArray& key : keys.mid(1, keys.size() - 2))
-        element = element->GetChild(key.toStdString());
-
-    const std::string key = keys.last().toStdString();
+    const std::string_view whole(path);
+    const size_t slash = whole.rfind('/');
+    const auto element = GetCurrentTheme()->GetElement(std::string(whole.substr(0, slash)));
+    const std::string key(whole.substr(slash + 1));
     if (element->GetColorRef(key) == Theme::InvalidColor)
         qCWarning(log, "no colour %s", path);
     return element->GetColor(key);
@@ -46,6 +46,42 @@ QIcon MakeProgramIcon()
         icon.addPixmap(picture);
     }
     return icon;
+}
+
+void SetTextSize(int pixels)
+{
+    QFont font(QStringLiteral("Inter"));
+    font.setPixelSize(pixels);
+    font.setHintingPreference(QFont::PreferNoHinting);
+    QApplication::setFont(font);
+}
+
+// Qt paints these texts and grounds by itself. A palette for a class costs time, so it gets one only where the theme
+// has another colour for it than for everything.
+void GiveOwnColours(const QPalette& common)
+{
+    using Role = QPalette::ColorRole;
+    static constexpr struct {
+        const char* className;
+        QPalette::ColorGroup group;
+        Role role;
+        const char* color;
+    } s_own[] = {{"QMainWindow", QPalette::All, Role::Window, "ControlBar/Background"}, // seen behind the panes
+        {"QDialog", QPalette::All, Role::Window, "Dialog/Background"},
+        {"QGroupBox", QPalette::Active, Role::WindowText, "Dialog/Group/Text"},
+        {"QTreeView", QPalette::Active, Role::Text, "TreeView/Text"},
+        {"QLineEdit", QPalette::Active, Role::Text, "Edit/Text"},
+        {"QLineEdit", QPalette::Disabled, Role::Text, "Edit/TextDisabled"}};
+    for (const auto& own : s_own) {
+        const auto group = own.group == QPalette::All ? QPalette::Active : own.group;
+        if (ThemeColor(own.color) == common.color(group, own.role))
+            continue;
+        QPalette palette = QApplication::palette(own.className);
+        palette.setColor(own.group, own.role, ThemeColor(own.color));
+        if (own.group == QPalette::Active)
+            palette.setColor(QPalette::Inactive, own.role, ThemeColor(own.color));
+        QApplication::setPalette(palette, own.className);
+    }
 }
 
 } // namespace
@@ -73,24 +109,18 @@ QColor ThemeColor(const char* path)
 
 void StartTheme(const QString& name)
 {
-    static_cast<void>(orv::ResourceLibrary::LanguageId()); // registers the packed file in which the themes lie
+    static_cast<void>(orv::ResourceLibrary::LanguageId()); // registers the packed file in which the icons lie
 
     QApplication::setStyle(new CMirellVisualStyle);
-
-    QFont font(QStringLiteral("Inter"));
-    font.setPixelSize(13);
-    font.setHintingPreference(QFont::PreferNoHinting);
-    QApplication::setFont(font);
+    SetTextSize(GetTextSize());
     QApplication::setWindowIcon(MakeProgramIcon());
 
+    static std::once_flag s_once; // a question before the first window starts it, too
+    std::call_once(s_once, [] {
+        WhenTextSizeChanges(SetTextSize);
+        LoadThemeFiles();
+    });
     auto& manager = CMirellThemeManager::Get();
-    if (const auto shipped = manager.LoadFromFile(QStringLiteral(":/theme/theme.json")); !shipped)
-        qCWarning(log, "%s", shipped.error().message.c_str());
-    const QString own = QStandardPaths::locate(QStandardPaths::AppConfigLocation, QStringLiteral("Themes/Themes.json"));
-    if (!own.isEmpty())
-        if (const auto loaded = manager.LoadFromFile(own); !loaded)
-            qCWarning(log, "%s", loaded.error().message.c_str());
-
     if (!manager.SetCurrentTheme(name.toStdString()))
         manager.SetCurrentTheme("Dark");
     ApplyThemeChangeToAllWindows();
@@ -98,7 +128,9 @@ void StartTheme(const QString& name)
 
 void ApplyThemeChangeToAllWindows()
 {
-    QApplication::setPalette(CMirellVisualStyle::MakePalette()); // sends PaletteChange to every widget
+    const QPalette palette = CMirellVisualStyle::MakePalette();
+    QApplication::setPalette(palette); // sends PaletteChange to every widget
+    GiveOwnColours(palette);
     for (QWidget* widget : QApplication::allWidgets())
         widget->update();
 }

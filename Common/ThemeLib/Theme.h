@@ -10,7 +10,7 @@
 
 [[nodiscard]] std::shared_ptr<CMirellTheme> GetCurrentTheme();
 
-// ThemeColor("FileListController/Thumbnail/Border"): the path of the element, then the colour's key.
+// ThemeColor("FileListController/Thumbnail/Grid"): the path of the element, then the colour's key.
 // Give a literal: answers are kept by its address.
 [[nodiscard]] QColor ThemeColor(const char* path);
 
@@ -22,8 +22,8 @@ enum class CheckedIcon { Accent, Plain };
 // The same shapes in one colour for all states: stars, labels, marks on pictures.
 [[nodiscard]] QIcon TintedIcon(const QString& name, const QColor& color);
 
-// Start of every program with windows: style, font, the shipped themes and the user's own ("Themes/Themes.json" in
-// the configuration folder), then the named one; "Dark" when there is none of that name.
+// Start of every program with windows: style, font, the person's own themes and colours (ThemeFiles.h), then the named
+// theme; "Dark" when there is none of that name.
 void StartTheme(const QString& name);
 
 // After SetCurrentTheme: repaints every window of the program in the new colours.

@@ -52,9 +52,9 @@ private:
         if (mode == QIcon::Disabled)
             return ThemeColor("ToolBar/TextDisabled");
         if (mode == QIcon::Selected)
-            return ThemeColor("Globals/TextHilite");
+            return ThemeColor("Look/SelectText");
         if (state == QIcon::On && m_checked == CheckedIcon::Accent)
-            return ThemeColor("Frame/AccentText");
+            return ThemeColor("Look/Link");
         return ThemeColor("ToolBar/Text");
     }
 

@@ -12,15 +12,26 @@ void CMirellVisualStyle::DrawField(
     const auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option);
     const bool typing = spin || (combo && combo->editable);
     const bool enabled = option->state & State_Enabled;
-    const QColor fill = typing                       ? enabled ? Look::Field() : Look::Bar()
-                              : enabled && option->state & State_MouseOver ? ThemeColor("Button/Push/BackgroundHilite")
-                                                     : Look::Raised();
-    Look::Box(*painter, option->rect, fill, option->state & State_HasFocus ? Look::Accent() : Look::FieldLine());
+    const bool isHot = option->state & State_MouseOver, isFocused = option->state & State_HasFocus;
+    if (typing)
+        Look::Box(*painter, option->rect, ThemeColor(enabled ? "Edit/Background" : "Edit/BackgroundDisabled"),
+            ThemeColor(!enabled ? "Edit/BorderDisabled"
+                    : isFocused ? "Edit/BorderFocus"
+                                : "Edit/Border"));
+    else
+        Look::Box(*painter, option->rect,
+            ThemeColor(!enabled ? "ComboBox/BackgroundDisabled"
+                    : isHot     ? "ComboBox/BackgroundHilite"
+                                : "ComboBox/Background"),
+            ThemeColor(!enabled ? "ComboBox/BorderDisabled"
+                    : isFocused ? "ComboBox/BorderFocus"
+                    : isHot     ? "ComboBox/BorderHover"
+                                : "ComboBox/Border"));
 
     const auto color = [&](SubControl arrow) {
         return !enabled                         ? ThemeColor("ToolBar/TextDisabled")
             : option->activeSubControls & arrow ? Look::Link()
-                                                : ThemeColor("ToolBar/Text");
+                                                : ThemeColor("ComboBox/Button/Arrow");
     };
     if (spin && static_cast<const QStyleOptionSpinBox*>(option)->buttonSymbols == QAbstractSpinBox::NoButtons)
         return;
@@ -53,16 +64,16 @@ bool CMirellVisualStyle::DrawSlider(const QStyleOptionComplex* option, QPainter*
         groove = QRectF(handle.x() - 1.5, rect.top(), 3, rect.height());
         filled = QRectF(QPointF(groove.left(), handle.y()), groove.bottomRight());
     }
-    Look::Box(*painter, groove, Look::Track(), {}, 1.5);
+    Look::Box(*painter, groove, ThemeColor("Slider/Channel/Track"), {}, 1.5);
     if (enabled)
-        Look::Box(*painter, filled, Look::Accent(), {}, 1.5);
+        Look::Box(*painter, filled, ThemeColor("Slider/Channel/Selection"), {}, 1.5);
 
     const QRectF knob(handle - QPointF(5.5, 5.5), QSizeF(11, 11));
     const bool showFocus = slider->state & State_HasFocus && slider->state & State_KeyboardFocusChange;
     if (showFocus)
         Look::Box(*painter, knob.adjusted(-2.5, -2.5, 2.5, 2.5), {}, Look::Accent(), 8);
-    const QColor fill = !enabled ? Look::Track() : Look::IsDark() ? Look::Text() : Look::Raised();
-    Look::Box(*painter, knob, fill, enabled && !Look::IsDark() ? Look::Dim() : QColor(), 5.5);
+    Look::Box(*painter, knob, ThemeColor(enabled ? "Slider/Thumb/Background" : "Slider/Thumb/BackgroundDisabled"),
+        enabled ? ThemeColor("Slider/Thumb/Line") : QColor(), 5.5);
     return true;
 }
 
@@ -75,8 +86,9 @@ void CMirellVisualStyle::drawComplexControl(
         painter->fillRect(option->rect, onCanvas ? Look::Canvas() : ThemeColor("ScrollBar/Background"));
         if (option->state & State_Enabled)
             Look::Box(*painter, QRectF(ScrollBarPart(option, SC_ScrollBarSlider)).adjusted(3, 3, -3, -3),
-                option->state & (State_MouseOver | State_Sunken) ? ThemeColor("ScrollBar/Thumb/Hovered")
-                                                                 : Look::Track(),
+                ThemeColor(option->state & State_Sunken   ? "ScrollBar/Thumb/Pressed"
+                        : option->state & State_MouseOver ? "ScrollBar/Thumb/Hovered"
+                                                          : "ScrollBar/Thumb/Normal"),
                 {}, 3);
         return;
     }

@@ -53,17 +53,17 @@ bool CMirellVisualStyle::DrawMenuItem(const QStyleOption* option, QPainter* pain
     }
 
     painter->setFont(item->font);
-    painter->setPen(enabled ? Look::Text() : Look::Off());
+    const QColor ink = ThemeColor(enabled ? "ToolBar/Menu/Text" : "ToolBar/Menu/TextDisabled");
+    painter->setPen(ink);
     const QStringList texts = item->text.split(u'\t');
     const QRect textRect = rect.adjusted(36, 0, -24, 0);
     painter->drawText(textRect, Qt::AlignVCenter | Qt::AlignLeft | Qt::TextShowMnemonic, texts.first());
     if (texts.size() > 1) {
-        painter->setPen(enabled ? Look::Dim() : Look::Off());
+        painter->setPen(enabled ? ThemeColor("ToolBar/Menu/TextKeys") : ink);
         painter->drawText(textRect, Qt::AlignVCenter | Qt::AlignRight, texts[1]);
     }
     if (item->menuItemType == QStyleOptionMenuItem::SubMenu)
-        PaintChevron(*painter, QPointF(rect.right() - 13, rect.center().y() + .5), Chevron::Right,
-            enabled ? Look::Text() : Look::Off());
+        PaintChevron(*painter, QPointF(rect.right() - 13, rect.center().y() + .5), Chevron::Right, ink);
     return true;
 }
 
@@ -104,10 +104,12 @@ bool CMirellVisualStyle::DrawPushButtonLabel(const QStyleOption* option, QPainte
 
     const bool enabled = button->state & State_Enabled;
     const bool isDefault = button->features & QStyleOptionButton::DefaultButton;
-    painter->setPen(!enabled           ? Look::Off()
-            : isDefault                ? Look::OnAccent()
-            : button->state & State_On ? Look::Link()
-                                       : ThemeColor("Button/Push/Text"));
+    painter->setPen(ThemeColor(!enabled       ? "Button/Push/TextDisabled"
+            : isDefault                       ? "Button/CommitPush/Text"
+            : button->state & State_On        ? "Button/Push/TextChecked"
+            : button->state & State_Sunken    ? "Button/Push/TextPushed"
+            : button->state & State_MouseOver ? "Button/Push/TextHilite"
+                                              : "Button/Push/Text"));
     QRect rect = button->rect;
     if (!button->icon.isNull()) {
         const int size = button->iconSize.width();
@@ -139,11 +141,13 @@ bool CMirellVisualStyle::DrawTab(ControlElement element, const QStyleOption* opt
 
     const bool selected = tab->state & State_Selected;
     if (element == CE_TabBarTabShape) {
-        painter->fillRect(tab->rect, selected ? Look::Pane() : ThemeColor("ControlBar/Caption/TabBackground"));
+        painter->fillRect(
+            tab->rect, ThemeColor(selected ? "ControlBar/Caption/TabActive" : "ControlBar/Caption/TabBackground"));
         if (selected) {
             const bool below = tab->shape == QTabBar::RoundedSouth || tab->shape == QTabBar::TriangularSouth;
             const int y = below ? tab->rect.top() : tab->rect.bottom() - 1;
-            painter->fillRect(tab->rect.left() + 8, y, tab->rect.width() - 16, 2, Look::Accent());
+            painter->fillRect(
+                tab->rect.left() + 8, y, tab->rect.width() - 16, 2, ThemeColor("ControlBar/Caption/BorderActive"));
         }
         return true;
     }
@@ -165,7 +169,7 @@ bool CMirellVisualStyle::DrawProgress(ControlElement element, const QStyleOption
 
     const QRectF groove(bar->rect.left(), bar->rect.center().y() - 2, bar->rect.width(), 5);
     if (element == CE_ProgressBarGroove) {
-        Look::Box(*painter, groove, Look::Line(), {}, 2.5);
+        Look::Box(*painter, groove, ThemeColor("ProgressCtrl/Background"), {}, 2.5);
         return true;
     }
     QRectF filled = groove;
@@ -189,7 +193,8 @@ bool CMirellVisualStyle::DrawProgress(ControlElement element, const QStyleOption
         }
     }
     if (filled.width() >= 1)
-        Look::Box(*painter, filled, bar->state & State_Enabled ? Look::Accent() : Look::Track(), {}, 2.5);
+        Look::Box(
+            *painter, filled, bar->state & State_Enabled ? ThemeColor("ProgressCtrl/Marquee") : Look::Track(), {}, 2.5);
     return true;
 }
 
@@ -201,23 +206,24 @@ void CMirellVisualStyle::drawControl(
     case CE_HeaderSection:
     case CE_HeaderEmptyArea: {
         const QRect rect = option->rect;
-        painter->fillRect(
-            rect, option->state & State_MouseOver && element == CE_HeaderSection ? Look::Hover() : Look::Bar());
-        painter->fillRect(rect.left(), rect.bottom(), rect.width(), 1, Look::Line());
+        const bool isHot = option->state & State_MouseOver && element == CE_HeaderSection;
+        const QColor line = ThemeColor("ListView/Header/Border");
+        painter->fillRect(rect, ThemeColor(isHot ? "ListView/Header/BackgroundHilite" : "ListView/Header/Background"));
+        painter->fillRect(rect.left(), rect.bottom(), rect.width(), 1, line);
         if (element == CE_HeaderSection)
-            painter->fillRect(rect.right(), rect.top() + 6, 1, rect.height() - 12, Look::Line());
+            painter->fillRect(rect.right(), rect.top() + 6, 1, rect.height() - 12, line);
         return;
     }
     case CE_HeaderLabel:
         if (const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option)) {
-            painter->setPen(Look::Dim());
+            painter->setPen(ThemeColor("ListView/Header/Text"));
             painter->drawText(header->rect.adjusted(4, 0, -4, 0), Qt::AlignVCenter | header->textAlignment,
                 header->fontMetrics.elidedText(header->text, Qt::ElideRight, header->rect.width() - 8));
             return;
         }
         break;
     case CE_ToolBar:
-        painter->fillRect(option->rect, Look::Bar());
+        painter->fillRect(option->rect, ThemeColor("ToolBar/Background"));
         return;
     case CE_MenuBarEmptyArea:
     case CE_MenuEmptyArea:
@@ -225,9 +231,18 @@ void CMirellVisualStyle::drawControl(
     case CE_MenuBarItem:
         if (const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option)) {
             if (item->state & (State_Selected | State_Sunken))
-                Look::Box(*painter, item->rect.adjusted(0, 3, 0, -3), Look::Hover());
+                Look::Box(*painter, item->rect.adjusted(0, 3, 0, -3), ThemeColor("ToolBar/Button/Highlight0"));
             drawItemText(painter, item->rect, Qt::AlignCenter | MenuBarMnemonics(widget), item->palette,
                 item->state & State_Enabled, item->text, QPalette::WindowText);
+            return;
+        }
+        break;
+    case CE_ComboBoxLabel: // painted by the base, in the palette's colours
+        if (const auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option)) {
+            QStyleOptionComboBox own = *combo;
+            own.palette.setColor(QPalette::ButtonText,
+                ThemeColor(combo->state & State_Enabled ? "ComboBox/Text" : "ComboBox/TextDisabled"));
+            QProxyStyle::drawControl(element, &own, painter, widget);
             return;
         }
         break;

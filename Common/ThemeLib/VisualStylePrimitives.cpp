@@ -27,36 +27,63 @@ void DrawPushButton(const QStyleOption& option, QPainter& painter)
     const Conditions is(option);
     const auto* button = qstyleoption_cast<const QStyleOptionButton*>(&option);
     if (button && is.enabled && button->features & QStyleOptionButton::DefaultButton) {
-        const QColor accent = Look::Accent();
-        const QColor fill = is.pressed ? accent.darker(115) : is.hovered ? accent.lighter(110) : accent;
-        Look::Box(painter, option.rect, fill);
+        const QColor ground = ThemeColor("Button/CommitPush/Background");
+        Look::Box(painter, option.rect, is.pressed ? ground.darker(115) : is.hovered ? ground.lighter(110) : ground);
         if (is.focused && option.state & QStyle::State_KeyboardFocusChange) // a ring inside the filled button
-            Look::Box(painter, option.rect.adjusted(2, 2, -2, -2), {}, Look::OnAccent(), 3);
+            Look::Box(painter, option.rect.adjusted(2, 2, -2, -2), {}, ThemeColor("Button/CommitPush/Text"), 3);
         return;
     }
-    if (is.on && is.enabled) // the chosen one of a row of choices
-        return Look::Box(painter, option.rect, Look::Checked(), Look::Accent());
-
-    const QColor fill = is.pressed ? ThemeColor("Button/Push/BackgroundPushed")
-        : is.hovered && is.enabled ? ThemeColor("Button/Push/BackgroundHilite")
-                                   : Look::Raised();
-    Look::Box(painter, option.rect, fill, is.focused ? Look::Accent() : ThemeColor("Button/Push/Border"));
+    const auto draw = [&](const char* ground, const char* line) {
+        Look::Box(painter, option.rect, ThemeColor(ground), is.focused ? Look::Accent() : ThemeColor(line));
+    };
+    if (!is.enabled)
+        draw("Button/Push/BackgroundDisabled", "Button/Push/BorderDisabled");
+    else if (is.on) // the chosen one of a row of choices
+        draw("Button/Push/BackgroundChecked", "Button/Push/BorderChecked");
+    else if (is.pressed)
+        draw("Button/Push/BackgroundPushed", "Button/Push/BorderPushed");
+    else if (is.hovered)
+        draw("Button/Push/BackgroundHilite", "Button/Push/BorderHilite");
+    else
+        draw("Button/Push/Background", "Button/Push/Border");
 }
+
+struct CheckColors {
+    const char *ground, *groundHot, *groundPushed, *groundOff, *filled, *filledOff;
+    const char *line, *lineHot, *linePushed, *lineOff;
+    const char *mark, *markOff;
+};
+#define CHECK_COLORS(element, mark)                                                                                    \
+    {                                                                                                                  \
+        element "/Background", element "/BackgroundHilite", element "/BackgroundPushed",                               \
+            element "/BackgroundDisabled", element "/BackgroundChecked", element "/BackgroundCheckedDisabled",         \
+            element "/Border", element "/BorderHilite", element "/BorderPushed", element "/BorderDisabled",            \
+            element "/" mark, element "/" mark "Disabled"                                                              \
+    }
+constexpr CheckColors s_check = CHECK_COLORS("Button/Check", "Check"),
+                      s_radio = CHECK_COLORS("Button/Radio", "Ellipse");
 
 void DrawCheckMark(const QStyleOption& option, QPainter& painter, bool radio)
 {
     const Conditions is(option);
-    const bool filled = is.on || option.state & QStyle::State_NoChange;
+    const CheckColors& colors = radio ? s_radio : s_check;
     const QRectF rect = QRectF(option.rect).adjusted(.5, .5, -.5, -.5);
-    const QColor fill = !filled ? Look::Field() : is.enabled ? Look::Accent() : Look::Track();
-    const QColor line = filled ? QColor() : (is.hovered || is.focused) && is.enabled ? Look::Accent() : Look::Off();
-    Look::Box(painter, rect, fill, line, radio ? rect.width() / 2 : 3);
-    if (!filled)
-        return;
+    const qreal radius = radio ? rect.width() / 2 : 3;
+    if (!is.on && !(option.state & QStyle::State_NoChange)) {
+        const auto draw = [&](const char* ground, const char* line) {
+            Look::Box(painter, rect, ThemeColor(ground), ThemeColor(line), radius);
+        };
+        return !is.enabled             ? draw(colors.groundOff, colors.lineOff)
+            : is.pressed               ? draw(colors.groundPushed, colors.linePushed)
+            : is.hovered || is.focused ? draw(colors.groundHot, colors.lineHot)
+                                       : draw(colors.ground, colors.line);
+    }
+    Look::Box(painter, rect, ThemeColor(is.enabled ? colors.filled : colors.filledOff), {}, radius);
 
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(QPen(is.enabled ? Look::OnAccent() : Look::Pane(), 1.8, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    painter.setPen(
+        QPen(ThemeColor(is.enabled ? colors.mark : colors.markOff), 1.8, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     const QPointF center = rect.center();
     if (radio) {
         painter.setBrush(painter.pen().color());
@@ -89,12 +116,9 @@ void DrawItemBox(const QStyleOption& option, QPainter& painter, const QWidget* w
         if (item->viewItemPosition == Position::End || item->viewItemPosition == Position::Middle || afterBranch)
             rect.setLeft(rect.left() - 6);
     }
-    const QColor fill = !is.selected                                           ? ThemeColor("TreeView/Hilite")
-        : option.state & QStyle::State_Active || !widget || widget->hasFocus() ? Look::Select()
-                                                                               : ThemeColor("Globals/Hilite");
     painter.save();
     painter.setClipRect(option.rect, Qt::IntersectClip);
-    Look::Box(painter, rect, fill, {}, 3);
+    Look::Box(painter, rect, is.selected ? Look::Select() : ThemeColor("TreeView/Hilite"), {}, 3);
     painter.restore();
 }
 
@@ -134,7 +158,10 @@ void CMirellVisualStyle::drawPrimitive(
         if (is.on && !is.hovered && !is.pressed && widget && widget->property(StyleMark::Bare).toBool())
             return;
         if (is.enabled && (is.hovered || is.pressed || is.on))
-            Look::Box(*painter, option->rect, is.pressed ? Look::Pressed() : is.on ? Look::Checked() : Look::Hover());
+            Look::Box(*painter, option->rect,
+                ThemeColor(is.pressed ? "ToolBar/Button/Pressed0"
+                        : is.on       ? "ToolBar/Button/Checked0"
+                                      : "ToolBar/Button/Highlight0"));
         if (is.focused && option->state & State_KeyboardFocusChange)
             Look::Box(*painter, option->rect, {}, Look::Accent());
         return;
@@ -147,8 +174,14 @@ void CMirellVisualStyle::drawPrimitive(
             return;
         if (widget && widget->property(StyleMark::Quiet).toBool() && !is.hovered && !is.focused)
             return;
-        Look::Box(*painter, option->rect, is.enabled ? Look::Field() : Look::Bar(),
-            is.focused ? Look::Accent() : Look::FieldLine());
+        const bool isReadOnly = option->state & State_ReadOnly;
+        Look::Box(*painter, option->rect,
+            ThemeColor(!is.enabled ? "Edit/BackgroundDisabled"
+                    : isReadOnly   ? "Edit/BackgroundReadOnly"
+                                   : "Edit/Background"),
+            ThemeColor(!is.enabled ? "Edit/BorderDisabled"
+                    : is.focused   ? "Edit/BorderFocus"
+                                   : "Edit/Border"));
         return;
     }
     case PE_FrameFocusRect:
@@ -187,7 +220,7 @@ void CMirellVisualStyle::drawPrimitive(
         painter->drawLine(option->rect.topLeft(), option->rect.topRight());
         return;
     case PE_FrameGroupBox:
-        Look::Box(*painter, option->rect, {}, Look::Line());
+        Look::Box(*painter, option->rect, {}, ThemeColor("Dialog/Group/Border"));
         return;
     case PE_Frame: // lists inside dialogs; those of panes have none
         if (widget && widget->property(StyleMark::Framed).toBool())
@@ -206,14 +239,16 @@ void CMirellVisualStyle::drawPrimitive(
             painter->fillRect(option->rect.adjusted(0, -1, 0, 1), Look::Accent());
         return;
     case PE_IndicatorDockWidgetResizeHandle:
-        painter->fillRect(option->rect, Look::Gap());
+        painter->fillRect(option->rect, ThemeColor("ControlBar/Separator"));
         return;
     case PE_IndicatorToolBarSeparator: {
         const QRect rect = option->rect;
         if (option->state & State_Horizontal)
-            painter->fillRect(rect.center().x(), rect.top() + 8, 1, rect.height() - 16, Look::Line());
+            painter->fillRect(
+                rect.center().x(), rect.top() + 8, 1, rect.height() - 16, ThemeColor("ToolBar/Separator"));
         else
-            painter->fillRect(rect.left() + 8, rect.center().y(), rect.width() - 16, 1, Look::Line());
+            painter->fillRect(
+                rect.left() + 8, rect.center().y(), rect.width() - 16, 1, ThemeColor("ToolBar/Separator"));
         return;
     }
     case PE_FrameMenu:

@@ -194,10 +194,10 @@ void HistogramDisplay::PaintTones(
 
 void HistogramDisplay::PaintControl(QPainter& painter)
 {
-    Look::Box(painter, contentsRect(), Look::Field(), Look::IsDark() ? QColor() : Look::Line(), 3);
+    Look::Box(painter, contentsRect(), ThemeColor("Histogram/Background"), Look::IsDark() ? QColor() : Look::Line(), 3);
     const QRectF area = Area();
     if (!m_histogram.HasData() && !m_isCleared) {
-        painter.setPen(Look::Dim());
+        painter.setPen(ThemeColor("Histogram/Text"));
         painter.drawText(area, Qt::AlignCenter, orv::Str(18000, "No histogram"));
         return;
     }

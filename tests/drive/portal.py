@@ -3,6 +3,7 @@
     desktop.started.append(start_portal(desktop))
 
 A wallpaper goes to the file "wallpaper" of the desktop's folder. A screenshot is the picture "screenshot.png" there.
+The desktop's font is "Sans 10" until SetFont gives it another.
 """
 import os
 import subprocess
@@ -17,6 +18,11 @@ INTERFACES = """<node>
   <interface name="org.freedesktop.portal.Screenshot"><method name="Screenshot">
     <arg type="s" direction="in"/><arg type="a{sv}" direction="in"/><arg type="o" direction="out"/>
   </method></interface>
+  <interface name="org.freedesktop.portal.Settings">
+    <method name="Read"><arg type="s" direction="in"/><arg type="s" direction="in"/><arg type="v" direction="out"/></method>
+    <signal name="SettingChanged"><arg type="s"/><arg type="s"/><arg type="v"/></signal>
+  </interface>
+  <interface name="org.mirelldesk.Test"><method name="SetFont"><arg type="s" direction="in"/></method></interface>
 </node>"""
 
 
@@ -31,7 +37,19 @@ def start_portal(desktop):
 def serve(folder, ready):
     from gi.repository import Gio, GLib
 
+    font = GLib.Variant("s", "Sans 10")
+
     def answer(bus, sender, _path, interface, method, arguments, call):
+        nonlocal font
+        if method == "SetFont":
+            font = GLib.Variant("s", arguments[0])
+            bus.emit_signal(None, PLACE, "org.freedesktop.portal.Settings", "SettingChanged",
+                            GLib.Variant("(ssv)", ("org.gnome.desktop.interface", "font-name", font)))
+            return call.return_value(None)
+        if method == "Read":
+            if arguments[1] != "font-name":
+                return call.return_dbus_error("org.freedesktop.portal.Error.NotFound", "not here")
+            return call.return_value(GLib.Variant("(v)", (GLib.Variant("v", font),)))
         options = arguments[-1]
         request = f"{PLACE}/request/{sender[1:].replace('.', '_')}/{options['handle_token']}"
         results = {}

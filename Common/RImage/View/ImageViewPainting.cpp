@@ -134,7 +134,7 @@ void ImageView::Draw(const QRect& area)
     QPainter painter(&m_drawing);
     painter.setBrushOrigin(m_place.topLeft()); // it scrolls with the picture
     for (const QRect& part : coversAll ? QRegion(area) - place : QRegion(area)) {
-        painter.fillRect(part, m_background.isValid() ? m_background : Look::Canvas());
+        painter.fillRect(part, m_background.isValid() ? m_background : ThemeColor("Modes/View/Background"));
         if (!m_backgroundTile.isNull())
             painter.fillRect(part, m_backgroundTile);
     }
@@ -148,7 +148,7 @@ void ImageView::Draw(const QRect& area)
 QImage ImageView::DrawPart(QPointF picturePoint, double zoom, QSize size, Enlarging enlarging) const
 {
     QImage part(size, QImage::Format_RGB32);
-    part.fill(m_background.isValid() ? m_background : Look::Canvas());
+    part.fill(m_background.isValid() ? m_background : ThemeColor("Modes/View/Background"));
     if (m_page.nativeSize.isEmpty())
         return part;
     zoom = std::clamp(zoom, MinZoom, MaxZoom);

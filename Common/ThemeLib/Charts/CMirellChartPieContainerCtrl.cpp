@@ -34,10 +34,8 @@ void CMirellChartPieContainerCtrl::SetLegendNameWidth(const QString& sample)
 
 QColor CMirellChartPieContainerCtrl::ColorOf(int part)
 {
-    const QColor color = GetCurrentTheme()
-                             ->GetElement("ReportChart")
-                             ->GetChild("PieChart")
-                             ->GetColor("Data" + std::to_string(part % 10 + 1));
+    const QColor color
+        = GetCurrentTheme()->GetElement("ReportChart/PieChart")->GetColor("Data" + std::to_string(part % 10 + 1));
     const float factor = 1 + .2f * float(part / 10 % 3); // a fourth round would be white
     return QColor::fromHslF(
         color.hslHueF(), std::min(1.f, color.hslSaturationF() * factor), std::min(1.f, color.lightnessF() * factor));

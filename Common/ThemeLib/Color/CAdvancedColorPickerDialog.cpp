@@ -169,7 +169,7 @@ QLayout* CAdvancedColorPickerDialog::MakeFields(std::initializer_list<CAdvancedC
     const auto addField = [&](int row, QWidget* label, const QString& name) {
         auto* field = new CMirellNumericEdit({.greatest = 255});
         field->setAccessibleName(name);
-        field->setFixedWidth(76);
+        field->setFixedWidth(Look::ForText(76));
         grid->addWidget(label, row, 0);
         grid->addWidget(field, row, 1);
         return field;
@@ -201,7 +201,7 @@ QLayout* CAdvancedColorPickerDialog::MakeFields(std::initializer_list<CAdvancedC
 
     auto* hex = new QLineEdit;
     hex->setAccessibleName(Str(115051, "Hex"));
-    hex->setFixedWidth(76);
+    hex->setFixedWidth(Look::ForText(76));
     hex->setValidator(new QRegularExpressionValidator(QRegularExpression(u"#?[0-9A-Fa-f]{0,6}"_s), hex));
     grid->addWidget(new QLabel(Str(115051, "Hex")), 6, 0);
     grid->addWidget(hex, 6, 1);

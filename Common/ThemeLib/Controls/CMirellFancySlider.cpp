@@ -262,11 +262,11 @@ void CMirellFancySlider::PaintTrack(QPainter& painter) const
             = {Ramp(m_colors, track.topLeft(), track.height() > TrackHeight ? track.bottomLeft() : track.topRight())};
 
     if (layers.empty()) {
-        Look::Box(painter, track, Look::Track(), {}, radius);
+        Look::Box(painter, track, ThemeColor("Slider/Channel/Track"), {}, radius);
         const double from = IsBipolar() ? AlongTrack(0.) : track.left(), to = AlongTrack(GetValue());
         if (isEnabled())
             Look::Box(painter, QRectF(std::min(from, to), track.top(), std::abs(to - from), track.height()),
-                Look::Accent(), {}, radius);
+                ThemeColor("Slider/Channel/Selection"), {}, radius);
         return;
     }
     painter.setOpacity(isEnabled() ? 1 : .4);
@@ -298,9 +298,10 @@ void CMirellFancySlider::PaintControl(QPainter& painter)
     if (Standard() > Least() && Standard() < Greatest())
         painter.fillRect(QRectF(AlongTrack(Standard()) - .5, track.bottom() + 2.5, 1, 3), Look::Track());
 
-    const QColor idle = Look::IsDark() ? Look::Text() : QColor(Qt::white);
-    const QColor face = !isEnabled() ? Look::Track() : isActive ? Look::Accent() : idle;
-    const QColor edge = ShowsFocus() ? Look::Accent() : Look::IsDark() ? Look::Pane() : QColor(0x8C, 0x8C, 0x8C);
+    const QColor face = ThemeColor(!isEnabled() ? "Slider/Thumb/BackgroundDisabled"
+            : isActive                          ? "Slider/Thumb/BackgroundPressed"
+                                                : "Slider/Thumb/Background");
+    const QColor edge = ShowsFocus() ? Look::Accent() : ThemeColor("Slider/Thumb/Line");
     Look::Box(painter, QRectF(knob - QPointF(Knob, Knob), QSizeF(2 * Knob, 2 * Knob)),
         IsHovered() ? face.lighter(108) : face, edge, Knob);
     painter.restore();

@@ -37,7 +37,7 @@ CMirellSpinControlAndSlider::CMirellSpinControlAndSlider(
 {
     const bool isUpright = style == Style::Upright;
     m_caption->setBuddy(m_slider);
-    m_number->setFixedSize(NumberWidth, 22);
+    m_number->setFixedSize(Look::ForText(NumberWidth), 22);
     m_number->setAlignment(isUpright ? Qt::AlignCenter : Qt::AlignRight | Qt::AlignVCenter);
     m_number->setProperty(StyleMark::Quiet, true);
     m_number->setContextMenuPolicy(Qt::NoContextMenu);
@@ -113,7 +113,7 @@ void CMirellSpinControlAndSlider::SetCaption(const QString& caption)
 
 void CMirellSpinControlAndSlider::SetCaptionWidth(int width)
 {
-    m_caption->setFixedWidth(width);
+    m_caption->setFixedWidth(Look::ForText(width));
     m_caption->setVisible(width > 0);
 }
 

@@ -1,5 +1,6 @@
 #include "Common/ThemeLib/Controls/CZoomSlider.h"
 
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -77,7 +78,7 @@ CZoomSlider::CZoomSlider(QWidget* parent, List list)
         m_list = new QComboBox;
         m_list->setEditable(true);
         m_list->setInsertPolicy(QComboBox::NoInsert);
-        m_list->setFixedWidth(78);
+        m_list->setFixedWidth(Look::ForText(78));
         m_list->setAccessibleName(orv::Str(114012, "Zoom"));
         for (const int percent : s_listed)
             m_list->addItem(QLocale().toString(percent) + QLocale().percent());

@@ -2,6 +2,8 @@
 
 #include "Common/ThemeLib/CMirellThemeManager.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/ThemeEditor/CMirellThemeEditor.h"
 #include "Common/Utils/QtValues.h"
 
 #include <QAbstractItemView>
@@ -33,48 +35,80 @@ protected:
 
 TEST_F(ThemeTest, ADocumentChangesOnlyWhatItNames)
 {
-    const QColor before = m_themes.GetTheme("Dark")->GetElement("Button")->GetChild("Push")->GetColor("Border");
-    ASSERT_TRUE(m_themes.LoadFromFile(Write(R"({"Dark": {"Template": "Light", "Colors": {"Button": {"Push":
+    ASSERT_TRUE(m_themes.LoadFromFile(Write(R"({"Dark": {"Template": "Light", "Colors": {"Look": {}, "Button": {"Push":
         {"Text": "#6495b4", "Unknown": "#FFFFFF", "Background": 5}}}},
-        "Mine": {"Template": "Light", "StringID": 70000, "Colors": {}}, "Empty": {}})")));
+        "Mine": {"Template": "Light", "StringID": 70000, "Colors": {"Look": {"Accent": "#FFCC00"}}}, "Empty": {}})")));
     m_themes.SetCurrentTheme("Dark");
 
     EXPECT_EQ(ThemeColor("Button/Push/Text"), QColor(0x64, 0x95, 0xB4));
-    EXPECT_EQ(ThemeColor("Button/Push/Border"), before);
+    EXPECT_EQ(ThemeColor("Button/Push/Border"), Look::Line());
     EXPECT_TRUE(GetCurrentTheme()->IsDark());
 
     ASSERT_TRUE(m_themes.SetCurrentTheme("Mine"));
     EXPECT_FALSE(GetCurrentTheme()->IsDark());
     EXPECT_EQ(GetCurrentTheme()->GetStringId(), 4464); // the low half of 70000
-    EXPECT_NE(ThemeColor("Button/Push/Text"), QColor(0x64, 0x95, 0xB4));
+    EXPECT_EQ(ThemeColor("Button/Push/Text"), Look::Text());
+    // What follows a token goes with it, and a text on it stays readable.
+    EXPECT_EQ(ThemeColor("ProgressCtrl/Marquee"), QColor(0xFFCC00));
+    EXPECT_LT(Look::OnAccent().lightness(), 40);
     EXPECT_FALSE(m_themes.SetCurrentTheme("Empty"));
     EXPECT_EQ(GetCurrentTheme()->GetName(), "Mine");
+}
+
+TEST_F(ThemeTest, ADocumentFromBeforeTheTokensColoursEverything)
+{
+    ASSERT_TRUE(m_themes.LoadFromFile(
+        Write(R"({"Old": {"Colors": {"Globals": {"WindowText": "#ABCDEF"}, "Frame": {"Accent": "#C08040"}}}})")));
+    ASSERT_TRUE(m_themes.SetCurrentTheme("Old"));
+    EXPECT_EQ(Look::Text(), QColor(0xABCDEF));
+    EXPECT_EQ(ThemeColor("Edit/BorderFocus"), QColor(0xC08040));
 }
 
 TEST_F(ThemeTest, ADamagedDocumentLeavesTheThemesAsTheyWere)
 {
     m_themes.SetCurrentTheme("Light");
-    const QColor before = ThemeColor("Globals/WindowText");
+    const QColor before = Look::Text();
     for (const QByteArray& text : {QByteArray("{\"Light\": {\"Colors\": {\"Globals\": {\"WindowText\": \"#010"),
              QByteArray("[1, 2]"), QByteArray("{\"Light\": 7, \"Dark\": {\"Colors\": []}}"), QByteArray(2000, '[')}) {
         SCOPED_TRACE(text.left(40).constData());
         std::ignore = m_themes.LoadFromFile(Write(text));
-        EXPECT_EQ(ThemeColor("Globals/WindowText"), before);
+        EXPECT_EQ(Look::Text(), before);
     }
 }
 
-TEST_F(ThemeTest, ASavedDocumentBringsAllColoursBack)
+TEST_F(ThemeTest, OnlyWhatWasChosenIsSavedAndComesBack)
 {
-    auto globals = m_themes.GetTheme("Light")->GetElement("Globals");
-    const auto before = globals->GetColorRef("WindowText");
-    globals->SetColor("WindowText", orv::MakeColorRef(1, 2, 3));
+    const auto theme = m_themes.GetTheme("Light");
+    const auto tokens = theme->GetElement("Look"), edit = theme->GetElement("Edit");
+    m_themes.SetCurrentTheme("Light");
+    tokens->SetColor("Text", orv::MakeColorRef(1, 2, 3));
+    theme->Refresh();
     const QString path = m_folder.filePath(QStringLiteral("saved.json"));
     ASSERT_TRUE(m_themes.SaveToFile(path));
 
-    globals->SetColor("WindowText", before);
-    ASSERT_TRUE(m_themes.LoadFromFile(path));
-    EXPECT_EQ(orv::ToQColor(globals->GetColorRef("WindowText")), QColor(1, 2, 3));
-    globals->SetColor("WindowText", before);
+    tokens->ResetColor("Text");
+    theme->Refresh();
+    EXPECT_NE(Look::Text(), QColor(1, 2, 3));
+    ASSERT_TRUE(m_themes.LoadFromFile(path, CMirellTheme::GivenBy::Person));
+    EXPECT_EQ(edit->GetColor("Text"), QColor(1, 2, 3));
+    EXPECT_FALSE(edit->IsColorSet("Text"));
+    tokens->ResetColor("Text");
+    theme->Refresh();
+}
+
+TEST(ThemeEditor, ShiftsWhatIsSimilar)
+{
+    constexpr CMirellThemeEditor::Tolerance all{.2, .2, .2};
+    const auto hsl = [](double h, double s, double l) { return QColor::fromHslF(float(h), float(s), float(l)); };
+    const auto shift = [&](const QColor& color, const QColor& base, const QColor& target) {
+        return CMirellThemeEditor::Shift(color, base, target, all);
+    };
+    EXPECT_EQ(shift(hsl(.5, .5, .5), hsl(.5, .5, .5), Qt::red)->rgb(), QColor(Qt::red).rgb());
+    EXPECT_FALSE(shift(hsl(.75, .5, .5), hsl(.5, .5, .5), Qt::red)); // another hue
+    const auto wrapped = shift(hsl(.95, .5, .5), hsl(.8, .5, .5), hsl(.95, .5, .5));
+    ASSERT_TRUE(wrapped);
+    EXPECT_NEAR(wrapped->hslHueF(), .1, .01);
+    EXPECT_EQ(shift(hsl(.5, .5, .9), hsl(.5, .5, .8), hsl(.5, .5, 1))->lightness(), 255);
 }
 
 TEST(VisualStyle, AFieldWithoutTheKeyboardLeavesTheWheelToItsPanel)

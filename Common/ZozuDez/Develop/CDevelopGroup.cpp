@@ -169,7 +169,7 @@ QWidget* CDevelopGroup::AddRow(const QString& caption, std::initializer_list<QWi
     line->setSpacing(Look::Step);
     if (!caption.isEmpty()) {
         auto* label = new QLabel(caption);
-        label->setFixedWidth(CMirellSpinControlAndSlider::CaptionWidth);
+        label->setFixedWidth(Look::ForText(CMirellSpinControlAndSlider::CaptionWidth));
         line->addWidget(label);
     }
     const bool hasGap = std::ranges::count(widgets, nullptr) > 0;

@@ -169,7 +169,7 @@ QWidget* CaptionedRow(const QString& caption, QWidget* control)
 {
     auto* line = new QWidget;
     auto* label = new CMirellLabel(caption, Qt::ElideRight);
-    label->setFixedWidth(CMirellSpinControlAndSlider::CaptionWidth);
+    label->setFixedWidth(Look::ForText(CMirellSpinControlAndSlider::CaptionWidth));
     if (!caption.isEmpty())
         control->setAccessibleName(caption);
     if (auto* list = qobject_cast<QComboBox*>(control))

@@ -51,7 +51,7 @@ CLayerPaletteBlendingControls::CLayerPaletteBlendingControls(CEditMgr& session)
           }))
 {
     setFixedHeight(40);
-    m_mode->setFixedWidth(120);
+    m_mode->setFixedWidth(Look::ForText(120));
     m_opacity->SetCaptionWidth(0);
     m_opacity->Slider()->setToolTip(Str(23353, "Opacity"));
     auto* line = new QHBoxLayout(this);

@@ -1,6 +1,7 @@
 #include "Common/ZozuDez/Layers/LiveControls.h"
 
 #include "Common/ThemeLib/Controls/CMirellLabel.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/ZozuDez/Session/CEditHistory.h"
 #include "Common/ZozuDez/Session/CEditMgr.h"
 
@@ -33,7 +34,7 @@ QWidget* MakeLabelledRow(const QString& label, std::initializer_list<QWidget*> f
     line->setContentsMargins(0, 2, 0, 2);
     line->setSpacing(6);
     auto* caption = new CMirellLabel(label, Qt::ElideRight);
-    caption->setFixedWidth(SliderRow::CaptionWidth);
+    caption->setFixedWidth(Look::ForText(SliderRow::CaptionWidth));
     line->addWidget(caption);
     for (QWidget* field : fields)
         line->addWidget(field, 1);

@@ -1,5 +1,6 @@
 #include "Products/Mirell/AssignmentSets/CSetDialog.h"
 
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/UIControls/Presets/ToolPresets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -77,7 +78,7 @@ void CSetDialog::ShowSet()
         delete field;
     for (int i = 0; i < m_set->columns * m_set->rows; ++i) {
         auto* field = new QLineEdit(m_set->names.value(i));
-        field->setMinimumWidth(FieldWidth);
+        field->setMinimumWidth(Look::ForText(FieldWidth));
         field->setAccessibleName(
             Str(228304, "Row %1, column %2").arg(i / m_set->columns + 1).arg(i % m_set->columns + 1));
         connect(field, &QLineEdit::textChanged, this, [this, i](const QString& text) {

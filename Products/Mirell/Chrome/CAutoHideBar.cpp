@@ -12,6 +12,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr int EdgeWidth = 4, LeastSize = 160;
+
 class CAutoHideTab : public QToolButton {
 public:
     explicit CAutoHideTab(const QString& text, bool vertical)
@@ -77,7 +79,11 @@ CAutoHideBar::CAutoHideBar(QMainWindow* frame, Qt::DockWidgetArea side)
     m_flyOut->setFrameStyle(QFrame::Box | QFrame::Plain);
     m_flyOut->setForegroundRole(QPalette::Mid); // one line around the content
     m_flyOut->hide();
-    (new QVBoxLayout(m_flyOut))->setContentsMargins({});
+    m_flyOut->setMouseTracking(true);
+    // The edge that is dragged is the fly-out's own.
+    const int left = side == Qt::RightDockWidgetArea ? EdgeWidth : 0,
+              top = side == Qt::BottomDockWidgetArea ? EdgeWidth : 0;
+    (new QVBoxLayout(m_flyOut))->setContentsMargins(left, top, left || top ? 0 : EdgeWidth, 0);
     m_flyOut->layout()->setSpacing(0);
 }
 
@@ -106,7 +112,7 @@ void CAutoHideBar::SlideOut(CMirellDockingControlBar* pane)
     m_open = pane;
     QWidget* content = pane->widget();
     auto* caption = new CMirellTabHeaderLayout(pane);
-    connect(caption, &CMirellTabHeaderLayout::PinClicked, pane, [pane] { pane->SetAutoHide(false); });
+    connect(caption, &CMirellTabHeaderLayout::PinClicked, pane, &CMirellDockingControlBar::TogglePin);
     connect(caption, &CMirellTabHeaderLayout::CloseClicked, pane, [pane] {
         pane->SetAutoHide(false);
         pane->close();
@@ -141,7 +147,10 @@ void CAutoHideBar::SlideIn()
 void CAutoHideBar::PlaceFlyOut()
 {
     const QRect middle = m_frame->centralWidget()->geometry();
-    const int width = std::min(300, middle.width()), height = std::min(260, middle.height());
+    const auto fit = [&](int usual, int room) {
+        return std::min(std::max(m_open->GetSlideSize() ? m_open->GetSlideSize() : usual, LeastSize), room);
+    };
+    const int width = fit(300, middle.width()), height = fit(260, middle.height());
     switch (m_side) {
     case Qt::RightDockWidgetArea:
         m_flyOut->setGeometry(geometry().left() - width, middle.top(), width, middle.height());
@@ -154,12 +163,51 @@ void CAutoHideBar::PlaceFlyOut()
     }
 }
 
+bool CAutoHideBar::IsAtEdge(QPointF point) const
+{
+    switch (m_side) {
+    case Qt::RightDockWidgetArea:
+        return point.x() < EdgeWidth;
+    case Qt::BottomDockWidgetArea:
+        return point.y() < EdgeWidth;
+    default:
+        return point.x() >= m_flyOut->width() - EdgeWidth;
+    }
+}
+
+bool CAutoHideBar::DragEdge(QEvent* event)
+{
+    const bool isWide = m_side != Qt::BottomDockWidgetArea;
+    if (event->type() != QEvent::MouseMove && event->type() != QEvent::MouseButtonPress
+        && event->type() != QEvent::MouseButtonRelease)
+        return false;
+    const QPointF point = static_cast<QMouseEvent*>(event)->position();
+    if (event->type() == QEvent::MouseButtonPress)
+        m_isDragged = IsAtEdge(point);
+    else if (event->type() == QEvent::MouseButtonRelease)
+        m_isDragged = false;
+    else if (m_isDragged) {
+        m_open->SetSlideSize(std::max(LeastSize,
+            qRound(m_side == Qt::RightDockWidgetArea ? m_flyOut->width() - point.x()
+                    : isWide                         ? point.x()
+                                                     : m_flyOut->height() - point.y())));
+        PlaceFlyOut();
+    } else if (IsAtEdge(point)) {
+        m_flyOut->setCursor(isWide ? Qt::SplitHCursor : Qt::SplitVCursor);
+    } else {
+        m_flyOut->unsetCursor();
+    }
+    return true;
+}
+
 bool CAutoHideBar::eventFilter(QObject* object, QEvent* event)
 {
     const auto* widget = qobject_cast<QWidget*>(object);
     if (m_open.isNull() || !widget || widget->window() != m_frame) // a pane that is being destroyed has events, too
         return false;
 
+    if (widget == m_flyOut && DragEdge(event))
+        return true;
     if (event->type() == QEvent::MouseButtonPress && widget != m_flyOut && !m_flyOut->isAncestorOf(widget)
         && !isAncestorOf(widget))
         SlideIn();

@@ -4,6 +4,8 @@
 #include "Products/Mirell/Chrome/CMirellTabHeaderLayout.h"
 #include "Products/Mirell/Chrome/CommandInfo.h"
 
+#include <QGuiApplication>
+#include <QMainWindow>
 #include <QPainter>
 
 using namespace Qt::StringLiterals;
@@ -27,7 +29,11 @@ CMirellDockingControlBar::CMirellDockingControlBar(const QString& caption, int c
     auto* header = new CMirellTabHeaderLayout(this);
     setTitleBarWidget(header);
     connect(header, &CMirellTabHeaderLayout::CloseClicked, this, &QWidget::close);
-    connect(header, &CMirellTabHeaderLayout::PinClicked, this, [this] { SetAutoHide(!m_autoHide); });
+    connect(header, &CMirellTabHeaderLayout::PinClicked, this, &CMirellDockingControlBar::TogglePin);
+    connect(header, &CMirellTabHeaderLayout::CloseGroupClicked, this, [this] {
+        for (CMirellDockingControlBar* pane : Group())
+            pane->close();
+    });
 }
 
 CMirellDockingControlBar::~CMirellDockingControlBar()
@@ -49,6 +55,26 @@ void CMirellDockingControlBar::SetAutoHide(bool autoHide)
     m_content = Content();
     m_autoHide = autoHide;
     Q_EMIT AutoHideChanged(autoHide);
+}
+
+QList<CMirellDockingControlBar*> CMirellDockingControlBar::Group() const
+{
+    QList<CMirellDockingControlBar*> group{const_cast<CMirellDockingControlBar*>(this)};
+    if (const auto* frame = qobject_cast<QMainWindow*>(parent()))
+        for (QDockWidget* tab : frame->tabifiedDockWidgets(group.front()))
+            if (auto* const pane = qobject_cast<CMirellDockingControlBar*>(tab))
+                group.append(pane);
+    return group;
+}
+
+void CMirellDockingControlBar::TogglePin()
+{
+    const bool hides = !m_autoHide;
+    for (CMirellDockingControlBar* pane : Group())
+        if (hides ? !pane->isHidden() : pane->IsAutoHide())
+            pane->SetAutoHide(hides);
+    if (!hides)
+        raise();
 }
 
 void CMirellDockingControlBar::EnsureContent()
@@ -75,6 +101,21 @@ void CMirellDockingControlBar::showEvent(QShowEvent* event)
 {
     EnsureContent();
     QDockWidget::showEvent(event);
+}
+
+// While it is carried over the frame, one sees where it may go.
+void CMirellDockingControlBar::moveEvent(QMoveEvent* event)
+{
+    QDockWidget::moveEvent(event);
+    if (isFloating() && QGuiApplication::mouseButtons() & Qt::LeftButton)
+        setWindowOpacity(.5);
+}
+
+bool CMirellDockingControlBar::event(QEvent* event)
+{
+    if (event->type() == QEvent::MouseButtonRelease)
+        setWindowOpacity(1);
+    return QDockWidget::event(event);
 }
 
 // Floating, it has no border of the desktop.

@@ -25,6 +25,10 @@ public:
     // Auto-hidden, a tab at the edge of the frame slides the content in while it is used.
     [[nodiscard]] bool IsAutoHide() const { return m_autoHide; }
     void SetAutoHide(bool autoHide);
+    void TogglePin(); // of all panes that share its place as tabs
+    // How wide, or high, people made what slides in; 0: as usual.
+    [[nodiscard]] int GetSlideSize() const { return m_slideSize; }
+    void SetSlideSize(int pixels) { m_slideSize = pixels; }
 
     void AddCaptionCommand(QAction* action); // as a button beside the pin
 
@@ -43,10 +47,15 @@ protected:
     void showEvent(QShowEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
+    void moveEvent(QMoveEvent* event) override;
+    bool event(QEvent* event) override;
+
 private:
+    [[nodiscard]] QList<CMirellDockingControlBar*> Group() const; // itself and its tabs, closed ones too
     CMirellDockingControlBar(const QString& caption, int controlId, QWidget* frame);
 
     int m_controlId;
     bool m_autoHide = false;
+    int m_slideSize = 0;
     QPointer<QWidget> m_content; // while it is slid out, it has another parent
 };

@@ -89,7 +89,7 @@ void CMirellMenuCaptionBar::ShowSystemMenu(QPoint globalPosition)
 
 void CMirellMenuCaptionBar::paintEvent(QPaintEvent* event)
 {
-    QPainter(this).fillRect(event->rect(), Look::Frame());
+    QPainter(this).fillRect(event->rect(), ThemeColor("Frame/Caption/Background"));
 }
 
 void CMirellMenuCaptionBar::mousePressEvent(QMouseEvent* event)

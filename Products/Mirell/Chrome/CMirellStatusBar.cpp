@@ -77,7 +77,7 @@ void CMirellStatusBar::EndProgress()
 void CMirellStatusBar::paintEvent(QPaintEvent* event)
 {
     QPainter painter(this);
-    painter.fillRect(event->rect(), Look::Frame());
+    painter.fillRect(event->rect(), ThemeColor("StatusBar/Background"));
     if (currentMessage().isEmpty())
         return;
     int end = width(); // what stands at the right stays there; the facts are hidden
@@ -85,7 +85,7 @@ void CMirellStatusBar::paintEvent(QPaintEvent* event)
         if (control->isVisible())
             end = std::min(end, control->x());
     const QRect place(10, 0, end - 20, height());
-    painter.setPen(Look::Text());
+    painter.setPen(ThemeColor("StatusBar/Text"));
     painter.drawText(place, Qt::AlignVCenter | Qt::AlignLeft,
         painter.fontMetrics().elidedText(currentMessage(), Qt::ElideRight, place.width()));
 }

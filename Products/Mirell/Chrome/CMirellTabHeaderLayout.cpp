@@ -4,7 +4,10 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QContextMenuEvent>
 #include <QDockWidget>
+#include <QMainWindow>
+#include <QMenu>
 #include <QToolButton>
 
 using namespace Qt::StringLiterals;
@@ -39,8 +42,9 @@ CMirellTabHeaderLayout::CMirellTabHeaderLayout(QDockWidget* pane)
         QToolButton* const button = MakeButton(icon, orv::Str(textId));
         row->addWidget(button);
         connect(button, &QToolButton::clicked, this, clicked);
+        return button;
     };
-    addButton(u"pin-angle"_s, orv::TextId(16033, "Hide automatically"), &CMirellTabHeaderLayout::PinClicked);
+    m_pin = addButton(u"pin-angle"_s, orv::TextId(16033, "Hide automatically"), &CMirellTabHeaderLayout::PinClicked);
     addButton(u"x"_s, orv::TextId(29249, "Close"), &CMirellTabHeaderLayout::CloseClicked);
 
     connect(qApp, &QApplication::focusChanged, this, qOverload<>(&QWidget::update));
@@ -51,6 +55,26 @@ void CMirellTabHeaderLayout::AddCommand(QAction* action)
     QToolButton* const button = MakeButton({}, {});
     button->setDefaultAction(action);
     m_buttons->addWidget(button);
+}
+
+bool CMirellTabHeaderLayout::event(QEvent* event)
+{
+    if (event->type() == QEvent::Show || event->type() == QEvent::Resize)
+        m_pin->setVisible(!m_pane->isFloating() && qobject_cast<QMainWindow*>(m_pane->parentWidget()));
+    // Two clicks would float the pane, which happens by mistake more often than on purpose.
+    return event->type() == QEvent::MouseButtonDblClick || QWidget::event(event);
+}
+
+void CMirellTabHeaderLayout::contextMenuEvent(QContextMenuEvent* event)
+{
+    QMenu menu;
+    if (m_pin->isVisible())
+        menu.addAction(m_pin->accessibleName(), this, &CMirellTabHeaderLayout::PinClicked);
+    menu.addAction(orv::Str(29249, "Close"), this, &CMirellTabHeaderLayout::CloseClicked);
+    if (const auto* frame = qobject_cast<QMainWindow*>(m_pane->parent());
+        frame && !frame->tabifiedDockWidgets(m_pane).isEmpty())
+        menu.addAction(orv::Str(288024, "Close all tabs here"), this, &CMirellTabHeaderLayout::CloseGroupClicked);
+    menu.exec(event->globalPos());
 }
 
 void CMirellTabHeaderLayout::paintEvent(QPaintEvent* /*event*/)

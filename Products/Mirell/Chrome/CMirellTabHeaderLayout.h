@@ -1,11 +1,12 @@
 // CMirellTabHeaderLayout: the caption of a pane, with its pin and its cross, and a button for each action that the pane
-// has.
+// has. A floating pane has no edge to hide at, so it has no pin.
 #pragma once
 
 #include <QWidget>
 
 class QBoxLayout;
 class QDockWidget;
+class QToolButton;
 
 class CMirellTabHeaderLayout : public QWidget {
     Q_OBJECT
@@ -17,11 +18,15 @@ public:
 Q_SIGNALS:
     void PinClicked();
     void CloseClicked();
+    void CloseGroupClicked(); // with the panes that share its place
 
 protected:
+    bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
     QDockWidget* m_pane;
     QBoxLayout* m_buttons;
+    QToolButton* m_pin;
 };

@@ -7,6 +7,7 @@
 #include "Common/ThemeLib/CMirellThemeManager.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
+#include "Common/ThemeLib/ThemeEditor/CMirellThemeEditor.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/AboutBox.h"
 #include "Products/Mirell/Chrome/CAutoHideBar.h"
@@ -82,7 +83,9 @@ bool IsNamedIn(const QByteArray& state, const QObject& pane)
 void ShowFloatingParts(const QWidget& frame, bool show)
 {
     for (QWidget* part : frame.findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
-        if (!part->isWindow() || part->isHidden() || !(part->inherits("QDockWidget") || part->inherits("QToolBar")))
+        if (!part->isWindow() || part->isHidden()
+            || !(part->inherits("QDockWidget") || part->inherits("QToolBar")
+                || part->inherits("QDockWidgetGroupWindow")))
             continue;
         part->setVisible(show);
         if (!show) { // like the docked ones, it still counts as shown in the layout
@@ -101,8 +104,13 @@ CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv
     setWindowFlag(Qt::FramelessWindowHint);
     setMinimumSize(QSize(1000, 500).boundedTo(screen()->availableSize() - QSize(0, 40))); // the desktop adds a title
     resize(1480, 900);
-    setDockOptions(AnimatedDocks | AllowNestedDocks | AllowTabbedDocks);
+    setDockOptions(AnimatedDocks | AllowNestedDocks | AllowTabbedDocks | GroupedDragging);
     setTabPosition(Qt::AllDockWidgetAreas, QTabWidget::South);
+
+    connect(this, &QMainWindow::tabifiedDockWidgetActivated, this, [](const QDockWidget* pane) {
+        if (QGuiApplication::mouseButtons() && pane->widget()) // a pane that a command brings forward has its reasons
+            pane->widget()->setFocus();
+    });
 
     m_modeBar = new CMirellModeToolBar(m_actions, this);
     m_captionBar = new CMirellMenuCaptionBar(this, m_modeBar);
@@ -154,6 +162,7 @@ void CModeFrameWnd::TakeThemeCommands()
                 ui.checkable = true;
                 ui.checked = GetCurrentTheme()->GetName() == theme;
             });
+    On(Cmd::EditThemes, [this] { CMirellThemeEditor(this).exec(); });
 }
 
 void CModeFrameWnd::TakeWebPageCommands()
@@ -304,10 +313,15 @@ QByteArray CModeFrameWnd::SaveLayout() const
         if (pane->IsAutoHide())
             autoHidden << pane->ControlId();
 
+    QHash<int, int> slideSizes;
+    for (const CMirellDockingControlBar* pane : m_panes)
+        if (pane->GetSlideSize())
+            slideSizes[pane->ControlId()] = pane->GetSlideSize();
+
     QByteArray layout;
     QDataStream stream(&layout, QIODevice::WriteOnly);
     stream.setVersion(QDataStream::Qt_6_4);
-    stream << saveState(LayoutVersion) << autoHidden << m_hiddenPanes.GetMemory();
+    stream << saveState(LayoutVersion) << autoHidden << m_hiddenPanes.GetMemory() << slideSizes;
     return layout;
 }
 
@@ -319,8 +333,13 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
     QDataStream stream(layout);
     stream.setVersion(QDataStream::Qt_6_4);
     stream >> state >> autoHidden >> hidden;
+    QHash<int, int> slideSizes;
+    if (!stream.atEnd()) // since they can be dragged
+        stream >> slideSizes;
     if (stream.status() != QDataStream::Ok)
         return false;
+    for (CMirellDockingControlBar* pane : std::as_const(m_panes))
+        pane->SetSlideSize(slideSizes.value(pane->ControlId()));
 
     // All panes go back into the docks first: only there the state can place them.
     for (CMirellDockingControlBar* pane : std::as_const(m_panes))

@@ -19,6 +19,7 @@ ORV_COMMAND(29480, BottomPanes, "Hide the panes below, or bring them back\nPanes
 ORV_COMMAND(114001, LightTheme, "&Light")
 ORV_COMMAND(114002, MediumTheme, "&Medium")
 ORV_COMMAND(114003, DarkTheme, "&Dark")
+ORV_COMMAND(114004, EditThemes, "Change the colours of the themes\n&Edit the colours…")
 
 ORV_COMMAND(2107, ResetLayout, "Bring all panes and bars back to where they were at first\n&Reset the layout")
 ORV_COMMAND(2051, PlugInSettings, "Choose which formats are read, and how\n&Plug-ins…")

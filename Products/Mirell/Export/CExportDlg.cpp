@@ -33,7 +33,7 @@ CExportDlg::CExportDlg(QWidget* owner, const Context& context)
     head->addStretch();
     for (QToolButton* button : {m_save, m_saveAsNew, m_delete})
         head->addWidget(button);
-    m_list->setFixedWidth(240);
+    m_list->setFixedWidth(Look::ForText(240));
     m_list->setAccessibleName(Str(133078, "Presets"));
     left->addLayout(head);
     left->addWidget(m_list, 1);

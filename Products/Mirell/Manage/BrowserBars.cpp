@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Look.h"
 #include "Products/Mirell/Chrome/CLazyPane.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
@@ -83,7 +84,7 @@ void CBrowser::PlacePanes()
                 CModeFrameWnd::AddPane(pane.bar, pane.place);
     for (const ManagePane& pane : m_paneList) {
         if (pane.size.width() > 0)
-            resizeDocks({pane.bar}, {pane.size.width()}, Qt::Horizontal);
+            resizeDocks({pane.bar}, {Look::ForText(pane.size.width())}, Qt::Horizontal);
         if (pane.size.height() > 0)
             resizeDocks({pane.bar}, {pane.size.height()}, Qt::Vertical);
         if (pane.goTo)

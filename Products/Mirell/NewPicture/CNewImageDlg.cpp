@@ -102,7 +102,7 @@ QWidget* CNewImageDlg::MakeRatios()
             m_ratios->addItem(text);
     m_ratios->addItem(Str(26657, "Custom…"));
     m_ratios->setAccessibleName(Str(129072, "Ratio"));
-    m_ratios->setFixedWidth(FieldWidth);
+    m_ratios->setFixedWidth(Look::ForText(FieldWidth));
 
     auto* field = new QWidget;
     auto* row = new QHBoxLayout(field);

@@ -97,7 +97,7 @@ COptionsDlg::COptionsDlg(
 {
     m_tree->setHeaderHidden(true);
     m_tree->setFrameShape(QFrame::NoFrame);
-    m_tree->setFixedWidth(TreeWidth);
+    m_tree->setFixedWidth(Look::ForText(TreeWidth));
     m_tree->setAccessibleName(Str(222216, "Pages"));
     m_entries.reserve(OptionsPages().size());
     for (const OptionsPageInfo& info : OptionsPages()) {

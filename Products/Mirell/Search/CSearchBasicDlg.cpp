@@ -69,7 +69,7 @@ void CSearchBasicDlg::AddList(Places& places, int title, int addText, void (CSea
     QToolButton* add = IconButton(u"plus-lg"_s, Str(addText), Look::RowHeight, 12);
     places.chips = new CChipList(add);
     auto* label = new QLabel(Str(title));
-    label->setFixedSize(SearchLabelWidth, Look::RowHeight);
+    label->setFixedSize(Look::ForText(SearchLabelWidth), Look::RowHeight);
     auto* row = new QHBoxLayout;
     row->setSpacing(0);
     row->addWidget(label, 0, Qt::AlignTop);

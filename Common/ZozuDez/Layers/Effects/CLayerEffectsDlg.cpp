@@ -33,7 +33,7 @@ CLayerEffectsDlg::CLayerEffectsDlg(QWidget* owner, CEditMgr& session, const std:
 {
     m_list->setAccessibleName(Str(146004, "Effects"));
     m_list->setProperty(StyleMark::Framed, true);
-    m_list->setFixedWidth(160);
+    m_list->setFixedWidth(Look::ForText(160));
     for (int type = 0; type < LayerEffectCount; ++type) {
         m_pages.push_back(MakeEffectPage(session, LayerEffectType(type)));
         m_stack->addWidget(m_pages.back());

@@ -4,6 +4,7 @@
 #include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/PImage/Convert.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Session/CDocumentWork.h"
@@ -261,7 +262,7 @@ void CMagicWandTool::AddOptions(CEditModeToolbar& bar)
 {
     auto* threshold = new CMirellSpinControlAndSlider(Str(26725, "Threshold"), {.greatest = 255, .standard = 20});
     threshold->SetCaptionWidth(0);
-    threshold->setFixedWidth(180);
+    threshold->setFixedWidth(Look::ForText(180));
     threshold->SetValue(m_options.threshold);
     auto* comparison = new QComboBox;
     comparison->addItem(Str(26136, "Colour"), int(WandMode::HueAndLightness));

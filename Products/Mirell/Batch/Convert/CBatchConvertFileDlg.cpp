@@ -124,7 +124,7 @@ bool EditAdvancedSettings(QWidget* owner, Params& params)
     auto* megapixels = new CMirellNumericEdit({.least = 1, .greatest = Params::MostMegapixels});
     megapixels->SetValue(std::max(params.megapixels, 1));
     megapixels->setAccessibleName(sizes[1]->text());
-    megapixels->setFixedWidth(80);
+    megapixels->setFixedWidth(Look::ForText(80));
     megapixels->setEnabled(!params.hasOwnSize);
     QObject::connect(sizes[1], &QRadioButton::toggled, megapixels, &QWidget::setEnabled);
     dialog.Body()->addWidget(megapixels);

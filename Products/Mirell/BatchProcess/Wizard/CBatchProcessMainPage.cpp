@@ -60,7 +60,7 @@ CBatchProcessMainPage::CBatchProcessMainPage(BatchProcessRun& run)
     row->setSpacing(0);
     row->addWidget(MakeSide());
     m_settings = new CPropsColumn;
-    m_settings->setFixedWidth(SettingsWidth);
+    m_settings->setFixedWidth(Look::ForText(SettingsWidth));
     row->addWidget(m_settings);
     row->addLayout(MakePreview(), 1);
     Body()->addLayout(row);
@@ -106,7 +106,7 @@ QWidget* CBatchProcessMainPage::MakeSide()
     tabs->setTabText(1, Str(162101, "Files (%1)").arg(QLocale().toString(m_run.files.GetCount())));
 
     auto* side = new QWidget;
-    side->setFixedWidth(SideWidth);
+    side->setFixedWidth(Look::ForText(SideWidth));
     auto* column = new QVBoxLayout(side);
     column->setContentsMargins(Look::PaneMargin, Look::Step, Look::PaneMargin, Look::PaneMargin);
     column->setSpacing(Look::RowGap);

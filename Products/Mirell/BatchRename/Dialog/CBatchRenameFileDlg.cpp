@@ -76,7 +76,7 @@ CBatchRenameFileDlg::CBatchRenameFileDlg(
 {
     m_presets = MakePresetControl<CBatchFileRenameParams>(
         orv::CORVPreset::PRESET_BATCH_RENAME, m_params, [this] { FillRules(0); }, params);
-    m_presets->setMaximumWidth(420);
+    m_presets->setMaximumWidth(Look::ForText(420));
     m_page->setWidgetResizable(true);
     m_page->setFrameShape(QFrame::NoFrame);
     m_page->setMinimumHeight(250);
@@ -121,7 +121,7 @@ CBatchRenameFileDlg::CBatchRenameFileDlg(
 QLayout* CBatchRenameFileDlg::MakeRuleList()
 {
     m_rules->setAccessibleName(Str(264068, "Rules"));
-    m_rules->setFixedWidth(280);
+    m_rules->setFixedWidth(Look::ForText(280));
     m_rules->setDragDropMode(QAbstractItemView::InternalMove);
     connect(m_rules, &QListWidget::currentRowChanged, this, &CBatchRenameFileDlg::ShowRule);
     connect(m_rules, &QListWidget::itemChanged, this, [this](const QListWidgetItem* item) {

@@ -128,7 +128,7 @@ QWidget* CFilterDialog::MakePages(std::string_view sheet)
     scroll->setWidgetResizable(true);
     scroll->setFrameShape(QFrame::NoFrame);
     scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    scroll->setFixedWidth(PageWidth);
+    scroll->setFixedWidth(Look::ForText(PageWidth));
     return scroll;
 }
 

@@ -121,7 +121,7 @@ QWidget* CBatchSetMetadataDialog::MakeTemplates()
     auto* row = new QHBoxLayout(line);
     row->setContentsMargins({});
     auto* label = new QLabel(Str(41117, "Template"));
-    label->setFixedWidth(LabelWidth);
+    label->setFixedWidth(Look::ForText(LabelWidth));
     m_templates = new CPresetControl(std::make_unique<CTemplateStore>(m_settings),
         {[this] { return m_settings.GetText(); },
             [this](const QString& text) {

@@ -59,7 +59,7 @@ CImportDialog::CImportDialog(QWidget* owner, FoundForImport found, const Placeho
     all->setSpacing(0);
     all->addLayout(left, 1);
     all->addWidget(m_options);
-    m_options->setFixedWidth(OptionsWidth);
+    m_options->setFixedWidth(Look::ForText(OptionsWidth));
     Body()->setContentsMargins({});
     Body()->addLayout(all, 1);
 

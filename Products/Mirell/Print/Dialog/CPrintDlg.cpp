@@ -174,7 +174,7 @@ QWidget* CPrintDlg::MakeLeft()
     groups.insert(groups.end(), sheet.begin(), sheet.end());
     auto* column = new CPropsColumn;
     column->SetGroups(groups);
-    column->setFixedWidth(Width);
+    column->setFixedWidth(Look::ForText(Width));
     return column;
 }
 
@@ -220,7 +220,7 @@ QWidget* CPrintDlg::MakeRight()
 {
     constexpr int Width = 324;
     auto* right = new QWidget;
-    right->setFixedWidth(Width);
+    right->setFixedWidth(Look::ForText(Width));
     auto* rows = new QVBoxLayout(right);
     rows->setContentsMargins({});
     rows->setSpacing(0);

@@ -121,7 +121,7 @@ CScanPanel::CScanPanel(std::shared_ptr<CTwainConnection> scanner)
     scroll->setFrameShape(QFrame::NoFrame);
     scroll->setWidgetResizable(true);
     scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    scroll->setFixedWidth(OptionsWidth);
+    scroll->setFixedWidth(Look::ForText(OptionsWidth));
     auto* const content = new QWidget;
     m_options = new QVBoxLayout(content);
     m_options->setContentsMargins(0, 0, 12, 0);

@@ -2,6 +2,7 @@
 
 #include "Common/Platform/Files.h"
 #include "Common/PlugIns/PlugInManager.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ThemeLib/Wizard/CPlaceField.h"
@@ -52,7 +53,7 @@ void CCustomizationWizardPage::AddBand(CFormPage& form, Band& band, const QStrin
             {texts, band.usesTexts, edit}}) {
         auto* const both = new QHBoxLayout(row);
         both->setContentsMargins({});
-        check->setFixedWidth(90);
+        check->setFixedWidth(Look::ForText(90));
         both->addWidget(check);
         both->addWidget(field, field == edit ? 0 : 1);
         if (field == edit)

@@ -98,7 +98,7 @@ QWidget* CFontAndColorDialog::MakeColorField(ColorRef& color, const QString& nam
     button->UseRecentColors();
     auto* const text = new QLineEdit(u'#' + album::FormatColor(color));
     text->setAccessibleName(Str(266282, "%1 as a colour of web pages").arg(name));
-    text->setFixedWidth(84);
+    text->setFixedWidth(Look::ForText(84));
     connect(button, &CMirellColorButton::ColorChanged, this, [&color, text](const QColor& chosen) {
         color = ToColorRef(chosen);
         text->setText(u'#' + album::FormatColor(color));

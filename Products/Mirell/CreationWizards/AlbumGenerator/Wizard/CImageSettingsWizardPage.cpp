@@ -27,7 +27,7 @@ QSpinBox* MakeNumber(int least, int most)
 {
     auto* const field = new QSpinBox;
     field->setRange(least, most);
-    field->setFixedWidth(NumberWidth);
+    field->setFixedWidth(Look::ForText(NumberWidth));
     return field;
 }
 

@@ -72,7 +72,7 @@ CStyleWizardPage::CStyleWizardPage(CAlbumGeneratorController& controller)
 {
     m_styles->setAccessibleName(Str(2129, "Choose a style"));
     m_styles->setIconSize(IconSize);
-    m_styles->setFixedWidth(236);
+    m_styles->setFixedWidth(Look::ForText(236));
     m_styles->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     for (const album::CStyle& style : controller.GetStyles()) {
         const QSize size = IconSize * devicePixelRatio();

@@ -1,0 +1,84 @@
+#include "Common/ThemeLib/TextSize.h"
+
+#include "Common/Platform/CDesktopSetting.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Utils/RegKey.h"
+
+#include <QFontDatabase>
+#include <QGuiApplication>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int s_design = 13, s_least = 11, s_most = 18;
+constexpr QLatin1StringView s_value{"TextSize"};
+
+int InRange(double pixels)
+{
+    return std::clamp(qRound(pixels), s_least, s_most);
+}
+
+double Pixels(double points)
+{
+    return points * 96 / 72; // larger screens have a scale, which comes on top
+}
+
+// On many desktops Qt doesn't know the font, and answers a stand-in of its own. Without a screen there is no desktop.
+std::optional<int> FromQt()
+{
+    if (QGuiApplication::platformName() == "offscreen"_L1)
+        return {};
+    const QFont font = QFontDatabase::systemFont(QFontDatabase::GeneralFont);
+    if (font.family() == "Sans Serif"_L1 && font.pointSize() == 9)
+        return {};
+    return InRange(font.pixelSize() > 0 ? font.pixelSize() : Pixels(font.pointSizeF()));
+}
+
+orv::RegKey Settings()
+{
+    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath)};
+}
+
+struct Desktop {
+    double points = 0, scale = 1;
+    void (*change)(int);
+
+    void Tell() const
+    {
+        const int size = points > 0 ? InRange(Pixels(points * scale)) : s_design;
+        if (size == GetTextSize())
+            return;
+        Settings().SetDWORD(s_value, static_cast<uint32_t>(size));
+        change(size);
+    }
+};
+
+} // namespace
+
+int GetTextSize()
+{
+    if (const auto size = FromQt())
+        return *size;
+    return InRange(Settings().GetDWORD(s_value, s_design));
+}
+
+void WhenTextSizeChanges(void (*change)(int pixels))
+{
+    if (FromQt())
+        return;
+    const auto desktop = std::make_shared<Desktop>();
+    desktop->change = change;
+    const QString group = u"org.gnome.desktop.interface"_s;
+    // Under X11 the desktop's scale of texts is part of the screen's resolution, which Qt follows.
+    if (QGuiApplication::platformName().startsWith("wayland"_L1))
+        new orv::CDesktopSetting(qApp, group, u"text-scaling-factor"_s, [desktop](const QVariant& value) {
+            desktop->scale = value.toDouble() > 0 ? value.toDouble() : 1;
+            if (desktop->points > 0)
+                desktop->Tell();
+        });
+    new orv::CDesktopSetting(qApp, group, u"font-name"_s, [desktop](const QVariant& value) { // "Cantarell 11"
+        desktop->points = value.toString().section(u' ', -1).toDouble();
+        desktop->Tell();
+    });
+}
