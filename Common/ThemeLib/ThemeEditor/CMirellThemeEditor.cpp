@@ -16,6 +16,7 @@
 #include <QHeaderView>
 #include <QLabel>
 #include <QPushButton>
+#include <QShortcut>
 #include <QTreeWidget>
 
 using namespace Qt::StringLiterals;
@@ -71,10 +72,18 @@ CMirellThemeEditor::CMirellThemeEditor(QWidget* owner)
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
     connect(save, &QPushButton::clicked, this, &QDialog::accept);
     connect(m_tree, &QTreeWidget::currentItemChanged, this, &CMirellThemeEditor::OnSelected);
-    connect(m_tree, &QTreeWidget::itemActivated, this, [this] {
+    const auto open = [this] {
         if (Selected())
             m_color->click();
+        else if (QTreeWidgetItem* const group = m_tree->currentItem())
+            group->setExpanded(!group->isExpanded());
+    };
+    connect(m_tree, &QTreeWidget::itemDoubleClicked, this, [=, this] {
+        if (Selected())
+            open();
     });
+    for (const int key : {Qt::Key_Return, Qt::Key_Enter}) // a tree passes them on, to the button that saves
+        new QShortcut(key, m_tree, open, Qt::WidgetShortcut);
     const auto now = m_tree->findItems(QString::fromStdString(GetCurrentTheme()->GetName()), Qt::MatchExactly);
     m_tree->setCurrentItem(now.value(0));
 }
