@@ -12,7 +12,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int EdgeWidth = 4, LeastSize = 160;
+constexpr int EdgeWidth = 5, LeastSize = 160;
 
 class CAutoHideTab : public QToolButton {
 public:

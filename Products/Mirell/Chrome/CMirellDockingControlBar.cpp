@@ -57,6 +57,7 @@ void CMirellDockingControlBar::SetAutoHide(bool autoHide)
     Q_EMIT AutoHideChanged(autoHide);
 }
 
+// Qt forgets the tabs of closed panes, and answers only those that are open.
 QList<CMirellDockingControlBar*> CMirellDockingControlBar::Group() const
 {
     QList<CMirellDockingControlBar*> group{const_cast<CMirellDockingControlBar*>(this)};
@@ -69,12 +70,18 @@ QList<CMirellDockingControlBar*> CMirellDockingControlBar::Group() const
 
 void CMirellDockingControlBar::TogglePin()
 {
-    const bool hides = !m_autoHide;
-    for (CMirellDockingControlBar* pane : Group())
-        if (hides ? !pane->isHidden() : pane->IsAutoHide())
-            pane->SetAutoHide(hides);
-    if (!hides)
+    if (m_autoHide) {
+        for (CMirellDockingControlBar* pane : QList(m_hiddenWith) << this)
+            pane->SetAutoHide(false);
         raise();
+        return;
+    }
+    QList<CMirellDockingControlBar*> group = Group();
+    erase_if(group, [](const CMirellDockingControlBar* pane) { return pane->isHidden(); });
+    for (CMirellDockingControlBar* pane : group) {
+        pane->m_hiddenWith = group;
+        pane->SetAutoHide(true);
+    }
 }
 
 void CMirellDockingControlBar::EnsureContent()

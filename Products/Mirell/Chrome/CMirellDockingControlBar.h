@@ -51,11 +51,12 @@ protected:
     bool event(QEvent* event) override;
 
 private:
-    [[nodiscard]] QList<CMirellDockingControlBar*> Group() const; // itself and its tabs, closed ones too
+    [[nodiscard]] QList<CMirellDockingControlBar*> Group() const; // itself and its tabs
     CMirellDockingControlBar(const QString& caption, int controlId, QWidget* frame);
 
     int m_controlId;
     bool m_autoHide = false;
     int m_slideSize = 0;
-    QPointer<QWidget> m_content; // while it is slid out, it has another parent
+    QList<CMirellDockingControlBar*> m_hiddenWith; // the tabs that went with it, and come back with it
+    QPointer<QWidget> m_content;                   // while it is slid out, it has another parent
 };

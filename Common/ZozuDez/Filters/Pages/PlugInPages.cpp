@@ -98,7 +98,7 @@ void DescribeModules(FilterDescriptions& pages)
             for (const char letter : name)
                 number = number * 31 + uint8_t(letter);
             FilterDescription& page = pages.Add(
-                "EFFECTS", int(1'000'000 + number % 1'000'000'000), name.c_str(), QString::fromUtf8(filter.name));
+                "USER_DEFINED", int(1'000'000 + number % 1'000'000'000), name.c_str(), QString::fromUtf8(filter.name));
             for (const orv_option& option : std::span(filter.options, filter.option_count))
                 page.rows.push_back(MakeRow(option));
             page.render = [table, index, &filter](const FilterCall& call) {
