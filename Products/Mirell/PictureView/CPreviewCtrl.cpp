@@ -11,6 +11,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/PictureView/StandIn.h"
 #include "Products/Mirell/Player/CPlugInView.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
@@ -58,6 +59,7 @@ CPreviewCtrl::CPreviewCtrl(IBrowser& browser, Ground ground, QWidget* parent)
 
 CPreviewCtrl::~CPreviewCtrl()
 {
+    m_port.Close();
     m_browser.Detach(this);
 }
 
@@ -150,6 +152,9 @@ void CPreviewCtrl::LoadEntry()
         Q_EMIT ImageChanged();
         return;
     }
+    if (const auto* const container = orv::FindContainer(m_entry->GetPath()); container && container->IsFar())
+        return LoadSmallPicture();
+
     orv::ViewPage known;
     if (m_browser.GetOptions()->Get<orv::CBrowserOptions>()->showPreviewPlaceHolder || IsAway(*m_entry)) {
         const QImage thumbnail = m_browser.GetFileListController()->FindThumbnail(m_entry);
@@ -163,6 +168,23 @@ void CPreviewCtrl::LoadEntry()
     ApplyViewSettings();
     m_view->SetImage(orv::OpenImageShared(m_entry->GetPath()), known);
     ApplyZoomMode();
+}
+
+void CPreviewCtrl::LoadSmallPicture()
+{
+    m_view->SetImage(nullptr);
+    m_browser.GetFrameWnd()->Workers().Start(QStringLiteral("Small picture"),
+        [this, port = m_port, entry = m_loaded, box = (QSizeF(size()) * devicePixelRatioF()).toSize()](
+            orv::CThreadStore::CQuitThread& quit) {
+            port.Post([this, entry, picture = ::LoadSmallPicture(*entry, box, quit.GetStopToken())] {
+                if (m_loaded != entry)
+                    return;
+                ApplyViewSettings();
+                // Without one, opening the file fails, and the pane says why.
+                m_view->SetImage(picture ? picture : orv::OpenImageShared(entry->GetPath()));
+                ApplyZoomMode();
+            });
+        });
 }
 
 void CPreviewCtrl::ShowFilm()

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
+#include "Common/Threads/UiPort.h"
 #include "Common/Utils/Observable.h"
 
 #include <QBasicTimer>
@@ -54,7 +55,8 @@ private:
     void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
     void FollowList();
     void LoadEntry();
-    void ShowFilm(); // when people want them to play here
+    void LoadSmallPicture(); // of a file that is too far away
+    void ShowFilm();         // when people want them to play here
     [[nodiscard]] QColor GetGround() const;
     void ApplyViewSettings();
     void ApplyZoomMode();
@@ -68,4 +70,5 @@ private:
     DirEntryRefCountPtr m_entry; // to be shown
     DirEntryRefCountPtr m_loaded;
     QBasicTimer m_delay;
+    orv::UiPort m_port{this};
 };

@@ -1,8 +1,11 @@
 #include "Products/Mirell/PictureView/StandIn.h"
 
+#include "Common/Catalog/Browse/ThumbnailMaker.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
+
+#include <QBuffer>
 
 using namespace orv;
 
@@ -31,6 +34,15 @@ ViewPage MakeStandIn(const IDirEntry& entry, const QImage& thumbnail)
         {entry.GetWidth().value_or(0), entry.GetHeight().value_or(0)});
 }
 
+std::shared_ptr<Image> MakeSmallPicture(const QImage& thumbnail)
+{
+    QByteArray file; // a view decodes what it shows
+    QBuffer buffer(&file);
+    return thumbnail.save(&buffer, "PNG")
+        ? std::make_shared<Image>(std::make_shared<MemoryImageSource>(QStringLiteral("small.png"), file))
+        : nullptr;
+}
+
 ViewPage LoadStandIn(const IDirEntry& entry, QSize box)
 {
     Image image(entry.GetPath());
@@ -48,4 +60,10 @@ ViewPage LoadStandIn(const IDirEntry& entry, QSize box)
     if (!pixels && !entry.GetCatalogThumbnail(pixels))
         pixels = {};
     return ToPage(pixels, nativeSize);
+}
+
+std::shared_ptr<Image> LoadSmallPicture(const IDirEntry& entry, QSize box, const std::stop_token& quit)
+{
+    const QImage picture = MakeThumbnail(entry, box, quit);
+    return picture.isNull() ? nullptr : MakeSmallPicture(picture);
 }
