@@ -5,6 +5,7 @@
 #include "Common/WebView/CWebViewerCtrl.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/Online/Browser/COnlineFileBrowserView.h"
+#include "Products/Mirell/Online/Browser/COnlineFolderTreeBar.h"
 #include "Products/Mirell/Online/Browser/COnlineItemCommands.h"
 #include "Products/Mirell/Online/Commands.h"
 #include "Products/Mirell/Online/Frame/CNimbrelProgressBar.h"
@@ -16,11 +17,13 @@
 #include "Products/Mirell/Places/CFolderTree.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/Shell/ManagePane.h"
 #include "Products/Mirell/Shell/OptionsChange.h"
 #include "Products/Mirell/Shell/Services.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 #include "Products/Mirell/SubModes/CViewerListing.h"
 #include "Products/Mirell/SubModes/IViewerHost.h"
+#include "Products/Mirell/Trees/CFolderTreeCtrl.h"
 
 namespace {
 
@@ -38,6 +41,18 @@ struct COnlineInManage : IManageFeature {
         On(
             Cmd::OnlineTransfers, [&host] { ShowTransfers(*host.GetFrameWnd()); }, ShowTransfersState);
         Include(m_itemCommands);
+        auto* const pane = new COnlineFolderTreeBar(host);
+        host.AddPane({.id = Cmd::OnlinePane,
+            .place = {Qt::LeftDockWidgetArea, Cmd::FoldersPane, PanePlace::Closed},
+            .rank = 46,
+            .bar = pane,
+            .focus = FocusPaneId::OnlineFolderTree,
+            .source = EntrySource::TreeFolder,
+            .entries =
+                [pane](IBrowser::Which) {
+                    return CDirRefTable({pane->GetTreeCtrl() ? pane->GetTreeCtrl()->GetTargetFolder() : nullptr});
+                },
+            .target = [pane] { return pane->GetTreeCtrl(); }});
     }
     void OnStarted() override { new CNimbrelProgressBar(*m_host.GetFrameWnd()); }
 

@@ -194,7 +194,7 @@ void CFolderTreeCtrl::ShowContextMenu(QPoint globalPosition)
     if (!GetTargetIndex().isValid())
         return;
     const QScopedValueRollback hasMenu(m_hasMenu, true);
-    QMenu* menu = m_browser.GetFrameWnd()->Actions().MakeMenu(QStringLiteral("OnTreeFolder"), this);
+    QMenu* menu = m_browser.GetFrameWnd()->Actions().MakeMenu(GetMenuList(), this);
     menu->exec(globalPosition);
     menu->deleteLater();
 }

@@ -28,6 +28,7 @@ protected:
     [[nodiscard]] CFolderTree& GetTree() const { return *m_tree; }
     [[nodiscard]] QModelIndex GetChosenIndex() const; // the target, when it is selected or has its menu open
     void ShowContextMenu(QPoint globalPosition) override;
+    [[nodiscard]] virtual QString GetMenuList() const { return QStringLiteral("OnTreeFolder"); }
     QMimeData* MakeMimeData(const QModelIndexList& items) const override;
     Qt::DropAction ChooseDropAction(const QMimeData& data, const QModelIndex& target, Qt::DropActions possible,
         Qt::KeyboardModifiers modifiers) const override;

@@ -141,8 +141,8 @@ void Viewer::HandOverTo(AppMode mode)
 
 void Viewer::CloseViewer()
 {
-    if (m_cameFrom == AppMode::Media)
-        SwitchTo(AppMode::Media);
+    if (m_cameFrom == AppMode::Media || m_cameFrom == AppMode::Online)
+        SwitchTo(m_cameFrom);
     else if (GetGroup() && GetGroup()->Get<IManageHost>())
         SwitchTo(AppMode::Manage);
     else

@@ -2,7 +2,9 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COnlineOptions.h"
+#include "Common/Settings/CThumbnailOptions.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/Format.h"
@@ -12,12 +14,12 @@
 #include "Products/Mirell/FileList/CThumbSizeCtrl.h"
 #include "Products/Mirell/Online/Browser/COnlineFileListController.h"
 #include "Products/Mirell/Online/Browser/COnlineFolderTree.h"
+#include "Products/Mirell/Online/Browser/COnlineFolderTreeCtrl.h"
 #include "Products/Mirell/Online/Frame/COnlineFilePreviewDlg.h"
 #include "Products/Mirell/Online/Frame/UploadTypes.h"
 #include "Products/Mirell/Online/Model/COnlineAccountInfo.h"
 #include "Products/Mirell/Online/Model/COnlineModel.h"
 #include "Products/Mirell/Shell/IManageHost.h"
-#include "Products/Mirell/Trees/CFolderTreeCtrl.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
 
@@ -46,7 +48,9 @@ COnlineBrowser::COnlineBrowser(IManageHost& local, COnlineAccountInfo& account)
     , m_list(std::make_unique<COnlineFileListController>(*this))
 {
     setObjectName(u"OnlineBrowser"_s);
-    m_options.Get<orv::CBrowserOptions>()->simpleSearchDBOnly = false; // the catalog knows nothing of these files
+    m_options.Get<orv::CBrowserOptions>()->simpleSearchDBOnly = false;    // the catalog knows nothing of these files
+    m_options.Get<orv::CThumbnailOptions>()->showExcludedOverlay = false; // nor is that worth a mark on each
+    m_options.Get<orv::CFolderTreeOptions>()->folderTreeShowExcludedOverlay = false;
     CreateContent();
     connect(&account, &COnlineAccountInfo::ProfileChanged, this, &COnlineBrowser::ShowAccount);
     connect(&account, &COnlineAccountInfo::SignedIn, this, &COnlineBrowser::Open);
@@ -69,10 +73,10 @@ void COnlineBrowser::CreateContent()
     QWidget* const files = m_list->CreateWindows(this);
     m_filter = std::make_unique<CViewFilter>(*this);
     m_folders = new COnlineFolderTree(*GetDataManager(), m_options, nullptr);
-    m_tree = new CFolderTreeCtrl(*this, m_folders, this);
+    m_tree = new COnlineFolderTreeCtrl(*this, m_folders, this);
     m_tree->setAccessibleName(Str(21704, "Online folders"));
     m_tree->RestoreState(TreeState::Load(GetSectionKey(), s_treeState));
-    m_commands = std::make_unique<COnlineCommandHandler>(*m_tree, *m_list, *m_filter);
+    m_commands = std::make_unique<COnlineCommandHandler>(*this, *m_tree, *m_list);
 
     auto* const way = new QWidget;
     way->setFixedHeight(s_barHeight);
@@ -146,17 +150,13 @@ void COnlineBrowser::ShowUploadType()
 
 void COnlineBrowser::ShowAccount()
 {
-    m_space->setText(GetStatusFacts().join(u" · "_s));
-}
-
-QStringList COnlineBrowser::GetStatusFacts() const
-{
     if (!m_account.IsSignedIn())
-        return {};
+        return m_space->clear();
     const COnlineAccountProfile& account = m_account.GetProfile();
     const auto size = [](int64_t bytes) { return orv::FormatByteSize(uint64_t(std::max<int64_t>(0, bytes))); };
-    return {Str(295134, "%1 of %2 free").arg(size(account.totalSpace - account.usedSpace), size(account.totalSpace)),
-        Str(295135, "%1 files").arg(orv::FormatNumberForLocale(account.fileCount))};
+    m_space->setText(
+        Str(295134, "%1 of %2 free").arg(size(account.totalSpace - account.usedSpace), size(account.totalSpace))
+        + u" · "_s + Str(295135, "%1 files").arg(orv::FormatNumberForLocale(account.fileCount)));
 }
 
 // ---- The storage
@@ -180,6 +180,7 @@ void COnlineBrowser::FollowModel(COnlineModel& model)
     connect(&model, &COnlineModel::TreeReplaced, this, [this] {
         m_currentFolder = {};
         m_folders->RefreshTop();
+        m_list->SetListing(std::make_shared<CGroupTable>()); // nobody else sees what somebody had
         Open();
     });
     connect(&model, &COnlineModel::ShownFolderChanged, this, [this, &model] { // from a page of the service

@@ -35,7 +35,7 @@ public:
     void Open(); // the storage of whoever is signed in, from its top folder on
     [[nodiscard]] COnlineCommandHandler& Commands() { return *m_commands; }
     [[nodiscard]] CDirRefTable GetMeantEntries(Which which) const; // of its tree or its list
-    [[nodiscard]] QStringList GetStatusFacts() const;
+    [[nodiscard]] IManageHost& GetLocal() const { return m_local; }
 
     CModeFrameWnd* GetFrameWnd() override;
     orv::COptions* GetOptions() override { return &m_options; }
@@ -77,7 +77,7 @@ private:
     void CreateContent();
     [[nodiscard]] QWidget* MakeFootBar();
     void FollowModel(COnlineModel& model);
-    void ShowAccount();
+    void ShowAccount(); // how much room it has
     void ShowUploadType();
     void Preview(const DirEntryRefCountPtr& file);
 

@@ -1,14 +1,21 @@
 #include "Products/Mirell/Online/Browser/COnlineCommandHandler.h"
 
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Baskets/Commands.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/Commands.h"
+#include "Products/Mirell/Online/Browser/COnlineBrowser.h"
+#include "Products/Mirell/Online/Commands.h"
 #include "Products/Mirell/Online/Model/COnlineModel.h"
+#include "Products/Mirell/OpenWith/Commands.h"
 #include "Products/Mirell/Shell/Commands.h"
-#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/IManageHost.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
+#include "Products/Mirell/Trees/Commands.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -25,30 +32,63 @@ constexpr std::pair<int, int> s_onlyHere[] = {
     {Cmd::OnlyLabelled, Cmd::OnlyUnlabelled},
     {Cmd::OnlyWithoutKeywords, Cmd::OnlyWithoutKeywords},
     {Cmd::SortByHand, Cmd::SortByHand},
+    {Cmd::AddToFavorites, Cmd::AddToFavorites},
+    {Cmd::AddToBasket, Cmd::AddToBasket},
+    {Cmd::OpenInOtherEditor, Cmd::OpenInOtherEditor},
+    {Cmd::ShowInFileManager, Cmd::ShowInFileManager},
 };
 
 } // namespace
 
-COnlineCommandHandler::COnlineCommandHandler(CFolderTreeCtrl& tree, CFileListController& list, CViewFilter& filter)
-    : m_tree(tree)
+COnlineCommandHandler::COnlineCommandHandler(COnlineBrowser& browser, CFolderTreeCtrl& tree, CFileListController& list)
+    : m_browser(browser)
+    , m_tree(tree)
     , m_list(list)
 {
-    const auto isAtTop = [&filter] {
+    TakeWays();
+    TakeDownload();
+    On(
+        Cmd::OpenOnline, [&list] { list.ActivateSelection(); },
+        [&list](CmdUI& ui) { ui.enabled = list.GetSelectedCount() == 1; });
+}
+
+void COnlineCommandHandler::TakeWays()
+{
+    const auto isAtTop = [this] {
         const COnlineModel* const model = COnlineModel::Get();
-        return !model || filter.GetSingleFolder() == model->GetRoot();
+        return !model || m_browser.GetSingleFolder() == model->GetRoot();
     };
     for (const int up : {Cmd::Up, Cmd::UpFromList})
         On(
-            up, [&filter] { filter.GoUp(); }, [=, &filter](CmdUI& ui) { ui.enabled = filter.CanGoUp() && !isAtTop(); });
+            up, [this] { m_browser.GetViewFilter()->GoUp(); },
+            [=, this](CmdUI& ui) { ui.enabled = m_browser.GetViewFilter()->CanGoUp() && !isAtTop(); });
     On(
         Cmd::GoToPictures,
-        [&list] {
+        [this] {
             if (const COnlineModel* const model = COnlineModel::Get())
-                list.GetBrowser().OnFoldersSelected(CDirRefTable({model->GetRoot()}));
+                m_browser.OnFoldersSelected(CDirRefTable({model->GetRoot()}), false);
         },
         [=](CmdUI& ui) {
             ui.text = orv::Str(295600, "First online &folder");
             ui.enabled = !isAtTop();
+        });
+}
+
+void COnlineCommandHandler::TakeDownload()
+{
+    const auto meant = [this] { return m_browser.GetMeantEntries(IBrowser::Which::Selected); };
+    const auto target = [this] { return m_browser.GetLocal().GetSingleFolder(); };
+    On(
+        Cmd::DownloadSelection,
+        [=, this] {
+            if (COnlineModel* const model = COnlineModel::Get())
+                model->DownloadEntries(m_browser.window(), meant(), target());
+        },
+        [=](CmdUI& ui) {
+            const DirEntryRefCountPtr folder = target();
+            ui.enabled = folder && !meant().IsEmpty() && !COnlineModel::IsOnline(*folder);
+            if (ui.enabled)
+                ui.text = orv::Str(295607, "&Download to “%1”").arg(folder->GetDisplayName().replace(u'&', u"&&"_s));
         });
 }
 

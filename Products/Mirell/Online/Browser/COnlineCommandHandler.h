@@ -8,15 +8,19 @@
 
 class CFileListController;
 class CFolderTreeCtrl;
-class CViewFilter;
+class COnlineBrowser;
 
 class COnlineCommandHandler final : public CommandTarget {
 public:
-    COnlineCommandHandler(CFolderTreeCtrl& tree, CFileListController& list, CViewFilter& filter);
+    COnlineCommandHandler(COnlineBrowser& browser, CFolderTreeCtrl& tree, CFileListController& list);
 
     bool OnCmdMsg(int id, CmdUI* ui) override;
 
 private:
+    void TakeWays();
+    void TakeDownload();
+
+    COnlineBrowser& m_browser;
     CFolderTreeCtrl& m_tree;
     CFileListController& m_list;
 };

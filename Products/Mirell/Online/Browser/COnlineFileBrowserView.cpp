@@ -110,7 +110,9 @@ void COnlineFileBrowserView::TakeOver(const ModeHandOver& handOver)
         if (auto* const manage = m_localFrame->GetGroup()->Get<IManageHost>(); manage && !taken.folder)
             taken.folder = manage->GetSingleFolder();
     }
+    QWidget* const last = focusWidget();
     dynamic_cast<IModeFrame&>(*m_localFrame).TakeOver(taken);
+    (taken.isNew || !last ? m_online : last)->setFocus();
 }
 
 void COnlineFileBrowserView::SwitchTo(AppMode mode)
@@ -122,7 +124,8 @@ void COnlineFileBrowserView::SwitchTo(AppMode mode)
 
 void COnlineFileBrowserView::TakeCommands()
 {
-    for (const int command : {Cmd::Back, Cmd::Forward, Cmd::Up, Cmd::Refresh}) // of the online half, wherever one is
+    for (const int command :
+        {Cmd::Back, Cmd::Forward, Cmd::Up, Cmd::Refresh, Cmd::DownloadSelection}) // of the online half
         On(
             command, [this, command] { m_online->Commands().OnCmdMsg(command, nullptr); },
             [this](CmdUI& ui) { m_online->Commands().OnCmdMsg(ui.id, &ui); });
@@ -136,12 +139,8 @@ void COnlineFileBrowserView::TakeCommands()
         });
     On(
         Cmd::UploadSelection, [this] { Upload(); },
-        [this](CmdUI& ui) { ui.enabled = m_online->GetSingleFolder() && COnlineModel::CanUpload(GetUploads()); });
-    On(
-        Cmd::DownloadSelection, [this] { Download(); },
-        [this](CmdUI& ui) {
-            ui.enabled = !m_online->GetMeantEntries(IBrowser::Which::Selected).IsEmpty() && m_local.GetSingleFolder();
-        });
+        [this](
+            CmdUI& ui) { ui.enabled = m_online->GetSingleFolder() && m_local.GetFileList().GetSelectedCount() > 0; });
     const auto whenSignedIn = [this](CmdUI& ui) { ui.enabled = m_account.IsSignedIn() && COnlineModel::Get(); };
     On(
         Cmd::SyncedFolders, [this] { COnlineSyncManageDlg(window(), *COnlineModel::Get()).exec(); }, whenSignedIn);
@@ -149,23 +148,8 @@ void COnlineFileBrowserView::TakeCommands()
         Cmd::SyncAllFolders, [this] { SynchronizeAllPairs(window(), *COnlineModel::Get()); }, whenSignedIn);
 }
 
-CDirRefTable COnlineFileBrowserView::GetUploads() const
-{
-    CDirRefTable files;
-    for (const DirEntryRefCountPtr& entry : m_local.GetFileList().GetSelection())
-        files.Add(entry);
-    return files;
-}
-
 void COnlineFileBrowserView::Upload()
 {
     if (COnlineModel* const model = COnlineModel::Get())
-        model->UploadEntries(window(), GetUploads(), m_online->GetSingleFolder());
-}
-
-void COnlineFileBrowserView::Download()
-{
-    if (COnlineModel* const model = COnlineModel::Get())
-        model->DownloadEntries(
-            window(), m_online->GetMeantEntries(IBrowser::Which::Selected), m_local.GetSingleFolder());
+        model->UploadEntries(window(), CDirRefTable(m_local.GetFileList().GetSelection()), m_online->GetSingleFolder());
 }

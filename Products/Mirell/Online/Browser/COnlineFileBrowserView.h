@@ -33,9 +33,7 @@ public:
 
 private:
     void TakeCommands();
-    [[nodiscard]] CDirRefTable GetUploads() const;
     void Upload();
-    void Download();
 
     COnlineAccountInfo& m_account;
     CModeFrameWnd* m_localFrame; // this widget's, like the other parts

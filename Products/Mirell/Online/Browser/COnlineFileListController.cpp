@@ -1,11 +1,14 @@
 #include "Products/Mirell/Online/Browser/COnlineFileListController.h"
 
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/Online/Browser/DeSyncStatus.h"
 #include "Products/Mirell/Online/Model/COnlineModel.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QApplication>
+#include <QMenu>
 
 ThumbnailFacts COnlineFileListController::GetThumbnailFacts(ListLayout::Position item) const
 {
@@ -17,6 +20,16 @@ ThumbnailFacts COnlineFileListController::GetThumbnailFacts(ListLayout::Position
         facts.marks.Add(OverlayKind::FileType);
     }
     return facts;
+}
+
+void COnlineFileListController::OnContextMenu(QPoint globalPosition, MenuPlace place)
+{
+    if (place != MenuPlace::Items || GetSelection().IsEmpty())
+        return CFileListController::OnContextMenu(globalPosition, place);
+    CommandActions& actions = GetBrowser().GetFrameWnd()->Actions();
+    QMenu* const menu = actions.MakeMenu(QStringLiteral("OnOnlineItems"), GetListCtrl());
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->popup(globalPosition);
 }
 
 void COnlineFileListController::ActivateSelection()

@@ -12,6 +12,7 @@ public:
 
     [[nodiscard]] ThumbnailFacts GetThumbnailFacts(ListLayout::Position item) const override;
     void ActivateSelection() override;
+    void OnContextMenu(QPoint globalPosition, MenuPlace place) override;
     bool OnOverlayClick(int, OverlayKind, int, QPoint) override { return false; }
     bool OnOverlayContextMenu(int, OverlayKind, QPoint) override { return false; }
 };

@@ -13,6 +13,7 @@
 #include <QClipboard>
 #include <QGuiApplication>
 
+using namespace Qt::StringLiterals;
 using orv::Str;
 
 COnlineItemCommands::COnlineItemCommands(IManageHost& host)
@@ -48,7 +49,31 @@ COnlineItemCommands::COnlineItemCommands(IManageHost& host)
             ui.isShown = bool(folder);
             ui.enabled = folder && folder != COnlineModel::Get()->GetRoot();
         });
+    TakeUpload();
     TakeSyncCommands();
+}
+
+CDirRefTable COnlineItemCommands::GetUploads() const
+{
+    CDirRefTable files = m_host.GetEntries(EntrySource::Selection, IBrowser::Which::Selected);
+    return !files.IsEmpty() && files[0] && !COnlineModel::IsOnline(*files[0]) ? files : CDirRefTable();
+}
+
+void COnlineItemCommands::TakeUpload()
+{
+    On(
+        Cmd::UploadSelection,
+        [this] {
+            if (COnlineModel* const model = COnlineModel::Get())
+                model->UploadEntries(m_host.GetFrameWnd()->window(), GetUploads(), model->GetShownFolder());
+        },
+        [this](CmdUI& ui) {
+            const COnlineModel* const model = COnlineModel::Get();
+            ui.isShown = ui.enabled = model && !GetUploads().IsEmpty();
+            if (ui.isShown)
+                ui.text = Str(295606, "&Upload to “%1”")
+                              .arg(model->GetShownFolder()->GetDisplayName().replace(u'&', u"&&"_s));
+        });
 }
 
 DirEntryRefCountPtr COnlineItemCommands::GetFolder() const

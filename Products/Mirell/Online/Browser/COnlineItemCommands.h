@@ -2,7 +2,7 @@
 // this computer that is kept the same there. Nobody sees these commands before somebody has signed in.
 #pragma once
 
-#include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
+#include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Products/Mirell/Chrome/CommandTarget.h"
 
 class IManageHost;
@@ -14,6 +14,8 @@ public:
 private:
     [[nodiscard]] DirEntryRefCountPtr GetFolder() const; // the only thing that is selected, if it is a folder
     [[nodiscard]] DirEntryRefCountPtr GetOnlineFolder() const;
+    [[nodiscard]] CDirRefTable GetUploads() const; // what is selected, if it is on this computer
+    void TakeUpload();
     void TakeSyncCommands();
     void CopyLink();
     void Share();

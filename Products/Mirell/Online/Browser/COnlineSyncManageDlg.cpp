@@ -73,8 +73,14 @@ int COnlineSyncManageDlg::GetSelectedPair() const
 
 void COnlineSyncManageDlg::Edit(int id)
 {
-    if (EditOrAddSyncPair(this, m_model, id))
-        RefreshPairList();
+    const std::vector<int> before = m_model.GetSyncList().GetIds();
+    if (!EditOrAddSyncPair(this, m_model, id))
+        return;
+    RefreshPairList();
+    for (int row = 0; row < m_pairs->topLevelItemCount(); ++row) // a new one is what the next button means
+        if (QTreeWidgetItem* const pair = m_pairs->topLevelItem(row);
+            std::ranges::count(before, pair->data(0, Qt::UserRole).toInt()) == 0)
+            m_pairs->setCurrentItem(pair);
 }
 
 void COnlineSyncManageDlg::RefreshPairList()

@@ -42,7 +42,7 @@ COnlineFilePreviewDlg::COnlineFilePreviewDlg(QWidget* owner, orv::COptions& opti
     column->addWidget(m_view, 1);
     column->addLayout(row);
     if (!thumbnail.isNull())
-        m_view->SetPreview(MakeStandIn(file, thumbnail));
+        m_view->SetImage(MakeSmallPicture(thumbnail));
     Fit(thumbnail.size());
 }
 

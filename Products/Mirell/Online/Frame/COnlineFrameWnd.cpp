@@ -166,7 +166,7 @@ void COnlineFrameWnd::FollowPages()
         [this](WebFailure why) { ShowUnavailable(DescribeOnlineProblem(ProblemOf(why), m_service->web.name)); });
     connect(m_web, &COnlineWebBrowserView::PageDied, this,
         [this] { ShowUnavailable(Str(295126, "The page has stopped working. Transfers go on.")); });
-    connect(m_web, &COnlineWebBrowserView::SignOutWanted, this, &COnlineFrameWnd::SignOut);
+    connect(m_web, &COnlineWebBrowserView::SignOutWanted, this, [this] { SignOut(this); });
     connect(m_web, &COnlineWebBrowserView::UploadWanted, this, [this](const QString& folder) {
         if (IOnlineStorage* const storage = Storage(); storage && !folder.isNull())
             storage->OpenFolder(folder);
@@ -275,7 +275,7 @@ void COnlineFrameWnd::TakePageCommands()
     On(
         Cmd::OnlineTransfers, [this] { ShowTransfers(*this); }, ShowTransfersState);
     On(
-        Cmd::OnlineSignOut, [this] { SignOut(); },
+        Cmd::OnlineSignOut, [this] { SignOut(this); },
         [this](CmdUI& ui) { ui.enabled = m_account && m_account->IsSignedIn(); });
 }
 
@@ -307,7 +307,8 @@ void COnlineFrameWnd::TakeOver(const ModeHandOver& handOver)
         Start();
     if (SeesFolders())
         m_browse->TakeOver(handOver);
-    m_views->currentWidget()->setFocus();
+    else
+        m_views->currentWidget()->setFocus();
     Actions().ScheduleUpdate();
 }
 
@@ -406,7 +407,6 @@ void COnlineFrameWnd::ShowFolders()
     m_views->setCurrentWidget(m_browse->Widget());
     m_switch->SetCheckedIndex(1);
     m_browse->TakeOver({});
-    m_browse->Widget()->setFocus();
     Actions().ScheduleUpdate();
 }
 
@@ -507,13 +507,16 @@ void COnlineFrameWnd::OfferPausedTransfers()
         storage->OfferPausedTransfers(this);
 }
 
-void COnlineFrameWnd::SignOut()
+void COnlineFrameWnd::SignOut(QWidget* owner)
 {
-    if (!m_account || !m_account->MayEnd(OnlineLeave::SignOut, this))
+    COnlineAccountInfo* const account = COnlineAccountInfo::GetOpen();
+    if (!account || !account->MayEnd(OnlineLeave::SignOut, owner))
         return;
-    m_account->SignOut();
-    ShowPages();
-    m_web->ShowSignOut();
+    account->SignOut();
+    if (!s_open || !s_open->HasPages())
+        return;
+    s_open->ShowPages();
+    s_open->m_web->ShowSignOut();
 }
 
 void COnlineFrameWnd::closeEvent(QCloseEvent* event)

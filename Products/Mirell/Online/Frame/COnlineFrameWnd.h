@@ -29,6 +29,7 @@ public:
 
     void ShowPages();
     void ShowFolders();
+    static void SignOut(QWidget* owner); // also without such a window; asks what becomes of transfers
 
     // IModeFrame
     AppMode GetFrameMode() const override { return AppMode::Online; }
@@ -72,7 +73,6 @@ private:
     void ConnectTo(const QString& address);
     void ShowUnavailable(const QString& why);
     void ShowFolderPage();
-    void SignOut();
     void OnSignedIn();
     void OfferPausedTransfers();
     void ShowStatus();

@@ -4,6 +4,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QScreen>
+#include <QShortcut>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -17,6 +18,7 @@ COnlineModalWebDlg::COnlineModalWebDlg(QWidget* owner, const QString& title, QSi
     room->addWidget(&m_viewer);
     m_viewer.SetMessageCaption(title);
     ResizePage(pageSize);
+    new QShortcut(QKeySequence::Cancel, this, [this] { reject(); }); // a page keeps its keys to itself
 }
 
 CWebViewerCtrl::Calls COnlineModalWebDlg::GetCalls()

@@ -29,6 +29,15 @@ bool IsNewer(const CFolderSync::Item& one, const CFolderSync::Item& other)
     return int64_t(one.modified) - int64_t(other.modified) > s_sameTime;
 }
 
+// The service says so; a lost connection tells nothing.
+bool IsMissing(const QString& folder)
+{
+    const QString parent = orv::GetParentPath(folder);
+    return folder != Tree().GetRoot()
+        && (Tree().LoadAndWait(parent, COnlineDataTree::Listing::IsNew) == OnlineProblem::None ? !Tree().Find(folder)
+                                                                                               : IsMissing(parent));
+}
+
 } // namespace
 
 CFolderSync::CFolderSync(COnlineSyncFolderRec pair, CDataManager& dataManager, COnlineTransferController& transfers,
@@ -132,6 +141,8 @@ QString CFolderSync::ListOnline(const QString& folder, const QString& below, Ite
 {
     const OnlineProblem problem = m_quit.stop_requested() ? OnlineProblem::Cancelled
                                                           : Tree().LoadAndWait(folder, COnlineDataTree::Listing::IsNew);
+    if (problem != OnlineProblem::None && below.isEmpty() && !m_quit.stop_requested() && IsMissing(folder))
+        return {}; // the first upload makes it
     if (problem != OnlineProblem::None)
         return Str(269, "The folder couldn't be read. Check your internet connection and try again.") + u"\n\n"_s
             + orv::ToDisplayName(PathCombine(m_pair.onlinePath, below));

@@ -160,10 +160,8 @@ TEST_F(OnlineStorage, SynchronisesTwiceAndSendsNothingTheSecondTime)
 {
     MakePicture(u"pair/a.jpg"_s);
     MakePicture(u"pair/deep/b.jpg"_s);
-    Model().CreateFolder(Item({}), u"Pair"_s);
-    ASSERT_TRUE(Waits([&] { return Names().contains(u"Pair"_s); }));
     const int id = Model().GetSyncList().Add({.localPath = m_folder.filePath(u"here/pair"_s),
-        .onlinePath = u"Pair"_s,
+        .onlinePath = u"New/Pair"_s, // is made
         .direction = COnlineSyncFolderRec::Direction::Both});
     const auto sync = [&] {
         bool isDone = false;
