@@ -47,10 +47,9 @@ struct Desktop {
     void Tell() const
     {
         const int size = points > 0 ? InRange(Pixels(points * scale)) : s_design;
-        if (size == GetTextSize())
-            return;
         Settings().SetDWORD(s_value, static_cast<uint32_t>(size));
-        change(size);
+        if (size != QGuiApplication::font().pixelSize()) // another program of ours may have stored it
+            change(size);
     }
 };
 

@@ -12,6 +12,7 @@
 #include "Common/PlugIns/MakerNoteModule.h"
 #include "Common/Settings/CColorMgtOptions.h"
 #include "Common/Settings/CGenericOptions.h"
+#include "Common/ThemeLib/CMirellThemeManager.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
@@ -136,6 +137,11 @@ void CMirellApp::InitInstance(const StartRequest& request)
             m_globalOptions->useExceptionFilter ? startCrashReports() : orv::StopCrashReports();
     });
     m_options = std::make_shared<orv::COptions>();
+    if (request.action == StartRequest::Action::OpenManageWindow && m_commandLine.arguments.isEmpty()) {
+        const QString theme = m_options.load()->Get<orv::CGenericOptions>()->theme;
+        CMirellThemeManager::Get().SetCurrentTheme(theme.toStdString());
+        m_splash.Show({Str(218, "MirellDesk"), Look::Frame().name(), Look::Text().name()});
+    }
     InstallHostCallbacks(*this);
     orv::UseMakerNoteModule();
     orv::CArchives::Start();
@@ -151,8 +157,6 @@ void CMirellApp::InitInstance(const StartRequest& request)
     const bool isFirstRun = IsFirstRun();
     OpenCatalog(!isFirstRun && request.catalog.isEmpty());
     StartTheme(m_options.load()->Get<orv::CGenericOptions>()->theme);
-    if (request.action == StartRequest::Action::OpenManageWindow && m_commandLine.arguments.isEmpty())
-        m_splash.Show({Str(218, "MirellDesk"), Look::Frame().name(), Look::Text().name()});
     if (isFirstRun)
         PrepareFirstRun(*m_globalOptions.Lock(), *m_options.load());
     EndInOrderOnSignals([this] { EndWithoutQuestions(); });

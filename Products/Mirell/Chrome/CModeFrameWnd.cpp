@@ -26,6 +26,7 @@
 #include <QDataStream>
 #include <QMenu>
 #include <QScreen>
+#include <QTimer>
 #include <QVBoxLayout>
 #include <QWindow>
 
@@ -360,6 +361,8 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
     // That later time Qt would crash over panes that its state doesn't have.
     if (hasNewPanes)
         restoreState(saveState(LayoutVersion), LayoutVersion);
+    if (!isVisible())
+        ShowFloatingParts(*this, false);
     m_hiddenPanes.SetMemory(hidden);
     for (const int id : autoHidden)
         if (CMirellDockingControlBar* pane = Pane(id))
@@ -371,8 +374,14 @@ bool CModeFrameWnd::event(QEvent* event)
 {
     if (event->type() == QEvent::WindowActivate)
         m_actions.ScheduleUpdate();
-    if ((event->type() == QEvent::Hide || event->type() == QEvent::Show) && !event->spontaneous())
-        ShowFloatingParts(*this, event->type() == QEvent::Show);
+    if (event->type() == QEvent::Hide && !event->spontaneous())
+        ShowFloatingParts(*this, false);
+    // Window managers put them above the frame only when that is on the screen already.
+    if (event->type() == QEvent::Show && !event->spontaneous())
+        QTimer::singleShot(0, this, [this] {
+            if (isVisible())
+                ShowFloatingParts(*this, true);
+        });
     if (const QString notice = event->type() == QEvent::Show ? m_statusBar->currentMessage() : QString();
         !notice.isEmpty()) {
         m_statusBar->clearMessage(); // it came while another mode was seen, so the facts haven't made room for it

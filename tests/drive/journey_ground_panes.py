@@ -1,0 +1,46 @@
+"""Two panes that share a place are hidden at the edge together. One slides in, is made wider, and is as wide after a restart;
+both come back together. A pane that floats lies above the window, also after a restart."""
+import sys
+
+from drive import Desktop, make_pictures, wait_for
+
+
+def at_the_edge(name):
+    return wait_for(lambda: next((p for p in program.places(name) if p["width"] < 40 and p["height"] > 40), None), f"“{name}” at the edge")
+
+
+def right_end():
+    """Of what has slid in: its pin stands there."""
+    return min(p["x"] for p in program.places("Hide automatically"))
+
+
+with Desktop(sys.argv[1], size="1400x900") as desktop:
+    folder = desktop.home / "Pictures/Summer"
+    make_pictures(folder, 2)
+    program = desktop.start("MirellDesk", folder)
+    program.wait_title("Summer")
+    program.wait_idle()
+    program.click_at(min(program.places("Hide automatically"), key=lambda p: (p["y"], p["x"])))
+    at_the_edge("Folders")
+    program.click_at(at_the_edge("Catalog"))
+    program.row("Ratings")
+    before = wait_for(lambda: right_end() > 250 and right_end(), "the catalog to slide in")
+    edge = {"x": before + 40, "y": 500}
+    program.drag(edge, {"x": edge["x"] + 120, "y": 500}, lambda: right_end() > before + 80)
+    wide = right_end()
+
+    pin = max(program.places("Hide automatically"), key=lambda p: p["x"])
+    program.keys("Escape")
+    program.drag({"x": pin["x"] - 150, "y": pin["y"]}, {"x": 700, "y": 450},
+                 lambda: any(window["title"] == "Properties" for window in program.windows()))
+    program.close()
+
+    program = desktop.start("MirellDesk", folder)
+    program.wait_idle()
+    caption = program.find("Nothing selected")
+    assert caption["x"] < 1100
+    wait_for(lambda: desktop.colour_at(caption["x"], caption["y"] - 90) == "#1F1F1F", "the floating pane in front")
+    program.click_at(at_the_edge("Catalog"))
+    wait_for(lambda: right_end() == wide, "the catalog as wide as before")
+    program.click_at(min(program.places("Hide automatically"), key=lambda p: p["x"]))
+    wait_for(lambda: not any(p["width"] < 40 and p["height"] > 40 for p in program.places("Catalog")), "the pane to come back")
