@@ -141,6 +141,7 @@ with Desktop(sys.argv[1]) as desktop:
     copied = desktop.home / "Out/new.jpg"
     wait_for(copied.exists, "the copy")
     assert copied.read_bytes() == shots[4].read_bytes()
+    wait_for(lambda: len(program.windows()) == 1, "the windows of the copy to close")
     up(program, "Pictures")
     program.click_row("trip.zip")
     program.menu("File", "Extract to folder…")

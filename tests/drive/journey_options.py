@@ -7,6 +7,10 @@ from drive import Desktop, make_pictures, wait_for
 
 def open_page(name):
     program.keys("alt+o")
+    program.wait_title("Options")
+    for key in "Home", "End":  # there are more pages than one sees
+        if not program.rows(name):
+            program.keys(key)
     program.click_row(name)
 
 

@@ -74,7 +74,7 @@ CBurnFeature::CBurnFeature(IManageHost& host)
     host.AddPane({.id = Cmd::BurnBasketPane,
         .goTo = Cmd::GoToBurnBasket,
         .place = {Qt::BottomDockWidgetArea, 0, PanePlace::Closed},
-        .rank = 70,
+        .rank = 55, // the map is to have the height that it wants
         .size = {0, 230},
         .content = [this] { return MakeContent(); },
         .focus = FocusPaneId::BurnBasket,

@@ -71,7 +71,9 @@ QList<CMirellDockingControlBar*> CMirellDockingControlBar::Group() const
 void CMirellDockingControlBar::TogglePin()
 {
     if (m_autoHide) {
-        for (CMirellDockingControlBar* pane : QList(m_hiddenWith) << this)
+        QList<CMirellDockingControlBar*> group = m_hiddenWith;
+        group.append(this);
+        for (CMirellDockingControlBar* pane : group)
             pane->SetAutoHide(false);
         raise();
         return;

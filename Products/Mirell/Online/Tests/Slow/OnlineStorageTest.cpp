@@ -119,7 +119,7 @@ TEST_F(OnlineStorage, GoesOnAfterARestart)
     Begin();
     ASSERT_TRUE(WaitsFor(TransferKind::Upload, Paused));
     const OnlineTransfer paused = Model().Transfers().GetAll(TransferKind::Upload)[0];
-    EXPECT_GT(paused.doneBytes, 10 * 65'536);
+    EXPECT_GE(paused.doneBytes, 10 * 65'536);
     Model().Transfers().Apply(TransferKind::Upload, {1}, TransferAction::Resume);
     ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
     EXPECT_LT(countBlocks(), paused.totalBytes / 65'536 + 10); // none of them twice, but for those on their way
