@@ -318,12 +318,19 @@ class Program:
 
     def close(self):
         """Asks the program to end in order and answers how long that took."""
+        wait_for(self.hears_end, "the program to hear the signal")  # one that only starts would be killed by it
         begin = time.monotonic()
         self.process.terminate()
         while self.process.poll() is None and time.monotonic() - begin < 10:  # wait() looks only every 50 ms
             time.sleep(0.002)
         assert self.process.returncode == 0, f"ended with {self.process.returncode}"
         return time.monotonic() - begin
+
+    def hears_end(self):
+        if self.process.poll() is not None:
+            return True
+        caught = re.search(r"SigCgt:\s*(\w+)", Path(f"/proc/{self.process.pid}/status").read_text())[1]
+        return int(caught, 16) >> (signal.SIGTERM - 1) & 1
 
     def tell_waits(self):
         """Where the watchdog found the window's thread busy. It depends on the machine, so it fails nothing."""
