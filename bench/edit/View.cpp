@@ -5,6 +5,7 @@
 #include "Common/LayerEngine/CSelection.h"
 #include "Common/PImage/Adjustments/AdjustmentKinds.h"
 #include "Common/PImage/Fill.h"
+#include "Common/PImage/Tests/AdjustmentSamples.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 
 #include <QApplication>
@@ -69,6 +70,34 @@ private:
     bool m_hasNewPixels = false, m_hasAnswered = false;
 };
 
+// Goals: a colour under four others 33 ms, and each of the kinds that look at their surroundings complete in 200 ms.
+void DragAdjustments(CTimedView& view, CEMMultiLayerManager& document, double fitted)
+{
+    using enum AdjustmentType;
+    const DocumentState before = document.GetState();
+    const auto drag = [&](const char* what, AdjustmentType type, int index) {
+        document.SelectLayerByIndex(document.InsertAdjustmentLayer(MakeSampleAdjustment(type, 0.2F), index));
+        view.Drag(what, CTimedView::Answer::NewPixels, [&](int move) {
+            document.SetAdjustmentLayerSettings(index, MakeSampleAdjustment(type, 0.2F + 0.6F * float(move) / Moves));
+        });
+    };
+    for (const double zoom : {fitted, 1.0}) {
+        std::printf("Adjustment layers on top, at %.0f %%\n", zoom * 100);
+        view.SetZoom(zoom);
+        const int top = document.GetLayerCount();
+        for (const auto& [name, type] : std::initializer_list<std::pair<const char*, AdjustmentType>>{
+                 {"  clarity", Clarity}, {"  lighting", LowLight}, {"  dehaze", Dehaze}, {"  skin tune", SkinTune},
+                 {"  blur", Blur}, {"  denoise", Denoise}}) {
+            drag(name, type, top);
+            document.DeleteLayer(top);
+        }
+        for (const AdjustmentType type : {Curves, HSL, Vibrance, ColorBalance})
+            document.InsertAdjustmentLayer(MakeSampleAdjustment(type, 0.7F), document.GetLayerCount());
+        drag("  exposure above four other colours", Exposure, document.GetLayerCount());
+        document.SetState(before);
+    }
+}
+
 } // namespace
 
 void BenchView(const std::shared_ptr<CEMMultiLayerManager>& document)
@@ -114,6 +143,8 @@ void BenchView(const std::shared_ptr<CEMMultiLayerManager>& document)
             "  a curve above it", NewPixels, [&](int move) { document->SetAdjustmentLayerSettings(5, curve(move)); });
         document->DeleteLayer(5);
     }
+
+    DragAdjustments(view, *document, fitted);
 
     const auto selection = std::make_shared<CSelection>(Canvas);
     selection->ApplyShape({2000, 1400, 2000, 1200}, SelectionMode::New, SelectionShape::Ellipse);
