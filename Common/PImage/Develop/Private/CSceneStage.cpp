@@ -119,7 +119,7 @@ DevelopScene CSceneStage::Learn(const DevelopJob& job, const CDevelopGeometryMap
     const CDevelopParams& params = job.params;
     DevelopScene scene{{params, job.settings.raw.get(), job.scale}, TuningOf(params), {}};
     PassContext& context = scene.context;
-    if (const auto colours = GetColourParams(params))
+    if (const auto colours = GetColourParams(params, context.raw))
         context.colours
             = m_colours.Get(job, *colours, [&] { return std::make_shared<const CAdvancedColorProcessor>(*colours); });
     for (const auto [slot, entry] : CollectLocal(params, AdjustmentFamily::Tuning, LocalAdjustment::Any)) {

@@ -65,19 +65,22 @@ bool ChangesColours(const CSelectiveAdjustmentSettings& entry)
     return CLocalColours::Values(entry) != CLocalColours::Values(CSelectiveAdjustmentSettings());
 }
 
-std::optional<CAdvancedColorProcessorParams> GetColourParams(const CDevelopParams& params)
+std::optional<CAdvancedColorProcessorParams> GetColourParams(const CDevelopParams& params, bool isRaw)
 {
+    // Darker lights look pale. A RAW file has its colours still to come.
+    const int saturation = !params.Exposure.Active ? 0
+        : isRaw                                    ? params.Exposure.Saturation
+                : params.Exposure.Saturation + int(std::lround(params.Exposure.HighlightRecovery * 20));
     const bool isLocal = std::ranges::any_of(
         Tuning(params, LocalAdjustment::Any), [](LocalEntry local) { return ChangesColours(*local.entry); });
-    if (!isLocal && !params.HasColorAdjustment() && !params.HasColorWheelAdjustment()
+    if (!isLocal && saturation == 0 && !params.HasColorAdjustment() && !params.HasColorWheelAdjustment()
         && !params.HasToneWheelAdjustment())
         return {};
 
     CAdvancedColorProcessorParams colours;
-    if (params.Exposure.Active) {
-        colours.GlobalSaturation = float(params.Exposure.Saturation) / 100;
+    colours.GlobalSaturation = float(saturation) / 100;
+    if (params.Exposure.Active)
         colours.GlobalVibrance = float(params.Exposure.Vibrance) / 100;
-    }
     if (params.HasColorWheelAdjustment()) {
         colours.Selections = params.ColorWheel.Selections;
         colours.ShowSelectionMask = params.ColorWheel.ShowSelectionMask;

@@ -65,7 +65,7 @@ enum class PassStage {
     const PassContext& context, PassStage from = PassStage::Source, PassStage to = PassStage::Output);
 
 // Nothing when the settings leave colours alone.
-[[nodiscard]] std::optional<CAdvancedColorProcessorParams> GetColourParams(const CDevelopParams& params);
+[[nodiscard]] std::optional<CAdvancedColorProcessorParams> GetColourParams(const CDevelopParams& params, bool isRaw);
 [[nodiscard]] bool NeedsBlurredCopy(const CDevelopParams& params);
 
 // The steps, for MakePass.

@@ -119,6 +119,21 @@ TEST(DevelopProcessor, BurntOutLightStaysWithoutColour)
     }
 }
 
+TEST(DevelopProcessor, RecoveredLightsKeepTheirColour)
+{
+    CDevelopParams recovered, pale;
+    recovered.Exposure.Active = true;
+    recovered.Exposure.HighlightRecovery = 1;
+    pale.Exposure = recovered.Exposure;
+    pale.Exposure.Saturation = -20; // takes away what is added
+    const auto strengthWith = [](const CDevelopParams& params) {
+        const QColor colour = Developed(FromQImage(Plain({230, 190, 170})), params).pixelColor(0, 0);
+        return colour.red() - colour.blue();
+    };
+    EXPECT_GT(strengthWith(recovered), strengthWith(pale) + 3);
+    EXPECT_NEAR(strengthWith(pale), 60, 3);
+}
+
 TEST(DevelopProcessor, TheTemperatureOfALampTakesItsCastAway)
 {
     const ColourTemperature lamp = ColourTemperature::OfWhite({0.4476, 0.4074}),
