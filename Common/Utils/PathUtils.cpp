@@ -3,6 +3,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Utils/FindSpelling.h"
 #include "Common/Utils/NameOrder.h"
 
 #include <QRandomGenerator>
@@ -94,7 +95,7 @@ QString MakeUniqueFileName(const QString& path, QChar separator, Taken taken)
             names.append(reader.Name());
     const auto isFree = [&](const QString& candidate) {
         if (taken == Taken::ByName)
-            return !FileExists(candidate);
+            return !FileExists(FindSpelling(candidate));
         const QString base = ReplaceFileExtension(candidate, {}).mid(folder.size());
         return std::none_of(names.begin(), names.end(), [&](const QString& name) { return name.startsWith(base); });
     };

@@ -14,6 +14,7 @@
 #include "Common/RImage/Image.h"
 #include "Common/RImage/LayeredFile.h"
 #include "Common/RImage/SaveImageAs.h"
+#include "Common/Utils/FindSpelling.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Edit/EditSource.h"
@@ -119,7 +120,7 @@ public:
         const bool isNumbered = m_options.output == ActionOptions::Output::BesideSource && isWritable;
         output.path = AppendExtension(isNumbered ? base + u"_0"_s : base, extension);
         if (m_options.ifThere == ActionOptions::IfThere::Rename)
-            for (int number = 0; m_given.contains(output.path) || FileExists(output.path); ++number)
+            for (int number = 0; m_given.contains(output.path) || FileExists(FindSpelling(output.path)); ++number)
                 output.path = AppendExtension(u"%1_%2"_s.arg(base).arg(number), extension);
         m_given.insert(output.path);
         return output;

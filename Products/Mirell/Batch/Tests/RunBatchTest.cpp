@@ -81,6 +81,14 @@ TEST_F(RunBatchTest, NoFileTakesTheNameOfAnother)
     EXPECT_EQ(m_questions, 0);
 }
 
+TEST_F(RunBatchTest, LetterCaseMakesNoOtherFile)
+{
+    WritePicture("b.png");
+    WritePicture("b.JPG"); // "b.jpg" beside it would be lost on a card
+    Open();
+    EXPECT_EQ(Names(RunBatch(*data, Convert(Entries({"b.png"})), *this)), QStringList(u"b_2.jpg"_s));
+}
+
 TEST_F(RunBatchTest, AnAnswerForAllIsAskedOnce)
 {
     for (const char* name : {"a.png", "b.png", "a.jpg", "b.jpg"})

@@ -2,6 +2,7 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/RImage/Image.h"
+#include "Common/Utils/FindSpelling.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -142,7 +143,7 @@ private:
     bool FindPlace(const BatchSource& source, const BatchOutput& output, PlannedFile& file)
     {
         constexpr size_t LongestName = 255;
-        file.path = output.path;
+        file.path = FindSpelling(output.path);
         const QString name = GetFileNamePart(file.path);
         if (!file.path.startsWith(u'/') || name.trimmed().isEmpty() || name.contains(QChar(0))
             || ReplaceFileExtension(name, {}).trimmed().isEmpty()) {
@@ -175,7 +176,7 @@ private:
             return false;
         }
         if (mode == OWM_RENAME) {
-            file.path = Number(file.path);
+            file.path = Number(output.path);
         } else {
             file.place = isOwn ? PlannedFile::Place::ChangesPicture : PlannedFile::Place::Replaces;
             if (IsReadOnly(file.path) && !m_questions.Agrees(TextId(133020, "This file is read-only."), file.path)) {
@@ -193,7 +194,7 @@ private:
         int& number = m_numbers.try_emplace(path, m_job.numbersFromOne ? 1 : 2).first->second;
         for (;; ++number) {
             const QString numbered = AppendExtension(base + u'_' + QString::number(number), extension);
-            if (!m_taken.contains(numbered) && !FileExists(numbered))
+            if (!m_taken.contains(numbered) && !FileExists(FindSpelling(numbered)))
                 return numbered;
         }
     }
