@@ -4,6 +4,7 @@
 #include "Common/PImage/DIBExchange.h"
 #include "Common/PImage/Fill.h"
 #include "Common/PImage/Measure.h"
+#include "Common/Threads/ReleaseLater.h"
 
 #include <QDataStream>
 #include <QTemporaryFile>
@@ -70,8 +71,8 @@ CEMLayerArchive::CEMLayerArchive(const QString& folder, const LayerContent& cont
 
 CEMLayerArchive::~CEMLayerArchive()
 {
-    if (!m_filePath.isEmpty())
-        QFile::remove(m_filePath);
+    if (!m_filePath.isEmpty()) // which waits while the file is on its way to the disk
+        ReleaseLater({nullptr, [path = m_filePath](void*) { QFile::remove(path); }});
 }
 
 std::optional<LayerContent> CEMLayerArchive::Restore() const

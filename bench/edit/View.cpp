@@ -117,15 +117,21 @@ void BenchView(const std::shared_ptr<CEMMultiLayerManager>& document)
         std::printf("In the view at %.0f %%\n", zoom * 100);
         view.SetZoom(zoom);
         view.CentreOnImagePoint(view.GetImageRect().center());
-        {
+        const auto paint = [&](const char* what) {
             CLiveStroke stroke(document, 4, EditTarget::Image);
-            view.Drag("  painting on the fifth layer", NewPixels, [&](int move) {
+            view.Drag(what, NewPixels, [&](int move) {
                 const QRect dab(2100 + move * 15, 1500 + move * 6, 300, 300);
                 const CDIBPtr patch = stroke.GetOriginal(dab);
                 IP_Fill(patch, {0, 0, 255});
                 stroke.Put(patch, dab.topLeft());
             });
-        }
+        };
+        paint("  painting on the fifth layer");
+        auto clarity = std::make_shared<CAdjustmentLayerClaritySettings>();
+        clarity->m_clarity = 50;
+        document->InsertAdjustmentLayer(clarity, 5);
+        paint("  the same beneath a clarity, which reaches far");
+        document->DeleteLayer(5);
         view.Drag("  its opacity", NewPixels, [&](int move) { document->SetLayerOpacity(4, 1 + move % 99); });
         if (zoom != fitted)
             view.Drag(

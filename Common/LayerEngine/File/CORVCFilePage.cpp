@@ -31,30 +31,28 @@ void Write(CXMLNode& to, const std::vector<Field>& fields)
     }
 }
 
+template<typename Enum>
+bool ReadEnum(const CXMLNode& from, QStringView key, Enum& value)
+{
+    uint32_t number = 0;
+    const bool isThere = from.GetChildUInt(key, number);
+    value = Enum(number);
+    return isThere;
+}
+
 // Reads those that are there; true when all were.
 bool Read(const CXMLNode& from, const std::vector<Field>& fields)
 {
     bool isWhole = true;
     for (const auto& [key, place] : fields)
-        isWhole &= std::visit(Overloads{[&](std::floating_point auto* value) {
-            return ReadNumber(from, key, *value); },
-                                  [&](QString* value) {
-            return from.GetChildText(key, *value); },
-                                  [&](int* value) {
-            return from.GetChildInt(key, *value); },
-                                  [&](bool* value) {
-            return ReadSwitch(from, key, *value); },
-                                  [&]<typename Enum>(Enum* value) requires std::is_enum_v<Enum> {
-                                      uint32_t number = 0;
-                                      const bool isThere = from.GetChildUInt(key, number);
-                                      *value = Enum(number);
-                                      return isThere;
-}
-} // namespace
-,
+        isWhole &= std::visit(Overloads{[&](std::floating_point auto* value) { return ReadNumber(from, key, *value); },
+                                  [&](QString* value) { return from.GetChildText(key, *value); },
+                                  [&](int* value) { return from.GetChildInt(key, *value); },
+                                  [&](bool* value) { return ReadSwitch(from, key, *value); },
+                                  [&](auto* value) { return ReadEnum(from, key, *value); }},
             place);
-return isWhole;
-} // namespace orv
+    return isWhole;
+}
 
 std::vector<Field> FieldsOf(CameraSettings& camera)
 {

@@ -3,6 +3,8 @@
 #include "Common/LayerEngine/Tests/TestLayers.h"
 #include "Common/PImage/Filters/Selection/CMagicWandSelector.h"
 
+#include <QDirIterator>
+
 using namespace orv;
 using namespace Qt::StringLiterals;
 
@@ -88,7 +90,8 @@ TEST(Document, WhatLeftTheCanvasComesBackFromTheArchive)
         document->WriteLayerPatch(0, EditTarget::Image, Patch({1, 1}, Qt::red, {}, FormatRGBA64), {});
         EXPECT_FALSE(document->HasLayerArchive(0)) << "it would take the stroke away";
     }
-    EXPECT_TRUE(QDir(work.filePath(u"LayerArchive"_s)).isEmpty());
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] { return !QDirIterator(work.path(), QDir::Files, QDirIterator::Subdirectories).hasNext(); }, 60'000));
 }
 
 TEST(Document, TheTwoFrequenciesGiveThePictureBack)

@@ -25,7 +25,7 @@ class IEditMessages {
 public:
     virtual void ShowScreenMessage(const QString& /*text*/, int /*seconds*/) { } // over the picture
     virtual void ShowError(const QString& /*text*/) { }
-    virtual bool ConfirmFlattenLayers() { return true; } // a filter was chosen on a text layer
+    virtual bool ConfirmRasterizeText() { return true; } // a filter was chosen on a text layer
     virtual bool AskKeepLayerEffects() { return true; }  // when texts with effects become pixels
 
 protected:
@@ -52,6 +52,9 @@ public:
     virtual bool SaveEditedImage() { return false; } // "Done": false when the person cancelled or it failed
     virtual void ExportImage() { }
     virtual void AddImageFileAsLayer(const QString& /*path*/, int /*index*/) { }
+
+    // Of the document's pixels; empty: the usual colours.
+    [[nodiscard]] virtual QByteArray GetColorProfile() const { return {}; }
 
     // The text with its metadata fields filled in from the picture's file.
     [[nodiscard]] virtual QString FormatMetadataText(const QString& text) const { return text; }

@@ -5,6 +5,7 @@
 #include "Common/PImage/Fill.h"
 #include "Common/PImage/Masks.h"
 #include "Common/Platform/Files.h"
+#include "Common/Threads/ReleaseLater.h"
 
 #include <QHashFunctions>
 
@@ -53,8 +54,9 @@ CUndoRedoCacheDIB::CUndoRedoCacheDIB(CDIBPtr pixels)
 
 CUndoRedoCacheDIB::~CUndoRedoCacheDIB()
 {
+    // While a file is on its way to the disk, deleting it can take a second. What stays goes with the session's folder.
     if (m_stored && !m_stored->path.isEmpty())
-        (void)DeleteFile(m_stored->path); // what stays goes with the session's folder
+        ReleaseLater({nullptr, [path = m_stored->path](void*) { (void)DeleteFile(path); }});
 }
 
 bool CUndoRedoCacheDIB::IsInMemory() const

@@ -112,11 +112,11 @@ void CEditHost::ShowError(const QString& text)
     m_port.Post([frame = &Frame(), text] { MirellMessageBox(frame, text, MessageButtons::Ok, MessageIcon::Error); });
 }
 
-bool CEditHost::ConfirmFlattenLayers()
+bool CEditHost::ConfirmRasterizeText()
 {
     const auto staying = Listing().Stay();
-    return MirellMessageBox(&Frame(), Str(32875, "The layers have to be turned into one layer of pixels"),
-               MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(129009, "Flatten")})
+    return MirellMessageBox(&Frame(), Str(32875, "To use this on a text, it has to be turned into pixels"),
+               MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(219049, "Turn into pixels")})
         == MessageAnswer::Ok;
 }
 

@@ -51,7 +51,7 @@ public:
 
     void ShowScreenMessage(const QString& text, int seconds) override;
     void ShowError(const QString& text) override;
-    bool ConfirmFlattenLayers() override;
+    bool ConfirmRasterizeText() override;
     bool AskKeepLayerEffects() override;
 
     [[nodiscard]] bool CanGoForward() const override { return Listing().FindNeighbour(1) >= 0; }
@@ -64,6 +64,7 @@ public:
 
     bool SaveEditedImage() override;
     void AddImageFileAsLayer(const QString& path, int index) override;
+    [[nodiscard]] QByteArray GetColorProfile() const override { return m_source.profile; }
     [[nodiscard]] QString FormatMetadataText(const QString& text) const override;
     [[nodiscard]] QString PickMetadataFields() override;
 

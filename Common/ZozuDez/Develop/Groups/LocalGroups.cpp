@@ -169,12 +169,16 @@ void CLocalEditor::AddShape()
         m_group.AddSliders({{Str(150030, "Feathering"), ShapeNumber(&Entry::Feathering)},
             {Str(150234, "Squareness"), ShapeNumber(&Entry::Squareness)}});
     }
-    QWidget* buttons = m_group.AddRow({},
-        {nullptr,
-            m_group.MakeButton(Str(150235, "Invert"),
-                [this] { Change([this](Entry& entry) { Invert(entry); }, Str(150235, "Invert")); }),
-            m_group.MakeButton(Str(150236, "Limit…"), [this] { AskForLimits(); })});
-    m_group.EnableIf(buttons, [this](const P& p) { return !EntryOf(p).Strokes.isEmpty(); });
+    QToolButton* clear = IconButton(u"x-circle"_s, Str(26207, "Clear the mask"));
+    connect(clear, &QToolButton::clicked, this,
+        [this] { Change([](Entry& entry) { entry.Strokes.clear(); }, Str(26207, "Clear the mask")); });
+    QWidget* invert = m_group.MakeButton(
+        Str(150235, "Invert"), [this] { Change([this](Entry& entry) { Invert(entry); }, Str(150235, "Invert")); });
+    QWidget* limit = m_group.MakeButton(Str(150236, "Limit…"), [this] { AskForLimits(); });
+    m_group.AddRow({}, {nullptr, clear, invert, limit});
+    for (QWidget* button : {static_cast<QWidget*>(clear), invert, limit})
+        if (button != invert || m_kind != MaskKind::Brush) // an empty brush mask becomes the whole picture
+            m_group.EnableIf(button, [this](const P& p) { return !EntryOf(p).Strokes.isEmpty(); });
 }
 
 // The gradient's text has them too.

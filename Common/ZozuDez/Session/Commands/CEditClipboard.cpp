@@ -3,6 +3,7 @@
 #include "Common/LayerEngine/CSelection.h"
 #include "Common/LayerEngine/Text/CTextLayerSettings.h"
 #include "Common/PImage/Alpha.h"
+#include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/FileName.h"
@@ -15,6 +16,7 @@
 #include "Common/ZozuDez/Session/IHostAppCB.h"
 
 #include <QClipboard>
+#include <QColorSpace>
 #include <QGuiApplication>
 #include <QMimeData>
 #include <QUrl>
@@ -57,9 +59,42 @@ QStringList FilesOf(const QMimeData& data)
     return paths;
 }
 
-CDIBPtr PictureOf(const QMimeData* data)
+// Pixels come back to Edit as they are. Others get a picture in the usual colours, made when they ask for it.
+class CCopiedPixels final : public QMimeData {
+public:
+    CCopiedPixels(CDIBPtr pixels, QByteArray profile)
+        : m_pixels(std::move(pixels))
+        , m_profile(std::move(profile))
+    {
+    }
+    [[nodiscard]] const CDIBPtr& GetPixels() const { return m_pixels; }
+    [[nodiscard]] const QByteArray& GetProfile() const { return m_profile; }
+    [[nodiscard]] QStringList formats() const override { return {ImageFormat}; }
+
+protected:
+    [[nodiscard]] QVariant retrieveData(const QString& format, QMetaType /*type*/) const override
+    {
+        return format == ImageFormat ? QVariant(ToQImage(ConvertToUsualColours(m_pixels, m_profile))) : QVariant();
+    }
+
+private:
+    static constexpr QLatin1StringView ImageFormat{"application/x-qt-image"};
+
+    const CDIBPtr m_pixels;
+    const QByteArray m_profile;
+};
+
+// In the colours that the profile says.
+CDIBPtr PictureOf(const QMimeData* data, const QByteArray& profile)
 {
-    return data && data->hasImage() ? FromQImage(qvariant_cast<QImage>(data->imageData())) : CDIBPtr();
+    if (!data || !data->hasImage())
+        return {};
+    const auto* own = dynamic_cast<const CCopiedPixels*>(data);
+    const QImage image = own ? QImage() : qvariant_cast<QImage>(data->imageData());
+    const CDIBPtr pixels = own ? own->GetPixels() : FromQImage(image);
+    const CDIBPtr converted = ConvertDIBBetweenProfiles(
+        pixels, {.from = own ? own->GetProfile() : image.colorSpace().iccProfile(), .to = profile});
+    return converted ? converted : pixels; // greys
 }
 
 } // namespace
@@ -78,17 +113,15 @@ CEditClipboard::CEditClipboard(CEditedPicture& picture, CEditLayers& layers, CEd
 std::unique_ptr<QMimeData> CEditClipboard::MakeData() const
 {
     const EditState state = m_picture.GetState();
-    auto data = std::make_unique<QMimeData>();
     if (CDIBPtr pixels = state.GetTargetPixels().GetVersion()) {
         if (state.selection)
             pixels = IP_MultiplyAlphaByMask(IP_ConvertToAlphaFormat(pixels), state.selection->GetMask());
-        const QImage image = ToQImage(pixels);
-        data->setImageData(image);
-        return image.isNull() ? nullptr : std::move(data);
+        return pixels ? std::make_unique<CCopiedPixels>(pixels, m_files.GetColorProfile()) : nullptr;
     }
     const auto text = m_picture.Document().GetTextLayerSettings(state.document.GetSelectedLayerIndex());
     if (!text)
         return nullptr;
+    auto data = std::make_unique<QMimeData>();
     data->setData(TextLayerFormat, PackTextLayer(*text));
     data->setText(text->GetDisplayText());
     return data;
@@ -129,7 +162,7 @@ bool CEditClipboard::Paste(const QMimeData* data)
         if (const auto text = UnpackTextLayer(data->data(TextLayerFormat)))
             return m_layers.AddTextLayer(text);
     // Browsers give a picture's address as its text.
-    if (const CDIBPtr picture = PictureOf(data))
+    if (const CDIBPtr picture = PictureOf(data, m_files.GetColorProfile()))
         return m_layers.InsertImageLayer({.image = picture});
     if (const QStringList paths = FilesOf(*data); !paths.isEmpty()) {
         for (const QString& path : paths)
@@ -143,7 +176,7 @@ bool CEditClipboard::Paste(const QMimeData* data)
 bool CEditClipboard::PasteAsMask()
 {
     return m_masks.MaskFromImage(
-        m_picture.Document().GetSelectedLayerIndex(), PictureOf(QGuiApplication::clipboard()->mimeData()));
+        m_picture.Document().GetSelectedLayerIndex(), PictureOf(QGuiApplication::clipboard()->mimeData(), {}));
 }
 
 bool CEditClipboard::CopyLayerEffects()

@@ -1,6 +1,7 @@
 #include "Common/ZozuDez/Session/Filtering/CFilterSession.h"
 
 #include "Common/LayerEngine/CSelection.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Session/CEditedPicture.h"
 #include "Common/ZozuDez/Session/CEditHistory.h"
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
@@ -38,7 +39,8 @@ bool CFilterSession::BeginFilter(QStringView kind, int variant)
     if (entry == m_table.end() || (IsOpen() && !m_pFilter->GetTraits().opensOtherFilters))
         return false;
     const std::optional<EditState> state = m_parts.work.Prepare();
-    if (!state || state->document.GetSelectedLayerIndex() < 0)
+    const int layer = state ? state->document.GetSelectedLayerIndex() : -1;
+    if (layer < 0)
         return false;
     const Choice choice{&*entry, variant};
     if (IsOpen()) {
@@ -49,7 +51,12 @@ bool CFilterSession::BeginFilter(QStringView kind, int variant)
     if (entry->worksOnText || !state->GetTargetPixels().IsEmpty())
         return Open(choice);
 
-    if (!m_parts.host.GetHost().ConfirmFlattenLayers() || !m_parts.layers.FlattenImage()) {
+    IHostAppCB& host = m_parts.host.GetHost();
+    const bool isText = state->document.Find(layer)->IsTextLayer();
+    if (!isText)
+        host.ShowError(Str(129009, "An adjustment layer without a mask has no pixels."));
+    if (!isText || !host.ConfirmRasterizeText() || !m_parts.layers.SelectLayers({layer})
+        || !m_parts.layers.RasterizeTextLayers()) {
         m_browser = {};
         return false;
     }

@@ -43,7 +43,7 @@ public:
     ~CFilterSession() override;
 
     // False for a kind that there isn't, while another filter is open, and when the person keeps a text layer as text.
-    // When the layers have to be flattened first, it opens afterwards.
+    // When the text has to become pixels first, it opens afterwards.
     bool BeginFilter(QStringView kind, int variant = -1);
 
     // On the worker. When it fails or is cancelled there, the document stays as it is, and the filter open.

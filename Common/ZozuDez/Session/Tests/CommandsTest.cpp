@@ -10,6 +10,7 @@
 #include "Common/ZozuDez/Session/Tests/TestSession.h"
 
 #include <QClipboard>
+#include <QColorSpace>
 #include <QGuiApplication>
 #include <QMimeData>
 
@@ -119,6 +120,20 @@ TEST_F(CommandsTest, CutAndPasteKeepThePlace)
     ASSERT_TRUE(session.Clipboard().Paste());
     EXPECT_EQ(PixelOf(1, 5, 5).reserved, 0);
     EXPECT_TRUE(IP_PixelsEqual(Flattened(), MakePicture()));
+}
+
+TEST_F(CommandsTest, CopiedColoursLookTheSameElsewhere)
+{
+    host.profile = QColorSpace(QColorSpace::AdobeRgb).iccProfile();
+    ASSERT_TRUE(session.Clipboard().CopyToClipboard());
+    ASSERT_TRUE(session.Clipboard().Paste());
+    EXPECT_TRUE(IP_PixelsEqual(Document().GetLayerImage(1), Document().GetLayerImage(0)));
+
+    host.profile.clear();
+    ASSERT_TRUE(session.Clipboard().Paste());
+    const QRgb given = QGuiApplication::clipboard()->image().pixel(40, 20);
+    EXPECT_EQ(PixelOf(2, 40, 20).red, qRed(given));
+    EXPECT_NE(PixelOf(2, 40, 20).red, PixelOf(0, 40, 20).red);
 }
 
 TEST_F(CommandsTest, PastesTextsAndFiles)

@@ -313,7 +313,8 @@ TEST_F(FilterSessionTest, AsksBeforeATextBecomesPixels)
     EXPECT_TRUE(Document().IsTextLayerAt(1));
     host.agrees = true;
     OpenTestFilter(session);
-    EXPECT_EQ(Document().GetLayerCount(), 1);
+    EXPECT_EQ(Document().GetLayerCount(), 2);
+    EXPECT_TRUE(Document().GetLayer(1)->IsImageLayer());
 }
 
 TEST_F(FilterSessionTest, TheHistogramIsOfThePixelsNotOfTheirSize)

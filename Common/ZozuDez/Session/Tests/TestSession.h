@@ -26,11 +26,13 @@ struct TestHost : IHostAppCB {
     void BeginProgress(const QString&, std::function<void()> stop) override { cancel = std::move(stop); }
     void EndProgress() override { cancel = {}; }
     void ShowError(const QString& text) override { errors << text; }
-    bool ConfirmFlattenLayers() override { return agrees; }
+    bool ConfirmRasterizeText() override { return agrees; }
     void AddImageFileAsLayer(const QString& path, int) override { addedFiles << path; }
+    [[nodiscard]] QByteArray GetColorProfile() const override { return profile; }
 
     std::function<void()> cancel; // the button, while there is progress
     QStringList errors, addedFiles;
+    QByteArray profile;
     bool agrees = true;
 };
 

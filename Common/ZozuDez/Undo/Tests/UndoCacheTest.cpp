@@ -38,7 +38,7 @@ TEST(UndoCache, PixelsComeBackAndTheirFileGoesWithThem)
         EXPECT_TRUE(IP_PixelsEqual(*kept.Get(), MakePixels(format)));
         EXPECT_EQ((*kept.Get())->GetPixelFormat(), format);
     }
-    EXPECT_EQ(files(), 0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return files() == 0; }, 60'000));
 
     const CDIBPtr plain = MakePixels(FormatGray8);
     IP_Fill(plain, {7, 7, 7});

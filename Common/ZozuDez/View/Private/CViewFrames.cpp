@@ -12,6 +12,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto FrameTime = 12ms;    // what a sharp frame may take during a drag
+constexpr auto StrokeTime = 40ms;   // the same for a stroke: beneath a clarity, each dab changes all that is seen
 constexpr auto PanPatience = 8ms;   // then the overview stands in
 constexpr auto LongPatience = 80ms; // for a stroke, and for the first frame of a picture
 constexpr int DragGapMs = 200;      // changes that are closer are one drag
@@ -167,9 +168,10 @@ std::chrono::milliseconds CViewFrames::StartNext()
     const bool isFirst = BestFirst().empty();
     const QSize canvas = source.document.GetCanvasSize();
     const bool isLarge = double(canvas.width()) * canvas.height() * source.document.GetLayerCount() > QuickPixels;
-    const bool wouldBeLate = !isPan && !isStroke && m_isInDrag && m_sharpTime > FrameTime && m_handRests.isActive();
+    const bool isSlow = isStroke ? m_strokeTime > StrokeTime : !isPan && m_isInDrag && m_sharpTime > FrameTime;
+    const bool wouldBeLate = isSlow && m_handRests.isActive();
     if (!wouldBeLate && !(isFirst && isLarge && !IsCurrent(FrameKind::Draft))) {
-        m_timesSharp = !isPan && !isStroke;
+        m_pTimed = isStroke ? &m_strokeTime : isPan ? nullptr : &m_sharpTime;
         Start(FrameKind::Sharp, std::move(source));
     } else if (!IsCurrent(FrameKind::Draft) && !CanBeStretched())
         Start(FrameKind::Draft, std::move(source));
@@ -229,8 +231,8 @@ bool CViewFrames::Take(std::chrono::milliseconds patience)
     }
     frame.made = made;
 
-    if (kind == FrameKind::Sharp && m_timesSharp)
-        m_sharpTime = result->time;
+    if (kind == FrameKind::Sharp && m_pTimed)
+        *m_pTimed = result->time;
     else if (kind == FrameKind::Draft && Of(FrameKind::Sharp).made.sight.output == m_sight.output)
         m_sharpTime = std::min(m_sharpTime, result->time * 6); // the first sharp one had more to prepare
     if (kind == FrameKind::Overview) {

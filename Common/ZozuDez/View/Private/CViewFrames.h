@@ -91,9 +91,9 @@ private:
 
     uint64_t m_orderedContent = 0;
     QElapsedTimer m_sinceChange;
-    bool m_isInDrag = false;                           // changes follow each other closely
-    std::chrono::steady_clock::duration m_sharpTime{}; // of the last one that was more than a pan or a stroke
-    bool m_timesSharp = false;
+    bool m_isInDrag = false;                                           // changes follow each other closely
+    std::chrono::steady_clock::duration m_sharpTime{}, m_strokeTime{}; // of the last sharp ones; pans don't count
+    std::chrono::steady_clock::duration* m_pTimed = nullptr;
     QBasicTimer m_handRests, m_overviewWaits;
 
     CFramePainter m_painter; // last: its thread ends first
