@@ -209,6 +209,16 @@ TEST_F(Receiving, EachCollisionRuleKeepsASetTogether)
     EXPECT_THAT(note.value_or(QByteArray()).toStdString(), testing::HasSubstr(m_root.toStdString() + "/a.jpg\n"));
 }
 
+TEST_F(Receiving, ASidecarOfTwoPicturesGoesWithTheLastOfThem)
+{
+    for (const QString& name : {u"a.dng"_s, u"a.nef"_s, u"a.xmp"_s})
+        Write(name, "old");
+    EXPECT_EQ(Send(CollisionResolution::Overwrite, {{u"a.dng"_s, "new"}}), SyncCode::Success);
+    EXPECT_THAT(Received(), ElementsAre(u"a.dng: new"_s, u"a.nef: old"_s, u"a.xmp: old"_s));
+    EXPECT_EQ(Send(CollisionResolution::Overwrite, {{u"a.dng"_s, "new"}, {u"a.nef"_s, "new"}}), SyncCode::Success);
+    EXPECT_THAT(Received(), ElementsAre(u"a.dng: new"_s, u"a.nef: new"_s));
+}
+
 TEST_F(Receiving, ASetThatFailsLeavesTheOldFiles)
 {
     Write(u"a.jpg"_s, "old");
@@ -234,17 +244,35 @@ TEST_F(Receiving, FollowsNoLinkOutOfTheFolder)
     EXPECT_THAT(Files(m_home.path() + u"/outside"_s), IsEmpty());
 }
 
-TEST_F(Receiving, TheNextStartPutsBackWhatAKilledOneHadPutAside)
+TEST_F(Receiving, TheNextStartFinishesWhatAKilledOneHadBegun)
 {
-    Write(u"2024/a.jpg"_s, "new, and no phone was told");
-    const QString unfinished = *m_incoming->CreateFile();
     const QString incoming = *orv::GetRealPath(m_incoming->Open()->GetPath());
-    EXPECT_TRUE(orv::FileExists(orv::PathCombine(incoming, unfinished)));
-    ASSERT_TRUE(orv::CreateFolders(incoming + u"/aside/2024"_s));
-    ASSERT_TRUE(orv::ReplaceFile(incoming + u"/aside/2024/a.jpg"_s, "old"));
-    CIncomingFolder::CleanUpAfterKill();
-    EXPECT_THAT(Received(), ElementsAre(u"2024/a.jpg: old"_s));
-    EXPECT_FALSE(orv::FileExists(incoming));
+    const QString aside = orv::GetFileNamePart(incoming) + u"/set/"_s;
+    const struct {
+        std::vector<std::pair<QString, QByteArray>> files;
+        QStringList received, trashed;
+    } cases[] = {
+        // The old files were being put aside,
+        {{{u"a.dng"_s, "old"}, {aside + u"a.xmp"_s, "old"}}, {u"a.dng: old"_s, u"a.xmp: old"_s}, {}},
+        // the new ones took their places,
+        {{{u"a.dng"_s, "new"}, {aside + u"a.dng"_s, "old"}, {aside + u"a.xmp"_s, "old"},
+             {aside + u".taking"_s, "a.dng\nb.jpg"}},
+            {u"a.dng: old"_s, u"a.xmp: old"_s}, {u"a.dng: new"_s}},
+        // and the old ones went to the trash.
+        {{{u"a.dng"_s, "new"}, {u"b.jpg"_s, "new"}, {aside + u"a.xmp"_s, "old"}, {aside + u".taken"_s, "a.dng\nb.jpg"}},
+            {u"a.dng: new"_s, u"b.jpg: new"_s}, {u"a.xmp: old"_s}},
+    };
+    for (const auto& [files, received, trashed] : cases) {
+        for (const QString& folder : {m_root, orv::LocalDataPath(u"Trash"_s)})
+            static_cast<void>(orv::DeleteFolderTree(folder));
+        for (const auto& [way, text] : files)
+            Write(way, text);
+        EXPECT_TRUE(m_incoming->CreateFile()); // of another set
+        CIncomingFolder::CleanUpAfterKill();
+        EXPECT_EQ(Received(), received);
+        EXPECT_EQ(Files(Trash()), trashed);
+        EXPECT_FALSE(orv::FileExists(incoming));
+    }
 }
 
 TEST(ReceivePermissions, AsksOncePerAddressAndTakesSilenceForNo)

@@ -2,11 +2,11 @@
 
 #include "Common/Messaging/ReceivedFiles.h"
 #include "Common/Platform/Files.h"
-#include "Common/Platform/Trash.h"
 #include "Common/Settings/MobileSyncFolder.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/RegKey.h"
 #include "tray/MobileSync/Protocol/Traces.h"
+#include "tray/MobileSync/Transfer/CSetPlacement.h"
 
 #include <QUuid>
 
@@ -49,39 +49,6 @@ void Note(const QString& syncFolder, bool isThere)
         NoteKey().DeleteValue(s_noted);
     else
         NoteKey().SetMultiString(s_noted, folders);
-}
-
-// What was put aside has its way below the sync folder: aside/2024/05/IMG_1.jpg. False: something is still there.
-bool PutBack(const QString& syncFolder, const CFolderHandle& root, const CFolderHandle& aside, const QString& way)
-{
-    const auto from = aside.OpenBelow(way, CFolderHandle::Missing::Fail);
-    if (!from)
-        return false;
-    bool isDone = true;
-    for (orv::CFolderReader reader(from->GetPath()); reader.Next();) {
-        const QString name = reader.Name(), below = way.isEmpty() ? name : way + u'/' + name;
-        if (reader.Kind() == orv::FileKind::Folder && !reader.IsLink()) {
-            isDone &= PutBack(syncFolder, root, aside, below);
-            continue;
-        }
-        const auto to = root.OpenBelow(way, CFolderHandle::Missing::Create);
-        // The new file in its place: the phone still has it, but perhaps a person has made another one since.
-        const bool isFree = to
-            && (!orv::FileExists(to->GetPath(name))
-                || orv::MoveToTrashAs(to->GetPath(name), orv::PathCombine(syncFolder, below)));
-        if (!isFree || !orv::RenameFile(from->GetPath(name), to->GetPath(name))) {
-            qCWarning(logPhone) << "not put back yet:" << below;
-            isDone = false;
-        }
-    }
-    return isDone;
-}
-
-bool PutBackAll(
-    const QString& syncFolder, const CFolderHandle& root, const CFolderHandle& incoming, const QString& name)
-{
-    const auto aside = incoming.OpenBelow(name, CFolderHandle::Missing::Fail);
-    return aside && PutBack(syncFolder, root, *aside, {});
 }
 
 } // namespace
@@ -163,8 +130,8 @@ void CIncomingFolder::CleanUpAfterKill()
         if (const auto incoming = root->OpenBelow(s_name, CFolderHandle::Missing::Fail)) {
             for (orv::CFolderReader reader(incoming->GetPath()); reader.Next();) {
                 const bool isAside = reader.Kind() == orv::FileKind::Folder && !reader.IsLink();
-                isDone &= (!isAside || PutBackAll(syncFolder, *root, *incoming, reader.Name()))
-                    && orv::DeleteFolderTree(incoming->GetPath(reader.Name()));
+                isDone &= isAside ? CSetPlacement::FinishAfterKill(syncFolder, *root, *incoming, reader.Name())
+                                  : orv::DeleteFolderTree(incoming->GetPath(reader.Name())).has_value();
             }
         }
         if (isDone && (!orv::FileExists(root->GetPath(s_name)) || orv::DeleteEmptyFolder(root->GetPath(s_name))))

@@ -1,7 +1,7 @@
 // CIncomingFolder: a folder inside the sync folder for what isn't complete yet. No list shows it, and no catalog.
 //
-// It also holds the old files while new ones take their places. A killed companion leaves it behind; the next one puts
-// the old files back and deletes the rest, of which no phone was told that it had arrived.
+// It also holds the old files while new ones take their places. A killed companion leaves it behind; the next one
+// finishes that exchange (CSetPlacement) and deletes the rest, of which no phone was told that it had arrived.
 #pragma once
 
 #include "Common/Platform/CFolderHandle.h"
