@@ -2,6 +2,7 @@
 
 #include "Common/Metadata/Private/FileSource.h"
 #include "Common/Metadata/Private/XmpProperties.h"
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Utils/FileFormats.h"
 
@@ -14,6 +15,11 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr qint64 MaxSidecar = 64 << 20;
+
+// Marks a sidecar that has all texts of its picture: what it lacks was deleted, even where the picture still says it.
+constexpr char Whole[] = "whole";
+
+MetadataDecoder s_decoder = nullptr;
 
 QString LongSidecarPath(const QString& path)
 {
@@ -29,43 +35,78 @@ orv::Result<QByteArray> LoadSidecar(const QString& path)
     return !packet && packet.error().code == ENOENT ? QByteArray() : packet;
 }
 
-// From now on the sidecar stands in for the packet inside the camera file, so it begins with all that people see of it.
-// The EXIF data is still read there.
-XmpPacket StartSidecar(const QString& path)
+// What the file itself says. Null when that can't be told.
+std::shared_ptr<CMetadataList> ReadInside(const QString& path)
 {
-    const auto file = IsRawFileName(path) ? orv::OpenFile(path) : tl::unexpected(orv::Error{"no camera file", EINVAL});
+    if (!IsRawFileName(path))
+        return s_decoder ? s_decoder(path) : nullptr;
+    const auto file = orv::OpenFile(path);
     if (!file)
-        return {};
+        return nullptr;
     std::vector<orv::MetaBlock> blocks;
     (void)orv::ReadMetaBlocks(orv::CFileSource(**file), 1U << orv::kIptc | 1U << orv::kXmp, blocks);
-    const CMetadataList list(blocks);
-    const auto item = list.FindItem(MetadataKind::Xmp);
-    std::optional<XmpPacket> packet = item ? XmpPacket::Parse(item->Bytes()) : std::nullopt;
-    if (!packet)
-        return {};
-    orv::SetInXmp(*packet, list.GetIptc());
-    orv::RemoveRepeatedExif(*packet);
-    return std::move(*packet);
+    return std::make_shared<CMetadataList>(blocks);
 }
 
-// Other sidecars began empty, since it takes a decoder to look into such files.
-QByteArray Complete(const QByteArray& sidecar, const QByteArray& packetInside)
+bool HasTexts(const std::shared_ptr<CMetadataList>& inside)
 {
-    std::optional<XmpPacket> packet = XmpPacket::Parse(sidecar);
-    const std::optional<XmpPacket> inside = XmpPacket::Parse(packetInside);
-    if (!packet || !inside)
-        return sidecar;
-    IptcMetadata iptc = orv::IptcFromXmp(*inside);
-    for (const IptcItem& known : orv::IptcFromXmp(*packet))
+    return inside && !(inside->GetIptc().IsEmpty() && inside->GetOwn().IsEmpty());
+}
+
+// a.CR2 and a.dng share a.xmp. A new one would hide what the other file says itself, so this picture gets a.CR2.xmp.
+QString FindPlaceForSidecar(const QString& path)
+{
+    const QString sidecar = SidecarPathFor(path);
+    const bool isTaken = !IsRawFileName(path) || orv::FileExists(sidecar);
+    for (const QString& other : isTaken ? QStringList() : FindPicturesOf(sidecar))
+        if (other.compare(path, Qt::CaseInsensitive) != 0
+            && (orv::FileExists(LongSidecarPath(other)) || HasTexts(ReadInside(other))))
+            return LongSidecarPath(path);
+    return sidecar;
+}
+
+// Adds the texts of the file that the sidecar doesn't have.
+void Complete(XmpPacket& packet, const CMetadataList& inside)
+{
+    IptcMetadata iptc = inside.GetIptc();
+    for (const IptcItem& known : orv::IptcFromXmp(packet))
         iptc.Remove(known.key);
     OrvMetadata own;
-    const OrvMetadata known = orv::OwnFromXmp(*packet);
-    for (const OrvMetadataItem& item : orv::OwnFromXmp(*inside))
+    const OrvMetadata known = orv::OwnFromXmp(packet);
+    for (const OrvMetadataItem& item : inside.GetOwn())
         if (!known.FindItem(item.key))
             own.Set(item.key, item.texts);
-    orv::SetInXmp(*packet, iptc);
-    orv::SetInXmp(*packet, own);
-    return packet->Serialize();
+    orv::SetInXmp(packet, iptc);
+    orv::SetInXmp(packet, own);
+}
+
+// From now on the sidecar stands in for the texts inside the file, so it gets all that people see of them. The EXIF
+// data is still read there.
+void TakeOver(XmpPacket& packet, CMetadataList& inside, bool isCameraFile)
+{
+    if (isCameraFile && packet.IsEmpty()) {
+        if (const auto item = inside.FindItem(MetadataKind::Xmp))
+            packet = XmpPacket::Parse(item->Bytes()).value_or(XmpPacket());
+        orv::SetInXmp(packet, inside.GetIptc());
+        orv::RemoveRepeatedExif(packet);
+        return;
+    }
+    if (isCameraFile)
+        inside.RemoveKind(MetadataKind::Xmp); // whoever began the sidecar has taken it over
+    Complete(packet, inside);
+}
+
+// The datasets inside the file say what the sidecar says. Those that no packet can hold stay.
+QByteArray MakeDatasetsAgree(const QByteArray& datasets, const XmpPacket& sidecar)
+{
+    XmpPacket held;
+    orv::SetInXmp(held, IptcMetadata::Parse(datasets));
+    IptcMetadata changes;
+    for (const IptcItem& item : orv::IptcFromXmp(held))
+        changes.Add({item.key, {}});
+    for (const IptcItem& item : orv::IptcFromXmp(sidecar))
+        changes.Add(item);
+    return changes.MergeInto(datasets);
 }
 
 } // namespace
@@ -78,6 +119,11 @@ QString SidecarPathFor(const QString& path)
     return IsRawFileName(path) && dot > path.lastIndexOf(u'/') + 1 ? path.left(dot) + u".xmp"_s : LongSidecarPath(path);
 }
 
+void SetMetadataDecoder(MetadataDecoder decoder)
+{
+    s_decoder = decoder;
+}
+
 QByteArray ReadSidecar(const QString& path)
 {
     return LoadSidecar(path).value_or(QByteArray());
@@ -85,17 +131,24 @@ QByteArray ReadSidecar(const QString& path)
 
 void AddSidecar(CMetadataList& list, const QString& path)
 {
-    QByteArray packet = ReadSidecar(path);
-    if (packet.isEmpty())
+    QByteArray bytes = ReadSidecar(path);
+    if (bytes.isEmpty())
         return;
-    if (const auto inside = list.FindItem(MetadataKind::Xmp); inside && !IsRawFileName(path))
-        packet = Complete(packet, inside->Bytes());
-    list.Add(std::make_shared<CXmpMetadataItem>(packet, CXmpMetadataItem::Rank::Newest));
+    const bool mayLackTexts = !IsRawFileName(path) && list.HasKind(MetadataKind::Xmp);
+    if (auto packet = mayLackTexts || bytes.contains(Whole) ? XmpPacket::Parse(bytes) : std::nullopt) {
+        if (!packet->Has(XmpPacket::Own, Whole))
+            Complete(*packet, list);
+        else if (const auto item = list.FindItem(MetadataKind::Iptc))
+            list.Add(std::make_shared<CMetadataItem>(MetadataKind::Iptc, MakeDatasetsAgree(item->Bytes(), *packet)));
+        packet->Remove(XmpPacket::Own, Whole);
+        bytes = packet->Serialize();
+    }
+    list.Add(std::make_shared<CXmpMetadataItem>(bytes, CXmpMetadataItem::Rank::Newest));
 }
 
 orv::Result<> WriteSidecar(const QString& path, const MetadataChanges& changes)
 {
-    const QString sidecar = SidecarPathFor(path);
+    const QString sidecar = FindPlaceForSidecar(path);
     orv::CFileReplacement replacement(sidecar); // before reading: nobody else writes it meanwhile
     if (auto opened = replacement.Open(); !opened)
         return opened;
@@ -105,10 +158,17 @@ orv::Result<> WriteSidecar(const QString& path, const MetadataChanges& changes)
     const auto old = LoadSidecar(path);
     if (!old)
         return tl::unexpected(old.error());
-    std::optional<XmpPacket> packet = old->isEmpty() ? StartSidecar(path) : XmpPacket::Parse(*old);
+    std::optional<XmpPacket> packet = old->isEmpty() ? XmpPacket() : XmpPacket::Parse(*old);
     if (!packet)
         return orv::Failure(fmt::format("{} can't be read and was left alone", sidecar.toStdString()),
             static_cast<int>(orv::MetaResult::Damaged));
+
+    const bool wasWhole = packet->Has(XmpPacket::Own, Whole);
+    packet->Remove(XmpPacket::Own, Whole);
+    std::shared_ptr<CMetadataList> inside = wasWhole ? nullptr : ReadInside(path);
+    bool isWhole = wasWhole || HasTexts(inside);
+    if (inside)
+        TakeOver(*packet, *inside, IsRawFileName(path));
     if (changes.exif)
         orv::SetInXmp(*packet, *changes.exif);
     if (changes.iptc)
@@ -116,8 +176,12 @@ orv::Result<> WriteSidecar(const QString& path, const MetadataChanges& changes)
     if (changes.own)
         orv::SetInXmp(*packet, *changes.own);
 
-    if (packet->IsEmpty())
+    if (packet->IsEmpty() && wasWhole)
+        isWhole = HasTexts(ReadInside(path)); // else they would come back
+    if (packet->IsEmpty() && !isWhole)
         return orv::FileExists(sidecar) ? orv::DeleteFile(sidecar) : orv::Result<>();
+    if (isWhole)
+        packet->SetText(XmpPacket::Own, Whole, u"1"_s);
     if (auto written = replacement.Write(packet->Serialize()); !written)
         return written;
     return replacement.Commit();

@@ -4,7 +4,8 @@
 #include "Common/Base/Result.h"
 #include "Common/Metadata/CMetadataList.h"
 
-// The one place that knows the names: IMG.CR2 has IMG.xmp, IMG.jpg has IMG.jpg.xmp, an XMP file is its own.
+// The one place that knows the names: IMG.CR2 has IMG.xmp, IMG.jpg has IMG.jpg.xmp, an XMP file is its own. IMG.CR2.xmp
+// counts where there is no IMG.xmp.
 [[nodiscard]] QString SidecarPathFor(const QString& path);
 
 // The packet of the picture's sidecar, also of one under the longer name beside a RAW file. Empty when there is none.
@@ -17,3 +18,7 @@ void AddSidecar(CMetadataList& list, const QString& path);
 // be read is left as it is. One in which nothing remains is deleted.
 orv::Result<> WriteSidecar(const QString& path, const MetadataChanges& changes);
 orv::Result<> WriteSidecarList(const QString& path, const CMetadataList& list); // all values of its blocks
+
+// Looks into files that take a decoder; null when it can't. Given by the library that has them.
+using MetadataDecoder = std::shared_ptr<CMetadataList> (*)(const QString& path);
+void SetMetadataDecoder(MetadataDecoder decoder);

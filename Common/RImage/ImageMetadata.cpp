@@ -5,6 +5,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/DevelopSource.h"
+#include "Common/RImage/ImageSource.h"
 #include "Common/RImage/Private/ImagePage.h"
 
 using namespace Qt::StringLiterals;
@@ -19,6 +20,32 @@ uint32_t BlobOfKind(const Guid& kind)
 {
     return 1U << BlockKindOf(kind) & ~1U;
 }
+
+std::shared_ptr<CMetadataList> ToList(const std::vector<PlugInBlob>& blobs)
+{
+    std::vector<MetaBlock> blocks;
+    for (const PlugInBlob& blob : blobs)
+        blocks.push_back({blob.kind, {blob.bytes.begin(), blob.bytes.end()}, blob.noteOffset});
+    return std::make_shared<CMetadataList>(blocks);
+}
+
+// For those who write a sidecar.
+std::shared_ptr<CMetadataList> ReadFirstPage(const QString& path)
+{
+    FileImageSource source(path);
+    if (!source.Open())
+        return nullptr;
+    ID_PlugIn* decoder = nullptr;
+    std::unique_ptr<CDecoderHandle> handle;
+    std::vector<PlugInBlob> blobs;
+    const bool isRead = PlugInManager::GetInstance().OpenDecoder(
+                            {source.GetName(), source.Descriptor(), source.Data()}, decoder, handle)
+            == PlugInOk
+        && handle->GetBlobs(0, AllBlobs, blobs) == PlugInOk;
+    return isRead ? ToList(blobs) : nullptr;
+}
+
+[[maybe_unused]] const bool s_isDecoderKnown = (SetMetadataDecoder(ReadFirstPage), true);
 
 template<typename Value, typename Make>
 const Value& Kept(std::optional<Value>* value, const Make& make)
@@ -46,10 +73,7 @@ std::shared_ptr<const CMetadataList> Image::GetMetadataList(int page, const std:
             m_lastError = m_handle->GetBlobs(uint32_t(page < 0 ? m_currentPage : page), AllBlobs, blobs);
         if (!wasOpen)
             CloseDecoder();
-        std::vector<MetaBlock> blocks;
-        for (const PlugInBlob& blob : blobs)
-            blocks.push_back({blob.kind, {blob.bytes.begin(), blob.bytes.end()}, blob.noteOffset});
-        auto metadata = std::make_shared<CMetadataList>(blocks);
+        auto metadata = ToList(blobs);
         // What people say about a file that we never change lies beside it.
         if (IsRAW()
             || (GetSourceName().startsWith(u'/') && !PlugInManager::GetInstance().FindMetadataWriter(GetFormatID())))

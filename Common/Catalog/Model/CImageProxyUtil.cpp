@@ -111,7 +111,7 @@ Result<> ReplacePicture(const DirEntryRefCountPtr& entry, const QString& setting
 
     const QString before = CImageProxyUtil::GetSettings(*entry);
     const bool hadEdits = CImageProxyUtil::HasEdits(*entry); // what was done in Edit can't be made again from settings
-    Result<> done = hadEdits ? COriginalsController::TrashCopy(entry->GetPath()) : Result<>();
+    Result<> done = hadEdits ? KeepInTrash(entry->GetPath()) : Result<>();
     const bool hasSettings = done && entry->SaveDevelopSettings(WithSize(settings, pixels->GetSize()));
     if (hasSettings && (done = output.ReplaceWithDeveloped(entry, *temporary)))
         return {};
@@ -170,10 +170,11 @@ Result<> StoreSettings(const DirEntryRefCountPtr& entry, const Development& deve
     return WriteVariant(entry, *pixels);
 }
 
-// a.CR2 and a.dng have one sidecar, and so the same settings.
+// a.CR2 and a.dng mostly have one sidecar, and so the same settings.
 void DiscardVariantsOfTwins(const IDirEntry& entry)
 {
-    for (const QString& twin : entry.CanSave() ? QStringList() : FindPicturesOf(SidecarPathFor(entry.GetPath())))
+    const QString sidecar = SidecarPathFor(entry.GetPath());
+    for (const QString& twin : entry.CanSave() || !FileExists(sidecar) ? QStringList() : FindPicturesOf(sidecar))
         if (const QString variant = GetDevelopedPathOf(twin);
             twin != entry.GetPath() && FileExists(variant) && !DeleteFile(variant))
             qWarning("a developed variant stays that shows old settings");

@@ -266,6 +266,55 @@ TEST(FileMetadata, ANewSidecarHidesNothingOfItsFile)
     EXPECT_EQ(decoded->GetIptc().FindItem(City)->GetText(), u"Thun"_s);
 }
 
+TEST(FileMetadata, WhatWasDeletedBesideAFileStaysDeleted)
+{
+    const QTemporaryDir folder;
+    const QString camera = folder.filePath(u"a.dng"_s), phone = folder.filePath(u"a.heic"_s);
+    ASSERT_TRUE(
+        RewriteFileMetadata(SaveSample(folder.path(), u"tif"_s), [](auto&, auto&) { return MakeDifferingTexts(); }));
+    ASSERT_TRUE(QFile::rename(folder.filePath(u"sample.tif"_s), camera));
+    SetMetadataDecoder([](const QString&) { return MakeDifferingTexts(); });
+    IptcMetadata changes;
+    changes.Add({Keywords, {}});
+    for (const QString& path : {camera, phone}) {
+        ASSERT_TRUE(WriteSidecar(path, {.iptc = &changes}));
+        const auto list = path == camera ? *ReadFileMetadata(path) : MakeDifferingTexts();
+        if (path == phone)
+            AddSidecar(*list, path);
+        EXPECT_EQ(list->GetIptc().FindItem(Keywords), nullptr);
+        EXPECT_EQ(list->GetIptc().FindItem(City)->GetText(), u"Bern"_s);
+    }
+    changes.Add({City, {}}); // nothing remains, and that must be said
+    ASSERT_TRUE(WriteSidecar(phone, {.iptc = &changes}));
+    const auto list = MakeDifferingTexts();
+    AddSidecar(*list, phone);
+    EXPECT_TRUE(list->GetIptc().IsEmpty());
+    SetMetadataDecoder(nullptr);
+}
+
+TEST(FileMetadata, CameraFilesOfOneNameKeepTheirTexts)
+{
+    const QTemporaryDir folder;
+    const QString sample = SaveSample(folder.path(), u"tif"_s), one = folder.filePath(u"a.dng"_s),
+                  other = folder.filePath(u"a.nef"_s);
+    ASSERT_TRUE(orv::CopyFile(sample, one));
+    ASSERT_TRUE(RewriteFileMetadata(sample, [](auto&, auto&) { return MakeDifferingTexts(); }));
+    ASSERT_TRUE(orv::RenameFile(sample, other));
+    const auto cityOf = [](const QString& path) {
+        const IptcMetadata iptc = (*ReadFileMetadata(path))->GetIptc();
+        return iptc.FindItem(City) ? iptc.FindItem(City)->GetText() : QString();
+    };
+    IptcMetadata changes;
+    changes.Add({City, {u"Biel"_s}});
+    ASSERT_TRUE(WriteSidecar(one, {.iptc = &changes}));
+    EXPECT_EQ(cityOf(one), u"Biel"_s);
+    EXPECT_EQ(cityOf(other), u"Bern"_s);
+    changes.Add({City, {u"Thun"_s}});
+    ASSERT_TRUE(WriteSidecar(other, {.iptc = &changes}));
+    EXPECT_EQ(cityOf(one), u"Biel"_s);
+    EXPECT_EQ(cityOf(other), u"Thun"_s);
+}
+
 TEST(FileMetadata, WhatOthersWroteOutsideTheUsualPlacesStays)
 {
     const QTemporaryDir folder;

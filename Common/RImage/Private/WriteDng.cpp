@@ -311,8 +311,10 @@ int WriteDng(Image& source, const DngTarget& target, const PlugInProgress& progr
         done = file.Write(bytes);
     if (done)
         done = file.Commit();
-    // Beside its source, and with its name, it shares that one's sidecar.
-    if (done && !settings.isEmpty() && SidecarPathFor(target.path) != SidecarPathFor(source.GetSourceName())) {
+    // Beside its source, and with its name, it mostly shares that one's sidecar.
+    const QString sidecar = SidecarPathFor(target.path);
+    const bool isShared = sidecar == SidecarPathFor(source.GetSourceName()) && FileExists(sidecar);
+    if (done && !settings.isEmpty() && !isShared) {
         OrvMetadata own;
         own.Set(OwnKey::DevelopSettings, settings);
         done = WriteSidecar(target.path, {.own = &own});
