@@ -1,10 +1,14 @@
 #include "Common/Metadata/RelatedPaths.h"
 
 #include "Common/Metadata/Sidecar.h"
+#include "Common/Platform/FileCopies.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/Trash.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
+
+#include <cerrno>
 
 using namespace Qt::StringLiterals;
 
@@ -129,4 +133,17 @@ orv::Result<> TrashPicture(const QString& picture)
             if (auto trashed = orv::MoveToTrash(file.path); !trashed)
                 return trashed;
     return {};
+}
+
+orv::Result<> KeepInTrash(const QString& path)
+{
+    const QString second = orv::MakeTemporaryPath(path);
+    if (auto named = orv::AddSecondName(orv::GetRealPath(path).value_or(path), second); !named)
+        return named;
+    auto kept = orv::MoveToTrashAs(second, path);
+    if (!kept && kept.error().code == ENOTSUP)
+        kept = orv::RenameFile(second, orv::MakeUniqueFileName(path));
+    if (!kept)
+        static_cast<void>(orv::DeleteFile(second));
+    return kept;
 }

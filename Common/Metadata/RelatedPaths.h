@@ -40,3 +40,7 @@ struct RelatedPath {
 
 // With what is its own alone. A link goes by itself.
 orv::Result<> TrashPicture(const QString& picture);
+
+// For a file that is about to be replaced: it stays in its place until then, and the trash has it, too. Where there is
+// no trash it gets a second name beside the first.
+orv::Result<> KeepInTrash(const QString& path);

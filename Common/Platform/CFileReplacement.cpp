@@ -269,6 +269,15 @@ void CFileReplacement::Drop()
     m_target.clear();
 }
 
+QString MakeTemporaryPath(const QString& path)
+{
+    const QString folder = path.left(path.lastIndexOf(u'/') + 1);
+    for (;;)
+        if (QString free = folder + QString::fromStdString(TemporaryName(QRandomGenerator::system()->generate()));
+            !FileExists(free))
+            return free;
+}
+
 Result<> ReplaceFile(const QString& path, QByteArrayView bytes)
 {
     CFileReplacement file(path);

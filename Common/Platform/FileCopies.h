@@ -34,6 +34,9 @@ Result<> SyncDisk(const QString& path); // that has this file or folder
 // up its first name.
 Result<> AddSecondName(const QString& path, const QString& second);
 
+// A free name beside a file that no list shows. What a killed program leaves there goes as unfinished files do.
+[[nodiscard]] QString MakeTemporaryPath(const QString& path);
+
 // What killed programs have left of new files in this folder, when nobody has written there for so long.
 void RemoveUnfinishedFiles(const QString& folder, std::chrono::seconds age);
 

@@ -6,6 +6,7 @@
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/RelatedPaths.h"
+#include "Common/Platform/FileCopies.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
 
@@ -94,15 +95,6 @@ orv::Result<> COriginalsController::PutAside(const QString& path)
     return done;
 }
 
-orv::Result<> COriginalsController::TrashCopy(const QString& path)
-{
-    const QString copy = orv::MakeUniqueFileName(path);
-    if (auto copied = orv::CopyFile(path, copy); !copied)
-        return copied;
-    auto trashed = orv::MoveToTrash(copy);
-    return trashed || trashed.error().code == ENOTSUP ? orv::Result<>() : trashed;
-}
-
 bool COriginalsController::HasOriginal(const QString& path)
 {
     return orv::FileExists(GetOriginalPath(path));
@@ -173,8 +165,9 @@ orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& e
     if (!orv::FileExists(original))
         return {};
 
-    // Everything that can fail for want of space happens before the edited picture goes.
-    const QString restored = orv::MakeUniqueFileName(path);
+    // Everything that can fail for want of space happens before the edited picture goes. One of the two is there at any
+    // moment.
+    const QString restored = orv::MakeTemporaryPath(path);
     if (auto copied = orv::CopyFile(original, restored); !copied)
         return copied;
     auto placed = orv::SetReadOnly(restored, false);
@@ -185,14 +178,11 @@ orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& e
         placed = {};
     }
     if (placed)
-        placed = orv::MoveToTrash(path);
-    if (!placed && placed.error().code == ENOTSUP) // without a trash the edits stay, under another name
-        placed = orv::RenameFile(path, orv::MakeUniqueFileName(path), orv::IfThere::Fail);
+        placed = KeepInTrash(path);
     if (placed)
         placed = orv::RenameFile(restored, path, orv::IfThere::Replace);
     if (!placed) {
-        if (orv::FileExists(path)) // else the copy is all there is
-            DeleteOrWarn(restored);
+        DeleteOrWarn(restored);
         return placed;
     }
     DeleteOrWarn(original);

@@ -19,7 +19,6 @@ public:
     void OnReplaced(const QString& path) override;            // marks the picture as edited
     orv::Result<> PutAside(const QString& path) override;     // its rating and keywords go along
     static orv::Result<> SaveOriginal(const QString& path);   // whatever the person wants
-    static orv::Result<> TrashCopy(const QString& path);      // without a trash the copy stays beside it
 
     [[nodiscard]] static QString GetOriginalPath(const QString& path);
     [[nodiscard]] static bool HasOriginal(const QString& path);

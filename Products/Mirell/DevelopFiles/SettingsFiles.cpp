@@ -1,7 +1,7 @@
 #include "Products/Mirell/DevelopFiles/SettingsFiles.h"
 
 #include "Common/Catalog/Model/CImageProxyUtil.h"
-#include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
@@ -60,7 +60,7 @@ Result<> Write(const DirEntryRefCountPtr& picture)
         return {};
     CFileReplacement file(path);
     if (FileExists(path)) // it may hold what another computer has sent
-        file.BeforeRename([&path] { return COriginalsController::TrashCopy(path); });
+        file.BeforeRename([&path] { return KeepInTrash(path); });
     auto written = file.Open();
     if (written)
         written = file.Write(text.toUtf8());

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
@@ -198,7 +199,7 @@ bool CEditSaving::KeepStrangersVersion(const QString& path)
             return;
         const bool isOwn = m_written && m_written->IsStill(*now);
         if (!source.IsStill(*now) || (keepsOriginals && !isOwn && !source.IsLayered()))
-            kept = COriginalsController::TrashCopy(path);
+            kept = KeepInTrash(path);
     };
     if (!WaitFor(Frame(), keep))
         return false;

@@ -51,16 +51,6 @@ bool GoesAstray(const QString& path)
     return path.split(u'/').contains(u"..");
 }
 
-// The file stays in its place until the new one takes it. Without a trash the old one stays beside it.
-Result<> KeepInTrash(const QString& path)
-{
-    const QString second = orv::MakeUniqueFileName(path);
-    if (auto named = orv::AddSecondName(path, second); !named)
-        return named;
-    auto trashed = orv::MoveToTrash(second);
-    return trashed || trashed.error().code == ENOTSUP ? Result<>() : trashed;
-}
-
 } // namespace
 
 bool CRestore::Tell(RestoreStep step, double part)
