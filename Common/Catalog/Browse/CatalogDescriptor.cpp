@@ -74,13 +74,14 @@ DescriptorState CheckCatalogDescriptor(const QString& catalogPath, MissingDescri
     }
     if (missing == MissingDescriptor::IsReported)
         return DescriptorState::Missing;
-    if (orv::FileExists(catalogPath)) {
-        if (!IsEmptyFolder(catalogPath))
-            return DescriptorState::FolderInUse;
-    } else if (!orv::CreateFolders(catalogPath)) {
-        return DescriptorState::CannotBeMade;
-    }
-    return WriteDescriptor(path) ? DescriptorState::Ours : DescriptorState::CannotBeMade;
+    QStringList created;
+    if (orv::FileExists(catalogPath) && !IsEmptyFolder(catalogPath))
+        return DescriptorState::FolderInUse;
+    if (orv::CreateFolders(catalogPath, &created) && WriteDescriptor(path))
+        return DescriptorState::Ours;
+    while (!created.isEmpty())
+        static_cast<void>(orv::DeleteEmptyFolder(created.takeLast()));
+    return DescriptorState::CannotBeMade;
 }
 
 bool RenewCatalogDescriptor(const QString& catalogPath)

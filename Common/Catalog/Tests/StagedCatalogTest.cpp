@@ -59,3 +59,12 @@ TEST(StagedCatalog, IsFinishedOrForgotten)
         EXPECT_EQ(found, expected) << when;
     }
 }
+
+TEST(CatalogDescriptor, ACatalogThatCannotBeMadeLeavesNoFolder)
+{
+    const QTemporaryDir home;
+    const QString parent = home.path() + "/new";
+    EXPECT_EQ(
+        CheckCatalogDescriptor(parent + '/' + QString(252, 'x')), DescriptorState::CannotBeMade); // "….dbin" is longer
+    EXPECT_FALSE(orv::FileExists(parent));
+}
