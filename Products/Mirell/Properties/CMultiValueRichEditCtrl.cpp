@@ -93,8 +93,13 @@ int CMultiValueRichEditCtrl::StartOfValue() const
 
 void CMultiValueRichEditCtrl::Complete(const QString& value)
 {
+    static const QRegularExpression separator(u"[,;]"_s);
+    const int start = StartOfValue();
+    const QString text = toPlainText();
+    const qsizetype end = text.indexOf(separator, start);
     QTextCursor cursor = textCursor();
-    cursor.setPosition(StartOfValue(), QTextCursor::KeepAnchor);
+    cursor.setPosition(static_cast<int>(end < 0 ? text.size() : end));
+    cursor.setPosition(start, QTextCursor::KeepAnchor);
     cursor.insertText(value);
     setTextCursor(cursor);
 }
