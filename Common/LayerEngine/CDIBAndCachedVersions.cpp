@@ -125,9 +125,9 @@ CDIBPtr CDIBAndCachedVersions::GetThumbnail(int longerSide) const
     return m_pShared->thumbnail;
 }
 
-bool CDIBAndCachedVersions::WritePatch(const CDIBPtr& patch, QPoint at)
+bool CDIBAndCachedVersions::Change(const QRect& area, const std::function<bool(const CDIBPtr&)>& change)
 {
-    if (!m_pShared || !patch || patch->GetBitCount() != m_pShared->master->GetBitCount())
+    if (!m_pShared)
         return false;
     auto next = std::make_shared<Shared>();
     const bool isOurs = m_pShared.use_count() == 1 && !CDIBFactory::IsShared(m_pShared->master);
@@ -135,14 +135,21 @@ bool CDIBAndCachedVersions::WritePatch(const CDIBPtr& patch, QPoint at)
     next->master = isOurs                    ? master
         : WhichBlank(master) == Blank::Clear ? MakeClearPixels(GetSize(), master->GetPixelFormat())
                                              : CDIBFactory::GetInstance()->Clone(master);
-    if (!IP_CopyRect(patch, patch->GetRect(), next->master, at))
+    if (!next->master || !change(next->master))
         return false;
     next->changes = m_pShared->changes;
-    next->changes.push_back({m_pShared->stamp, QRect(at, patch->GetSize()) & master->GetRect()});
+    next->changes.push_back({m_pShared->stamp, area & master->GetRect()});
     if (next->changes.size() > KeptChanges)
         next->changes.pop_front();
     m_pShared = std::move(next);
     return true;
+}
+
+bool CDIBAndCachedVersions::WritePatch(const CDIBPtr& patch, QPoint at)
+{
+    return patch && Change({at, patch->GetSize()}, [&](const CDIBPtr& pixels) {
+        return IP_CopyRect(patch, patch->GetRect(), pixels, at);
+    });
 }
 
 std::optional<QRect> CDIBAndCachedVersions::GetChangeSince(uint64_t stamp) const

@@ -1,11 +1,12 @@
 // CDIBAndCachedVersions: a picture, and the smaller and flatter versions of it that are asked for again and again.
 //
 // A cheap value: copies share the pixels and the versions. Any number of threads may read one. The buffers that it
-// hands out are shared too and must not be written to; WritePatch is the way to change pixels.
+// hands out are shared too and must not be written to; Change and WritePatch are the ways to change pixels.
 #pragma once
 
 #include "Common/PImage/CDIB.h"
 
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -29,8 +30,11 @@ public:
     [[nodiscard]] CDIBPtr GetRect(QSize size, const QRect& part, PixelDepth depth = PixelDepth::Full) const;
     [[nodiscard]] CDIBPtr GetThumbnail(int longerSide) const;
 
+    // Calls `change` with pixels that nobody else holds, to change some in this area, or none and return false. Pixels
+    // that others hold too are copied first. False without memory.
+    bool Change(const QRect& area, const std::function<bool(const CDIBPtr& pixels)>& change);
     // Replaces all channels of the pixels under the patch, which has the picture's format; `at` counts from the top
-    // left. Pixels that others hold too are copied first. False without memory.
+    // left.
     bool WritePatch(const CDIBPtr& patch, QPoint at);
 
     // Another number for all other pixels that this program has seen; 0 when empty.

@@ -175,6 +175,14 @@ void CEMLayer::SetMask(const CDIBPtr& mask)
     EndArchiveAndPreview(EditTarget::Mask);
 }
 
+bool CEMLayer::ChangePixels(EditTarget target, const QRect& area, const std::function<bool(const CDIBPtr&)>& change)
+{
+    if ((target == EditTarget::Image && !IsImageLayer()) || !Pixels(target).Change(area, change))
+        return false;
+    EndArchiveAndPreview(target);
+    return true;
+}
+
 bool CEMLayer::WritePatch(EditTarget target, const CDIBPtr& patch, QPoint at)
 {
     if ((target == EditTarget::Image && !IsImageLayer()) || !Pixels(target).WritePatch(patch, at))

@@ -95,6 +95,7 @@ public:
     [[nodiscard]] bool Is16BitPerChannel() const;
     void SetImage(const CDIBPtr& image);
     void SetMask(const CDIBPtr& mask); // a first one is switched on; an empty one takes the mask's properties along
+    bool ChangePixels(EditTarget target, const QRect& area, const std::function<bool(const CDIBPtr& pixels)>& change);
     bool WritePatch(EditTarget target, const CDIBPtr& patch, QPoint at);
     bool InvertMask();
     // Only exchanges what is held, for those who put pixels away and bring them back: the archive stays.

@@ -2,23 +2,8 @@
 
 #include "Common/LayerEngine/BlankPixels.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
-#include "Common/PImage/Fill.h"
 
 namespace orv {
-
-namespace {
-
-constexpr int SquareSide = 128;
-
-template<typename Visit>
-void ForEachSquare(const QRect& area, const Visit& visit)
-{
-    for (int y = area.top() / SquareSide * SquareSide; !area.isEmpty() && y <= area.bottom(); y += SquareSide)
-        for (int x = area.left() / SquareSide * SquareSide; x <= area.right(); x += SquareSide)
-            visit(x, y);
-}
-
-} // namespace
 
 CLiveStroke::CLiveStroke(std::shared_ptr<CEMMultiLayerManager> document, int index, EditTarget target)
     : m_pDocument(std::move(document))
@@ -50,25 +35,9 @@ CDIBPtr CLiveStroke::GetCurrent(const QRect& area) const
 CDIBPtr CLiveStroke::GetOriginal(const QRect& area) const
 {
     CDIBPtr pixels = GetCurrent(area);
-    ForEachSquare(area & m_touched, [&](int x, int y) {
-        if (const auto square = m_original.find({x, y}); square != m_original.end())
-            IP_CopyRect(square->second, square->second->GetRect(), pixels, QPoint(x, y) - area.topLeft());
-    });
+    if (pixels)
+        m_original.CopyTo(pixels, area);
     return pixels;
-}
-
-bool CLiveStroke::KeepOriginal(const QRect& area)
-{
-    bool isKept = true;
-    ForEachSquare(area, [&](int x, int y) {
-        if (m_original.contains({x, y}))
-            return;
-        if (const CDIBPtr square = GetCurrent(QRect(x, y, SquareSide, SquareSide) & GetRect()))
-            m_original[{x, y}] = square;
-        else
-            isKept = false;
-    });
-    return isKept;
 }
 
 bool CLiveStroke::Put(const CDIBPtr& patch, QPoint at)
@@ -78,7 +47,8 @@ bool CLiveStroke::Put(const CDIBPtr& patch, QPoint at)
     const QRect area = QRect(at, patch->GetSize()) & GetRect();
     if (area.isEmpty())
         return true;
-    if (!KeepOriginal(area) || !m_pDocument->WriteLayerPatch(LayerIndex(), m_target, patch, at))
+    const bool isKept = m_original.Keep(m_pDocument->GetLayerImage(LayerIndex(), m_target), area);
+    if (!isKept || !m_pDocument->WriteLayerPatch(LayerIndex(), m_target, patch, at)) // which copies shared pixels
         return false;
     m_touched |= area;
     return true;
@@ -89,26 +59,22 @@ void CLiveStroke::TakeBack()
     if (m_touched.isEmpty())
         return;
     m_pDocument->ChangeLayer(LayerIndex(), [this](CEMLayer& layer) {
-        for (const auto& [corner, square] : m_original)
-            layer.WritePatch(m_target, square, {corner.first, corner.second});
+        layer.ChangePixels(m_target, m_touched, [this](const CDIBPtr& pixels) {
+            m_original.CopyTo(pixels, pixels->GetRect());
+            return true;
+        });
         layer.SetArchive(m_pArchive);
     });
-    m_original.clear();
+    m_original = {};
     m_touched = {};
 }
 
-std::optional<StrokePatches> CLiveStroke::Finish()
+CPixelSquares CLiveStroke::Finish()
 {
-    StrokePatches patches{m_touched, GetOriginal(m_touched), GetCurrent(m_touched)};
-    if (!m_touched.isEmpty() && (!patches.before || !patches.after)) {
-        TakeBack();
+    if (std::exchange(m_touched, {}).isEmpty())
         return {};
-    }
-    if (!m_touched.isEmpty())
-        m_pArchive.reset();
-    m_original.clear();
-    m_touched = {};
-    return patches;
+    m_pArchive.reset();
+    return std::exchange(m_original, {});
 }
 
 } // namespace orv

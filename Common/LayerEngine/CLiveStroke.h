@@ -6,17 +6,11 @@
 #pragma once
 
 #include "Common/LayerEngine/CEMLayer.h"
-
-#include <map>
+#include "Common/LayerEngine/CPixelSquares.h"
 
 namespace orv {
 
 class CEMMultiLayerManager;
-
-struct StrokePatches {
-    QRect area; // empty when nothing was drawn
-    CDIBPtr before, after;
-};
 
 class CLiveStroke {
 public:
@@ -37,12 +31,11 @@ public:
     // The layer is as it was, and the stroke may go on: for a shape that follows the hand.
     void TakeBack();
 
-    // The pixels stay. Nothing, without memory for the patches: then the stroke is taken back.
-    [[nodiscard]] std::optional<StrokePatches> Finish();
+    // The pixels stay. Returns those from before the stroke; none when nothing was drawn.
+    [[nodiscard]] CPixelSquares Finish();
 
 private:
     [[nodiscard]] int LayerIndex() const;
-    bool KeepOriginal(const QRect& area);
 
     std::shared_ptr<CEMMultiLayerManager> m_pDocument;
     uint64_t m_layerId = 0;
@@ -50,7 +43,7 @@ private:
     QSize m_size{0, 0};
     std::shared_ptr<const CEMLayerArchive> m_pArchive; // that the first patch ends
     QRect m_touched;
-    std::map<std::pair<int, int>, CDIBPtr> m_original; // squares, by their top left corner
+    CPixelSquares m_original;
 };
 
 } // namespace orv

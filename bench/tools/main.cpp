@@ -97,9 +97,20 @@ void TimeWholeSteps(TestEditView& test)
         test.Click(Middle);
         test.Wait();
     });
+    Choose(test, int(EditToolId::MagicWand));
+    time("The magic wand", [&] {
+        test.Click(Middle);
+        test.Wait();
+    });
     CDrawingTool* gradient = Choose(test, int(EditToolId::Gradient));
     test.Drag({500, 500}, {5500, 3500});
     time("Applying a gradient", [&] { gradient->Commit(); });
+    Choose(test, MoveTool, {}, ToolFamily::View);
+    test.Drag(Middle, Middle + QPointF(100, 60));
+    time("Applying a move", [&] {
+        test.session.Tools().CommitPending();
+        test.Wait();
+    });
 }
 
 } // namespace

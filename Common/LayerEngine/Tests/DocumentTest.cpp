@@ -103,7 +103,7 @@ TEST(Document, TheTwoFrequenciesGiveThePictureBack)
     EXPECT_LT(MeanDifference(ToQImage(FlattenDocument(document->GetState())), MakeTestPicture(120, 90)), 1);
 }
 
-TEST(LiveStroke, KeepsTwoPatchesOrTakesAllBack)
+TEST(LiveStroke, KeepsWhatWasThereOrTakesAllBack)
 {
     const auto document = DocumentOf({Photo({300, 200})});
     {
@@ -116,10 +116,13 @@ TEST(LiveStroke, KeepsTwoPatchesOrTakesAllBack)
     CLiveStroke stroke(document, 0, EditTarget::Image);
     stroke.Put(Patch({50, 50}, Qt::red), {100, 100});
     stroke.Put(Patch({200, 20}, Qt::blue), {120, 140});
-    const StrokePatches patches = stroke.Finish().value();
-    EXPECT_EQ(patches.area, QRect(100, 100, 200, 60));
-    EXPECT_TRUE(IP_PixelsEqual(patches.before, CopyPart(Photo({300, 200}), patches.area)));
-    EXPECT_EQ(ColourAt(patches.after, 30, 45), QColor(Qt::blue));
+    EXPECT_EQ(stroke.GetTouchedArea(), QRect(100, 100, 200, 60));
+    const CPixelSquares before = stroke.Finish();
+    const CDIBPtr after = document->GetLayerImage(0);
+    EXPECT_EQ(ColourAt(after, 130, 145), QColor(Qt::blue));
+    const CDIBPtr part = CopyPart(after, {90, 90, 210, 110});
+    before.CopyTo(part, {90, 90, 210, 110});
+    EXPECT_TRUE(IP_PixelsEqual(part, CopyPart(Photo({300, 200}), {90, 90, 210, 110})));
 }
 
 TEST(Selection, ShapesAreAddedSubtractedAndMoved)

@@ -216,6 +216,17 @@ void CTextLayerSettings::ScaleFontSizes(double factor)
         ChangeFormat({0, INT32_MAX}, [&](TextFormatProps& format) { format.fontSize *= float(factor); });
 }
 
+void CTextLayerSettings::TakeScaleIntoFonts()
+{
+    const QTransform place = m_text.transform;
+    const double scale = std::hypot(place.m21(), place.m22());
+    if (m_text.renderType != TextRenderType::Scaling || scale <= 0 || std::abs(scale - 1) <= 1e-6)
+        return;
+    ScaleFontSizes(scale);
+    SetLayoutSize(GetLayoutSize());
+    SetTransform(QTransform::fromScale(1 / scale, 1 / scale) * place);
+}
+
 void CTextLayerSettings::Resize(QSize oldImage, QSize newImage)
 {
     if (oldImage.isEmpty() || newImage.isEmpty())

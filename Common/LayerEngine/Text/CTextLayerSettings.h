@@ -63,6 +63,7 @@ public:
     [[nodiscard]] const QPolygonF& GetPathPoints() const { return m_text.pathPoints; }
     void SetPathPoints(const QPolygonF& points);
     void ScaleFontSizes(double factor);
+    void TakeScaleIntoFonts(); // a text at a point that was made larger by its transform has a larger font instead
     void Resize(QSize oldImage, QSize newImage); // with the picture, whatever the render type
 
     // The place for the caret, when that point of the picture is on the text.

@@ -13,7 +13,7 @@ namespace orv {
 
 namespace {
 
-constexpr int BandHeight = 64;
+constexpr int BandHeight = 64, PatchHeight = 1024;
 
 BlendMode ModeOf(const DrawingInstruction& instruction)
 {
@@ -175,11 +175,17 @@ bool DrawInstruction(IPaintSurface& surface, const DrawingInstruction& instructi
         area = (MakeShapeOutlines(*shape, all.size()).GetBounds() & area).toAlignedRect();
     if (area.isEmpty())
         return !all.isEmpty();
-    const CDIBPtr patch = surface.GetOriginal(area), selected = CutPart(selection, area);
-    if (!patch || (selection && !selected))
-        return false;
-    PaintInstruction(*patch, QTransform::fromTranslate(-area.left(), -area.top()), all.size(), instruction, selected);
-    return surface.Put(patch, area.topLeft());
+    for (int top = area.top(); top <= area.bottom(); top += PatchHeight) { // no second copy of a large picture
+        const QRect part = area & QRect(area.left(), top, area.width(), PatchHeight);
+        const CDIBPtr patch = surface.GetOriginal(part), selected = CutPart(selection, part);
+        if (!patch || (selection && !selected))
+            return false;
+        PaintInstruction(
+            *patch, QTransform::fromTranslate(-part.left(), -part.top()), all.size(), instruction, selected);
+        if (!surface.Put(patch, part.topLeft()))
+            return false;
+    }
+    return true;
 }
 
 } // namespace orv

@@ -33,6 +33,7 @@ CBrushControlsDlg::CBrushControlsDlg(CEditMgr& session)
     , m_pKind(new QComboBox)
 {
     m_pSwitch->setChecked(false);
+    m_pSwitch->setShortcut(Qt::Key_B); // which is free while a filter is open
     SetOpen(false);
     for (const auto& [kind, name] : {std::pair(PageBrushTool, Str(8211, "Brush")),
              {LinearMaskTool, Str(26234, "Linear gradient")}, {RadialMaskTool, Str(26233, "Radial gradient")}})

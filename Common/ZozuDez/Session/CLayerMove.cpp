@@ -163,6 +163,11 @@ CLayerMove::Outcome CLayerMove::ApplyMoveToolTransforms()
         else {
             CEMLayer baked = layer; // not under the document's lock: the view goes on drawing
             isDone = baked.BakeTransform(record.canvasSize, document.GetArchiveFolder());
+            if (baked.IsTextLayer()) {
+                const auto text = baked.GetProperties().text->Clone();
+                text->TakeScaleIntoFonts();
+                baked.Properties().text = text;
+            }
             document.ChangeLayer(index, [&](CEMLayer& moved) { moved = baked; });
         }
     }

@@ -27,17 +27,17 @@ bool CRecordedStroke::Commit(CUndoRedoParamChangeDIB record)
     if (!m_stroke || !*m_token)
         return false;
     record.imageSize = m_stroke->GetRect().size();
-    const std::optional<StrokePatches> patches = m_stroke->Finish();
+    record.area = m_stroke->GetTouchedArea();
+    CPixelSquares before = m_stroke->Finish();
     m_stroke.reset();
     m_token.reset();
-    if (!patches || patches->area.isEmpty())
+    if (before.IsEmpty())
         return false;
     IUndoRedoStateCB& picture = m_history.GetPicture();
     record.layer = picture.GetLayerManager()->IndexOfLayer(m_layerId);
     record.target = m_target;
-    record.area = patches->area;
     m_history.AddOperation(
-        record, std::make_unique<CUndoRedoOpChangeDIB>(picture, m_layerId, m_target, *patches, m_pArchive));
+        record, std::make_unique<CUndoRedoOpChangeDIB>(picture, m_layerId, m_target, std::move(before), m_pArchive));
     return true;
 }
 

@@ -21,7 +21,7 @@ public:
     [[nodiscard]] CLiveStroke* Live() { return m_stroke ? &*m_stroke : nullptr; }
     [[nodiscard]] EditTarget GetTarget() const { return m_target; }
 
-    // Fills in layer, target, area and size. False when nothing was drawn, and without memory.
+    // Fills in layer, target, area and size. False when nothing was drawn.
     bool Commit(CUndoRedoParamChangeDIB record);
 
 private:

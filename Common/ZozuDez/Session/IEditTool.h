@@ -53,6 +53,7 @@ public:
 
     virtual void OnImageChanged() { } // by a step, undo or redo
     virtual void OnLayerChanged() { } // another layer, or its mask, was selected
+    virtual void OnLayerClicked() { } // by the person, in the list of layers: it may take the keyboard
 };
 
 struct ToolEntry {

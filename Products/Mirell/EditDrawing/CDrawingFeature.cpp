@@ -26,6 +26,9 @@ public:
         QToolBar* const strip = host.Get<CEditMode>().Page().ToolStrip();
         strip->addSeparator();
         strip->addWidget(palette);
+        CommandActions& commands = Frame().Actions();
+        palette->TellKeysOf({commands.Get(Cmd::ForegroundColour), commands.Get(Cmd::BackgroundColour),
+            commands.Get(Cmd::ResetColours), commands.Get(Cmd::SwapColours)});
         const CEMMultiLayerManager* const document = host.Get<CEditHost>().Session().Document().get();
         connect(document, &CEMMultiLayerManager::Changed, this, [=] {
             palette->ShowAsGreys(document->GetEditTarget() == EditTarget::Mask || document->IsGrayscaleDocument());

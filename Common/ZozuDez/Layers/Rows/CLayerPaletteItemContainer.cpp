@@ -331,10 +331,13 @@ void CLayerPaletteItemContainer::mouseReleaseEvent(QMouseEvent* event)
     if (!m_drag || event->button() != Qt::LeftButton)
         return;
     const int from = m_stack.IndexOf(m_drag->layer), to = DropIndex();
+    const bool isClick = !m_drag->moved && event->modifiers() == Qt::NoModifier;
     m_drag.reset();
     m_session.Layers().MoveLayer(from, to);
     Q_EMIT ChoiceChanged();
     ShowCursor();
+    if (IEditTool* tool = m_session.Tools().GetTool(ToolFamily::View); tool && isClick)
+        tool->OnLayerClicked();
 }
 
 void CLayerPaletteItemContainer::mouseDoubleClickEvent(QMouseEvent* event)

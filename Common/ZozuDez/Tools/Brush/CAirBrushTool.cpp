@@ -141,8 +141,8 @@ ColorRef CAirBrushTool::GetStrokeColour(Qt::MouseButton button) const
 int CAirBrushTool::GetSpacing() const
 {
     const DrawingOptions& options = GetDrawingOptions();
-    const bool isFree
-        = !IsEffectBrush(Kind()) && Kind() != BrushKind::Mask && options.SmartType == DrawingOptions::s_notSmart;
+    const bool isFree = !IsEffectBrush(Kind()) && Kind() != BrushKind::Mask && Kind() != BrushKind::DevelopClone
+        && Kind() != BrushKind::DevelopHeal && options.SmartType == DrawingOptions::s_notSmart;
     if (isFree && options.UseAutoSpacing)
         return GetAutoSpacing(options.NibWidth, options.FeatheringRadius);
     return std::max(int((isFree ? options.Spacing : 25) / 100.0 * options.NibWidth + 0.5), 1);
@@ -155,6 +155,20 @@ QPoint CAirBrushTool::PlaceOf(const ToolMouse& mouse) const
     const double margin = size.width() + size.height();
     return {int(std::floor(std::clamp(mouse.image.x(), -margin, size.width() + margin))),
         int(std::floor(std::clamp(mouse.image.y(), -margin, size.height() + margin)))};
+}
+
+// Develop's repairs need all of their source in the picture. Nothing: there is no such place.
+std::optional<QPoint> CAirBrushTool::NearestWithSource(QPoint place) const
+{
+    if (!IsDevelopRepairBrush(Kind()))
+        return place;
+    const DrawingOptions& options = GetDrawingOptions();
+    const int reach = (options.NibWidth + 1) / 2 + (options.FeatheringRadius + 1) / 2;
+    const QRect room
+        = QRect({}, GetView()->GetImageSize()).adjusted(reach, reach, -reach, -reach).translated(*m_anchor - *m_source);
+    if (room.isEmpty())
+        return {};
+    return QPoint(std::clamp(place.x(), room.left(), room.right()), std::clamp(place.y(), room.top(), room.bottom()));
 }
 
 std::shared_ptr<CAirbrushInstructions> CAirBrushTool::MakeInstruction(
@@ -215,6 +229,9 @@ bool CAirBrushTool::Begin(const ToolMouse& mouse, Qt::MouseButton button)
         m_anchor = PlaceOf(mouse);
         ShowBrush();
     }
+    const std::optional<QPoint> start = NearestWithSource(PlaceOf(mouse));
+    if (!start)
+        return true;
     m_pStroke = MakeInstruction(mouse, button);
     m_pTarget = std::move(target);
     if (m_pTarget) {
@@ -225,8 +242,8 @@ bool CAirBrushTool::Begin(const ToolMouse& mouse, Qt::MouseButton button)
             around.guide = m_guide ? m_guide : GetView()->GetCurrentPixelLayerImage();
         m_pBrush = std::make_unique<CBrushStroke>(m_pTarget->Surface(), *m_pStroke, std::move(around));
     }
-    m_lastDab = PlaceOf(mouse);
-    AddPoint(PlaceOf(mouse));
+    m_lastDab = *start;
+    AddPoint(*start);
     Stamp();
     return true;
 }
@@ -246,7 +263,8 @@ bool CAirBrushTool::OnMouseMove(const ToolMouse& mouse)
     if (!m_pStroke)
         return false;
     const int spacing = GetSpacing();
-    for (QLineF way(m_lastDab, PlaceOf(mouse)); way.length() >= spacing; way.setP1(m_lastDab)) {
+    const QPointF end = NearestWithSource(PlaceOf(mouse)).value_or(m_lastDab.toPoint());
+    for (QLineF way(m_lastDab, end); way.length() >= spacing; way.setP1(m_lastDab)) {
         m_lastDab = way.pointAt(spacing / way.length());
         AddPoint(m_lastDab.toPoint());
     }

@@ -63,6 +63,7 @@ private:
     [[nodiscard]] BrushKind Kind() const { return GetDrawingOptions().BrushKind; }
     [[nodiscard]] int GetSpacing() const;
     [[nodiscard]] QPoint PlaceOf(const ToolMouse& mouse) const;
+    [[nodiscard]] std::optional<QPoint> NearestWithSource(QPoint place) const;
     [[nodiscard]] std::shared_ptr<CAirbrushInstructions> MakeInstruction(
         const ToolMouse& mouse, Qt::MouseButton button) const;
     bool Begin(const ToolMouse& mouse, Qt::MouseButton button);

@@ -7,6 +7,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Tools/Colours/CDrawingColours.h"
 
+#include <QAction>
 #include <QPainter>
 #include <QToolButton>
 
@@ -57,12 +58,29 @@ CMirellDrawingPaletteButton::CMirellDrawingPaletteButton(QWidget* parent)
         button->setFocusPolicy(Qt::TabFocus);
         button->move(left, 0);
         connect(button, &QToolButton::clicked, colours, action);
+        return button;
     };
-    addButton(u"square-half"_s, Str(29242, "Reset to black and white"), 0, &CDrawingColours::Reset);
-    addButton(u"arrow-left-right"_s, Str(29243, "Swap colours"), IconSide, &CDrawingColours::Swap);
+    QToolButton* reset
+        = addButton(u"square-half"_s, Str(29242, "Reset to black and white"), 0, &CDrawingColours::Reset);
+    QToolButton* swap = addButton(u"arrow-left-right"_s, Str(29243, "Swap colours"), IconSide, &CDrawingColours::Swap);
     auto* front = new CSquare(*this, DrawingColour::Foreground, Str(29240, "Foreground colour"), 0);
-    (new CSquare(*this, DrawingColour::Background, Str(29241, "Background colour"), Shift))->stackUnder(front);
+    auto* back = new CSquare(*this, DrawingColour::Background, Str(29241, "Background colour"), Shift);
+    back->stackUnder(front);
+    m_buttons = {front, back, reset, swap};
     connect(colours, &CDrawingColours::Changed, this, qOverload<>(&QWidget::update));
+}
+
+void CMirellDrawingPaletteButton::TellKeysOf(const std::array<QAction*, 4>& commands)
+{
+    for (size_t i = 0; i < m_buttons.size(); ++i) {
+        const auto tell = [button = m_buttons[i], command = commands[i]] {
+            const QString keys = command->shortcut().toString(QKeySequence::NativeText),
+                          name = button->accessibleName();
+            button->setToolTip(keys.isEmpty() ? name : u"%1 (%2)"_s.arg(name, keys));
+        };
+        tell();
+        connect(commands[i], &QAction::changed, m_buttons[i], tell);
+    }
 }
 
 void CMirellDrawingPaletteButton::ShowAsGreys(bool asGreys)

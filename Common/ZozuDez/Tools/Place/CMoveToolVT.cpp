@@ -16,6 +16,7 @@
 #include "Common/ZozuDez/Tools/Colours/CDrawingColours.h"
 #include "Common/ZozuDez/Tools/Drawing/CDrawingControls.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
+#include "Common/ZozuDez/View/ToolPainting.h"
 
 #include <QToolButton>
 
@@ -164,8 +165,13 @@ void CMoveToolVT::Draw(QPainter& painter)
 {
     if (m_showsGrid)
         DrawThirdsGrid(painter, GetView()->ImageToViewRect(GetView()->GetImageRect()));
-    if (m_frame)
-        m_frame->Draw(painter);
+    if (!m_frame)
+        return;
+    const auto text = m_session.Document()->GetTextLayerSettings(m_session.Document()->GetSelectedLayerIndex());
+    if (text && text->GetRenderType() == TextRenderType::Path)
+        DrawContrastPath(
+            painter, (text->GetTransform() * GetView()->GetViewTransform()).map(text->GetLayout().GetPath()));
+    m_frame->Draw(painter);
 }
 
 QWidget* CMoveToolVT::CreateOptionBar()

@@ -1,8 +1,12 @@
 #include "Common/ZozuDez/Tools/Place/CResizeCanvasToolVT.h"
 
+#include "Common/LayerEngine/BlankPixels.h"
+#include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/PImage/Drawing/PaintSurface.h"
+#include "Common/PImage/Fill.h"
 #include "Common/PImage/Filters/Geometry/CExpandImage.h"
+#include "Common/PImage/Masks.h"
 #include "Common/RImage/View/ImageView.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
@@ -70,6 +74,7 @@ void CResizeCanvasToolVT::OnDetaching()
 
 void CResizeCanvasToolVT::FollowDocument()
 {
+    UpdateSeenColour();
     const QRect picture({}, m_session.Document()->GetCanvasSize());
     if (std::exchange(m_picture, picture) != picture)
         SetNewCanvas(picture);
@@ -128,12 +133,48 @@ bool CResizeCanvasToolVT::OnLButtonUp(const ToolMouse& mouse)
     return wasDragging;
 }
 
+// The one that is being edited; a text or a mask would not show the colour.
+int CResizeCanvasToolVT::GetColouredLayer() const
+{
+    const CEMMultiLayerManager& document = *m_session.Document();
+    const auto hasPixels
+        = [&](int index) { return document.GetLayer(index) && document.GetLayer(index)->IsImageLayer(); };
+    int index = hasPixels(document.GetSelectedLayerIndex()) ? document.GetSelectedLayerIndex() : 0;
+    while (!hasPixels(index) && index < document.GetLayerCount())
+        ++index;
+    return index;
+}
+
+void CResizeCanvasToolVT::UpdateSeenColour()
+{
+    const DocumentState document = m_session.Document()->GetState();
+    const ColorRef own = ToColorRef(m_colour);
+    const QColor colour = m_session.Document()->IsGrayscaleDocument() ? ToQColor(ToGreyColour(own)) : m_colour;
+    const CDIBPtr patch = MakeClearPixels({8, 8}, FormatBGRA32);
+    IP_Fill(patch, {.blue = uint8_t(colour.blue()), .green = uint8_t(colour.green()), .red = uint8_t(colour.red())});
+    DocumentState sample{.layers = {CEMLayer(patch)}, .canvasSize = {8, 8}};
+    bool isClippedToIt = true;
+    for (int index = GetColouredLayer() + 1; index < document.GetLayerCount(); ++index) {
+        const CEMLayer& layer = *document.Find(index);
+        isClippedToIt &= layer.GetProperties().clipped;
+        const bool isMaskedOut = layer.IsMaskEnabled() && IP_GetUniformGrayValue(layer.GetMask()) == 0;
+        if (!layer.IsAdjustmentLayer() || isMaskedOut || (layer.GetProperties().clipped && !isClippedToIt))
+            continue;
+        sample.layers.push_back(CEMLayer::MakeAdjustmentLayer({8, 8}, layer.GetProperties().adjustment));
+        sample.layers.back().Properties() = layer.GetProperties();
+    }
+    const CDIBPtr seen = FlattenDocument(sample, {.depth = PixelDepth::Low});
+    const uint8_t* pixel = seen ? PixelAt(*seen, 4, 4) : nullptr;
+    m_seenColour = pixel ? QColor(pixel[2], pixel[1], pixel[0]) : colour;
+}
+
 void CResizeCanvasToolVT::SetFill(const QColor& colour, int opacityPercent)
 {
     m_colour = colour;
     m_opacity = opacityPercent;
     std::ignore = EditSettingsKey(m_settings).SetDWORD(u"FillColor"_s, uint32_t(ToColorRef(colour)));
     std::ignore = EditSettingsKey(m_settings).SetDWORD(u"FillOpacity"_s, uint32_t(opacityPercent));
+    UpdateSeenColour();
     Redraw();
 }
 
@@ -149,14 +190,7 @@ void CResizeCanvasToolVT::Commit()
     params.m_filteredImageSize = canvas.size();
     params.m_imageSize = m_picture.size();
     Cancel();
-    // The colour goes to what is being edited, and a text or a mask would not show it.
-    const CEMMultiLayerManager& document = *m_session.Document();
-    const auto hasPixels
-        = [&](int index) { return document.GetLayer(index) && document.GetLayer(index)->IsImageLayer(); };
-    int coloured = hasPixels(document.GetSelectedLayerIndex()) ? document.GetSelectedLayerIndex() : 0;
-    while (!hasPixels(coloured) && coloured < document.GetLayerCount())
-        ++coloured;
-    m_session.Layers().SelectLayers({coloured});
+    m_session.Layers().SelectLayers({GetColouredLayer()});
     if (m_session.Geometry().ResizeCanvasAllLayers(params) && GetView())
         GetView()->SetZoomMode(ZoomMode::FitWindow);
 }
@@ -165,8 +199,7 @@ void CResizeCanvasToolVT::Draw(QPainter& painter)
 {
     const CEditDIBView& view = *GetView();
     const QRectF picture = view.ImageToViewRect(m_picture), canvas = view.ImageToViewRect(GetNewCanvas());
-    QColor fill = view.ToScreenColour(
-        m_session.Document()->IsGrayscaleDocument() ? ToQColor(ToGreyColour(ToColorRef(m_colour))) : m_colour);
+    QColor fill = view.ToScreenColour(m_seenColour);
     fill.setAlpha(m_opacity * 255 / 100);
     if (m_opacity < 100)
         FillOutside(painter, canvas, picture, Checkerboard());

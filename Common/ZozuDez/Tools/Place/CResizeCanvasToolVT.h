@@ -32,9 +32,11 @@ private:
     void OnFrameMoved() override { Announce(); }
     void SetNewCanvas(const QRect& canvas);
     void KeepFrameInSight();
+    [[nodiscard]] int GetColouredLayer() const;
+    void UpdateSeenColour();
 
     QRect m_picture;
-    QColor m_colour;
+    QColor m_colour, m_seenColour; // as the adjustments above will show it
     int m_opacity;
 };
 

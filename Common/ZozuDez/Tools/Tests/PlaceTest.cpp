@@ -113,7 +113,7 @@ TEST_F(Text, IsTypedFormattedAndUndoneOnThePicture)
     EXPECT_EQ(Document().GetLayerCount(), 1);
 }
 
-TEST_F(Text, HandlesScaleItsFontInOneStep)
+TEST_F(Text, HandlesAndTheMoveToolScaleItsFont)
 {
     tool.SetLayerType(TextRenderType::Scaling);
     Click({100, 100});
@@ -123,6 +123,12 @@ TEST_F(Text, HandlesScaleItsFontInOneStep)
     Drag(QPointF(100, 100) + way, QPointF(100, 100) + 2 * way);
     EXPECT_NEAR(Written().GetFormatAt(0).fontSize, 2 * before, 0.1);
     EXPECT_EQ(Steps(), 2);
+
+    Choose<CMoveToolVT>(MoveTool, ToolFamily::View);
+    Drag(QPointF(100, 100) + 2 * way, QPointF(100, 100) + way);
+    Key(Qt::Key_Return);
+    EXPECT_NEAR(Written().GetFormatAt(0).fontSize, before, 0.1);
+    EXPECT_EQ(Steps(), 3);
 }
 
 TEST_F(Text, FollowsAPathWhoseKnotsAreAddedAndRemoved)

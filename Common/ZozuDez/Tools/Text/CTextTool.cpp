@@ -81,6 +81,18 @@ void CTextTool::FollowDocument()
     Redraw();
 }
 
+void CTextTool::OnLayerClicked()
+{
+    const CEMMultiLayerManager& document = *m_session.Document();
+    if (!m_pText || document.GetEditTarget() == EditTarget::Mask)
+        return EndEdit();
+    if (m_isEditing || !document.IsLayerVisible(document.IndexOfLayer(m_layerId)))
+        return;
+    SetEditing(true);
+    Select(Length(), Length());
+    GetView()->setFocus();
+}
+
 void CTextTool::Publish()
 {
     m_pText->FitBoxToText();
@@ -236,6 +248,8 @@ bool CTextTool::OnLButtonDown(const ToolMouse& mouse)
         m_gesture = wasEditing ? Gesture::None : Gesture::Placing;
         return true;
     }
+    if (const CEMMultiLayerManager& document = *m_session.Document(); document.GetEditTarget() == EditTarget::Mask)
+        m_session.Layers().SelectLayers({document.IndexOfLayer(m_layerId)});
     const bool extends = m_isEditing && mouse.HasShift();
     SetEditing(true);
     if (m_sinceDoubleClick.isValid() && m_sinceDoubleClick.elapsed() <= QApplication::doubleClickInterval())
@@ -289,14 +303,7 @@ void CTextTool::EndGesture()
     Redraw();
     if (std::exchange(m_gesture, Gesture::None) != Gesture::Handles)
         return;
-    // A text at a point that was made larger has a larger font from now on.
-    const QTransform place = m_pText->GetTransform();
-    const double scale = std::hypot(place.m21(), place.m22());
-    if (m_pText->GetRenderType() == TextRenderType::Scaling && std::abs(scale - 1) > 1e-6) {
-        m_pText->ScaleFontSizes(scale);
-        m_pText->SetLayoutSize(m_pText->GetLayoutSize());
-        m_pText->SetTransform(QTransform::fromScale(1 / scale, 1 / scale) * place);
-    }
+    m_pText->TakeScaleIntoFonts();
     Publish();
     EndTypingStep();
     Select(m_anchor, m_caret);

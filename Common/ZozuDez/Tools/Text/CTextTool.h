@@ -57,6 +57,7 @@ public:
     [[nodiscard]] QWidget* CreateOptionBar() override;
     void OnImageChanged() override { FollowDocument(); }
     void OnLayerChanged() override { FollowDocument(); }
+    void OnLayerClicked() override;
 
 Q_SIGNALS:
     void StyleChanged();
