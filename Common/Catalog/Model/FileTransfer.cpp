@@ -1,11 +1,11 @@
 // How the engine copies and moves.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
-#include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFileOpEngine.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/FileCopies.h"
@@ -354,24 +354,10 @@ void CFileOpEngine::FollowWithEntry(const DirEntryRefCountPtr& entry, const QStr
 
 void CFileOpEngine::CopyRecord(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy)
 {
-    CDatabaseAccess* const database = m_pDataManager->GetDatabase();
-    const bool isWanted = m_request.copyCatalogData || m_request.m_kind == FileOpKind::Move;
-    if (!database || !isWanted || source->IsLink() || copy->IsExcluded())
+    if (!m_request.copyCatalogData && m_request.m_kind != FileOpKind::Move)
         return;
-    if (CPrivateFolderRoot::IsPrivate(*source))
+    if (m_pDataManager->GetDatabase() && !source->IsLink() && !copy->IsExcluded()
+        && CPrivateFolderRoot::IsPrivate(*source))
         return BringWorkBack(copy);
-    const int64_t assetID = source->GetAssetID(LoadMode::Catalog);
-    const int64_t folderID = assetID ? copy->GetFolderID(true) : 0;
-    if (folderID == 0)
-        return;
-    CDBAssetRec record;
-    bool faceThumbnailMissing = false;
-    if (database->Insist(
-            CDatabaseRequestManager::CopyAsset, assetID, folderID, copy->GetName(), true, record, faceThumbnailMissing)
-        == CatalogResult::Done) {
-        copy->MergeRecord(record);
-        if (const auto faceWork = faceThumbnailMissing ? m_pDataManager->GetFaceWork() : nullptr)
-            faceWork->MakeThumbnails(copy);
-    } else
-        qWarning("a copy didn't get what the catalog knows of its picture");
+    ::CopyRecord(*source, copy);
 }

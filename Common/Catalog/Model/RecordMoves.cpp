@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/CScanPause.h"
+#include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
@@ -172,6 +173,30 @@ bool MoveRecord(int64_t assetID, const IDirEntry& entry)
         if (result == Done)
             result = Move(record, entry);
     }
+    return result == Done;
+}
+
+bool CopyRecord(const IDirEntry& source, const DirEntryRefCountPtr& copy)
+{
+    CDataManager& dataManager = *copy->GetDataManager();
+    const CDatabaseAccess* const database = dataManager.GetDatabase();
+    const int64_t assetID
+        = database && !source.IsLink() && !copy->IsExcluded() ? source.GetAssetID(LoadMode::Catalog) : 0;
+    const int64_t folderID = assetID ? copy->GetFolderID(true) : 0;
+    if (folderID == 0)
+        return false;
+    CDBAssetRec record;
+    bool faceThumbnailMissing = false;
+    CatalogResult result = database->Insist(
+        Request::CopyAsset, assetID, folderID, copy->GetName(), true, record, faceThumbnailMissing);
+    if (result == Done)
+        copy->MergeRecord(record);
+    else if (const int64_t ownID = copy->GetAssetID(LoadMode::CatalogAgain); result == AlreadyExists && ownID != 0)
+        result = database->Insist(Request::CompleteAsset, ownID, assetID);
+    if (const auto faceWork = faceThumbnailMissing ? dataManager.GetFaceWork() : nullptr)
+        faceWork->MakeThumbnails(copy);
+    if (result != Done)
+        qWarning("a copy didn't get what the catalog knows of its picture");
     return result == Done;
 }
 

@@ -98,30 +98,6 @@ std::optional<FoundForImport> ListSource(QWidget* owner, CDataManager& data, con
     return {};
 }
 
-} // namespace
-
-bool ImportFrom(IManageHost& host, const ImportSource& source)
-{
-    static bool s_isOpen = false;
-    if (ShowRunningImport() || std::exchange(s_isOpen, true))
-        return false;
-    bool hasBegun = false;
-    QWidget* const frame = host.GetFrameWnd();
-    if (auto found = ListSource(frame, *host.GetDataManager(), source)) {
-        PlaceholderStyle placeholders(*host.GetOptions()->Get<orv::CBrowserOptions>().Lock());
-        if (!placeholders.dates)
-            placeholders.dates = {u"yyyy-MM-dd"_s, {}}; // so that names sort by it
-        CImportDialog dialog(frame, std::move(*found), placeholders);
-        hasBegun = dialog.exec() == QDialog::Accepted;
-        if (hasBegun)
-            CImportSmallDlg::Start(host, dialog.MakeSession());
-    }
-    s_isOpen = false;
-    return hasBegun;
-}
-
-namespace {
-
 class CImportFeature final : public IManageFeature {
 public:
     explicit CImportFeature(IManageHost& host)
@@ -201,22 +177,26 @@ public:
             TakeBack(volume.mountPoint);
     }
 
+    void TakeBack(const ImportSource& card) { TakeBack(GetPlace(card)); } // somebody has begun to import it
+
 private:
     using Volumes = std::vector<orv::Volume>;
+
+    static const QString& GetPlace(const ImportSource& card)
+    {
+        return card.kind == ImportSource::Kind::Device ? card.folder : card.path;
+    }
 
     void Tell(const ImportSource& card)
     {
         IManageHost* const host = m_application.GetModeRegistry().FindManageWindowForCommand();
         const bool isCamera = card.kind == ImportSource::Kind::Device;
-        const QString place = isCamera ? card.folder : card.path;
+        const QString& place = GetPlace(card);
         if (!host || m_notices.value(place))
             return;
         const QString text = isCamera ? Str(265013, "“%1” is connected.").arg(card.name)
                                       : Str(263111, "“%1” was put in. It holds pictures.").arg(card.name);
-        m_notices[place] = new CNoticeBar(host->GetFrameWnd(), text, Str(263112, "Import…"), [this, host, card, place] {
-            if (ImportFrom(*host, card))
-                TakeBack(place);
-        });
+        m_notices[place] = new CNoticeBar(host->GetFrameWnd(), text, Str(263112, "Import…"), [host, card] { ImportFrom(*host, card); });
     }
 
     void TakeBack(const QString& card)
@@ -272,6 +252,29 @@ CModeFrameWnd* ImportDetected(const CDirRefTable& entries, const QString& value)
 }
 
 } // namespace
+
+bool ImportFrom(IManageHost& host, const ImportSource& source)
+{
+    static bool s_isOpen = false;
+    if (ShowRunningImport() || std::exchange(s_isOpen, true))
+        return false;
+    bool hasBegun = false;
+    QWidget* const frame = host.GetFrameWnd();
+    if (auto found = ListSource(frame, *host.GetDataManager(), source)) {
+        PlaceholderStyle placeholders(*host.GetOptions()->Get<orv::CBrowserOptions>().Lock());
+        if (!placeholders.dates)
+            placeholders.dates = {u"yyyy-MM-dd"_s, {}}; // so that names sort by it
+        CImportDialog dialog(frame, std::move(*found), placeholders);
+        hasBegun = dialog.exec() == QDialog::Accepted;
+        if (hasBegun) {
+            CImportSmallDlg::Start(host, dialog.MakeSession());
+            if (auto* const notices = Service<CCardNotices>())
+                notices->TakeBack(source);
+        }
+    }
+    s_isOpen = false;
+    return hasBegun;
+}
 
 void JoinImport()
 {

@@ -30,6 +30,7 @@ private:
         PlannedItem plan;
         std::vector<std::unique_ptr<orv::CVerifiedCopy>> copies; // one for each move; null: all is there
         QString target;                                          // of the picture, once it has arrived
+        bool hasRecord = false;                                  // of what the catalog knew of the original
     };
     using Item = std::shared_ptr<Travelling>;
 

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Metadata/FieldValues.h"
 #include "Common/Platform/Files.h"
 #include "Common/RImage/RotateImageFile.h"
@@ -36,12 +37,16 @@ void CImporter::Finish(std::vector<Item> items)
 {
     CDataManager& data = m_session.data;
     CDirRefTable arrived;
+    CScanParam scan;
     for (const Item& item : items) {
         if (m_session.settings.turnsUpright && item->plan.picture == Picture::New)
             TurnUpright(*item);
         arrived.Add(data.GetEntryForPath(item->target));
+        // People rate pictures on the card, too.
+        if (item->plan.picture != Picture::Imported)
+            item->hasRecord = CopyRecord(*item->plan.item->entry, arrived[arrived.GetCount() - 1]);
+        scan.refresh |= item->hasRecord; // it may have been turned since
     }
-    CScanParam scan;
     scan.makeThumbnails = false; // takes longer than copying; those that are looked at are made then
     scan.dbDateMode = m_session.settings.catalogDate == ImportSettings::CatalogDate::Taken;
     if (data.GetDatabase() && !CBrowseAndScanManager::ScanEntries(data, arrived, scan))
@@ -117,6 +122,9 @@ void CImporter::SetDate(const Travelling& item, const DirEntryRefCountPtr& entry
 // The picture first: a program that is killed now leaves a sidecar there, never a picture without one.
 void CImporter::DeleteOriginals(const Travelling& item)
 {
+    if (m_session.IsStopRequested()) // perhaps because of this
+        return m_session.AddProblem(item.plan.item->path, Str(263014, "You stopped the import before it was deleted."),
+            Str(263013, "Imported, the original stays"));
     for (size_t i = item.plan.moves.size(); i-- > 0;) {
         const ImportFile& file = item.plan.moves[i].file;
         if (i + 1 < item.plan.moves.size() && BelongsToAnotherPicture(file.path, item.plan.item->path))
@@ -127,6 +135,8 @@ void CImporter::DeleteOriginals(const Travelling& item)
             return;
         }
         m_ledger.Forget(file);
+        if (i + 1 == item.plan.moves.size() && item.hasRecord)
+            m_session.data.RemoveEntry(item.plan.item->entry, true);
     }
     for (const ImportFile& file : item.plan.shared) // the last of its pictures takes it along
         if (const auto there = m_ledger.Find(file); there && there->hasArrived

@@ -164,6 +164,20 @@ TEST_F(ImporterTest, APictureThatWasDescribedIsKnownAgain)
     EXPECT_THAT(Names(u"card"_s), IsEmpty());
 }
 
+TEST_F(ImporterTest, WhatWasSaidOnTheCardComesAlong)
+{
+    Open();
+    WritePicture("a.jpg");
+    Put(u"card/a.jpg"_s, *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s)));
+    const DirEntryRefCountPtr original = data->GetEntryForPath(Path(u"card/a.jpg"_s));
+    ASSERT_TRUE(CBrowseAndScanManager::ScanEntries(*data, CDirRefTable({original}), {}));
+    ASSERT_TRUE(original->SetRating(4));
+    ImportSettings settings = Into(u"in"_s);
+    settings.deletesOriginals = true;
+    EXPECT_THAT(Import(settings, u"Trip"_s).problems, IsEmpty());
+    EXPECT_EQ(Find({.ratings = {4}}), std::set<std::string>{"Trip.jpg"});
+}
+
 // A number at its end is cut off, and films have none.
 TEST_F(ImporterTest, EachFileFindsAName)
 {
