@@ -2,14 +2,23 @@
 
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/Files.h"
+#include "Common/Utils/PathUtils.h"
 
+#include <QCryptographicHash>
 #include <QSet>
 
-void BurnPlan::Add(const QString& path, const QString& target, uint64_t size)
+#include <map>
+
+uint64_t BurnPlan::GetBytes(uint64_t size)
 {
     constexpr uint64_t BlockSize = 2048, EntrySize = 512; // in two directories, with a checksum
-    files.push_back({path, target, size});
-    bytes += (size + BlockSize - 1) / BlockSize * BlockSize + EntrySize;
+    return (size + BlockSize - 1) / BlockSize * BlockSize + EntrySize;
+}
+
+void BurnPlan::Add(const File& file)
+{
+    files.push_back(file);
+    bytes += GetBytes(file.size);
 }
 
 BurnPlan MakeBurnPlan(const BurnFolder& root, Companions companions, const std::stop_token& quit)
@@ -27,7 +36,8 @@ BurnPlan MakeBurnPlan(const BurnFolder& root, Companions companions, const std::
             plan.missing << path;
             return;
         }
-        plan.Add(path, target, info->size);
+        const QString shot = orv::ReplaceFileExtension(target, {});
+        plan.Add({path, target, info->size, shot});
         if (const int64_t id = file.entry->GetAssetID(LoadMode::Catalog); id != 0)
             plan.known.push_back({id, target});
         if (companions == Companions::StayHere || file.entry->IsXmpFile())
@@ -38,7 +48,7 @@ BurnPlan MakeBurnPlan(const BurnFolder& root, Companions companions, const std::
             if (place.isEmpty() || !size || targets.contains(place.toLower()))
                 continue;
             targets.insert(place.toLower());
-            plan.Add(related.path, place, size->size);
+            plan.Add({related.path, place, size->size, shot, true});
         }
     });
     const std::function<void(const BurnFolder&, const QString&)> addFolders
@@ -50,4 +60,73 @@ BurnPlan MakeBurnPlan(const BurnFolder& root, Companions companions, const std::
           };
     addFolders(root, {});
     return plan;
+}
+
+namespace {
+
+bool HasContents(const QString& path, const QByteArray& md5)
+{
+    const auto file = md5.isEmpty() ? nullptr : orv::OpenFile(path).value_or(nullptr);
+    QCryptographicHash hash(QCryptographicHash::Md5);
+    return file && hash.addData(file.get()) && hash.result().toHex() == md5;
+}
+
+// "Rome/[Originals]/a.jpg" of the shot "Rome/a" becomes "Rome/[Originals]/a_2.jpg".
+QString AddNumber(const BurnPlan::File& file, int number)
+{
+    const qsizetype stem = file.shot.size() - file.shot.lastIndexOf(u'/') - 1;
+    QString target = file.target;
+    return target.insert(target.lastIndexOf(u'/') + 1 + stem, u'_' + QString::number(number));
+}
+
+} // namespace
+
+BurnedBefore RespectEarlierSessions(
+    BurnPlan& plan, const std::vector<DiscEntry>& there, const std::stop_token& quit)
+{
+    QHash<QString, QByteArray> taken; // in lower case: other systems see no difference
+    for (const DiscEntry& entry : there)
+        taken.insert(entry.path.toLower(), entry.md5);
+    QSet<QString> planned;
+    std::map<QString, std::vector<BurnPlan::File*>> shots;
+    for (BurnPlan::File& file : plan.files) {
+        planned.insert(file.target.toLower());
+        shots[file.shot.toLower()].push_back(&file);
+    }
+
+    QHash<QString, QString> renamed;
+    QSet<QString> written;
+    for (const auto& [shot, files] : shots) {
+        bool isTaken = false, isSamePicture = true;
+        for (const BurnPlan::File* const file : files) {
+            if (quit.stop_requested())
+                return {};
+            const auto other = taken.constFind(file->target.toLower());
+            const bool isSame = other != taken.constEnd() && HasContents(file->path, *other);
+            if (isSame)
+                written.insert(file->target);
+            isTaken |= other != taken.constEnd() && !isSame;
+            isSamePicture &= isSame || file->isCompanion;
+        }
+        for (int number = 2; isTaken && !isSamePicture; ++number) {
+            isTaken = std::ranges::any_of(files, [&](const BurnPlan::File* file) {
+                const QString target = AddNumber(*file, number).toLower();
+                return taken.contains(target) || planned.contains(target);
+            });
+            for (BurnPlan::File* const file : isTaken ? std::vector<BurnPlan::File*>() : files) {
+                const QString old = std::exchange(file->target, AddNumber(*file, number));
+                written.remove(old);
+                renamed.insert(old, file->target);
+                planned.insert(file->target.toLower());
+            }
+        }
+    }
+    for (DiscPlace& place : plan.known)
+        place.path = renamed.value(place.path, place.path);
+    std::erase_if(plan.files, [&](const BurnPlan::File& file) {
+        const bool isThere = written.contains(file.target);
+        plan.bytes -= isThere ? BurnPlan::GetBytes(file.size) : 0;
+        return isThere;
+    });
+    return {int(renamed.size()), int(written.size())};
 }

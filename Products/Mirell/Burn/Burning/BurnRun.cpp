@@ -61,6 +61,12 @@ private:
     }
 
     [[nodiscard]] bool IsImage() const { return m_target.drive.isEmpty(); }
+    [[nodiscard]] QString GetEarlierSessions() const // their address; empty: there are none
+    {
+        if (IsImage())
+            return m_target.addsSession ? u"stdio:"_s + m_target.image : QString();
+        return m_target.erases ? QString() : m_target.drive;
+    }
 
     orv::Result<> Work()
     {
@@ -71,6 +77,12 @@ private:
         if (!work.isValid())
             return orv::Failure("no folder for temporary files", errno);
         BurnPlan plan = m_plan;
+        if (const QString held = GetEarlierSessions(); !held.isEmpty()) {
+            const auto there = ListDisc(held, m_quit.get_token());
+            if (!there)
+                return tl::unexpected(there.error());
+            m_report.before = RespectEarlierSessions(plan, *there, m_quit.get_token());
+        }
         if (m_target.withCatalog && !plan.known.empty())
             if (const auto added = AddCatalog(plan, orv::PathCombine(work.path(), u"Catalog"_s)); !added)
                 return added;
@@ -119,7 +131,7 @@ private:
         name = orv::MakeUniqueName(name, u'_', [&](const QString& one) { return !isTaken(one); });
         for (orv::CFolderReader files(folder); files.Next();)
             if (const auto info = files.Info(); info && info->kind == orv::FileKind::File)
-                plan.Add(orv::PathCombine(folder, files.Name()), name + u'/' + files.Name(), info->size);
+                plan.Add({orv::PathCombine(folder, files.Name()), name + u'/' + files.Name(), info->size});
         return {};
     }
 

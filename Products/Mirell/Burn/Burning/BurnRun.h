@@ -18,7 +18,7 @@ struct BurnReport {
     bool isDone = false, wasCancelled = false;
     QString failure{};
     QStringList damaged{}; // read back differently; paths on the disc
-    QStringList notes{};
+    BurnedBefore before{};
 };
 // `progress` gets the part of the step that is done, and ends the run with false.
 BurnReport RunBurn(CDataManager& data, const BurnPlan& plan, const BurnTarget& target,

@@ -145,3 +145,19 @@ orv::Result<BurnMedium> LookAtMedium(const QString& address)
     });
     return looked ? orv::Result<BurnMedium>(medium) : tl::unexpected(looked.error());
 }
+
+orv::Result<std::vector<DiscEntry>> ListDisc(const QString& address, const std::stop_token& quit)
+{
+    std::vector<DiscEntry> entries;
+    CBurnHelper helper;
+    auto listed = helper.Run({u"target"_s, address});
+    if (listed)
+        listed = helper.Run(
+            {u"list"_s},
+            [&](const QStringList& words) {
+                if (words[0] == u"entry")
+                    entries.push_back({words.value(1).mid(1), words.value(2).toLatin1()});
+            },
+            quit);
+    return listed ? orv::Result<std::vector<DiscEntry>>(std::move(entries)) : tl::unexpected(listed.error());
+}

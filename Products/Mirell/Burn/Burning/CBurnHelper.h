@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Common/Base/Result.h"
+#include "Products/Mirell/Burn/Burning/BurnPlan.h"
 
 #include <QByteArray>
 #include <QString>
@@ -46,3 +47,4 @@ struct BurnMedium {
     [[nodiscard]] bool CanBeErased() const { return kind.contains(u"RW") || kind.contains(u"BD-RE"); }
 };
 [[nodiscard]] orv::Result<BurnMedium> LookAtMedium(const QString& address);
+[[nodiscard]] orv::Result<std::vector<DiscEntry>> ListDisc(const QString& address, const std::stop_token& quit);

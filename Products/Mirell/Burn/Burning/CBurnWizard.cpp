@@ -294,6 +294,12 @@ void CBurnWizard::AddResultPage()
             result.details << m_report.failure;
         if (m_report.isDone && m_target.verifies)
             result.details << Str(227863, "All files were read back and are equal.");
+        if (m_report.isDone && m_report.before.renamed > 0)
+            result.details << Str(227865, "Other files on the disc had these names already, so this many got a number: %1")
+                                  .arg(orv::FormatNumberForLocale(m_report.before.renamed));
+        if (m_report.isDone && m_report.before.there > 0)
+            result.details << Str(227866, "Files that the disc had already: %1")
+                                  .arg(orv::FormatNumberForLocale(m_report.before.there));
         if (m_report.isDone && m_target.drive.isEmpty())
             result.links.emplace_back(Str(227864, "Show the image file"), orv::GetParentPath(m_target.image));
         for (const QString& path : m_report.damaged)

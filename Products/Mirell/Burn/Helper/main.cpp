@@ -6,6 +6,8 @@
 //     drives                          drive ADDRESS NAME, one for each
 //     look ADDRESS                    medium KIND STATE FREE-BYTES WRITTEN-BYTES    STATE: blank appendable closed none
 //     target ADDRESS                  a drive, or stdio:FILE
+//     list                            entry PATH-ON-DISC MD5, one for each file and folder that the target has; the MD5
+//                                     only for files whose checksum is on the disc
 //     label TEXT   speed KB/S   leave-open   erase   verify
 //     folder PATH-ON-DISC
 //     file PATH PATH-ON-DISC
@@ -21,9 +23,11 @@
 #include <cstdlib>
 #include <cstring>
 #include <iostream>
+#include <map>
 #include <mutex>
 #include <sstream>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -53,6 +57,33 @@ std::string Decode(const std::string& word)
             i += 2;
         } else {
             result += word[i];
+        }
+    return result;
+}
+
+// 'Ann'"'"'s trip', as the library writes it
+std::string Unquote(const std::string& text)
+{
+    std::string result;
+    for (size_t from = 0; from < text.size() && (text[from] == '\'' || text[from] == '"');) {
+        const size_t end = text.find(text[from], from + 1);
+        if (end == text.npos)
+            break;
+        result += text.substr(from + 1, end - from - 1);
+        from = end + 1;
+    }
+    return result;
+}
+
+std::string FromOctal(const std::string& text)
+{
+    std::string result;
+    for (size_t i = 0; i < text.size() && text[i] != '\n'; ++i)
+        if (text[i] == '\\' && i + 3 < text.size() && std::isdigit(static_cast<unsigned char>(text[i + 1]))) {
+            result += static_cast<char>(std::stoi(text.substr(i + 1, 3), nullptr, 8));
+            i += 3;
+        } else {
+            result += text[i];
         }
     return result;
 }
@@ -125,6 +156,8 @@ private:
 
     void WaitForMessages() { Xorriso_peek_outlists(m_xorriso, -1, 5, 4); }
     bool Look(const std::string& address);
+    bool List();
+    std::vector<std::string> Find(const char* action);
     bool Write();
     void MakeFolder(const std::string& path);
     bool Verify();
@@ -215,6 +248,39 @@ bool CBurner::Look(const std::string& address)
     answer << "medium " << Encode(kind) << ' ' << state << ' ' << static_cast<long long>(free) << ' '
            << static_cast<long long>(written);
     Answer(answer.str());
+    return true;
+}
+
+// A line for each thing on the disc.
+std::vector<std::string> CBurner::Find(const char* action)
+{
+    WaitForMessages();
+    {
+        const std::lock_guard lock(m_lock);
+        m_results.clear();
+    }
+    std::vector<std::string> words{"orv-burn", "/", "-exec", action, "--"};
+    std::vector<char*> arguments;
+    for (std::string& word : words)
+        arguments.push_back(word.data());
+    int index = 1;
+    Did(Xorriso_option_find(m_xorriso, static_cast<int>(words.size()), arguments.data(), &index, 0));
+    WaitForMessages();
+    const std::lock_guard lock(m_lock);
+    return std::exchange(m_results, {});
+}
+
+bool CBurner::List()
+{
+    if (!Did(Xorriso_option_dev(m_xorriso, Text(m_target), 3)))
+        return false;
+    std::map<std::string, std::string> sums;
+    for (const std::string& line : Find("get_md5")) // 0cc175b9…  /Ann\047s\040trip/a.jpg
+        if (const size_t path = line.find("  /"); path != line.npos)
+            sums[FromOctal(line.substr(path + 2))] = line.substr(0, path);
+    for (const std::string& line : Find("echo"))
+        if (const std::string path = Unquote(line); path.size() > 1)
+            Answer("entry " + Encode(path) + ' ' + sums[path]);
     return true;
 }
 
@@ -314,6 +380,8 @@ bool CBurner::Run(const Words& words)
     }
     if (command == "look")
         return Look(word(1));
+    if (command == "list")
+        return List();
     if (command == "write")
         return Write();
     if (command == "target")

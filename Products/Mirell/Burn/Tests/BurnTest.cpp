@@ -87,6 +87,10 @@ TEST_F(BurnTest, AnImageTakesTwoSessions)
     burn("a.jpg");
     target.addsSession = true;
     burn("below/Ä #%1 b.jpg");
+    burn("a.jpg"); // which is there
+    WritePicture("below/a.jpg", 90);
+    std::ofstream(Pictures("below/a.jpg.xmp")) << "sidecar";
+    burn("below/a.jpg");
 
     QProcess list;
     list.start(u"bsdtar"_s, {u"-tf"_s, target.image});
@@ -94,6 +98,8 @@ TEST_F(BurnTest, AnImageTakesTwoSessions)
     const QList<QByteArray> names = list.readAllStandardOutput().split('\n');
     EXPECT_TRUE(names.contains("a.jpg")) << names.join('|').toStdString();
     EXPECT_TRUE(names.contains("Ä #%1 b.jpg")) << names.join('|').toStdString();
+    EXPECT_TRUE(names.contains("a_2.jpg") && names.contains("a_2.jpg.xmp")) << names.join('|').toStdString();
+    EXPECT_FALSE(names.contains("a_3.jpg"));
 }
 
 TEST_F(BurnTest, WhatIsStoppedLeavesNothingBehind)
