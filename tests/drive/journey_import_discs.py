@@ -5,6 +5,7 @@ import subprocess
 import sys
 
 from drive import Desktop, make_pictures, wait_for
+from old_catalogs import write_disc_database
 
 if "ORV_OWN_MOUNTS" not in os.environ:
     os.execvpe("unshare", ["unshare", "--mount", sys.executable, *sys.argv], os.environ | {"ORV_OWN_MOUNTS": "1"})
@@ -77,6 +78,7 @@ with Desktop(sys.argv[1]) as desktop:
     shutil.copy(disc / "Forum/Forum 1.jpg", disc / "Forum/Later.jpg")
     program.menu("Tools", "Catalog", "Update the photo disc…")
     program.wait_title("Update a photo disc")
+    program.find("Update")  # there is a disc to choose
     program.keys("Return")
     program.wait_notice("with 6 files.")
     program.click_row("Forum", double=True)
@@ -96,6 +98,23 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("Offline discs")
     program.click_row("Rome 2019", double=True)
     program.row("100% #1")
+
+    # One of the first discs has the database of its time.
+    old = desktop.folder / "old disc"
+    make_pictures(old / "Wien", 2, "Prater {}.jpg")
+    write_disc_database(old, "Wien 1999", ("Wien\\Prater 1.jpg", "Riesenrad"))
+    place = insert(old, "Wien 1999")
+    program.menu("Tools", "Catalog", "Take over a disc's catalog…")
+    program.click("Continue")
+    program.wait_title("Take over a disc's catalog")
+    program.find("Take over")
+    program.keys("Return")
+    program.wait_notice("“Wien 1999” is in the catalog, with 2 files.")
+    remove(place)
+    program.keys("ctrl+e", "ctrl+a")
+    program.type("Riesenrad")
+    program.keys("Return")
+    program.row("Prater 1.jpg")
 
     # Another name, and out of the catalog.
     program.click_row("Rome 2019")

@@ -8,6 +8,10 @@ the keyword, too. There are also a deleted picture and one whose folder is gone.
     write_image_database(folder)
 
 The same two in the form that was before all tables: "ImageDB.ddf", with its extension.
+
+    write_disc_database(folder, "ROME", ("Forum\\\\1.jpg", "A caption"))
+
+What lay on photo discs of that time.
 """
 import struct
 
@@ -120,34 +124,48 @@ def write_catalog(folder, version):
         for i, picture in enumerate(pictures, 1)))
 
 
-def write_image_database(folder):
+def image_items(*entries):  # (name, caption, keywords)
     def text(value):
         return struct.pack("<I", len(value.encode("cp1252"))) + value.encode("cp1252")
 
-    def items(*entries):  # (name, caption, keywords)
-        stored = []
-        for name, caption, keywords in entries:
-            texts = b"".join(map(text, (name, caption, "", "", keywords)))
-            stored.append(struct.pack("<iiqqiHHBBHiiQ8x", 60 + len(texts), 0, 125_911_584_000_000_000, 1234, 1, 400, 300, 24, 0, 1, -1, 0, 0) + texts)
-        return struct.pack("<ii", 1, len(stored)) + b"".join(stored)
+    stored = []
+    for name, caption, keywords in entries:
+        texts = b"".join(map(text, (name, caption, "", "", keywords)))
+        stored.append(struct.pack("<iiqqiHHBBHiiQ8x", 60 + len(texts), 0, 125_911_584_000_000_000, 1234, 1, 400, 300, 24, 0, 1, -1, 0, 0) + texts)
+    return struct.pack("<ii", 1, len(stored)) + b"".join(stored)
 
-    # The tree: its top, the list of local disks, the disk, and the folders in each other.
-    names = ["Root", "Local", "Old disk", *FOLDERS]
-    kinds = [1, 10, 20, 0, 0, 0]
-    nodes = b"".join(struct.pack("<iiiii40s32s20siI", 1, {5: 1, 4: 2}.get(i, -1), i + 1 if i < 5 else -1, -1, i - 1, name.encode("cp1252"),
-                                 b"C:\\" if kinds[i] == 20 else b"", b"", kinds[i], 0x0A1B2C3D if kinds[i] == 20 else 0) for i, name in enumerate(names))
-    records = [struct.pack("<iii", len(names), len(names), 0) + nodes,
-               items(("Été.jpg", CAPTION, "Hütte Schnee;"), ("Winter.jpg", "", "Hütte")), items(("Pictures", "Mine", ""))]
 
-    # A record file: its header, one for the caller, an index of 200 records, and these.
+def image_folder(name, item_record, child, parent, kind=0, path=b"", label=b"", serial=0):
+    return struct.pack("<iiiii40s32s20siI", 1, item_record, child, -1, parent, name.encode("cp1252"), path, label, kind, serial)
+
+
+def write_image_records(folder, nodes, *items):
+    """A record file: its header, one for the caller, an index of 200 records, and these."""
+    records = [struct.pack("<iii", len(nodes), len(nodes), 0) + b"".join(nodes), *items]
     start = 260 + 4 + 16 + 200 * 20
     index, body = b"", b""
     for record in records:
         index += struct.pack("<iiiii", start + len(body), len(record) + 32, len(record), -1, -1)
         body += bytes(32) + record
     header = struct.pack("<Qiiiiiii224x", 0x1122334455667788, len(records), 264, -1, -1, start + len(body), 4, 260)
-    folder.mkdir(parents=True)
+    folder.mkdir(parents=True, exist_ok=True)
     (folder / "ImageDB.ddf").write_bytes(header + struct.pack("<i", 0) + struct.pack("<iiii", 200, 0, len(records) - 1, 0) + index.ljust(4000, b"\0") + body)
+
+
+def write_disc_database(folder, label, *pictures):
+    nodes = [image_folder("Root", -1, 1, -1, 1), image_folder("Removable", -1, 2, 0, 12),
+             image_folder(label, 1, -1, 1, 22, label=f"{label[:7]} 0000-0000".encode())]
+    write_image_records(folder, nodes, image_items(*((name, caption, "") for name, caption in pictures)))
+
+
+def write_image_database(folder):
+    # The tree: its top, the list of local disks, the disk, and the folders in each other.
+    names = ["Root", "Local", "Old disk", *FOLDERS]
+    kinds = [1, 10, 20, 0, 0, 0]
+    nodes = [image_folder(name, {5: 1, 4: 2}.get(i, -1), i + 1 if i < 5 else -1, i - 1, kinds[i],
+                          *((b"C:\\", b"", 0x0A1B2C3D) if kinds[i] == 20 else ())) for i, name in enumerate(names)]
+    write_image_records(folder, nodes, image_items(("Été.jpg", CAPTION, "Hütte Schnee;"), ("Winter.jpg", "", "Hütte")),
+                        image_items(("Pictures", "Mine", "")))
 
     extension = folder / "ExtendedDB"
     for name, columns, rows in [

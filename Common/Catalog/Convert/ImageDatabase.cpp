@@ -43,6 +43,11 @@ public:
         for (const auto kind : {CImageDatabaseReader::LocalDisks, CImageDatabaseReader::NetworkDisks})
             for (const int disk : m_reader.GetDisks(kind))
                 CATALOG_TRY(TakeDisk(disk, kind == CImageDatabaseReader::NetworkDisks));
+        return AddKeywords();
+    }
+
+    CatalogResult AddKeywords()
+    {
         auto& keywords = *m_catalog.Get<CDBKeywordInterface>();
         for (const auto& [name, assetIDs] : m_keywords) {
             CDBKeywordRec keyword{.NAME = name};
@@ -50,6 +55,22 @@ public:
             CATALOG_TRY(keywords.AddAssetsToKeywords(CDBIDVector{keyword.KW_ID}, assetIDs));
         }
         return Success;
+    }
+
+    CatalogResult TakeDisc(const QString& label)
+    {
+        const std::vector<int> discs = m_reader.GetDisks(CImageDatabaseReader::RemovableDisks);
+        const auto hasLabel = [&](int disc) {
+            constexpr int longest = 7;
+            return m_reader.GetFolder(disc).label.compare(label.left(longest) + u" 0000-0000"_s, Qt::CaseInsensitive)
+                == 0;
+        };
+        const auto disc = discs.size() == 1 ? discs.begin() : std::ranges::find_if(discs, hasLabel);
+        if (disc == discs.end())
+            return CatalogNotFound;
+        CDBFolderRootRec root{.NAME = label, .ROOT_TYPE = u"PhotoDisc"_s, .SYS_PATH = label};
+        CATALOG_TRY(TakeRoot(*disc, root, label));
+        return AddKeywords();
     }
 
     // The tables name pictures by their paths.
@@ -100,6 +121,11 @@ private:
             .DISC_ID = u"%1"_s.arg(entry.serial, 8, 16, QChar(u'0')).toUpper(),
             .ROOT_TYPE = isNetwork ? u"Remote"_s : u"Local"_s,
             .SYS_PATH = name};
+        return TakeRoot(disk, root, name);
+    }
+
+    CatalogResult TakeRoot(int disk, CDBFolderRootRec& root, const QString& name)
+    {
         int64_t topID = 0;
         CATALOG_TRY(m_catalog.Get<CDBFolderInterface>()->AddFolderRoot(root, topID));
 
@@ -123,7 +149,7 @@ private:
                     root.FOLD_RT_ID, place.folderID, childName, MissingFolders::AreAdded, added, childID));
                 waiting.push_back({child, childID, place.path + u'\\' + childName});
             }
-            CATALOG_TRY(TakeItems(place.folder, place.folderID, place.path));
+            CATALOG_TRY(TakeItems(place.folder, root.FOLD_RT_ID, place.folderID, place.path));
             if (!m_progress(double(++m_count) / double(m_isDone.size())))
                 return Cancelled;
         }
@@ -131,7 +157,7 @@ private:
     }
 
     // Folders have theirs among those of their parent, which are there already.
-    CatalogResult TakeItems(int folder, int64_t folderID, const QString& path)
+    CatalogResult TakeItems(int folder, int64_t rootID, int64_t folderID, const QString& path)
     {
         const auto items = m_reader.ReadItems(folder);
         if (!items) {
@@ -141,11 +167,19 @@ private:
         std::vector<CDBAssetRec> records;
         std::vector<const CImageDatabaseReader::Item*> sources;
         for (const auto& item : *items) {
-            if (item.name.isEmpty() || item.name.contains(u':') || item.name.contains(u'\\'))
+            QStringList levels = item.name.split(u'\\', Qt::SkipEmptyParts); // discs have all their files in one list
+            if (levels.isEmpty() || item.name.contains(u':') || levels.contains(u"..")) // which would lead elsewhere
                 continue;
+            const QString name = levels.takeLast();
+            int64_t place = folderID;
+            for (const QString& level : levels) {
+                bool added = false;
+                CATALOG_TRY(m_catalog.Get<CDBFolderInterface>()->GetChildFolderID(
+                    rootID, place, level, MissingFolders::AreAdded, added, place));
+            }
             using namespace AssetField;
-            CDBAssetRec record{.FILE_TP_ID = FindFileType(item.name),
-                .FOLDER_ID = folderID,
+            CDBAssetRec record{.FILE_TP_ID = FindFileType(name),
+                .FOLDER_ID = place,
                 .SIZE = item.size,
                 .WIDTH = item.width,
                 .HEIGHT = item.height,
@@ -153,7 +187,7 @@ private:
                 .NUM_PAGES = item.pages,
                 .ORVDBUPOFF = ToTriState(!(item.caption + item.notes + item.author + item.keywords).isEmpty()),
                 .ORVDATE = item.date,
-                .NAME = item.name,
+                .NAME = name,
                 .CAPTION = item.caption,
                 .AUTHOR = item.author,
                 .NOTES = item.notes};
@@ -165,7 +199,7 @@ private:
         int32_t missing = 0;
         CATALOG_TRY(m_catalog.Get<CDBAssetInterface>()->UpdateAssets(records, true, false, missing));
         for (size_t i = 0; i < records.size(); ++i) {
-            m_pictures[(path + u'\\' + records[i].NAME).toUpper()] = records[i].ASSET_ID;
+            m_pictures[(path + u'\\' + sources[i]->name).toUpper()] = records[i].ASSET_ID;
             static const QRegularExpression s_blanks(u"[ \t\r\n]+"_s), s_end(u"_+$"_s);
             for (QString word : sources[i]->keywords.split(s_blanks, Qt::SkipEmptyParts))
                 if (word.replace(u';', u'_').replace(u',', u'_').remove(s_end); !word.isEmpty())
@@ -278,8 +312,9 @@ bool IsImageDatabase(const QString& path)
     return orv::PathHasExtension(path, u"ddf"_s) && CImageDatabaseReader().Open(path);
 }
 
-CatalogResult ConvertImageDatabase(const QString& path, const QString& target,
-    const std::function<bool(double part)>& progress, ConversionReport& report)
+static CatalogResult Convert(const QString& path, const QString& target,
+    const std::function<bool(double part)>& progress, ConversionReport& report,
+    const std::function<CatalogResult(CImageDatabaseConversion&)>& take)
 {
     report = {};
     CImageDatabaseReader reader;
@@ -289,8 +324,20 @@ CatalogResult ConvertImageDatabase(const QString& path, const QString& target,
     CATALOG_TRY(catalog.CreateCatalog(target, true, false));
     const CDBConnectionCore::NotificationHold hold(catalog.Core());
     CImageDatabaseConversion conversion(catalog, reader, progress, report);
-    CATALOG_TRY(conversion.TakeDisks());
+    CATALOG_TRY(take(conversion));
     if (const QString extension = orv::PathCombine(orv::GetParentPath(path), u"ExtendedDB"_s); orv::IsFolder(extension))
         CATALOG_TRY(conversion.TakeExtension(extension));
     return catalog.Disconnect();
+}
+
+CatalogResult ConvertImageDatabase(const QString& path, const QString& target,
+    const std::function<bool(double part)>& progress, ConversionReport& report)
+{
+    return Convert(path, target, progress, report, [](auto& conversion) { return conversion.TakeDisks(); });
+}
+
+CatalogResult ConvertDiscDatabase(const QString& path, const QString& label, const QString& target,
+    const std::function<bool(double part)>& progress, ConversionReport& report)
+{
+    return Convert(path, target, progress, report, [&](auto& conversion) { return conversion.TakeDisc(label); });
 }

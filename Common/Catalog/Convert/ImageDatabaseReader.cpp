@@ -114,7 +114,7 @@ bool CImageDatabaseReader::Open(const QString& path)
     for (int i = 0; i < head->count; ++i) {
         const StoredFolder stored = *Take<StoredFolder>(bytes);
         m_folders.push_back({stored.itemRecord, stored.firstChild, stored.next, Decode(stored.name),
-            Decode(stored.path), stored.kind, stored.serial});
+            Decode(stored.path), Decode(stored.label), stored.kind, stored.serial});
     }
     m_top = head->top;
     return m_top >= 0 && m_top < head->count;

@@ -9,11 +9,11 @@
 
 class CImageDatabaseReader {
 public:
-    enum Kind { LocalDisks = 10, NetworkDisks = 11 }; // children of the tree's top
+    enum Kind { LocalDisks = 10, NetworkDisks = 11, RemovableDisks = 12 }; // children of the tree's top
 
     struct Folder {
         int32_t itemRecord = -1, firstChild = -1, next = -1;
-        QString name, path; // the path of a disk: "C:\"
+        QString name, path, label; // of a disk: "C:\", "PICTURES 0A1B-2C3D"
         int32_t kind = 0;
         uint32_t serial = 0; // of a disk
     };

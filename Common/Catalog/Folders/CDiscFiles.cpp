@@ -106,7 +106,7 @@ QString CDiscFiles::GetDiscName(const QString& path)
 QString CDiscFiles::FindOnDisk(const QString& path) const
 {
     const QString name = GetDiscName(path);
-    if (name.isEmpty())
+    if (name.isEmpty() || path.contains(u"/../"_s)) // a catalog that lay on a disc may say anything
         return {};
     const std::lock_guard lock(m_lock);
     const auto disc = m_discs.find(name.toLower());

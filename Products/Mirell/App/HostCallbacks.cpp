@@ -14,6 +14,7 @@
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
+#include "Products/Mirell/DescriptionFiles/DiscDescriptions.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IManageHost.h"
@@ -54,6 +55,7 @@ void InstallHostCallbacks(IApplication& application)
     host.OnPictureCopied = [](const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy) {
         if (auto* const engine = CBackgroundEngine::Instance())
             engine->DuplicateRIPTask(source, copy);
+        TakeDescriptionFromDisc(*source, copy);
     };
     host.OnDirEntryRenamed = [&modes, ui](const DirEntryRefCountPtr& entry, const QString& /*oldPath*/) {
         if (auto* const engine = CBackgroundEngine::Instance())

@@ -59,6 +59,7 @@ CPhotoDiscDlg::CPhotoDiscDlg(QWidget* owner, Purpose purpose, const QString& nam
     connect(m_nameField, &QLineEdit::textChanged, this,
         [this](const QString& text) { m_action->setEnabled(!m_discs.empty() && !text.trimmed().isEmpty()); });
     Show({});
+    m_list->setFocus(); // else it would be on Cancel, and Enter comes quickly
     m_note->setText(Str(227719, "Looking for discs…"));
     Look();
     m_watch.Start([this, port = m_port](auto&&, auto&&) { port.Post([this] { Look(); }); });
@@ -97,7 +98,6 @@ void CPhotoDiscDlg::Show(const std::vector<FoundDisc>& discs)
             m_list->addItem(disc.label.isEmpty() ? place : u"%1  (%2)"_s.arg(orv::ToDisplayName(disc.label), place));
         }
         m_list->setCurrentIndex(std::max(row, m_discs.empty() ? -1 : 0));
-        m_list->setEnabled(!m_discs.empty());
     }
     ShowDisc();
 }

@@ -161,7 +161,13 @@ private:
 };
 
 struct CPhotoDiscIdentity { // by what discs are recognised, from the start on
-    explicit CPhotoDiscIdentity(IApplication& application) { ApplyIdMode(*application.GetOptions()); }
+    explicit CPhotoDiscIdentity(IApplication& application)
+    {
+        ApplyIdMode(*application.GetOptions());
+        threads.Start(u"Discs of interrupted imports"_s,
+            [&data = application.GetDataManager()](auto&) { RemoveInterruptedImports(data); });
+    }
+    orv::CThreadStore threads;
 };
 
 // The desktop has found a disc: "--createphotodisc /media/anna/Rome". One that the catalog knows is shown.

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Convert/ConvertCatalog.h"
+#include "Common/Catalog/Convert/ImageDatabase.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Folders/CDiscFiles.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
@@ -16,6 +17,8 @@
 #include "Common/Utils/SpecialFolders.h"
 
 #include <QTemporaryDir>
+
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -31,13 +34,22 @@ bool HoldsCatalog(const QString& folder)
         [&](const char* table) { return orv::FileExists(orv::PathCombine(folder, QString::fromLatin1(table))); });
 }
 
+const QString s_oldestCatalog = u"ImageDB.ddf"_s; // a file
+
 QStringList FindCatalogs(const QString& disc)
 {
     QStringList catalogs;
-    for (orv::CFolderReader folder(disc); folder.Next();)
-        if (const QString path = orv::PathCombine(disc, folder.Name());
-            folder.Kind() == orv::FileKind::Folder && HoldsCatalog(path))
+    for (orv::CFolderReader folder(disc); folder.Next();) {
+        const QString path = orv::PathCombine(disc, folder.Name()), below = orv::PathCombine(path, s_oldestCatalog);
+        if (folder.Kind() != orv::FileKind::Folder) {
+            if (folder.Name().compare(s_oldestCatalog, Qt::CaseInsensitive) == 0 && IsImageDatabase(path))
+                catalogs << path;
+        } else if (HoldsCatalog(path)) {
             catalogs << path;
+        } else if (IsImageDatabase(below)) {
+            catalogs << below;
+        }
+    }
     std::ranges::sort(catalogs, std::greater()); // their names have the date
     return catalogs;
 }
@@ -61,6 +73,7 @@ bool ListDisc(CDataManager& data, const DirEntryRefCountPtr& folder, CDirRefTabl
     orv::CFolderReader reader(folder->GetPath());
     while (reader.Next())
         if (const QString name = reader.Name(); !orv::IsHiddenName(name) && !IsSpecialFolderName(name)
+            && name.compare(s_oldestCatalog, Qt::CaseInsensitive) != 0
             && reader.Kind() != orv::FileKind::BrokenLink
             && !(reader.IsLink() && reader.Kind() == orv::FileKind::Folder))
             found.push_back({name, reader.Kind(), false});
@@ -118,6 +131,21 @@ CatalogResult MergeCatalog(CDataManager& data, int64_t discID, const QString& ca
     return data.GetDatabase()->Ask(Request::ImportCatalog,
         CatalogImport{.source = catalog, .flags = MergeFlag::KeepMatches, .photoDiscID = discID},
         Request::Report(report));
+}
+
+// What a disc's own catalog says waits under a disc of this number until it is compared.
+QString GuestMark()
+{
+    return u"import %1 "_s.arg(getpid());
+}
+
+void RemoveGuest(CDataManager& data, const QString& name)
+{
+    CFileOpRequest remove(FileOpKind::Delete);
+    remove.AddEntry(data.GetEntryForPath(CDiscFiles::GetPath(name)));
+    remove.deleteForEver = true;
+    if (remove.Run() != FileOpResult::Done)
+        qWarning("a disc of an import stays in the catalog");
 }
 
 CDirRefTable ListKnownFiles(CDataManager& data, const QString& discName)
@@ -186,18 +214,22 @@ CatalogResult ImportCatalog(CDataManager& data, const QString& name, const QStri
         return CatalogResult::NotFound;
     // In a folder of its own: the one on the disc can't be written, and an older one is converted first.
     const QTemporaryDir copy(orv::PathCombine(orv::GetKnownFolder(orv::KnownFolder::Temporary), u"disc-XXXXXX"_s));
+    const QString source = orv::PathCombine(copy.path(), u"Catalog"_s);
+    const auto goesOn = [&](double part) {
+        progress(static_cast<int>(part * 100), 100);
+        return !quit.stop_requested();
+    };
+    const auto toDone = [](CatalogResult conversion) {
+        return Succeeded(conversion) ? CatalogResult::Done : conversion;
+    };
     CatalogResult result = copy.isValid() ? CatalogResult::Done : CatalogResult::SystemError;
-    if (const OldFormat* const format = copy.isValid() ? FindOldFormat(catalog) : nullptr) {
-        const auto goesOn = [&](double part) {
-            progress(static_cast<int>(part * 100), 100);
-            return !quit.stop_requested();
-        };
-        ConversionReport converted;
-        const CatalogResult conversion
-            = ConvertCatalog(*format, catalog, orv::PathCombine(copy.path(), u"Catalog"_s), goesOn, converted);
-        result = Succeeded(conversion) ? CatalogResult::Done : conversion;
+    ConversionReport converted;
+    if (copy.isValid() && !orv::IsFolder(catalog)) {
+        result = toDone(ConvertDiscDatabase(catalog, disc->VOL_NAME, source, goesOn, converted));
+    } else if (const OldFormat* const format = copy.isValid() ? FindOldFormat(catalog) : nullptr) {
+        result = toDone(ConvertCatalog(*format, catalog, source, goesOn, converted));
     } else if (copy.isValid()) {
-        const QString target = orv::PathCombine(copy.path(), u"Catalog"_s);
+        const QString& target = source;
         bool copied = bool(orv::CreateFolders(target));
         for (orv::CFolderReader folder(catalog); folder.Next();)
             copied = copied
@@ -207,27 +239,34 @@ CatalogResult ImportCatalog(CDataManager& data, const QString& name, const QStri
         result = copied ? CatalogResult::Done : CatalogResult::SystemError;
     }
     // A disc that was scanned before has records: the others come in beside them first.
-    const QString source = orv::PathCombine(copy.path(), u"Catalog"_s);
     if (result == CatalogResult::Done && ListKnownFiles(data, name).IsEmpty()) {
         result = MergeCatalog(data, disc->FOLD_RT_ID, source, progress, quit);
     } else if (result == CatalogResult::Done) {
         const QString guest = MakeDiscName(name);
-        if (!StorePhotoDisc(data, guest, {.label = guest, .discId = u"import "_s + guest}))
+        if (!StorePhotoDisc(data, guest, {.label = guest, .discId = GuestMark() + guest}))
             result = CatalogResult::SystemError;
         else
             result = MergeCatalog(data, CDiscFiles::Get().Find(guest)->FOLD_RT_ID, source, progress, quit);
         if (result == CatalogResult::Done)
             CompleteFrom(data, guest, name);
-        CFileOpRequest remove(FileOpKind::Delete);
-        remove.AddEntry(data.GetEntryForPath(CDiscFiles::GetPath(guest)));
-        remove.deleteForEver = true;
-        if (remove.Run() != FileOpResult::Done)
-            qWarning("a disc of an import stays in the catalog");
+        RemoveGuest(data, guest);
     }
     return result;
 }
 
 } // namespace
+
+void RemoveInterruptedImports(CDataManager& data)
+{
+    CDBFolderRootList roots;
+    const CDatabaseAccess* const database = data.GetDatabase();
+    if (!database || !database->Do(Request::GetFolderRootList, roots))
+        return;
+    for (const CDBFolderRootRec& root : roots)
+        if (root.ROOT_TYPE == PhotoDiscRootType && root.DISC_ID.startsWith(u"import ") // no disc has such a number
+            && !root.DISC_ID.startsWith(GuestMark()))
+            RemoveGuest(data, root.NAME);
+}
 
 std::vector<FoundDisc> FindDiscsInDrives()
 {

@@ -38,3 +38,5 @@ DiscReport ScanPhotoDisc(
 // Takes over what the catalogs on the disc know of its pictures: ratings, keywords, categories, thumbnails.
 DiscReport ImportPhotoDisc(CDataManager& data, const QString& name, const QStringList& catalogs,
     const DiscProgress& progress, const std::stop_token& quit);
+// A program that was killed meanwhile leaves a second disc beside the one that it was taking over. At the start.
+void RemoveInterruptedImports(CDataManager& data);

@@ -171,6 +171,11 @@ TEST_F(PhotoDiscsTest, ACatalogTravelsWithItsDisc)
     EXPECT_EQ(OnDisc(u"Best/Ä 1.jpg"_s)->GetRating(LoadMode::CatalogAgain), 2);
     EXPECT_EQ(OnDisc(u"b.jpg"_s)->GetCaption(LoadMode::CatalogAgain), u"Lake"_s);
     EXPECT_EQ(List().size(), 4U);
+
+    // A program that was killed amid this left the disc in which it compared.
+    ASSERT_TRUE(StorePhotoDisc(*data, u"Rome 2"_s, {.label = u"Rome 2"_s, .discId = u"import 1 Rome 2"_s}));
+    RemoveInterruptedImports(*data);
+    EXPECT_EQ(List().size(), 4U);
 }
 
 } // namespace
