@@ -44,6 +44,8 @@ orv::Result<orv::ContentHash> HashFile(const QString& path)
     orv::CContentHasher hasher;
     for (QByteArray block = (*file)->read(1 << 20); !block.isEmpty(); block = (*file)->read(1 << 20))
         hasher.Add(block);
+    if ((*file)->error() != QFileDevice::NoError) // two halves are alike, too
+        return orv::Failure("a file can't be read to its end", EIO);
     return hasher.Get();
 }
 

@@ -187,8 +187,8 @@ bool CopyRecord(const IDirEntry& source, const DirEntryRefCountPtr& copy)
         return false;
     CDBAssetRec record;
     bool faceThumbnailMissing = false;
-    CatalogResult result = database->Insist(
-        Request::CopyAsset, assetID, folderID, copy->GetName(), true, record, faceThumbnailMissing);
+    CatalogResult result
+        = database->Insist(Request::CopyAsset, assetID, folderID, copy->GetName(), true, record, faceThumbnailMissing);
     if (result == Done)
         copy->MergeRecord(record);
     else if (const int64_t ownID = copy->GetAssetID(LoadMode::CatalogAgain); result == AlreadyExists && ownID != 0)

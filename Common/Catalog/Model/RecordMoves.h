@@ -19,8 +19,8 @@ struct CDBAssetRec;
 // To where the entry is now. A record that has the place is deleted.
 bool MoveRecord(int64_t assetID, const IDirEntry& entry);
 
-// What the catalog knows of a picture also goes to its copy: ratings, keywords, people, a thumbnail. What was said about
-// the copy already stays. True: there was something, and the copy has it now.
+// What the catalog knows of a picture also goes to its copy: ratings, keywords, people, a thumbnail. What was said
+// about the copy already stays. True: there was something, and the copy has it now.
 bool CopyRecord(const IDirEntry& source, const DirEntryRefCountPtr& copy);
 
 // Of files whose facts are loaded, and that have no record or one that doesn't fit: those that have another one now,

@@ -45,7 +45,6 @@ void TakeDescriptionFromDisc(const IDirEntry& source, const DirEntryRefCountPtr&
         if (s_descriptions)
             description = s_descriptions->GetDescription(source.GetName());
     }
-    if (!description.isEmpty() && copy->GetCaption(LoadMode::CatalogOrFile).isEmpty()
-        && !copy->SetCaption(description))
+    if (!description.isEmpty() && copy->GetCaption(LoadMode::CatalogOrFile).isEmpty() && !copy->SetCaption(description))
         qWarning("a copy from a photo disc has no caption");
 }

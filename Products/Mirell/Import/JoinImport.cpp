@@ -196,7 +196,8 @@ private:
             return;
         const QString text = isCamera ? Str(265013, "“%1” is connected.").arg(card.name)
                                       : Str(263111, "“%1” was put in. It holds pictures.").arg(card.name);
-        m_notices[place] = new CNoticeBar(host->GetFrameWnd(), text, Str(263112, "Import…"), [host, card] { ImportFrom(*host, card); });
+        m_notices[place] = new CNoticeBar(
+            host->GetFrameWnd(), text, Str(263112, "Import…"), [host, card] { ImportFrom(*host, card); });
     }
 
     void TakeBack(const QString& card)

@@ -81,8 +81,7 @@ QString AddNumber(const BurnPlan::File& file, int number)
 
 } // namespace
 
-BurnedBefore RespectEarlierSessions(
-    BurnPlan& plan, const std::vector<DiscEntry>& there, const std::stop_token& quit)
+BurnedBefore RespectEarlierSessions(BurnPlan& plan, const std::vector<DiscEntry>& there, const std::stop_token& quit)
 {
     QHash<QString, QByteArray> taken; // in lower case: other systems see no difference
     for (const DiscEntry& entry : there)

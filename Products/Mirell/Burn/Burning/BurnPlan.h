@@ -8,7 +8,7 @@ struct BurnPlan {
     struct File {
         QString path, target; // "/home/ann/a.jpg", "Rome/a.jpg"
         uint64_t size = 0;
-        QString shot{};          // "Rome/a": what has this in common keeps one name
+        QString shot{};           // "Rome/a": what has this in common keeps one name
         bool isCompanion = false; // a sidecar, an original, a spoken note
     };
     std::vector<File> files{};

@@ -295,7 +295,8 @@ void CBurnWizard::AddResultPage()
         if (m_report.isDone && m_target.verifies)
             result.details << Str(227863, "All files were read back and are equal.");
         if (m_report.isDone && m_report.before.renamed > 0)
-            result.details << Str(227865, "Other files on the disc had these names already, so this many got a number: %1")
+            result.details << Str(
+                227865, "Other files on the disc had these names already, so this many got a number: %1")
                                   .arg(orv::FormatNumberForLocale(m_report.before.renamed));
         if (m_report.isDone && m_report.before.there > 0)
             result.details << Str(227866, "Files that the disc had already: %1")

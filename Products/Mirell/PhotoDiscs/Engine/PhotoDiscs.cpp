@@ -73,8 +73,7 @@ bool ListDisc(CDataManager& data, const DirEntryRefCountPtr& folder, CDirRefTabl
     orv::CFolderReader reader(folder->GetPath());
     while (reader.Next())
         if (const QString name = reader.Name(); !orv::IsHiddenName(name) && !IsSpecialFolderName(name)
-            && name.compare(s_oldestCatalog, Qt::CaseInsensitive) != 0
-            && reader.Kind() != orv::FileKind::BrokenLink
+            && name.compare(s_oldestCatalog, Qt::CaseInsensitive) != 0 && reader.Kind() != orv::FileKind::BrokenLink
             && !(reader.IsLink() && reader.Kind() == orv::FileKind::Folder))
             found.push_back({name, reader.Kind(), false});
     CDirRefTable children;
@@ -219,9 +218,8 @@ CatalogResult ImportCatalog(CDataManager& data, const QString& name, const QStri
         progress(static_cast<int>(part * 100), 100);
         return !quit.stop_requested();
     };
-    const auto toDone = [](CatalogResult conversion) {
-        return Succeeded(conversion) ? CatalogResult::Done : conversion;
-    };
+    const auto toDone
+        = [](CatalogResult conversion) { return Succeeded(conversion) ? CatalogResult::Done : conversion; };
     CatalogResult result = copy.isValid() ? CatalogResult::Done : CatalogResult::SystemError;
     ConversionReport converted;
     if (copy.isValid() && !orv::IsFolder(catalog)) {

@@ -96,6 +96,7 @@ CAcquireWizard::~CAcquireWizard()
 {
     m_port.Close();
     m_settings.Save();
+    static_cast<void>(orv::DeleteEmptyFolder(m_madeFolder)); // nothing was scanned
 }
 
 // ---- The scanner
@@ -211,6 +212,9 @@ bool CAcquireWizard::TakeMode()
         this, {.title = windowTitle(), .text = Str(265132, "Looking at the folder…"), .work = [&](auto&) {
                    if (!freed.isEmpty())
                        m_host.GetDataManager()->GetEntryForPath(freed)->SetExclusionState(false);
+                   static_cast<void>(orv::DeleteEmptyFolder(std::exchange(m_madeFolder, {})));
+                   if (!orv::IsFolder(m_folder))
+                       m_madeFolder = m_folder;
                    isWritable = orv::CreateFolders(m_folder) && orv::IsFolderWritable(m_folder);
                    return true;
                }}));

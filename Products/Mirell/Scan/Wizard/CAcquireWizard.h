@@ -66,6 +66,7 @@ private:
     TwainWizardSettings m_settings;
     QString m_folder;      // for what comes out
     QString m_pagesFolder; // of one document, until it is whole
+    QString m_madeFolder;  // which wasn't there before
     QByteArray m_options;
     CDirRefTable m_acquired;
     std::optional<CScanStore::IfTaken> m_ifTaken; // the person's answer for all that follow

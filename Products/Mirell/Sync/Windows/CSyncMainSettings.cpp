@@ -202,9 +202,7 @@ void CSyncMainSettings::Schedule(const CDBSyncDeviceRec& record)
 
 void CSyncMainSettings::Forget(const CDBSyncDeviceRec& record)
 {
-    if (MirellMessageBox(this,
-            Str(271156, "Take all files on “%1” as new? The next import offers those again that you have already.")
-                .arg(record.NAME),
+    if (MirellMessageBox(this, Str(271156, "Forget which files on “%1” were taken already?").arg(record.NAME),
             MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(271157, "Take as new")})
         == MessageAnswer::Ok)
         static_cast<void>(DoWaiting(this, [&] { return ForgetSyncedFiles(m_database, record); }));
