@@ -148,17 +148,15 @@ private:
         }
         // Some cameras call their files “.tif”.
         m_params.protectSource |= m_isRaw;
-        if (m_isRaw && m_dialogs && IsSameFile(m_params.sourcePath, path)) {
+        m_mustAsk |= m_isRaw && m_dialogs && IsSameFile(m_params.sourcePath, path);
+        // A name that is sure to be refused is no proposal.
+        if (Asks() && m_params.protectSource && IsSameFile(m_params.sourcePath, path))
             path = MakeUniqueFileName(path);
-            m_mustAsk = true;
-        }
     }
 
-    bool ChooseTarget()
-    {
-        const bool asks = m_params.mode == SaveAsMode::Ask || m_mustAsk;
-        return !m_dialogs || !asks || m_dialogs->ChooseTarget(m_params, m_profileName);
-    }
+    [[nodiscard]] bool Asks() const { return m_dialogs && (m_params.mode == SaveAsMode::Ask || m_mustAsk); }
+
+    bool ChooseTarget() { return !Asks() || m_dialogs->ChooseTarget(m_params, m_profileName); }
 
     bool LosesTransparency(const DocumentState& document)
     {

@@ -13,6 +13,7 @@ with Desktop(sys.argv[1]) as desktop:
     cut = (folder / "cut.orvc").read_bytes()[:-20000]
     (folder / "cut.orvc").write_bytes(cut)
     (folder / "notes.jpg").write_text("no picture")
+    (folder / "old.mp4").write_text("no film")
 
     def in_edit(name, size="900 × 600"):
         program.wait_title(name)
@@ -30,6 +31,9 @@ with Desktop(sys.argv[1]) as desktop:
 
     # A damaged file is refused, and View shows what it can.
     program = desktop.start("MirellDesk", folder)
+    program.click_row("old.mp4")  # Manage itself says no
+    program.click("29223")
+    program.click("OK")
     program.click_row("cut.orvc")
     program.click("29223")
     program.click("OK")

@@ -20,6 +20,12 @@ with Desktop(sys.argv[1]) as desktop:
         program.wait_notice("is saved")
         program.wait_idle()
 
+    def paint():
+        program.click("Dodge and burn")
+        program.find("Done")
+        program.xdo("mousemove", 900, 450, "mousedown", 1, "mousemove", 950, 460, "mousemove", 1000, 470, "mouseup", 1)
+        program.find("Not saved")
+
     # The camera's numbers have come round: the original under this name is another photograph.
     (folder / "[Originals]").mkdir()
     older.rename(folder / "[Originals]" / photo.name)
@@ -65,10 +71,11 @@ with Desktop(sys.argv[1]) as desktop:
     # Escape doesn't throw painted work away unasked. Then the display goes, and takes the program along.
     program = desktop.start("MirellDesk", "--edit", photo)
     program.find("900 × 600, 24 bit")
-    program.click("Dodge and burn")
-    program.find("Done")
-    program.xdo("mousemove", 900, 450, "mousedown", 1, "mousemove", 950, 460, "mousemove", 1000, 470, "mouseup", 1)
-    program.find("Not saved")
+    paint()
+    program.keys("ctrl+s")  # the open filter's work is part of the picture
+    saved()
+    assert not program.places("Done")
+    paint()
     program.keys("Escape")
     program.find("Discard")
     program.keys("Return")

@@ -31,6 +31,10 @@ with Desktop(sys.argv[1]) as desktop:
     shows(250, 0, RED, "the wheel to zoom around the pointer")
     program.click("Fit the picture")
     shows(30, 0, BLUE, "all of it again")
+    program.click_at(middle, button=2)
+    wait_for(lambda: desktop.colour_at(100, 5) == RED, "it on the whole screen")
+    program.keys("Escape")
+    shows(30, 0, BLUE, "the window again")
 
     program.keys("ctrl+r")
     program.drag_once(program.find("Top ruler"), at(0, -150), None)
@@ -65,3 +69,12 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("ctrl+z")
     shows(-50, 0, RED, "undo")
     program.menu("Edit", "Undo all")
+
+    # The buttons that one never uses.
+    program.click("Magic wand", button=3)
+    program.keys("Down", "Down", "Down", "Down", "Down", "Down", "Return")
+    wait_for(lambda: not program.places("Smart erase"), "the button to go")
+    program.close()
+    program = desktop.start("MirellDesk", "--edit", picture)
+    program.find("Magic wand")
+    assert not program.places("Smart erase")

@@ -25,7 +25,12 @@ protected:
     SavingAs() { SetSaveDialogs(this); }
     ~SavingAs() override { SetSaveDialogs(nullptr); }
 
-    bool ChooseTarget(SaveAsParams&, const QString&) override { return ++m_asked; }
+    bool ChooseTarget(SaveAsParams& params, const QString&) override
+    {
+        if (!m_typed.isEmpty())
+            params.targetPath = m_typed;
+        return ++m_asked;
+    }
     bool ConfirmLoss(QWidget*, const QString& question) override
     {
         m_said += question;
@@ -70,6 +75,7 @@ protected:
     }
 
     QTemporaryDir m_folder;
+    QString m_typed;
     int m_asked = 0;
     int m_worksLeft = 1000; // the next one throws, and the window tells that
     bool m_agrees = true, m_waits = true;
@@ -161,8 +167,14 @@ TEST_F(SavingAs, WritesNothingWhenItIsRefusedOrStopped)
 
     SaveAsParams params = wide;
     params.protectSource = true;
+    m_typed = wide.sourcePath;
     refuses(params, PlugInCantWrite, Str(123416).arg(u"a.jpg") + u' ' + Str(3426));
     EXPECT_EQ(*ReadWholeFile(wide.sourcePath), whole);
+
+    m_typed.clear();
+    SaveAsParams other = params;
+    ASSERT_TRUE(SaveImageAs(other)); // another name was proposed
+    EXPECT_TRUE(QFile::remove(other.targetPath));
 
     params.targetPath = u"b.bmp"_s;
     m_agrees = false;

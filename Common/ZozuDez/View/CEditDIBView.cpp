@@ -277,17 +277,19 @@ void CEditDIBView::mouseReleaseEvent(QMouseEvent* event)
     const Drag drag = m_drag;
     CloseGesture(); // first: the tool may open a dialog
 
-    bool asksForMenu = false;
+    bool isForNoTool = false;
     if (tool)
         release(*tool);
     else if (drag == Drag::Guide)
         m_pGuides->EndDrag(mouse.view);
     else if (drag == Drag::MayPan)
-        asksForMenu = !Offer(release) && button == Qt::RightButton;
+        isForNoTool = !Offer(release);
     UpdateCursor();
     Q_EMIT GestureEnded();
-    if (asksForMenu)
+    if (isForNoTool && button == Qt::RightButton)
         Q_EMIT ContextMenuRequested(event->globalPosition().toPoint());
+    else if (isForNoTool && button == Qt::MiddleButton)
+        Q_EMIT MiddleClicked();
 }
 
 void CEditDIBView::ScrollAtEdge()
@@ -312,6 +314,8 @@ void CEditDIBView::wheelEvent(QWheelEvent* event)
     const int delta = turn.y() ? turn.y() : turn.x(); // with Alt or Shift some desktops turn it sideways
     event->accept();
     if (Offer([&](CEditViewTool& tool) { return tool.OnMouseWheel(mouse, delta); }))
+        return;
+    if (m_pGestureTool || m_drag == Drag::Guide) // a hand that presses hard turns it, too
         return;
     m_wheel += delta;
     if (const int steps = m_wheel / QWheelEvent::DefaultDeltasPerStep) {

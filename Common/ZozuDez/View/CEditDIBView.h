@@ -74,6 +74,7 @@ public:
 Q_SIGNALS:
     void PointerMoved(std::optional<QPoint> pixel); // nothing: it isn't over the picture
     void ContextMenuRequested(QPoint globalPosition);
+    void MiddleClicked(); // without panning
     void GestureEnded();
     void GridShown(bool isShown);
 

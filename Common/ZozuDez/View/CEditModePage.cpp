@@ -16,6 +16,7 @@
 #include "Common/ZozuDez/View/CViewToolInfo.h"
 #include "Common/ZozuDez/View/Panel/CEditPanel.h"
 #include "Common/ZozuDez/View/Panel/FilterMenuItem.h"
+#include "Common/ZozuDez/View/Private/ButtonChoice.h"
 #include "Common/ZozuDez/View/Private/COptionsRow.h"
 
 #include <QToolBar>
@@ -109,12 +110,15 @@ void CEditModePage::MakeToolStrip()
             m_pToolStrip->addSeparator();
         QAction* action = m_toolActions[tool.id]
             = AddButton(*m_pToolStrip, QString::fromLatin1(tool.icon), Str(tool.name));
+        if (tool.id != EditToolId::None)
+            action->setObjectName(QString::number(int(tool.id)));
         action->setCheckable(true);
         connect(action, &QAction::triggered, this, [this, id = tool.id] {
             SelectTool(id);
             UpdateActions();
         });
     }
+    OfferButtonChoice(*m_pToolStrip);
 }
 
 void CEditModePage::MakeOptionBar()
@@ -137,10 +141,15 @@ void CEditModePage::MakeOptionBar()
     rulers->setCheckable(true);
     connect(rulers, &QAction::triggered, m_pCanvas.data(), &CViewTabManager::ShowRulers);
     connect(m_pCanvas.data(), &CViewTabManager::RulersShown, rulers, &QAction::setChecked);
-    connect(AddButton(*m_pOptionBar, u"aspect-ratio"_s, Str(142036, "Fit the picture")), &QAction::triggered, view,
-        [view] { view->SetZoomMode(ZoomMode::FitWindow); });
-    connect(AddButton(*m_pOptionBar, u"fullscreen"_s, Str(138008, "Full-screen preview")), &QAction::triggered, this,
-        [this] { m_session.Preview().ShowFullScreenPreview(); });
+    QAction* fit = AddButton(*m_pOptionBar, u"aspect-ratio"_s, Str(142036, "Fit the picture"));
+    connect(fit, &QAction::triggered, view, [view] { view->SetZoomMode(ZoomMode::FitWindow); });
+    QAction* fullScreen = AddButton(*m_pOptionBar, u"fullscreen"_s, Str(138008, "Full-screen preview"));
+    connect(fullScreen, &QAction::triggered, this, [this] { m_session.Preview().ShowFullScreenPreview(); });
+
+    for (const auto& [action, name] : {std::pair(m_pUndo, u"Undo"_s), {m_pRedo, u"Redo"_s}, {grid, u"Grid"_s},
+             {rulers, u"Rulers"_s}, {fit, u"Fit"_s}, {fullScreen, u"FullScreen"_s}})
+        action->setObjectName(name);
+    OfferButtonChoice(*m_pOptionBar);
 }
 
 EditToolId CEditModePage::GetCurrentTool() const

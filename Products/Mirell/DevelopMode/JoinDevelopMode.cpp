@@ -57,7 +57,9 @@ void JoinDevelopMode()
     AddViewerFeature<CDevelopMode>();
     AddViewerFeature<CDevelopSaving>();
     AddViewerFeature<CDevelopDisplay>();
-    AddMode({.mode = AppMode::Develop, .mayOpen = CanStartEditing});
+    AddMode({.mode = AppMode::Develop, .mayOpen = CanStartEditing, .canOpen = [](const DirEntryRefCountPtr& entry) {
+                 return IsEditable(*entry);
+             }});
 
     AddManageFeature<CDevelopFromManage>();
     AddViewerFeature<CDevelopFromView>();

@@ -35,6 +35,8 @@ CCanvasFeature::CCanvasFeature(IViewerHost& host, CViewTabManager& canvas)
         m_pointer = pixel;
         ShowStatus();
     });
+    connect(
+        &m_view, &CEditDIBView::MiddleClicked, this, [this] { Frame().Actions().Get(Cmd::ViewFullScreen)->trigger(); });
     connect(&m_view, &CLayerView::GeometryChanged, this, &CCanvasFeature::ShowStatus);
     connect(&m_view, &CLayerView::GeometryChanged, &Frame().Actions(), &CommandActions::ScheduleUpdate);
 }

@@ -188,7 +188,7 @@ QWidget* CEditMode::Canvas()
     return m_pPage->Canvas();
 }
 
-bool CEditMode::CanOpen(const DirEntryRefCountPtr& entry) const
+bool CEditMode::CanEdit(const DirEntryRefCountPtr& entry)
 {
     return entry && IsEditable(*entry) && !CPrivateFolderRoot::IsPrivate(*entry); // undo steps lie on the disk
 }

@@ -26,7 +26,8 @@ public:
     [[nodiscard]] orv::CEditModePage& Page() const { return *m_pPage; }
     void AddListingAsLayers() { m_wantsLayers = true; } // to the picture that is being opened
 
-    bool CanOpen(const DirEntryRefCountPtr& entry) const override;
+    [[nodiscard]] static bool CanEdit(const DirEntryRefCountPtr& entry);
+    bool CanOpen(const DirEntryRefCountPtr& entry) const override { return CanEdit(entry); }
     void Enter(AppMode from, const orv::CDIBPtr& shown) override;
     void Load(const DirEntryRefCountPtr& entry) override;
     void Leave() override;

@@ -117,9 +117,11 @@ bool CEditSaving::NeedsLayeredFormat() const
 
 // ---- Saving
 
+// Also while a filter is open, which is applied first: what is seen is saved.
 bool CEditSaving::CanSave(Kind kind) const
 {
-    return m_edit.IsIdle() && !m_isSaving && (kind != Kind::Save || HasUnsavedWork() || Listing().IsCurrentGone());
+    return m_edit.HasDocument() && !m_edit.Session().Worker().IsBusy() && !m_isSaving
+        && (kind != Kind::Save || HasUnsavedWork() || Listing().IsCurrentGone());
 }
 
 void CEditSaving::SettleAndSave(Kind kind, std::function<void(bool)> then)

@@ -108,7 +108,7 @@ void JoinEdit()
     AddViewerFeature<CEditCommands>();
     AddViewerFeature<CLayerCommands>();
     AddViewerFeature<CGuideCommands>();
-    AddMode({.mode = AppMode::Edit, .mayOpen = CanStartEditing});
+    AddMode({.mode = AppMode::Edit, .mayOpen = CanStartEditing, .canOpen = CEditMode::CanEdit});
 
     AddManageFeature<CEditFromManage>();
     AddViewerFeature<CEditFromView>();

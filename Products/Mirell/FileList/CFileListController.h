@@ -67,7 +67,8 @@ public:
     void CopyToClipboard(FileTransfer transfer);
     void Paste(const DirEntryRefCountPtr& folder);
     void DeleteSelection();
-    void TransferSelectionTo(FileTransfer transfer); // asks for the folder
+    void TransferSelectionTo(FileTransfer transfer);  // asks for the folder
+    void ShellOpen(const DirEntryRefCountPtr& entry); // with the program that the desktop has for it
 
     void OnSelectionChanged() override;
     void OnFocusChanged(const DirEntryRefCountPtr& entry) override;
@@ -90,7 +91,6 @@ public:
 private:
     void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
     void FindExcludedFolders();
-    void ShellOpen(const DirEntryRefCountPtr& entry); // with the program that the desktop has for it
     void TakeListCommands();
     void ChooseInfoLines();
     void TakeViewCommands();

@@ -40,6 +40,17 @@ bool IsKnownToBeGone(const DirEntryRefCountPtr& entry, orv::CThreadStore& worker
     return answer.wait_for(std::chrono::milliseconds(30)) == std::future_status::ready && !answer.get();
 }
 
+// The one that was looked at, or else the first that the mode knows. -1: there is none.
+int FindFirstFor(AppMode mode, const CDirRefTable& entries, const DirEntryRefCountPtr& wanted)
+{
+    const int index = std::max(0, entries.Find(wanted));
+    if (entries.IsEmpty() || CanOpenIn(mode, entries[index]))
+        return index;
+    const auto found
+        = std::ranges::find_if(entries, [mode](const DirEntryRefCountPtr& entry) { return CanOpenIn(mode, entry); });
+    return found == entries.end() ? -1 : int(found - entries.begin());
+}
+
 } // namespace
 
 void CBrowser::TakeOpenCommands()
@@ -82,10 +93,23 @@ void CBrowser::SwitchTo(AppMode mode)
     const CDirRefTable chosen = selected.GetCount() == all.GetCount() ? CDirRefTable() : selected.Filter(IsViewable);
     const CDirRefTable shown = chosen.GetCount() > 1 ? chosen : basket ? all : GetListedPictures();
     const DirEntryRefCountPtr focused = basket ? selected.GetAt(0) : m_fileList->GetFocusedItem();
-    if (FrameModeOf(mode) == AppMode::View)
-        OpenIn(mode, shown, std::max(0, shown.Find(focused)));
-    else
+    if (FrameModeOf(mode) != AppMode::View)
         SwitchMode(GetGroup(), mode, {shown, focused, GetSingleFolder()});
+    else if (const bool isAlone = selected.GetCount() == 1 && !selected[0]->IsFolder();
+             isAlone && !CanOpenIn(mode, selected[0]))
+        Refuse(mode, selected[0]);
+    else if (const int first = FindFirstFor(mode, shown, focused); first >= 0)
+        OpenIn(mode, shown, first);
+    else
+        MirellMessageBox(this, Str(284, "None of the selected files can be opened in this mode."));
+}
+
+void CBrowser::Refuse(AppMode mode, const DirEntryRefCountPtr& entry)
+{
+    if (entry->IsDocumentFormat() && !m_isPart)
+        m_fileList->ShellOpen(entry);
+    else
+        TellThatItCantOpen(mode, entry, *this);
 }
 
 void CBrowser::OpenSelectionInViewer(const CDirRefTable& entries, int index)

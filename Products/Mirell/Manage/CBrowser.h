@@ -144,6 +144,7 @@ private:
     void TakeOpenCommands();
     void BrowseAndSelect(const DirEntryRefCountPtr& entry, const CDirRefTable& chosen);
     void OpenIn(AppMode mode, const CDirRefTable& entries, int index);
+    void Refuse(AppMode mode, const DirEntryRefCountPtr& entry); // documents go to their own program
     [[nodiscard]] CDirRefTable GetListedPictures() const;
     void TellViewer();
     void OpenFiles();

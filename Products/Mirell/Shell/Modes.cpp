@@ -1,10 +1,16 @@
 #include "Products/Mirell/Shell/Modes.h"
 
+#include "Common/Catalog/Folders/CVirtualFolder.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/ModePlacement.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 
 #include <map>
+
+using orv::Str;
 
 namespace {
 
@@ -55,6 +61,20 @@ bool MayOpenMode(AppMode mode, CModeFrameWnd& from)
 {
     const auto found = Modes().find(mode);
     return found == Modes().end() || !found->second.mayOpen || found->second.mayOpen(from);
+}
+
+bool CanOpenIn(AppMode mode, const DirEntryRefCountPtr& entry)
+{
+    const auto found = Modes().find(mode);
+    return entry && found != Modes().end() && (!found->second.canOpen || found->second.canOpen(entry));
+}
+
+void TellThatItCantOpen(AppMode mode, const DirEntryRefCountPtr& entry, CModeFrameWnd& from)
+{
+    const auto folder = entry->GetParent() ? entry->GetParent()->GetFolder() : nullptr;
+    MirellMessageBox(&from,
+        Str(114500, "“%1” can't be opened in %2.").arg(entry->GetDisplayName(), CommandName(ModeCommand(mode)))
+            + (folder && !folder->IsFileSystem() ? u' ' + Str(265015, "Copy it into a folder first.") : QString()));
 }
 
 AppMode FrameModeOf(AppMode mode)

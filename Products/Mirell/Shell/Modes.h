@@ -42,6 +42,7 @@ struct ModeInfo {
     AppMode mode;
     std::function<CModeFrameWnd*(const std::shared_ptr<CAssociatedModes>&)> makeFrame; // none for a sub-mode
     std::function<bool(CModeFrameWnd& from)> mayOpen;                                  // tells the person why not
+    std::function<bool(const DirEntryRefCountPtr&)> canOpen = {};                      // without: every entry
 };
 void AddMode(ModeInfo mode);
 
@@ -56,7 +57,9 @@ void AddMode(AppMode mode, std::function<bool(CModeFrameWnd& from)> mayOpen = {}
 // One more, which the group doesn't know: a part of another window. See IManagePart.
 [[nodiscard]] CModeFrameWnd* MakeFrame(AppMode mode, const std::shared_ptr<CAssociatedModes>& group);
 [[nodiscard]] bool MayOpenMode(AppMode mode, CModeFrameWnd& from); // before that window gives anything up
-[[nodiscard]] AppMode FrameModeOf(AppMode mode);                   // View for its sub-modes
+[[nodiscard]] bool CanOpenIn(AppMode mode, const DirEntryRefCountPtr& entry);
+void TellThatItCantOpen(AppMode mode, const DirEntryRefCountPtr& entry, CModeFrameWnd& from);
+[[nodiscard]] AppMode FrameModeOf(AppMode mode); // View for its sub-modes
 
 // The group's frame of that mode takes the place of the one that is seen, which is hidden as it is. Null, and nothing
 // has changed, when the program has no such mode.

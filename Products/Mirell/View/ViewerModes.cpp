@@ -1,8 +1,6 @@
 // How the Viewer comes and goes: in the place of another mode, alone, on the whole screen.
-#include "Common/Catalog/Folders/CVirtualFolder.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/ScreenMessage.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
@@ -103,12 +101,8 @@ bool Viewer::CanOpen(AppMode subMode, const DirEntryRefCountPtr& entry)
 {
     if (m_subModes->CanOpen(subMode, entry))
         return true;
-    if (entry) {
-        const auto folder = entry->GetParent() ? entry->GetParent()->GetFolder() : nullptr;
-        MirellMessageBox(this,
-            Str(114500, "“%1” can't be opened in %2.").arg(entry->GetDisplayName(), CommandName(ModeCommand(subMode)))
-                + (folder && !folder->IsFileSystem() ? u' ' + Str(265015, "Copy it into a folder first.") : QString()));
-    }
+    if (entry)
+        TellThatItCantOpen(subMode, entry, *this);
     return false;
 }
 

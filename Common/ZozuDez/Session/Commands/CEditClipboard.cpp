@@ -163,7 +163,7 @@ bool CEditClipboard::Paste(const QMimeData* data)
             return m_layers.AddTextLayer(text);
     // Browsers give a picture's address as its text.
     if (const CDIBPtr picture = PictureOf(data, m_files.GetColorProfile()))
-        return m_layers.InsertImageLayer({.image = picture});
+        return m_layers.InsertImageLayer({.image = picture, .intoSelection = true});
     if (const QStringList paths = FilesOf(*data); !paths.isEmpty()) {
         for (const QString& path : paths)
             m_files.AddImageFileAsLayer(path, -1);

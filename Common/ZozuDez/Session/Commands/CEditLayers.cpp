@@ -183,6 +183,14 @@ bool CEditLayers::InsertImageLayer(const NewLayerImage& picture, int index)
         const int inserted = m_document.InsertLayer(picture.image, index,
             {.scaleX = picture.scale, .scaleY = picture.scale, .cameraSettings = picture.cameraSettings});
         m_document.SetLayerName(inserted, picture.name);
+        if (const SelectionPtr selection = m_picture.GetSelection(); selection && picture.intoSelection) {
+            const QSize size = picture.image->GetSize();
+            if (size != m_document.GetCanvasSize()) { // what was copied here comes back to its place
+                const QPoint corner = selection->GetBounds().center() - QRect({}, size).center();
+                m_document.SetLayerTransform(inserted, QTransform::fromTranslate(corner.x(), corner.y()));
+            }
+            m_picture.RestoreSelection({});
+        }
         const bool fits = picture.scale == 1 && !m_document.IsLayerOversized(inserted);
         return fits || m_document.BakeLayerTransforms() ? inserted : -1;
     });

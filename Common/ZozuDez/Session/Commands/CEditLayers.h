@@ -30,6 +30,7 @@ struct NewLayerImage {
     QString name; // empty: the next free one
     std::optional<CameraSettings> cameraSettings;
     double scale = 1;
+    bool intoSelection = false; // where there is one: it comes to its middle, and takes its place
 };
 
 class CEditLayers {
