@@ -117,21 +117,27 @@ bool CEditHistory::MayMove() const
 
 bool CEditHistory::CanUndo() const
 {
+    if (m_stepsAfterWay)
+        return GetUndoRedoManager().GetUndoCount() > 0;
     return MayMove() && (GetUndoRedoManager().GetUndoCount() > 0 || m_guards.toolsArePending());
 }
 
 bool CEditHistory::CanRedo() const
 {
-    return MayMove() && GetUndoRedoManager().GetRedoCount() > 0;
+    return (m_stepsAfterWay || MayMove()) && GetUndoRedoManager().GetRedoCount() > 0;
 }
 
 bool CEditHistory::Undo()
 {
-    return !m_worker.IsBusy() && (m_guards.undoInTool() || Step(-1));
+    return (!m_worker.IsBusy() && m_guards.undoInTool()) || Step(-1);
 }
 
 bool CEditHistory::Step(int count)
 {
+    if (m_stepsAfterWay) {
+        *m_stepsAfterWay += count;
+        return true;
+    }
     return MayMove() && PrepareStep() && Go(count);
 }
 
@@ -147,14 +153,15 @@ bool CEditHistory::Go(int count)
     const int direction = count < 0 ? -1 : 1;
     count = std::clamp(count, -history.GetUndoCount(), history.GetRedoCount());
     std::vector<std::vector<std::weak_ptr<CUndoRedoCacheDIB>>> way; // what each step on it needs
-    size_t onDisk = 0;
+    size_t toWaitFor = 0;
     for (int index = history.GetUndoCount() - (count < 0); int(way.size()) < std::abs(count); index += direction) {
         const CacheDIBs buffers = history.GetOperation(index).GetCacheDIBs();
         way.emplace_back(buffers.begin(), buffers.end());
         for (const CacheDIBPtr& buffer : buffers)
-            onDisk += buffer->IsInMemory() ? 0 : buffer->GetByteSize();
+            // Of several steps, each waits until those before it have made room in memory.
+            toWaitFor += std::abs(count) == 1 && buffer->IsInMemory() ? 0 : buffer->GetByteSize();
     }
-    if (onDisk <= m_readingLimit)
+    if (toWaitFor <= m_readingLimit)
         return Move(count);
 
     // The worker reads, we take the step; wherever that is cancelled, the document is in a state of its history.
@@ -173,7 +180,12 @@ bool CEditHistory::Go(int count)
         }
         return [] {};
     };
-    return m_worker.Run(count < 0 ? Str(26201, "Undoing…") : Str(26202, "Redoing…"), travel);
+    m_stepsAfterWay = 0;
+    return m_worker.Run(
+        count < 0 ? Str(26201, "Undoing…") : Str(26202, "Redoing…"), travel, [this](CPreviewWorker::Outcome outcome) {
+            if (const int more = *std::exchange(m_stepsAfterWay, {}); more && outcome == CPreviewWorker::Outcome::Done)
+                Step(more);
+        });
 }
 
 bool CEditHistory::Move(int count)

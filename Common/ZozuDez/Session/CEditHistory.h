@@ -106,6 +106,7 @@ private:
     std::vector<std::unique_ptr<CUndoRedoManager>> m_levels; // never empty
     uint64_t m_savedStateId = 0;
     size_t m_readingLimit = size_t(128) << 20; // one layer of a large photograph
+    std::optional<int> m_stepsAfterWay;        // asked for while a long way is being gone
     std::weak_ptr<bool> m_openStep;
 };
 

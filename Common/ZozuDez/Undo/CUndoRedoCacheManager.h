@@ -25,6 +25,7 @@ public:
     void Forget(const void* history);
 
     void WaitUntilSettled();
+    [[nodiscard]] size_t GetBudget() const { return m_budget; }
 
 private:
     using Buffers = std::vector<std::weak_ptr<CUndoRedoCacheDIB>>;

@@ -34,6 +34,7 @@ void CUndoRedoManager::StopMerging()
 Result<> CUndoRedoManager::Step(int count)
 {
     const int start = m_position, goal = int(std::clamp<int64_t>(int64_t(start) + count, 0, GetCount()));
+    size_t broughtBack = 0;
     Result<> result;
     while (result && m_position != goal) {
         const bool isUndo = goal < m_position;
@@ -41,11 +42,16 @@ Result<> CUndoRedoManager::Step(int count)
         result = operation.Execute(isUndo ? UndoDirection::Undo : UndoDirection::Redo);
         if (result)
             m_position += isUndo ? -1 : 1;
+        if (!result || m_position == goal)
+            continue;
         // A long way would bring the whole history into memory, faster than the cache can put it away.
-        if (result && m_position != goal) {
+        for (const CacheDIBPtr& buffer : operation.GetCacheDIBs())
+            broughtBack += buffer->GetByteSize();
+        if (broughtBack > m_cache.GetBudget()) {
             m_cache.WaitUntilSettled();
-            OfferPixels();
+            broughtBack = 0;
         }
+        OfferPixels();
     }
     if (m_position != start)
         Announce();

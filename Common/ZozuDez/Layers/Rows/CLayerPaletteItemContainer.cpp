@@ -9,6 +9,7 @@
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
 #include "Common/ZozuDez/Session/Commands/LayerCommandRules.h"
 #include "Common/ZozuDez/Session/CToolHost.h"
+#include "Common/ZozuDez/Session/IHostAppCB.h"
 
 #include <QAccessible>
 #include <QKeyEvent>
@@ -25,7 +26,7 @@ constexpr int DragThreshold = 5, SlideMs = 200;
 
 CLayerPaletteItemContainer::CLayerPaletteItemContainer(CEditMgr& session)
     : m_session(session)
-    , m_thumbnails(*session.Document())
+    , m_thumbnails(*session.Document(), session.GetHost())
 {
     setAccessibleName(Str(146015, "List of layers"));
     setFrameShape(QFrame::NoFrame);

@@ -1,8 +1,10 @@
 #include "Common/ZozuDez/Layers/Rows/CLayerThumbnails.h"
 
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
+#include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Scaling.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/ZozuDez/Session/IHostAppCB.h"
 
 namespace orv {
 
@@ -11,19 +13,21 @@ namespace {
 constexpr int RestMs = 150;
 constexpr int LongerSide = 96; // enough for a row at twice the usual scale
 
-QImage MakeThumbnail(const CDIBPtr& pixels, const std::stop_token& stop)
+QImage MakeThumbnail(const CDIBPtr& pixels, const QByteArray& profile, const std::stop_token& stop)
 {
     if (!pixels)
         return {};
     const QSize size = pixels->GetSize().scaled(LongerSide, LongerSide, Qt::KeepAspectRatio).expandedTo({1, 1});
-    return ToQImage(IP_Resize(pixels, size.boundedTo(pixels->GetSize()), ResizeKind::Average,
-        [&](int, int) { return !stop.stop_requested(); }));
+    const CDIBPtr small = IP_Resize(pixels, size.boundedTo(pixels->GetSize()), ResizeKind::Average,
+        [&](int, int) { return !stop.stop_requested(); });
+    return ToQImage(ConvertToUsualColours(small, profile));
 }
 
 } // namespace
 
-CLayerThumbnails::CLayerThumbnails(const CEMMultiLayerManager& document)
+CLayerThumbnails::CLayerThumbnails(const CEMMultiLayerManager& document, const IEditFiles& files)
     : m_document(document)
+    , m_files(files)
 {
     m_rest.setSingleShot(true);
     m_rest.setInterval(RestMs);
@@ -59,11 +63,11 @@ void CLayerThumbnails::MakeMissing()
     for (const auto& [key, stamp] : m_wanted)
         if (m_made[key].stamp != stamp)
             missing.push_back(key);
-    m_runner.Run([this, missing](const std::stop_token& stop) {
+    m_runner.Run([this, missing, profile = m_files.GetColorProfile()](const std::stop_token& stop) {
         for (const Key& key : missing) {
             const CDIBAndCachedVersions pixels
                 = m_document.GetLayerPixels(m_document.IndexOfLayer(key.first), key.second);
-            const Made made{pixels.GetStamp(), MakeThumbnail(pixels.GetVersion(), stop)};
+            const Made made{pixels.GetStamp(), MakeThumbnail(pixels.GetVersion(), profile, stop)};
             if (stop.stop_requested())
                 return;
             QMetaObject::invokeMethod(this, [this, key, made] {

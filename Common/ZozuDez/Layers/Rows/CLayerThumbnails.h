@@ -13,12 +13,13 @@
 namespace orv {
 
 class CEMMultiLayerManager;
+class IEditFiles;
 
 class CLayerThumbnails : public QObject {
     Q_OBJECT
 
 public:
-    explicit CLayerThumbnails(const CEMMultiLayerManager& document);
+    CLayerThumbnails(const CEMMultiLayerManager& document, const IEditFiles& files);
 
     void Follow(const StackFacts& stack);
     [[nodiscard]] QImage Get(uint64_t layer, EditTarget target) const; // null: not yet
@@ -35,6 +36,7 @@ private:
     void MakeMissing();
 
     const CEMMultiLayerManager& m_document;
+    const IEditFiles& m_files;        // knows the colours
     std::map<Key, uint64_t> m_wanted; // their stamps
     std::map<Key, Made> m_made;
     QTimer m_rest;

@@ -214,8 +214,12 @@ bool CEditLayers::DeleteLayers(std::vector<int> indices)
     indices.erase(std::unique(indices.begin(), indices.end()), indices.end());
     if (indices.empty() || m_document.AreUnlistedLayersAdjustmentOrText(indices))
         return false;
-    if (const auto layer = m_document.GetLayer(indices[0]); IsEmptyText(layer) && layer->GetId() == m_lastText.first)
+    if (const auto layer = m_document.GetLayer(indices[0]); IsEmptyText(layer) && layer->GetId() == m_lastText.first) {
+        // Without the step that emptied it, a single undo will do.
+        if (m_history.GetStateId() == m_emptiedState && m_history.Step(-1))
+            m_history.ClearRedo();
         SetTextSettings(indices[0], *std::exchange(m_lastText, {}).second);
+    }
 
     CUndoRedoParamDeleteLayer record(
         indices.size() > 1 ? Str(45361, "Delete layers") : Str(28201, "Delete layer"), indices.back());
@@ -438,12 +442,16 @@ bool CEditLayers::SetTextSettings(int index, const CTextLayerSettings& settings,
     text->SetRenamed(present->IsRenamed()); // the tool's own object doesn't hear of that
     if (present->IsEqual(*text))
         return false;
-    if (!present->GetText().isEmpty())
-        m_lastText = {m_document.GetLayer(index)->GetId(), present};
+    const uint64_t id = m_document.GetLayer(index)->GetId();
+    const bool wasErasing = std::exchange(m_isErasing, text->GetText().size() < present->GetText().size());
+    if (m_isErasing && !(wasErasing && m_lastText.first == id))
+        m_lastText = {id, present};
     CUndoRedoParamEditTextLayer record(Str(45381, "Edit text"), index, text);
     record.canvasSize = m_document.GetCanvasSize();
     record.standsAlone = standsAlone;
-    return ChangeLayer(record, [&] { m_document.SetTextLayerSettings(index, record.value); });
+    const bool isChanged = ChangeLayer(record, [&] { m_document.SetTextLayerSettings(index, record.value); });
+    m_emptiedState = text->GetText().isEmpty() ? m_history.GetStateId() : 0;
+    return isChanged;
 }
 
 } // namespace orv

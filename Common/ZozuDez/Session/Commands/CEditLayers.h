@@ -90,8 +90,10 @@ private:
     CDocumentWork& m_work;
     IEditMessages& m_messages;
 
-    // The last words of the text that is being typed: undoing its deletion brings these back, not an empty layer.
+    // The text before the person began to erase it: undoing its deletion brings that back, not an empty layer.
     std::pair<uint64_t, std::shared_ptr<const CTextLayerSettings>> m_lastText;
+    bool m_isErasing = false;
+    uint64_t m_emptiedState = 0; // of the history, right after the step that took the last letter
 };
 
 } // namespace orv

@@ -137,13 +137,19 @@ TEST_F(HistoryTest, ALongWayIsReadBesideTheWindowAndCanBeCancelled)
     });
     EXPECT_TRUE(history.Revert());
     EXPECT_EQ(Steps(), 5);
-    EXPECT_FALSE(history.CanUndo());
+    EXPECT_TRUE(history.Undo()); // afterwards, so it is cancelled, too
     Wait();
     EXPECT_EQ(Steps(), 3);
     EXPECT_TRUE(IP_PixelsEqual(Flattened(), Negative(MakePicture())));
     history.Revert();
     Wait();
     EXPECT_TRUE(IP_PixelsEqual(Flattened(), MakePicture()));
+
+    // A key that is pressed quickly
+    history.Step(2);
+    EXPECT_TRUE(history.CanRedo() && history.Redo() && history.Redo() && history.Undo());
+    Wait();
+    EXPECT_EQ(Steps(), 3);
     EXPECT_TRUE(host.errors.isEmpty());
 }
 
@@ -221,6 +227,17 @@ TEST_F(HistoryTest, ATextThatWasEmptiedAndDeletedComesBackWithItsWords)
     layers.SetTextSettings(1, CTextLayerSettings(u"abc"_s));
     layers.SetTextSettings(1, CTextLayerSettings(u""_s));
     layers.DeleteSelectedLayers();
+    history.Undo();
+    EXPECT_EQ(Document().GetTextLayerSettings(1)->GetText(), u"abc"_s);
+    history.Undo();
+    EXPECT_EQ(Document().GetTextLayerSettings(1)->GetText(), u"a"_s);
+    history.Redo();
+
+    history.StopMerging(); // after a pause
+    layers.SetTextSettings(1, CTextLayerSettings(u"ab"_s));
+    layers.SetTextSettings(1, CTextLayerSettings(u""_s));
+    layers.DeleteSelectedLayers();
+    EXPECT_EQ(history.GetMainHistory().GetUndoNames().first(2), (QStringList{Str(28201), Str(45381)}));
     history.Undo();
     EXPECT_EQ(Document().GetTextLayerSettings(1)->GetText(), u"abc"_s);
     history.Undo();
