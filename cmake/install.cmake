@@ -33,7 +33,7 @@ foreach(program ${programs})
   install(FILES ${CMAKE_BINARY_DIR}/links/${program} DESTINATION bin)
   install(FILES Resources/desktop/${program}.desktop DESTINATION ${CMAKE_INSTALL_DATADIR}/applications)
 endforeach()
-install(FILES Resources/desktop/MirellDesk-import.desktop DESTINATION ${CMAKE_INSTALL_DATADIR}/applications)
+install(FILES Resources/desktop/MirellDesk-import.desktop Resources/desktop/MirellDesk-page.desktop DESTINATION ${CMAKE_INSTALL_DATADIR}/applications)
 # MATE and Xfce run savers from this folder alone.
 file(CREATE_LINK ../../${home}/Mirell.scr ${CMAKE_BINARY_DIR}/links/saver SYMBOLIC)
 install(FILES ${CMAKE_BINARY_DIR}/links/saver DESTINATION libexec/xscreensaver RENAME mirelldesk)

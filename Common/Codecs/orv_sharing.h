@@ -63,7 +63,7 @@ typedef struct orv_selection { /* what the person is offered, and has chosen bef
 
 enum orv_folder_name { ORV_FOLDER_ORIGINALS = 1, ORV_FOLDER_DEVELOPED = 2 }; /* in the folder of their pictures */
 
-typedef struct orv_services { /* all but the last two answer an orv_result */
+typedef struct orv_services { /* all but step and log answer an orv_result */
     uint32_t size;
     void* ctx; /* the first argument of each */
     int (*image_info)(void* ctx, const char* path, orv_image_info* out);
@@ -81,6 +81,8 @@ typedef struct orv_services { /* all but the last two answer an orv_result */
     int (*return_address)(void* ctx, char* to, size_t size);
     int (*step)(void* ctx, uint32_t done, uint32_t total); /* how far it is. 0: the person has cancelled */
     void (*log)(void* ctx, const char* text);
+    /* what a page that led back there has said, behind "flickr/?"; ORV_E_MISSING: none has yet. In no earlier table */
+    int (*returned_text)(void* ctx, char* to, size_t size);
 } orv_services;
 
 enum orv_invoke_flags { ORV_R_FILES_CHANGED = 1, ORV_R_FILES_ADDED = 2 };

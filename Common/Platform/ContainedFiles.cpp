@@ -58,4 +58,10 @@ IContainedFiles* FindContainer(const QString& path)
     return nullptr;
 }
 
+bool IsFarFile(const QString& path)
+{
+    const IContainedFiles* const container = FindContainer(path);
+    return container && container->IsFar();
+}
+
 } // namespace orv

@@ -61,5 +61,6 @@ void AddContainedFiles(IContainedFiles& source);
 
 // Null for the files of the system, also for those that aren't there.
 [[nodiscard]] IContainedFiles* FindContainer(const QString& path);
+[[nodiscard]] bool IsFarFile(const QString& path); // in one that is far: other programs and the catalog can't have it
 
 } // namespace orv

@@ -1,9 +1,11 @@
 """From Manage to the online storage and back, by copy and paste: a folder with odd names goes up; the program is killed amid a film,
 offers it again and sends only what was missing; what comes down is
-the same, and a service that refuses is told."""
+the same, a picture goes up out of a ZIP archive, the last window asks before it takes an upload along, and a service that
+refuses is told."""
 import subprocess
 import sys
 import time
+import zipfile
 
 from drive import Desktop, contents, copy_photos, wait_for
 from online import OnlineService, kept, open_online, sign_in, wait_page
@@ -83,6 +85,29 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
     wait_for(lambda: len(contents(back)) == 3, "three files here", 60)
     went = {f"{trip.name}/{name}": data for name, data in contents(trip).items()} | {film.name: film.read_bytes()}
     wait_for(lambda: contents(back) == went, "the same files", 30)
+
+    # Out of an archive. The catalog doesn't know online pictures: they get no stars.
+    with zipfile.ZipFile(pictures / "pack.zip", "w") as pack:
+        pack.write(trip / "день.jpg", "inner.jpg")
+    program.click_row("Pictures")
+    program.click_row("pack.zip", double=True)
+    program.click_row("inner.jpg")
+    program.keys("ctrl+c")
+    program.click_row("ann")
+    program.wait_idle()
+    service.set(delay=0.5)
+    program.keys("ctrl+v")
+    wait_for(lambda: "CreateUpload" in service.get()["requests"][-9:], "the upload", 60)
+    program.keys("ctrl+w")  # the only window
+    program.wait_title("Pause transfers")
+    program.keys("Escape")
+    program.wait_title("MirellDesk")
+    service.set(delay=0)
+    wait_for(lambda: "inner.jpg" in kept(service), "the picture of the archive", 60)
+    program.click_row("inner.jpg")
+    program.menu("Edit", "Rating")
+    assert not any(item["enabled"] for item in program.menu_items()), "stars for an online picture"
+    program.keys("Escape", "Escape")
 
     # A service that refuses: the person reads it, and the picture stays.
     service.set(refuse=["DeleteMultiOnlineAssets"])

@@ -1,6 +1,7 @@
 // The burn basket in the Manage window, the commands of View that fill it, and its page of the options.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Settings/CBurnBasketOptions.h"
@@ -122,7 +123,9 @@ void CBurnFeature::TakeCommands()
 {
     const auto hasFiles = [](CmdUI& ui) { ui.enabled = Basket() && !Basket()->IsEmpty(); };
     const auto hasSelection = [this](CmdUI& ui) {
-        ui.enabled = m_host.GetSelectedCount(EntrySource::FileList) > 0 || m_host.GetTargetFolder();
+        const DirEntryRefCountPtr meant = m_host.GetFocusedEntry(EntrySource::Selection);
+        ui.enabled = (m_host.GetSelectedCount(EntrySource::FileList) > 0 || m_host.GetTargetFolder())
+            && !(meant && orv::IsFarFile(meant->GetPath()));
     };
     On(
         Cmd::AddToBurnBasket, [this] { AddSelection(false); }, hasSelection);

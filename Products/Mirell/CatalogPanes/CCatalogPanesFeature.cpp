@@ -251,9 +251,9 @@ void CCatalogPanesFeature::ProvideMenus()
         {"GiveKeyword"_L1, CatalogKind::Keyword}, {"AddToCollection"_L1, CatalogKind::Collection}};
     for (const auto& [provider, kind] : giving)
         m_frame.Actions().Provide(provider, [this, kind = kind](QMenu& menu) {
-            const CFileListController& list = m_host.GetFileList();
-            FillAssignmentMenu(menu, m_host, kind,
-                list.GetSelectionFacts().TakesCatalogValues() ? list.GetSelection() : CDirRefTable());
+            const bool takesValues = m_host.GetSelectionProperties(EntrySource::ItemSelection).TakesCatalogValues();
+            FillAssignmentMenu(
+                menu, m_host, kind, takesValues ? m_host.GetEntries(EntrySource::ItemSelection) : CDirRefTable());
         });
     m_frame.Actions().Provide(
         u"ViewByCategory"_s, [this](QMenu& menu) { FillViewByMenu(menu, CatalogKind::Category); });

@@ -61,6 +61,12 @@ void CMirellMenuCaptionBar::AddCommands(const std::vector<int>& commands)
     }
 }
 
+void CMirellMenuCaptionBar::AddButton(QToolButton* button)
+{
+    button->setFocusPolicy(Qt::NoFocus);
+    m_commands->insertWidget(0, button);
+}
+
 void CMirellMenuCaptionBar::OnWindowStateChanged()
 {
     const bool maximized = m_frame->isMaximized();

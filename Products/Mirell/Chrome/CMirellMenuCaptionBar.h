@@ -19,6 +19,7 @@ public:
 
     [[nodiscard]] QMenuBar* Menu() const { return m_menu; }
     void AddCommands(const std::vector<int>& commands); // as buttons, before those of the window
+    void AddButton(QToolButton* button);                // before them
     void ShowSystemMenu(QPoint globalPosition);
     void OnWindowStateChanged(); // the middle button maximises or restores
 

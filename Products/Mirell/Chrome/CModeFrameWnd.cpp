@@ -204,6 +204,8 @@ void CModeFrameWnd::Activate()
     if (std::exchange(m_activated, true))
         return;
     CreateFrame();
+    for (const auto& add : s_additions)
+        add(*this);
     m_actions.UpdateUI();
     qApp->installEventFilter(this);
 }

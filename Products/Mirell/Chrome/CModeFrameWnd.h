@@ -54,6 +54,8 @@ public:
     bool LoadLayout(const QByteArray& layout);
 
     static inline std::function<void()> s_restartProgram = [] {}; // set by the program, which stands above
+    // What features add to the windows of all modes, once these are built.
+    static inline std::vector<std::function<void(CModeFrameWnd&)>> s_additions;
 
 protected:
     virtual void CreateFrame() = 0;

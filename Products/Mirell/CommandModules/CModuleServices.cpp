@@ -124,6 +124,29 @@ CModuleServices::CModuleServices(IBrowser& browser, const orv::UiPort& port, std
         return int(!self(ctx).m_stop->stop_requested());
     };
     m_table.log = [](void*, const char* text) { qWarning("%s", text); };
+    m_table.returned_text = [](void*, char* to, size_t size) {
+        const std::lock_guard guard(s_lock);
+        return s_returned.empty() ? int(ORV_E_MISSING) : CopyText(s_returned, to, size);
+    };
+    const std::lock_guard guard(s_lock);
+    s_running.insert(this);
+}
+
+CModuleServices::~CModuleServices()
+{
+    const std::lock_guard guard(s_lock);
+    s_running.erase(this);
+    if (s_running.empty())
+        s_returned.clear(); // it is a secret
+}
+
+bool CModuleServices::TakeReturnedText(const QString& text)
+{
+    const std::lock_guard guard(s_lock);
+    if (s_running.empty() || text.isEmpty())
+        return false;
+    s_returned = text.toStdString();
+    return true;
 }
 
 DirEntryRefCountPtr CModuleServices::GetEntry(const char* path) const

@@ -8,6 +8,8 @@
 
 #include <QTemporaryDir>
 
+#include <mutex>
+#include <set>
 #include <stop_token>
 
 class CDataManager;
@@ -17,6 +19,11 @@ class IBrowser;
 class CModuleServices {
 public:
     CModuleServices(IBrowser& browser, const orv::UiPort& port, std::shared_ptr<std::stop_source> stop);
+    ~CModuleServices();
+
+    // A web page has led back to the program. False, and it is forgotten, when no command runs that could want it: any
+    // page can do that.
+    static bool TakeReturnedText(const QString& text);
 
     std::function<void(int done, int total)> OnStep; // from the call's thread
 
@@ -30,6 +37,10 @@ private:
     int SetValue(const char* path, const QString& field, const orv_value& value) const;
     int SelectItems(orv_selection& selection) const;
     int ConvertFile(const char* path, QSize box, std::string& copy);
+
+    static inline std::mutex s_lock; // guards both
+    static inline std::set<const CModuleServices*> s_running;
+    static inline std::string s_returned;
 
     IBrowser& m_browser; // only through the port
     CDataManager& m_data;

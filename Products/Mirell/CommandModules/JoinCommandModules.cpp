@@ -1,16 +1,21 @@
 // The commands of plug-in modules join the menus of Manage and View.
 #include "Common/PlugIns/ModuleTables.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/CommandModules/CCmdExtList.h"
 #include "Products/Mirell/CommandModules/CMirellPaneExtBar.h"
+#include "Products/Mirell/CommandModules/CModuleServices.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/ManagePane.h"
+#include "Products/Mirell/Shell/Switches.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
 #include <QMenu>
 
 using namespace Qt::StringLiterals;
+using orv::Str;
 
 namespace {
 
@@ -120,6 +125,13 @@ private:
 
 void JoinCommandModules()
 {
+    AddSwitch("page-returned", [](const CDirRefTable&, const QString& text) {
+        if (CModuleServices::TakeReturnedText(text))
+            MirellMessageBox(QApplication::activeWindow(),
+                Str(29847, "MirellDesk is now allowed to use your photo-sharing account. Go back to"),
+                MessageButtons::Ok, MessageIcon::Information);
+        return static_cast<CModeFrameWnd*>(nullptr);
+    });
     AddManageFeature<CModulesInManage>();
     AddViewerFeature<CModulesInView>();
 }

@@ -52,7 +52,10 @@ CFileListController::~CFileListController()
 
 void CFileListController::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)
 {
-    if (!notification || notification->code != orv::Notification::OptionsUpdated || !GetListCtrl())
+    // The lists of a group's windows share their settings, and another one may have changed them meanwhile.
+    if (!notification || !GetListCtrl()
+        || (notification->code != orv::Notification::OptionsUpdated
+            && notification->code != orv::Notification::FrameActivated))
         return;
     GetListCtrl()->ApplyViewMode();
     Q_EMIT ViewChanged();

@@ -22,6 +22,7 @@ ORV_COMMAND(22009, FolderAccess, "Choose whether others can see this online fold
 ORV_COMMAND(22088, CopyPublicLink, "Copy the address at which others can see this folder\nCopy public lin&k", .icon = "link-45deg")
 ORV_COMMAND(22239, ShareFolder, "Send others a link to this folder\n&Share…", .icon = "share")
 ORV_COMMAND(22214, ShareOnline, "Upload the selected files to your online storage, and send a link to them\nShare online…", .icon = "share")
+ORV_COMMAND(47661, SendToSharingProgram, "Give copies of the selected files to the program that shares them\nSend to the sharing program…", .icon = "send")
 
 namespace Topic {
 inline constexpr int OnlineMode = 15;

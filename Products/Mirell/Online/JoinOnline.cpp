@@ -8,11 +8,14 @@
 #include "Products/Mirell/Online/Browser/COnlineFolderTreeBar.h"
 #include "Products/Mirell/Online/Browser/COnlineItemCommands.h"
 #include "Products/Mirell/Online/Commands.h"
+#include "Products/Mirell/Online/Frame/AccountButton.h"
 #include "Products/Mirell/Online/Frame/CNimbrelProgressBar.h"
 #include "Products/Mirell/Online/Frame/COnlineFrameWnd.h"
+#include "Products/Mirell/Online/Frame/COnlineTransferStatusWnd.h"
 #include "Products/Mirell/Online/Frame/OnlineOptionsPage.h"
 #include "Products/Mirell/Online/Model/COnlineFolder.h"
 #include "Products/Mirell/Online/Model/COnlineModel.h"
+#include "Products/Mirell/Online/Share/SendToSharingProgram.h"
 #include "Products/Mirell/Online/Share/ShareFilesOnline.h"
 #include "Products/Mirell/Places/CFolderTree.h"
 #include "Products/Mirell/Shell/IApplication.h"
@@ -37,6 +40,13 @@ struct COnlineInManage : IManageFeature {
                 const CSelectionProperties selection = host.GetSelectionProperties();
                 ui.isShown = bool(s_makeOnlineStorage);
                 ui.enabled = selection.hasFiles || selection.hasFolders;
+            });
+        On(
+            Cmd::SendToSharingProgram,
+            [&host] { SendToSharingProgram(host.GetFrameWnd(), host.GetEntries(EntrySource::Selection)); },
+            [&host](CmdUI& ui) {
+                ui.isShown = HasSharingProgram();
+                ui.enabled = ui.isShown && CanSendToSharingProgram(host.GetEntries(EntrySource::Selection));
             });
         On(
             Cmd::OnlineTransfers, [&host] { ShowTransfers(*host.GetFrameWnd()); }, ShowTransfersState);
@@ -72,6 +82,13 @@ struct CShareCommandInView : CViewerFeature {
                 ui.isShown = bool(s_makeOnlineStorage);
                 ui.enabled = bool(host.Listing().GetCurrentFile());
             });
+        const auto getFile = [&host] { return CDirRefTable({host.Listing().GetCurrentFile()}); };
+        On(
+            Cmd::SendToSharingProgram, [=, &host] { SendToSharingProgram(host.GetFrameWnd(), getFile()); },
+            [=](CmdUI& ui) {
+                ui.isShown = HasSharingProgram();
+                ui.enabled = ui.isShown && CanSendToSharingProgram(getFile());
+            });
     }
 };
 
@@ -88,6 +105,23 @@ std::unique_ptr<IOnlineStorage> MakeStorage(COnlineAccountInfo& account)
         Qt::QueuedConnection);
     return model;
 }
+
+// The last window that closes, of whatever mode, takes the transfers along.
+class CLastWindowWatch final : public QObject {
+    using QObject::QObject;
+    bool eventFilter(QObject* window, QEvent* event) override
+    {
+        if (event->type() != QEvent::Close)
+            return false;
+        auto* const frame = qobject_cast<CModeFrameWnd*>(window);
+        COnlineAccountInfo* const account = COnlineAccountInfo::GetOpen();
+        if (!account || !frame || !frame->isWindow() || !dynamic_cast<IModeFrame*>(frame)
+            || Application()->GetModeRegistry().GetGroups().size() > 1 || account->MayEnd(OnlineLeave::Close, frame))
+            return false;
+        event->ignore();
+        return true;
+    }
+};
 
 // Folders and files of the storage are seen and used in all windows.
 void JoinStorage()
@@ -115,15 +149,23 @@ void JoinOnline()
     AddManageFeature<COnlineInManage>();
     AddViewerFeature<CShareCommandInView>();
     AddMode<COnlineFrameWnd>(AppMode::Online);
+    CModeFrameWnd::s_additions.emplace_back(&AddAccountButton);
     s_makeOnlineBrowseView = [](CModeFrameWnd& frame, COnlineAccountInfo& account) {
         return std::make_unique<COnlineFileBrowserView>(frame, account);
     };
     JoinOnlineOptions();
     AddService<COnlineAccountInfo>(ServiceStart::OnDemand);
-    COnlineAccountInfo::s_onOpened = &CNimbrelProgressBar::StartAll;
+    COnlineAccountInfo::s_onOpened = [] {
+        CNimbrelProgressBar::StartAll();
+        qApp->installEventFilter(new CLastWindowWatch(COnlineAccountInfo::GetOpen()));
+    };
     OnOptionsSaved([](const OptionsChange& change) {
+        if (change.mask & OptionsChanged::Online)
+            UpdateAccountButtons();
         COnlineAccountInfo* const account = COnlineAccountInfo::GetOpen();
-        if (account && (change.mask & OptionsChanged::Online) && account->TakeSettings())
+        if (account && (change.mask & OptionsChanged::Online) && account->TakeSettings()) {
             CWebViewerCtrl::ForgetCookies();
+            COnlineTransferStatusWnd::Forget();
+        }
     });
 }

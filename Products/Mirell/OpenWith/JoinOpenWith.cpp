@@ -1,4 +1,5 @@
 // Manage and View hand pictures to other programs.
+#include "Common/Platform/ContainedFiles.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/OpenWith/COpenWithCommands.h"
 #include "Products/Mirell/OpenWith/COtherPrograms.h"
@@ -11,7 +12,10 @@ namespace {
 class COpenWithInManage final : public IManageFeature {
 public:
     explicit COpenWithInManage(IManageHost& host)
-        : m_commands(*host.GetFrameWnd(), [&host] { return host.GetEntries(EntrySource::ItemSelection); })
+        : m_commands(*host.GetFrameWnd(), [&host] {
+            const CDirRefTable files = host.GetEntries(EntrySource::ItemSelection);
+            return !files.IsEmpty() && orv::IsFarFile(files[0]->GetPath()) ? CDirRefTable() : files;
+        })
     {
         Include(m_commands);
     }

@@ -152,7 +152,7 @@ void CPreviewCtrl::LoadEntry()
         Q_EMIT ImageChanged();
         return;
     }
-    if (const auto* const container = orv::FindContainer(m_entry->GetPath()); container && container->IsFar())
+    if (orv::IsFarFile(m_entry->GetPath()))
         return LoadSmallPicture();
 
     orv::ViewPage known;

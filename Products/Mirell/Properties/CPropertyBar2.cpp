@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/ListedFolders.h"
 #include "Common/Catalog/Records/CatalogChange.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CPropertiesOptions.h"
@@ -401,6 +402,9 @@ void CPropertyBar2::ShowTabs()
         TellWhatIsListed();
     m_stack->setCurrentWidget(m_current ? m_current->widget : m_nothing);
     m_header->setVisible(m_assigned.empty() && m_current && m_pages.front().widget->IsApplicable(m_selection));
+    const bool isFar = !m_selection.IsEmpty() && orv::IsFarFile(m_selection[0]->GetPath());
+    m_header->setEnabled(!isFar); // the catalog doesn't know these files
+    m_organize->setEnabled(!isFar);
 }
 
 void CPropertyBar2::TellWhatIsListed()

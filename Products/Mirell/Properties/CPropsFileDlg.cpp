@@ -1,6 +1,7 @@
 #include "Products/Mirell/Properties/CPropsFileDlg.h"
 
 #include "Common/Metadata/Fields.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Properties/CPropsAudioDlg.h"
 #include "Products/Mirell/Properties/CPropsControl.h"
@@ -22,7 +23,7 @@ std::optional<Qt::CheckState> GetProtection(const CDirRefTable& entries)
 {
     int files = 0, readOnly = 0;
     for (const DirEntryRefCountPtr& entry : entries)
-        if (!entry->IsFolder()) {
+        if (!entry->IsFolder() && !orv::IsFarFile(entry->GetPath())) {
             ++files;
             readOnly += entry->IsReadOnly();
         }

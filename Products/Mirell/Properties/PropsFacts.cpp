@@ -3,6 +3,7 @@
 #include "Common/Metadata/Fields.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Files.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/Format.h"
@@ -79,7 +80,7 @@ PropsFacts DescribeSeveral(const CDirRefTable& entries)
         {NameOf(MDSF_FILE_NAME), DescribeCounts(entries.GetCount(), entries.Filter(&IDirEntry::IsFolder).GetCount())},
         {NameOf(MDSF_FILE_TYPE), type.isEmpty() ? Str(744, "Several types") : Str(743, "All of type") + type},
         {NameOf(MDSF_FILE_LOCATION), folder.isEmpty() ? Str(742, "In several folders") : Str(741, "All in") + folder,
-            !folder.isEmpty()},
+            !folder.isEmpty() && !orv::IsFarFile(entries[0]->GetPath())},
         {GetSizeName(), orv::FormatByteSize(SumOwnSizes(entries))},
     };
 }
@@ -140,7 +141,7 @@ PropsFacts DescribeFiles(const CDirRefTable& entries)
     PropsFacts facts;
     Add(facts, NameOf(MDSF_FILE_NAME), entry.GetDisplayName());
     Add(facts, NameOf(MDSF_FILE_TYPE), entry.GetTypeName());
-    Add(facts, NameOf(MDSF_FILE_LOCATION), FolderOf(entry), true);
+    Add(facts, NameOf(MDSF_FILE_LOCATION), FolderOf(entry), !orv::IsFarFile(entry.GetPath()));
     Add(facts, GetSizeName(), orv::FormatByteSize(SumOwnSizes(entries)));
     Add(facts, NameOf(MDSF_FILE_MODIFIED), TimeText(entry.GetModifiedTime(LoadMode::CatalogOrFile)));
     Add(facts, NameOf(MDSF_FILE_CREATED), TimeText(entry.GetCreatedTime(LoadMode::CatalogOrFile)));

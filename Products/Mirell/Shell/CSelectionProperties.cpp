@@ -1,5 +1,7 @@
 #include "Products/Mirell/Shell/CSelectionProperties.h"
 
+#include "Common/Platform/ContainedFiles.h"
+
 namespace {
 constexpr int s_mostAsked = 1000;
 }
@@ -67,7 +69,7 @@ void CSelectionProperties::Add(const IDirEntry& entry, const ExclusionTest& isEx
     hasWritableStills |= IsStillPicture(entry) && !isReadOnly;
 
     const bool isLeftOut = isExcluded && isExcluded(entry);
-    hasExcluded |= isLeftOut;
+    hasExcluded |= isLeftOut || orv::IsFarFile(entry.GetPath());
     allExcluded &= isLeftOut;
 }
 

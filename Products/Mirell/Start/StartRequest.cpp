@@ -72,6 +72,9 @@ bool TakeWord(const QByteArray& word, Line& line)
             line.request.notUnderstood = QString::fromUtf8(word);
         return true;
     }
+    // From a page where the person has allowed something; "?" comes first.
+    if (const auto at = word.indexOf("flickr/"); word.startsWith("mirell-brastow-hemlar-2022://") && at > 0)
+        return TakeFeatureSwitch("page-returned=" + word.mid(at + 8), line);
     if (word.startsWith("mirell-brastow-hemlar-2022:browse")) // from a web page, which has no say in what is shown
         return line.isBrowseAddress = true;
     return word.lastIndexOf('/') == 0 && !orv::GetFileInfo(AbsolutePath(word, {})) && TakeSwitch(word.mid(1), line);

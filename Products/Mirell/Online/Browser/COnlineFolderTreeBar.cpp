@@ -8,7 +8,6 @@
 #include "Products/Mirell/Online/Browser/COnlineFolderTree.h"
 #include "Products/Mirell/Online/Commands.h"
 #include "Products/Mirell/Online/Frame/COnlineFrameWnd.h"
-#include "Products/Mirell/Online/Frame/COnlineModalLoginDlg.h"
 #include "Products/Mirell/Online/Model/COnlineModel.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
@@ -37,7 +36,7 @@ void COnlineFolderTreeBar::OnFirstShow()
 {
     CFolderTreeBar::OnFirstShow();
     QPushButton* const signIn = PushButton(Str(22947, "&Sign in"));
-    connect(signIn, &QPushButton::clicked, this, &COnlineFolderTreeBar::SignIn);
+    connect(signIn, &QPushButton::clicked, this, [this] { COnlineFrameWnd::SignIn(*GetBrowser().GetFrameWnd()); });
 
     auto* const foot = new QWidget;
     auto* const row = new QHBoxLayout(foot);
@@ -75,12 +74,4 @@ void COnlineFolderTreeBar::ShowWhoIsSignedIn()
     const auto showStates = &COnlineFolderTree::ShowStates;
     connect(model, &COnlineModel::ItemsChanged, m_folders, showStates, Qt::UniqueConnection);
     connect(model, &COnlineModel::SyncListChanged, m_folders, showStates, Qt::UniqueConnection);
-}
-
-// Without an address, the Online window asks for one.
-void COnlineFolderTreeBar::SignIn()
-{
-    COnlineAccountInfo* const account = COnlineAccountInfo::Open();
-    if (!account || !COnlineModalLoginDlg::Run(window(), *account).isEmpty())
-        GetBrowser().GetFrameWnd()->Actions().Get(ModeCommand(AppMode::Online))->trigger();
 }

@@ -17,7 +17,6 @@ private:
     CFolderTreeCtrl* MakeTree() override;
     void OnFirstShow() override;
     void ShowWhoIsSignedIn();
-    void SignIn();
 
     COnlineFolderTree* m_folders = nullptr; // all three are null until the pane was seen
     QStackedWidget* m_pages = nullptr;

@@ -50,11 +50,10 @@ COnlineSyncFolderDlg::COnlineSyncFolderDlg(
     , m_online(new QLineEdit(pair.onlinePath))
     , m_uploadType(MakeUploadTypeBox())
 {
-    static_cast<void>(model);
     setObjectName(u"OnlineSyncFolder"_s);
     m_local->setObjectName(u"SyncLocalFolder"_s);
     m_online->setObjectName(u"SyncOnlineFolder"_s);
-    const int type = pair.uploadType ? pair.uploadType : int(UploadType::Large);
+    const int type = pair.uploadType ? pair.uploadType : int(model.GetUsualUploadType());
     m_uploadType->setCurrentIndex(m_uploadType->findData(type));
 
     auto* const local = new QWidget;

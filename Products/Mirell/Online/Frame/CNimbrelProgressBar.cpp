@@ -33,12 +33,12 @@ QString Describe(const TransferTotals& uploads, const TransferTotals& downloads)
     QStringList parts;
     const auto add = [&](const TransferTotals& totals, const QString& what) {
         if (totals.count > 0)
-            parts << Str(295211, "%1 %2, %3 a second")
+            parts << Str(295211, "%2: %1, %3 a second")
                          .arg(totals.count)
                          .arg(what, orv::FormatByteSize(uint64_t(std::max(0.0, totals.bytesPerSecond))));
     };
-    add(uploads, Str(21877, "uploads"));
-    add(downloads, Str(21878, "downloads"));
+    add(uploads, Str(21886, "Uploads"));
+    add(downloads, Str(21887, "Downloads"));
     if (const int left = uploads.secondsLeft + downloads.secondsLeft; left > 0)
         parts << DescribeTime(left);
     return parts.join(u" · "_s);

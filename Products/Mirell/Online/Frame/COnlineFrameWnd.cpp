@@ -18,6 +18,7 @@
 #include "Products/Mirell/Online/Commands.h"
 #include "Products/Mirell/Online/Frame/CNimbrelProgressBar.h"
 #include "Products/Mirell/Online/Frame/COnlineFrameStartingView.h"
+#include "Products/Mirell/Online/Frame/COnlineModalLoginDlg.h"
 #include "Products/Mirell/Online/Frame/COnlineWebBrowserView.h"
 #include "Products/Mirell/Online/Frame/OnlineAddress.h"
 #include "Products/Mirell/Options/Commands.h"
@@ -341,6 +342,8 @@ void COnlineFrameWnd::OpenPages()
         return ShowUnavailable(problem);
     ShowPages();
     m_web->LoadStartPage();
+    if (Storage() && GetOptions()->Get<COnlineOptions>()->showsFolders) // signed in elsewhere, or back after a pause
+        ShowFolders();
 }
 
 void COnlineFrameWnd::ConnectTo(const QString& address)
@@ -507,6 +510,21 @@ void COnlineFrameWnd::OfferPausedTransfers()
         storage->OfferPausedTransfers(this);
 }
 
+// Without an address, the Online window asks for one.
+void COnlineFrameWnd::SignIn(CModeFrameWnd& from)
+{
+    COnlineAccountInfo* const account = COnlineAccountInfo::Open();
+    const QUrl page = account ? COnlineModalLoginDlg::Run(from.window(), *account) : QUrl();
+    if (account && page.isEmpty())
+        return;
+    from.Actions().Get(ModeCommand(AppMode::Online))->trigger();
+    if (!s_open || page.isEmpty())
+        return;
+    if (s_open->HasPages())
+        s_open->ShowPages();
+    s_open->m_web->ShowFirst(page);
+}
+
 void COnlineFrameWnd::SignOut(QWidget* owner)
 {
     COnlineAccountInfo* const account = COnlineAccountInfo::GetOpen();
@@ -521,10 +539,6 @@ void COnlineFrameWnd::SignOut(QWidget* owner)
 
 void COnlineFrameWnd::closeEvent(QCloseEvent* event)
 {
-    // Transfers go on as long as there is another window.
-    const bool isLast = Application() && Application()->GetModeRegistry().GetGroups().size() < 2;
-    if (isLast && m_account && !m_account->MayEnd(OnlineLeave::Close, this))
-        return event->ignore();
     SaveWindowPlacement(saveGeometry());
     event->accept();
     if (Application())

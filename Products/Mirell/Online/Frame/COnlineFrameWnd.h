@@ -29,7 +29,8 @@ public:
 
     void ShowPages();
     void ShowFolders();
-    static void SignOut(QWidget* owner); // also without such a window; asks what becomes of transfers
+    static void SignIn(CModeFrameWnd& from); // with a dialog; where it can't be done there, the Online window opens
+    static void SignOut(QWidget* owner);     // also without such a window; asks what becomes of transfers
 
     // IModeFrame
     AppMode GetFrameMode() const override { return AppMode::Online; }

@@ -20,6 +20,7 @@ class COnlineTransferStatusWnd final : public CMirellDialog {
 public:
     // There is one. A second call, by a command that shows its state, hides it.
     static void Toggle(QWidget* owner, CDataManager& dataManager, IOnlineTransfers& transfers);
+    static void Forget() { delete s_open; } // the transfers are going: another storage has come
     [[nodiscard]] static bool IsShown() { return s_open && s_open->isVisible(); }
 
     COnlineTransferStatusWnd(QWidget* owner, CDataManager& dataManager, IOnlineTransfers& transfers);

@@ -188,9 +188,18 @@ void COnlineWebBrowserView::ShowPage(const QUrl& address)
     m_viewer.Navigate(address);
 }
 
+void COnlineWebBrowserView::ShowFirst(const QUrl& page)
+{
+    m_wanted = page;
+    if (m_hasShownPage)
+        ShowFirstPage();
+}
+
 void COnlineWebBrowserView::ShowFirstPage()
 {
     m_isSigningOut = false;
+    if (!m_wanted.isEmpty())
+        return ShowPage(std::exchange(m_wanted, {}));
     m_account->IsSignedIn() || m_account->IsSigningIn() ? ShowHome() : ShowPage(m_pages->SignIn());
 }
 

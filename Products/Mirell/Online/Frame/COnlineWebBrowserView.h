@@ -16,7 +16,8 @@ public:
     [[nodiscard]] QString Open(const CServicePages& pages, COnlineAccountInfo& account);
     [[nodiscard]] bool IsOpen() const { return m_isOpen; }
 
-    void LoadStartPage(); // finds out who is signed in at the service, and goes on from there
+    void LoadStartPage();             // finds out who is signed in at the service, and goes on from there
+    void ShowFirst(const QUrl& page); // now, or as soon as that is known
     void ShowPage(const QUrl& address);
     void ShowHome();
     void ShowFolder(uint32_t folderId);
@@ -48,6 +49,7 @@ private:
     CWebViewerCtrl m_viewer;
     std::optional<CServicePages> m_pages;
     COnlineAccountInfo* m_account = nullptr; // from Open on
+    QUrl m_wanted;                           // in place of the first page
     User m_user = User::Unknown;
     bool m_isOpen = false;
     bool m_isSigningOut = false;

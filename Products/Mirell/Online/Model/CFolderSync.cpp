@@ -6,6 +6,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <ranges>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -16,6 +17,21 @@ using orv::PathCombine;
 using orv::Str;
 
 namespace {
+
+QString DescribeFiles(const QString& what, const QStringList& files)
+{
+    constexpr qsizetype Most = 9;
+    return files.isEmpty() ? QString()
+                           : what + u"\n\n"_s + files.first(std::min(Most, files.size())).join(u'\n')
+            + (files.size() > Most ? u"\n…"_s : QString());
+}
+
+QString DescribeDoubles(const QStringList& files)
+{
+    return DescribeFiles(
+        Str(295512, "These files have the same name for the online storage as others beside them. Rename them:"),
+        files);
+}
 
 constexpr int64_t s_sameTime = 10'000'000; // a second: the service keeps no parts of it
 
@@ -109,7 +125,12 @@ QString CFolderSync::Run()
             .arg(orv::ToDisplayName(plan.deletedOnline.isEmpty() ? m_pair.onlinePath : m_pair.localPath));
     if (const QString problem = Transfer(plan); !problem.isEmpty())
         return problem;
-    return m_quit.stop_requested() ? QString() : Delete(plan);
+    if (const QString problem = m_quit.stop_requested() ? QString() : Delete(plan); !problem.isEmpty())
+        return problem;
+    return m_quit.stop_requested()
+        ? QString()
+        : DescribeFiles(
+            Str(295539, "The online storage can't keep these names. Rename the files or folders:"), m_badNames);
 }
 
 QString CFolderSync::ListHere(Items& items)
@@ -131,10 +152,8 @@ QString CFolderSync::ListHere(Items& items)
             doubles << orv::ToDisplayName(orv::GetFileNamePart(file.localPath));
         else
             items[file.name.toLower()] = {file.name, file.localPath, file.modified, file.size, file.type};
-    return doubles.isEmpty()
-        ? QString()
-        : Str(295512, "These files have the same name for the online storage as others beside them. Rename them:")
-            + u"\n\n"_s + doubles.first(std::min<qsizetype>(9, doubles.size())).join(u'\n');
+    m_badNames = plan.badNames;
+    return DescribeDoubles(doubles);
 }
 
 QString CFolderSync::ListOnline(const QString& folder, const QString& below, Items& items)
@@ -146,15 +165,21 @@ QString CFolderSync::ListOnline(const QString& folder, const QString& below, Ite
     if (problem != OnlineProblem::None)
         return Str(269, "The folder couldn't be read. Check your internet connection and try again.") + u"\n\n"_s
             + orv::ToDisplayName(PathCombine(m_pair.onlinePath, below));
+    QStringList doubles;
     for (const auto& [name, item] : Tree().GetChildren(folder).value_or(COnlineDataTree::Items())) {
         const QString path = PathCombine(folder, name), inner = PathCombine(below, name);
-        if (!item.isFolder)
-            items[inner.toLower()] = {inner, path, item.modified, int64_t(item.size)};
-        else if (m_pair.withSubfolders)
+        if (!item.isFolder) {
+            // The same file here would go up by this name.
+            const QString key = PathCombine(below, ShortenOnlineName(name)).toLower();
+            if (!items.try_emplace(key, Item{inner, path, item.modified, int64_t(item.size)}).second)
+                doubles << orv::ToDisplayName(name);
+        } else if (m_pair.withSubfolders) {
+            m_onlineFolders << path;
             if (const QString failed = ListOnline(path, inner, items); !failed.isEmpty())
                 return failed;
+        }
     }
-    return {};
+    return DescribeDoubles(doubles);
 }
 
 QString CFolderSync::Transfer(const Plan& plan)
@@ -183,30 +208,25 @@ QString CFolderSync::Transfer(const Plan& plan)
 
 QString CFolderSync::WaitFor(TransferKind kind, const std::vector<uint32_t>& ids)
 {
-    const std::set<uint32_t> mine(ids.begin(), ids.end());
-    for (;; std::this_thread::sleep_for(200ms)) {
-        QStringList failed;
-        bool isRunning = false;
-        if (!m_port.Ask([&] {
-                if (m_quit.stop_requested())
-                    m_transfers.Apply(kind, ids, TransferAction::Cancel);
-                for (const OnlineTransfer& transfer : m_transfers.GetAll(kind))
-                    if (mine.contains(transfer.id)) {
-                        isRunning |= transfer.state != Finished && transfer.state != Failed
-                            && transfer.state != Cancelled && transfer.state != Paused;
-                        if (transfer.state != Finished)
-                            failed << transfer.name
-                                    + (transfer.message.isEmpty() ? QString() : u": "_s + transfer.message);
-                    }
-            }))
+    const auto get = [&](uint32_t id) { return m_transfers.Get(kind, id); };
+    const auto isDone = [&](uint32_t id) { return get(id).state == Finished; };
+    const auto runs = [&](uint32_t id) { return !IsOver(get(id).state) && get(id).state != Paused; };
+    QStringList failed;
+    for (auto next = ids.begin(); next != ids.end(); std::this_thread::sleep_for(200ms)) {
+        const bool isThere = m_port.Ask([&] {
+            if (m_quit.stop_requested())
+                m_transfers.Apply(kind, ids, TransferAction::Cancel);
+            next = std::find_if_not(next, ids.end(), isDone);
+            if (std::any_of(next, ids.end(), runs))
+                return;
+            for (; next != ids.end(); ++next)
+                if (const OnlineTransfer transfer = get(*next); transfer.state != Finished)
+                    failed << transfer.name + (transfer.message.isEmpty() ? QString() : u": "_s + transfer.message);
+        });
+        if (!isThere || m_quit.stop_requested())
             return {};
-        if (m_quit.stop_requested())
-            return {};
-        if (!isRunning)
-            return failed.isEmpty() ? QString()
-                                    : Str(295513, "These files weren't synchronised:") + u"\n\n"_s
-                    + failed.first(std::min<qsizetype>(9, failed.size())).join(u'\n');
     }
+    return DescribeFiles(Str(295513, "These files weren't synchronised:"), failed);
 }
 
 // Only what the listings named, and only when all else was done.
@@ -219,17 +239,39 @@ QString CFolderSync::Delete(const Plan& plan)
             return Str(295514, "“%1” couldn't be moved to the trash.").arg(orv::ToDisplayName(path));
         m_dataManager.RemoveEntry(m_dataManager.GetEntryForPath(path), true);
     }
-    if (plan.deletedOnline.isEmpty())
+    if (const QString problem = DeleteOnline(plan.deletedOnline); !problem.isEmpty())
+        return problem;
+    return m_pair.mirrors && m_pair.direction == Direction::Up ? DeleteEmptyFolders() : QString();
+}
+
+QString CFolderSync::DeleteOnline(const QStringList& paths)
+{
+    if (paths.isEmpty())
         return {};
     const auto answer = std::make_shared<std::promise<QString>>();
     std::future<QString> answered = answer->get_future();
-    if (!m_port.Ask([&] {
-            m_operations.DeleteItems(
-                plan.deletedOnline, [answer](const QString& problem) { answer->set_value(problem); });
-        }))
+    if (!m_port.Ask(
+            [&] { m_operations.DeleteItems(paths, [answer](const QString& problem) { answer->set_value(problem); }); }))
         return {};
     while (answered.wait_for(200ms) != std::future_status::ready)
         if (m_quit.stop_requested())
             return {};
     return answered.get();
+}
+
+// Those that aren't here any more. Somebody else may have put something in meanwhile, so each is looked at again.
+QString CFolderSync::DeleteEmptyFolders()
+{
+    for (const QString& folder : std::views::reverse(m_onlineFolders)) { // what is in them comes first
+        if (m_quit.stop_requested())
+            return {};
+        if (orv::IsFolder(PathCombine(m_pair.localPath, folder.mid(m_online.size() + 1)))
+            || !Tree().GetChildren(folder).value_or(COnlineDataTree::Items()).empty()
+            || Tree().LoadAndWait(folder, COnlineDataTree::Listing::IsNew) != OnlineProblem::None
+            || !Tree().GetChildren(folder).value_or(COnlineDataTree::Items()).empty())
+            continue;
+        if (const QString problem = DeleteOnline({folder}); !problem.isEmpty())
+            return problem;
+    }
+    return {};
 }

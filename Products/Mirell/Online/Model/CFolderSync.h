@@ -40,6 +40,8 @@ private:
     [[nodiscard]] QString Transfer(const Plan& plan);
     [[nodiscard]] QString WaitFor(TransferKind kind, const std::vector<uint32_t>& ids);
     [[nodiscard]] QString Delete(const Plan& plan);
+    [[nodiscard]] QString DeleteOnline(const QStringList& paths);
+    [[nodiscard]] QString DeleteEmptyFolders();
 
     const COnlineSyncFolderRec m_pair;
     CDataManager& m_dataManager;
@@ -50,4 +52,6 @@ private:
     const QString m_online; // the folder's path
     UploadType m_type = UploadType::Original;
     UploadRules m_rules{};
+    QStringList m_badNames;      // here: the service can't keep them
+    QStringList m_onlineFolders; // below the folder, each behind the one that it is in
 };

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Online/Model/COnlineAccountInfo.h"
 
+#include "Common/Platform/Usage.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/OnlineClient/OnlinePassword.h"
 #include "Products/Mirell/Shell/IApplication.h"
@@ -123,6 +124,7 @@ bool COnlineAccountInfo::TakeSettings()
 
 void COnlineAccountInfo::Connect(const OnlineService& service)
 {
+    SetOnlineUserAgent(u"MirellDesk "_s + QLatin1StringView(orv::ProgramVersion));
     m_client = std::make_unique<COnlineClientContext>(service);
     ApplyOptions();
     m_client->GetLogin().SetExpiredListener([this, port = m_port] { port.Post([this] { OnSessionExpired(); }); });

@@ -61,10 +61,11 @@ void COnlineDataTree::Open(COnlineClientContext& client, const QString& name)
     if (!orv::FileExists(orv::GetOnlineFolder()))
         if (const auto made = orv::OpenFile(orv::GetOnlineFolder(), QIODevice::WriteOnly); !made)
             qWarning("the online storage has no place: %s", made.error().message.c_str());
+    const QString user = client.GetLogin().GetUserId(), shown = QString(name).replace(u'/', u'_');
     const std::lock_guard lock(m_lock);
     m_client = &client;
-    m_root = orv::PathCombine(orv::GetOnlineFolder(), QString(name).replace(u'/', u'_'));
-    m_clientRoot = GetOnlineRootPath(client.GetLogin().GetUserId());
+    m_root = orv::PathCombine(orv::GetOnlineFolder(), IsOnlineName(shown) ? shown : user);
+    m_clientRoot = GetOnlineRootPath(user);
 }
 
 void COnlineDataTree::Close()
@@ -349,6 +350,7 @@ orv::FileInfo COnlineDataTree::ToFileInfo(const QString& path, const OnlineItem&
 {
     orv::FileInfo info;
     info.kind = item.isFolder ? orv::FileKind::Folder : orv::FileKind::File;
+    info.isReadOnly = !item.isFolder; // no editor can write into it
     info.size = item.size;
     info.modified = item.modified;
     info.created = item.created;

@@ -44,7 +44,8 @@ class COnlineDataTree final : public orv::IContainedFiles {
 public:
     static COnlineDataTree& Get();
 
-    // Somebody has signed in: the storage lies in a folder of this name, and nothing is known of it yet.
+    // Somebody has signed in: the storage lies in a folder of this name, if it can be one, and nothing is known of it
+    // yet.
     void Open(COnlineClientContext& client, const QString& name);
     void Close(); // nothing is there any more; who waits gets an answer at once
 

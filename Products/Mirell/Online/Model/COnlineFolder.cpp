@@ -17,7 +17,7 @@ using Change = orv::ContainedChange;
 namespace {
 
 // The answer of an operation that begins on the window's thread. For workers.
-orv::Result<> Await(const std::function<void(COnlineItemOperations&, COnlineItemOperations::Done)>& begin)
+orv::Result<> Await(const std::function<void(COnlineModel&, COnlineModel::Done)>& begin)
 {
     std::future<QString> answered;
     if (Application()) {
@@ -26,7 +26,7 @@ orv::Result<> Await(const std::function<void(COnlineItemOperations&, COnlineItem
         Application()->Port().Post([begin, answer = std::move(answer)] {
             const auto done = [answer](const QString& problem) { answer->set_value(problem); };
             if (COnlineModel* const model = COnlineModel::Get())
-                begin(model->Operations(), done);
+                begin(*model, done);
             else
                 done(Str(264, "You are signed out"));
         });
@@ -90,12 +90,11 @@ orv::Result<> COnlineFolder::ChangeChildren(
             removed << at(change.name);
             break;
         case Change::Kind::AddFolder:
-            done
-                = Await([path = at(change.name)](auto& operations, auto then) { operations.CreateFolder(path, then); });
+            done = Await([path = at(change.name)](auto& model, auto then) { model.CreateFolder(path, then); });
             break;
         case Change::Kind::Rename:
             done = Await([path = at(change.name), name = orv::GetFileNamePart(change.newName)](
-                             auto& operations, auto then) { operations.RenameItem(path, name, then); });
+                             auto& model, auto then) { model.Rename(path, name, then); });
             break;
         case Change::Kind::Add:
             return orv::Failure(Str(295505, "Files get into the online storage by uploading them.").toStdString(), 0);
@@ -104,7 +103,7 @@ orv::Result<> COnlineFolder::ChangeChildren(
             return done;
     }
     return removed.isEmpty() ? orv::Result<>()
-                             : Await([removed](auto& operations, auto then) { operations.DeleteItems(removed, then); });
+                             : Await([removed](auto& model, auto then) { model.Delete(removed, then); });
 }
 
 EntryCapabilities COnlineFolder::GetCapabilities(const IDirEntry& child) const

@@ -225,25 +225,31 @@ QString COnlineModel::CheckName(const QString& name, bool isFolder)
         : QString();
 }
 
-void COnlineModel::CreateFolder(const DirEntryRefCountPtr& parent, const QString& name)
+void COnlineModel::CreateFolder(const QString& path, const Done& done)
 {
-    if (const QString fault = CheckName(name, true); !fault.isEmpty())
-        return TellFailure(fault);
-    m_operations.CreateFolder(
-        PathCombine(parent->GetPath(), name.trimmed()), [this](const QString& problem) { TellFailure(problem); });
+    if (const QString fault = CheckName(orv::GetFileNamePart(path), true); !fault.isEmpty())
+        return done(fault);
+    m_operations.CreateFolder(path, done);
 }
 
-void COnlineModel::Rename(const DirEntryRefCountPtr& entry, const QString& name)
+void COnlineModel::Rename(const QString& path, const QString& name, const Done& done)
 {
-    if (const QString fault = CheckName(name, entry->IsFolder()); !fault.isEmpty())
-        return TellFailure(fault);
-    m_operations.RenameItem(entry->GetPath(), name.trimmed(), [this](const QString& problem) { TellFailure(problem); });
+    const bool isFolder = Tree().Find(path).value_or(OnlineItem()).isFolder;
+    const QString old = orv::GetExtension(path), extension = orv::GetExtension(name);
+    const QString fault = CheckName(name, isFolder);
+    if (!fault.isEmpty())
+        return done(fault);
+    if (!isFolder && extension.isEmpty())
+        return done(Str(21988, "Enter the file name with its extension."));
+    if (!isFolder && !old.isEmpty() && extension.compare(old, Qt::CaseInsensitive) != 0)
+        return done(Str(21990, "The extension of a file can't be changed here."));
+    m_operations.RenameItem(path, name, done);
 }
 
-void COnlineModel::Delete(const CDirRefTable& entries)
+void COnlineModel::Delete(const QStringList& paths, const Done& done)
 {
-    m_operations.DeleteItems(ToPaths(entries), [this](const QString& problem) {
-        TellFailure(problem);
+    m_operations.DeleteItems(paths, [this, done](const QString& problem) {
+        done(problem);
         m_account.ReadProfileAgain(); // there is more room now
     });
 }
@@ -439,10 +445,9 @@ void COnlineModel::CancelSync()
 
 void COnlineModel::OnSignedIn()
 {
-    const QString name = m_account.GetProfile().screenName;
+    m_transfers.Open(); // first: what a lost session has left ends in it, and with that the folders of before
     m_shown = {};
-    Tree().Open(m_account.Client(), name.isEmpty() ? m_account.Client().GetLogin().GetUserId() : name);
-    m_transfers.Open();
+    Tree().Open(m_account.Client(), m_account.GetProfile().screenName);
     m_syncList.Clear();
     m_files.start([this, port = m_port, path = GetSyncFile()] {
         const auto bytes = ReadOnlineFile(path);

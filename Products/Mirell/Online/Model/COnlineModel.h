@@ -46,10 +46,12 @@ public:
     void Refresh(const DirEntryRefCountPtr& folder);                          // known or not; the account's space, too
     void Browse(const DirEntryRefCountPtr& folder); // loads it, and it is the one that is shown
 
-    // ---- changes. They ask the person where they must, and end with ChildrenChanged or Failed.
-    void CreateFolder(const DirEntryRefCountPtr& parent, const QString& name);
-    void Rename(const DirEntryRefCountPtr& entry, const QString& name);
-    void Delete(const CDirRefTable& entries); // ask before: MayDeleteOnline
+    // ---- changes. `done` gets a sentence for people; an empty one when all was done. Ask before.
+    using Done = COnlineItemOperations::Done;
+    void CreateFolder(const QString& path, const Done& done);
+    void Rename(const QString& path, const QString& name, const Done& done);
+    void Delete(const QStringList& paths, const Done& done);
+    // These ask themselves where they must, and end with ChildrenChanged or Failed.
     void CopyOrMove(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, bool moves);
     void SetPublic(const DirEntryRefCountPtr& folder, bool isPublic);
     [[nodiscard]] QString GetPublicLink(const DirEntryRefCountPtr& folder) const; // empty: it has none
@@ -63,6 +65,7 @@ public:
 
     // ---- transfers. Folders go with all that is in them.
     [[nodiscard]] static bool CanUpload(const CDirRefTable& entries); // quick: names decide
+    [[nodiscard]] UploadType GetUsualUploadType() const { return m_transfers.GetUsualUploadType(); }
     void UploadEntries(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder);
     void DownloadEntries(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& localFolder);
     // What dropping and pasting means between any two places, if one of them is online. False: neither is.

@@ -187,7 +187,7 @@ void COnlineTransferController::Close(bool waits, bool goesOn, std::function<voi
         m_user.clear();
         ++m_session;
         for (const TransferKind kind : s_kinds) {
-            At(kind).queue.Clear();
+            Remove(kind, At(kind).queue.GetIds());
             At(kind).finished = 0;
         }
         then();
@@ -339,8 +339,17 @@ void COnlineTransferController::Apply(TransferKind kind, const std::vector<uint3
 
 void COnlineTransferController::RemoveFinished(TransferKind kind)
 {
-    for (const uint32_t id : At(kind).queue.GetIdsIn({Finished, Cancelled}))
-        At(kind).queue.Remove(id);
+    Remove(kind, At(kind).queue.GetIdsIn({Finished, Cancelled}));
+}
+
+void COnlineTransferController::Remove(TransferKind kind, const std::vector<uint32_t>& ids)
+{
+    Side& side = At(kind);
+    for (const uint32_t id : ids) {
+        OnlineTransfer& removed = side.removed[id] = Get(kind, id);
+        removed.state = removed.state == Finished ? Finished : Cancelled;
+        side.queue.Remove(id);
+    }
 }
 
 // Nothing of it is needed any more.
@@ -518,22 +527,33 @@ uint64_t COnlineTransferController::GetRevision() const
 std::vector<OnlineTransfer> COnlineTransferController::GetAll(TransferKind kind) const
 {
     std::vector<OnlineTransfer> all;
-    for (const auto& [id, entry] : At(kind).queue.GetAll()) {
-        const int64_t left = entry.totalBytes - entry.doneBytes;
-        all.push_back({.id = id,
-            .state = entry.state,
-            .name = orv::ToDisplayName(
-                orv::GetFileNamePart(kind == TransferKind::Upload ? entry.onlinePath : entry.localPath)),
-            .localPath = entry.localPath,
-            .onlinePath = Tree().FromClientPath(entry.onlinePath).mid(Tree().GetRoot().size() + 1),
-            .totalBytes = entry.totalBytes,
-            .doneBytes = std::min(entry.doneBytes, entry.totalBytes),
-            .secondsLeft
-            = entry.state == Transferring && entry.bytesPerSecond > 1 ? int(double(left) / entry.bytesPerSecond) : 0,
-            .bytesPerSecond = entry.bytesPerSecond,
-            .message = entry.message});
-    }
+    for (const uint32_t id : At(kind).queue.GetIds())
+        all.push_back(Get(kind, id));
     return all;
+}
+
+OnlineTransfer COnlineTransferController::Get(TransferKind kind, uint32_t id) const
+{
+    const Side& side = At(kind);
+    const auto found = side.queue.GetAll().find(id);
+    if (found == side.queue.GetAll().end()) {
+        const auto removed = side.removed.find(id);
+        return removed != side.removed.end() ? removed->second : OnlineTransfer{.id = id, .state = Cancelled};
+    }
+    const COnlineTransferEntry& entry = found->second;
+    const int64_t left = entry.totalBytes - entry.doneBytes;
+    return {.id = id,
+        .state = entry.state,
+        .name
+        = orv::ToDisplayName(orv::GetFileNamePart(kind == TransferKind::Upload ? entry.onlinePath : entry.localPath)),
+        .localPath = entry.localPath,
+        .onlinePath = Tree().FromClientPath(entry.onlinePath).mid(Tree().GetRoot().size() + 1),
+        .totalBytes = entry.totalBytes,
+        .doneBytes = std::min(entry.doneBytes, entry.totalBytes),
+        .secondsLeft
+        = entry.state == Transferring && entry.bytesPerSecond > 1 ? int(double(left) / entry.bytesPerSecond) : 0,
+        .bytesPerSecond = entry.bytesPerSecond,
+        .message = entry.message};
 }
 
 TransferTotals COnlineTransferController::GetTotals(TransferKind kind) const

@@ -58,6 +58,7 @@ public:
     // IOnlineTransfers
     [[nodiscard]] uint64_t GetRevision() const override;
     [[nodiscard]] std::vector<OnlineTransfer> GetAll(TransferKind kind) const override;
+    [[nodiscard]] OnlineTransfer Get(TransferKind kind, uint32_t id) const override;
     [[nodiscard]] TransferTotals GetTotals(TransferKind kind) const override;
     void Apply(TransferKind kind, const std::vector<uint32_t>& ids, TransferAction action) override;
     void RemoveFinished(TransferKind kind) override;
@@ -77,7 +78,8 @@ private:
         {
         }
         COnlineTransferQueue queue;
-        int finished = 0; // since the run began
+        std::map<uint32_t, OnlineTransfer> removed; // from the list
+        int finished = 0;                           // since the run began
         double bytesPerSecond = 0;
     };
     [[nodiscard]] Side& At(TransferKind kind) { return kind == TransferKind::Upload ? m_uploads : m_downloads; }
@@ -88,7 +90,8 @@ private:
     [[nodiscard]] COnlineTransferManager& Client() const;
 
     std::vector<uint32_t> Queue(TransferKind kind, std::vector<COnlineTransferEntry> entries);
-    void BeginWaiting(); // as many as the client may have
+    void Remove(TransferKind kind, const std::vector<uint32_t>& ids); // from the list
+    void BeginWaiting();                                              // as many as the client may have
     void Begin(TransferKind kind, uint32_t id);
     void TakeEnded(); // what the workers have left
     void TakeEnded(const EndedTransfer& ended);

@@ -4,6 +4,7 @@
 #include "Products/Mirell/Online/Model/COnlineFile.h"
 
 #include <algorithm>
+#include <ranges>
 
 using namespace Qt::StringLiterals;
 using enum OnlineTransferState;
@@ -30,6 +31,12 @@ std::vector<uint32_t> COnlineTransferQueue::GetIdsIn(std::initializer_list<Onlin
     return ids;
 }
 
+std::vector<uint32_t> COnlineTransferQueue::GetIds() const
+{
+    const auto ids = std::views::keys(m_entries);
+    return {ids.begin(), ids.end()};
+}
+
 uint32_t COnlineTransferQueue::FindSame(const COnlineTransferEntry& entry) const
 {
     const auto found = std::ranges::find_if(m_entries, [&](const auto& each) {
@@ -41,10 +48,9 @@ uint32_t COnlineTransferQueue::FindSame(const COnlineTransferEntry& entry) const
 
 uint32_t COnlineTransferQueue::Add(COnlineTransferEntry entry)
 {
-    const uint32_t id = GetNextId();
-    m_entries.emplace(id, std::move(entry));
+    m_entries.emplace(++m_lastId, std::move(entry));
     Touch();
-    return id;
+    return m_lastId;
 }
 
 COnlineTransferEntry* COnlineTransferQueue::Find(uint32_t id)
@@ -56,12 +62,6 @@ COnlineTransferEntry* COnlineTransferQueue::Find(uint32_t id)
 void COnlineTransferQueue::Remove(uint32_t id)
 {
     m_entries.erase(id);
-    Touch();
-}
-
-void COnlineTransferQueue::Clear()
-{
-    m_entries.clear();
     Touch();
 }
 
@@ -110,7 +110,8 @@ std::optional<std::vector<COnlineTransferEntry>> COnlineTransferQueue::FromBytes
             (isUpload ? entry.onlinePath : entry.localPath) = file.GetText();
             const QString package = file.GetText();
             static_cast<void>(file.GetNumber());
-            entry.state = file.GetNumber() == int32_t(Failed) ? Failed : Paused;
+            const auto state = OnlineTransferState(file.GetNumber());
+            entry.state = IsOver(state) ? state : Paused;
             entry.batch = file.GetNumber();
             entry.totalBytes = uint32_t(file.GetNumber());
             entry.doneBytes = uint32_t(file.GetNumber());
@@ -124,6 +125,7 @@ std::optional<std::vector<COnlineTransferEntry>> COnlineTransferQueue::FromBytes
         }
     if (file.GetText() != s_end || file.IsBroken())
         return {};
+    std::erase_if(entries, [](const auto& entry) { return entry.state == Finished || entry.state == Cancelled; });
     for (COnlineTransferEntry& entry : entries) {
         // A package that isn't there any more, or another one, is built or fetched anew.
         const auto info = orv::GetFileInfo(entry.packagePath);

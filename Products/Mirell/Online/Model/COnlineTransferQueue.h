@@ -37,10 +37,10 @@ public:
     {
     }
 
-    using Entries = std::map<uint32_t, COnlineTransferEntry>; // by their ids, which begin at 1
+    using Entries = std::map<uint32_t, COnlineTransferEntry>; // by their ids, which are never used again
     [[nodiscard]] const Entries& GetAll() const { return m_entries; }
-    [[nodiscard]] uint32_t GetNextId() const { return m_entries.empty() ? 1 : m_entries.rbegin()->first + 1; }
     [[nodiscard]] int CountIn(std::initializer_list<OnlineTransferState> states) const;
+    [[nodiscard]] std::vector<uint32_t> GetIds() const;
     [[nodiscard]] std::vector<uint32_t> GetIdsIn(std::initializer_list<OnlineTransferState> states) const;
     // The same file to the same place: a new wish takes up what is there.
     [[nodiscard]] uint32_t FindSame(const COnlineTransferEntry& entry) const;
@@ -48,7 +48,6 @@ public:
     uint32_t Add(COnlineTransferEntry entry);
     [[nodiscard]] COnlineTransferEntry* Find(uint32_t id); // whoever changes it says so: Touch
     void Remove(uint32_t id);
-    void Clear();
 
     void Touch() { ++m_revision; }
     [[nodiscard]] uint64_t GetRevision() const { return m_revision; }
@@ -62,5 +61,6 @@ public:
 private:
     const TransferKind m_kind;
     Entries m_entries;
+    uint32_t m_lastId = 0;
     uint64_t m_revision = 1;
 };

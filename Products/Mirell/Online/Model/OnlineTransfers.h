@@ -48,6 +48,8 @@ class IOnlineTransfers {
 public:
     [[nodiscard]] virtual uint64_t GetRevision() const = 0; // another one after every change of a queue
     [[nodiscard]] virtual std::vector<OnlineTransfer> GetAll(TransferKind kind) const = 0; // by their ids
+    // For who waits for it: also when it was taken from the list. Then it is finished or cancelled.
+    [[nodiscard]] virtual OnlineTransfer Get(TransferKind kind, uint32_t id) const = 0;
     [[nodiscard]] virtual TransferTotals GetTotals(TransferKind kind) const = 0;
 
     // The new states are there when it returns; those that don't allow it stay as they are.
@@ -57,6 +59,12 @@ public:
 protected:
     ~IOnlineTransfers() = default;
 };
+
+[[nodiscard]] constexpr bool IsOver(OnlineTransferState state)
+{
+    return state == OnlineTransferState::Finished || state == OnlineTransferState::Failed
+        || state == OnlineTransferState::Cancelled;
+}
 
 // What may be done with a transfer in this state.
 [[nodiscard]] constexpr bool Allows(OnlineTransferState state, TransferAction action)

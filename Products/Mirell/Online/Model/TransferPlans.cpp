@@ -15,14 +15,11 @@ namespace {
 
 constexpr qsizetype s_longestBase = 100; // of a name online, without its extension
 
-// A converted picture says so behind its own name; long names are cut before the extension.
+// A converted picture says so behind its own name.
 QString MakeOnlineName(const IDirEntry& file, UploadType type)
 {
-    const QString extension = GetExtension(file.GetName());
-    QString name = file.GetName();
-    if (!extension.isEmpty())
-        name = name.chopped(extension.size() + 1).left(s_longestBase) + u'.' + extension;
-    return type != UploadType::Original && extension.toLower() != u"jpg" ? name + u".jpg"_s : name;
+    const QString name = ShortenOnlineName(file.GetName());
+    return type != UploadType::Original && GetExtension(name).toLower() != u"jpg" ? name + u".jpg"_s : name;
 }
 
 class CUploadPlanner {
@@ -48,7 +45,7 @@ public:
         const UploadType type = entry->IsVideo() || !entry->IsImage() ? UploadType::Original : m_rules.type;
         const QString wanted = MakeOnlineName(*entry, type);
         if (!IsOnlineName(wanted)) {
-            plan.refused << entry->GetDisplayName();
+            plan.badNames << entry->GetDisplayName();
             return;
         }
         // Two that only differ in letter case, or behind what was cut, are one name to the service.
@@ -65,7 +62,7 @@ private:
     void AddFolder(const DirEntryRefCountPtr& folder, const QString& above)
     {
         if (!IsOnlineName(folder->GetName())) {
-            plan.refused << folder->GetDisplayName();
+            plan.badNames << folder->GetDisplayName();
             return;
         }
         const QString name = PathCombine(above, folder->GetName());
@@ -87,6 +84,12 @@ private:
 };
 
 } // namespace
+
+QString ShortenOnlineName(const QString& name)
+{
+    const QString extension = GetExtension(name);
+    return extension.isEmpty() ? name : name.chopped(extension.size() + 1).left(s_longestBase) + u'.' + extension;
+}
 
 bool IsUploadable(const IDirEntry& file, const UploadRules& rules)
 {

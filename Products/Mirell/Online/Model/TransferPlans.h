@@ -23,7 +23,8 @@ struct UploadPlan {
     std::vector<File> files;
     QStringList emptyFolders; // chosen ones, by the same kind of names
     QStringList unread;       // folders: nobody knows what is in them
-    QStringList refused;      // chosen files that the service doesn't take, and any that it can't keep by that name
+    QStringList refused;      // chosen files that the service doesn't take
+    QStringList badNames;     // of any files and folders: the service can't keep them
 };
 
 struct UploadRules {
@@ -47,6 +48,8 @@ struct DownloadPlan {
 
 using GoesOn = std::function<bool()>;
 
+// As a file is called online, where long names lose their end.
+[[nodiscard]] QString ShortenOnlineName(const QString& name);
 // Quick: names decide.
 [[nodiscard]] bool IsUploadable(const IDirEntry& file, const UploadRules& rules);
 [[nodiscard]] UploadPlan PlanUploads(const CDirRefTable& entries, const UploadRules& rules, const GoesOn& goesOn);

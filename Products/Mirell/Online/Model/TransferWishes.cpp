@@ -100,6 +100,10 @@ std::vector<uint32_t> COnlineTransferController::UploadEntries(
     if (!plan.unread.isEmpty())
         Tell(owner,
             Str(295537, "These folders can't be read, so they weren't uploaded:") + u"\n\n"_s + JoinNames(plan.unread));
+    if (!plan.badNames.isEmpty())
+        Tell(owner,
+            Str(295539, "The online storage can't keep these names. Rename the files or folders:") + u"\n\n"_s
+                + JoinNames(plan.badNames));
     if (!plan.refused.isEmpty())
         Tell(owner, Str(295509, "The online storage doesn't take these files:") + u"\n\n"_s + JoinNames(plan.refused));
     else if (m_account.GetProfile().IsStorageNearlyFull())

@@ -7,6 +7,7 @@
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/PImage/Filters/Geometry/CCrop.h"
 #include "Common/PImage/Scaling.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
 #include "Common/RImage/Image.h"
@@ -158,6 +159,14 @@ Result<OnlinePackage> COnlineUploadPackager::BuildPackage(
     Sources sources{.picture = path};
     if (!converts) {
         sources = FindSources(*item);
+        for (QString* const file : {&sources.picture, &sources.shown, &sources.sidecar}) {
+            if (file->isEmpty() || !orv::FindContainer(*file))
+                continue; // else it is in an archive, or in a camera
+            const QString copy = in(QUuid::createUuid().toString(QUuid::WithoutBraces));
+            if (const auto copied = orv::CopyFile(*file, copy); !copied)
+                return copied.error().code == ENOSPC ? cantWrite(ENOSPC) : cantRead();
+            *file = copy;
+        }
     } else if (!isJpeg || hasOtherColours || !FitsInto(size, limit)) {
         sources.picture = in(u"orig.bin"_s);
         if (const int saved = SaveDIB(*pixels, orv::FormatId("JPG"), sources.picture, {}, image->GetMetadataList()))
@@ -195,6 +204,8 @@ Result<OnlinePackage> COnlineUploadPackager::BuildPackage(
         if (small.box != QSize(150, 112))
             source = made;
     }
+    if (members.value(2) == u"2kxla.jpg")
+        members.swapItemsAt(1, 2); // the service wants it named first
     members << u"meta.xml"_s;
     zip.Add(members.last(), m_metadata.Write(*item).toUtf8() + '\0');
     for (const auto& [name, file] : {std::pair(u"side.xmp"_s, sources.sidecar), {u"prox.bin"_s, sources.shown}})

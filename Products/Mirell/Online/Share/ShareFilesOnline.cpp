@@ -6,7 +6,8 @@
 #include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/Online/Frame/COnlineModalLoginDlg.h"
+#include "Products/Mirell/Online/Frame/COnlineFrameWnd.h"
+#include "Products/Mirell/Online/Frame/COnlineModalWebDlg.h"
 #include "Products/Mirell/Online/Share/COnlineSharingDlg.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/Modes.h"
@@ -22,6 +23,13 @@ namespace {
 
 constexpr int s_mostFiles = 500;
 
+// Who shares a folder means what he sees in it, not the notes of programs.
+bool IsShownPicture(const IDirEntry& file)
+{
+    return !file.IsFolder() && (file.IsImage() || file.IsVideo()) && !file.GetName().startsWith(u'.')
+        && !file.IsHidden();
+}
+
 // Folders are listed on a worker. Nothing: the person gave up.
 std::optional<CDirRefTable> CollectFiles(QWidget* owner, const CDirRefTable& chosen)
 {
@@ -34,29 +42,24 @@ std::optional<CDirRefTable> CollectFiles(QWidget* owner, const CDirRefTable& cho
                     if (progress.IsCancelled())
                         return false;
                     CDirRefTable inside;
-                    if (entry->IsFolder())
+                    if (entry->IsFolder()) {
                         static_cast<void>(
                             entry->EnumerateChildren(inside)); // one that can't be read has nothing to share
-                    else
+                        inside = inside.Filter(&IsShownPicture);
+                    } else {
                         inside.Add(entry);
-                    files.MergeNew(inside.Filter([](const IDirEntry& file) { return !file.IsFolder(); }));
+                    }
+                    files.MergeNew(inside);
                 }
                 return true;
             }});
     return result == ORV_ProgressMarqueeResult::Succeeded ? std::optional(files) : std::nullopt;
 }
 
-std::vector<OnlineTransfer> Find(COnlineAccountInfo& account, const std::vector<uint32_t>& ids)
+OnlineTransfer GetUpload(const COnlineAccountInfo& account, uint32_t id)
 {
-    std::vector<OnlineTransfer> found = account.Storage()->Transfers().GetAll(TransferKind::Upload);
-    std::erase_if(found, [&](const OnlineTransfer& transfer) { return std::ranges::count(ids, transfer.id) == 0; });
-    return found;
-}
-
-bool IsRunning(const OnlineTransfer& transfer)
-{
-    return transfer.state != OnlineTransferState::Finished && transfer.state != OnlineTransferState::Failed
-        && transfer.state != OnlineTransferState::Cancelled;
+    return account.Storage() ? account.Storage()->Transfers().Get(TransferKind::Upload, id)
+                             : OnlineTransfer{.state = OnlineTransferState::Cancelled};
 }
 
 // Answers those that didn't arrive. Nothing: the person gave up, and so do the transfers.
@@ -67,12 +70,12 @@ std::optional<std::vector<uint32_t>> WaitForUploads(
     progress.SetText(Str(325, "Uploading…"));
     QTimer look;
     const auto show = [&] {
-        const std::vector<OnlineTransfer> mine = Find(account, ids);
-        double done = double(ids.size() - mine.size()), speed = 0;
-        for (const OnlineTransfer& transfer : mine) {
-            done += !IsRunning(transfer)  ? 1
-                : transfer.totalBytes > 0 ? double(transfer.doneBytes) / double(transfer.totalBytes)
-                                          : 0;
+        double done = 0, speed = 0;
+        for (const uint32_t id : ids) {
+            const OnlineTransfer transfer = GetUpload(account, id);
+            done += IsOver(transfer.state) ? 1
+                : transfer.totalBytes > 0  ? double(transfer.doneBytes) / double(transfer.totalBytes)
+                                           : 0;
             speed += transfer.state == OnlineTransferState::Transferring ? transfer.bytesPerSecond : 0;
         }
         progress.SetPos(qint64(done * 100), qint64(ids.size()) * 100);
@@ -84,24 +87,34 @@ std::optional<std::vector<uint32_t>> WaitForUploads(
     };
     QObject::connect(&look, &QTimer::timeout, show);
     look.start(250ms);
-    progress.WaitUntil([&] { return progress.IsCancelled() || std::ranges::none_of(Find(account, ids), IsRunning); });
+    progress.WaitUntil([&] {
+        return progress.IsCancelled()
+            || std::ranges::all_of(ids, [&](uint32_t id) { return IsOver(GetUpload(account, id).state); });
+    });
     if (progress.IsCancelled()) {
-        account.Storage()->Transfers().Apply(TransferKind::Upload, ids, TransferAction::Cancel);
+        if (account.Storage())
+            account.Storage()->Transfers().Apply(TransferKind::Upload, ids, TransferAction::Cancel);
         return {};
     }
-    std::vector<uint32_t> failed;
-    for (const OnlineTransfer& transfer : Find(account, ids))
-        if (transfer.state != OnlineTransferState::Finished)
-            failed.push_back(transfer.id);
+    std::vector<uint32_t> failed = ids;
+    std::erase_if(failed, [&](uint32_t id) { return GetUpload(account, id).state == OnlineTransferState::Finished; });
     return failed;
 }
 
 bool FinishUploads(QWidget* owner, COnlineAccountInfo& account, const std::vector<uint32_t>& ids)
 {
+    const auto getSession
+        = [&] { return account.IsSignedIn() ? account.Client().GetLogin().GetSession().sessionId : 0; };
+    const uint32_t session = getSession();
     for (std::vector<uint32_t> left = ids; !left.empty();) {
         const auto failed = WaitForUploads(owner, account, left);
         if (!failed)
             return false;
+        if (!failed->empty() && getSession() != session) { // other transfers go on with them now, or will
+            MirellMessageBox(owner, Str(295205, "You were signed out during the upload, so nothing was shared."),
+                MessageButtons::Ok, MessageIcon::Warning, {.title = Str(22259, "Share files")});
+            return false;
+        }
         if (!failed->empty()) {
             if (MirellMessageBox(
                     owner, Str(343, "Some files couldn't be uploaded. Try again?"), MessageButtons::RetryCancel)
@@ -159,7 +172,7 @@ void ShareFilesOnline(IBrowser& browser, const CDirRefTable& chosen)
             MessageButtons::Ok, MessageIcon::Warning, {.title = Str(22259, "Share files")});
         return;
     }
-    COnlineModalLoginDlg::Run(owner, *account);
+    COnlineFrameWnd::SignIn(*owner);
     if (!account->IsSignedIn() || !account->Storage())
         return;
     COnlineSharingDlg dialog(browser, *account->Storage(), *files);

@@ -74,6 +74,7 @@ struct Transfers final : IOnlineTransfers {
     {
         return kind == TransferKind::Upload ? uploads : std::vector<OnlineTransfer>();
     }
+    OnlineTransfer Get(TransferKind, uint32_t) const override { return {}; }
     TransferTotals GetTotals(TransferKind) const override { return {}; }
     void Apply(TransferKind kind, const std::vector<uint32_t>& ids, TransferAction action) override
     {

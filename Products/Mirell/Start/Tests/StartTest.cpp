@@ -46,11 +46,12 @@ TEST(StartRequest, UnderstandsCommandLines)
         {{"/KILL"}, Action::ViewFiles, {u"/KILL"_s}},
         {{"mirell-brastow-hemlar-2022:browse/x", "b.jpg"}, Action::OpenManageWindow, {}},
         {{"b.jpg", "--print=2", "/tmp"}, Action::OfFeature, {here + u"/b.jpg"_s, u"/tmp"_s}},
+        {{"mirell-brastow-hemlar-2022://--flickr/?2"}, Action::OfFeature, {}},
         {{"--what", "b.jpg"}, Action::ViewFiles, {here + u"/b.jpg"_s}, {}, u"--what"_s},
     };
     for (const auto& [line, action, paths, catalog, notUnderstood] : cases) {
-        const StartRequest request
-            = ParseCommandLine(line, here, [](const QByteArray& name) { return name == "print"; });
+        const StartRequest request = ParseCommandLine(
+            line, here, [](const QByteArray& name) { return name == "print" || name == "page-returned"; });
         EXPECT_EQ(request.featureValue, action == Action::OfFeature ? u"2"_s : QString());
         EXPECT_EQ(request.action, action) << line.join(' ').constData();
         EXPECT_EQ(request.paths, paths);

@@ -131,10 +131,16 @@ TEST_F(OnlineStorage, ChangesOnlyWhatTheServiceAgreesTo)
         MakePicture(QString::fromLatin1(name), 40);
     Model().UploadEntries(nullptr, CDirRefTable({Here(u"a.jpg"_s), Here(u"b.jpg"_s), Here(u"c.jpg"_s)}), Item({}));
     ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
-    Model().CreateFolder(Item({}), u"Trip"_s);
+    const auto done = [this](const QString& problem) {
+        if (!problem.isEmpty())
+            m_failures << problem;
+    };
+    const auto rename
+        = [&](const DirEntryRefCountPtr& item, const QString& name) { Model().Rename(item->GetPath(), name, done); };
+    Model().CreateFolder(Item({})->GetPath() + u"/Trip"_s, done);
     ASSERT_TRUE(Waits([&] { return Names().contains(u"Trip"_s); }));
     const DirEntryRefCountPtr a = Item(u"a.jpg"_s);
-    Model().Rename(a, u"new & old.jpg"_s);
+    rename(a, u"new & old.jpg"_s);
     ASSERT_TRUE(Waits([&] { return a->GetName() == u"new & old.jpg"; })); // it is the same entry
     Model().CopyOrMove(nullptr, CDirRefTable({a, Item(u"b.jpg"_s)}), Item(u"Trip"_s), true);
     ASSERT_TRUE(Waits([&] { return Names() == QStringList({u"Trip"_s, u"c.jpg"_s}); }));
@@ -143,14 +149,16 @@ TEST_F(OnlineStorage, ChangesOnlyWhatTheServiceAgreesTo)
     ASSERT_TRUE(Waits([&] { return Names(u"Trip"_s).size() == 3; }));
 
     Control(R"({"refuse": ["DeleteMultiOnlineAssets", "RenameOnlineAsset"]})");
-    Model().Delete(CDirRefTable({Item(u"c.jpg"_s)}));
+    Model().Delete({Item(u"c.jpg"_s)->GetPath()}, done);
     ASSERT_TRUE(Waits([&] { return m_failures.size() == 1; }));
     EXPECT_TRUE(m_failures[0].contains(u"c.jpg"));
-    Model().Rename(Item(u"c.jpg"_s), u"d.jpg"_s);
+    rename(Item(u"c.jpg"_s), u"d.jpg"_s);
     ASSERT_TRUE(Waits([&] { return m_failures.size() == 2; }));
+    rename(Item(u"c.jpg"_s), u"c.png"_s); // not even asked for
+    EXPECT_EQ(m_failures.size(), 3);
     EXPECT_EQ(Names(), QStringList({u"Trip"_s, u"c.jpg"_s}));
     Control(R"({"refuse": []})");
-    Model().Delete(CDirRefTable({Item(u"Trip"_s)}));
+    Model().Delete({Item(u"Trip"_s)->GetPath()}, done);
     ASSERT_TRUE(Waits([&] { return Names() == QStringList(u"c.jpg"_s); }));
     Load(Item({}));
     EXPECT_EQ(Names(), QStringList(u"c.jpg"_s)); // the service says the same
@@ -184,6 +192,36 @@ TEST_F(OnlineStorage, SynchronisesTwiceAndSendsNothingTheSecondTime)
     EXPECT_TRUE(sync());
     EXPECT_TRUE(QFile::exists(m_folder.filePath(u"here/pair/a.jpg"_s)));
     EXPECT_EQ(m_failures, QStringList());
+}
+
+TEST_F(OnlineStorage, MirrorsFoldersThatAreGoneAndNamesThatAreTooLong)
+{
+    const QString longName = QString(120, u'x') + u".jpg"_s, shortened = QString(100, u'x') + u".jpg"_s;
+    MakePicture(u"pair/"_s + longName, 40);
+    MakePicture(u"pair/deep/er/b.jpg"_s, 40);
+    MakePicture(u"pair/12:30\\.jpg"_s, 40); // the service can't keep a backslash
+    COnlineSyncFolderRec pair{.localPath = m_folder.filePath(u"here/pair"_s),
+        .onlinePath = u"Pair"_s,
+        .direction = COnlineSyncFolderRec::Direction::Up,
+        .mirrors = true,
+        .uploadType = int(UploadType::Original)};
+    const int id = Model().GetSyncList().Add(pair);
+    const auto sync = [&] {
+        EXPECT_TRUE(Model().StartSync({id}));
+        EXPECT_TRUE(Waits([&] { return !Model().IsSyncing(); }));
+    };
+    sync();
+    ASSERT_EQ(m_failures.size(), 1);
+    EXPECT_TRUE(m_failures[0].contains(u"12:30"));
+    EXPECT_EQ(Names(u"Pair"_s), QStringList({u"deep"_s, shortened}));
+    ASSERT_TRUE(QDir(m_folder.filePath(u"here/pair/deep"_s)).removeRecursively());
+    sync();
+    EXPECT_EQ(Names(u"Pair"_s), QStringList(shortened));
+
+    pair.direction = COnlineSyncFolderRec::Direction::Down; // the same file, by two names
+    Model().GetSyncList().Update(id, pair);
+    sync();
+    EXPECT_EQ(QDir(pair.localPath).entryList(QDir::Files).size(), 2);
 }
 
 TEST_F(OnlineStorage, NamesWhatFailsAndGoesOnWithTheRest)
