@@ -1,15 +1,13 @@
 // bench-camera FILE...: how long camera files take to develop, and how near the defaults come to the camera's own JPEG.
 // bench-camera --demosaic FILE OUT.tif: the demosaiced values alone, to hold against `dcraw_emu -q 3 -4 -o 0 -r 1 1 1
 // 1`. Peers: `dcraw_emu -h FILE` for the way into Develop, `darktable-cli FILE out.jpg` for the way to a JPEG file.
+#include "bench/PictureBench.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
 
-#include <QColorSpace>
 #include <QCoreApplication>
-#include <QElapsedTimer>
-#include <QVector3D>
 
 #include <sys/resource.h>
 
@@ -17,30 +15,13 @@ using namespace orv;
 
 namespace {
 
-QVector3D LabOf(QRgb pixel)
-{
-    const QColor light
-        = QColorSpace(QColorSpace::SRgb).transformationToColorSpace(QColorSpace::SRgbLinear).map(QColor(pixel));
-    const auto part = [&](QVector3D weights) {
-        const float value = QVector3D::dotProduct(weights, {light.redF(), light.greenF(), light.blueF()});
-        return value > 0.008856F ? std::cbrt(value) : 7.787F * value + 16.0F / 116;
-    };
-    const float x = part({0.4339F, 0.3762F, 0.1899F}), y = part({0.2126F, 0.7152F, 0.0722F}),
-                z = part({0.0177F, 0.1095F, 0.8728F});
-    return {116 * y - 16, 500 * (x - y), 200 * (y - z)};
-}
-
 // Both reduced to 80 by 60.
-double MeanDeltaE(const CDIBPtr& one, const CDIBPtr& other)
+double MeanDifference(const CDIBPtr& one, const CDIBPtr& other)
 {
     const auto small = [](const CDIBPtr& picture) {
         return ToQImage(picture).scaled(80, 60, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     };
-    const QImage a = small(one), b = small(other);
-    double sum = 0;
-    for (int i = 0; i < 80 * 60; ++i)
-        sum += LabOf(a.pixel(i % 80, i / 80)).distanceToPoint(LabOf(b.pixel(i % 80, i / 80)));
-    return sum / (80 * 60);
+    return MeanDeltaE(small(one), small(other));
 }
 
 CDIBPtr Decoded(const QString& path, DecodeMode mode, int side = 0)
@@ -69,7 +50,7 @@ bool Measure(const QString& path)
         return false;
     const qint64 jpegMs = timer.elapsed();
     std::printf("%s: source %lld ms, fitted %lld ms, JPEG %lld ms, mean Delta E %.1f\n", qPrintable(path), sourceMs,
-        fittedMs, jpegMs, MeanDeltaE(whole, own));
+        fittedMs, jpegMs, MeanDifference(whole, own));
     return true;
 }
 

@@ -3,6 +3,7 @@
 //   taskset -c 0-3 bench-develop PHOTO [NAME]  exposure dragged with each setting, fitted and at 100 %; an export
 //   bench-develop FILE --view [NAME]           the canvas of Develop with a RAW file, while one slider after the other
 //                                              is dragged
+//   bench-develop FILE --agree                 how far the screen's preview and a part at 100 % are from the export
 //   bench-develop PHOTO --sheets FOLDER        contact sheets: all settings, as JPEG and as RAW, and the installed
 //   presets
 #include "bench/develop/DragView.h"
@@ -11,6 +12,8 @@
 #include "Common/PImage/Develop/Tests/DevelopSamples.h"
 #include "Common/Presets/CDevelopPreset.h"
 #include "Common/Presets/CORVPresetManager.h"
+#include "Common/RImage/DevelopSource.h"
+#include "Common/RImage/Image.h"
 
 #include <QApplication>
 #include <QTemporaryDir>
@@ -97,6 +100,43 @@ bool SaveSheets(const QImage& photo, const QDir& folder)
     return true;
 }
 
+int CompareViews(const QString& path)
+{
+    Image image(path);
+    const auto source = LoadDevelopSource(image);
+    if (!source) {
+        std::fprintf(stderr, "%s\n", source.error().message.c_str());
+        return 1;
+    }
+    const bool isRaw = bool(source->raw);
+    const CDevelopParams defaults(isRaw ? CDevelopParams::Defaults::Raw : CDevelopParams::Defaults::Plain);
+    const auto render = [&](const CDevelopParams& params, DevelopRenderSettings settings) {
+        settings.raw = source->raw;
+        settings.format = FormatBGR24;
+        return ToQImage(ApplyDevelopProcessing(source->pixels, params, settings));
+    };
+    std::printf("%-22s %8s %8s\n", "mean Delta E", "preview", "100 %");
+    const auto compare = [&](const char* name, const CDevelopParams& params) {
+        const QImage whole = render(params, {}),
+                     fitted = render(params, {.scale = 1000.0 / source->pixels->GetWidth()});
+        const QRect part(whole.width() / 3, whole.height() / 3, 500, 400);
+        std::printf("%-22s %8.1f %8.1f\n", name,
+            MeanDeltaE(fitted, whole.scaled(fitted.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation)),
+            MeanDeltaE(render(params, {.rect = part}), whole.copy(part)));
+    };
+    compare("defaults", defaults);
+    CDevelopParams all = defaults;
+    for (const DevelopSample& sample : GetDevelopSamples()) {
+        CDevelopParams params = defaults;
+        sample.set(params);
+        compare(sample.name, params);
+        if (!params.Style.GrainAmount) // which has another pattern at each size
+            sample.set(all);
+    }
+    compare("all but the grain", all);
+    return 0;
+}
+
 } // namespace
 
 int main(int argc, char** argv)
@@ -106,9 +146,11 @@ int main(int argc, char** argv)
     const QStringList arguments = QCoreApplication::arguments();
     if (arguments.value(2) == u"--view")
         return MeasureView(arguments[1], arguments.value(3));
+    if (arguments.value(2) == u"--agree")
+        return CompareViews(arguments[1]);
     const QImage photo(arguments.value(1));
     if (photo.isNull()) {
-        std::fputs("bench-develop PHOTO [NAME | --sheets FOLDER | --view [NAME]]\n", stderr);
+        std::fputs("bench-develop PHOTO [NAME | --sheets FOLDER | --view [NAME] | --agree]\n", stderr);
         return 2;
     }
     if (arguments.value(2) == u"--sheets")
