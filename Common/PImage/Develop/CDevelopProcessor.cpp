@@ -45,7 +45,9 @@ CDIBPtr RunPass(const DevelopJob& job, PassContext context, DevelopSurface surfa
         = Needed(MakePass(context, PassStage::Source, PassStage::CameraCurve).Run(surface, job.Part(0.35, 0.45)));
     CGaussianBlurParams blur;
     blur.m_radius = std::max(float(job.params.ChromaticAberration.DefringeRadius) * job.scale + 0.5F, 1.0F);
-    const CDIBPtr edges = Needed(CEdgeDetect().Apply(surface.pixels, CEdgeDetectParams()));
+    CEdgeDetectParams narrow;
+    narrow.m_spacing = 1;
+    const CDIBPtr edges = Needed(CEdgeDetect().Apply(surface.pixels, narrow));
     context.fringes = Needed(CGaussianBlur().Apply(IP_ConvertPixelFormat(edges, FormatGray8), blur));
     return Needed(MakePass(context, PassStage::CameraCurve).Run(surface, job.Part(0.45, 0.55)));
 }

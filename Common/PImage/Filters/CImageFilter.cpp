@@ -15,7 +15,9 @@ CDIBPtr CImageFilter::Apply(const CDIBPtr& source, const CFilterParams& params)
         return {};
     try {
         const PixelFormat format = source->GetPixelFormat();
-        const bool isConverted = params.m_convertFormat && !SupportsFormat(format, params);
+        const bool isConverted = !SupportsFormat(format, params);
+        if (isConverted && !params.m_convertFormat)
+            return {};
         const CDIBPtr work = isConverted ? ConvertToSupportedFormat(source, params) : source;
         CDIBPtr result = work ? Run(work, params) : CDIBPtr();
         if (m_alphaMode == AlphaMode::None)

@@ -3,6 +3,7 @@
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Fill.h"
 #include "Common/PImage/Filters/Blur/CGaussianBlur.h"
+#include "Common/PImage/Scaling.h"
 
 namespace orv {
 
@@ -107,6 +108,35 @@ double WholeDiagonal(const CDIB& source, QSize referenceSize, const CFilterParam
 {
     return referenceSize.isEmpty() ? source.GetDiagonal()
                                    : std::hypot(referenceSize.width(), referenceSize.height()) * params.m_pixelScale;
+}
+
+int LineWidth(const CDIB& source)
+{
+    return std::max(int(std::lround(source.GetDiagonal() / 2000)), 1);
+}
+
+CDIBPtr SoftenedFor(int spacing, const CDIBPtr& source, const Progress& progress)
+{
+    return spacing > 1 ? Blurred(source, spacing / 2.0, progress) : source;
+}
+
+CDIBPtr MakeDrawingGround(const CDIBPtr& source)
+{
+    const QSize size = source->GetSize() / LineWidth(*source);
+    return IP_ConvertPixelFormat(IP_Resize(source, size.expandedTo({1, 1}), ResizeKind::Average), FormatBGRA32);
+}
+
+CDIBPtr LayOver(const CDIBPtr& ground, const CDIBPtr& drawing, const CFilterParams& run)
+{
+    const CDIBPtr whole = drawing && ground ? IP_Resample(drawing, ground->GetSize(), IPR_BSPLINE) : CDIBPtr();
+    if (!whole)
+        return {};
+    return MapPixels(*ground, run, [&, scale = MostOf(*ground) / 255](int y) {
+        return [scale, row = whole->GetScanLine(y)](int x, Rgb colour) {
+            const Rgb drawn = EachChannel(LoadRgb(row + 4 * x), [scale](int value) { return value * scale; });
+            return Mix(colour, drawn, float(row[4 * x + 3]) / 255);
+        };
+    });
 }
 
 CDIBPtr MapChannels(

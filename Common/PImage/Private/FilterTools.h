@@ -36,6 +36,16 @@ inline constexpr double Degree = std::numbers::pi / 180;
 // Of the whole picture at the source's scale: the source's own, unless it is a piece of one of this size.
 [[nodiscard]] double WholeDiagonal(const CDIB& source, QSize referenceSize, const CFilterParams& params);
 
+// How far apart neighbours are for filters that draw what changes from one to the next. The lines in a large photograph
+// are as broad, seen whole, as those in a small one, and a preview has those of its picture.
+[[nodiscard]] int LineWidth(const CDIB& source);
+[[nodiscard]] CDIBPtr SoftenedFor(int spacing, const CDIBPtr& source, const Progress& progress = {});
+
+// The same for filters that draw lines one pixel wide: they draw on a picture that is smaller by the lines' width, and
+// lay that over the whole one. Both are of 32 bits.
+[[nodiscard]] CDIBPtr MakeDrawingGround(const CDIBPtr& source);
+[[nodiscard]] CDIBPtr LayOver(const CDIBPtr& ground, const CDIBPtr& drawing, const CFilterParams& run);
+
 // In columns and storage rows.
 [[nodiscard]] inline QPointF PlaceIn(const CDIB& source, int thousandthsAcross, int thousandthsUp)
 {

@@ -127,7 +127,9 @@ void BuildToneRangeTables(LumaRange& range)
 
 CDIBPtr ComputePixelTargetingEdges(const CDIBPtr& source)
 {
-    const CDIBPtr edges = CSobel().Apply(source, CSobelParams());
+    CSobelParams narrow;
+    narrow.m_spacing = 1;
+    const CDIBPtr edges = CSobel().Apply(source, narrow);
     return edges ? Blurred(IP_ConvertPixelFormat(edges, FormatGray8), 2) : CDIBPtr();
 }
 

@@ -21,6 +21,7 @@
 #include "Common/PImage/Filters/Blur/CSmartBlur.h"
 #include "Common/PImage/Filters/Blur/CSpread.h"
 #include "Common/PImage/Filters/Blur/CTiltShift.h"
+#include "Common/PImage/Filters/Blur/CVariableBlur.h"
 #include "Common/PImage/Filters/Blur/CZoomBlur.h"
 #include "Common/PImage/Filters/Colour/CAutoColor.h"
 #include "Common/PImage/Filters/Colour/CChannelMap.h"
@@ -75,6 +76,7 @@
 #include "Common/PImage/Filters/Geometry/CFreeAngleCrop.h"
 #include "Common/PImage/Filters/Geometry/CFreeAngleRotate.h"
 #include "Common/PImage/Filters/Geometry/CResample.h"
+#include "Common/PImage/Filters/Geometry/CTransform.h"
 #include "Common/PImage/Filters/Looks/CChildhood.h"
 #include "Common/PImage/Filters/Looks/CDiffuseGlow.h"
 #include "Common/PImage/Filters/Looks/CDramatic.h"
@@ -93,6 +95,7 @@
 #include "Common/PImage/Filters/Nature/CWaterDrops.h"
 #include "Common/PImage/Filters/Nature/CWind.h"
 #include "Common/PImage/Filters/Noise/CAddNoise.h"
+#include "Common/PImage/Filters/Noise/CDenoiseDN.h"
 #include "Common/PImage/Filters/Noise/CDespeckle.h"
 #include "Common/PImage/Filters/Noise/CGrain.h"
 #include "Common/PImage/Filters/Noise/CHybridNoiseRemoval.h"
@@ -102,11 +105,15 @@
 #include "Common/PImage/Filters/Noise/CWavelet.h"
 #include "Common/PImage/Filters/Overlays/TextRenderer.h"
 #include "Common/PImage/Filters/Overlays/WatermarkRenderer.h"
+#include "Common/PImage/Filters/Repair/CDevelopRedEye.h"
+#include "Common/PImage/Filters/Repair/CInpaintD.h"
+#include "Common/PImage/Filters/Selection/ShapeMask.h"
 #include "Common/PImage/Filters/Tone/CClarity.h"
 #include "Common/PImage/Filters/Tone/CCurves.h"
 #include "Common/PImage/Filters/Tone/CLCELightCurve.h"
 #include "Common/PImage/Filters/Tone/CLocalContrastEnhancement.h"
 #include "Common/PImage/Filters/Tone/CurveTables.h"
+#include "Common/PImage/Filters/Tone/CVignetteCorrection.h"
 #include "Common/PImage/Tests/TestPicture.h"
 #include "Common/PImage/ToQImage.h"
 
@@ -137,6 +144,37 @@ FilterCase Case(
             qFatal("%s has no setting %s", name, key);
     return {family, name, std::make_shared<Filter>(), params};
 }
+
+// An ellipse in the middle of the picture, for the filters that are told where to work.
+inline CDIBPtr MakeCentreMask(QSize size)
+{
+    const int middle = size.height() / 2;
+    return IP_MakeShapeMask(size,
+        {.start = {size.width() * 2 / 5, middle},
+            .end = {size.width() * 3 / 5, middle},
+            .width = size.height() * 0.2,
+            .isInverted = true});
+}
+
+class CEraseCentre : public CInpaintD {
+protected:
+    [[nodiscard]] CDIBPtr Run(const CDIBPtr& source, const CFilterParams& params) override
+    {
+        auto own = static_cast<const CInpaintDParams&>(params);
+        own.SetMask(MakeCentreMask(source->GetSize()));
+        return CInpaintD::Run(source, own);
+    }
+};
+
+class CBlurCentre : public CVariableBlur {
+protected:
+    [[nodiscard]] CDIBPtr Run(const CDIBPtr& source, const CFilterParams& params) override
+    {
+        auto own = static_cast<const CVariableBlurParams&>(params);
+        own.m_pBlurMap = MakeCentreMask(source->GetSize());
+        return CVariableBlur::Run(source, own);
+    }
+};
 
 inline std::vector<FilterCase> AllFilters()
 {
@@ -180,7 +218,7 @@ inline std::vector<FilterCase> AllFilters()
         Case<CCrosshatch>(
             "neighbours", "crosshatch", +[](CCrosshatchParams&) {}),
         Case<COilPaint>(
-            "neighbours", "oil", +[](COilPaintParams& p) { p.m_brushWidth = 9; }),
+            "neighbours", "oil", +[](COilPaintParams& p) { p.m_brushWidth = 4; }),
         Case<CAddNoise>(
             "neighbours", "noise", +[](CAddNoiseParams&) {}),
         Case<CHybridNoiseRemoval>(
@@ -288,7 +326,7 @@ inline std::vector<FilterCase> AllFilters()
 
         Case<CTurbulence, CTurbulenceParams>("nature", "turbulence"),
         Case<CClouds, CCloudParams>("nature", "clouds"),
-        Case<CRain, CRainParams>("nature", "rain"),
+        Case<CRain, CRainParams>("nature", "rain", {{"Opacity", 180}}),
         Case<CWater, CWaterParams>("nature", "water"),
         Case<CWaterDrops, CWaterDropsParams>("nature", "drops"),
         Case<CSunspot, CSunspotParams>("nature", "sunspot"),
@@ -299,21 +337,21 @@ inline std::vector<FilterCase> AllFilters()
         Case<CColoredEdges, CColoredEdgesParams>("edges", "coloured edges"),
         Case<CGlowingEdges, CGlowingEdgesParams>("edges", "glowing edges"),
         Case<CFurryEdges, CFurryEdgesParams>("edges", "furry edges"),
-        Case<COutline, COutlineParams>("edges", "outline"),
+        Case<COutline, COutlineParams>("edges", "outline", {{"Threshold", 10}, {"BGColor", 0xFFFFFF}}),
         Case<CContours, CContoursParams>("edges", "contours"),
         Case<CTopography, CTopographyParams>("edges", "topography"),
         Case<CPencil, CPencilParams>("edges", "pencil"),
         Case<CCrayonDrawing, CCrayonDrawingParams>("edges", "crayon"),
 
-        Case<CBlinds, CBlindsParams>("artistic", "blinds"),
-        Case<CPixelate, CPixelateParams>("artistic", "pixelate"),
+        Case<CBlinds, CBlindsParams>("artistic", "blinds", {{"Opacity", 40}}),
+        Case<CPixelate, CPixelateParams>("artistic", "pixelate", {{"HorizontalWidth", 15}}),
         Case<CScatteredTiles, CScatteredTilesParams>("artistic", "tiles"),
         Case<CWeave, CWeaveParams>("artistic", "weave"),
         Case<CStainedGlass, CStainedGlassParams>("artistic", "stained glass"),
         Case<CDauber, CDauberParams>("artistic", "dauber"),
-        Case<CPainting, CPaintingParams>("artistic", "painting"),
+        Case<CPainting, CPaintingParams>("artistic", "painting", {{"BrushSize", 30}}),
         Case<CCollage, CCollageParams>("artistic", "collage"),
-        Case<CSheetMetal, CSheetMetalParams>("artistic", "metal"),
+        Case<CSheetMetal, CSheetMetalParams>("artistic", "metal", {{"MetalColor", 0xB0B0B0}}),
         Case<CCartoon, CCartoonParams>("artistic", "cartoon"),
 
         Case<CLomo, CLomoParams>("looks", "toy camera"),
@@ -347,6 +385,24 @@ inline std::vector<FilterCase> AllFilters()
                 p.m_originalRect = {0, 0, 300, 200};
                 p.m_imageRect = {200, 120, 80, 60};
                 p.m_opacity = 60;
+            }),
+
+        Case<CEraseCentre, CInpaintDParams>("repair", "smart erase"),
+        Case<CBlurCentre, CVariableBlurParams>("repair", "variable blur"),
+        Case<CDevelopRedEye>(
+            "repair", "red eye",
+            +[](CRedEyeParams& p) {
+                p.m_centerPoints = {{0.3, 0.4}};
+                p.m_sizes = {0.2};
+                p.m_darkeningAmounts = {50};
+            }),
+        Case<CDenoiseDN, CDenoiseDNParams>("repair", "sensor noise", {{"LumaAmount", 0.5}, {"ColorAmount", 0.5}}),
+        Case<CVignetteCorrection, CVignetteCorrectionParams>("repair", "lighter corners", {{"Strength", 60}}),
+        Case<CTransform>(
+            "repair", "transform",
+            +[](CTransformParams& p) {
+                p.m_matrix = QTransform(0.8, 0.2, -0.2, 0.8, 20, 0);
+                p.m_transparentFill = false;
             }),
 
         Case<TextRenderer>(

@@ -84,7 +84,7 @@ TEST(FilterResults, OfFlatColours)
             {150, 201, 0}},
         {Case<CCrosshatch>(
              "", "crosshatch", +[](CCrosshatchParams&) {}),
-            {10, 77, 250}, {10, 77, 250}},
+            {255, 255, 255}, {255, 255, 255}},
         {Case<COilPaint>(
              "", "a wide brush, and no blue beyond full",
              +[](COilPaintParams& p) {

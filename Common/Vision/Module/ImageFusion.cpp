@@ -1,11 +1,10 @@
 #include "Common/Vision/Module/ImageFusion.h"
 
 #include <opencv2/imgproc.hpp>
-#include <opencv2/photo.hpp>
 
 #include <bit>
 #include <future>
-#include <thread>
+#include <span>
 
 namespace orv::MultiImageProcessing {
 
@@ -157,6 +156,17 @@ cv::Mat Collapsed(Pyramid levels)
     return levels.front();
 }
 
+// To the whole range from 0 to 1. False for a flat picture.
+bool Stretch(cv::Mat& picture)
+{
+    double least = 0, most = 0;
+    cv::minMaxLoc(picture.reshape(1), &least, &most);
+    if (most - least < 1e-6)
+        return false;
+    picture.convertTo(picture, CV_32F, 1 / (most - least), -least / (most - least));
+    return true;
+}
+
 } // namespace
 
 // One picture at a time: a further one takes no more memory.
@@ -190,26 +200,22 @@ cv::Mat Fuse(const std::vector<cv::Mat>& pictures, CSteps& steps)
     return fused;
 }
 
-// The library can't be stopped: it works on a thread of its own, which is left to itself when nobody waits any more.
-cv::Mat MapTones(const cv::Mat& fused, const CSteps& steps)
+// Every contrast c, at every scale, becomes (0.9 c^0.4185)^(1/0.4185). That is c times a constant: the picture with
+// such contrasts is the one whose brightness is raised to that constant, and nothing has to be solved for.
+cv::Mat MapTones(cv::Mat picture)
 {
-    std::packaged_task<cv::Mat()> task([fused] {
-        cv::Mat mapped;
-        try {
-            cv::createTonemapMantiuk(0.5F, 0.9F, 1)->process(fused, mapped);
-        } catch (const cv::Exception& error) {
-            if (error.code == cv::Error::StsNoMem)
-                throw;
-            return fused;
+    const float contrast = std::pow(.9F, 1 / .4185F);
+    if (!Stretch(picture))
+        return picture;
+    ForEachRow(picture, [&](int y) {
+        for (cv::Vec3f& pixel : std::span(picture.ptr<cv::Vec3f>(y), size_t(picture.cols))) {
+            const float brightness = .114F * pixel[0] + .587F * pixel[1] + .299F * pixel[2];
+            pixel *= std::pow(std::max(brightness, 1e-4F), contrast - 1);
         }
-        cv::patchNaNs(mapped, 0); // of black pixels
-        return mapped;
     });
-    std::future<cv::Mat> result = task.get_future();
-    std::thread(std::move(task)).detach();
-    while (result.wait_for(std::chrono::milliseconds(30)) != std::future_status::ready)
-        steps.Check();
-    return result.get();
+    (void)Stretch(picture);
+    cv::multiply(picture, picture, picture);
+    return picture;
 }
 
 } // namespace orv::MultiImageProcessing

@@ -16,7 +16,7 @@ namespace orv::MultiImageProcessing {
 // about 0 to 1.
 [[nodiscard]] cv::Mat Fuse(const std::vector<cv::Mat>& pictures, CSteps& steps);
 
-// Brings out local contrast (Mantiuk). A flat picture stays as it is.
-[[nodiscard]] cv::Mat MapTones(const cv::Mat& fused, const CSteps& steps);
+// Mantiuk's contrast mapping. A flat picture stays as it is.
+[[nodiscard]] cv::Mat MapTones(cv::Mat picture);
 
 } // namespace orv::MultiImageProcessing

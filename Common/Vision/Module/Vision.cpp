@@ -63,12 +63,12 @@ public:
         return Guarded<void>([&] {
             std::vector<cv::Mat> pictures;
             std::ranges::transform(images, std::back_inserter(pictures), ToMat);
-            CSteps steps(goesOn, CountFusionSteps(images.size()) * (method == BlendMethod::HDR ? 2 : 1));
+            CSteps steps(goesOn, CountFusionSteps(images.size()));
             cv::Mat fused = Fuse(pictures, steps), result = ToMat(target);
             if (method == BlendMethod::HDR) {
                 cv::threshold(fused, fused, 0, 0, cv::THRESH_TOZERO);
                 cv::threshold(fused, fused, 1, 0, cv::THRESH_TRUNC);
-                fused = MapTones(fused, steps);
+                fused = MapTones(fused);
             }
             fused.convertTo(fused, CV_8U, 255);
             cv::mixChannels(fused, result, std::vector{0, 0, 1, 1, 2, 2});

@@ -1,4 +1,4 @@
-// CCrosshatch: makes a picture look hatched with short strokes.
+// CCrosshatch: draws a picture in crossing strokes of ink on white.
 #pragma once
 
 #include "Common/PImage/Filters/CImageFilter.h"

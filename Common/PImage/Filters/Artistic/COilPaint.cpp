@@ -1,6 +1,6 @@
 #include "Common/PImage/Filters/Artistic/COilPaint.h"
 
-#include "Common/PImage/Private/FilterRows.h"
+#include "Common/PImage/Private/FilterTools.h"
 
 #include <array>
 #include <bit>
@@ -69,10 +69,7 @@ CDIBPtr COilPaint::Run(const CDIBPtr& source, const CFilterParams& params)
     if (source->GetPixelFormat() != FormatBGR24)
         return {};
     const int width = source->GetWidth(), height = source->GetHeight();
-    // A small preview still shows strokes.
-    const int scaled
-        = std::max(int(float(wanted.m_brushWidth) * wanted.m_pixelScale), std::min(wanted.m_brushWidth, 2));
-    const int reach = std::clamp(scaled, 0, std::max(width, height));
+    const int reach = std::clamp(wanted.m_brushWidth * LineWidth(*source), 0, std::max(width, height));
     return MakeRows(*source, params, [&](int y, uint8_t* to) {
         CToneCount brush(wanted.m_intensity);
         const int first = std::max(y - reach, 0), last = std::min(y + reach, height - 1);

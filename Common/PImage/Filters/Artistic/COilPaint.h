@@ -6,7 +6,7 @@
 namespace orv {
 
 struct COilPaintParams : CFilterParamsOf<COilPaintParams> {
-    int m_brushWidth = 2; // pixels to each side
+    int m_brushWidth = 2; // to each side, in pixels of a small picture; in larger ones it grows with them
     int m_intensity = 20; // about so many tones are told apart
     int m_vibrance = 2;   // strengthens the leading channel of each colour
 

@@ -59,7 +59,8 @@ CDIBPtr CPainting::Run(const CDIBPtr& source, const CFilterParams& params)
         StrokeChance(wanted), wanted.m_randomSeed, wanted.m_pixelScale, true};
     const auto paint = [&](Rgb mean) {
         Hsl tone = RGBToHSL(mean, 255);
-        tone.saturation = std::clamp(tone.saturation + float(wanted.m_colorfulness) / 100, 0.0F, 1.0F);
+        const float share = std::min(4 * tone.saturation, 1.0F); // greys stay grey
+        tone.saturation = std::clamp(tone.saturation + share * float(wanted.m_colorfulness) / 100, 0.0F, 1.0F);
         return HSLToRGB(tone, 255);
     };
     if (!canvas || source->GetBitCount() != 24 || pattern.stamps.empty()

@@ -15,8 +15,8 @@ CDIBPtr CPixelate::Run(const CDIBPtr& source, const CFilterParams& params)
     const CDIBPtr result = source->GetBitCount() >= 24 ? CDIBFactory::GetInstance()->Clone(source) : CDIBPtr();
     // Whole pixels of the whole picture, so that a preview has the same blocks.
     const auto side = [&](int thousandths) {
-        return std::max(
-            std::floor(thousandths * 0.001 * source->GetDiagonal() / wanted.m_pixelScale) * wanted.m_pixelScale, 1.0);
+        const double pixels = std::floor(thousandths * 0.001 * source->GetDiagonal() / wanted.m_pixelScale);
+        return std::max(std::max(pixels, 2.0) * wanted.m_pixelScale, 1.0);
     };
     const double width = side(wanted.m_horizontalWidth),
                  height = wanted.m_square ? width : side(wanted.m_verticalWidth);

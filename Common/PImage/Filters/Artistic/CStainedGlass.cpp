@@ -95,9 +95,9 @@ CDIBPtr CStainedGlass::Run(const CDIBPtr& source, const CFilterParams& params)
     std::vector<Rgb> colours;
     for (const auto& [red, green, blue, count] : sums)
         colours.push_back(count > 0 ? Rgb{int(red / count), int(green / count), int(blue / count)} : Rgb());
-    return MapPixels(*source, StepOf<ProgressOnly>(params, 0.8, 1), [&](int y) {
-        return [&, own = ownersOf(y), above = ownersOf(y + 1)](int x, Rgb) {
-            const int right = std::min(x + 1, width - 1);
+    return MapPixels(*source, StepOf<ProgressOnly>(params, 0.8, 1), [&, lead = LineWidth(*source)](int y) {
+        return [&, own = ownersOf(y), above = ownersOf(y + lead)](int x, Rgb) {
+            const int right = std::min(x + lead, width - 1);
             return own[right] != own[x] || above[x] != own[x] || above[right] != own[x] ? Rgb()
                                                                                         : colours[size_t(own[x])];
         };

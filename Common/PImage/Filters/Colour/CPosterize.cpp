@@ -29,7 +29,7 @@ std::array<uint8_t, 256> PosterizeLevels(int count)
 } // namespace
 
 CPosterize::CPosterize()
-    : CImageFilter({FormatBGR24})
+    : CImageFilter({FormatBGR24, FormatBGRA32, FormatRGBA64})
 {
 }
 

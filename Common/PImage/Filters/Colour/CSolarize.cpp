@@ -5,7 +5,7 @@
 namespace orv {
 
 CSolarize::CSolarize()
-    : CImageFilter({FormatBGR24})
+    : CImageFilter({FormatBGR24, FormatBGRA32, FormatRGBA64})
 {
 }
 

@@ -96,7 +96,9 @@ public:
 protected:
     [[nodiscard]] CDIBPtr Run(const CDIBPtr& source, const CFilterParams& blur) override
     {
-        const CDIBPtr edges = CEdgeDetect().Apply(IP_ConvertPixelFormat(source, FormatBGR24), CEdgeDetectParams());
+        CEdgeDetectParams narrow;
+        narrow.m_spacing = 1;
+        const CDIBPtr edges = CEdgeDetect().Apply(IP_ConvertPixelFormat(source, FormatBGR24), narrow);
         return CGaussianBlur().Apply(IP_ConvertPixelFormat(edges, FormatGray8), blur);
     }
 };

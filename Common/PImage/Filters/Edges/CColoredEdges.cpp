@@ -14,10 +14,12 @@ CDIBPtr CColoredEdges::Run(const CDIBPtr& source, const CFilterParams& params)
 {
     const auto wanted = Clamped<CColoredEdgesParams>(params);
     CConvolve convolve;
+    const int spacing = LineWidth(*source);
     CDIBPtr edges
-        = Intermediate(source, convolve, WithKernel(StepOf<CConvolveParams>(params, 0, 0.4), wanted.m_filter));
+        = Intermediate(source, convolve, WithKernel(StepOf<CConvolveParams>(params, 0, 0.4), wanted.m_filter, spacing));
     if (wanted.m_useBlurFilter)
-        edges = convolve.Apply(edges, WithKernel(StepOf<CConvolveParams>(params, 0.4, 0.8), wanted.m_blurFilter));
+        edges = convolve.Apply(
+            edges, WithKernel(StepOf<CConvolveParams>(params, 0.4, 0.8), wanted.m_blurFilter, spacing));
     if (!edges)
         return {};
     return MapPixels(*source, StepOf<ProgressOnly>(params, 0.8, 1), [&](int y) {

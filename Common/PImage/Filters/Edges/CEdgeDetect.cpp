@@ -1,6 +1,7 @@
 #include "Common/PImage/Filters/Edges/CEdgeDetect.h"
 
 #include "Common/PImage/Filters/Edges/CConvolve.h"
+#include "Common/PImage/Private/FilterTools.h"
 
 namespace orv {
 
@@ -11,8 +12,12 @@ CEdgeDetect::CEdgeDetect()
 
 CDIBPtr CEdgeDetect::Run(const CDIBPtr& source, const CFilterParams& params)
 {
+    const int asked = static_cast<const CEdgeDetectParams&>(params).m_spacing;
     auto step = StepOf<CConvolveParams>(params);
-    step.m_matrix = {1, 1, 1, 1, -8, 1, 1, 1, 1};
+    step.m_spacing = asked > 0 ? asked : LineWidth(*source);
+    const int weight = asked > 0 ? 1 : 3; // a drawing is to be seen
+    step.m_matrix.assign(9, weight);
+    step.m_matrix[4] = -8 * weight;
     return CConvolve().Apply(source, step);
 }
 

@@ -6,7 +6,9 @@
 namespace orv {
 
 struct CEdgeDetectParams : CFilterParamsOf<CEdgeDetectParams> {
-    [[nodiscard]] FieldList Fields() override { return {}; }
+    int m_spacing = 0; // pixels between neighbours; 0: a drawing, stronger and with lines to suit the picture's size
+
+    [[nodiscard]] FieldList Fields() override { return {Unstored(m_spacing)}; }
 };
 
 class CEdgeDetect : public CImageFilter {

@@ -1,5 +1,6 @@
 #include "Common/PImage/Filters/Edges/CFurryEdges.h"
 
+#include "Common/PImage/Fill.h"
 #include "Common/PImage/Filters/Edges/CConvolve.h"
 #include "Common/PImage/Pixels/CDice.h"
 #include "Common/PImage/Private/FilterTools.h"
@@ -64,23 +65,22 @@ CFurryEdges::CFurryEdges()
 CDIBPtr CFurryEdges::Run(const CDIBPtr& source, const CFilterParams& params)
 {
     const auto wanted = Clamped<CFurryEdgesParams>(params);
+    const CDIBPtr ground = Intermediate(source, "ground", {}, [&] { return MakeDrawingGround(source); });
     CConvolve convolve;
     const CDIBPtr edges
-        = Gray8Of(Intermediate(source, convolve, WithKernel(StepOf<CConvolveParams>(params, 0, 0.2), wanted.m_filter)));
-    const CDIBPtr canvas
-        = wanted.m_useOriginalCanvasColor ? source : FilledLike(source, source->GetSize(), wanted.m_canvasColor);
-    const CDIBPtr result = edges && canvas ? CDIBFactory::GetInstance()->Clone(canvas) : CDIBPtr();
-    if (!result)
+        = Gray8Of(Intermediate(ground, convolve, WithKernel(StepOf<CConvolveParams>(params, 0, 0.2), wanted.m_filter)));
+    const CDIBPtr fur = edges ? NewLike(ground, ground->GetSize()) : CDIBPtr();
+    if (!IP_Fill(fur, {}, 0))
         return {};
-    const int height = source->GetHeight();
+    const int height = ground->GetHeight();
     const std::vector<Path> paths
-        = MakePaths(std::max(int(wanted.m_furLength * source->GetDiagonal() * 0.0002), 1), wanted);
+        = MakePaths(std::max(int(wanted.m_furLength * ground->GetDiagonal() * 0.0002), 1), wanted);
     std::vector<std::vector<Hair>> rows(static_cast<size_t>(height));
     const auto grow = [&](int y) {
         CDice dice(std::max(wanted.m_randomSeed, 1), y);
-        for (int x = 0; x < source->GetWidth(); ++x)
+        for (int x = 0; x < ground->GetWidth(); ++x)
             if (edges->GetScanLine(y)[x] > wanted.m_threshold && dice.Throw(1000) < wanted.m_frequency)
-                rows[size_t(y)].push_back(GrowHair(*source, {x, y}, paths[size_t(dice.Throw(30))], wanted));
+                rows[size_t(y)].push_back(GrowHair(*ground, {x, y}, paths[size_t(dice.Throw(30))], wanted));
     };
     // Each band draws its share of all hairs, the later over the earlier.
     const int bandHeight = std::max(height / 32, 16);
@@ -92,17 +92,20 @@ CDIBPtr CFurryEdges::Run(const CDIBPtr& source, const CFilterParams& params)
                 const QPoint* points = hair.pPath->points.data();
                 for (int step = 0; isNear && step < hair.length; ++step) {
                     const QPoint at = QPoint(hair.x, y) + points[step];
-                    if (at.y() >= first && at.y() < end)
-                        SetColourAt(*result, at.x(), at.y(),
-                            Mix(hair.colour, ColourAt(*canvas, at.x(), at.y()), float(step) / float(hair.length)));
-                    else // a step is less than two rows
+                    if (at.y() >= first && at.y() < end) {
+                        uint8_t* pixel = fur->GetScanLine(at.y()) + 4 * at.x();
+                        StoreRgb(hair.colour, pixel);
+                        pixel[3] = uint8_t(255 - 255 * step / hair.length);
+                    } else // a step is less than two rows
                         step += std::max(first - at.y(), at.y() - end) / 2;
                 }
             }
     };
     return EachRow(height, PartOf(params, 0.2, 0.4), grow)
-            && EachRow((height - 1) / bandHeight + 1, PartOf(params, 0.4, 1), draw, 1)
-        ? result
+            && EachRow((height - 1) / bandHeight + 1, PartOf(params, 0.4, 0.8), draw, 1)
+        ? LayOver(
+            wanted.m_useOriginalCanvasColor ? source : FilledLike(source, source->GetSize(), wanted.m_canvasColor), fur,
+            StepOf<ProgressOnly>(params, 0.8, 1))
         : CDIBPtr();
 }
 

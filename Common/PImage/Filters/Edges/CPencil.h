@@ -1,4 +1,4 @@
-// CPencil: thin dark lines on white.
+// CPencil: a drawing in pencil: dark where a place is darker than its surroundings.
 #pragma once
 
 #include "Common/PImage/Filters/CImageFilter.h"

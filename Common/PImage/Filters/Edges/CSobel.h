@@ -6,7 +6,9 @@
 namespace orv {
 
 struct CSobelParams : CFilterParamsOf<CSobelParams> {
-    [[nodiscard]] FieldList Fields() override { return {}; }
+    int m_spacing = 0; // pixels between neighbours; 0: as many as the picture's size asks for
+
+    [[nodiscard]] FieldList Fields() override { return {Unstored(m_spacing)}; }
 };
 
 class CSobel : public CImageFilter {

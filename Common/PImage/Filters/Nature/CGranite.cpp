@@ -22,6 +22,7 @@ CDIBPtr CGranite::Run(const CDIBPtr& source, const CFilterParams& params)
     clouds.m_pixelScale = wanted.m_pixelScale;
     auto light = StepOf<CEmbossParams>(params, 0.6, 0.8);
     light.m_azimuth = wanted.m_angle;
+    light.m_elevation = 30; // gives flat stone the middle grey
     light.m_weight = 4;
     const CDIBPtr relief = CEmboss().Apply(Intermediate(source, "stone", {wanted.m_pixelScale},
                                                [&] { return CClouds().Apply(NewGray(source->GetSize()), clouds); }),

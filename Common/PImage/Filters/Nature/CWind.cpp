@@ -14,16 +14,17 @@ CWind::CWind()
 CDIBPtr CWind::Run(const CDIBPtr& source, const CFilterParams& params)
 {
     const auto wanted = Clamped<CWindParams>(params);
+    const CDIBPtr ground = Intermediate(source, "ground", {}, [&] { return MakeDrawingGround(source); });
     CConvolve convolve;
     const CDIBPtr edges
-        = Intermediate(source, convolve, WithKernel(StepOf<CConvolveParams>(params, 0, 0.3), wanted.m_filter));
+        = Intermediate(ground, convolve, WithKernel(StepOf<CConvolveParams>(params, 0, 0.3), wanted.m_filter));
     if (!edges)
         return {};
-    std::vector<float> fading(size_t(std::max(int(wanted.m_strength * source->GetDiagonal() * 0.002), 1)));
+    std::vector<float> fading(size_t(std::max(int(wanted.m_strength * ground->GetDiagonal() * 0.002), 1)));
     for (size_t i = 0; i < fading.size(); ++i)
         fading[i] = 1 / (255 * float(i + 1));
-    const QRect inner = source->GetRect().adjusted(1, 1, -1, -1);
-    return MapLines(source, wanted.m_angle, PartOf(params, 0.3, 1), [&](PixelLine& line) {
+    const QRect inner = ground->GetRect().adjusted(1, 1, -1, -1);
+    const CDIBPtr streaked = MapLines(ground, wanted.m_angle, PartOf(params, 0.3, 0.8), [&](PixelLine& line) {
         CDice dice(std::max(wanted.m_randomSeed, 1), line.index);
         std::vector<float> streaks(line.places.size() + fading.size());
         Rgb wind = ToRgb(wanted.m_color);
@@ -37,11 +38,12 @@ CDIBPtr CWind::Run(const CDIBPtr& source, const CFilterParams& params)
                     [edge](float part, float sum) { return sum + part * float(edge); });
                 wind = wanted.m_useOriginalColor ? line.from[step] : wind;
             }
-            Rgb& pixel = line.to[step];
-            pixel = Mix(
-                wanted.m_useOriginalBGColor ? pixel : ToRgb(wanted.m_backgroundColor), wind, std::min(*here, 1.0F));
+            line.to[step] = {wind, Saturate(*here * 255, 255)};
         }
     });
+    return LayOver(
+        wanted.m_useOriginalBGColor ? source : FilledLike(source, source->GetSize(), wanted.m_backgroundColor),
+        streaked, StepOf<ProgressOnly>(params, 0.8, 1));
 }
 
 } // namespace orv

@@ -146,8 +146,8 @@ void DescribeDistortions(const Sheet& sheet)
         .With({Strength("Strength", 0, 200), Slider("BaseFrequency", Str(26393, "Size"), 0, 100),
             Slider("Octaves", Str(26819, "Detail"), 1, 10), Seed()});
     sheet.Add<CPixelate, CPixelateParams>(44, "Pixelate")
-        .With({Slider("HorizontalWidth", Str(26956, "Width"), 1, 100),
-            Slider("VerticalWidth", Str(26842, "Height"), 1, 100).EnabledIf(Is("Square", 0)),
+        .With({Slider("HorizontalWidth", Str(26956, "Width"), 1, 100).Default(15),
+            Slider("VerticalWidth", Str(26842, "Height"), 1, 100).Default(15).EnabledIf(Is("Square", 0)),
             Switch("Square", Str(26656, "Square"))});
     sheet.Add<CRipple, CRippleParams>(45, "Ripple")
         .Tool(PickCentre)
@@ -188,7 +188,6 @@ void DescribeWind(const Sheet& sheet)
                   [](CWindParams& params, const FilterCall& call) {
                       params.m_filter = KnownKernel(call.values.Int("EdgeDetectFilter"));
                   })
-              .AtFullSize()
               .With({Angle(), Strength("Strength", 1, 100), Slider("Threshold", Str(26725, "Threshold"), 1, 255),
                   Slider("ChanceOfWind", Str(143068, "Chance"), 1, 100),
                   KernelChoice("EdgeDetectFilter", Str(143069, "Edges"), EdgeKernels).Default(3),
@@ -218,8 +217,9 @@ void DescribeWind(const Sheet& sheet)
 void DescribeArtistic(const Sheet& sheet)
 {
     sheet.Add<CBlinds, CBlindsParams>(51, "Blinds")
-        .With({Slider("Width", Str(26956, "Width"), 1, 300), Slider("Opacity", Str(26906, "Opacity"), 1, 99), Angle(),
-            Colour("Color", Str(26136, "Colour"))});
+        .With(
+            {Slider("Width", Str(26956, "Width"), 1, 300), Slider("Opacity", Str(26906, "Opacity"), 1, 99).Default(40),
+                Angle(), Colour("Color", Str(26136, "Colour"))});
     sheet.Add<CCollage, CCollageParams>(52, "Collage")
         .With({Slider("NumPhotos", Str(143070, "Photos"), 1, 200), Slider("PhotoSize", Str(26393, "Size"), 1, 150),
             Colour("BGColor", Str(143063, "Background")), Seed()});
@@ -231,7 +231,6 @@ void DescribeArtistic(const Sheet& sheet)
         .With({Slider("ColorDistotion", Str(143012, "Colour shift"), 0, 100),
             Slider("VignetteStrength", Str(8230, "Vignette"), 0, 100)});
     sheet.Add<CContours, CContoursParams>(55, "Contours")
-        .AtFullSize()
         .With({Slider("Rounding", Str(143071, "Rounding"), 0, 100), Slider("Lines", Str(143072, "Lines"), 2, 50),
             Strength("Strength", 1, 100), Colour("LineColor", Str(26136, "Colour")),
             Switch("JustOutline", Str(143073, "Only the lines"))});
@@ -241,14 +240,12 @@ void DescribeArtistic(const Sheet& sheet)
                 params.m_filter = KnownKernel(EdgeKernels.at(size_t(call.values.Int("Edge_Filters"))));
                 params.m_blurFilter = KnownKernel(BlurKernels.at(size_t(call.values.Int("Blur_Filters"))));
             })
-        .AtFullSize()
         .Preset(Str(26747, "Black edges"), {{"Intensity", 50}})
         .With({Slider("Intensity", Str(26831, "Intensity"), 1, 100), Colour("Color", Str(26136, "Colour")),
             KernelChoice("Edge_Filters", Str(143069, "Edges"), EdgeKernels, true).Default(5),
             Switch("Use_Blur", Str(143074, "Soften the edges")).Field("UseBlurFilter"),
             KernelChoice("Blur_Filters", Str(8224, "Blur"), BlurKernels, true).EnabledIf(Is("Use_Blur", 1))});
     sheet.Add<CEmboss, CEmbossParams>(57, "Emboss")
-        .AtFullSize()
         .With({Slider("Elevation", Str(26740, "Elevation"), 0, 90), Slider("Weight", Str(143075, "Depth"), 1, 100),
             Angle("Azimuth")});
     sheet
@@ -257,7 +254,6 @@ void DescribeArtistic(const Sheet& sheet)
                 params.m_filter = KnownKernel(call.values.Int("EdgeDetectFilter"));
                 params.m_angle = (params.m_angle + 270) % 360;
             })
-        .AtFullSize()
         .Preset(Str(26767, "Black fur"),
             {{"Frequency", 345}, {"Threshold", 38}, {"FurLength", 302}, {"Variance", 100}, {"Angle", 0},
                 {"BGColor", 0}})
@@ -294,11 +290,10 @@ void DescribeArtistic(const Sheet& sheet)
         .With({Options("Filter", Str(143076, "Look"), looks)});
     sheet.Add<CGloom, CGloomParams>(64, "Gloom").Hidden().With({Slider("Color", Str(26136, "Colour"), 0, 100)});
     sheet.Add<CSheetMetal, CSheetMetalParams>(65, "SheetMetal")
-        .AtFullSize()
         .With({Slider("Rounding", Str(143071, "Rounding"), 1, 50), Slider("Detail", Str(26819, "Detail"), 2, 50),
-            Angle(), Switch("Indented", Str(143077, "Pressed in")), Colour("MetalColor", Str(26136, "Colour"))});
+            Angle(), Switch("Indented", Str(143077, "Pressed in")),
+            Colour("MetalColor", Str(26136, "Colour")).Default(0xB0B0B0)});
     sheet.Add<CTopography, CTopographyParams>(66, "Topography")
-        .AtFullSize()
         .With({Slider("Rounding", Str(143071, "Rounding"), 0, 100), Slider("NumLines", Str(143072, "Lines"), 2, 50)});
     DescribeWind(sheet);
     sheet.Add<CWeave, CWeaveParams>(68, "Weave")
@@ -307,11 +302,10 @@ void DescribeArtistic(const Sheet& sheet)
     sheet.Add<CStainedGlass, CStainedGlassParams>(69, "StainedGlass")
         .With({Slider("ChunkSize", Str(26393, "Size"), 5, 200), Seed()});
     sheet.Add<CGlowingEdges, CGlowingEdgesParams>(70, "GlowingEdges")
-        .AtFullSize()
         .With({Slider("Intensity", Str(26831, "Intensity"), 1, 1000), Colour("Color", Str(26136, "Colour"))});
     sheet.Add<CThreshold, CThresholdParams>(71, "Threshold")
         .With({Slider("Threshold", Str(26725, "Threshold"), 0, 255)});
-    sheet.Add<CCrosshatch, CCrosshatchParams>(72, "Crosshatch").AtFullSize();
+    sheet.Add<CCrosshatch, CCrosshatchParams>(72, "Crosshatch");
 }
 
 void DescribePaintings(const Sheet& sheet)
@@ -320,15 +314,16 @@ void DescribePaintings(const Sheet& sheet)
         .With({Slider("Intensity", Str(26393, "Size"), 1, 1000), Slider("Frequency", Str(26832, "Frequency"), 1, 1000),
             Background(), KeepOriginal("UseOriginalColor"), Seed()});
     sheet.Add<CPainting, CPaintingParams>(75, "Painting")
-        .With({Slider("BrushSize", Str(26393, "Size"), 1, 200), Slider("Density", Str(26936, "Density"), 10, 3000),
+        .With({Slider("BrushSize", Str(26393, "Size"), 1, 200).Default(30),
+            Slider("Density", Str(26936, "Density"), 10, 3000),
             Slider("PaintThickness", Str(26911, "Thickness"), 0, 100),
             Slider("Colorfulness", Str(8233, "Vibrance"), -100, 100), Background(), KeepOriginal("UseOriginalColor"),
             Seed()});
     sheet.Add<COilPaint, COilPaintParams>(76, "OilPaint")
-        .With({Slider("BrushWidth", Str(26393, "Size"), 1, 30), Slider("Intensity", Str(26867, "Variance"), 2, 255),
-            Slider("Vibrance", Str(8233, "Vibrance"), 0, 100)});
-    sheet.Add<CPencil, CPencilParams>(77, "Pencil").AtFullSize();
-    sheet.Add<CCrayonDrawing, CCrayonDrawingParams>(78, "CrayonDrawing").AtFullSize();
+        .With({Slider("BrushWidth", Str(26393, "Size"), 1, 30).Default(4),
+            Slider("Intensity", Str(26867, "Variance"), 2, 255), Slider("Vibrance", Str(8233, "Vibrance"), 0, 100)});
+    sheet.Add<CPencil, CPencilParams>(77, "Pencil");
+    sheet.Add<CCrayonDrawing, CCrayonDrawingParams>(78, "CrayonDrawing");
     sheet.Add<CCartoon, CCartoonParams>(79, "Cartoon")
         .With({Group(Str(26819, "Detail")), Strength("USMStrength", 0, 300),
             Slider("USMRadius", Str(26724, "Radius"), 1, 100), Slider("USMThreshold", Str(26725, "Threshold"), 0, 255),
@@ -355,11 +350,11 @@ void DescribeNature(const Sheet& sheet)
             Strength("Strength", 0, 100), Seed()});
     sheet.Add<CRain, CRainParams>(84, "Rain")
         .With({Slider("Amount", Str(26723, "Amount"), 1, 1000), Slider("Strength", Str(26907, "Length"), 1, 1000),
-            Slider("Opacity", Str(26906, "Opacity"), 1, 255), Angle(),
+            Slider("Opacity", Str(26906, "Opacity"), 1, 255).Default(180), Angle(),
             Slider("AngleVariance", Str(143081, "Angle spread"), 0, 90),
             Slider("StrengthVariance", Str(26867, "Variance"), 0, 100),
             Slider("BackgroundBlur", Str(8224, "Blur"), 0, 50), Colour("Color", Str(26136, "Colour"))});
-    sheet.Add<CGranite, CGraniteParams>(85, "Granite").AtFullSize().With({Angle()});
+    sheet.Add<CGranite, CGraniteParams>(85, "Granite").With({Angle()});
 }
 
 void DescribeRetro(const Sheet& sheet)
@@ -412,8 +407,8 @@ void DescribeEffects(FilterDescriptions& pages)
             Colour("LineColor", Str(26136, "Colour")).EnabledIf(Is("UseOriginalLineColor", 0)),
             KeepOriginal("UseOriginalLineColor"), Background("BGColor", "UseOriginalBGColor").Default(0xFFFFFF),
             KeepOriginal("UseOriginalBGColor")});
-    edges.Add<CEdgeDetect, CEdgeDetectParams>(89, "EdgeDetect").AtFullSize();
-    edges.Add<CSobel, CSobelParams>(90, "Sobel").AtFullSize();
+    edges.Add<CEdgeDetect, CEdgeDetectParams>(89, "EdgeDetect");
+    edges.Add<CSobel, CSobelParams>(90, "Sobel");
 
     const Sheet colours{pages, "EFFECTS_COLOR"};
     colours.Add<CPosterize, CPosterizeParams>(92, "Posterize").With({Slider("NumLevels", Str(8229, "Levels"), 2, 32)});
