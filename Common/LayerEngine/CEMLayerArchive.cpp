@@ -53,33 +53,60 @@ bool Read(QDataStream& from, CDIBAndCachedVersions& pixels)
 
 } // namespace
 
-CEMLayerArchive::CEMLayerArchive(const QString& folder, const LayerContent& content)
-    : m_transform(content.transform)
+struct CEMLayerArchive::Stored {
+    std::mutex lock; // guards all below
+    std::optional<LayerContent> content;
+    QString filePath;
+    bool isWanted = true;
+
+    void WriteFile(const QString& folder);
+};
+
+void CEMLayerArchive::Stored::WriteFile(const QString& folder)
 {
+    std::unique_lock guard(lock);
+    const std::optional<LayerContent> own = content; // its memory goes after the lock
+    guard.unlock();
     QTemporaryFile file(QDir(folder).filePath(QStringLiteral("ORVXXXXXX.tmp")));
-    if (!folder.isEmpty() && file.open()) {
-        QDataStream stream(&file);
-        stream << content.oversized;
-        if (Write(content.image.GetVersion(), stream) && Write(content.mask.GetVersion(), stream) && file.flush()) {
-            file.setAutoRemove(false);
-            m_filePath = file.fileName();
-            return;
-        }
-    }
-    m_unsaved = content;
+    if (!own || !file.open())
+        return;
+    QDataStream stream(&file);
+    stream << own->oversized;
+    if (!Write(own->image.GetVersion(), stream) || !Write(own->mask.GetVersion(), stream) || !file.flush())
+        return;
+    guard.lock();
+    if (!isWanted)
+        return;
+    file.setAutoRemove(false);
+    filePath = file.fileName();
+    content.reset();
+}
+
+CEMLayerArchive::CEMLayerArchive(const QString& folder, const LayerContent& content)
+    : m_pStored(std::make_shared<Stored>())
+    , m_transform(content.transform)
+{
+    m_pStored->content = content;
+    if (!folder.isEmpty())
+        ReleaseLater({nullptr, [stored = m_pStored, folder](void*) { stored->WriteFile(folder); }});
 }
 
 CEMLayerArchive::~CEMLayerArchive()
 {
-    if (!m_filePath.isEmpty()) // which waits while the file is on its way to the disk
-        ReleaseLater({nullptr, [path = m_filePath](void*) { QFile::remove(path); }});
+    const std::lock_guard guard(m_pStored->lock);
+    m_pStored->isWanted = false;
+    m_pStored->content.reset();
+    if (!m_pStored->filePath.isEmpty()) // which waits while the file is on its way to the disk
+        ReleaseLater({nullptr, [path = m_pStored->filePath](void*) { QFile::remove(path); }});
 }
 
 std::optional<LayerContent> CEMLayerArchive::Restore() const
 {
-    if (m_unsaved)
-        return m_unsaved;
-    QFile file(m_filePath);
+    std::unique_lock guard(m_pStored->lock);
+    if (m_pStored->content)
+        return m_pStored->content;
+    QFile file(m_pStored->filePath);
+    guard.unlock();
     QDataStream stream(&file);
     LayerContent content{.transform = m_transform};
     if (!file.open(QIODevice::ReadOnly) || !Read(stream >> content.oversized, content.image)

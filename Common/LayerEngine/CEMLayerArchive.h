@@ -9,6 +9,9 @@
 #include <QString>
 #include <QTransform>
 
+#include <memory>
+#include <optional>
+
 namespace orv {
 
 struct LayerContent {
@@ -21,7 +24,8 @@ struct LayerContent {
 
 class CEMLayerArchive {
 public:
-    // When the file can't be written, as on a full disk or without a folder, the content stays in memory.
+    // The file is written later, by a thread that nobody waits for. Until then, and when that fails, as on a full disk
+    // or without a folder, the content stays in memory.
     CEMLayerArchive(const QString& folder, const LayerContent& content);
     ~CEMLayerArchive();
     CEMLayerArchive(const CEMLayerArchive&) = delete;
@@ -31,12 +35,11 @@ public:
     [[nodiscard]] std::optional<LayerContent> Restore() const;
 
     [[nodiscard]] const QTransform& GetTransform() const { return m_transform; }
-    [[nodiscard]] const QString& GetFilePath() const { return m_filePath; } // empty when it is in memory
 
 private:
-    QString m_filePath;
-    QTransform m_transform;
-    std::optional<LayerContent> m_unsaved;
+    struct Stored;
+    const std::shared_ptr<Stored> m_pStored;
+    const QTransform m_transform;
 };
 
 } // namespace orv

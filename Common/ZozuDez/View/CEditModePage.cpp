@@ -129,7 +129,7 @@ void CEditModePage::MakeOptionBar()
     connect(m_pUndo, &QAction::triggered, this, [this] { m_session.History().Undo(); });
     connect(m_pRedo, &QAction::triggered, this, [this] { m_session.History().Redo(); });
     m_pOptionBar->addSeparator();
-    m_pOptions = new COptionsRow;
+    m_pOptions = new COptionsRow(m_pCanvas);
     m_pOptionBar->addWidget(m_pOptions);
 
     CEditDIBView* view = &m_pCanvas->View();

@@ -4,6 +4,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QToolButton>
 
 using namespace Qt::StringLiterals;
@@ -16,10 +17,11 @@ constexpr int ArrowSize = 20;
 
 } // namespace
 
-COptionsRow::COptionsRow()
+COptionsRow::COptionsRow(QWidget* picture)
     : m_pWindow(new QWidget(this))
     , m_pBack(IconButton(u"chevron-left"_s, Str(142049, "Earlier options"), ArrowSize, 12))
     , m_pOn(IconButton(u"chevron-right"_s, Str(142050, "More options"), ArrowSize, 12))
+    , m_pPicture(picture)
 {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     m_pWindow->installEventFilter(this);
@@ -49,6 +51,14 @@ void COptionsRow::SetOptions(QWidget* options)
         options->show();
     }
     Arrange();
+}
+
+void COptionsRow::keyPressEvent(QKeyEvent* event)
+{
+    if (m_pPicture && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+        m_pPicture->setFocus();
+    else
+        QWidget::keyPressEvent(event);
 }
 
 bool COptionsRow::eventFilter(QObject* /*watched*/, QEvent* event)

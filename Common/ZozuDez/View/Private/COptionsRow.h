@@ -1,4 +1,5 @@
-// COptionsRow: the room for a tool's options. Where they don't fit, two arrows scroll them.
+// COptionsRow: the room for a tool's options. Where they don't fit, two arrows scroll them. Enter takes the keyboard
+// back to the picture, so that a second one applies what is pending there.
 #pragma once
 
 #include <QPointer>
@@ -10,7 +11,7 @@ namespace orv {
 
 class COptionsRow final : public QWidget {
 public:
-    COptionsRow();
+    explicit COptionsRow(QWidget* picture);
 
     void SetOptions(QWidget* options); // the old ones are deleted
 
@@ -18,6 +19,7 @@ public:
 
 protected:
     void resizeEvent(QResizeEvent* /*event*/) override { Arrange(); }
+    void keyPressEvent(QKeyEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
@@ -25,7 +27,7 @@ private:
 
     QWidget* m_pWindow; // through which they are seen
     QToolButton *m_pBack, *m_pOn;
-    QPointer<QWidget> m_pOptions;
+    QPointer<QWidget> m_pOptions, m_pPicture;
     int m_scroll = 0;
 };
 
