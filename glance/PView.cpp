@@ -286,8 +286,7 @@ void PView::mouseReleaseEvent(QMouseEvent* event)
 
 bool PView::CanRotate() const
 {
-    return HasFile() && !GetEntry()->IsRaw() && !PathHasExtension(GetEntry()->GetName(), u"orvc"_s) && HasPicture()
-        && !GetPage().isAnimated;
+    return HasFile() && !PathHasExtension(GetEntry()->GetName(), u"orvc"_s) && HasPicture() && !GetPage().isAnimated;
 }
 
 void PView::Rotate(int degrees)

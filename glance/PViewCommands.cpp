@@ -1,5 +1,6 @@
 // What the small viewer does to files: saving a turn or a copy, renaming, deleting, and the way to the clipboard.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Tables/CatalogRepair.h"
 #include "Common/PImage/ToQImage.h"
@@ -104,30 +105,39 @@ bool PView::ConfirmLeaveImage()
 bool PView::SaveTurn()
 {
     const DirEntryRefCountPtr entry = GetEntry();
-    if (!HasFile() || entry->IsReadOnly()) {
+    if (!HasFile() || (entry->IsReadOnly() && !entry->IsRaw())) {
         Warn(this, Str(148, "This file is read-only or doesn't exist any"), Str(149, "Save picture"));
         return false;
     }
     const uint32_t format = GetPage().formatId;
     const bool isOnePage = GetPage().pageCount <= 1; // of several only the one that is seen is turned
-    if (format != FormatId("JPG") && format != FormatId("TIFF") && !(isOnePage && format == FormatId("PNG")))
+    const bool turnsBySettings                       // else developing it again would take the turn back
+        = (entry->IsRaw() || entry->CanSave()) && CImageProxyUtil::TurnsBySettings(*entry);
+    if (!turnsBySettings && format != FormatId("JPG") && format != FormatId("TIFF")
+        && !(isOnePage && format == FormatId("PNG")))
         return SaveImage(false);
 
     int error = PlugInOk; // without loss
+    Result<> developed;
     GetSaveDialogs()->RunWithProgress(
         this, Str(149, "Save picture"), [&, entry, degrees = GetTurn(), page = GetPage().page](const auto& report) {
             const auto progress = [&](int done, int total) { return report(entry->GetDisplayName(), done, total); };
-            error = format == FormatId("TIFF") && !isOnePage
-                ? RotateTiffPage(entry->GetPath(), page, degrees)
-                : RotateImageFile(entry->GetPath(), degrees, nullptr, progress);
+            if (turnsBySettings)
+                developed = CImageProxyUtil::Turn(entry, degrees, progress);
+            else
+                error = format == FormatId("TIFF") && !isOnePage
+                    ? RotateTiffPage(entry->GetPath(), page, degrees)
+                    : RotateImageFile(entry->GetPath(), degrees, nullptr, progress);
         });
-    if (error == PlugInOk)
+    if (error == PlugInOk && developed)
         OnSavedInPlace();
-    else if (error != PlugInCancelled)
+    else if (!developed && developed.error().code != ECANCELED)
+        Warn(this, QString::fromStdString(developed.error().message), Str(149, "Save picture"));
+    else if (error != PlugInOk && error != PlugInCancelled)
         Warn(this,
             Str(158, "“%1” couldn't be saved.").arg(entry->GetDisplayName()) + u' ' + Str(TextOfPlugInError(error)),
             Str(149, "Save picture"));
-    return error == PlugInOk;
+    return error == PlugInOk && developed;
 }
 
 bool PView::SaveImageAs()
