@@ -94,8 +94,12 @@ protected:
 orv::FileTime ReadDate(const QJsonObject& json, const QString& name)
 {
     const QString text = ReadJsonString(json, name).value_or(QString());
-    return text.size() == 23 ? orv::ToFileTime(QDateTime::fromString(text, u"yyyy-MM-dd HH:mm:ss.zzz"_s))
-                             : orv::FileTime::None;
+    const QDate date = QDate::fromString(text.left(10), u"yyyy-MM-dd"_s);
+    const QTime time = QTime::fromString(text.mid(11), u"HH:mm:ss.zzz"_s);
+    if (text.size() != 23 || !date.isValid() || !time.isValid())
+        return orv::FileTime::None;
+    const QDateTime local(date, time);
+    return orv::ToFileTime(local.isValid() ? local : QDateTime(date, time.addSecs(3600))); // summer time skips an hour
 }
 
 SyncCode ReadMetadata(const QJsonObject& json, FileTransferChunkMetadata& metadata)
