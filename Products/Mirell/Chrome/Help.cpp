@@ -1,13 +1,15 @@
 #include "Products/Mirell/Chrome/Help.h"
 
-#include "Common/Platform/Programs.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/CHelpLauncher.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QApplication>
+#include <QProcess>
 #include <QUrl>
+
+#include <unistd.h>
 
 void ShowHelp(int topic)
 {
@@ -16,9 +18,28 @@ void ShowHelp(int topic)
 
 void OpenPage(const QString& address)
 {
-    if (!orv::OpenWithUserProgram(address))
+    const auto tellFailure = [] {
         MirellMessageBox(
             QApplication::activeWindow(), orv::Str(21077, "The page can't be opened. Check that a web browser"));
+    };
+    // Nobody owns it: it may end only with the browser, which stays when this program is closed.
+    auto* const opener = new QProcess;
+    opener->setStandardOutputFile(QProcess::nullDevice());
+    opener->setStandardErrorFile(QProcess::nullDevice());
+    opener->setChildProcessModifier([] { setsid(); });
+    QObject::connect(opener, &QProcess::errorOccurred, qApp, [opener, tellFailure](QProcess::ProcessError error) {
+        if (error == QProcess::FailedToStart) {
+            opener->deleteLater();
+            tellFailure();
+        }
+    });
+    QObject::connect(opener, &QProcess::finished, qApp, [opener, tellFailure](int answer) {
+        constexpr int NoBrowser = 3;
+        opener->deleteLater();
+        if (answer == NoBrowser)
+            tellFailure();
+    });
+    opener->start(QStringLiteral("xdg-open"), {address});
 }
 
 QString GetWebPage(const QString& address)
