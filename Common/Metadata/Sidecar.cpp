@@ -26,12 +26,18 @@ QString LongSidecarPath(const QString& path)
     return path + u".xmp"_s;
 }
 
+// The one that counts. What only this picture has is surer than what it shares.
+QString FindSidecar(const QString& path)
+{
+    const QString sidecar = SidecarPathFor(path), own = LongSidecarPath(path);
+    const bool hasOwn = IsRawFileName(path) && orv::FileExists(own);
+    return hasOwn && (!orv::FileExists(sidecar) || BelongsToAnotherPicture(sidecar, path)) ? own : sidecar;
+}
+
 // Empty when there is none; a failure when there is one that can't be read.
 orv::Result<QByteArray> LoadSidecar(const QString& path)
 {
-    auto packet = orv::ReadWholeFile(SidecarPathFor(path), MaxSidecar);
-    if (!packet && packet.error().code == ENOENT && IsRawFileName(path))
-        packet = orv::ReadWholeFile(LongSidecarPath(path), MaxSidecar);
+    auto packet = orv::ReadWholeFile(FindSidecar(path), MaxSidecar);
     return !packet && packet.error().code == ENOENT ? QByteArray() : packet;
 }
 
@@ -56,13 +62,15 @@ bool HasTexts(const std::shared_ptr<CMetadataList>& inside)
 // a.CR2 and a.dng share a.xmp. A new one would hide what the other file says itself, so this picture gets a.CR2.xmp.
 QString FindPlaceForSidecar(const QString& path)
 {
-    const QString sidecar = SidecarPathFor(path);
-    const bool isTaken = !IsRawFileName(path) || orv::FileExists(sidecar);
-    for (const QString& other : isTaken ? QStringList() : FindPicturesOf(sidecar))
-        if (other.compare(path, Qt::CaseInsensitive) != 0
-            && (orv::FileExists(LongSidecarPath(other)) || HasTexts(ReadInside(other))))
-            return LongSidecarPath(path);
-    return sidecar;
+    const QString sidecar = SidecarPathFor(path), own = LongSidecarPath(path);
+    if (!IsRawFileName(path) || !BelongsToAnotherPicture(sidecar, path))
+        return sidecar;
+    const auto hasOwnTexts = [&](const QString& picture) {
+        return orv::FileExists(LongSidecarPath(picture)) || (picture != path && HasTexts(ReadInside(picture)));
+    };
+    const bool isShared
+        = orv::FileExists(sidecar) ? !orv::FileExists(own) : std::ranges::none_of(FindPicturesOf(sidecar), hasOwnTexts);
+    return isShared ? sidecar : own;
 }
 
 // Adds the texts of the file that the sidecar doesn't have.

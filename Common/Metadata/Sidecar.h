@@ -5,7 +5,7 @@
 #include "Common/Metadata/CMetadataList.h"
 
 // The one place that knows the names: IMG.CR2 has IMG.xmp, IMG.jpg has IMG.jpg.xmp, an XMP file is its own. IMG.CR2.xmp
-// counts where there is no IMG.xmp.
+// counts where there is no IMG.xmp, and where that one is also of IMG.dng.
 [[nodiscard]] QString SidecarPathFor(const QString& path);
 
 // The packet of the picture's sidecar, also of one under the longer name beside a RAW file. Empty when there is none.

@@ -23,8 +23,12 @@ orv::FileTime GetScanStamp(const IDirEntry& entry)
     const orv::FileTime modified = entry.GetModifiedTime(LoadMode::Catalog);
     if (!entry.IsImage() && !entry.IsMedia())
         return modified;
-    auto sidecar = orv::GetFileInfo(SidecarPathFor(entry.GetPath()));
-    if (!sidecar && entry.IsRaw()) // as some other programs name it
-        sidecar = orv::GetFileInfo(entry.GetPath() + QStringLiteral(".xmp"));
-    return sidecar ? std::max(modified, sidecar->modified) : modified;
+    QStringList sidecars{SidecarPathFor(entry.GetPath())};
+    if (entry.IsRaw()) // as some other programs name it
+        sidecars << entry.GetPath() + QStringLiteral(".xmp");
+    orv::FileTime latest = modified;
+    for (const QString& path : sidecars)
+        if (const auto sidecar = orv::GetFileInfo(path))
+            latest = std::max(latest, sidecar->modified);
+    return latest;
 }

@@ -313,6 +313,8 @@ TEST(FileMetadata, CameraFilesOfOneNameKeepTheirTexts)
     ASSERT_TRUE(WriteSidecar(other, {.iptc = &changes}));
     EXPECT_EQ(cityOf(one), u"Biel"_s);
     EXPECT_EQ(cityOf(other), u"Thun"_s);
+    ASSERT_TRUE(orv::CopyFile(one + u".xmp"_s, folder.filePath(u"a.xmp"_s))); // by another program
+    EXPECT_EQ(cityOf(other), u"Thun"_s);
 }
 
 TEST(FileMetadata, WhatOthersWroteOutsideTheUsualPlacesStays)
