@@ -77,10 +77,7 @@ bool CMirellChartCtrl::event(QEvent* event)
                 : PartAt(static_cast<QHoverEvent*>(event)->position()));
     if (event->type() != QEvent::ToolTip)
         return CThemedControl::event(event);
-    // Names come from files, and may look like markup.
-    QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(),
-        m_hot < 0 ? QString() : QStringLiteral("<p style='white-space:pre'>%1</p>").arg(GetTip(m_hot).toHtmlEscaped()),
-        this);
+    QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), m_hot < 0 ? QString() : GetTip(m_hot), this);
     return true;
 }
 

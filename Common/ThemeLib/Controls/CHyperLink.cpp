@@ -3,7 +3,6 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Programs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/ThemeLib/PlainTip.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 using orv::Str;
@@ -22,7 +21,7 @@ CHyperLink::CHyperLink(const QString& text, const QString& address)
 void CHyperLink::SetAddress(const QString& pathOrUrl)
 {
     m_address = pathOrUrl;
-    setToolTip(PlainTip(orv::ToDisplayName(pathOrUrl)));
+    setToolTip(orv::ToDisplayName(pathOrUrl));
 }
 
 void CHyperLink::OpenAddress()

@@ -33,8 +33,7 @@ bool CMirellLabel::event(QEvent* event)
     if (event->type() != QEvent::ToolTip || !toolTip().isEmpty() || GetShownText() == text())
         return QLabel::event(event);
     const QString whole = buddy() ? text().remove(u'&') : text();
-    QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(),
-        QStringLiteral("<p style='white-space:pre'>%1</p>").arg(whole.toHtmlEscaped()), this);
+    QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), whole, this);
     return true;
 }
 

@@ -659,7 +659,7 @@ void CCalendarGrid::ShowInfo(const QHelpEvent& event)
     const QString when = DescribeRange(range, m_uses24Hours);
     const QString title = day.isEmpty() ? when : u"%1: %2"_s.arg(when, day);
     if (count == 0) {
-        QToolTip::showText(event.globalPos(), title.toHtmlEscaped(), this, hit.rect);
+        QToolTip::showText(event.globalPos(), title, this, hit.rect);
         return;
     }
     const QRect item(mapToGlobal(hit.rect.topLeft()), hit.rect.size());

@@ -1,7 +1,6 @@
 #include "Products/Mirell/Controls/CPropertyList.h"
 
 #include "Common/ThemeLib/Look.h"
-#include "Common/ThemeLib/PlainTip.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QClipboard>
@@ -40,7 +39,7 @@ void CPropertyList::Show(const std::vector<Group>& groups)
         for (const Row& row : group.rows) {
             auto* const item = new QTreeWidgetItem(top, {row.name, QString(row.value).simplified()});
             item->setForeground(0, Look::Dim());
-            item->setToolTip(1, PlainTip(row.value));
+            item->setToolTip(1, row.value);
         }
     }
     if (isFirst)

@@ -2,7 +2,6 @@
 
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/ThemeLib/PlainTip.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/QtValues.h"
@@ -134,7 +133,7 @@ void CGeoTagCard::ShowFile()
     m_discard->setVisible(entity->isMoved);
 
     m_name->setText(file->GetDisplayName());
-    m_name->setToolTip(PlainTip(file->GetDisplayPath()));
+    m_name->setToolTip(file->GetDisplayPath());
     QStringList sizes{file->GetImageInfoText(), file->GetFileSizeText()};
     sizes.removeAll(QString());
     QStringList facts{DescribePosition(entity->position), sizes.join(u", "_s)};

@@ -2,7 +2,6 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
-#include "Common/ThemeLib/PlainTip.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/PathUtils.h"
@@ -81,7 +80,7 @@ void CFolderRows::Show(const Folders& folders)
         auto* const row = new QTreeWidgetItem(
             m_list, {orv::ToDisplayName(name.isEmpty() ? path : name), orv::ToDisplayName(orv::GetParentPath(path))});
         row->setIcon(Name, FolderIcon());
-        row->setToolTip(Location, PlainTip(orv::ToDisplayName(path)));
+        row->setToolTip(Location, orv::ToDisplayName(path));
         row->setCheckState(Subfolders, folder.subFolders ? Qt::Checked : Qt::Unchecked);
     }
     m_remove->setEnabled(false);

@@ -37,7 +37,7 @@ QWidget* AddProfiles(
     QWidget* list = page.AddChoice(label, row, Page::Numbered(names));
     page.Show([=, shown = QString()]() mutable {
         if (std::exchange(shown, path.get()) != shown)
-            list->setToolTip(FormatProfileInfo(shown).toHtmlEscaped().replace(u'\n', u"<br>"_s));
+            list->setToolTip(FormatProfileInfo(shown));
     });
     return list;
 }

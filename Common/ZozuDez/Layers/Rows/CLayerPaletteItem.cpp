@@ -73,7 +73,7 @@ void CLayerPaletteItem::UpdateItem(const State& state)
         = state.layer.name.isEmpty() && state.layer.properties.text ? Str(41062, "Empty text") : state.layer.name;
     if (name != accessibleName()) {
         setAccessibleName(name);
-        setToolTip(u"<p style='white-space:pre'>%1</p>"_s.arg(name.left(200).toHtmlEscaped()));
+        setToolTip(name.left(200));
     }
     ShowButtons();
     ShowNewValue();

@@ -6,7 +6,6 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
-#include "Common/ThemeLib/PlainTip.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/PathUtils.h"
@@ -164,7 +163,7 @@ void CMusicList::SetFiles(const QStringList& files)
     m_list->clear();
     for (const QString& file : files) {
         auto* const item = new QListWidgetItem(ToDisplayName(GetFileNamePart(file)), m_list);
-        item->setToolTip(PlainTip(ToDisplayName(file)));
+        item->setToolTip(ToDisplayName(file));
         item->setData(PathRole, file);
     }
 }

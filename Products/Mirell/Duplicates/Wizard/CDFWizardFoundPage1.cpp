@@ -6,7 +6,6 @@
 #include "Common/ThemeLib/List/CMirellListCtrl.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/ThemeLib/PlainTip.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
@@ -314,7 +313,7 @@ void CDFWizardFoundPage1::FillMemberRow(int row)
     item->setCheckState(Name, entry.isMarked ? Qt::Checked : Qt::Unchecked);
     item->setText(Size, FormatByteSize(entry.size));
     item->setText(Folder, GetParentPath(entry.path));
-    item->setToolTip(Folder, PlainTip(ToDisplayName(entry.path)));
+    item->setToolTip(Folder, ToDisplayName(entry.path));
     item->setText(Outcome,
         entry.isMarked  ? Str(32824, "Will be deleted")
             : isRenamed ? Str(282050, "Was “%1”").arg(GetFileNamePart(entry.path))

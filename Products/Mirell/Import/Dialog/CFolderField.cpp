@@ -4,7 +4,6 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
-#include "Common/ThemeLib/PlainTip.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/ComboHistory.h"
@@ -58,7 +57,7 @@ void CFolderField::NameEntries()
         m_list->setItemText(i, orv::ToDisplayName(name.isEmpty() ? path : name));
         m_list->setItemData(i, orv::ToDisplayName(path), Qt::ToolTipRole);
     }
-    m_list->setToolTip(PlainTip(orv::ToDisplayName(Get())));
+    m_list->setToolTip(orv::ToDisplayName(Get()));
 }
 
 void CFolderField::Set(const QString& path)

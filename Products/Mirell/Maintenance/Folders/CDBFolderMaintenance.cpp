@@ -7,7 +7,6 @@
 #include "Common/ThemeLib/Charts/CMirellChartPieContainerCtrl.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/ThemeLib/PlainTip.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/BrowseForFolder.h"
@@ -197,7 +196,7 @@ void CDBFolderMaintenance::FillChildren(QTreeWidgetItem* item)
         const CatalogFolder& child = m_all.folders[index];
         auto* const added = new QTreeWidgetItem(item, {ToDisplayName(child.name)});
         added->setData(0, Qt::UserRole, qulonglong{index});
-        added->setToolTip(0, PlainTip(ToDisplayName(child.path)));
+        added->setToolTip(0, ToDisplayName(child.path));
         if (!child.icon.isEmpty())
             added->setIcon(0, TintedIcon(child.icon, Look::Dim()));
         if (child.isMissing)
