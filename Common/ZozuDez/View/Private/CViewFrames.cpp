@@ -175,7 +175,7 @@ std::chrono::milliseconds CViewFrames::StartNext()
         Start(FrameKind::Sharp, std::move(source));
     } else if (!IsCurrent(FrameKind::Draft) && !CanBeStretched())
         Start(FrameKind::Draft, std::move(source));
-    return isFirst || isStroke ? LongPatience : isPan ? PanPatience : 0ms;
+    return isFirst || (isStroke && !isSlow) ? LongPatience : isPan ? PanPatience : 0ms;
 }
 
 void CViewFrames::Start(FrameKind kind, FrameSource source)
@@ -208,6 +208,9 @@ bool CViewFrames::Take(std::chrono::milliseconds patience)
     const auto [kind, made, isWhole] = *std::exchange(m_running, {});
     if (made.picture != m_picture)
         return true;
+    // The hand had no chance yet to show that it rests.
+    if (result->time > FrameTime && (made.content != m_content || (kind == FrameKind::Draft && m_isInDrag)))
+        m_handRests.start(RestMs, Qt::PreciseTimer, this);
 
     Frame& frame = m_frames[size_t(kind)];
     const std::vector<const Frame*> before = BestFirst();
@@ -259,9 +262,13 @@ void CViewFrames::timerEvent(QTimerEvent* event)
 
 void CViewFrames::Finish()
 {
-    m_handRests.stop();
     m_overviewWaits.stop();
-    for (StartNext(); m_running; StartNext())
+    const auto startNext = [this] {
+        m_handRests.stop();
+        StartNext();
+        return m_running.has_value();
+    };
+    while (startNext())
         Take(1s);
 }
 
