@@ -7,6 +7,7 @@
 #include "Products/Mirell/CommandModules/CMirellPaneExtBar.h"
 #include "Products/Mirell/CommandModules/CModuleServices.h"
 #include "Products/Mirell/Shell/Commands.h"
+#include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/ManagePane.h"
 #include "Products/Mirell/Shell/Switches.h"
@@ -130,7 +131,8 @@ void JoinCommandModules()
             MirellMessageBox(QApplication::activeWindow(),
                 Str(29847, "MirellDesk is now allowed to use your photo-sharing account. Go back to"),
                 MessageButtons::Ok, MessageIcon::Information);
-        return static_cast<CModeFrameWnd*>(nullptr);
+        const bool isNew = Application()->GetModeRegistry().GetGroups().empty(); // nobody has waited for it
+        return isNew ? Application()->OpenManageWindow()->GetFrameWnd() : nullptr;
     });
     AddManageFeature<CModulesInManage>();
     AddViewerFeature<CModulesInView>();

@@ -1,6 +1,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Products/Mirell/CommandModules/CCmdExtList.h"
+#include "Products/Mirell/CommandModules/CModuleServices.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 
@@ -39,6 +40,23 @@ TEST_F(CommandModules, EachCommandHasItsNumberAndMenu)
     EXPECT_EQ(m_list.FindCmdExt(CCmdExtList::FirstId), nullptr);
     EXPECT_TRUE(m_list.IsCmdExtListed(u"cx_other.APL"_s, 1));
     EXPECT_FALSE(m_list.IsCmdExtListed(u"cx_other.APL"_s, 2));
+}
+
+TEST_F(CommandModules, HearWhatAPageLeadsBackWithWhileTheyRun)
+{
+    QTemporaryDir catalog;
+    TestWindow window({catalog.filePath(u"Catalog"_s)});
+    EXPECT_FALSE(CModuleServices::TakeReturnedText(u"early"_s));
+    {
+        const CModuleServices services(window, window.Port(), std::make_shared<std::stop_source>());
+        const orv_services& table = services.GetTable();
+        char text[8] = {};
+        EXPECT_EQ(table.returned_text(table.ctx, text, sizeof text), ORV_E_MISSING);
+        EXPECT_TRUE(CModuleServices::TakeReturnedText(u"token=1"_s));
+        EXPECT_EQ(table.returned_text(table.ctx, text, sizeof text), ORV_OK);
+        EXPECT_STREQ(text, "token=1");
+    }
+    EXPECT_FALSE(CModuleServices::TakeReturnedText(u"late"_s));
 }
 
 TEST_F(CommandModules, GetWhatTheyAskFor)

@@ -47,6 +47,7 @@ COnlineCommandHandler::COnlineCommandHandler(COnlineBrowser& browser, CFolderTre
 {
     TakeWays();
     TakeDownload();
+    On(Cmd::Refresh, [this] { m_browser.Refresh(); }); // what is known isn't enough
     On(
         Cmd::OpenOnline, [&list] { list.ActivateSelection(); },
         [&list](CmdUI& ui) { ui.enabled = list.GetSelectedCount() == 1; });

@@ -7,6 +7,7 @@
 #include "Products/Mirell/Shell/Services.h"
 
 #include <QPointer>
+#include <QTimer>
 #include <QXmlStreamReader>
 
 #include <semaphore>
@@ -164,11 +165,18 @@ bool COnlineAccountInfo::SignIn(const QString& user, const QString& password, bo
 {
     if (!m_client || m_isSignedIn || m_isSigningIn)
         return false;
+    m_isSigningIn = true;
+    BeginSignIn(user, password, staysSignedIn);
+    return true;
+}
+
+void COnlineAccountInfo::BeginSignIn(const QString& user, const QString& password, bool staysSignedIn)
+{
     const auto take = [this, port = m_port, user, password, staysSignedIn](const COLMResult& result) {
         port.Post([=, this] { OnSignInDone(user, password, staysSignedIn, result); });
     };
-    m_isSigningIn = m_client->GetLogin().SignIn(user, password, take);
-    return m_isSigningIn;
+    if (m_client && m_isSigningIn && !m_client->GetLogin().SignIn(user, password, take)) // somebody still signs out
+        QTimer::singleShot(200ms, this, [=, this] { BeginSignIn(user, password, staysSignedIn); });
 }
 
 bool COnlineAccountInfo::SignInAgain()

@@ -76,6 +76,7 @@ private:
     void Connect(const OnlineService& service);
     void ApplyOptions();
     void Disconnect();
+    void BeginSignIn(const QString& user, const QString& password, bool staysSignedIn);
     void OnSignInDone(const QString& user, const QString& password, bool staysSignedIn, const COLMResult& result);
     void OnSessionExpired();
     void OnNetworkChanged(bool isOffline);

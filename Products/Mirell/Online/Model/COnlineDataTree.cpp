@@ -21,7 +21,7 @@ using orv::Result;
 namespace {
 
 constexpr int s_previewsAtOnce = 5, s_previewRequests = 3; // the service answers the first of them sooner
-constexpr auto s_fresh = 15s;                              // a listing that a window needn't read again
+constexpr auto s_fresh = 5s;                               // a listing that a window needn't read again
 
 bool IsWindowsThread()
 {

@@ -12,12 +12,16 @@
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QDateTime>
+#include <QDir>
 #include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
 
 namespace {
+
+const QString s_folderName = u"share-"_s;
 
 const QString& GetProgram()
 {
@@ -31,6 +35,20 @@ bool CanSend(const DirEntryRefCountPtr& entry)
     return entry && !entry->IsFolder()
         && (entry->IsVideo() ? orv::GetExtension(entry->GetName()).toLower() == u"mp4"
                              : entry->IsImage() && !entry->IsAudio());
+}
+
+QString GetTemporaryFolder()
+{
+    return orv::GetKnownFolder(orv::KnownFolder::Temporary);
+}
+
+// The other program reads them for as long as it likes, but not for days.
+void DeleteOldCopies()
+{
+    const QDateTime yesterday = QDateTime::currentDateTimeUtc().addDays(-1);
+    for (const QFileInfo& folder : QDir(GetTemporaryFolder()).entryInfoList({s_folderName + u'*'}, QDir::Dirs))
+        if (folder.lastModified() < yesterday)
+            static_cast<void>(orv::DeleteFolderTree(folder.filePath()));
 }
 
 // False: it can't be read, or there is no room. What it has begun goes with the folder.
@@ -70,7 +88,8 @@ void SendToSharingProgram(QWidget* owner, const CDirRefTable& entries)
     const auto result = CMirellMarqueeProgressDialog::Run(owner,
         {.title = title, .text = Str(47664, "Preparing the files for sharing…"), .work = [&](MP_Callbacks& progress) {
              const CDirRefTable files = entries.Filter([](const IDirEntry& entry) { return !entry.IsFolder(); });
-             QTemporaryDir folder(orv::GetKnownFolder(orv::KnownFolder::Temporary) + u"/share-XXXXXX"_s);
+             DeleteOldCopies();
+             QTemporaryDir folder(GetTemporaryFolder() + u'/' + s_folderName + u"XXXXXX"_s);
              for (int i = 0; i < files.GetCount() && !progress.IsCancelled(); ++i) {
                  progress.SetPos(i, files.GetCount());
                  const auto goesOn = [&progress](int, int) { return !progress.IsCancelled(); };
