@@ -11,6 +11,11 @@ QString CEditModeOptions::GetUserPluginFolder()
     return LocalDataPath(u"Orv Systems/3rd Party Plugins"_s);
 }
 
+QStringList CEditModeOptions::DefaultPluginFolders()
+{
+    return {GetUserPluginFolder(), u"/usr/lib/frei0r-1"_s};
+}
+
 void CDevelopModeOptions::SetDefaults()
 {
     COptionsTemplate::SetDefaults();

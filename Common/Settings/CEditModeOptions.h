@@ -20,7 +20,7 @@ public:
     [[nodiscard]] static QString GetUserPluginFolder();
 
 private:
-    static QStringList DefaultPluginFolders() { return {GetUserPluginFolder()}; }
+    static QStringList DefaultPluginFolders(); // a folder of the person's, and that of the system
 };
 
 class CDevelopModeOptions : public COptionsTemplate {

@@ -8,6 +8,7 @@
 #include "Common/ZozuDez/Filters/CSliderTabFilterPage.h"
 #include "Common/ZozuDez/Filters/CTabFilterSheet.h"
 #include "Common/ZozuDez/Filters/FilterDescription.h"
+#include "Common/ZozuDez/Filters/Host/CPSPluginLoader.h"
 #include "Common/ZozuDez/Filters/Pages/Pages.h"
 #include "Common/ZozuDez/Session/CEditMgr.h"
 #include "Common/ZozuDez/Session/IFilterCB.h"
@@ -24,7 +25,7 @@ constexpr std::array Sheets{"EXPOSURE", "LCE", "DEHAZE", "COLOR", "ADVANCEDCOLOR
     "GRAIN", "SKIN_TUNE", "CHROMATIC_ABERRATION", "REDEYE", "HEALING_BRUSH", "DETAIL_BRUSH", "CROP", "ROTATE", "RESIZE",
     "DISTORTCORRECT", "LENS_CORRECTION", "LIQUIFY", "BUBBLETEXT", "WATERMARK", "BORDERS", "TILT_SHIFT",
     "REFINE_SELECTION", "FREQUENCY_SEPERATION", "EFFECTS", "ARTISTIC", "DISTORT", "EDGES", "EFFECTS_COLOR", "LIGHT",
-    "NATURE", "PAINTING", "RETRO", "USER_DEFINED"};
+    "NATURE", "PAINTING", "RETRO", "USER_DEFINED", CPSPluginLoader::Sheet};
 
 using enum FilterGroup;
 // clang-format off
@@ -138,14 +139,14 @@ const FilterDescription* FindFilterDescription(int number)
     const auto all = GetFilterDescriptions();
     const auto found
         = std::ranges::find_if(all, [&](const FilterDescription& page) { return page.info.number == number; });
-    return found == all.end() ? nullptr : &*found;
+    return found == all.end() ? CPSPluginLoader::GetInstance().Find(number) : &*found;
 }
 
 const FilterDescription* FindFilterDescription(std::string_view name)
 {
     const auto all = GetFilterDescriptions();
     const auto found = std::ranges::find_if(all, [&](const FilterDescription& page) { return page.info.name == name; });
-    return found == all.end() ? nullptr : &*found;
+    return found == all.end() ? CPSPluginLoader::GetInstance().Find(name) : &*found;
 }
 
 bool IsCommandOffered(int number)
@@ -170,6 +171,8 @@ std::unique_ptr<CTabFilterSheet> CreateFilterSheet(IFilterCB& host, std::string_
         }
         sheet->AddPage(new CSliderTabFilterPage(*sheet, page));
     }
+    if (const FilterDescription* page = name == CPSPluginLoader::Sheet ? FindFilterDescription(number) : nullptr)
+        sheet->AddPage(new CSliderTabFilterPage(*sheet, *page));
     if (sheet->GetPageCount() == 0)
         return nullptr;
     ShowUsualPage(*sheet, QString::fromLatin1(name.data(), qsizetype(name.size())));

@@ -1,6 +1,18 @@
+#include "Common/LayerEngine/CEMMultiLayerManager.h"
+#include "Common/Threads/CancellableTaskRunner.h"
+#include "Common/Threads/UiPort.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Filters/Host/CPSPluginLoader.h"
 #include "Common/ZozuDez/Session/Filtering/CFilterSession.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Edit/CEditHost.h"
 #include "Products/Mirell/EditFilterCommands/Commands.h"
+
+#include <QMenu>
+#include <QPointer>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
 
 namespace {
 
@@ -19,9 +31,63 @@ public:
     }
 };
 
+// Filters of other makers. They are looked for when the menu that holds theirs opens for the first time.
+class CPlugInFilterMenu final : public CViewerFeature {
+public:
+    static constexpr AppMode SubModes[] = {AppMode::Edit};
+
+    explicit CPlugInFilterMenu(IViewerHost& host)
+        : CViewerFeature(host)
+        , m_edit(host.Get<CEditHost>())
+    {
+        Frame().Actions().Provide(u"PlugInFilters"_s, [this](QMenu& menu) {
+            if (m_loader.IsScanned())
+                return Fill(menu);
+            menu.clear();
+            menu.addAction(Str(143242, "Looking for plug-ins…"))->setEnabled(false);
+            m_scan.Run([this, menu = QPointer(&menu), port = m_port](const std::stop_token&) {
+                m_loader.ScanPlugIns();
+                port.Post([this, menu] {
+                    if (menu)
+                        Fill(*menu);
+                });
+            });
+        });
+    }
+
+private:
+    void Fill(QMenu& menu)
+    {
+        menu.clear();
+        const bool canFilter = m_edit.IsIdle() && m_edit.Session().Document()->GetSelectedLayerCount() == 1;
+        for (const auto& [category, filters] : m_loader.BuildFilterMenu()) {
+            if (category == s_hidden)
+                continue;
+            QMenu* const items = menu.addMenu(QString(category).replace(u'&', u"&&"_s));
+            for (const auto& [name, page] : filters)
+                items
+                    ->addAction(QString(name).replace(u'&', u"&&"_s),
+                        [this, page] {
+                            m_edit.Session().Filters().BeginFilter(
+                                QString::fromLatin1(orv::CPSPluginLoader::Sheet), page->info.number);
+                        })
+                    ->setEnabled(canFilter);
+        }
+        if (menu.isEmpty())
+            menu.addAction(Str(143243, "There are no plug-ins yet"))->setEnabled(false);
+    }
+
+    static inline const QString s_hidden = u"**Hidden**"_s;
+    CEditHost& m_edit;
+    orv::CPSPluginLoader& m_loader = orv::CPSPluginLoader::GetInstance();
+    orv::UiPort m_port{this};
+    orv::CancellableTaskRunner m_scan; // last: its tasks use the others
+};
+
 } // namespace
 
 void JoinEditFilterCommands()
 {
+    AddViewerFeature<CPlugInFilterMenu>();
     AddViewerFeature<CRefineSelectionCommand>();
 }
