@@ -163,6 +163,9 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("IMG_001")
     done_and_undone("Watermark")
 
+    open_page("Plug-ins", "frei0r-1", "Cartoon")  # another maker's
+    done_and_undone("Cartoon")
+
     open_page("Geometry", "Crop")
     shot("Crop")
     program.click_at({"x": 950, "y": 500})

@@ -22,13 +22,16 @@ class CJobMemory {
 public:
     explicit CJobMemory(QSize picture)
     {
-        const auto roundUp = [](int side) { return (uint32_t(side) + FilterJob::SideStep - 1) / FilterJob::SideStep * FilterJob::SideStep; };
+        const auto roundUp = [](int side) {
+            return (uint32_t(side) + FilterJob::SideStep - 1) / FilterJob::SideStep * FilterJob::SideStep;
+        };
         const FilterJob job{roundUp(picture.width()), roundUp(picture.height()), {}};
         m_size = sizeof(FilterJob) + 2 * job.PictureBytes();
         m_file = CPassedFile(memfd_create("orv-filter", MFD_CLOEXEC));
         if (!m_file || ftruncate(m_file.Get(), off_t(m_size)) != 0)
             return;
-        if (void* memory = mmap(nullptr, m_size, PROT_READ | PROT_WRITE, MAP_SHARED, m_file.Get(), 0); memory != MAP_FAILED)
+        if (void* memory = mmap(nullptr, m_size, PROT_READ | PROT_WRITE, MAP_SHARED, m_file.Get(), 0);
+            memory != MAP_FAILED)
             m_job = new (memory) FilterJob(job);
     }
     ~CJobMemory()
@@ -43,7 +46,10 @@ public:
     [[nodiscard]] int GetFile() const { return m_file.Get(); }
     [[nodiscard]] FilterJob& Job() { return *m_job; }
 
-    [[nodiscard]] uint8_t* SourceRow(int y) { return reinterpret_cast<uint8_t*>(m_job + 1) + size_t(y) * m_job->width * 4; }
+    [[nodiscard]] uint8_t* SourceRow(int y)
+    {
+        return reinterpret_cast<uint8_t*>(m_job + 1) + size_t(y) * m_job->width * 4;
+    }
     [[nodiscard]] uint8_t* ResultRow(int y) { return SourceRow(y) + m_job->PictureBytes(); }
 
 private:

@@ -225,7 +225,8 @@ const FilterDescription* CPSPluginLoader::Find(std::string_view name)
         return nullptr;
     ScanPlugIns();
     const std::lock_guard guard(m_lock);
-    const auto found = std::ranges::find(m_offered, name, [](const Entry* entry) { return std::string_view(entry->name); });
+    const auto found
+        = std::ranges::find(m_offered, name, [](const Entry* entry) { return std::string_view(entry->name); });
     return found == m_offered.end() ? nullptr : &(*found)->page;
 }
 

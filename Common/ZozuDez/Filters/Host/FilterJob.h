@@ -7,8 +7,8 @@
 #include <cstdint>
 
 struct FilterJob {
-    static constexpr uint32_t SideStep = 8;     // both sides are multiples of it
-    static constexpr size_t MostNumbers = 192;  // a colour takes three, a place two, everything else one
+    static constexpr uint32_t SideStep = 8;      // both sides are multiples of it
+    static constexpr size_t MostNumbers = 192;   // a colour takes three, a place two, everything else one
     static constexpr int Answer = 3, Memory = 4; // the files that the helper is born with
     static constexpr char Done = '1';
 
@@ -23,5 +23,8 @@ enum class FilterValueKind : uint8_t { Switch, Number, Colour, Place, Text };
 
 [[nodiscard]] constexpr size_t CountNumbers(FilterValueKind kind)
 {
-    return kind == FilterValueKind::Colour ? 3 : kind == FilterValueKind::Place ? 2 : kind == FilterValueKind::Text ? 0 : 1;
+    return kind == FilterValueKind::Colour ? 3
+        : kind == FilterValueKind::Place   ? 2
+        : kind == FilterValueKind::Text    ? 0
+                                           : 1;
 }

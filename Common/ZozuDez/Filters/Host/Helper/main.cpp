@@ -71,7 +71,8 @@ private:
 
 void Add(std::string& line, std::string text)
 {
-    std::ranges::replace_if(text, [](char letter) { return uint8_t(letter) < ' '; }, ' ');
+    std::ranges::replace_if(
+        text, [](char letter) { return uint8_t(letter) < ' '; }, ' ');
     line += '\t' + text;
 }
 
@@ -185,7 +186,7 @@ void SwapRedAndBlue(uint32_t* pixels, size_t count)
 
 int Run(const char* path)
 {
-    struct stat file {};
+    struct stat file { };
     if (fstat(FilterJob::Memory, &file) != 0 || size_t(file.st_size) < sizeof(FilterJob))
         return 1;
     void* const memory = mmap(nullptr, size_t(file.st_size), PROT_READ | PROT_WRITE, MAP_SHARED, FilterJob::Memory, 0);

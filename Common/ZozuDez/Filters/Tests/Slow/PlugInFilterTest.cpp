@@ -10,7 +10,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QImage Apply(std::string_view name, const QImage& picture, const FilterValues& values = {}, const Progress& progress = {})
+QImage Apply(
+    std::string_view name, const QImage& picture, const FilterValues& values = {}, const Progress& progress = {})
 {
     const FilterDescription* page = CPSPluginLoader::GetInstance().Find(name);
     return page ? ToQImage(page->Apply(page->Tame(values), FromQImage(picture), progress)) : QImage();
