@@ -110,7 +110,7 @@ std::optional<QCursor> CFramingTool::GetCursor(const ToolMouse& mouse) const
 bool CFramingTool::TakesKey(const QKeyEvent& event) const
 {
     const int key = event.key();
-    return !WayOf(event).isNull()
+    return !WayOf(event).isNull() || (key == Qt::Key_Escape && m_frame && m_frame->IsDragging())
         || (HasPendingChange() && (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape));
 }
 

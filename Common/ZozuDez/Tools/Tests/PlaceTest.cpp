@@ -110,6 +110,10 @@ TEST_F(Text, IsTypedFormattedAndUndoneOnThePicture)
     Key(Qt::Key_A, Qt::ControlModifier);
     Key(Qt::Key_Delete);
     Key(Qt::Key_Escape);
+    Press({10, 10});
+    Move({90, 60});
+    Key(Qt::Key_Escape); // instead of leaving Edit
+    Release({90, 60});
     EXPECT_EQ(Document().GetLayerCount(), 1);
 }
 

@@ -223,6 +223,8 @@ bool CTextTool::TakesKey(const QKeyEvent& event) const
     constexpr Qt::Key keys[] = {Qt::Key_Backspace, Qt::Key_Delete, Qt::Key_Return, Qt::Key_Enter, Qt::Key_Escape};
     constexpr QKeySequence::StandardKey commands[]
         = {QKeySequence::Cut, QKeySequence::Copy, QKeySequence::Paste, QKeySequence::SelectAll};
+    if (event.key() == Qt::Key_Escape && m_gesture == Gesture::Placing)
+        return true;
     return m_isEditing
         && (IsTyping(event) || Destination(event) || std::ranges::count(keys, event.key()) > 0
             || std::ranges::any_of(
@@ -233,7 +235,9 @@ bool CTextTool::OnKeyDown(const QKeyEvent& event)
 {
     if (!TakesKey(event))
         return false;
-    if (m_gesture != Gesture::None)
+    if (!m_isEditing) // Escape: the text isn't placed after all
+        EndGesture();
+    if (!m_isEditing || m_gesture != Gesture::None)
         return true;
     const int key = event.key();
     const TextRange selected = GetSelection();
