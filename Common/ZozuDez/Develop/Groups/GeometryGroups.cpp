@@ -9,6 +9,7 @@
 #include "Common/ZozuDez/Tools/View/CGeometryCropTool.h"
 #include "Common/ZozuDez/Tools/View/CRotateAngleTool.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
+#include "Common/ZozuDez/View/EditSettingsKey.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -146,7 +147,32 @@ void ChooseRatio(CDevelopGroup& group, int index, QSize sides)
     });
 }
 
-// Its last two entries ask for another ratio, and take the chosen one off the list when it is the person's own.
+// What a picture that has no crop begins with.
+void KeepFirstRatio(const CDevelopCropParams& crop)
+{
+    const RegKey key = EditSettingsKey(u"Develop"_s);
+    const bool isOwn = crop.ProportionConstrainedOriginal;
+    for (const auto& [name, value] :
+        {std::pair(u"Crop.Default.ProportionConstrained"_s, int(crop.ProportionConstrained)),
+            {u"Crop.Default.Proportion.Num"_s, isOwn ? 0 : crop.ProportionNum},
+            {u"Crop.Default.Proportion.Den"_s, isOwn ? 0 : crop.ProportionDen}})
+        std::ignore = key.SetDWORD(name, uint32_t(value));
+}
+
+CDevelopCropParams GetFirstCrop()
+{
+    const RegKey key = EditSettingsKey(u"Develop"_s);
+    const auto side = [&](const QString& name) { return int(std::min(key.GetDWORD(name, 0), uint32_t(MostRatio))); };
+    CDevelopCropParams crop;
+    crop.ProportionConstrained = key.GetDWORD(u"Crop.Default.ProportionConstrained"_s, 1) != 0;
+    crop.ProportionNum = side(u"Crop.Default.Proportion.Num"_s);
+    crop.ProportionDen = side(u"Crop.Default.Proportion.Den"_s);
+    crop.ProportionConstrainedOriginal
+        = crop.ProportionConstrained && (crop.ProportionNum == 0 || crop.ProportionDen == 0);
+    return crop;
+}
+
+// The last entries ask for another ratio, keep the chosen one for later crops, and forget the person's own.
 void AddRatioRow(CDevelopGroup& group)
 {
     QComboBox* ratio = MakeChoice();
@@ -160,6 +186,7 @@ void AddRatioRow(CDevelopGroup& group)
             ratio->addItem(u"%1 : %2"_s.arg(sides.width()).arg(sides.height()));
         ratio->insertSeparator(ratio->count());
         ratio->addItem(Str(301082, "Own ratio…"));
+        ratio->addItem(Str(301084, "Begin every crop like this"));
         if (ratios->size() > std::size(Ratios))
             ratio->addItem(Str(301083, "Forget my ratios"));
     };
@@ -177,7 +204,9 @@ void AddRatioRow(CDevelopGroup& group)
         if (index < more)
             return ChooseRatio(group, index, index < FirstRatio ? QSize(0, 0) : (*ratios)[size_t(index - FirstRatio)]);
         const RegKey own = GetOwnRatiosKey();
-        if (index > more) {
+        if (index == more + 1) {
+            KeepFirstRatio(group.Params().Crop);
+        } else if (index > more) {
             for (const QString& name : own.EnumSubKeys())
                 own.DeleteSubKey(name);
         } else if (const auto sides = AskForRatio(&group)) {
@@ -249,6 +278,14 @@ void FillCrop(CDevelopGroup& group)
     QObject::connect(frame, &QToolButton::toggled, &group, [&group, grid](bool isDown) {
         group.Preview().Show(&CDevelopPreview::Viewing::isUncropped, isDown);
         grid->setEnabled(isDown);
+    });
+    QObject::connect(frame, &QToolButton::clicked, &group, [&group](bool isDown) {
+        if (const CDevelopCropParams none, first = GetFirstCrop();
+            isDown && group.Params().Crop == none && first != none)
+            ChangeCrop(group, Str(150141, "Ratio"), [&first](CDevelopCropParams& crop) {
+                crop = first;
+                crop.Active = true;
+            });
     });
     const auto showGrid = [&group, grid] {
         if (auto* tool = qobject_cast<CGeometryCropTool*>(group.Preview().View().GetTool()))

@@ -188,6 +188,28 @@ TEST(DevelopPage, ADraggedCropTurnsAlong)
     EXPECT_EQ(test.canvas.View().GetImageSize(), cropped.size().transposed());
 }
 
+TEST(DevelopPage, EveryCropBeginsWithTheRatioThatWasKept)
+{
+    const auto choose = [](Develop& test, const QString& entry) {
+        auto& ratio = test.Find<QComboBox>(u"Crop"_s, u"Ratio"_s);
+        ratio.setCurrentText(entry);
+        Q_EMIT ratio.activated(ratio.currentIndex());
+    };
+    Develop first;
+    choose(first, u"1 : 1"_s);
+    choose(first, u"Begin every crop like this"_s);
+    Develop next;
+    EXPECT_EQ(next.Saved().size(), QSize(240, 160));
+    next.Find(u"Crop"_s, u"Frame"_s).click();
+    EXPECT_EQ(next.Saved().size(), QSize(160, 160));
+
+    choose(next, u"As the picture"_s);
+    choose(next, u"Begin every crop like this"_s);
+    Develop last;
+    last.Find(u"Crop"_s, u"Frame"_s).click();
+    EXPECT_EQ(last.session.GetPosition(), 0);
+}
+
 TEST(DevelopPage, ToolsWorkWhereTheHandIs)
 {
     Develop test;
