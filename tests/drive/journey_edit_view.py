@@ -78,3 +78,14 @@ with Desktop(sys.argv[1]) as desktop:
     program = desktop.start("MirellDesk", "--edit", picture)
     program.find("Magic wand")
     assert not program.places("Smart erase")
+
+    # Room for the picture: each layout remembers its own sides.
+    program.menu("Window", "Panes", "Panes on the left")
+    program.click("29480")
+    wait_for(lambda: not program.places("Repair") and not program.rows(picture.name), "filters and film strip to go")
+    program.keys("Escape")
+    program.wait_focus("CImageViewWnd")
+    assert not program.places("29478")[0]["enabled"]
+    program.keys("ctrl+e")
+    program.click("29478")
+    program.find("Repair")

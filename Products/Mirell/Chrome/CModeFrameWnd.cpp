@@ -267,7 +267,7 @@ void CModeFrameWnd::ShowSideButtons()
         for (const auto& [command, side, hide, show] : SideButtons) {
             QAction* const action = m_actions.Get(command);
             const QString keys = action->shortcut().toString(QKeySequence::NativeText);
-            action->setToolTip(orv::Str(m_hiddenPanes.IsHidden(side) ? show : hide)
+            action->setToolTip(orv::Str(action->isEnabled() && !action->isChecked() ? show : hide)
                 + (keys.isEmpty() ? keys : QStringLiteral(" (%1)").arg(keys)));
         }
     });

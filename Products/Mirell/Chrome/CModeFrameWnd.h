@@ -52,6 +52,7 @@ public:
     // A pane that is newer than the layout gets its usual place in it.
     [[nodiscard]] QByteArray SaveLayout() const;
     bool LoadLayout(const QByteArray& layout);
+    void ForgetHiddenSides() { m_hiddenPanes.SetMemory({}); } // before another layout's panes are shown
 
     static inline std::function<void()> s_restartProgram = [] {}; // set by the program, which stands above
     // What features add to the windows of all modes, once these are built.
@@ -66,6 +67,7 @@ protected:
 
     // Buttons in the caption bar that hide the panes of a side, and bring them back.
     void ShowSideButtons();
+    void SetSideHidden(Qt::DockWidgetArea side, bool hidden) { m_hiddenPanes.SetHidden(side, hidden); }
     void SetAllPanesHidden(bool hidden);
     [[nodiscard]] bool AreAllPanesHidden() const;
     [[nodiscard]] bool IsHiddenWithItsSide(const CMirellDockingControlBar& pane) const;

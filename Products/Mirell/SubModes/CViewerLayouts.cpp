@@ -100,6 +100,7 @@ void CViewerLayouts::Load()
 {
     const orv::RegKey key = GetLayoutKey(ViewerLayout(m_layout.toInt()));
     QStringList known;
+    m_frame.ForgetHiddenSides();
     if (const auto stored = key.QueryValue(s_layout); stored && m_frame.LoadLayout(*stored))
         static_cast<void>(key.GetMultiString(s_parts, known));
     HideOthers();

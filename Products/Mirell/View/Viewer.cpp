@@ -8,6 +8,7 @@
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
+#include "Products/Mirell/Chrome/Commands.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
@@ -246,6 +247,15 @@ void Viewer::TakeWindowCommands()
     bar(
         Cmd::FilmStrip, ViewerPane::FilmStrip, [this] { return m_filmStrip ? m_filmStrip->GetListCtrl() : nullptr; },
         [this](CmdUI& ui) { ui.enabled = m_subModes && m_subModes->Layouts().IsIn(AllButFilter); });
+    ShowSideButtons();
+    GiveUp(Cmd::BottomPanes);
+    On(
+        Cmd::BottomPanes, // the film strip counts as one
+        [this] {
+            SetSideHidden(Qt::BottomDockWidgetArea, !m_filmStrip->GetListCtrl()->isHidden());
+            CModeFrameWnd::OnCmdMsg(Cmd::FilmStrip, nullptr);
+        },
+        [this](CmdUI& ui) { CModeFrameWnd::OnCmdMsg(Cmd::FilmStrip, &ui); });
 }
 
 void Viewer::StayOnTopAsWanted()
