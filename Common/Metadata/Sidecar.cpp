@@ -41,14 +41,15 @@ orv::Result<QByteArray> LoadSidecar(const QString& path)
     return !packet && packet.error().code == ENOENT ? QByteArray() : packet;
 }
 
-// What the file itself says. Null when that can't be told.
+// What the file itself says. Null when that can't be told, and for files that hold their texts themselves: beside these
+// lies only what was done to their originals.
 std::shared_ptr<CMetadataList> ReadInside(const QString& path)
 {
-    if (!IsRawFileName(path))
-        return s_decoder ? s_decoder(path) : nullptr;
     const auto file = orv::OpenFile(path);
     if (!file)
         return nullptr;
+    if (!IsRawFileName(path))
+        return s_decoder && !orv::WritableKinds(orv::CFileSource(**file)) ? s_decoder(path) : nullptr;
     std::vector<orv::MetaBlock> blocks;
     (void)orv::ReadMetaBlocks(orv::CFileSource(**file), 1U << orv::kIptc | 1U << orv::kXmp, blocks);
     return std::make_shared<CMetadataList>(blocks);

@@ -273,6 +273,7 @@ TEST(FileMetadata, WhatWasDeletedBesideAFileStaysDeleted)
     ASSERT_TRUE(
         RewriteFileMetadata(SaveSample(folder.path(), u"tif"_s), [](auto&, auto&) { return MakeDifferingTexts(); }));
     ASSERT_TRUE(QFile::rename(folder.filePath(u"sample.tif"_s), camera));
+    ASSERT_TRUE(orv::ReplaceFile(phone, "what only a decoder knows"));
     SetMetadataDecoder([](const QString&) { return MakeDifferingTexts(); });
     IptcMetadata changes;
     changes.Add({Keywords, {}});
