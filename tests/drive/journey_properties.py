@@ -92,6 +92,7 @@ def main(build):
         program.keys("Return")
         program.wait_title("picture02")
         program.menu("Window", "Properties")
+        program.wait_idle()  # its rows have their places
         program.click("Headline")
         program.keys("ctrl+a")
         program.type("Third")
