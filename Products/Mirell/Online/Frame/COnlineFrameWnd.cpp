@@ -71,7 +71,9 @@ COnlineFrameWnd::COnlineFrameWnd(const std::shared_ptr<CAssociatedModes>& group,
 
 COnlineFrameWnd::~COnlineFrameWnd()
 {
-    m_browse.reset(); // its widget and its commands still know this window
+    if (m_views)
+        m_views->disconnect(this); // no more menus
+    m_browse.reset();              // its widget and its commands still know this window
 }
 
 CDataManager* COnlineFrameWnd::GetDataManager()

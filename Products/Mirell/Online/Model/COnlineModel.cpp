@@ -307,7 +307,9 @@ void COnlineModel::CopyOrMove(
 {
     const QString target = folder->GetPath();
     QStringList paths = ToPaths(entries);
-    erase_if(paths, [&](const QString& path) { return moves && orv::GetParentPath(path) == target; });
+    erase_if(paths, [&](const QString& path) { return orv::GetParentPath(path) == target; });
+    if (paths.isEmpty() && !moves) // the service keeps the name of a copy
+        return TellFailure(Str(295540, "These files are in this folder already."));
     if (std::ranges::any_of(paths, [&](const QString& path) { return orv::IsBelowFolder(target, path); }))
         return TellFailure(Str(295515, "A folder can't be put into itself."));
     const auto go = [this, owner = QPointer(owner), paths, target, moves] {

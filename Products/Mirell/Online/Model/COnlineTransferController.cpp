@@ -439,8 +439,10 @@ void COnlineTransferController::TakeEnded(const EndedTransfer& ended)
         entry->message = !ended.message.isEmpty() ? ended.message : Explain(*entry, job);
     }
     const OnlineTransferState state = entry->state;
-    if (state == Failed && !entry->waitsForNetwork && entry->tellsFailure)
-        m_failed << orv::ToDisplayName(orv::GetFileNamePart(entry->localPath)) + u": "_s + entry->message;
+    if (state == Failed && !entry->waitsForNetwork && entry->tellsFailure) {
+        const QString name = orv::ToDisplayName(orv::GetFileNamePart(entry->localPath));
+        m_failed << (entry->message.contains(name) ? QString() : name + u": "_s) + entry->message;
+    }
     if (state == Finished || state == Cancelled)
         GiveUp(*entry);
     side.queue.Touch();
