@@ -9,6 +9,7 @@
 #include "Common/ZozuDez/View/Tests/TestEditView.h"
 
 #include <QElapsedTimer>
+#include <QKeyEvent>
 #include <QTemporaryDir>
 
 using namespace orv;
@@ -62,6 +63,25 @@ void TimeDrag(TestEditView& test, const char* what)
         test.View().GetZoom() * 100, times[50], times[95], press, release);
 }
 
+void TimeTyping(TestEditView& test)
+{
+    Choose(test, TextTool, {}, ToolFamily::View);
+    test.Click(Middle);
+    std::vector<double> times;
+    for (int letter = 0; letter < 100; ++letter)
+        times.push_back(Milliseconds([&] {
+            QKeyEvent key(QEvent::KeyPress, Qt::Key_A, {}, letter % 10 == 9 ? u" "_s : u"a"_s);
+            QApplication::sendEvent(&test.View(), &key);
+            Show(test);
+        }));
+    std::ranges::sort(times);
+    std::printf("%-16s at %3.0f %%: key  %5.1f ms, 95 %% within %5.1f\n", "Typing", test.View().GetZoom() * 100,
+        times[50], times[95]);
+    test.session.History().Revert();
+    test.Wait();
+    test.session.Layers().SelectLayers({0});
+}
+
 void TimeDrags(TestEditView& test)
 {
     using enum BrushKind;
@@ -81,6 +101,7 @@ void TimeDrags(TestEditView& test)
     TimeDrag(test, "Gradient");
     Choose(test, MoveTool, {}, ToolFamily::View);
     TimeDrag(test, "Move");
+    TimeTyping(test);
 }
 
 void TimeWholeSteps(TestEditView& test)
