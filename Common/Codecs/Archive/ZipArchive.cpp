@@ -23,6 +23,8 @@ struct Streams {
     bool isEmptied = false; // libzip deletes an archive without members, and leaves that to us
     bool hasFailed = false; // writing, not the archive
     zip_error_t error{};
+    std::vector<uint8_t> ahead; // of the old one: libzip reads the list of members in the smallest bits
+    uint64_t aheadAt = 0;
 
     int64_t Fail(int code)
     {
@@ -30,8 +32,28 @@ struct Streams {
         return -1;
     }
 
+    int64_t Read(uint8_t* to, uint64_t count);
     int64_t Do(void* data, uint64_t length, zip_source_cmd_t command);
 };
+
+int64_t Streams::Read(uint8_t* to, uint64_t count)
+{
+    constexpr uint64_t few = 4 << 10, block = 64 << 10;
+    count = std::min(count, old->total - readAt);
+    if (count > few)
+        return old->read_at(old->ctx, readAt, to, count);
+    if (readAt < aheadAt || readAt + count > aheadAt + ahead.size()) {
+        ahead.resize(std::min(block, old->total - readAt));
+        aheadAt = readAt;
+        const int64_t got = old->read_at(old->ctx, readAt, ahead.data(), ahead.size());
+        ahead.resize(uint64_t(std::max<int64_t>(got, 0)));
+        if (got < 0)
+            return got;
+    }
+    count = std::min<uint64_t>(count, ahead.size());
+    std::copy_n(ahead.begin() + ptrdiff_t(readAt - aheadAt), count, to);
+    return int64_t(count);
+}
 
 int64_t Streams::Do(void* data, uint64_t length, zip_source_cmd_t command)
 {
@@ -41,7 +63,7 @@ int64_t Streams::Do(void* data, uint64_t length, zip_source_cmd_t command)
         readAt = 0;
         return 0;
     case ZIP_SOURCE_READ: {
-        const int64_t got = readAt < size ? old->read_at(old->ctx, readAt, data, std::min(length, size - readAt)) : 0;
+        const int64_t got = readAt < size ? Read(static_cast<uint8_t*>(data), length) : 0;
         if (got < 0)
             return Fail(ZIP_ER_READ);
         readAt += uint64_t(got);
