@@ -1,5 +1,6 @@
 #include "Common/PImage/Private/FilterTools.h"
 
+#include "Common/PImage/Alpha.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Fill.h"
 #include "Common/PImage/Filters/Blur/CGaussianBlur.h"
@@ -128,13 +129,22 @@ CDIBPtr MakeDrawingGround(const CDIBPtr& source)
 
 CDIBPtr LayOver(const CDIBPtr& ground, const CDIBPtr& drawing, const CFilterParams& run)
 {
-    const CDIBPtr whole = drawing && ground ? IP_Resample(drawing, ground->GetSize(), IPR_BSPLINE) : CDIBPtr();
-    if (!whole)
+    // Its colours times alpha: bare places lend none.
+    const CDIBPtr ink = ground && drawing
+        ? IP_PremultiplyAlpha(SoftenedFor(drawing->IsSameSize(ground) ? 1 : 2, drawing))
+        : CDIBPtr();
+    if (!ink)
         return {};
+    const CSampler sampler(*ink, {});
+    const auto placeIn = [](int count, int own, int ownCount) {
+        return std::clamp((own + 0.5) * count / ownCount - 0.5, 0.0, count - 1.0);
+    };
     return MapPixels(*ground, run, [&, scale = MostOf(*ground) / 255](int y) {
-        return [scale, row = whole->GetScanLine(y)](int x, Rgb colour) {
-            const Rgb drawn = EachChannel(LoadRgb(row + 4 * x), [scale](int value) { return value * scale; });
-            return Mix(colour, drawn, float(row[4 * x + 3]) / 255);
+        return [&, scale, up = placeIn(ink->GetHeight(), y, ground->GetHeight())](int x, Rgb colour) {
+            std::array<uint8_t, 4> drawn;
+            sampler.Sample(QPointF(placeIn(ink->GetWidth(), x, ground->GetWidth()), up), {}, drawn.data());
+            const auto mix = [&](int below, int above) { return below * (255 - drawn[3]) / 255 + above * scale; };
+            return Rgb{mix(colour.red, drawn[2]), mix(colour.green, drawn[1]), mix(colour.blue, drawn[0])};
         };
     });
 }

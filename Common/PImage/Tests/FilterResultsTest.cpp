@@ -228,6 +228,23 @@ TEST(FilterResults, PurpleAtAnEdgeGetsPale)
     EXPECT_EQ(result.pixel(30, 20), picture.pixel(30, 20));
 }
 
+// A preview is made from a reduced picture.
+TEST(FilterResults, DrawnLinesGrowWithThePicture)
+{
+    const CDIBPtr whole = FromQImage(MakeTestPicture(2600, 1600));
+    const CDIBPtr half = IP_Resize(whole, whole->GetSize() / 2, ResizeKind::Average);
+    for (const FilterCase& test : AllFilters())
+        if (test.family == std::string_view("edges")
+            || std::ranges::count(std::array{"sobel", "edges", "rain", "wind"}, std::string_view(test.name))) {
+            const CDIBPtr large = test.filter->Apply(whole, *test.params);
+            test.params->m_pixelScale = 0.5;
+            EXPECT_LT(
+                MeanDifference(ToQImage(IP_Resize(large, half->GetSize(), ResizeKind::Average)), ResultOf(test, half)),
+                3)
+                << test.name;
+        }
+}
+
 TEST(FilterResults, FlatPicturesStayFlatToTheirCorners)
 {
     for (const FilterCase& test : AllFilters())

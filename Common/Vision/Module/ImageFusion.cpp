@@ -3,7 +3,6 @@
 #include <opencv2/imgproc.hpp>
 
 #include <bit>
-#include <future>
 #include <span>
 
 namespace orv::MultiImageProcessing {
@@ -128,19 +127,65 @@ cv::Mat WeightOf(const std::vector<cv::Mat>& pictures, size_t index, const Winne
     return weight;
 }
 
-// Adds the channel's Laplacian pyramid, weighted, level by level.
-void AddWeighted(cv::Mat level, const Pyramid& weights, Pyramid& sum)
+// Row `y` of the picture at twice its size, which is so wide. All have three channels of floats.
+void EnlargeRow(const cv::Mat& picture, int y, int width, std::vector<float>& buffer, float* __restrict to)
 {
-    for (size_t k = 0; k < weights.size(); ++k) {
-        cv::Mat coarser, enlarged;
-        if (k + 1 < weights.size()) {
-            cv::pyrDown(level, coarser);
-            cv::pyrUp(coarser, enlarged, level.size());
-            level -= enlarged;
+    const int count = 3 * picture.cols;
+    const auto row = [&](int at) { return picture.ptr<float>(std::clamp(at, 0, picture.rows - 1)); };
+    const float *before = row(y / 2 - 1), *own = row(y / 2), *after = row(y / 2 + 1);
+    buffer.resize(size_t(count) + 6);
+    float* __restrict mixed = buffer.data() + 3; // with a pixel more at either end
+    for (int i = 0; i < count; ++i)
+        mixed[i] = y % 2 ? (own[i] + after[i]) / 2 : (before[i] + 6 * own[i] + after[i]) / 8;
+    std::copy_n(mixed, 3, mixed - 3);
+    std::copy_n(mixed + count - 3, 3, mixed + count);
+    for (int x = 0; x < width; x += 2, mixed += 3, to += 6)
+        for (int channel = 0; channel < 3; ++channel) {
+            to[channel] = (mixed[channel - 3] + 6 * mixed[channel] + mixed[channel + 3]) / 8;
+            if (x + 1 < width)
+                to[channel + 3] = (mixed[channel] + mixed[channel + 3]) / 2;
         }
-        if (sum.size() == k)
-            sum.push_back(cv::Mat::zeros(level.size(), CV_32F));
-        cv::accumulateProduct(level, weights[k], sum[k]);
+}
+
+// Adds to the sum, by weight, what the level has more than the coarser one. Bytes count as parts of 255.
+template<typename Sample>
+void AddDetail(const cv::Mat& level, const cv::Mat& coarser, const cv::Mat& weights, cv::Mat& sum)
+{
+    const bool isFirst = sum.empty();
+    if (isFirst)
+        sum.create(level.size(), CV_32FC3);
+    cv::parallel_for_({0, level.rows}, [&, channels = level.channels()](const cv::Range& rows) {
+        constexpr float unit = sizeof(Sample) == 1 ? 1.F / 255 : 1;
+        std::vector<float> buffer, around(3 * size_t(level.cols));
+        for (int y = rows.start; y < rows.end; ++y) {
+            if (!coarser.empty())
+                EnlargeRow(coarser, y, level.cols, buffer, around.data());
+            const Sample* from = level.ptr<Sample>(y);
+            const float *weight = weights.ptr<float>(y), *less = around.data();
+            float* __restrict to = sum.ptr<float>(y);
+            for (int x = 0; x < level.cols; ++x, from += channels, less += 3, to += 3)
+                for (int channel = 0; channel < 3; ++channel)
+                    to[channel]
+                        = (isFirst ? 0 : to[channel]) + weight[x] * (float(from[channel]) * unit - less[channel]);
+        }
+    });
+}
+
+// Adds the picture's Laplacian pyramid, weighted, level by level.
+void AddWeighted(const cv::Mat& picture, const Pyramid& weights, Pyramid& sum)
+{
+    sum.resize(weights.size());
+    cv::Mat level = picture;
+    for (size_t k = 0; k < weights.size(); ++k) {
+        cv::Mat coarser;
+        if (k + 1 < weights.size())
+            cv::pyrDown(level, coarser);
+        if (k == 0 && !coarser.empty()) {
+            if (coarser.channels() == 4)
+                cv::cvtColor(coarser, coarser, cv::COLOR_BGRA2BGR);
+            coarser.convertTo(coarser, CV_32F, 1. / 255);
+        }
+        (k == 0 ? AddDetail<uint8_t> : AddDetail<float>)(level, coarser, weights[k], sum[k]);
         level = coarser;
     }
 }
@@ -149,9 +194,14 @@ cv::Mat Collapsed(Pyramid levels)
 {
     for (; levels.size() > 1; levels.pop_back()) {
         cv::Mat& finer = levels[levels.size() - 2];
-        cv::Mat enlarged;
-        cv::pyrUp(levels.back(), enlarged, finer.size());
-        finer += enlarged;
+        cv::parallel_for_({0, finer.rows}, [&](const cv::Range& rows) {
+            std::vector<float> buffer, enlarged(3 * size_t(finer.cols));
+            for (int y = rows.start; y < rows.end; ++y) {
+                EnlargeRow(levels.back(), y, finer.cols, buffer, enlarged.data());
+                float* to = finer.ptr<float>(y);
+                std::transform(enlarged.begin(), enlarged.end(), to, to, std::plus());
+            }
+        });
     }
     return levels.front();
 }
@@ -174,30 +224,13 @@ cv::Mat Fuse(const std::vector<cv::Mat>& pictures, CSteps& steps)
 {
     const Winners winners = FindWinners(pictures, steps);
     const int top = int(std::bit_width(unsigned(std::min(winners.picture.rows, winners.picture.cols)))) - 1;
-    std::array<Pyramid, 3> sums;
-    for (size_t index = 0; index < pictures.size(); ++index) {
+    Pyramid sum;
+    for (size_t index = 0; index < pictures.size(); ++index, steps.Step()) {
         Pyramid weights;
         cv::buildPyramid(WeightOf(pictures, index, winners), weights, top);
-        std::array<std::future<void>, 3> channels;
-        for (int channel = 0; channel < 3; ++channel)
-            channels[channel] = std::async(std::launch::async, [&, channel] {
-                cv::Mat plane;
-                cv::extractChannel(pictures[index], plane, channel);
-                plane.convertTo(plane, CV_32F, 1. / 255);
-                AddWeighted(std::move(plane), weights, sums[channel]);
-            });
-        for (std::future<void>& channel : channels) {
-            channel.get();
-            steps.Step();
-        }
+        AddWeighted(pictures[index], weights, sum);
     }
-    std::vector<cv::Mat> planes;
-    for (Pyramid& sum : sums)
-        planes.push_back(Collapsed(std::move(sum)));
-    cv::Mat fused;
-    cv::merge(planes, fused);
-    steps.Step();
-    return fused;
+    return Collapsed(std::move(sum));
 }
 
 // Every contrast c, at every scale, becomes (0.9 c^0.4185)^(1/0.4185). That is c times a constant: the picture with

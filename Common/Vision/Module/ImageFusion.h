@@ -9,7 +9,7 @@ namespace orv::MultiImageProcessing {
 
 [[nodiscard]] constexpr int CountFusionSteps(size_t pictures)
 {
-    return 4 * int(pictures) + 1;
+    return 2 * int(pictures);
 }
 
 // Of pictures with three or four channels of 8 bits; what is transparent takes no part. Three channels of floats,

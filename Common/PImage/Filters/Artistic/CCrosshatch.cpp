@@ -39,7 +39,7 @@ CDIBPtr CCrosshatch::Run(const CDIBPtr& source, const CFilterParams& params)
     return MapPixels(*source, StepOf<ProgressOnly>(params, 0.5, 1), [&](int y) {
         return [=, row = tones->GetScanLine(y)](int x, Rgb colour) {
             const Rgb pen = EachChannel(colour, [](int value) { return value / 2; });
-            return Mix({255, 255, 255}, pen, InkAt(x / spacing, y / spacing, 1 - float(row[x]) / 255));
+            return Mix({255, 255, 255}, pen, InkAt((x + 0.5) / spacing, (y + 0.5) / spacing, 1 - float(row[x]) / 255));
         };
     });
 }

@@ -102,10 +102,10 @@ CDIBPtr CFurryEdges::Run(const CDIBPtr& source, const CFilterParams& params)
             }
     };
     return EachRow(height, PartOf(params, 0.2, 0.4), grow)
-            && EachRow((height - 1) / bandHeight + 1, PartOf(params, 0.4, 0.8), draw, 1)
+            && EachRow((height - 1) / bandHeight + 1, PartOf(params, 0.4, 0.6), draw, 1)
         ? LayOver(
             wanted.m_useOriginalCanvasColor ? source : FilledLike(source, source->GetSize(), wanted.m_canvasColor), fur,
-            StepOf<ProgressOnly>(params, 0.8, 1))
+            StepOf<ProgressOnly>(params, 0.6, 1))
         : CDIBPtr();
 }
 

@@ -48,7 +48,7 @@ CDIBPtr CRain::Run(const CDIBPtr& source, const CFilterParams& params)
         return {};
     const double length = std::max(wanted.m_strength * 0.0003 * streaks->GetDiagonal(), 1.0),
                  spread = wanted.m_strengthVariance * 0.01;
-    const Progress progress = PartOf(params, 0.5, 0.8);
+    const Progress progress = PartOf(params, 0.5, 0.6);
     CDice dice(1);
     for (int i = 0; i < wanted.m_amount * 10; ++i) {
         const QPointF start{
@@ -59,7 +59,8 @@ CDIBPtr CRain::Run(const CDIBPtr& source, const CFilterParams& params)
         if (progress && i % 256 == 0 && !progress(i, wanted.m_amount * 10))
             return {};
     }
-    const CDIBPtr rain = IP_Resample(streaks, source->GetSize(), IPR_TRIANGLE);
+    const CDIBPtr rain
+        = IP_Resize(streaks, source->GetSize(), ResizeKind::Filtered, PartOf(params, 0.6, 0.8), IPR_TRIANGLE);
     if (!rain)
         return {};
     return MapPixels(*background, StepOf<ProgressOnly>(params, 0.8, 1), [&](int y) {

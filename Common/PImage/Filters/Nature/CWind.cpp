@@ -24,7 +24,7 @@ CDIBPtr CWind::Run(const CDIBPtr& source, const CFilterParams& params)
     for (size_t i = 0; i < fading.size(); ++i)
         fading[i] = 1 / (255 * float(i + 1));
     const QRect inner = ground->GetRect().adjusted(1, 1, -1, -1);
-    const CDIBPtr streaked = MapLines(ground, wanted.m_angle, PartOf(params, 0.3, 0.8), [&](PixelLine& line) {
+    const CDIBPtr streaked = MapLines(ground, wanted.m_angle, PartOf(params, 0.3, 0.6), [&](PixelLine& line) {
         CDice dice(std::max(wanted.m_randomSeed, 1), line.index);
         std::vector<float> streaks(line.places.size() + fading.size());
         Rgb wind = ToRgb(wanted.m_color);
@@ -43,7 +43,7 @@ CDIBPtr CWind::Run(const CDIBPtr& source, const CFilterParams& params)
     });
     return LayOver(
         wanted.m_useOriginalBGColor ? source : FilledLike(source, source->GetSize(), wanted.m_backgroundColor),
-        streaked, StepOf<ProgressOnly>(params, 0.8, 1));
+        streaked, StepOf<ProgressOnly>(params, 0.6, 1));
 }
 
 } // namespace orv
