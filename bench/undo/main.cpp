@@ -106,9 +106,12 @@ void Run(const EditSessionSetup& setup, int steps)
         session.Filters().ApplyFilter();
         session.Worker().Wait();
     });
-    Measure(
-        "  its undo, after a pause", steps / 2, [&] { history.Undo(); }, settle);
-    Measure("  its undo, with the key held", steps / 2, [&] { history.Undo(); });
+    const auto undo = [&] {
+        history.Undo();
+        session.Worker().Wait(); // it may have to be read
+    };
+    Measure("  its undo, after a pause", steps / 2, undo, settle);
+    Measure("  its undo, with the key held", steps / 2, undo);
     Measure("  redoing all at once, on the worker", 1, [&] {
         history.Step(steps);
         session.Worker().Wait();

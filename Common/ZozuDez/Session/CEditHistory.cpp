@@ -166,11 +166,17 @@ bool CEditHistory::Go(int count)
 
     // The worker reads, we take the step; wherever that is cancelled, the document is in a state of its history.
     const auto travel = [this, way, direction](CPreviewWorker::Job& job) -> std::function<void()> {
+        size_t broughtBack = 0;
         for (int done = 0; done < int(way.size()) && job.GetProgress()(done, int(way.size())); ++done) {
-            m_cache.WaitUntilSettled();
+            if (broughtBack > m_cache.GetBudget()) { // then there is room in memory again
+                m_cache.WaitUntilSettled();
+                broughtBack = 0;
+            }
             for (const auto& weak : way[size_t(done)])
-                if (const CacheDIBPtr buffer = weak.lock())
+                if (const CacheDIBPtr buffer = weak.lock()) {
                     (void)buffer->Get(); // the step tells a failure
+                    broughtBack += buffer->GetByteSize();
+                }
             const auto moved = std::make_shared<std::promise<bool>>();
             std::future<bool> answer = moved->get_future();
             job.Deliver([this, moved, direction] { moved->set_value(Move(direction)); });

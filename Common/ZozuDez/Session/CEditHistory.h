@@ -105,8 +105,8 @@ private:
     CUndoRedoFactory m_factory;
     std::vector<std::unique_ptr<CUndoRedoManager>> m_levels; // never empty
     uint64_t m_savedStateId = 0;
-    size_t m_readingLimit = size_t(128) << 20; // one layer of a large photograph
-    std::optional<int> m_stepsAfterWay;        // asked for while a long way is being gone
+    size_t m_readingLimit = size_t(16) << 20; // a stroke, not a layer of a photograph
+    std::optional<int> m_stepsAfterWay;       // asked for while a long way is being gone
     std::weak_ptr<bool> m_openStep;
 };
 
