@@ -247,6 +247,7 @@ void CEditSaving::AfterSaving(Kind kind, const SaveAsParams& params, uint64_t st
         m_host.GetOptions()->Get<CEditModeOptions>()->saveORVCFilesAs16Bits = params.keepDeepLayers;
     const DirEntryRefCountPtr before = m_edit.GetFile();
     EditSource after = m_edit.Source();
+    after.pixelsPerMetre = GetPixelsPerMetre(*params.document); // undo may take it back
     DirEntryRefCountPtr saved;
     WaitFor(Frame(), [&] {
         saved = m_host.GetDataManager()->GetEntryForPath(params.targetPath);

@@ -191,6 +191,15 @@ void UseCropFrame(Page& page)
     QObject::connect(tool, &CCropTool::ApplyRequested, &page, [&page] { page.Host().RequestDone(); });
 }
 
+// Who says how large a picture is on paper wants it printed so. 0: it stays as it was.
+CDIBPtr WithResolution(const CDIBPtr& result, const FilterCall& call, double pixelsPerInch)
+{
+    const int perMetre = qRound(pixelsPerInch / 0.0254);
+    if (result && result != call.source && perMetre > 0)
+        result->SetResolution(perMetre, perMetre);
+    return result;
+}
+
 void DescribeCrop(FilterDescriptions& pages)
 {
     QStringList ratios{Str(143163, "Free"), Str(26654, "Original ratio"), Str(26914, "Custom")};
@@ -236,7 +245,8 @@ void DescribeCrop(FilterDescriptions& pages)
     page.render = [](const FilterCall& call) {
         auto params = call.Make<CCropParams>();
         params.m_cropRect = CropOn(call.values, call.source->GetSize());
-        return CCrop().Apply(call.source, params);
+        return WithResolution(
+            CCrop().Apply(call.source, params), call, call.values.Int("Units") != 0 ? call.values["DPI"] : 0);
     };
 }
 
@@ -440,7 +450,8 @@ void DescribeResize(FilterDescriptions& pages)
         params.m_size = (ResizedSize(call.values, call.info.fullSize) * call.info.GetPixelScale()).expandedTo({1, 1});
         params.m_method = call.info.subject == Subject::Selection ? IPR_SELECTION : call.values.Int("Filter");
         params.m_sharpness = float(call.values["Sharpen"] / 100);
-        return CResample().Apply(call.source, params);
+        return WithResolution(CResample().Apply(call.source, params), call,
+            call.values.Int("Mode") == OnPaper ? call.values["Resolution"] : 0);
     };
 }
 

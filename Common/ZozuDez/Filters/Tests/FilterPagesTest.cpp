@@ -235,10 +235,12 @@ TEST(FilterPages, ASelectionGrowsAndShrinks)
 TEST(FilterPages, CropAndStraightenFollowTheMouse)
 {
     PageTest test;
-    test.Open("Crop");
+    CSliderTabFilterPage& crop = test.Open("Crop");
     test.Drag({10, 10}, {60, 40});
+    crop.Change(crop.Edited().Set("Units", 1.0).Set("DPI", 254.0));
     test.Apply();
     EXPECT_EQ(test.Flattened()->GetSize(), QSize(50, 30));
+    EXPECT_EQ(test.Flattened()->GetHeader().xPelsPerMeter, 10000); // so large on paper
     test.session.History().Undo();
     test.Wait();
 
