@@ -147,7 +147,7 @@ void DescribeDistortions(const Sheet& sheet)
             Slider("Octaves", Str(26819, "Detail"), 1, 10), Seed()});
     sheet.Add<CPixelate, CPixelateParams>(44, "Pixelate")
         .With({Slider("HorizontalWidth", Str(26956, "Width"), 1, 100).Default(15),
-            Slider("VerticalWidth", Str(26842, "Height"), 1, 100).Default(15).EnabledIf(Is("Square", 0)),
+            Slider("VerticalWidth", Str(26842, "Height"), 1, 100).Default(20).EnabledIf(Is("Square", 0)),
             Switch("Square", Str(26656, "Square"))});
     sheet.Add<CRipple, CRippleParams>(45, "Ripple")
         .Tool(PickCentre)
