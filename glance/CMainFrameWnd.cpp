@@ -3,6 +3,7 @@
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/PlugIns/PlugInSettings.h"
 #include "Common/Utils/Format.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "glance/CanViewFile.h"
@@ -33,13 +34,14 @@ QString DescribePixels(const ViewPage& page, const IDirEntry& entry)
 {
     if (page.nativeSize.isEmpty())
         return page.isComplete ? Str(40116, "This file can't be shown") : QString();
-    const QString format
-        = entry.IsRaw() ? u"RAW"_s : PlugInManager::GetInstance().GetExtensionForFormat(page.formatId).toUpper();
+    QString format = entry.IsRaw() ? u"RAW"_s : PlugInManager::GetInstance().GetExtensionForFormat(page.formatId);
+    if (format.isEmpty()) // nothing writes it
+        format = GetExtension(entry.GetName());
     return Str(169, "%1 × %2, %3 bit, %4")
         .arg(page.nativeSize.width())
         .arg(page.nativeSize.height())
         .arg(page.bitsPerPixel)
-        .arg(format);
+        .arg(format.toUpper());
 }
 
 } // namespace

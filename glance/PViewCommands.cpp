@@ -105,14 +105,14 @@ bool PView::ConfirmLeaveImage()
 bool PView::SaveTurn()
 {
     const DirEntryRefCountPtr entry = GetEntry();
-    if (!HasFile() || (entry->IsReadOnly() && !entry->IsRaw())) {
+    if (!HasFile() || (entry->IsReadOnly() && entry->CanSave())) {
         Warn(this, Str(148, "This file is read-only or doesn't exist any"), Str(149, "Save picture"));
         return false;
     }
     const uint32_t format = GetPage().formatId;
     const bool isOnePage = GetPage().pageCount <= 1; // of several only the one that is seen is turned
     const bool turnsBySettings                       // else developing it again would take the turn back
-        = (entry->IsRaw() || entry->CanSave()) && CImageProxyUtil::TurnsBySettings(*entry);
+        = entry->IsImage() && CImageProxyUtil::TurnsBySettings(*entry);
     if (!turnsBySettings && format != FormatId("JPG") && format != FormatId("TIFF")
         && !(isOnePage && format == FormatId("PNG")))
         return SaveImage(false);

@@ -77,7 +77,7 @@ int main(int argc, char** argv)
     QApplication application(argc, argv);
     QApplication::setDesktopFileName(u"MirellGlance"_s);
     QApplication::setApplicationVersion(QLatin1String(orv::ProgramVersion));
-    if (QString missing; !orv::ResourceLibrary::Load(u"MirellGlance"_s, &missing)) {
+    if (QString missing; !orv::ResourceLibrary::Has(149) && !orv::ResourceLibrary::Load(u"MirellGlance"_s, &missing)) {
         qWarning("%s is missing", qPrintable(missing));
         return 1;
     }

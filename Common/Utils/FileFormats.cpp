@@ -10,9 +10,9 @@ QHash<QString, uint16_t> MakeTable()
         uint16_t flags;
         const char* extensions;
     } const rows[] = {
-        {FormatImage | FormatCanSave, "jpg jpeg jpe jfif png tif tiff bmp webp heic heif hif avif jp2 ppm pgm tga"},
+        {FormatImage | FormatCanSave, "jpg jpeg jpe jfif png tif tiff bmp"},
         {FormatImage | FormatAnimated | FormatCanSave, "gif"},
-        {FormatImage, "svg ico psd xcf jxl orvc"},
+        {FormatImage, "webp heic heif hif avif jp2 ppm pgm tga svg ico psd xcf jxl orvc"},
         {FormatImage | FormatRaw,
             "dng cr2 cr3 crw nef nrw arw srf sr2 raf orf rw2 rwl pef srw x3f 3fr erf mef mos mrw iiq kdc dcr gpr"},
         {FormatVideo, "mp4 m4v mov avi mkv webm mpg mpeg mts m2ts wmv 3gp"},

@@ -3,6 +3,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/RegKey.h"
 
 #include <QDir>
@@ -74,7 +75,7 @@ void MakeSure()
 {
     std::call_once(s_firstUse, [] {
         if (!All().isRead)
-            ResourceLibrary::Load();
+            ResourceLibrary::Load(GetFileNamePart(GetExecutablePath())); // a thread may be faster than its main()
     });
 }
 

@@ -58,3 +58,24 @@ with Desktop(sys.argv[1]) as desktop:
     wait_grey(800, 450)
     viewer.close()
     assert photo.read_bytes() == untouched
+
+    # Pictures of phones: nobody writes their format, either.
+    phone = folder / "IMG_002.heic"
+    subprocess.run(["convert", "-size", "900x600", "xc:#c03030", phone], check=True)
+    untouched = phone.read_bytes()
+    program = desktop.start("MirellDesk", folder)
+    program.click_row(phone.name)
+    program.menu("Tools", "Develop settings", "Presets", "Silver")
+    wait_for((folder / "IMG_002.heic.xmp").exists, "the settings")
+    program.wait_idle()
+    program.close()
+    viewer = desktop.start("MirellGlance", phone)
+    viewer.find("900 × 600, 24 bit, HEIC")
+    viewer.keys("bracketright", "ctrl+w")
+    viewer.click("Save")
+    wait_for(lambda: viewer.process.poll() == 0, "the viewer to save and go")
+    program = desktop.start("MirellDesk", folder)
+    program.click_row(phone.name, double=True)
+    program.find("600 × 900, 24 bit, HEIC")
+    program.close()
+    assert phone.read_bytes() == untouched

@@ -38,7 +38,12 @@ void ReadDevelopState(const QString& path, const OrvMetadata& own, CDBAssetRec& 
 {
     using namespace AssetField;
     OrvMetadata ofOriginal;
-    bool isOfOriginal = false;
+    bool isOfOriginal = !CanSave(path) && !IsRawFileName(path);
+    if (isOfOriginal) { // what a WebP file says inside is how it was once made
+        CMetadataList list;
+        AddSidecar(list, path);
+        ofOriginal = list.GetOwn();
+    }
     if (const QString original = COriginalsController::GetOriginalPath(path);
         CanSave(path) && orv::FileExists(orv::GetParentPath(original))) {
         isOfOriginal = orv::FileExists(SidecarPathFor(original));
@@ -64,11 +69,8 @@ orv::Result<> WriteDevelopState(const QString& path, const OrvMetadata& values)
 {
     if (orv::PathHasExtension(path, u"xmp"_s))
         return tl::unexpected(orv::Error{"a sidecar isn't developed", EINVAL});
-    if (!CanSave(path)) {
-        auto written = WriteFileMetadata(path, {.own = &values});
-        const bool hasNoRoom = !written && written.error().code == static_cast<int>(orv::MetaResult::Format);
-        return hasNoRoom ? WriteSidecar(path, {.own = &values}) : written;
-    }
+    if (!CanSave(path))
+        return WriteSidecar(path, {.own = &values});
 
     const QString original = COriginalsController::GetOriginalPath(path);
     OrvMetadata all = values;

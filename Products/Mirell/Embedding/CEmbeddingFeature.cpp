@@ -8,6 +8,7 @@
 #include "Common/Faces/FaceRegions.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/Sidecar.h"
+#include "Common/RImage/WriteMetadata.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
@@ -138,7 +139,7 @@ void CEmbeddingFeature::Embed(const CDirRefTable* among, WhenNothingWaits whenNo
     const auto* const service = Service<CPeopleService>();
     const auto people = service ? service->People() : nullptr;
     const auto embed = [=](const DirEntryRefCountPtr& entry, int /*index*/) -> orv::Result<> {
-        const bool needsSidecar = entry->IsRaw() || !entry->CanSave();
+        const bool needsSidecar = entry->IsRaw() || (!entry->CanSave() && !orv::QueryMetadataSupport(entry->GetPath()));
         if ((!writesNetwork && IsOnNetwork(*entry)) || (!writesSidecars && needsSidecar))
             return {}; // as the person wants it; it goes on waiting
         if (writesCatalog && entry->IsMetadataPending()) {

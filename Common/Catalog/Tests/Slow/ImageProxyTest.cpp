@@ -117,6 +117,27 @@ TEST_F(ImageProxy, AJpegIsAlwaysDevelopedFromItsOriginalWhichReturns)
     EXPECT_FALSE(picture->IsDeveloped(LoadMode::File));
 }
 
+// Who can write a format gets the developed picture in the file itself; of the others only the settings are kept.
+TEST_F(ImageProxy, PicturesOfAllFormatsCanBeDevelopedAndTurned)
+{
+    Open();
+    for (const std::string name :
+        {"a.png", "a.tif", "a.bmp", "a.gif", "a.webp", "a.heic", "a.avif", "a.jp2", "a.psd"}) {
+        const QString path = FromFileBytes(Pictures(name));
+        ASSERT_EQ(QProcess::execute(u"convert"_s, {u"-size"_s, u"600x400"_s, u"xc:#c03030"_s, path}), 0);
+        const QByteArray bytes = *ReadWholeFile(path);
+        const DirEntryRefCountPtr picture = Entry(name);
+        ASSERT_TRUE(CImageProxyUtil::Store(picture, {GreyLeftHalf()})) << name;
+        EXPECT_EQ(Seen(picture), "grey 300x400") << name;
+        EXPECT_EQ(*ReadWholeFile(path) == bytes, !picture->CanSave()) << name;
+        EXPECT_TRUE(picture->IsDeveloped(LoadMode::File)) << name;
+        ASSERT_TRUE(CImageProxyUtil::Turn(picture, 90)) << name;
+        EXPECT_EQ(Seen(picture), "grey 400x300") << name;
+        ASSERT_TRUE(CImageProxyUtil::Store(picture, {})) << name;
+        EXPECT_EQ(*ReadWholeFile(path), bytes) << name;
+    }
+}
+
 TEST_F(ImageProxy, APictureTellsItsCameraAndLens)
 {
     WritePicture("a.jpg");
