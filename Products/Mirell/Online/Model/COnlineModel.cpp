@@ -289,8 +289,13 @@ std::optional<QStringList> COnlineModel::AskAboutTaken(
             const OnlineItem old = Tree().Find(there).value_or(OnlineItem());
             if (!decision.forAll)
                 decision = AskOnlineCollision(owner, orv::ToDisplayName(taken),
-                    {.size = int64_t(old.size), .modified = orv::ToQDateTime(old.modified)},
-                    {.size = int64_t(item.size), .modified = orv::ToQDateTime(item.modified)}, paths.size() > 1);
+                    {.entry = m_dataManager.GetEntryForPath(there),
+                        .size = int64_t(old.size),
+                        .modified = orv::ToQDateTime(old.modified)},
+                    {.entry = m_dataManager.GetEntryForPath(path),
+                        .size = int64_t(item.size),
+                        .modified = orv::ToQDateTime(item.modified)},
+                    paths.size() > 1);
             if (decision.answer == FileOpAnswer::Cancel)
                 return {};
             if (decision.answer != FileOpAnswer::Replace)

@@ -1,4 +1,5 @@
 // What people want to have brought up or down: it is planned on a worker, then they are asked, then it is queued.
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Settings/COnlineOptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
@@ -134,8 +135,13 @@ bool COnlineTransferController::AskAboutTaken(QWidget* owner, UploadPlan& plan, 
             } else if (there.work == OnlineWork::None) {
                 const FileOpAnswer answer = decisions.Get([&] {
                     return AskOnlineCollision(owner, orv::ToDisplayName(taken),
-                        {.size = int64_t(there.size), .modified = orv::ToQDateTime(there.modified)},
-                        {.size = file.size, .modified = orv::ToQDateTime(file.modified)}, plan.files.size() > 1);
+                        {.entry = m_dataManager.GetEntryForPath(PathCombine(folder, taken)),
+                            .size = int64_t(there.size),
+                            .modified = orv::ToQDateTime(there.modified)},
+                        {.entry = m_dataManager.GetEntryForPath(file.localPath),
+                            .size = file.size,
+                            .modified = orv::ToQDateTime(file.modified)},
+                        plan.files.size() > 1);
                 });
                 if (answer == FileOpAnswer::Cancel)
                     return false;
@@ -213,8 +219,13 @@ bool COnlineTransferController::AskAboutTaken(QWidget* owner, DownloadPlan& plan
         }
         const FileOpAnswer answer = !file.there ? FileOpAnswer::Replace : decisions.Get([&] {
             return AskOnlineCollision(owner, orv::ToDisplayName(orv::GetFileNamePart(file.localPath)),
-                {.size = int64_t(file.there->size), .modified = orv::ToQDateTime(file.there->modified)},
-                {.size = file.size, .modified = orv::ToQDateTime(file.modified)}, plan.files.size() > 1);
+                {.entry = m_dataManager.GetEntryForPath(file.localPath),
+                    .size = int64_t(file.there->size),
+                    .modified = orv::ToQDateTime(file.there->modified)},
+                {.entry = m_dataManager.GetEntryForPath(file.onlinePath),
+                    .size = file.size,
+                    .modified = orv::ToQDateTime(file.modified)},
+                plan.files.size() > 1);
         });
         if (answer == FileOpAnswer::Cancel)
             return false;
