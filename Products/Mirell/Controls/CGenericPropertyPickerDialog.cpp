@@ -9,6 +9,8 @@
 #include <QListWidget>
 #include <QPushButton>
 #include <QShortcut>
+#include <QSignalBlocker>
+#include <QSpinBox>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -19,6 +21,7 @@ CGenericPropertyPickerDialog::CGenericPropertyPickerDialog(QWidget* owner, const
     const Fields& current, const std::optional<Fields>& usual)
     : CMultiplePropertyPickerDialog(owner, title, offers)
     , m_chosen(new QListWidget)
+    , m_column(new QVBoxLayout)
     , m_up(IconButton(u"arrow-up"_s, Str(125003, "Move up")))
     , m_down(IconButton(u"arrow-down"_s, Str(125004, "Move down")))
     , m_remove(IconButton(u"x-lg"_s, Str(123027, "Remove"), 28, 12))
@@ -34,15 +37,17 @@ CGenericPropertyPickerDialog::CGenericPropertyPickerDialog(QWidget* owner, const
     head->addWidget(Heading(Str(1385, "Chosen properties")), 1);
     if (usual) {
         QToolButton* reset = IconButton(u"arrow-counterclockwise"_s, Str(125005, "Back to the usual ones"));
-        connect(reset, &QToolButton::clicked, this, [this, usual] { Show(*usual); });
+        connect(reset, &QToolButton::clicked, this, [this, usual] {
+            m_lineCounts.clear();
+            Show(*usual);
+        });
         head->addWidget(reset);
     }
     for (QToolButton* button : {m_up, m_down, m_remove})
         head->addWidget(button);
-    auto* column = new QVBoxLayout;
-    column->addLayout(head);
-    column->addWidget(m_chosen, 1);
-    AddBeside(column);
+    m_column->addLayout(head);
+    m_column->addWidget(m_chosen, 1);
+    AddBeside(m_column);
     resize(720, height());
 
     connect(m_up, &QToolButton::clicked, this, [this] { Move(-1); });
@@ -92,6 +97,31 @@ CGenericPropertyPickerDialog::Fields CGenericPropertyPickerDialog::GetOrderedFie
     return fields;
 }
 
+void CGenericPropertyPickerDialog::AskForLineCounts(const LineCounts& counts)
+{
+    constexpr int most = 9;
+    m_lineCounts = counts;
+    m_lines = new QSpinBox;
+    m_lines->setRange(1, most);
+    auto* const label = new QLabel(Str(222322, "&Lines for the selected property"));
+    label->setBuddy(m_lines);
+    auto* const foot = new QHBoxLayout;
+    foot->addWidget(label, 1);
+    foot->addWidget(m_lines);
+    m_column->addLayout(foot);
+    connect(m_lines, &QSpinBox::valueChanged, this, [this](int lines) {
+        for (const QListWidgetItem* item : m_chosen->selectedItems())
+            m_lineCounts[item->data(Qt::UserRole).toInt()] = lines;
+    });
+    UpdateButtons();
+}
+
+int CGenericPropertyPickerDialog::GetLineCount(METADATA_TAG field) const
+{
+    const auto found = m_lineCounts.find(field);
+    return found == m_lineCounts.end() ? 1 : found->second;
+}
+
 // None at all is a choice, too.
 void CGenericPropertyPickerDialog::OnFieldsChanged()
 {
@@ -128,4 +158,9 @@ void CGenericPropertyPickerDialog::UpdateButtons()
     m_up->setEnabled(row > 0);
     m_down->setEnabled(row >= 0 && row + 1 < m_chosen->count());
     m_remove->setEnabled(!m_chosen->selectedItems().isEmpty());
+    if (m_lines) {
+        const QSignalBlocker quiet(m_lines);
+        m_lines->setEnabled(row >= 0);
+        m_lines->setValue(row >= 0 ? GetLineCount(m_chosen->item(row)->data(Qt::UserRole).toInt()) : 1);
+    }
 }

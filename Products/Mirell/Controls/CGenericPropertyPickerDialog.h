@@ -5,8 +5,12 @@
 
 #include "Products/Mirell/Controls/CMultiplePropertyPickerDialog.h"
 
+#include <map>
+
 class QListWidget;
+class QSpinBox;
 class QToolButton;
+class QVBoxLayout;
 
 class CGenericPropertyPickerDialog : public CMultiplePropertyPickerDialog {
     Q_OBJECT
@@ -19,6 +23,11 @@ public:
 
     [[nodiscard]] Fields GetOrderedFields() const;
 
+    // Has people say, too, how many lines a field takes at most; one, if `counts` doesn't have it.
+    using LineCounts = std::map<METADATA_TAG, int>;
+    void AskForLineCounts(const LineCounts& counts);
+    [[nodiscard]] int GetLineCount(METADATA_TAG field) const;
+
 private:
     void Show(const Fields& fields);
     void OnFieldsChanged() override;
@@ -29,5 +38,8 @@ private:
     void UpdateButtons();
 
     QListWidget* m_chosen;
+    QVBoxLayout* m_column;
+    QSpinBox* m_lines = nullptr;
+    LineCounts m_lineCounts;
     QToolButton *m_up, *m_down, *m_remove;
 };

@@ -14,10 +14,13 @@ namespace {
 
 using Page = COptionsDlgTemplate;
 
-// A stored profile that the list doesn't have is added to it: it stays until another one is chosen.
-QWidget* AddProfiles(
-    Page& page, const QString& label, const PageValue<QString>& path, std::vector<ColorProfileFile> profiles)
+// A stored profile that the list doesn't have is added to it: it stays until another one is chosen. So is `none`, where
+// the usual profile isn't installed: else the list would show one that isn't used.
+QWidget* AddProfiles(Page& page, const QString& label, const PageValue<QString>& path,
+    std::vector<ColorProfileFile> profiles, const QString& none)
 {
+    if (path.get().isEmpty() || page.Options().Get<CColorMgtOptions>()->inputProfile.Default().isEmpty())
+        profiles.insert(profiles.begin(), {none, {}});
     const auto rowOf = [](const auto& list, const QString& file) {
         return std::ranges::find(list, file, &ColorProfileFile::path) - list.begin();
     };
@@ -27,8 +30,6 @@ QWidget* AddProfiles(
             {description.isEmpty() ? Str(222000, "%1 (missing)").arg(QFileInfo(stored).fileName()) : description,
                 stored});
     }
-    if (profiles.empty())
-        profiles.push_back({Str(903, "Unknown"), {}});
     QStringList names;
     for (const ColorProfileFile& profile : profiles)
         names << profile.description;
@@ -69,14 +70,15 @@ void FillColourManagement(Page& page)
         page.AddCheck(Str(222004, "In thumbnails and the preview too"), page.Bind(&CColorMgtOptions::previewEnabled)),
         isOn);
     page.EnabledBy(AddProfiles(page, Str(222005, "Pictures without a profile"),
-                       page.Bind(&CColorMgtOptions::inputProfile), profiles),
+                       page.Bind(&CColorMgtOptions::inputProfile), profiles, u"sRGB"_s),
         isOn);
 
     page.AddHeading(Str(222006, "Soft proofing"));
     const auto isProofing = [=] { return isOn.get() && proofs.get(); };
     page.EnabledBy(page.AddCheck(Str(222007, "Show pictures as another device would"), proofs), isOn);
-    page.EnabledIf(
-        AddProfiles(page, Str(905, "Device"), page.Bind(&CColorMgtOptions::proofProfile), profiles), isProofing);
+    page.EnabledIf(AddProfiles(page, Str(905, "Device"), page.Bind(&CColorMgtOptions::proofProfile), profiles,
+                       Str(222323, "None chosen")),
+        isProofing);
     page.EnabledIf(page.AddChoice(Str(907, "Rendering intent"), page.Bind(&CColorMgtOptions::proofIntent),
                        Page::Numbered({Str(892, "Perceptual"), Str(893, "Relative colorimetric"),
                            Str(894, "Saturation"), Str(895, "Absolute colorimetric")})),

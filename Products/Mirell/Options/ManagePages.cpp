@@ -8,6 +8,7 @@
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/CGlobalOptions.h"
+#include "Common/Settings/CPropertiesOptions.h"
 #include "Common/ThemeLib/CMirellThemeManager.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -27,8 +28,6 @@ using Page = COptionsDlgTemplate;
 void FillManageMode(Page& page)
 {
     page.AddHeading(Str(222109, "Starting"));
-    const auto inLastFolder = page.Bind(&CBrowserOptions::startInLastDir);
-    page.AddCheck(Str(222110, "Go on in the folder that was open last"), inLastFolder);
     AddStartFolder(page);
     page.AddCheck(
         Str(222112, "Tell me when that folder is missing"), page.Bind(&CBrowserOptions::showNoStartFolderWarning));
@@ -146,13 +145,6 @@ void FillCategories(Page& page)
         page.Bind(&CCategoryTreeOptions::categoryShowAssignButtons));
 }
 
-void FillProperties(Page& page)
-{
-    page.AddHeading(Str(222152, "At the top of the pane"));
-    page.AddCheck(Str(222153, "Show the first row"), page.Bind(&CGenericOptions::propertyPaneHeaderRow1));
-    page.AddCheck(Str(222154, "Show the second row"), page.Bind(&CGenericOptions::propertyPaneHeaderRow2));
-}
-
 // Only "Reset all" changes it: with the next start the program is back in its own catalog.
 void AddCatalogPath(Page& page)
 {
@@ -163,6 +155,24 @@ void AddCatalogPath(Page& page)
     page.AddLiveNote([=] {
         return file.get().isEmpty() ? Str(222265, "MirellDesk's own, from the next start") : ToDisplayName(file.get());
     });
+}
+
+// What only the catalog knows goes into the files, sooner or later.
+void AddEmbedding(Page& page)
+{
+    page.AddHeading(Str(222310, "Writing into the files"));
+    const auto reminds = Not(page.Bind(&CBrowserOptions::dontShowEmbedORVInfo));
+    page.AddCheck(Str(222311, "When I close the program, remind me of what only the catalog knows"), reminds);
+    page.EnabledBy(page.AddChoice(Str(222312, "How often"), page.Bind(&CBrowserOptions::metadataEmbedTimeInterval),
+                       Page::Numbered({Str(222313, "Each time"), Str(222314, "Once a day"), Str(222315, "Once a week"),
+                           Str(222316, "Every two weeks"), Str(222317, "Once a month")})),
+        reminds);
+    page.AddCheck(
+        Str(222318, "Count a changed tag as something to write"), page.Bind(&CFileListOptions::embedPendingForTagged));
+    page.AddCheck(Str(222319, "Ask what becomes of commas in keywords"),
+        Not(page.Bind(&CPropertiesOptions::iptcConflictKeywordsDontAskAgain)));
+    page.AddCheck(Str(222320, "Ask what becomes of commas in further categories"),
+        Not(page.Bind(&CPropertiesOptions::iptcConflictSuppCatsDontAskAgain)));
 }
 
 void FillCatalog(Page& page)
@@ -182,14 +192,9 @@ void FillCatalog(Page& page)
     if (IBrowser* const browser = page.Browser(); browser && browser->GetDataManager())
         page.AddButton(
             Str(222248, "Choose excluded folders…"), [browser, &page] { AskForExclusions(page.window(), *browser); });
+    AddEmbedding(page);
     page.AddHeading(Str(280094, "Backups"));
-    const auto reminds = page.Bind(&CDisplayOptions::showBackupReminder);
-    page.AddCheck(Str(280095, "Remind me of backups"), reminds);
-    page.EnabledBy(
-        page.AddChoice(Str(280096, "Every"), page.Bind(&CDisplayOptions::backupTimeInterval),
-            Page::Numbered({Str(6245, "week"), Str(6247, "two weeks"), Str(6249, "month"), Str(6251, "two months"),
-                Str(6252, "three months"), Str(6254, "six months"), Str(6256, "year")})),
-        reminds);
+    AddBackupReminder(page);
 }
 
 } // namespace
@@ -218,6 +223,17 @@ void AddTheme(Page& page)
     });
 }
 
+void AddBackupReminder(COptionsDlgTemplate& page)
+{
+    const auto reminds = page.Bind(&CDisplayOptions::showBackupReminder);
+    page.AddCheck(Str(280095, "Remind me of backups"), reminds);
+    page.EnabledBy(
+        page.AddChoice(Str(280096, "Every"), page.Bind(&CDisplayOptions::backupTimeInterval),
+            Page::Numbered({Str(6245, "week"), Str(6247, "two weeks"), Str(6249, "month"), Str(6251, "two months"),
+                Str(6252, "three months"), Str(6254, "six months"), Str(6256, "year")})),
+        reminds);
+}
+
 void AddManagePages()
 {
     AddOptionsPage(OptionsPage::ManageMode, FillManageMode);
@@ -225,6 +241,5 @@ void AddManagePages()
     AddOptionsPage(OptionsPage::Preview, FillPreview);
     AddOptionsPage(OptionsPage::Folders, FillFolders);
     AddOptionsPage(OptionsPage::Categories, FillCategories);
-    AddOptionsPage(OptionsPage::Properties, FillProperties);
     AddOptionsPage(OptionsPage::Catalog, FillCatalog);
 }

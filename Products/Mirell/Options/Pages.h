@@ -13,6 +13,7 @@ void AddColourPage();
 // Rows that the first start shows, too.
 void AddStartFolder(COptionsDlgTemplate& page);
 void AddTheme(COptionsDlgTemplate& page);
+void AddBackupReminder(COptionsDlgTemplate& page);
 
 // A value that the application keeps for all windows.
 template<typename Group, typename T>

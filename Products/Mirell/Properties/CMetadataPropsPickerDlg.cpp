@@ -68,6 +68,13 @@ CMetadataPropsPickerDlg::CMetadataPropsPickerDlg(QWidget* owner)
     m_views->SelectPreset(CPropsMetadataView::GetCurrentViewName());
 }
 
+void CMetadataPropsPickerDlg::ChooseView(QWidget* owner)
+{
+    CMetadataPropsPickerDlg dialog(owner);
+    if (dialog.exec() == Accepted && !dialog.GetViewName().isEmpty())
+        CPropsMetadataView::SetCurrentViewName(dialog.GetViewName());
+}
+
 QString CMetadataPropsPickerDlg::Read() const
 {
     return ToText({GetFields(), m_notes->isChecked()});

@@ -12,6 +12,8 @@ class CMetadataPropsPickerDlg : public CMultiplePropertyPickerDialog {
 public:
     explicit CMetadataPropsPickerDlg(QWidget* owner);
 
+    static void ChooseView(QWidget* owner); // for all windows; each shows it when it next asks for values
+
     [[nodiscard]] QString GetViewName() const; // that was chosen; empty: none that is saved
 
     void accept() override; // asks about changes that weren't saved

@@ -1,11 +1,18 @@
 // CPropertiesFeature: the properties pane of the Manage window, and the ways to its pages.
+#include "Common/Settings/CGenericOptions.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/OptionsDialog/COptionsDlgTemplate.h"
+#include "Products/Mirell/OptionsDialog/OptionsPages.h"
+#include "Products/Mirell/Properties/CMetadataPropsPickerDlg.h"
 #include "Products/Mirell/Properties/Commands.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/ManagePane.h"
+
+using namespace orv;
 
 namespace {
 
@@ -68,9 +75,22 @@ bool CPropertiesFeature::OnOverlayIconClicked(const DirEntryRefCountPtr& entry, 
     return true;
 }
 
+void FillOptionsPage(COptionsDlgTemplate& page)
+{
+    page.AddHeading(Str(222152, "At the top of the pane"));
+    page.AddCheck(Str(222153, "Show the first row"), page.Bind(&CGenericOptions::propertyPaneHeaderRow1));
+    page.AddCheck(Str(222154, "Show the second row"), page.Bind(&CGenericOptions::propertyPaneHeaderRow2));
+    page.AddHeading(Str(22175, "Metadata"));
+    page.AddButton(Str(222321, "Choose what the page shows…"), [&page] {
+        CMetadataPropsPickerDlg::ChooseView(page.window());
+        BroadcastOptionsChange({.mask = OptionsChanged::DisplayFields, .isAnything = true});
+    });
+}
+
 } // namespace
 
 void JoinProperties()
 {
+    AddOptionsPage(OptionsPage::Properties, FillOptionsPage);
     AddManageFeature<CPropertiesFeature>();
 }

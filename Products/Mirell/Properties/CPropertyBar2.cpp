@@ -31,6 +31,7 @@
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
+#include "Products/Mirell/Shell/OptionsChange.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QHBoxLayout>
@@ -297,11 +298,8 @@ void CPropertyBar2::ShowView(const QString& name)
 
 void CPropertyBar2::ManageViews()
 {
-    CMetadataPropsPickerDlg dialog(window());
-    if (dialog.exec() == QDialog::Accepted && !dialog.GetViewName().isEmpty())
-        ShowView(dialog.GetViewName());
-    else
-        ShowView(CPropsMetadataView::GetCurrentViewName()); // it may have been changed or deleted
+    CMetadataPropsPickerDlg::ChooseView(window());
+    ShowView(CPropsMetadataView::GetCurrentViewName()); // the same one may have been changed or deleted
 }
 
 void CPropertyBar2::AddPage(int tab, int title, CPropertyDialog* page)
@@ -339,6 +337,8 @@ void CPropertyBar2::Update(orv::Observable* /*subject*/, const orv::UpdateType* 
         break;
     case Notification::OptionsUpdated:
         ApplyOptions();
+        if (m_metadata && !m_isModified && (LastOptionsChange().mask & OptionsChanged::DisplayFields))
+            ShowView(CPropsMetadataView::GetCurrentViewName());
         break;
     case Notification::CategoriesRefresh:
     case Notification::CollectionsRefresh:

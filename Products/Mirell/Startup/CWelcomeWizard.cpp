@@ -49,6 +49,7 @@ CMirellPropertyPage* CWelcomeWizard::MakeSettingsPage()
     m_settings = new COptionsDlgTemplate(*m_browser.GetOptions(), &m_browser, OptionsChanged::ManageMode);
     AddStartFolder(*m_settings);
     AddTheme(*m_settings);
+    AddBackupReminder(*m_settings);
     page->Body()->addWidget(m_settings);
     if (!IsDefaultViewer()) {
         m_isDefaultViewer = new QCheckBox(Str(223004, "Open pictures from the file manager with MirellDesk"));
