@@ -221,8 +221,10 @@ SaveAsParams CEditSaving::MakeParams(Kind kind, const QString& path, bool isFile
     params.page = source.page;
     params.document = std::make_shared<const DocumentState>(m_edit.Session().Document()->GetState());
     params.metadata = MetadataToSave(source, isFileThere);
-    if (const QSize now = GetPixelsPerMetre(*params.document); now != source.pixelsPerMetre && !now.isEmpty())
-        SetResolution(params.exifOverrides, now * 0.0254);
+    const QSize now = GetPixelsPerMetre(*params.document);
+    if (const QSize perInch = now.isEmpty() ? source.pixelsPerInch.toSize() : now * 0.0254;
+        now != source.pixelsPerMetre && !perInch.isEmpty())
+        SetResolution(params.exifOverrides, perInch);
     params.originals = &m_host.GetDataManager()->GetOriginalsController();
     params.protectSource = kind != Kind::Save;
     params.targetPath = path;
