@@ -201,6 +201,7 @@ void FillCatalog(Page& page)
 
 void AddStartFolder(Page& page)
 {
+    page.AddCheck(Str(222110, "Go on in the folder that was open last"), page.Bind(&CBrowserOptions::startInLastDir));
     page.AddFolder(Str(222111, "Start folder"),
         AsPath(page.Bind(&CBrowserOptions::defaultFolder), GetKnownFolder(KnownFolder::Pictures)),
         Str(1015, "Choose a folder"));
@@ -223,7 +224,7 @@ void AddTheme(Page& page)
     });
 }
 
-void AddBackupReminder(COptionsDlgTemplate& page)
+void AddBackupReminder(Page& page)
 {
     const auto reminds = page.Bind(&CDisplayOptions::showBackupReminder);
     page.AddCheck(Str(280095, "Remind me of backups"), reminds);
