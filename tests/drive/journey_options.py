@@ -111,15 +111,19 @@ with Desktop(sys.argv[1], size="1366x768") as desktop:
 # The first start greets people over their pictures, once.
 with Desktop(sys.argv[1], size="1366x768", welcome=True) as desktop:
     make_pictures(desktop.home / "Pictures", 2)
+    make_pictures(desktop.home / "Pictures/Summer", 1)
     program = desktop.start("MirellDesk")
     program.wait_title("Welcome")
     program.row("IMG_001.jpg")
+    program.click("Go on in the folder that was open last")
     program.click("Open pictures from the file manager with MirellDesk")
     program.click("Next")
     program.click("Next")
     program.click("Look at my pictures")
     program.wait_title("Pictures")
     assert "MirellGlance" in desktop.run("xdg-mime", "query", "default", "image/jpeg")
+    program.click_row("Summer", double=True)
+    program.wait_title("Summer")
     program.close()
 
     program = desktop.start("MirellDesk")
