@@ -6,6 +6,7 @@
 #include "Products/Mirell/Properties/MergedValues.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 using namespace Qt::StringLiterals;
 
@@ -23,6 +24,20 @@ orv::Result<> TryToApply(const DirEntryRefCountPtr& entry, const std::vector<Fie
         qWarning("writing metadata: %s", error.what());
         return orv::Failure(orv::Str(6752, "The picture is too large").toStdString());
     }
+}
+
+// A picture that is chosen together with a link to it is changed once.
+CDirRefTable FindFiles(const CDirRefTable& entries)
+{
+    CDirRefTable files;
+    std::unordered_set<QString> known;
+    for (const DirEntryRefCountPtr& entry : entries) {
+        const DirEntryRefCountPtr target = entry->IsLink() ? entry->GetLinkTarget() : entry;
+        const DirEntryRefCountPtr& file = target ? target : entry; // a dead link is told about
+        if (known.insert(file->GetPath()).second)
+            files.Add(file);
+    }
+    return files;
 }
 
 } // namespace
@@ -51,9 +66,9 @@ void CMetadataWriter::Write(Job job)
     if (job.entries.IsEmpty() || job.edits.empty())
         return;
     m_pending->Add(job.entries);
-    m_total += job.entries.GetCount();
     {
         const std::lock_guard guard(m_lock);
+        m_total += job.entries.GetCount();
         m_jobs.push_back(std::move(job));
     }
     m_changed.notify_one();
@@ -61,13 +76,15 @@ void CMetadataWriter::Write(Job job)
 
 void CMetadataWriter::Cancel()
 {
-    m_cancelled = true;
+    const std::lock_guard guard(m_lock);
+    m_lastCancelled = m_begun + static_cast<int>(m_jobs.size());
 }
 
 void CMetadataWriter::Work()
 {
     for (;;) {
         Job job;
+        int number = 0;
         {
             std::unique_lock lock(m_lock);
             m_changed.wait(lock, [this] { return m_ends || !m_jobs.empty(); });
@@ -75,34 +92,41 @@ void CMetadataWriter::Work()
                 return;
             job = std::move(m_jobs.front());
             m_jobs.pop_front();
+            number = ++m_begun;
         }
-        Run(job);
+        Run(job, number);
         m_pending->Remove(job.entries);
         if (BrowseHost().OnDirEntriesChanged)
             BrowseHost().OnDirEntriesChanged(job.entries);
 
         const std::lock_guard guard(m_lock);
         if (m_jobs.empty()) {
-            m_cancelled = false;
             m_done = m_total = 0;
             TellProgress();
         }
     }
 }
 
-void CMetadataWriter::Run(const Job& job)
+void CMetadataWriter::Run(const Job& job, int number)
 {
-    bool assigned = true;
+    const auto isCancelled = [this, number] { return number <= m_lastCancelled; };
+    if (isCancelled())
+        return;
+    const CDirRefTable files = FindFiles(job.entries);
+    std::vector<FieldEdit> refused;
     for (const FieldEdit& edit : job.edits)
-        if (IsAssignedField(edit.tag) && !ApplyAssignments(job.entries, edit, m_dataManager))
-            assigned = false;
+        if (IsAssignedField(edit.tag) && !ApplyAssignments(files, edit, m_dataManager))
+            refused.push_back(edit);
+    if (!refused.empty()) // for all of them, and apart from what goes into files: that may have worked
+        TellFailures(
+            {{files, refused}, QStringList(files.GetCount(), orv::Str(59114, "The catalog didn't take the change."))});
 
     std::mutex lock; // guards the failures
     std::vector<std::pair<int, QString>> failed;
     std::atomic<int> next = 0;
     const auto write = [&] {
-        for (int i = next++; i < job.entries.GetCount() && !m_cancelled; i = next++) {
-            if (const auto applied = TryToApply(job.entries[i], job.edits, i); !applied) {
+        for (int i = next++; i < files.GetCount() && !isCancelled(); i = next++) {
+            if (const auto applied = TryToApply(files[i], job.edits, i); !applied) {
                 const std::lock_guard guard(lock);
                 failed.emplace_back(i, QString::fromStdString(applied.error().message));
             }
@@ -110,19 +134,22 @@ void CMetadataWriter::Run(const Job& job)
                 TellProgress();
         }
     };
-    orv::OnSeveralThreads(std::min(WriterCount, job.entries.GetCount()), write);
-    if (!assigned) // of all or none: the first picture stands for them
-        failed.emplace_back(0, orv::Str(59114, "The catalog didn't take the change."));
+    orv::OnSeveralThreads(std::min(WriterCount, files.GetCount()), write);
     if (failed.empty())
         return;
 
     std::sort(failed.begin(), failed.end());
     Failures failures{{{}, job.edits}, {}};
     for (const auto& [index, reason] : failed) {
-        failures.job.entries.Add(job.entries[index]);
+        failures.job.entries.Add(files[index]);
         failures.reasons += reason;
     }
-    m_port.Post([this, failures] { Q_EMIT Failed(failures); });
+    TellFailures(std::move(failures));
+}
+
+void CMetadataWriter::TellFailures(Failures failures)
+{
+    m_port.Post([this, failures = std::move(failures)] { Q_EMIT Failed(failures); });
 }
 
 void CMetadataWriter::TellProgress()

@@ -30,7 +30,12 @@ public:
     ~CMetadataWriter() override;
 
     void Write(Job job);
-    void Cancel(); // pictures that are not begun keep what they have
+    void Cancel(); // pictures that are not begun keep what they have; what is handed over later is written
+
+    struct State {
+        int done, total; // of everything that waits; both 0: nothing does
+    };
+    [[nodiscard]] State GetState() const { return {m_done, m_total}; } // any thread
 
     [[nodiscard]] const std::shared_ptr<CPendingWrites>& Pending() const { return m_pending; }
 
@@ -40,19 +45,21 @@ Q_SIGNALS:
 
 private:
     void Work();
-    void Run(const Job& job);
+    void Run(const Job& job, int number);
+    void TellFailures(Failures failures);
     void TellProgress();
 
     CDataManager& m_dataManager;
     const std::shared_ptr<CPendingWrites> m_pending = std::make_shared<CPendingWrites>();
     orv::UiPort m_port{this};
 
-    std::mutex m_lock; // guards the next two
+    std::mutex m_lock; // guards the next three
     std::condition_variable m_changed;
     std::deque<Job> m_jobs;
+    int m_begun = 0; // jobs, which are numbered from 1
     bool m_ends = false;
 
     std::atomic<int> m_done = 0, m_total = 0;
-    std::atomic<bool> m_cancelled = false;
+    std::atomic<int> m_lastCancelled = 0; // this job and those before it
     orv::ThreadId m_thread = 0;
 };

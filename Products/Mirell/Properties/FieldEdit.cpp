@@ -217,6 +217,14 @@ bool ApplyAssignments(const CDirRefTable& entries, const FieldEdit& edit, CDataM
 {
     if (!dataManager.GetDatabase())
         return false;
+    const bool isOwn = edit.hasPlaceholders
+        && std::ranges::any_of(edit.added, [](const QString& text) { return text.contains(u'>'); });
+    if (isOwn && entries.GetCount() > 1) {
+        bool allDone = true;
+        for (int i = 0; i < entries.GetCount(); ++i)
+            allDone &= ApplyAssignments(CDirRefTable({entries[i]}), edit, dataManager, index + i);
+        return allDone;
+    }
     CDBIDVector added(edit.addedIDs), removed(edit.removedIDs);
     bool done = true;
     if (edit.tag == MDSF_DB_KEYWORDS) {

@@ -35,5 +35,5 @@ struct FieldEdit {
 orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits, int index = 0);
 
 // Keywords, categories or collections of all pictures at once. Keywords that are new are added at the top.
-// Placeholders are those of the first picture, which is the only one then.
+// Placeholders become what each picture has. `index`: of the first among those that are changed together.
 bool ApplyAssignments(const CDirRefTable& entries, const FieldEdit& edit, CDataManager& dataManager, int index = 0);

@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
+#include "Products/Mirell/Properties/MergedValues.h"
 
 using namespace Qt::StringLiterals;
 
@@ -24,11 +25,12 @@ std::vector<FieldEdit> MakePresetEdits(const CMetadataPreset& preset, const CDat
             if (!item && !value.text.isEmpty())
                 continue; // this catalog has no such choice
             edit.text = item ? item->KEY : QString();
-        } else if (tag == MDSF_DB_KEYWORDS || IsMultiValue(dataManager.GetFieldDefinition(tag).GetKind())) {
+        } else if (IsListOfWords(tag)) {
             edit.added = CMultiValueRichEditCtrl::Split(value.text);
             edit.isWholeList = edit.added.removeAll(u"*"_s) == 0;
         } else {
-            edit.text = value.text;
+            edit.text = value.text; // "Smith, Anna" is one creator
+            edit.isWholeList = true;
         }
         edits.push_back(std::move(edit));
     }

@@ -10,6 +10,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Properties/PictureDensity.h"
 
 #include <algorithm>
 #include <chrono>
@@ -104,18 +105,24 @@ QString DescribeProfile(orv::Image& image)
 // Dots for an inch, or a centimetre, as a print would have them.
 void AddPrintSize(PropsFacts& facts, const IDirEntry& picture, QSize size)
 {
+    constexpr double Centimetres = 3;
     const auto read = [&picture](METADATA_TAG tag) {
         MetadataValue value;
         double number = 0;
         return picture.GetMetadata(tag, value) && value.GetDouble(number) && number > 0 ? number : 0;
     };
     double x = std::ceil(read(MDSF_EXIF_XRESOLUTION)), y = std::ceil(read(MDSF_EXIF_YRESOLUTION));
-    if (x <= 0 && y <= 0)
-        return;
+    bool isMetric = read(MDSF_EXIF_RESOLUTIONUNIT) == Centimetres;
+    if (x <= 0 && y <= 0) {
+        const PictureDensity density = ReadPictureDensity(picture.GetPath());
+        if (density.x <= 0 || density.y <= 0)
+            return;
+        x = std::round(density.x);
+        y = std::round(density.y);
+        isMetric = false;
+    }
     x = x > 0 ? x : y;
     y = y > 0 ? y : x;
-    constexpr double Centimetres = 3;
-    const bool isMetric = read(MDSF_EXIF_RESOLUTIONUNIT) == Centimetres;
     const QString dots = x == y ? QString::number(x) : u"%1 × %2"_s.arg(x).arg(y);
     const QLocale locale;
     Add(facts, Str(59121, "Resolution"),

@@ -6,6 +6,8 @@
 #include "Products/Mirell/Properties/CMetadataWriter.h"
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
 #include "Products/Mirell/Properties/MergedValues.h"
+#include "Products/Mirell/Properties/PictureDensity.h"
+#include "Products/Mirell/Properties/PresetEdits.h"
 #include "Products/Mirell/Properties/PropsFacts.h"
 
 #include <QDir>
@@ -105,6 +107,34 @@ TEST_F(Properties, WritesEditsIntoEveryPictureAndNamesThoseThatFail)
     EXPECT_EQ(failures.job.edits.size(), 2U);
 }
 
+TEST_F(Properties, APictureAndALinkToItAreOnePicture)
+{
+    const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"Lake"_s, u"water"_s);
+    ASSERT_TRUE(QFile::link(m_folder.filePath(u"a.jpg"_s), m_folder.filePath(u"link.jpg"_s)));
+    const DirEntryRefCountPtr link = m_dataManager.GetEntryForPath(m_folder.filePath(u"link.jpg"_s));
+    ASSERT_TRUE(link->Exists(false) && link->IsLink());
+    { // waits for the end
+        CMetadataWriter(m_dataManager)
+            .Write({CDirRefTable({picture, link}), {{MDSF_IPTC_CAPTIONABSTRACT, u"* in summer"_s, true}}});
+    }
+    EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Lake in summer"_s);
+}
+
+TEST_F(Properties, CancelStopsOnlyWhatWasHandedOverBefore)
+{
+    const CDirRefTable first({AddPicture(u"a.jpg"_s, u"Lake"_s, u"water"_s)});
+    const CDirRefTable second({AddPicture(u"b.jpg"_s, u"Boat"_s, u"water"_s)});
+    {
+        CMetadataWriter writer(m_dataManager);
+        for (int i = 0; i < 20; ++i)
+            writer.Write({first, {{MDSF_IPTC_CAPTIONABSTRACT, QString::number(i)}}});
+        writer.Cancel();
+        writer.Write({second, {{MDSF_IPTC_CAPTIONABSTRACT, u"Typed later"_s}}});
+    }
+    EXPECT_NE(Read(u"a.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"19"_s);
+    EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Typed later"_s);
+}
+
 TEST_F(Properties, SumsEverythingInAFolderOnceAndFollowsNoLinks)
 {
     QDir folder(m_folder.path());
@@ -142,12 +172,44 @@ TEST_F(Properties, TypedTextsMeanEachPicturesOwnValues)
     EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"07 a.jpg <01> of * *"_s);
 }
 
+TEST_F(Properties, APresetGivesOneCreatorWhateverIsInTheName)
+{
+    const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"Lake"_s, u"boat"_s);
+    CMetadataPreset preset;
+    const auto fields = CMetadataPreset::GetFields();
+    const auto creator = std::ranges::find(fields, MDSF_IPTC_BYLINE, &CMetadataPreset::Field::tag) - fields.begin();
+    for (const QString& name : {u"Smith, Anna"_s, QString()}) {
+        preset.values[static_cast<size_t>(creator)].text = name;
+        const std::vector<FieldEdit> edits = MakePresetEdits(preset, m_dataManager);
+        ASSERT_EQ(edits.size(), 1U);
+        EXPECT_EQ(edits[0].text, name) << "the pane fills its row with this";
+        ASSERT_TRUE(ApplyEdits(picture, edits));
+        const MergedValueMap values = MergeValues(CDirRefTable({picture}), {MDSF_IPTC_BYLINE}, m_dataManager);
+        EXPECT_EQ(values.at(MDSF_IPTC_BYLINE).GetText(), name);
+        EXPECT_EQ(values.at(MDSF_IPTC_BYLINE).items.size(), name.isEmpty() ? 0U : 1U);
+    }
+}
+
 TEST_F(Properties, ValuesWithSeparatorsAreReplacedAndTheOthersStay)
 {
     const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"Lake"_s, u"boat"_s);
     ASSERT_TRUE(ApplyEdits(picture, {{.tag = MDSF_IPTC_KEYWORDS, .added = {u"rome, italy; 2024"_s}}}));
     ASSERT_TRUE(ApplyEdits(picture, {{.tag = MDSF_IPTC_KEYWORDS, .separator = u'_'}}));
     EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_KEYWORDS), u"boat, rome_ italy_ 2024"_s);
+}
+
+TEST_F(Properties, TellsTheResolutionOfFilesWithoutExifData)
+{
+    for (const QString& name : {u"a.png"_s, u"a.bmp"_s, u"a.jpg"_s}) {
+        QImage image(600, 300, QImage::Format_RGB32);
+        image.fill(Qt::green);
+        image.setDotsPerMeterX(11811); // 300 per inch
+        image.setDotsPerMeterY(5906);
+        ASSERT_TRUE(image.save(m_folder.filePath(name)));
+        const PictureDensity density = ReadPictureDensity(m_folder.filePath(name));
+        EXPECT_NEAR(density.x, 300, 0.5) << name.toStdString();
+        EXPECT_NEAR(density.y, 150, 0.5) << name.toStdString();
+    }
 }
 
 TEST_F(Properties, ViewsKeepTheirFieldsInTheOrderOfThePage)
