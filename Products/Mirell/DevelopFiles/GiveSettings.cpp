@@ -68,7 +68,14 @@ bool IsAnyEdited(QWidget* owner, const CDirRefTable& pictures)
         || isAny;
 }
 
-// The picture shows none of them any more.
+void DevelopLater(const DirEntryRefCountPtr& picture)
+{
+    if (auto* const engine = CBackgroundEngine::Instance(); engine && !picture->CanSave())
+        engine->AddRIPGenerationTask(picture);
+}
+
+} // namespace
+
 QStringList GetUnmarkedSnapshots(const IDirEntry& picture)
 {
     QStringList snapshots = picture.GetSnapshots(LoadMode::File);
@@ -77,14 +84,6 @@ QStringList GetUnmarkedSnapshots(const IDirEntry& picture)
             snapshot.remove(0, 1);
     return snapshots;
 }
-
-void DevelopLater(const DirEntryRefCountPtr& picture)
-{
-    if (auto* const engine = CBackgroundEngine::Instance(); engine && !picture->CanSave())
-        engine->AddRIPGenerationTask(picture);
-}
-
-} // namespace
 
 Result<MergedSettings> MergeSettings(const DirEntryRefCountPtr& picture, const GivenSettings& given)
 {

@@ -25,6 +25,9 @@ struct MergedSettings {
 // sentences for people.
 [[nodiscard]] orv::Result<MergedSettings> MergeSettings(const DirEntryRefCountPtr& picture, const GivenSettings& given);
 
+// To be stored with other settings: the picture shows none of them any more.
+[[nodiscard]] QStringList GetUnmarkedSnapshots(const IDirEntry& picture);
+
 struct SettingsWork {
     QString title; // also names the step in the log
     CDirRefTable pictures;

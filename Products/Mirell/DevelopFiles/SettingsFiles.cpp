@@ -44,7 +44,11 @@ Result<> Read(const DirEntryRefCountPtr& picture, const Progress& progress)
     if (CDevelopParams params; !DeserializeDevelopParams(text, params))
         return Tell(Str(301050, "%1: the settings file can't be read"), picture, EINVAL);
     auto stored = CImageProxyUtil::Store(picture,
-        {.settings = text, .variant = Development::Variant::Later, .isAnnounced = picture->CanSave()}, progress);
+        {.settings = text,
+            .snapshots = GetUnmarkedSnapshots(*picture),
+            .variant = Development::Variant::Later,
+            .isAnnounced = picture->CanSave()},
+        progress);
     if (auto* const engine = CBackgroundEngine::Instance(); engine && stored)
         engine->AddRIPGenerationTask(picture);
     return stored;

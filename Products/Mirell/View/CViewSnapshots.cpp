@@ -31,6 +31,12 @@ std::shared_ptr<Image> OpenUndeveloped(const IDirEntry& entry, const QString& se
     return image;
 }
 
+// They stand behind the name. What another program has written may be without one.
+QString SettingsOf(const QString& snapshot)
+{
+    return snapshot.sliced(std::max<qsizetype>(snapshot.indexOf(u'<'), 0));
+}
+
 // All are alike in size, so that nothing moves when they come.
 QImage InSquare(const QImage& picture)
 {
@@ -78,7 +84,7 @@ void CViewSnapshots::Open()
                     List(entry, snapshots);
             });
             for (int i = 0; i < snapshots.size() && !stop.stop_requested(); ++i) {
-                const auto image = OpenUndeveloped(*entry, snapshots[i].sliced(snapshots[i].indexOf(u'<')));
+                const auto image = OpenUndeveloped(*entry, SettingsOf(snapshots[i]));
                 if (image->Decode({.width = Side, .height = Side}))
                     port.Post([=, this, picture = InSquare(ToQImage(image->GetDisplayDIB()))] {
                         if (!stop.stop_requested() && m_list && i < m_list->count())
@@ -107,9 +113,9 @@ void CViewSnapshots::List(const DirEntryRefCountPtr& entry, const QStringList& s
     QPixmap empty(Side, Side);
     empty.fill(Qt::transparent);
     for (const QString& snapshot : snapshots) {
-        const qsizetype end = std::max<qsizetype>(snapshot.indexOf(u'<'), 0);
-        auto* item = new QListWidgetItem(empty, snapshot.first(end).remove(u'>'), m_list);
-        item->setData(SettingsRole, snapshot.sliced(end));
+        const QString settings = SettingsOf(snapshot);
+        auto* item = new QListWidgetItem(empty, snapshot.chopped(settings.size()).remove(u'>'), m_list);
+        item->setData(SettingsRole, settings);
         item->setSizeHint(m_list->gridSize());
         if (snapshot.startsWith(u'>'))
             m_list->setCurrentItem(item);
