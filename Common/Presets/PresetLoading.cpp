@@ -44,8 +44,10 @@ void CORVPresetManager::LoadType(Type type)
     for (const PresetPtr& preset : ScanFolder(m_root, type)) {
         if (Find(preset->m_name, type))
             continue;
-        if (std::ranges::count(m_presets, preset->m_guid, &CORVPreset::GetGuid)) // a copied file
+        if (std::ranges::count(m_presets, preset->m_guid, &CORVPreset::GetGuid)) { // a copied file
             preset->NewGuid();
+            (void)Write(*preset); // its categories and keys are stored under it
+        }
         m_presets.push_back(preset);
     }
     if (presetClass.hasBuiltInPreset && !Find(GetBuiltInName(), type))

@@ -81,6 +81,18 @@ TEST_F(Presets, ComeBackWithCategoriesAndKeys)
     EXPECT_EQ(manager->FindPresetByCommand(PresetFrame::View, wide->GetCommandId(PresetFrame::View)), wide);
 }
 
+TEST_F(Presets, OfACopiedFileKeepTheirOwnCategories)
+{
+    Add(u"first"_s);
+    const QString crops = folder.filePath(u"now/"_s + CORVPreset::GetFolderName(Crop));
+    ASSERT_TRUE(QFile::copy(crops + u"/first.json"_s, crops + u"/second.json"_s));
+    StartAnew();
+    EXPECT_TRUE(Succeeded(manager->AddPresetToCategory(u"Trips"_s, manager->FindPresetByName(u"second"_s, Crop))));
+    StartAnew();
+    EXPECT_THAT(manager->GetPresetsOfGroupInCategory(Develop, u"Trips"_s),
+        ElementsAre(manager->FindPresetByName(u"second"_s, Crop)));
+}
+
 TEST_F(Presets, AreInstalledOnce)
 {
     ASSERT_EQ(manager->GetPresetsOfGroup(Develop).size(), 7);

@@ -188,7 +188,9 @@ bool FillPresetMenu(QMenu* menu, QAction* before, CORVPreset::PresetTypes type, 
 {
     std::vector<PresetPtr> presets = manager.GetPresets(type);
     const PresetPtr lastUsed = manager.FindPresetByName(CORVPresetManager::GetLastUsedName(), type);
-    const PresetPtr builtIn = manager.FindPresetByName(CORVPresetManager::GetBuiltInName(), type);
+    const PresetPtr builtIn = CORVPreset::GetCategoryGroup(type) == CORVPreset::CategoryGroup::None
+        ? manager.FindPresetByName(CORVPresetManager::GetBuiltInName(), type)
+        : nullptr; // Develop has none: a preset of that name is the person's own
     std::erase_if(presets, [&](const PresetPtr& preset) { return preset == builtIn || !preset->GetCommandId(frame); });
     std::ranges::stable_partition(presets, [&](const PresetPtr& preset) { return preset == lastUsed; });
     for (const PresetPtr& preset : presets) {

@@ -108,7 +108,7 @@ void ApplyDevelopPreset(CDevelopPreview& preview, const PresetPtr& preset)
         preview.ShowMessage(Str(150010, "The preset “%1” holds no settings that can be read").arg(preset->GetName()));
 }
 
-void SaveDevelopPreset(CDevelopPreview& preview, const DevelopScope& scope, QWidget* owner)
+PresetPtr SaveDevelopPreset(CDevelopPreview& preview, const DevelopScope& scope, QWidget* owner)
 {
     const CDevelopParams params = preview.Session().GetParams();
     CORVPresetManager& manager = CORVPresetManager::Instance();
@@ -117,7 +117,7 @@ void SaveDevelopPreset(CDevelopPreview& preview, const DevelopScope& scope, QWid
         dialog.OfferChoice();
     dialog.AskForPresetName(scope.presets);
     if (dialog.exec() != QDialog::Accepted)
-        return;
+        return nullptr;
     const QString name = dialog.GetPresetName();
     const DevelopGroupSelection groups = scope.title.isEmpty() ? dialog.GetSelection() : scope.groups;
     const PresetPtr existing = manager.FindPresetByName(name, scope.presets);
@@ -128,8 +128,10 @@ void SaveDevelopPreset(CDevelopPreview& preview, const DevelopScope& scope, QWid
     const PresetResult result = existing ? manager.SavePreset(preset) : manager.AddPreset(preset);
     if (!Succeeded(result))
         preset->SetSettingsText(before);
-    if (ReportPresetResult(owner, result, name))
-        preview.ShowMessage(Str(27445, "Preset “%1” saved").arg(name));
+    if (!ReportPresetResult(owner, result, name))
+        return nullptr;
+    preview.ShowMessage(Str(27445, "Preset “%1” saved").arg(name));
+    return existing ? nullptr : preset;
 }
 
 void ResetScope(CDevelopSession& session, const DevelopScope& scope)

@@ -25,8 +25,8 @@ void ShowScopeMenu(CDevelopPreview& preview, const DevelopScope& scope, QWidget*
 // As one step. False when the text holds nothing of these groups.
 bool ApplyDevelopText(CDevelopPreview& preview, const QString& text, DevelopGroupSelection groups, const QString& name);
 void ApplyDevelopPreset(CDevelopPreview& preview, const PresetPtr& preset);
-// For the whole picture, saving and copying ask which groups are meant.
-void SaveDevelopPreset(CDevelopPreview& preview, const DevelopScope& scope, QWidget* owner);
+// For the whole picture, saving and copying ask which groups are meant. Answers a preset that is new.
+PresetPtr SaveDevelopPreset(CDevelopPreview& preview, const DevelopScope& scope, QWidget* owner);
 void ResetScope(CDevelopSession& session, const DevelopScope& scope);
 
 // Copied settings travel as their text, so all windows and runs of the program understand them.

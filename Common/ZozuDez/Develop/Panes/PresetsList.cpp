@@ -1,4 +1,6 @@
-// The presets for whole pictures under their categories. A click applies one; its menu tidies them.
+// Develop's presets, for whole pictures, tabs and groups, under their categories. A click applies one; its menu tidies
+// them.
+#include "Common/Presets/CDevelopPreset.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/UIControls/Presets/Exchange/CExportPresetsDlg.h"
@@ -19,10 +21,10 @@ namespace orv {
 
 namespace {
 
-constexpr auto Type = CORVPreset::PRESET_DEVELOP_GLOBAL;
 constexpr auto Group = CORVPreset::CategoryGroup::Develop;
 enum ItemType { PresetItem = QTreeWidgetItem::UserType, CategoryItem };
 using Purpose = CPresetOrCategoryDlg::Purpose;
+constexpr int GuidRole = Qt::UserRole; // two of different kinds may have one name
 
 class CDevelopPresetsList final : public QTreeWidget {
 public:
@@ -47,7 +49,13 @@ protected:
         const QTreeWidgetItem* item
             = event->reason() == QContextMenuEvent::Mouse ? itemAt(event->pos()) : currentItem();
         QMenu menu(this);
-        menu.addAction(Str(150006, "Save as preset…"), [this] { SaveDevelopPreset(m_preview, {}, this); });
+        const QTreeWidgetItem* folder = item && item->type() == PresetItem ? item->parent() : item;
+        const QString category = folder && folder->type() == CategoryItem ? folder->text(0) : QString();
+        menu.addAction(Str(150006, "Save as preset…"), [=, this] {
+            const PresetPtr saved = SaveDevelopPreset(m_preview, {}, this);
+            if (saved && !category.isEmpty())
+                ReportPresetResult(this, m_manager.AddPresetToCategory(category, saved), saved->GetName());
+        });
         menu.addAction(Str(150190, "New category…"), [this] {
             if (const auto name = AskName(Purpose::NewCategory, m_manager.GetCategories(Group)))
                 ReportPresetResult(this, m_manager.AddCategory(*name, Group), *name);
@@ -65,31 +73,49 @@ protected:
 private:
     [[nodiscard]] PresetPtr PresetOf(const QTreeWidgetItem* item) const
     {
-        return item && item->type() == PresetItem ? m_manager.FindPresetByName(item->text(0), Type) : nullptr;
+        if (item && item->type() == PresetItem)
+            for (const PresetPtr& preset : m_manager.GetPresetsOfGroup(Group))
+                if (preset->GetGuid() == item->data(0, GuidRole).toString())
+                    return preset;
+        return nullptr;
+    }
+
+    QTreeWidgetItem* NewItem(const CORVPreset& preset) const
+    {
+        const QString kind = CDevelopPreset::GetKindName(preset.GetType());
+        auto* item = new QTreeWidgetItem(
+            {kind.isEmpty() ? preset.GetName() : u"%1 (%2)"_s.arg(preset.GetName(), kind)}, PresetItem);
+        item->setData(0, GuidRole, preset.GetGuid());
+        return item;
     }
 
     void Fill()
     {
+        QStringList folded;
+        for (int i = 0; i < topLevelItemCount(); ++i)
+            if (topLevelItem(i)->childCount() > 0 && !topLevelItem(i)->isExpanded())
+                folded << topLevelItem(i)->text(0);
         clear();
-        const std::vector<PresetPtr> presets = m_manager.GetPresets(Type);
+        const std::vector<PresetPtr> presets = m_manager.GetPresetsOfGroup(Group);
         QSet<const CORVPreset*> listed;
         for (const QString& category : m_manager.GetCategories(Group)) {
             auto* folder = new QTreeWidgetItem(this, {category}, CategoryItem);
             folder->setIcon(0, ThemeIcon(u"folder"_s));
             for (const PresetPtr& preset : presets)
                 if (preset->IsInCategory(category)) {
-                    new QTreeWidgetItem(folder, {preset->GetName()}, PresetItem);
+                    folder->addChild(NewItem(*preset));
                     listed << preset.get();
                 }
         }
         for (const PresetPtr& preset : presets)
             if (!listed.contains(preset.get()))
-                new QTreeWidgetItem(this, {preset->GetName()}, PresetItem);
+                addTopLevelItem(NewItem(*preset));
         for (const QString& path : m_manager.GetRefusedFiles())
-            if (path.contains(CORVPreset::GetFolderName(Type)))
+            if (path.contains(u"/DevelopPresets/"))
                 (new QTreeWidgetItem(this, {Str(150191, "“%1” is damaged or too new").arg(GetFileNamePart(path))}))
                     ->setDisabled(true);
-        expandAll();
+        for (int i = 0; i < topLevelItemCount(); ++i)
+            topLevelItem(i)->setExpanded(!folded.contains(topLevelItem(i)->text(0)));
     }
 
     std::optional<QString> AskName(Purpose purpose, const QStringList& taken, const QString& name = {})
@@ -113,7 +139,7 @@ private:
             item->setChecked(preset->IsInCategory(category));
         }
         menu.addAction(Str(150193, "Rename…"), [=, this] {
-            if (const auto newName = AskName(Purpose::RenamePreset, m_manager.GetPresetNames(Type), name))
+            if (const auto newName = AskName(Purpose::RenamePreset, m_manager.GetPresetNames(preset->GetType()), name))
                 ReportPresetResult(this, m_manager.RenamePreset(preset, *newName), name);
         });
         menu.addAction(Str(150026, "Delete"), [=, this] {
