@@ -83,16 +83,12 @@ void CDevelopGroup::Refresh()
         show(Params());
 }
 
-// A group that nobody has touched is off in the settings, but looks ready.
+// One that nobody has touched looks ready.
 void CDevelopGroup::ShowState()
 {
     if (!m_info.state)
         return;
-    CDevelopParams standard = Session().GetDefaults(), own = standard;
-    own.CopySelectedGroups(Params(), m_info.groups);
-    const bool isOn = std::exchange(m_info.state(own).Active, true);
-    const bool startsOn = std::exchange(m_info.state(standard).Active, true);
-    const bool isChanged = !AreStoredAlike(own, standard) || (startsOn && !isOn);
+    const auto [isOn, startsOn, isChanged] = GetGroupState(m_info, Session());
     SetChanged(isChanged);
     m_pReset->setEnabled(isChanged);
     m_pSwitch->setEnabled(isChanged || startsOn);

@@ -56,7 +56,9 @@ CDevelopPage::CDevelopPage(CDevelopPreview& preview, QWidget* parent)
     connect(&preview.Session(), &CDevelopSession::Opened, this, enable);
     enable();
     connect(m_pTabs, &QTabBar::currentChanged, this, &CDevelopPage::ShowTab);
+    connect(&preview.Session(), &CDevelopSession::Settled, this, &CDevelopPage::MarkTabs);
     ShowTab();
+    MarkTabs();
 }
 
 QLayout* CDevelopPage::MakeMenus()
@@ -129,6 +131,20 @@ void CDevelopPage::ShowTab()
                 AddFetchButton(*group, info);
         }
     column->SetGroups(groups);
+}
+
+// Those with a changed group have its dot, so that nobody has to look through all four.
+void CDevelopPage::MarkTabs()
+{
+    for (const DevelopTab tab : AllDevelopTabs) {
+        const bool isChanged = std::ranges::any_of(GetDevelopGroups(), [&](const DevelopGroupInfo& group) {
+            return group.tab == tab && GetGroupState(group, m_preview.Session()).isChanged;
+        });
+        const QString title = GetTabTitle(tab);
+        m_pTabs->setTabText(int(tab), isChanged ? title + u" •"_s : title);
+        m_pTabs->setAccessibleTabName(int(tab), title);
+        m_pTabs->setTabToolTip(int(tab), isChanged ? Str(115082, "%1, changed").arg(title) : QString());
+    }
 }
 
 void CDevelopPage::AddFetchButton(CDevelopGroup& group, const DevelopGroupInfo& info)

@@ -35,6 +35,7 @@ private:
     [[nodiscard]] QLayout* MakeMenus();
     [[nodiscard]] QLayout* MakeButtons();
     void ShowTab();
+    void MarkTabs();
     void AddFetchButton(CDevelopGroup& group, const DevelopGroupInfo& info);
 
     CDevelopPreview& m_preview;

@@ -116,6 +116,17 @@ DevelopGroupSelection GetTabGroups(DevelopTab tab)
     return groups;
 }
 
+DevelopGroupState GetGroupState(const DevelopGroupInfo& group, const CDevelopSession& session)
+{
+    if (!group.state)
+        return {};
+    CDevelopParams standard = session.GetDefaults(), own = standard;
+    own.CopySelectedGroups(session.GetParams(), group.groups);
+    const bool isOn = std::exchange(group.state(own).Active, true);
+    const bool startsOn = std::exchange(group.state(standard).Active, true);
+    return {isOn, startsOn, !AreStoredAlike(own, standard) || (startsOn && !isOn)};
+}
+
 RegKey GetDevelopKey()
 {
     return {RegRoot::User, QStringLiteral(R"(Software\Orv Systems\ZozuDez\Version 1.0\Develop)")};

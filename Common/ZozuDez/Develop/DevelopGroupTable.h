@@ -32,6 +32,12 @@ struct DevelopGroupInfo {
 [[nodiscard]] QString GetTabTitle(DevelopTab tab);
 [[nodiscard]] DevelopGroupSelection GetTabGroups(DevelopTab tab);
 
+struct DevelopGroupState {
+    bool isOn, startsOn, isChanged;
+};
+// A group that nobody has touched may be off in the settings; that is no change.
+[[nodiscard]] DevelopGroupState GetGroupState(const DevelopGroupInfo& group, const CDevelopSession& session);
+
 [[nodiscard]] RegKey GetDevelopKey(); // where Develop keeps the person's habits
 inline const QString DefaultOutputSpaceValue = QStringLiteral("DefaultOutputColorSpace");
 

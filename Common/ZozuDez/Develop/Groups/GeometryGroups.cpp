@@ -2,6 +2,7 @@
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ZozuDez/Develop/CDevelopGroup.h"
 #include "Common/ZozuDez/Develop/DevelopCrop.h"
@@ -207,8 +208,12 @@ void AddRatioRow(CDevelopGroup& group)
         if (index == more + 1) {
             KeepFirstRatio(group.Params().Crop);
         } else if (index > more) {
-            for (const QString& name : own.EnumSubKeys())
-                own.DeleteSubKey(name);
+            const QStringList names = own.EnumSubKeys();
+            if (MirellMessageBox(&group, Str(26600, "Delete “%1”?").arg(names.join(u", "_s)), MessageButtons::OkCancel,
+                    MessageIcon::Question, {.action = Str(150026, "Delete"), .defaultAnswer = MessageAnswer::Cancel})
+                == MessageAnswer::Ok)
+                for (const QString& name : names)
+                    own.DeleteSubKey(name);
         } else if (const auto sides = AskForRatio(&group)) {
             RegKey key;
             key.OpenSubKey(own, NameOf(*sides));
@@ -231,20 +236,48 @@ void AddRatioRow(CDevelopGroup& group)
     group.AddRow(Str(150141, "Ratio"), {ratio, swap});
 }
 
-QWidget* MakeSideField(CDevelopGroup& group, Qt::Orientation side)
+// Lengths are those of a print at this resolution.
+struct CropUnit {
+    QComboBox* unit;
+    CMirellNumericEdit* perInch;
+
+    [[nodiscard]] double GetPixels() const
+    {
+        const double inch = perInch->GetValue();
+        return std::array{1.0, inch, inch / 2.54, inch / 25.4}.at(size_t(unit->currentIndex()));
+    }
+};
+
+CropUnit MakeUnit(CDevelopGroup& group)
+{
+    const CropUnit made{
+        MakeChoice({Str(150153, "Pixels"), Str(26659, "Inches"), Str(26660, "Centimetres"), Str(26661, "Millimetres")}),
+        new CMirellNumericEdit({.least = 1, .greatest = MostRatio, .value = 300, .wholeDigits = 5})};
+    made.unit->setAccessibleName(Str(219046, "Unit"));
+    made.perInch->setAccessibleName(Str(219047, "Pixels per inch"));
+    made.perInch->setToolTip(made.perInch->accessibleName());
+    QObject::connect(made.unit, &QComboBox::activated, &group, &CDevelopGroup::Refresh);
+    QObject::connect(made.perInch, &CMirellNumericEdit::ValueChanged, &group, &CDevelopGroup::Refresh);
+    group.EnableIf(made.perInch, [made](auto&) { return made.unit->currentIndex() > 0; });
+    return made;
+}
+
+QWidget* MakeSideField(CDevelopGroup& group, Qt::Orientation side, const CropUnit& unit)
 {
     const bool isWidth = side == Qt::Horizontal;
-    auto* field = new CMirellNumericEdit({.least = 1, .greatest = 999'999, .wholeDigits = 6, .hasArrows = false});
+    auto* field = new CMirellNumericEdit(
+        {.least = 0.01, .greatest = 999'999, .decimals = 2, .wholeDigits = 6, .hasArrows = false});
     field->setAccessibleName(isWidth ? Str(150143, "Width") : Str(150144, "Height"));
     const auto pixels = [&session = group.Session(), isWidth] {
         const QSize size = session.IsOpen() ? session.GetMapper().GetOutputSize() : QSize(1, 1);
         return isWidth ? size.width() : size.height();
     };
-    group.Show([=](auto&) { field->SetValue(pixels()); });
+    group.Show([=](auto&) { field->SetValue(pixels() / unit.GetPixels()); });
     QObject::connect(field, &QAbstractSpinBox::editingFinished, &group, [=, &group] {
-        if (!group.Session().IsOpen() || field->GetInt() == pixels())
+        // As it is shown, rounded: leaving the field alone changes nothing.
+        if (!group.Session().IsOpen() || std::abs(field->GetValue() - pixels() / unit.GetPixels()) < 0.0051)
             return;
-        const double times = double(field->GetInt()) / pixels();
+        const double times = std::max(std::round(field->GetValue() * unit.GetPixels()), 1.0) / pixels();
         const double other = group.Params().Crop.ProportionConstrained ? times : 1;
         ChangeCrop(
             group, field->accessibleName(), [](CDevelopCropParams& crop) { crop.Automatic = false; },
@@ -291,16 +324,22 @@ void FillCrop(CDevelopGroup& group)
         if (auto* tool = qobject_cast<CGeometryCropTool*>(group.Preview().View().GetTool()))
             tool->SetGridVisible(grid->isChecked());
     };
+    const QString gridValue = u"ShowGrid"_s;
     grid->setEnabled(false);
+    grid->setChecked(GetDevelopKey().GetDWORD(gridValue, 1));
     QObject::connect(grid, &QCheckBox::toggled, &group, showGrid);
+    QObject::connect(
+        grid, &QCheckBox::toggled, &group, [gridValue](bool isOn) { GetDevelopKey().SetDWORD(gridValue, isOn); });
     QObject::connect(frame, &QToolButton::clicked, &group, showGrid);
     group.AddRow({}, {frame, grid, nullptr, group.MakeButton(Str(150152, "Largest"), [&group] {
                           ChangeCrop(
                               group, Str(150152, "Largest"), [](CDevelopCropParams& crop) { crop.Automatic = true; });
                       })});
     AddRatioRow(group);
-    group.AddRow(
-        Str(150153, "Pixels"), {MakeSideField(group, Qt::Horizontal), MakeSideField(group, Qt::Vertical), nullptr});
+    const CropUnit unit = MakeUnit(group);
+    group.AddRow(Str(150024, "Size"),
+        {MakeSideField(group, Qt::Horizontal, unit), MakeSideField(group, Qt::Vertical, unit), nullptr});
+    group.AddRow(unit.unit->accessibleName(), {unit.unit, unit.perInch});
 }
 
 } // namespace orv

@@ -23,14 +23,23 @@ using enum LightSide;
 
 constexpr int BandCounts[] = {2, 3, 5, 7, 9}, UsualBandCount = 5, MostBands = 9;
 
+// Pictures without one begin with the method that the person chose last.
+const QString s_methodValue = QStringLiteral("Lighting.Mode"), s_bandsValue = QStringLiteral("Tarvix.NumPoints");
+
 L::Kind KindOf(const P& params)
 {
-    return params.Lighting.Mode == L::Kind::NotSet ? L::Kind::Simple : params.Lighting.Mode;
+    if (params.Lighting.Mode != L::Kind::NotSet)
+        return params.Lighting.Mode;
+    const auto last = L::Kind(GetDevelopKey().GetDWORD(s_methodValue, 0));
+    return last == L::Kind::Equalizer || last == L::Kind::Advanced ? last : L::Kind::Simple;
 }
 
 int CountBands(const L& lighting)
 {
-    return lighting.Tarvix.NumEQPoints >= 2 ? std::min(lighting.Tarvix.NumEQPoints, MostBands) : UsualBandCount;
+    if (lighting.Tarvix.NumEQPoints >= 2)
+        return std::min(lighting.Tarvix.NumEQPoints, MostBands);
+    const int last = int(GetDevelopKey().GetDWORD(s_bandsValue, UsualBandCount));
+    return std::ranges::count(BandCounts, last) ? last : UsualBandCount;
 }
 
 auto& BandsOf(auto& lighting, LightSide side)
@@ -87,6 +96,8 @@ private:
     void AddEqualizer();
     void AddBands(LightSide side);
     void AddAdvanced();
+    enum class Slides { Shape, Amount };
+    [[nodiscard]] DevelopNumber OfSide(LightSide side, Slides what, const DevelopNumber& number);
     [[nodiscard]] CLCELightCurve& Model();
     void FitBands(L& lighting, LightSide side);
     void SetAutomatically(L& lighting);
@@ -102,8 +113,11 @@ CLightingEditor::CLightingEditor(CDevelopGroup& group)
     , m_group(group)
 {
     m_model.SetPerceptual(true);
-    const DevelopNumber mode{
-        [](const P& p) { return int(KindOf(p)); }, [](P& p, double index) { Touched(p).Mode = L::Kind(int(index)); }};
+    const DevelopNumber mode{[](const P& p) { return int(KindOf(p)); },
+        [](P& p, double index) {
+            Touched(p).Mode = L::Kind(int(index));
+            GetDevelopKey().SetDWORD(s_methodValue, uint32_t(index));
+        }};
     group.AddRow(Str(150031, "Method"),
         {group.Bind(MakeChoice({Str(150044, "Simple"), Str(150045, "Tone equaliser"), Str(150046, "Advanced")}),
              Str(150031, "Method"), mode),
@@ -206,6 +220,7 @@ void CLightingEditor::AddEqualizer()
         [](const P& p) { return double(std::ranges::find(BandCounts, CountBands(p.Lighting)) - BandCounts); },
         [this](P& p, double chosen) {
             Touched(p).Tarvix.NumEQPoints = BandCounts[int(chosen)];
+            GetDevelopKey().SetDWORD(s_bandsValue, uint32_t(BandCounts[int(chosen)]));
             FitBands(p.Lighting, Brightening);
             FitBands(p.Lighting, Darkening);
         }};
@@ -244,13 +259,49 @@ void CLightingEditor::AddBands(LightSide side)
 void CLightingEditor::AddAdvanced()
 {
     m_group.BeginPart([](const P& p) { return KindOf(p) == L::Kind::Advanced; });
+    const DevelopNumber brightenBy = Amplified(DEVELOP_FIELD(Lighting.Advanced.BrighteningAmp), 4, 1),
+                        darkenBy = Amplified(DEVELOP_FIELD(Lighting.Advanced.DarkeningAmp), 5, 3);
     m_group.AddSliders({
-        {Str(150049, "Shadows"), Touching(Squared(DEVELOP_FIELD(Lighting.Advanced.BrighteningComp)))},
-        {Str(150057, "Brighten by"), Touching(Amplified(DEVELOP_FIELD(Lighting.Advanced.BrighteningAmp), 4, 1)), 1,
-            200},
-        {Str(150051, "Highlights"), Touching(Squared(DEVELOP_FIELD(Lighting.Advanced.DarkeningComp)))},
-        {Str(150058, "Darken by"), Touching(Amplified(DEVELOP_FIELD(Lighting.Advanced.DarkeningAmp), 5, 3)), 1, 200},
+        {Str(150049, "Shadows"),
+            OfSide(Brightening, Slides::Shape, Squared(DEVELOP_FIELD(Lighting.Advanced.BrighteningComp)))},
+        {Str(150057, "Brighten by"), OfSide(Brightening, Slides::Amount, brightenBy), 1, 200},
+        {Str(150051, "Highlights"),
+            OfSide(Darkening, Slides::Shape, Squared(DEVELOP_FIELD(Lighting.Advanced.DarkeningComp)))},
+        {Str(150058, "Darken by"), OfSide(Darkening, Slides::Amount, darkenBy), 1, 200},
     });
+}
+
+// A curve that was drawn by hand on the other side stays, and an amount scales the one on its own side.
+DevelopNumber CLightingEditor::OfSide(LightSide side, Slides what, const DevelopNumber& number)
+{
+    return {number.get, [=, this](P& p, double value) {
+                const L before = p.Lighting;
+                L& lighting = Touched(p);
+                number.set(p, value);
+                const bool isUp = side == Brightening, hasDrawn = before.UseCurves && before.Mode == L::Kind::Advanced;
+                const bool hasUp = hasDrawn && !before.Advanced.IsAutoBrightenCurve,
+                           hasDown = hasDrawn && !before.Advanced.IsAutoDarkenCurve;
+                const bool isScaled = what == Slides::Amount && (isUp ? hasUp : hasDown);
+                if (!isScaled)
+                    (isUp ? lighting.Advanced.IsAutoBrightenCurve : lighting.Advanced.IsAutoDarkenCurve) = true;
+                if (!isScaled && !(isUp ? hasDown : hasUp))
+                    return;
+
+                auto [up, down] = MakeLightCurves(lighting, m_group.Preview().GetStatistics().lighting);
+                if (hasUp && (!isUp || isScaled))
+                    up = before.BrighteningCurve;
+                if (hasDown && (isUp || isScaled))
+                    down = before.DarkeningCurve;
+                if (CLCELightCurve& model = Model(); isScaled && model.GetStatistics()) {
+                    model.SetCurve(side, isUp ? up : down);
+                    model.ScaleToClip(side, isUp ? 0.005 : 0.02,
+                        isUp ? lighting.Advanced.BrighteningAmp : lighting.Advanced.DarkeningAmp);
+                    (isUp ? up : down) = model.GetCurve(side);
+                }
+                lighting.UseCurves = true;
+                lighting.BrighteningCurve = up;
+                lighting.DarkeningCurve = down;
+            }};
 }
 
 // As far as the picture bears it, times the side's amount.

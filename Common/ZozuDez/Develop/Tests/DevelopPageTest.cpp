@@ -269,6 +269,26 @@ TEST(DevelopPage, AnEffectActsWhileItIsTickedAndAsFarAsItsOpacity)
     }
 }
 
+TEST(DevelopPage, ADrawnLightCurveOutlivesTheSlidersOfTheOtherSide)
+{
+    Develop test;
+    CDevelopParams params = test.session.GetParams();
+    CDevelopLightingParams& drawn = params.Lighting;
+    drawn.Active = drawn.UseCurves = true;
+    drawn.Mode = CDevelopLightingParams::Kind::Advanced;
+    drawn.Advanced.IsAutoBrightenCurve = false;
+    drawn.BrighteningCurve.fill(2);
+    test.session.Apply(params, {DevelopGroup::Lighting}, u"Drawn"_s);
+    test.preview.Wait();
+    for (const QString& slider : {u"Highlights"_s, u"Darken by"_s}) {
+        test.Set(u"Lighting"_s, slider, 70);
+        EXPECT_TRUE(test.session.GetParams().Lighting.UseCurves);
+        EXPECT_EQ(test.session.GetParams().Lighting.BrighteningCurve, drawn.BrighteningCurve);
+    }
+    test.Set(u"Lighting"_s, u"Shadows"_s, 70);
+    EXPECT_FALSE(test.session.GetParams().Lighting.UseCurves);
+}
+
 TEST(DevelopPage, PastingTakesOnlyWhatWasCopied)
 {
     Develop test;
