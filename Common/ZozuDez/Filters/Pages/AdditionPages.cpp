@@ -16,6 +16,7 @@
 #include "Common/PImage/Filters/Overlays/WatermarkRenderer.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/BlendModeChoice.h"
+#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Filters/CSliderTabFilterPage.h"
 #include "Common/ZozuDez/Filters/FilterDescription.h"
@@ -67,9 +68,10 @@ QRect PlaceOf(const FilterValues& values, QSize picture)
         return {{qRound(values["CentreX"] * picture.width() - size.width() / 2.0),
                     qRound(values["CentreY"] * picture.height() - size.height() / 2.0)},
             size};
-    const int margin = qRound(0.03 * shorter);
-    const QSize room = picture - size - QSize(2 * margin, 2 * margin);
-    return {{margin + room.width() * (anchor % 3) / 2, margin + room.height() * (anchor / 3) / 2}, size};
+    const int across = qRound(values["MarginAcross"] / 100 * shorter),
+              down = qRound(values["MarginDown"] / 100 * shorter);
+    const QSize room = picture - size - 2 * QSize(across, down);
+    return {{across + room.width() * (anchor % 3) / 2, down + room.height() * (anchor / 3) / 2}, size};
 }
 
 FilterRow::Action UseFrame(ViewToolKind kind)
@@ -114,6 +116,16 @@ void AddPlacing(FilterDescription& page, int anchor, QSize percent)
         modes.push_back({mode, GetBlendModeDisplayName(BlendMode(mode))});
     page.info.traits = {.ignoresSelection = true};
     page.With({Group(Str(143126, "Place")), Choice("Anchor", Str(143065, "Position"), places).Field("").Default(anchor),
+        Slider("MarginAcross", Str(143244, "Side margin"), 0, 50)
+            .Field("")
+            .Decimals(1)
+            .Default(3)
+            .EnabledIf(IsAny("Anchor", {0, 2, 3, 5, 6, 8})),
+        Slider("MarginDown", Str(143245, "Top, bottom"), 0, 50)
+            .Field("")
+            .Decimals(1)
+            .Default(3)
+            .EnabledIf(IsAny("Anchor", {0, 1, 2, 6, 7, 8})),
         Slider("FrameWidth", Str(26956, "Width"), 1, 300)
             .Field("")
             .Decimals(2)
@@ -143,22 +155,67 @@ void SetPlace(Params& params, const FilterCall& call)
 
 // Watermark
 
+constexpr auto RecentValue = "Watermarks"_L1;
+
+RegKey WatermarkKey()
+{
+    return {RegRoot::User, uR"(Software\Orv Systems\Mirell Hemlar\250)"_s};
+}
+
 QString WatermarkPath(const FilterValues& values)
 {
     return values.Text("Filename");
+}
+
+// The last ones, the newest first.
+QStringList RecentWatermarks()
+{
+    QStringList paths;
+    (void)WatermarkKey().GetMultiString(RecentValue, paths);
+    return paths;
+}
+
+void TakeWatermark(Page& page, const QString& path)
+{
+    QStringList recent = RecentWatermarks();
+    recent.removeAll(path);
+    FilterValues values = page.Edited().Set("Filename", path);
+    if (const CDIBPtr mark = LoadPagePicture(path)) {
+        values.Set("AspectRatio", double(mark->GetWidth()) / mark->GetHeight());
+        recent.prepend(path);
+    }
+    (void)WatermarkKey().SetMultiString(RecentValue, recent.mid(0, 10));
+    page.Change(values);
+    KeepShape(page);
 }
 
 void ChooseWatermark(Page& page)
 {
     const QString path
         = QFileDialog::getOpenFileName(&page, Str(143130, "Choose a watermark"), WatermarkPath(page.Values()));
-    if (path.isEmpty())
-        return;
-    FilterValues values = page.Edited().Set("Filename", path);
-    if (const CDIBPtr mark = LoadPagePicture(path))
-        values.Set("AspectRatio", double(mark->GetWidth()) / mark->GetHeight());
-    page.Change(values);
-    KeepShape(page);
+    if (!path.isEmpty())
+        TakeWatermark(page, path);
+}
+
+QWidget* MakeRecentWatermarks(Page& page)
+{
+    auto* list = new QComboBox;
+    QWidget* row = CaptionedRow(Str(143246, "Used lately"), list);
+    QObject::connect(list, &QComboBox::activated, &page,
+        [&page, list](int item) { TakeWatermark(page, list->itemData(item).toString()); });
+    page.Follow(list, [&page, list, row, shown = std::optional<QString>()]() mutable {
+        const QString path = WatermarkPath(page.Values());
+        if (std::exchange(shown, path) == path)
+            return;
+        list->clear();
+        for (const QString& recent : RecentWatermarks()) {
+            list->addItem(QFileInfo(recent).fileName(), recent);
+            list->setItemData(list->count() - 1, recent, Qt::ToolTipRole);
+        }
+        list->setCurrentIndex(list->findData(path));
+        row->setMaximumHeight(list->count() > 0 ? QWIDGETSIZE_MAX : 0);
+    });
+    return row;
 }
 
 void DescribeWatermark(FilterDescriptions& pages)
@@ -181,7 +238,7 @@ void DescribeWatermark(FilterDescriptions& pages)
                          });
                          return CaptionedRow(Str(143132, "Picture"), button);
                      }),
-                  PictureComplaint(WatermarkPath), StoredText("Filename"),
+                  Control(MakeRecentWatermarks), PictureComplaint(WatermarkPath), StoredText("Filename"),
                   Stored("AspectRatio", 0.001, 1000, 6).Default(1),
                   Switch("ConstrainAspect", Str(143133, "Keep the proportions")).Default(1).Then(KeepShape),
                   Switch("ApplyTransparency", Str(143134, "Make one colour transparent")),

@@ -56,7 +56,7 @@ FilterDescription& AddBrushPage(FilterDescription& page, SetOptions set, const Q
     page.render = [](const FilterCall& call) { return call.source; };
     return page.Tool([set](Page& own) { UseBrush(own, set); })
         .With({Group(Str(8211, "Brush")), Hint(hint),
-            Slider("NibWidth", Str(26393, "Size"), 0.1, 100).Decimals(1).Default(25),
+            Slider("NibWidth", Str(26393, "Size"), 0.1, 100).Decimals(1).Default(20),
             Slider("FeatheringRadius", Str(26957, "Feathering"), 0, 100).Default(20), Group(Str(143206, "Settings"))});
 }
 
@@ -68,6 +68,19 @@ FilterRow BrushChoice(std::initializer_list<BrushKind> kinds, BrushKind standard
     return Choice("Brush", Str(143034, "Kind"), choices).Default(int(standard));
 }
 
+// Dodging and burning remember how far they reach from the shadows and from the highlights.
+const char* RangeKey(const FilterValues& values)
+{
+    const bool fromHighlights = values.Int("Tones") == 2;
+    return values.Int("Brush") == int(BrushKind::Dodge) ? (fromHighlights ? "DHRange" : "DSRange")
+                                                        : (fromHighlights ? "BHRange" : "BSRange");
+}
+
+void RecallRange(Page& page)
+{
+    page.Change("Range", page.Values()[RangeKey(page.Values())]);
+}
+
 } // namespace
 
 void DescribeBrushes(FilterDescriptions& pages)
@@ -77,26 +90,31 @@ void DescribeBrushes(FilterDescriptions& pages)
         = Str(143228, "Paint on the picture. The mouse wheel changes the size, with Shift the feathering.");
 
     const FilterRow::Condition changesLight = IsAny("Brush", {int(Dodge), int(Burn)});
-    AddBrushPage(
-        pages.Add("EXPOSURE", 116, "DodgeAndBurn", Str(26181, "Dodge and burn")),
-        [](DrawingOptions& options, const FilterValues& values) {
-            options.BrushKind = BrushKind(values.Int("Brush"));
-            options.Amount = values.Int("Strength") * (options.BrushKind == Desaturate ? -1 : 1);
-            options.ToneRange = values.Int("Tones");
-            options.DodgeValue = values.Int("Range");
-            options.SaturationValue = values.Int("Vibrance");
-        },
-        paint)
-        .With({BrushChoice({Dodge, Burn, Saturate, Desaturate}, Burn),
-            Slider("Strength", Str(28105, "Strength"), 1, 100).Default(20),
-            Options("Tones", Str(143229, "Tones"),
-                {Str(27218, "Shadows"), Str(26182, "Midtones"), Str(27219, "Highlights")})
-                .ShownIf(changesLight),
-            Slider("Range", Str(27013, "Range"), 1, 100)
-                .Default(100)
-                .ShownIf(changesLight)
-                .EnabledIf(IsAny("Tones", {0, 2})),
-            Switch("Vibrance", Str(143230, "Pale colours first")).ShownIf(std::not_fn(changesLight))});
+    FilterDescription& dodging
+        = AddBrushPage(
+            pages.Add("EXPOSURE", 116, "DodgeAndBurn", Str(26181, "Dodge and burn")),
+            [](DrawingOptions& options, const FilterValues& values) {
+                options.BrushKind = BrushKind(values.Int("Brush"));
+                options.Amount = values.Int("Strength") * (options.BrushKind == Desaturate ? -1 : 1);
+                options.ToneRange = values.Int("Tones");
+                options.DodgeValue = values.Int("Range");
+                options.SaturationValue = values.Int("Vibrance");
+            },
+            paint)
+              .With({BrushChoice({Dodge, Burn, Saturate, Desaturate}, Burn).Then(RecallRange),
+                  Slider("Strength", Str(28105, "Strength"), 1, 100).Default(20),
+                  Options("Tones", Str(143229, "Tones"),
+                      {Str(27218, "Shadows"), Str(26182, "Midtones"), Str(27219, "Highlights")})
+                      .ShownIf(changesLight)
+                      .Then(RecallRange),
+                  Slider("Range", Str(27013, "Range"), 1, 100)
+                      .Default(100)
+                      .ShownIf(changesLight)
+                      .EnabledIf(IsAny("Tones", {0, 2}))
+                      .Then([](Page& own) { own.Change(RangeKey(own.Values()), own.Values()["Range"]); }),
+                  Switch("Vibrance", Str(143230, "Pale colours first")).ShownIf(std::not_fn(changesLight))});
+    for (const char* key : {"DSRange", "DHRange", "BSRange", "BHRange"})
+        dodging.With({Stored(key, 1, 100).Default(100)});
 
     AddBrushPage(
         pages.Add("DETAIL_BRUSH", 120, "DetailBrush", Str(26230, "Detail brush")),

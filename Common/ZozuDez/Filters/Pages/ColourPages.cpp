@@ -40,7 +40,11 @@
 #include <QFileInfo>
 #include <QListWidget>
 #include <QListWidgetItem>
+#include <QPalette>
+#include <QPointer>
 #include <QSignalBlocker>
+#include <QThreadPool>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include <numbers>
@@ -334,6 +338,13 @@ QWidget* MakeColourWheel(Page& page)
     column->setSpacing(0);
     auto* wheel = new CColorWheelControl;
     column->addWidget(wheel);
+    QToolButton* mask = IconButton(u"eye"_s, Str(150125, "Hold to see what the range covers"));
+    column->addWidget(mask, 0, Qt::AlignRight);
+    const auto showMask = [&page, wheel, mask] {
+        page.Change("ShownRange", mask->isDown() ? wheel->Strip()->GetActivePosition() + 1.0 : 0.0);
+    };
+    QObject::connect(mask, &QToolButton::pressed, &page, showMask);
+    QObject::connect(mask, &QToolButton::released, &page, showMask);
     const auto store = [&page, wheel] { page.Change(ValuesOf(wheel->Store())); };
     QObject::connect(wheel, &CColorWheelControl::Changed, &page, store);
     page.Follow(wheel, [&page, wheel] {
@@ -351,6 +362,7 @@ QWidget* MakeColourWheel(Page& page)
                 store();
             });
         const auto show = [wheel, line, member = amount.member] {
+            line->setEnabled(member != &Range::ContrastBalance || wheel->GetActive().Contrast != 0);
             if (line->GetValue() != wheel->GetActive().*member)
                 line->SetValue(wheel->GetActive().*member);
         };
@@ -396,18 +408,21 @@ void DescribeWheels(FilterDescriptions& pages)
               .With({Control(MakeColourWheel),
                   Button(Str(143220, "Opposite colours"), [=](Page& page) { wheelOf(page)->InvertHueRange(); }),
                   Hint(Str(143016, "Click a colour in the picture to choose its range.")),
-                  Stored("NumWheels", 0, MostRanges).Default(1)});
+                  Stored("NumWheels", 0, MostRanges).Default(1), Stored("ShownRange", 0, MostRanges)});
     for (int index = 0; index < MostRanges; ++index) {
         for (const auto& [key, member] : RangeBounds)
             hues.With({Stored(Numbered(key, index), 0, 2, 6).Default(Range().*member)});
         for (const auto& amount : RangeAmounts)
             hues.With({Stored(Numbered(amount.key, index), amount.least, 100).Default(Range().*amount.member)});
     }
-    hues.hasEffect
-        = [](const FilterValues& values) { return !std::ranges::all_of(RangesOf(values), &Range::IsNeutral); };
+    hues.hasEffect = [](const FilterValues& values) {
+        return values["ShownRange"] != 0 || !std::ranges::all_of(RangesOf(values), &Range::IsNeutral);
+    };
     hues.render = [](const FilterCall& call) {
         CAdvancedColorProcessorParams colours;
         colours.Selections = RangesOf(call.values);
+        colours.SelectedIndex = call.values.Int("ShownRange") - 1;
+        colours.ShowSelectionMask = call.info.isPreview && colours.SelectedIndex >= 0;
         return RunProcessor(call, colours);
     };
 
@@ -447,6 +462,22 @@ void UseTable(Page& page, const QString& path)
     page.Change(page.Values()); // the list shows the old one again
 }
 
+// They can still be chosen: the message then offers to take them off the list.
+void GreyOutMissing(QListWidget* list)
+{
+    QStringList paths;
+    for (int row = 0; row < list->count(); ++row)
+        paths << list->item(row)->toolTip();
+    QThreadPool::globalInstance()->start([list = QPointer(list), paths]() mutable {
+        paths.removeIf([](const QString& path) { return QFileInfo::exists(path); });
+        QMetaObject::invokeMethod(qApp, [list, paths] {
+            for (int row = 0; list && row < list->count(); ++row)
+                if (QListWidgetItem* item = list->item(row); paths.contains(item->toolTip()))
+                    item->setForeground(list->palette().brush(QPalette::Disabled, QPalette::Text));
+        });
+    });
+}
+
 QWidget* MakeTableList(Page& page)
 {
     auto* list = new QListWidget;
@@ -463,6 +494,7 @@ QWidget* MakeTableList(Page& page)
                 list->setCurrentItem(item);
         }
         list->setMaximumHeight(list->count() > 0 ? QWIDGETSIZE_MAX : 0);
+        GreyOutMissing(list);
     });
     QObject::connect(
         list, &QListWidget::itemSelectionChanged, &page,

@@ -293,28 +293,38 @@ void DragBump(Page& page, LightSide side, int level, double by)
     page.Change(page.Edited().SetPoints(BumpsKey(side), bumps));
 }
 
-void FindMasters(Page& page)
+double AutomaticBrightening(Page& page)
 {
-    const CLCELightCurve& curves = CSampledEqualizer::Of(page).curves;
-    page.Change(page.Edited()
-                    .Set("Brightening", 100 * std::sqrt(std::abs(curves.GetAutomaticCompression(Brightening))))
-                    .Set("Darkening", 50 * std::abs(curves.GetAutomaticCompression(Darkening))));
+    return 100 * std::sqrt(std::abs(CSampledEqualizer::Of(page).curves.GetAutomaticCompression(Brightening)));
+}
+
+void FindAmount(Page& page)
+{
+    page.Change("Amount", 100 * CLCELightCurve::GetAutomaticAmount(page.Pictures().GetSourceThumbnail(SampleSide)));
+}
+
+// The page opens with what suits the picture. What is done afterwards stays, also when its tab is shown again.
+void FindFirstAmount(Page& page)
+{
+    constexpr auto mark = "hasAmount";
+    if (page.property(mark).toBool())
+        return;
+    page.setProperty(mark, true);
+    FindAmount(page);
 }
 
 } // namespace
 
 void DescribeEqualizer(FilterDescriptions& pages)
 {
-    FilterDescription& one
-        = AddPage(pages, "LCEOneStep", Str(143024, "1 step"),
-            [](CLCELightCurve& curves, const FilterValues& values) {
-                curves.SetAmount(std::pow(values["Amount"] / 100, 2));
-            })
-              .With({Slider("Amount", Str(26723, "Amount"), 0, 100).Percent().Default(35),
-                  Button(Str(27288, "Automatic"), [](Page& page) {
-                      page.Change("Amount",
-                          100 * CLCELightCurve::GetAutomaticAmount(page.Pictures().GetSourceThumbnail(SampleSide)));
-                  })});
+    FilterDescription& one = AddPage(pages, "LCEOneStep", Str(143024, "1 step"),
+        [](CLCELightCurve& curves, const FilterValues& values) {
+            curves.SetAmount(std::pow(values["Amount"] / 100, 2));
+        })
+                                 .Tool(FindFirstAmount)
+                                 .With({Slider("Amount", Str(26723, "Amount"), 0, 100).Percent(),
+                                     Button(Str(27288, "Automatic"), FindAmount)});
+    one.info.startsAfresh = true;
     one.hasEffect = IsSet({"Amount"});
 
     FilterDescription& three
@@ -355,7 +365,10 @@ void DescribeEqualizer(FilterDescriptions& pages)
                   Slider("FillLight", Str(27216, "Fill light"), 0, 100),
                   Button(Str(27288, "Automatic"),
                       [](Page& page) {
-                          FindMasters(page);
+                          const double darkening
+                              = 50 * std::abs(CSampledEqualizer::Of(page).curves.GetAutomaticCompression(Darkening));
+                          page.Change(
+                              page.Edited().Set("Brightening", AutomaticBrightening(page)).Set("Darkening", darkening));
                           FitAllBands(page);
                       }),
                   hint});
@@ -378,7 +391,17 @@ void DescribeEqualizer(FilterDescriptions& pages)
                       .EnabledIf(IsSet({"Darkening"})),
                   Slider("Scale", Str(143030, "Scale"), 1, 10).Default(10),
                   Slider("Contrast", Str(26799, "Contrast"), -50, 50),
-                  Slider("FillLight", Str(27216, "Fill light"), 0, 100), Button(Str(27288, "Automatic"), FindMasters),
+                  Slider("FillLight", Str(27216, "Fill light"), 0, 100),
+                  Button(Str(27288, "Automatic"),
+                      [](Page& page) { // in place of what was dragged, too
+                          page.Change(page.Edited()
+                                          .Set("Brightening", AutomaticBrightening(page))
+                                          .Set("BrightAmplitude", 100.0)
+                                          .Set("Darkening", 0.0)
+                                          .Set("DarkAmplitude", 100.0)
+                                          .SetPoints(BumpsKey(Brightening), {})
+                                          .SetPoints(BumpsKey(Darkening), {}));
+                      }),
                   hint, StoredList("BrightenBumps", -6, 255), StoredList("DarkenBumps", -6, 255)});
     curves.hasEffect = [isSet = IsSet({"Brightening", "Darkening", "Contrast", "FillLight"})](
                            const FilterValues& values) {

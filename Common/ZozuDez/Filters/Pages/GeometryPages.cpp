@@ -125,9 +125,10 @@ void SpreadCrop(Page& page)
         SetCropSize(page, QSizeF(1, ratio) * 100 * LongestSide);
 }
 
-QWidget* MakeCropSide(Page& page, Qt::Orientation axis)
+// A length of the frame, in the unit that is chosen.
+QWidget* MakeCropLength(
+    Page& page, const QString& caption, int (QRect::*length)() const, const std::function<void(double pixels)>& set)
 {
-    const bool isWidth = axis == Qt::Horizontal;
     const auto pixelsPerUnit = [&page] {
         const int units = page.Values().Int("Units");
         return units == 0 ? 1 : page.Values()["DPI"] / UnitsPerInch.at(size_t(units));
@@ -135,20 +136,42 @@ QWidget* MakeCropSide(Page& page, Qt::Orientation axis)
     auto* edit = new CMirellNumericEdit({});
     edit->setKeyboardTracking(false); // the first digit alone would shrink the frame to nothing
     page.Follow(edit, [=, &page] {
-        const QRect crop = CropOf(page.Values());
         edit->SetRules({.greatest = LongestSide * 26.0, .decimals = page.Values().Int("Units") == 0 ? 0 : 2});
-        edit->SetValue((isWidth ? crop.width() : crop.height()) / pixelsPerUnit());
+        edit->SetValue((CropOf(page.Values()).*length)() / pixelsPerUnit());
     });
-    QObject::connect(edit, &CMirellNumericEdit::ValueChanged, &page, [=, &page](double value) {
-        const double side = std::clamp<double>(
-            value * pixelsPerUnit(), 1, isWidth ? page.PictureSize().width() : page.PictureSize().height());
+    QObject::connect(edit, &CMirellNumericEdit::ValueChanged, &page,
+        [set, pixelsPerUnit](double value) { set(value * pixelsPerUnit()); });
+    return CaptionedRow(caption, edit);
+}
+
+QWidget* MakeCropSide(Page& page, Qt::Orientation axis)
+{
+    const bool isWidth = axis == Qt::Horizontal;
+    const auto set = [isWidth, &page](double pixels) {
+        const double side
+            = std::clamp<double>(pixels, 1, isWidth ? page.PictureSize().width() : page.PictureSize().height());
         const double ratio = KeptRatio(page.Values());
         const QSizeF old = CropOf(page.Values()).size();
         SetCropSize(page,
             isWidth ? QSizeF(side, ratio > 0 ? side * ratio : old.height())
                     : QSizeF(ratio > 0 ? side / ratio : old.width(), side));
-    });
-    return CaptionedRow(isWidth ? Str(26956, "Width") : Str(26842, "Height"), edit);
+    };
+    return isWidth ? MakeCropLength(page, Str(26956, "Width"), &QRect::width, set)
+                   : MakeCropLength(page, Str(26842, "Height"), &QRect::height, set);
+}
+
+// The frame keeps its size, and stays in the picture.
+QWidget* MakeCropPlace(Page& page, Qt::Orientation axis)
+{
+    const bool isLeft = axis == Qt::Horizontal;
+    const auto set = [isLeft, &page](double pixels) {
+        const QRect crop = CropOf(page.Values());
+        const QSize room = page.PictureSize() - crop.size();
+        const int place = qRound(std::clamp<double>(pixels, 0, isLeft ? room.width() : room.height()));
+        page.Change(WithCrop(page.Values(), {isLeft ? QPoint(place, crop.y()) : QPoint(crop.x(), place), crop.size()}));
+    };
+    return isLeft ? MakeCropLength(page, Str(143247, "From the left"), &QRect::x, set)
+                  : MakeCropLength(page, Str(143248, "From the top"), &QRect::y, set);
 }
 
 QWidget* MakeSizeEstimate(Page& page)
@@ -222,6 +245,8 @@ void DescribeCrop(FilterDescriptions& pages)
                       .Then(SpreadCrop),
                   Control([](Page& own) { return MakeCropSide(own, Qt::Horizontal); }),
                   Control([](Page& own) { return MakeCropSide(own, Qt::Vertical); }),
+                  Control([](Page& own) { return MakeCropPlace(own, Qt::Horizontal); }),
+                  Control([](Page& own) { return MakeCropPlace(own, Qt::Vertical); }),
                   Button(Str(26117, "Swap width and height"),
                       [](Page& own) { SetCropSize(own, CropOf(own.Values()).size().transposed()); }),
                   Options("Units", Str(143167, "Unit"),

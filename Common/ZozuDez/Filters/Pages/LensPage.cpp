@@ -1,5 +1,6 @@
 // Lens correction: by the profile of the lens that took the picture, and by hand.
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
+#include "Common/PImage/Develop/Lenses/CXMLLensMappingSettings.h"
 #include "Common/PImage/Develop/Lenses/LensDatabase.h"
 #include "Common/PImage/Filters/Distortion/AutoLensCorrectionParams.h"
 #include "Common/PImage/Filters/Distortion/CDistortionCorrection.h"
@@ -51,14 +52,27 @@ void SetProfile(CDistortionCorrectionParams& params, const FilterCall& call)
 // What the database knows of the chosen names.
 struct Offer {
     AutoLensCorrectionParams profile;
-    bool isKnown;
+    bool isKnown, isRemembered; // by the person, who has chosen this profile for names that the database doesn't know
     std::array<QStringList, NameKeys.size()> lists;
 };
 
 Offer AskDatabase(AutoLensCorrectionParams profile)
 {
-    const bool isKnown = LookUpLensProfile(profile);
-    return {profile, isKnown,
+    bool isKnown = LookUpLensProfile(profile), isRemembered = false;
+    if (!isKnown)
+        for (const LensProfileMapping& own : CXMLLensMappingSettings::GetInstance().GetAllMappings())
+            if (own.key.maker == profile.m_cameraMaker && own.key.model == profile.m_cameraModel
+                && own.key.lens == profile.m_lensModel) {
+                AutoLensCorrectionParams chosen{.m_cameraMaker = own.profileMaker,
+                    .m_cameraModel = own.profileModel,
+                    .m_lensModel = own.profileLens,
+                    .m_focalLength = profile.m_focalLength};
+                isKnown = isRemembered = LookUpLensProfile(chosen);
+                if (isKnown)
+                    profile = chosen;
+                break;
+            }
+    return {profile, isKnown, isRemembered,
         {GetCameraMakers(), GetCameraModels(profile.m_cameraMaker),
             GetLensesOfCamera(profile.m_cameraMaker, profile.m_cameraModel)}};
 }
@@ -110,6 +124,11 @@ private:
     }
     void Show(const Offer& offer)
     {
+        if (offer.isRemembered) // asks once more, for what it is called there
+            return m_page.Change(m_page.Edited()
+                                     .Set("CameraMaker", offer.profile.m_cameraMaker)
+                                     .Set("CameraModel", offer.profile.m_cameraModel)
+                                     .Set("CameraLens", offer.profile.m_lensModel));
         for (size_t index = 0; const QString& name :
              {offer.profile.m_cameraMaker, offer.profile.m_cameraModel, offer.profile.m_lensModel}) {
             QComboBox* list = m_lists[index];

@@ -98,7 +98,8 @@ void MarkEyes(Page& page)
         });
     });
     QObject::connect(tool, &Tool::WheelTurned, &page, [&page](int delta) {
-        page.Change("Size", page.Values()["Size"] + (delta > 0 ? 1 : -1));
+        const int steps = qRound(delta / 40.0); // three for a notch, and one for the least touch of a pad
+        page.Change("Size", page.Values()["Size"] + (steps != 0 ? steps : delta > 0 ? 1 : -1));
         ChangeSelectedEye(page);
     });
 }
@@ -169,7 +170,7 @@ void DescribeRepairs(FilterDescriptions& pages)
     };
 
     FilterDescription& refine = pages.Add("REFINE_SELECTION", 135, "RefineSelection", Str(26394, "Refine selection"))
-                                    .With({Hint(Str(143196, "White is what will be selected.")),
+                                    .With({Hint(Str(143196, "What lies under red will not be selected.")),
                                         Slider("Size", Str(26393, "Size"), -100, 100),
                                         Slider("Feathering", Str(26957, "Feathering"), 0, 100)});
     refine.info.traits = {.filtersSelection = true};

@@ -6,6 +6,7 @@
 #include "Common/Platform/RegistryStore.h"
 #include "Common/Threads/ThreadLib.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
+#include "Common/Utils/RegKey.h"
 #include "Common/ZozuDez/Filters/CBrushControlsDlg.h"
 #include "Common/ZozuDez/Filters/CEffectsBrowserDlg.h"
 #include "Common/ZozuDez/Filters/CFilterDlg.h"
@@ -272,6 +273,27 @@ TEST(FilterPages, AWatermarkGoesOnItsOwnLayerOrIsMissed)
     EXPECT_EQ(test.Document().GetLayerCount(), 2);
     EXPECT_EQ(after.pixelColor(360, 260), QColor(Qt::red));
     EXPECT_EQ(after.pixelColor(50, 50), before.pixelColor(50, 50));
+}
+
+TEST(FilterPages, AWatermarkThatWasUsedLatelyIsOfferedAgain)
+{
+    const QTemporaryDir folder;
+    QImage red(40, 20, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    red.save(folder.filePath(u"mark.png"_s));
+    (void)RegKey(RegRoot::User, uR"(Software\Orv Systems\Mirell Hemlar\250)"_s)
+        .SetMultiString(u"Watermarks"_s, {folder.filePath(u"gone.png"_s), folder.filePath(u"mark.png"_s)});
+    PageTest test;
+    CSliderTabFilterPage& page = test.Open("Watermark");
+    const auto lists = page.findChildren<QComboBox*>();
+    const auto recent = std::ranges::find_if(lists, [](QComboBox* list) { return list->findText(u"mark.png"_s) == 1; });
+    ASSERT_NE(recent, lists.end());
+    Q_EMIT(*recent)->activated((*recent)->findText(u"mark.png"_s));
+    page.Change("MarginAcross", 20.0);
+    test.Apply();
+    const QImage after = ToQImage(test.Flattened());
+    EXPECT_EQ(after.pixelColor(335, 270), QColor(Qt::red)); // a fifth of the height from the right
+    EXPECT_NE(after.pixelColor(345, 270), QColor(Qt::red));
 }
 
 TEST(FilterPages, APageThatNeedsColourSaysSo)

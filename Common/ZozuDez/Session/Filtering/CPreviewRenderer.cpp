@@ -2,6 +2,9 @@
 
 #include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/LayerEngine/CSelection.h"
+#include "Common/PImage/Blend/BlendImage.h"
+#include "Common/PImage/CDIBFactory.h"
+#include "Common/PImage/Fill.h"
 
 #include <QElapsedTimer>
 
@@ -21,6 +24,18 @@ QRectF Mapped(const QRect& rect, QSize from, QSize to)
 {
     return QTransform::fromScale(double(to.width()) / from.width(), double(to.height()) / from.height())
         .mapRect(QRectF(rect));
+}
+
+// A person judges the edge of a selection by the picture below it.
+CDIBPtr VeilUnselected(const CDIBPtr& picture, const CDIBPtr& selection)
+{
+    const CDIBPtr red = picture
+        ? CDIBFactory::GetInstance()->GetSimilarDIB(*picture, picture->GetWidth(), picture->GetHeight())
+        : CDIBPtr();
+    if (!red || !IP_Fill(red, ColorQuad{0, 0, 255}))
+        return {};
+    const CDIBPtr veiled = CompositeImages(picture, {}, red, {}, {.opacity = 60});
+    return veiled ? CompositeImages(veiled, {}, picture, selection, {}) : veiled;
 }
 
 double Megapixels(const QRect& rect)
@@ -101,7 +116,9 @@ CDIBPtr CPreviewRenderer::RenderWhole(const PreviewRequest& request, QSize size,
         info.subject = FilterRenderInfo::Subject::Selection;
         info.renderSize = size;
         info.region = {{}, size};
-        return state.selection ? request.job.Render(request.job.GetSource(state).GetScaled(size), info) : CDIBPtr();
+        const CDIBPtr mask
+            = state.selection ? request.job.Render(request.job.GetSource(state).GetScaled(size), info) : CDIBPtr();
+        return mask ? VeilUnselected(RenderWhole({.state = request.state}, size, progress), mask) : mask;
     }
     state.selection.reset(); // as a limit it is in the job
     if (request.job.run.render && !request.job.Apply(state, info))

@@ -131,7 +131,8 @@ TEST_F(FilterSessionTest, RefinesTheSelectionItself)
     session.Selection().SetSelection(MakeBox(Box));
     OpenTestFilter(session, [](TestFilter& filter) { filter.traits.filtersSelection = true; });
     Wait();
-    EXPECT_EQ(At(view.image.pixels, Inside).red, 0);
+    EXPECT_EQ(At(view.image.pixels, Outside), At(original, Outside)); // selected: as it is
+    EXPECT_GT(At(view.image.pixels, Inside).red, 150);                // else under a veil
     Apply();
     EXPECT_TRUE(session.Selection().GetSelection()->IsSelected(Outside));
     EXPECT_FALSE(session.Selection().GetSelection()->IsSelected(Inside));
