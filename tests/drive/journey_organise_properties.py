@@ -40,6 +40,10 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Headline")
     program.keys("ctrl+a")
     program.type("Day <1>")
+    program.keys("Tab", "Tab", "Tab", "Tab")  # scrolls
+    program.click("Description writer")
+    program.keys("ctrl+a")
+    program.type("Smith, Anna")
     program.click("Fill in")
     program.click("Save")
     program.type("Trip")
@@ -48,6 +52,7 @@ with Desktop(sys.argv[1]) as desktop:
     assert said(pictures[0], "Headline") is None
     program.click("Apply")
     wait_for(lambda: said(pictures[0], "Headline") == "Day 1", "the headline")
+    assert said(pictures[0], "Writer-Editor") == "Smith, Anna"
 
     # A view that shows little.
     program.click("Choose which properties are shown")

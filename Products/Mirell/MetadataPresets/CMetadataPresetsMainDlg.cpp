@@ -71,6 +71,7 @@ CMetadataPresetsMainDlg::CMetadataPresetsMainDlg(QWidget* owner, const CDataMana
     connect(more, &QToolButton::clicked, this, [this, more] { ShowMenu(more); });
     SetAction(action.isEmpty() ? Str(260134, "Choose") : action);
     connect(m_form, &CMetadataPresetForm::Changed, m_presets, &CPresetControl::RefreshModifiedMark);
+    m_presets->SelectPreset(CMetadataPresets::GetDefault());
 }
 
 void CMetadataPresetsMainDlg::ShowMenu(QWidget* button)

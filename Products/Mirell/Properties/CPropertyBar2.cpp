@@ -8,12 +8,14 @@
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CPropertiesOptions.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/MetadataPresets/CMetadataPresetsMainDlg.h"
+#include "Products/Mirell/Properties/AssignTreeMenu.h"
 #include "Products/Mirell/Properties/CIptcSeperatorConflictDlg.h"
 #include "Products/Mirell/Properties/CMetadataClipboard.h"
 #include "Products/Mirell/Properties/CMetadataPropsPickerDlg.h"
@@ -32,6 +34,7 @@
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/Shell/OptionsChange.h"
+#include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QHBoxLayout>
@@ -46,6 +49,7 @@
 #include <QToolButton>
 
 #include <algorithm>
+#include <thread>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -118,6 +122,10 @@ void CPropertyBar2::OnFirstShow()
 
     m_pages.reserve(3);
     m_organize = new CPropsOrganizeDlg(dataManager, m_assigned);
+    for (const auto& [tag, tree] : m_organize->GetTrees())
+        connect(tree, &CPropsAssignTree::MenuRequested, this,
+            [this, tree = tree, kind = GetAssignedKind(tag)](
+                int64_t id, QPoint place) { ShowAssignTreeMenu(m_browser, *tree, kind, id, place); });
     if (m_assigned.empty())
         AddOtherPages();
     else
@@ -308,6 +316,8 @@ void CPropertyBar2::AddPage(int tab, int title, CPropertyDialog* page)
     m_stack->addWidget(page);
     connect(page, &CPropertyDialog::Modified, this, [this] { SetModified(true); });
     connect(page, &CPropertyDialog::Edited, this, [this](const std::vector<FieldEdit>& edits) {
+        if (!edits[0].removedIDs.empty() && !ConfirmRemoval(m_browser, GetAssignedKind(edits[0].tag)))
+            return Refresh(); // the tick comes back
         m_writer->Write({m_selection, edits});
         if (!edits[0].addedIDs.empty())
             FollowUp(edits);
@@ -354,6 +364,14 @@ void CPropertyBar2::showEvent(QShowEvent* event)
 {
     CMirellDockingControlBar::showEvent(event);
     m_selectionTimer.start(SelectionDelayMs, this); // hidden, it didn't follow
+}
+
+// Another window may change the same pictures now; what was typed here before must not come over it later.
+void CPropertyBar2::hideEvent(QHideEvent* event)
+{
+    CMirellDockingControlBar::hideEvent(event);
+    if (!event->spontaneous())
+        Apply();
 }
 
 void CPropertyBar2::timerEvent(QTimerEvent* event)
@@ -597,6 +615,24 @@ void CPropertyBar2::PasteMetadata()
     EnsureContent();
     Apply(); // in the order in which it was done
     m_writer->Write({m_browser.GetEntries(EntrySource::ItemSelection), CMetadataClipboard::Get().GetEdits()});
+    if (!isVisible())
+        ShowWriting();
+}
+
+// For work that was begun with the pane closed, whose foot tells of it otherwise.
+void CPropertyBar2::ShowWriting()
+{
+    const auto follow = [writer = m_writer.get()](MP_Callbacks& progress) {
+        for (auto state = writer->GetState(); state.total > 0; state = writer->GetState()) {
+            progress.SetPos(state.done, state.total);
+            if (progress.IsCancelled())
+                writer->Cancel();
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        }
+        return true;
+    };
+    CMirellMarqueeProgressDialog::Run(
+        window(), {.title = Str(22175, "Metadata"), .text = Str(22178, "Writing metadata"), .work = follow});
 }
 
 void CPropertyBar2::StepTab(int by)

@@ -1,8 +1,8 @@
 // CPropertyBar2: the properties pane: shows and changes what is known about the selected pictures.
 //
 // Values are read on a worker; what was typed is written on another one, into the pictures that it was typed for, when
-// the selection changes, with Enter, and with Page Up and Page Down, which go on to the next picture. Only Esc drops
-// it.
+// the selection changes or the pane goes, with Enter, and with Page Up and Page Down, which go on to the next picture.
+// Only Esc drops it.
 #pragma once
 
 #include "Common/Utils/Observable.h"
@@ -55,12 +55,14 @@ private:
 
     void OnFirstShow() override;
     void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
 
     void TakeCommands();
     void CopyMetadata(const DirEntryRefCountPtr& entry);
     void PasteMetadata();
+    void ShowWriting();
     void StepTab(int by);
 
     QWidget* MakeFoot();

@@ -5,6 +5,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Products/Mirell/CatalogItems/CatalogBranch.h"
 
+#include <QContextMenuEvent>
 #include <QHeaderView>
 #include <QTreeWidgetItemIterator>
 
@@ -14,11 +15,16 @@ constexpr int IDRole = Qt::UserRole;
 
 } // namespace
 
+CatalogKind GetAssignedKind(METADATA_TAG tag)
+{
+    return tag == MDSF_DB_KEYWORDS  ? CatalogKind::Keyword
+        : tag == MDSF_DB_CATEGORIES ? CatalogKind::Category
+                                    : CatalogKind::Collection;
+}
+
 std::vector<AssignableNode> LoadAssignableNodes(METADATA_TAG tag, CDataManager& dataManager)
 {
-    const CatalogKind kind = tag == MDSF_DB_KEYWORDS ? CatalogKind::Keyword
-        : tag == MDSF_DB_CATEGORIES                  ? CatalogKind::Category
-                                                     : CatalogKind::Collection;
+    const CatalogKind kind = GetAssignedKind(tag);
     std::vector<AssignableNode> nodes;
     const std::function<void(const CatalogBranches&, int64_t)> add = [&](const CatalogBranches& branches,
                                                                          int64_t parentID) {
@@ -105,6 +111,14 @@ void CPropsAssignTree::ShowStates()
             for (QTreeWidgetItem* parent = item->parent(); parent; parent = parent->parent())
                 parent->setExpanded(true);
     }
+}
+
+void CPropsAssignTree::contextMenuEvent(QContextMenuEvent* event)
+{
+    const bool isKey = event->reason() == QContextMenuEvent::Keyboard;
+    const QTreeWidgetItem* const item = isKey ? currentItem() : itemAt(event->pos());
+    const QPoint place = isKey && item ? viewport()->mapToGlobal(visualItemRect(item).center()) : event->globalPos();
+    Q_EMIT MenuRequested(item ? item->data(0, IDRole).toLongLong() : 0, place);
 }
 
 QSize CPropsAssignTree::sizeHint() const

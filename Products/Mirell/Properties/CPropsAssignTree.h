@@ -1,9 +1,12 @@
 // CPropsAssignTree: a tree of names with boxes: ticked for all selected pictures, half for some of them.
 #pragma once
 
+#include "Products/Mirell/CatalogItems/CatalogTreeItem.h"
 #include "Products/Mirell/Properties/MergedValues.h"
 
 #include <QTreeWidget>
+
+[[nodiscard]] CatalogKind GetAssignedKind(METADATA_TAG tag); // of the fields that are assigned with ticks
 
 struct AssignableNode {
     int64_t id = 0, parentID = 0; // parents come before their children, siblings in the order of their names
@@ -25,9 +28,11 @@ public:
     [[nodiscard]] QSize minimumSizeHint() const override { return {0, 0}; }
 
 Q_SIGNALS:
-    void Assigned(int64_t id, bool assigned); // by a person
+    void Assigned(int64_t id, bool assigned);              // by a person
+    void MenuRequested(int64_t id, QPoint globalPosition); // 0: beside all items
 
 private:
+    void contextMenuEvent(QContextMenuEvent* event) override;
     void ShowStates();
 
     std::map<int64_t, QTreeWidgetItem*> m_items;

@@ -103,6 +103,17 @@ void CPropsOrganizeDlg::UpdateProperties(const CDirRefTable& /*selection*/, cons
             tree->ShowAssigned(found->second.items);
     if (const auto found = values.find(MDSF_DB_KEYWORDS); m_keywords && found != values.end())
         m_keywords->ShowValue(found->second);
+    if (m_keywords)
+        m_keywords->SetLocked(false);
+}
+
+// Ticks of the pictures before would be taken away from the new ones by a click. Without any, a click only gives.
+void CPropsOrganizeDlg::ShowLoading()
+{
+    for (const auto& [tag, tree] : m_trees)
+        tree->ShowAssigned({});
+    if (m_keywords)
+        m_keywords->ShowLoading();
 }
 
 std::vector<FieldEdit> CPropsOrganizeDlg::GetEdits() const

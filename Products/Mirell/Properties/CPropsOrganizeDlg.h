@@ -18,9 +18,12 @@ public:
     void ReloadTrees(); // after somebody changed them
     void FocusKeywords();
 
+    [[nodiscard]] const std::map<METADATA_TAG, CPropsAssignTree*>& GetTrees() const { return m_trees; }
+
     [[nodiscard]] bool IsApplicable(const CDirRefTable& selection) const override;
     [[nodiscard]] std::vector<METADATA_TAG> GetTags() override;
     void UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values) override;
+    void ShowLoading() override;
     [[nodiscard]] std::vector<FieldEdit> GetEdits() const override;
 
 private:

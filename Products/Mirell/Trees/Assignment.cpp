@@ -69,20 +69,6 @@ std::optional<FolderChoice> AskAboutFolders(QWidget* owner, const AssignmentJob&
     }
 }
 
-bool ConfirmRemoval(IBrowser& browser, int question)
-{
-    const auto options = browser.GetOptions()->Get<orv::CCategoryTreeOptions>();
-    if (question == 0 || !options->categoryConfirmFileRemoval)
-        return true;
-    MessageAnswer remembered = MessageAnswer::None;
-    const MessageAnswer answer
-        = MirellMessageBox(browser.GetFrameWnd(), Str(question), MessageButtons::OkCancel, MessageIcon::Question,
-            {.action = Str(123027, "Remove"), .checkText = Str(853, "Don't ask again"), .remembered = &remembered});
-    if (remembered != MessageAnswer::None)
-        options->categoryConfirmFileRemoval = false;
-    return answer == MessageAnswer::Ok;
-}
-
 void TellWindow(IBrowser& browser, const AssignmentJob& job, const CDirRefTable& entries)
 {
     const bool isCollection = job.item.kind == CatalogKind::Collection;
@@ -122,7 +108,7 @@ bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
         return false;
     }
     const std::optional<FolderChoice> folders = AskAboutFolders(owner, job);
-    if (!folders || (job.takes && !ConfirmRemoval(browser, texts.question)))
+    if (!folders || (job.takes && !ConfirmRemoval(browser, item.kind)))
         return false;
     job.folders = *folders;
 
@@ -140,6 +126,21 @@ bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
 }
 
 } // namespace
+
+bool ConfirmRemoval(IBrowser& browser, CatalogKind kind)
+{
+    const int question = TextsOf(kind).question;
+    const auto options = browser.GetOptions()->Get<orv::CCategoryTreeOptions>();
+    if (question == 0 || !options->categoryConfirmFileRemoval)
+        return true;
+    MessageAnswer remembered = MessageAnswer::None;
+    const MessageAnswer answer
+        = MirellMessageBox(browser.GetFrameWnd(), Str(question), MessageButtons::OkCancel, MessageIcon::Question,
+            {.action = Str(123027, "Remove"), .checkText = Str(853, "Don't ask again"), .remembered = &remembered});
+    if (remembered != MessageAnswer::None)
+        options->categoryConfirmFileRemoval = false;
+    return answer == MessageAnswer::Ok;
+}
 
 void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what,
     std::function<void()> whenDone)

@@ -19,6 +19,9 @@ enum class Assignment {
 void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what,
     std::function<void()> whenDone = {}); // not when it was cancelled or failed
 
+// Before something is taken from pictures, unless people don't want to be asked.
+[[nodiscard]] bool ConfirmRemoval(IBrowser& browser, CatalogKind kind);
+
 // Takes all categories, or all collections, from the files among them, after a question. The entries are a copy:
 // the selection may become another one while it is open.
 void RemoveAllAssignments(IBrowser& browser, CatalogKind kind, CDirRefTable entries);
