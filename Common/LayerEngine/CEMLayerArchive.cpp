@@ -74,11 +74,12 @@ void CEMLayerArchive::Stored::WriteFile(const QString& folder)
     stream << own->oversized;
     if (!Write(own->image.GetVersion(), stream) || !Write(own->mask.GetVersion(), stream) || !file.flush())
         return;
+    const QString name = file.fileName(); // it gets one only now, and none when its folder has gone
     guard.lock();
-    if (!isWanted)
+    if (!isWanted || name.isEmpty())
         return;
     file.setAutoRemove(false);
-    filePath = file.fileName();
+    filePath = name;
     content.reset();
 }
 
