@@ -68,3 +68,19 @@ with Desktop(sys.argv[1]) as desktop:
     program.type("Press")
     program.keys("Return")
     wait_for(lambda: len(program.windows()) == 1, "the window to close")
+
+    # Categories are made where they are ticked.
+    program.click("Organise")
+    program.click_row("Places", button=3)
+    program.click("New category…")
+    program.wait_title("New category")
+    program.type("Harbours")
+    program.keys("Return")
+    wait_for(lambda: len(program.windows()) == 1, "the window to close")
+    program.click_row("Places")
+
+    def shows_it():
+        program.keys("Right")  # opens what it stands in
+        return program.rows("Harbours")
+
+    wait_for(shows_it, "the new category")

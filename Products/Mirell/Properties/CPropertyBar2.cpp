@@ -493,8 +493,10 @@ void CPropertyBar2::OnRowsReady()
 
 void CPropertyBar2::Refresh()
 {
-    if (!m_isModified && isVisible() && m_current && !m_selectionTimer.isActive())
-        RequestValues();
+    if (m_isModified || !isVisible() || !m_current || m_selectionTimer.isActive())
+        return;
+    ShowTabs(); // the catalog may have come since the selection was made, and with it a page
+    RequestValues();
 }
 
 void CPropertyBar2::SetModified(bool modified)
