@@ -85,7 +85,7 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: not program.places("Repair") and not program.rows(picture.name), "filters and film strip to go")
     program.keys("Escape")
     program.wait_focus("CImageViewWnd")
-    assert not program.places("29478")[0]["enabled"]
+    wait_for(lambda: not program.places("29478")[0]["enabled"], "View, which has no panes on the left")
     program.keys("ctrl+e")
     program.click("29478")
     program.find("Repair")
