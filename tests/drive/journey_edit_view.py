@@ -35,6 +35,7 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: desktop.colour_at(100, 5) == RED, "it on the whole screen")
     program.keys("Escape")
     shows(30, 0, BLUE, "the window again")
+    program.wait_title(picture.name)
 
     program.keys("ctrl+r")
     program.drag_once(program.find("Top ruler"), at(0, -150), None)

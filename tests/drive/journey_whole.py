@@ -251,7 +251,12 @@ def receive():
     for number, photo in enumerate(make_pictures(desktop.folder / "phone", 2, "phone{}.jpg"), 1):
         transfer.send(number, [File(photo)])
     transfer.end()
-    program.keys("Escape")
+
+    def is_closed():  # the companion's notice may have the keyboard first
+        program.keys("Escape")
+        return len(program.windows()) == 1
+    wait_for(is_closed, "the window with the code to close")
+    program.click_row("IMG_0001.JPG")
     program.wait_title("Pictures")
     assert len(list(pictures.glob("*/phone?.jpg"))) == 2
 
