@@ -6,6 +6,8 @@
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
 #include "Common/ZozuDez/Tools/Drawing/CDrawingTool.h"
 #include "Common/ZozuDez/Tools/ToolTable.h"
+#include "Common/ZozuDez/Tools/View/CCropTool.h"
+#include "Common/ZozuDez/Tools/View/CGeometryCropTool.h"
 #include "Common/ZozuDez/View/Tests/TestEditView.h"
 
 #include <QElapsedTimer>
@@ -46,9 +48,15 @@ CDrawingTool* Choose(TestEditView& test, int kind, DrawingOptions options = {}, 
     return tool;
 }
 
+double GetReach(const TestEditView& test)
+{
+    return std::min(test.View().GetVisibleImageRect().height() * 0.45, 1500.0);
+}
+
+// From the left of the middle to its right, in waves.
 void TimeDrag(TestEditView& test, const char* what)
 {
-    const double reach = std::min(test.View().GetVisibleImageRect().height() * 0.45, 1500.0);
+    const double reach = GetReach(test);
     const auto place = [&](int move) { return Middle + QPointF(move / 50.0 - 1, std::sin(move / 16.0)) * reach; };
     const double press = Milliseconds([&] { test.Press(place(0)); });
     std::vector<double> times;
@@ -82,6 +90,35 @@ void TimeTyping(TestEditView& test)
     test.session.Layers().SelectLayers({0});
 }
 
+void TimeTurnedLayer(TestEditView& test)
+{
+    Choose(test, int(EditToolId::Ellipse)); // the move tool measures the layer when it comes
+    const QTransform turned
+        = QTransform::fromTranslate(Middle.x(), Middle.y()).rotate(20).translate(-Middle.x(), -Middle.y());
+    test.session.Document()->SetLayerTransform(0, turned);
+    Choose(test, MoveTool, {}, ToolFamily::View);
+    TimeDrag(test, "Turned layer");
+    test.session.Tools().CancelPending();
+    test.session.Document()->SetLayerTransform(0, {});
+}
+
+// A corner is dragged: that of the crop page, and that of Develop in a picture that was straightened.
+void TimeCropFrames(TestEditView& test)
+{
+    const double reach = GetReach(test);
+    const QRect frame((Middle - QPointF(reach, 0)).toPoint(), (Middle + QPointF(reach, reach)).toPoint());
+    Choose(test, CropTool, {}, ToolFamily::View);
+    dynamic_cast<CCropTool&>(*test.session.Tools().GetTool(ToolFamily::View)).SetCropRect(frame);
+    TimeDrag(test, "Crop frame");
+
+    Choose(test, GeometryCropTool, {}, ToolFamily::View);
+    auto& crop = dynamic_cast<CGeometryCropTool&>(*test.session.Tools().GetTool(ToolFamily::View));
+    crop.SetImageGeometry(Canvas,
+        QTransform::fromTranslate(Middle.x(), Middle.y()).rotate(5).map(QPolygonF(QRectF(-2800, -1800, 5600, 3600))));
+    crop.SetRect(frame);
+    TimeDrag(test, "Develop's crop");
+}
+
 void TimeDrags(TestEditView& test)
 {
     using enum BrushKind;
@@ -101,6 +138,8 @@ void TimeDrags(TestEditView& test)
     TimeDrag(test, "Gradient");
     Choose(test, MoveTool, {}, ToolFamily::View);
     TimeDrag(test, "Move");
+    TimeTurnedLayer(test);
+    TimeCropFrames(test);
     TimeTyping(test);
 }
 
