@@ -57,11 +57,13 @@ void CCatalogPeople::Start()
         true);
     SetSettings(m_faces.GetSettings());
     const std::lock_guard lock(m_loaderLock);
-    m_loader.Run([this](const std::stop_token& quit) { // the start of the program comes first
+    Suspend(); // the start of the program comes first, also before the faces in a folder that is new
+    m_loader.Run([this](const std::stop_token& quit) {
         std::mutex own;
         std::unique_lock waiting(own);
         std::condition_variable_any never;
         never.wait_for(waiting, quit, 3s, [] { return false; });
+        Resume();
         if (!quit.stop_requested())
             m_persons.StartLoading();
         LoadWaiting(quit);
