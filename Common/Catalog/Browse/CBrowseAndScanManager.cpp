@@ -167,7 +167,7 @@ void CBrowseAndScanManager::Private::ShowFirst(
             first.Add(entry);
     ListingSort byName = param.viewData.sort;
     if (byName.field != MDSF_FILE_NAME)
-        byName = {};
+        byName = {.archivesFirst = byName.archivesFirst};
     first.SortEntries(byName);
     job->Listener().Post(EntriesListedMsg{job, std::move(first)});
 }

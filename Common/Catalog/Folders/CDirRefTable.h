@@ -16,6 +16,7 @@ struct ListingSort {
     int field = 4; // metadata field: 4 is the name, 7 to 14 come from the file, the others from the catalog
     bool descending = false;
     bool foldersFirst = true;
+    bool archivesFirst = false; // behind the folders, before all other files
     enum class Manual {
         None,
         Folder,

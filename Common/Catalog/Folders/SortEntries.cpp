@@ -133,7 +133,7 @@ bool CDirRefTable::SortEntries(const ListingSort& sort, const std::stop_token& q
         if (manual)
             item.place = GetManualPlace(entry, sort.manual);
         else if (!sort.foldersFirst || !entry.IsFolder())
-            item.place = 2;
+            item.place = sort.archivesFirst && entry.IsArchive() ? 2 : 4;
         if (sort.field == 4)
             continue;
         const SortValue value = GetSortValue(entry, sort.field);

@@ -50,6 +50,27 @@ protected:
     }
 };
 
+TEST_F(ArchiveFolders, AreListedBehindTheFoldersWhenWanted)
+{
+    WritePicture("a.jpg");
+    WritePicture("below/b.jpg");
+    Open();
+    ASSERT_TRUE(orv::CArchives::Get().Create(orv::FromFileBytes(Pictures("x.zip")), {}, {}));
+    const auto list = [&](const ListingSort& sort) {
+        CDirRefTable children;
+        Entry("")->EnumerateChildren(children);
+        children.SortEntries(sort);
+        std::vector<std::string> names;
+        for (const DirEntryRefCountPtr& child : children)
+            names.push_back(orv::ToFileBytes(child->GetName()));
+        return names;
+    };
+    EXPECT_THAT(list({}), ElementsAre("below", "a.jpg", "x.zip"));
+    for (const bool descending : {false, true})
+        EXPECT_THAT(
+            list({.descending = descending, .archivesFirst = true}), ElementsAre("below", "x.zip", "a.jpg"));
+}
+
 TEST_F(ArchiveFolders, PicturesGoInAndOutWithAllThatBelongsToThem)
 {
     WritePicture("a.jpg");

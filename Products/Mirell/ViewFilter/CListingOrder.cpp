@@ -91,6 +91,7 @@ ListingSort CListingOrder::Get() const
     if (options->sortFieldTag > CustomOrder)
         sort.field = options->sortFieldTag;
     sort.descending = options->sortReverse;
+    sort.archivesFirst = options->groupArchives;
     return sort;
 }
 
