@@ -121,4 +121,11 @@ CDIBPtr FromQImage(const QImage& image)
     return dib;
 }
 
+QImage DitherFor(const QScreen& screen, const QImage& image)
+{
+    return screen.depth() != 16 || image.hasAlphaChannel()
+        ? image
+        : image.convertToFormat(QImage::Format_RGB16, Qt::PreferDither);
+}
+
 } // namespace orv

@@ -5,6 +5,8 @@
 
 #include <QImage>
 
+class QScreen;
+
 namespace orv {
 
 // An upright copy. Null for an empty handle.
@@ -18,5 +20,8 @@ namespace orv {
 // the image, and standing on its head. Paint it with translate(0, height) and scale(1, -1).
 // Never give QImage a negative stride instead: it takes the default one and reads beyond the buffer.
 [[nodiscard]] QImage WrapAsQImage(const CDIBPtr& dib);
+
+// On a screen of 16 bits the image in its colours, with a pattern that hides the steps between them; else as it is.
+[[nodiscard]] QImage DitherFor(const QScreen& screen, const QImage& image);
 
 } // namespace orv

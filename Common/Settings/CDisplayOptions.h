@@ -15,6 +15,11 @@ public:
     Option<bool> useImageAnimation{this, "UseImageAnimation", true};
     Option<bool> useRAWEmbeddedPreview{this, "UseRAWEmbeddedPreview", true};
 
+    // Smooth colours on a screen of 16 bits, as remote desktops have it: in View, in previews, in thumbnails.
+    Option<bool> dither16{this, "Dither16", true};
+    Option<bool> dither16Preview{this, "Dither16PV", true};
+    Option<bool> dither16Thumbnails{this, "Dither16TN", true};
+
     Option<ColorRef> selectionOverlayColor{this, "SelectionOverlayColor", ColorRef{255}};
     Option<ColorRef> maskOverlayColor{this, "MaskOverlayColor", ColorRef{255}};
     Option<int> selectionOverlayType{this, "SelectionOverlayType", 0};

@@ -67,8 +67,7 @@ TEST_F(ArchiveFolders, AreListedBehindTheFoldersWhenWanted)
     };
     EXPECT_THAT(list({}), ElementsAre("below", "a.jpg", "x.zip"));
     for (const bool descending : {false, true})
-        EXPECT_THAT(
-            list({.descending = descending, .archivesFirst = true}), ElementsAre("below", "x.zip", "a.jpg"));
+        EXPECT_THAT(list({.descending = descending, .archivesFirst = true}), ElementsAre("below", "x.zip", "a.jpg"));
 }
 
 TEST_F(ArchiveFolders, PicturesGoInAndOutWithAllThatBelongsToThem)

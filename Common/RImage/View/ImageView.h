@@ -78,6 +78,7 @@ public:
     void SetColorManager(std::shared_ptr<CMultiMonitorColorManager> colours); // without one: as for an sRGB screen
     [[nodiscard]] std::shared_ptr<CColorManager> GetColorManager() const;     // of the screen that shows the view
     void SetSharpening(bool on);
+    void SetDithering(bool on); // matters on a screen of 16 bits alone
     void SetUseRawPreview(bool on);
     void SetAnimating(bool on);
 
@@ -147,7 +148,7 @@ private:
     ViewTones m_tones;
     std::optional<Enlarging> m_enlarging;
     std::shared_ptr<CMultiMonitorColorManager> m_colours;
-    bool m_sharpens = true, m_useRawPreview = true, m_animates = true;
+    bool m_sharpens = true, m_useRawPreview = true, m_animates = true, m_dithers = true;
 
     QImage m_drawing; // what stands on the screen
     QRegion m_stale;  // parts of it to draw anew

@@ -1,6 +1,7 @@
 // How an ImageView gets its pixels onto the screen: through one kept picture, of which only what is stale is drawn.
 #include "Common/PImage/Pixels/PictureDraw.h"
 #include "Common/PImage/Pixels/Sharpen.h"
+#include "Common/PImage/ToQImage.h"
 #include "Common/RImage/View/ImageView.h"
 #include "Common/RImage/View/ViewGeometry.h"
 #include "Common/ThemeLib/Look.h"
@@ -77,6 +78,12 @@ void ImageView::SetSharpening(bool on)
 {
     m_sharpens = on;
     Redraw();
+}
+
+void ImageView::SetDithering(bool on)
+{
+    m_dithers = on;
+    update();
 }
 
 void ImageView::changeEvent(QEvent* event)
@@ -184,7 +191,7 @@ void ImageView::paintEvent(QPaintEvent* /*event*/)
     if (isWhole && ChooseEnlarging() != Enlarging::Quick)
         m_isDrawingSlow = clock.elapsed() > FrameMs;
     m_drawing.setDevicePixelRatio(devicePixelRatioF());
-    QPainter(this).drawImage(0, 0, m_drawing);
+    QPainter(this).drawImage(0, 0, m_dithers ? DitherFor(*screen(), m_drawing) : m_drawing);
     m_drawing.setDevicePixelRatio(1);
 }
 

@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/PImage/ToQImage.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/CFileListOptions.h"
@@ -137,10 +138,14 @@ QImage CFileListControllerBase::GetThumbnail(ListLayout::Position item) const
 {
     const DirEntryRefCountPtr entry = GetEntry(item);
     const bool isPlainFolder = entry && entry->IsFolder() && !ThumbnailOptions()->showThumbOnFolder;
-    const QImage picture = isPlainFolder ? QImage() : FindThumbnail(entry);
+    QImage picture = isPlainFolder ? QImage() : FindThumbnail(entry);
+    if (picture.isNull())
+        return picture;
     const auto display = m_browser.GetOptions()->Get<orv::CDisplayOptions>().Lock();
     const double gamma = display->useGamma ? static_cast<double>(display->gammaVal) : 1;
-    return picture.isNull() || gamma <= 0 || std::abs(gamma - 1) <= 0.001 ? picture : ApplyGamma(picture, gamma);
+    if (gamma > 0 && std::abs(gamma - 1) > 0.001)
+        picture = ApplyGamma(picture, gamma);
+    return display->dither16Thumbnails ? orv::DitherFor(*m_list->screen(), picture) : picture;
 }
 
 QImage CFileListControllerBase::FindThumbnail(const DirEntryRefCountPtr& entry) const

@@ -105,6 +105,15 @@ void FillGeneral(Page& page)
         {{Str(222084, "The preview inside the file (fast)"), 1}, {Str(222085, "The developed picture (exact)"), 0}});
 }
 
+void FillDither(Page& page)
+{
+    page.AddLiveNote(
+        [] { return Str(222325, "This screen shows few colours. A fine pattern hides the steps between them."); });
+    page.AddCheck(Str(222088, "In View"), page.Bind(&CDisplayOptions::dither16));
+    page.AddCheck(Str(222326, "In the preview"), page.Bind(&CDisplayOptions::dither16Preview));
+    page.AddCheck(Str(222327, "In thumbnails"), page.Bind(&CDisplayOptions::dither16Thumbnails));
+}
+
 void FillAutoAdvance(Page& page)
 {
     page.AddHeading(Str(222086, "Go on to the next picture"));
@@ -206,6 +215,7 @@ void FillMediaFiles(Page& page)
 void AddGeneralPages()
 {
     AddOptionsPage(OptionsPage::General, FillGeneral);
+    AddOptionsPage(OptionsPage::Dither, FillDither, [] { return qGuiApp->primaryScreen()->depth() == 16; });
     AddOptionsPage(OptionsPage::AutoAdvance, FillAutoAdvance);
     AddOptionsPage(OptionsPage::Modes, FillModes);
     AddOptionsPage(OptionsPage::DefaultViewer, FillDefaultViewer);

@@ -208,6 +208,7 @@ void CPreviewCtrl::ApplyViewSettings()
     m_view->SetBackground(GetGround());
     m_view->SetGamma(display->useGamma ? display->gammaVal.Get() : 1);
     m_view->SetAnimating(display->useImageAnimation);
+    m_view->SetDithering(display->dither16Preview);
     m_view->SetUseRawPreview(display->useRAWEmbeddedPreview);
 }
 

@@ -226,6 +226,7 @@ void CViewMode::ApplyOptions()
         const auto display = m_host.GetOptions()->Get<CDisplayOptions>().Lock();
         m_view->SetUseRawPreview(display->useRAWEmbeddedPreview);
         m_view->SetAnimating(display->useImageAnimation);
+        m_view->SetDithering(display->dither16);
         m_view->SetGamma(display->useGamma ? display->gammaVal.Get() : 1);
         m_view->SetEnlarging(display->viewingResampleLevel == 1 ? Enlarging::Squares : Enlarging::Smooth);
     }
