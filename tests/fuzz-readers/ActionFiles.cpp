@@ -1,5 +1,5 @@
-// Takes made-up files for actions, as strangers send them: reads each, plays it on a small picture and packs it again.
-// An input is a whole file, or the text of its document, which no change to a compressed file would reach.
+// Reads files of actions, as strangers send them, plays each on a small picture and packs it again. An input is a whole
+// file, or the text of its document, which no change to a compressed file would reach.
 #include "Common/Archives/CZipReader.h"
 #include "Common/Archives/CZipWriter.h"
 #include "Common/ZozuDez/Actions/ActionKinds.h"
@@ -8,10 +8,10 @@
 #include "Common/ZozuDez/Session/Commands/CEditSelection.h"
 #include "Common/ZozuDez/Session/Tests/TestSession.h"
 #include "Products/Mirell/Actions/ActionFile.h"
+#include "tests/fuzz-readers/Reader.h"
 
-#include <QApplication>
 #include <QBuffer>
-#include <QDir>
+#include <QImage>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -35,41 +35,26 @@ QByteArray FileWith(const QString& document)
     return zip.ToBytes().value_or(QByteArray());
 }
 
-void Write(const QDir& folder, const QString& name, const QByteArray& bytes)
-{
-    if (QFile file(folder.filePath(name)); file.open(QIODevice::WriteOnly))
-        file.write(bytes);
-}
+} // namespace
 
-void WriteSamples(const QDir& folder)
+Samples MakeActions()
 {
+    Samples samples;
     for (const ActionKind& kind : GetActionKinds()) {
         const auto step = CreateStepFromAction(kind.Create());
         const Result<QByteArray> file = PackAction(CActionScript(u"Sample"_s, u"1"_s, {step}));
         CZipReader zip;
         if (!file || !zip.Open(*file))
             continue;
-        Write(folder, QString::fromLatin1(kind.element) + u".orva"_s, *file);
+        samples.push_back(*file);
         if (const auto document = zip.Read(*zip.Find(u"instructions.xml"), 1 << 20))
-            Write(folder, QString::fromLatin1(kind.element),
+            samples.push_back(
                 QString(reinterpret_cast<const QChar*>(document->constData()), document->size() / 2).toUtf8());
     }
+    return samples;
 }
 
-} // namespace
-
-extern "C" int LLVMFuzzerInitialize(int* argc, char*** argv)
-{
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString&) {});
-    static int one = 1;
-    new QApplication(one, *argv);
-    if (const QDir corpus(QFile::decodeName((*argv)[*argc - 1])); corpus.exists() && corpus.isEmpty())
-        WriteSamples(corpus);
-    return 0;
-}
-
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
+void ReadActionFile(const QByteArray& input)
 {
     static const EditState s_picture = [] {
         TestSession test;
@@ -77,12 +62,10 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
         test.session.Selection().SetSelection(TestSession::MakeBox({3, 3, 12, 8}, {24, 16}));
         return test.session.Picture().GetState();
     }();
-    const QByteArray input(reinterpret_cast<const char*>(data), qsizetype(size));
     const auto script = ReadAction(input.startsWith("PK") ? input : FileWith(QString::fromUtf8(input)), u"Fuzz"_s);
     if (!script)
-        return 0;
+        return;
     EditState state = s_picture;
     (void)RunOnDocument(**script, state);
     (void)PackAction(**script);
-    return 0;
 }

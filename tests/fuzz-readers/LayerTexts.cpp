@@ -1,7 +1,8 @@
-// Takes made-up texts for the description of a layer: reads it, draws the document and describes it again.
+// Reads the description of a layer, draws the document and describes it again.
 #include "Common/LayerEngine/File/CORVCFileFactory.h"
 #include "Common/LayerEngine/Tests/TestLayers.h"
 #include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
+#include "tests/fuzz-readers/Reader.h"
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -22,7 +23,9 @@ std::vector<PageAndImage> PagesWith(const CEMLayer& top)
     return pages;
 }
 
-void WriteSamples(const QDir& folder)
+} // namespace
+
+Samples MakeLayerTexts()
 {
     std::vector<CEMLayer> layers{CEMLayer(Photo(Size))};
     for (int type = 0; type < LayerEffectCount; ++type)
@@ -37,37 +40,20 @@ void WriteSamples(const QDir& folder)
         text->SetPathPoints({{{0, 0}, {10, 5}, {20, -5}, {30, 0}}});
         layers.push_back(CEMLayer::MakeTextLayer(Size, text));
     }
-    QStringList samples{s_older};
+    Samples samples{s_older.toUtf8()};
     for (const CEMLayer& layer : layers)
-        samples << PagesWith(layer).back().description;
-    for (int number = 0; const QString& sample : samples)
-        if (QFile file(folder.filePath(u"sample-%1"_s.arg(++number))); file.open(QIODevice::WriteOnly))
-            file.write(sample.toUtf8());
+        samples.push_back(PagesWith(layer).back().description.toUtf8());
+    return samples;
 }
 
-} // namespace
-
-extern "C" int LLVMFuzzerInitialize(int* argc, char*** argv)
-{
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString&) {});
-    static int one = 1;
-    new QGuiApplication(one, *argv);
-    if (const QDir corpus(QFile::decodeName((*argv)[*argc - 1])); corpus.exists() && corpus.isEmpty())
-        WriteSamples(corpus);
-    return 0;
-}
-
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
+void ReadLayerText(const QByteArray& input)
 {
     static const std::vector<PageAndImage> sound = PagesWith(CEMLayer(Photo(Size)));
     std::vector<PageAndImage> pages = sound;
-    pages.back()
-        = {MaskOf(Size, {4, 4, 30, 20}), QString::fromUtf8(reinterpret_cast<const char*>(data), qsizetype(size))};
+    pages.back() = {MaskOf(Size, {4, 4, 30, 20}), QString::fromUtf8(input)};
     (void)CORVCFileFactory::QuickVersionCheck(pages.back().description);
     if (!pages.back().description.contains(CORVCFilePage::ElementName))
         pages[0].description = pages[1].description = s_older;
     if (const auto document = CORVCFileFactory::LoadDocument(pages))
         (void)CORVCFileFactory::CreatePages(*document, FlattenDocument(*document), true);
-    return 0;
 }
