@@ -1,9 +1,11 @@
 #include "Common/Catalog/Browse/CImageCache.h"
 
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
+#include "Common/PImage/Colour/CColorManager.h"
 #include "Common/Platform/Machine.h"
 #include "Common/Threads/CThreadStore.h"
 
+#include <QColorSpace>
 #include <QScopeGuard>
 
 #include <condition_variable>
@@ -13,6 +15,22 @@
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
+
+namespace {
+
+// Thumbnails have the usual colours, wherever they come from.
+QImage ToScreen(QImage image, orv::CColorManager* colours)
+{
+    static const QByteArray s_usual = QColorSpace(QColorSpace::SRgb).iccProfile();
+    const auto transform = colours && !image.isNull() ? colours->GetTransform(s_usual) : nullptr;
+    if (!transform)
+        return image;
+    image.convertTo(image.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32);
+    transform->Apply(image.bits(), image.width() * image.height());
+    return image;
+}
+
+} // namespace
 
 // Its workers hold it, too: on a busy machine one may end long after the window that wanted its pictures.
 class CImageCache::Private : public std::enable_shared_from_this<Private> {
@@ -35,6 +53,7 @@ public:
     std::deque<DirEntryRefCountPtr> queue;
     std::unordered_map<DirEntryRefCountPtr, bool> inWork; // true: its file changed meanwhile
     QSize box;
+    std::shared_ptr<orv::CColorManager> colours;
     CDirRefTable ready;
     bool posted = false;
     int workers = 0;
@@ -107,8 +126,9 @@ public:
                 size = box;
                 inWork[entry] = false;
                 StartWorker(guard);
+                const auto screen = colours;
                 guard.unlock();
-                image = MakeThumbnail(*entry, size, stop);
+                image = ToScreen(MakeThumbnail(*entry, size, stop), screen.get());
                 guard.lock();
                 if (stop.stop_requested())
                     return;
@@ -172,11 +192,26 @@ QImage CImageCache::GetThumbnail(const DirEntryRefCountPtr& entry, QSize box, co
 {
     if (const auto known = Lookup(entry, box); known && known->isFinal)
         return known->image;
-    const QImage image = MakeThumbnail(*entry, box, quit);
+    const auto screen = [this] {
+        const std::lock_guard lock(m_pPrivate->lock);
+        return m_pPrivate->colours;
+    }();
+    const QImage image = ToScreen(MakeThumbnail(*entry, box, quit), screen.get());
     const std::lock_guard lock(m_pPrivate->lock);
     if (!quit.stop_requested())
         m_pPrivate->Store(entry, image, box);
     return image;
+}
+
+void CImageCache::SetColours(std::shared_ptr<orv::CColorManager> colours)
+{
+    {
+        const std::lock_guard lock(m_pPrivate->lock);
+        if (m_pPrivate->colours == colours)
+            return;
+        m_pPrivate->colours = std::move(colours);
+    }
+    Clear();
 }
 
 void CImageCache::RemoveEntry(const DirEntryRefCountPtr& entry)

@@ -12,6 +12,10 @@
 
 #include <QImage>
 
+namespace orv {
+class CColorManager;
+}
+
 struct ThumbnailsReadyMsg { };
 
 class CImageCache {
@@ -21,6 +25,7 @@ public:
     ~CImageCache(); // stops the work
 
     void Want(const CDirRefTable& entries, QSize box);
+    void SetColours(std::shared_ptr<orv::CColorManager> colours); // of the screen they are for; without: sRGB
 
     struct Thumbnail {
         QImage image;         // fits into the box; null: there is none, show the icon

@@ -46,6 +46,7 @@ struct BrowseHostCallbacks {
     std::function<bool()> GetHighQualityThumbnails; // yes when empty
     std::function<bool()> GetUseEmbeddedThumbnails; // yes when empty
     std::function<bool()> GetUseRawEmbeddedPreview; // yes when empty
+    std::function<bool()> GetStoreMaxThumbSize;     // no when empty
     std::function<bool()> GetEmbedPendingForTagged;
 };
 

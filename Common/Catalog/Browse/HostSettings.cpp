@@ -4,6 +4,7 @@
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Settings/CThumbnailOptions.h"
 
 using namespace Qt::StringLiterals;
 
@@ -17,6 +18,7 @@ void AddSettings(BrowseHostCallbacks& host, const std::function<std::shared_ptr<
     host.GetShowXmpFiles = setting(&orv::CFileListOptions::showXmpFiles);
     host.GetHighQualityThumbnails = setting(&orv::CFileListOptions::generateHighQualityThumb);
     host.GetUseEmbeddedThumbnails = setting(&orv::CFileListOptions::useEmbeddedThumbnails);
+    host.GetStoreMaxThumbSize = setting(&orv::CThumbnailOptions::storeMaxThumbSize);
     host.GetEmbedPendingForTagged = setting(&orv::CFileListOptions::embedPendingForTagged);
     host.GetSaveOriginals = setting(&orv::CFileOperationOptions::saveOriginals);
     host.GetUseRawEmbeddedPreview = setting(&orv::CDisplayOptions::useRAWEmbeddedPreview);

@@ -16,7 +16,9 @@
 
 namespace {
 
-constexpr int StoredSize = 240; // longer side of those in the catalog
+// Longer side of those in the catalog: as scans make them, and at most. Where people look at large ones, on a fine screen
+// for example, these would be made from the files again after every start.
+constexpr int StoredSize = 240, LargestStored = 640;
 constexpr int ThumbnailQuality = 90;
 
 class CStopDecoding : public RImage::CDecodeImageCancel {
@@ -205,8 +207,12 @@ QImage MakeThumbnail(const IDirEntry& entry, QSize box, const std::stop_token& q
     const QSize size = assetID != 0 ? box.expandedTo({StoredSize, StoredSize}) : box;
     const QImage picture
         = Decode(entry, *orv::OpenImageShared(entry.GetPath()), orv::DecodeMode::Thumbnail, size, quit);
-    if (assetID != 0 && !picture.isNull() && IsCurrent(entry))
+    if (assetID != 0 && !picture.isNull() && IsCurrent(entry)) {
+        const auto& storesLarge = BrowseHost().GetStoreMaxThumbSize;
+        const int stored
+            = storesLarge && storesLarge() ? std::min(std::max(size.width(), size.height()), LargestStored) : StoredSize;
         dataManager.GetCatalogWriter()->StoreThumbnail(
-            DirEntryRefCountPtr(const_cast<IDirEntry*>(&entry)), Encode(Fit(picture, {StoredSize, StoredSize}), false));
+            DirEntryRefCountPtr(const_cast<IDirEntry*>(&entry)), Encode(Fit(picture, {stored, stored}), false));
+    }
     return Fit(picture, box);
 }

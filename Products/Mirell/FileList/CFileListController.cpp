@@ -21,6 +21,7 @@
 #include "Products/Mirell/FileList/CWrapperWnd.h"
 #include "Products/Mirell/FileOperations/ShellOpenFile.h"
 #include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/OptionsChange.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QDeadlineTimer>
@@ -57,6 +58,9 @@ void CFileListController::Update(orv::Observable* /*subject*/, const orv::Update
         || (notification->code != orv::Notification::OptionsUpdated
             && notification->code != orv::Notification::FrameActivated))
         return;
+    if (notification->code == orv::Notification::OptionsUpdated
+        && LastOptionsChange().mask & OptionsChanged::ColourPage)
+        ForgetThumbnails();
     GetListCtrl()->ApplyViewMode();
     Q_EMIT ViewChanged();
 }

@@ -93,6 +93,7 @@ CFileListControllerBase::CFileListControllerBase(IBrowser& browser, QString opti
     : m_browser(browser)
     , m_optionsKey(std::move(optionsKey))
     , m_thumbnails({*this, m_port}, thumbnailBytes)
+    , m_colours(browser.GetOptions()->Get<orv::CColorMgtOptions>(), orv::CMultiMonitorColorManager::Kind::Preview)
 {
     OnMsg<ThumbnailsReadyMsg>([this](auto&) { OnThumbnailsReady(); });
 }
@@ -545,6 +546,7 @@ void CFileListControllerBase::RequestVisibleThumbnails()
         for (const DirEntryRefCountPtr& entry : wanted)
             if (entry->IsFolder())
                 m_picturedFolders.insert(entry);
+        m_thumbnails.SetColours(m_colours.GetForWindow(*m_list));
         m_thumbnails.Want(wanted, GetThumbnailBox());
         m_isLoading = true;
     }

@@ -8,6 +8,7 @@
 
 #include "Common/Catalog/Browse/CImageCache.h"
 #include "Common/Catalog/Model/CGroupTable.h"
+#include "Common/PImage/Colour/CColorManager.h"
 #include "Common/Utils/LockedRefPtr.h"
 #include "Products/Mirell/FileList/CThumbnailInfoTips.h"
 #include "Products/Mirell/FileList/IThumbnailInterface.h"
@@ -232,6 +233,7 @@ private:
     orv::CThreadStore m_selectThreads;
 
     CImageCache m_thumbnails;
+    orv::CMultiMonitorColorManager m_colours;
     std::unordered_set<DirEntryRefCountPtr> m_picturedFolders; // of this listing: the next one looks into them again
     bool m_isLoading = false;
     int m_topRow = 0; // when thumbnails were last asked for
