@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/Platform/CloudFolders.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
@@ -155,6 +156,9 @@ std::vector<FolderItem> CFolderTree::ListRoots() const
     if (const auto received = m_dataManager.GetSpecialEntry(EntryKind::MobileSyncRoot);
         received && m_options.Get<orv::CMirellSyncOptions>()->showOnFolderTree && received->IsFolder())
         roots.push_back({received, orv::Str(18387, "Mobile sync"), u"phone"_s});
+    if (layout != FileSystemOnly)
+        for (const auto& [name, path] : orv::FindCloudFolders())
+            roots.push_back({m_dataManager.GetEntryForPath(path), name, u"cloud"_s});
     for (const orv::Volume& volume : orv::GetVolumes())
         if (IsForPeople(volume))
             roots.push_back({m_dataManager.GetEntryForPath(volume.mountPoint), {}, IconOf(volume.type)});
