@@ -2,6 +2,8 @@
 
 #include <QtEndian>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 MakerNoteDecoder s_decoder;
@@ -9,11 +11,14 @@ MakerNoteDecoder s_decoder;
 constexpr uint16_t MakerNoteTag = 37500, PrivateDataTag = 50740;
 constexpr uint32_t BigEndian = 1U << 31;
 constexpr qsizetype StoredHeader = 8;
+constexpr QByteArrayView Pentax("PENTAX \0", 8), PentaxAsSamsung("SAMSUNG\0", 8); // the same cameras under two names
 
-// A converter writes "Adobe\\0MakN", the size, the byte order, the note's old offset and the note.
+// A camera that writes DNG files itself begins with its name, and what follows is the note. A converter writes "Adobe\\0MakN", the size, the byte order, the note's old offset and the note.
 std::optional<MakerNote> FindInPrivateData(const QByteArray& data)
 {
     constexpr qsizetype Header = 20;
+    if (data.size() > 10 && (data.startsWith(Pentax) || data.startsWith(PentaxAsSamsung)))
+        return MakerNote{Pentax.toByteArray() + data.mid(8), data.mid(8, 2) == "MM" ? BigEndian : 0, {}, {}};
     if (data.size() <= Header || !data.startsWith(QByteArrayView("Adobe\0MakN", 10)))
         return {};
     const uint32_t size = qFromBigEndian<uint32_t>(data.constData() + 10);
@@ -32,6 +37,8 @@ void SetMakerNoteDecoder(MakerNoteDecoder decoder)
 
 std::vector<MakerNoteItem> DecodeMakerNote(const MakerNote& note)
 {
+    if (s_decoder && note.bytes.startsWith(Pentax) && !note.make.startsWith(u"PENTAX"_s))
+        return s_decoder({note.bytes, note.makerId, u"PENTAX"_s, note.model});
     return s_decoder && !note.make.isEmpty() ? s_decoder(note) : std::vector<MakerNoteItem>();
 }
 
