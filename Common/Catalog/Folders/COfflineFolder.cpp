@@ -23,6 +23,20 @@ DirEntryRefCountPtr GetChild(const DirEntryRefCountPtr& folder, const QString& n
     return child;
 }
 
+const QString s_unmounted = u"<Unmounted ["_s;
+
+// ".../Holidays <Unmounted [7]>/2019/Rome", ".../Rome 2019/Forum": the volume, and the path on it.
+std::pair<QString, QString> SplitPath(const IDirEntry& entry)
+{
+    const QString path = entry.GetPath().mid(orv::GetDiscsFolder().size() + 1);
+    return {path.section(u'/', 0, 0), path.section(u'/', 1)};
+}
+
+int64_t GetRootID(const QString& volume)
+{
+    return volume.section(s_unmounted, -1).section(u']', 0, 0).toLongLong();
+}
+
 // Everything of it is in the container, so the catalog has nothing to lose but the disc.
 bool DeleteDisc(const CDatabaseAccess& database, const CDBFolderRootRec& disc)
 {
@@ -53,15 +67,25 @@ DirEntryRefCountPtr COfflineFolder::GetEntry(
 
 std::optional<CFolderRoots::Place> COfflineFolder::FindPlace(const IDirEntry& folder, bool)
 {
-    // ".../Holidays <Unmounted [7]>/2019/Rome", ".../Rome 2019/Forum"
-    const QString path = folder.GetPath().mid(orv::GetDiscsFolder().size() + 1);
-    const QString volume = path.section(u'/', 0, 0), below = path.section(u'/', 1);
+    const auto [volume, below] = SplitPath(folder);
     const auto disc = CDiscFiles::Get().Find(volume);
-    const int64_t rootID
-        = disc ? disc->FOLD_RT_ID : volume.section(u"<Unmounted ["_s, -1).section(u']', 0, 0).toLongLong();
+    const int64_t rootID = disc ? disc->FOLD_RT_ID : GetRootID(volume);
     if (rootID == 0)
         return {};
     return CFolderRoots::Place{rootID, below.isEmpty() ? below : orv::ToStoredPath(below + u'/')};
+}
+
+QString COfflineFolder::GetVolumeLabel(const IDirEntry& entry)
+{
+    return SplitPath(entry).first.section(s_unmounted, 0, -2).trimmed();
+}
+
+QString COfflineFolder::FindMountedPath(const IDirEntry& entry)
+{
+    const auto [volume, below] = SplitPath(entry);
+    CFolderRoots* const roots = entry.GetDataManager()->GetFolderRoots();
+    const int64_t rootID = GetRootID(volume);
+    return roots && rootID != 0 ? roots->GetFolderPath(rootID, orv::ToStoredPath(below)) : QString();
 }
 
 bool COfflineFolder::AddFolders(const DirEntryRefCountPtr& folder, CDirRefTable& children)

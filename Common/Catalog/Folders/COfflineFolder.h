@@ -16,6 +16,10 @@ public:
     [[nodiscard]] static DirEntryRefCountPtr GetEntry(
         CDataManager& dataManager, const CDBFolderRootRec& root, const QString& storedPath);
 
+    [[nodiscard]] static QString GetVolumeLabel(const IDirEntry& entry); // of the unmounted volume that it lies on
+    // Where it lies on the disk, once its volume is mounted again; else empty. On a worker.
+    [[nodiscard]] static QString FindMountedPath(const IDirEntry& entry);
+
     bool EnumerateEntries(const DirEntryRefCountPtr& folder, CDirRefTable& children, const ListingProgress& progress,
         QString* error) override;
     bool HasChildren(const IDirEntry& folder, bool archivesToo, bool hiddenToo) override;

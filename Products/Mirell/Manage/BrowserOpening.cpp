@@ -7,7 +7,8 @@
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/FileList/CFileListController.h"
-#include "Products/Mirell/FileOperations/AskForDisc.h"
+#include "Products/Mirell/FileOperations/AskForVolume.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/FileOperations/CopyPicture.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/Commands.h"
@@ -31,13 +32,34 @@ bool IsLinkToFile(const DirEntryRefCountPtr& entry)
 }
 
 // A disk that is slow to answer gets the benefit of the doubt: the View window then says what it finds.
-bool IsKnownToBeGone(const DirEntryRefCountPtr& entry, orv::CThreadStore& workers)
+enum class Presence { There, Gone, GoneWithItsFolder };
+Presence LookFor(const DirEntryRefCountPtr& entry, orv::CThreadStore& workers)
 {
-    const auto isThere = std::make_shared<std::promise<bool>>();
-    std::future<bool> answer = isThere->get_future();
-    workers.Start(
-        QStringLiteral("Look for a file"), [entry, isThere](auto&) { isThere->set_value(entry->Exists(true)); });
-    return answer.wait_for(std::chrono::milliseconds(30)) == std::future_status::ready && !answer.get();
+    const auto promise = std::make_shared<std::promise<Presence>>();
+    std::future<Presence> answer = promise->get_future();
+    workers.Start(QStringLiteral("Look for a file"), [entry, promise](auto&) {
+        const DirEntryRefCountPtr folder = entry->GetParent();
+        promise->set_value(entry->Exists(true)        ? Presence::There
+                : folder && folder->Exists(true) ? Presence::Gone
+                                                 : Presence::GoneWithItsFolder);
+    });
+    return answer.wait_for(std::chrono::milliseconds(30)) == std::future_status::ready ? answer.get() : Presence::There;
+}
+
+// With its whole folder gone, only the drive may be missing, and its catalog data is still wanted.
+bool AskToForget(QWidget* owner, const DirEntryRefCountPtr& gone, Presence presence)
+{
+    const QString title = Str(10544, "File not found");
+    if (presence == Presence::GoneWithItsFolder || gone->GetAssetID() == 0) {
+        MirellMessageBox(
+            owner, Str(1433, "The file can't be opened."), MessageButtons::Ok, MessageIcon::Error, {.title = title});
+        return false;
+    }
+    return MirellMessageBox(owner,
+               Str(146, "“%1” can't be found. Remove it from the catalog?").arg(gone->GetDisplayName()),
+               MessageButtons::YesNo, MessageIcon::Question,
+               {.action = Str(227734, "Remove"), .title = title, .defaultAnswer = MessageAnswer::No})
+        == MessageAnswer::Yes;
 }
 
 // The one that was looked at, or else the first that the mode knows. -1: there is none.
@@ -124,11 +146,14 @@ void CBrowser::OpenIn(AppMode mode, const CDirRefTable& entries, int index)
         return;
     }
     const DirEntryRefCountPtr first = entries[std::clamp(index, 0, entries.GetCount() - 1)];
-    if (!AskForDisc(this, first))
+    const DirEntryRefCountPtr there = AskForVolume(this, first);
+    if (!there)
         return;
-    if (IsKnownToBeGone(first, Workers())) {
-        MirellMessageBox(this, Str(1433, "The file can't be opened."), MessageButtons::Ok, MessageIcon::Error,
-            {.title = Str(647, "Error")});
+    if (there != first) // its drive is back; the others are found when this list is read again
+        return OpenIn(mode, CDirRefTable({there}), 0);
+    if (const Presence presence = LookFor(first, Workers()); presence != Presence::There) {
+        if (AskToForget(this, first, presence))
+            BroadcastFileChanges({.deleted = CDirRefTable({first})});
         return;
     }
 

@@ -9,7 +9,7 @@
 #include "Products/Mirell/Chrome/Commands.h"
 #include "Products/Mirell/Chrome/Help.h"
 #include "Products/Mirell/FileList/Groupings.h"
-#include "Products/Mirell/FileOperations/AskForDisc.h"
+#include "Products/Mirell/FileOperations/AskForVolume.h"
 #include "Products/Mirell/FileOperations/CRotateCommand.h"
 #include "Products/Mirell/Indexing/Commands.h"
 #include "Products/Mirell/Indexing/Wizard/CScanWizard.h"
@@ -108,8 +108,13 @@ void CMediaFrameWnd::OpenPictures(AppMode mode)
         MirellMessageBox(this, DescribeUnfitSelection(mode, selection.GetCount()));
         return;
     }
-    if (!AskForDisc(this, *first))
+    const DirEntryRefCountPtr there = AskForVolume(this, *first);
+    if (!there)
         return;
+    if (there != *first) { // its drive is back; the others are found when this list is read again
+        SwitchMode(GetGroup(), mode, {CDirRefTable({there}), there});
+        return;
+    }
     if ((*first)->IsOrphan() || IsAway(**first)) {
         MirellMessageBox(this, Str(1433, "The file can't be opened."), MessageButtons::Ok, MessageIcon::Error);
         return;
