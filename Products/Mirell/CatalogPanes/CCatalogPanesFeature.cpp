@@ -10,6 +10,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/CatalogPanes/Commands.h"
 #include "Products/Mirell/CatalogPanes/KeywordFiles.h"
+#include "Products/Mirell/CatalogPanes/PictureLists.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Shell/Commands.h"
@@ -68,6 +69,7 @@ CCatalogPanesFeature::CCatalogPanesFeature(IManageHost& host)
     ProvideMenus();
     On(Cmd::ExportKeywords, [&host] { ExportKeywords(host); });
     On(Cmd::ImportKeywords, [&host] { ImportKeywords(host); });
+    On(Cmd::ImportPictureList, [&host] { ImportPictureList(host); });
 }
 
 void CCatalogPanesFeature::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)

@@ -9,6 +9,7 @@ ORV_COMMAND(124030, CatalogItemKeys, "Choose the keys that give this to the sele
 
 ORV_COMMAND(32623, ExportKeywords, "Write all keywords into a text file\nExport keywords…")
 ORV_COMMAND(32624, ImportKeywords, "Add the keywords of a text file; what belongs to one stands below it, further in\nImport keywords…")
+ORV_COMMAND(2225, ImportPictureList, "Make a category of the pictures that another program's list names\nImport a picture list…")
 
 ORV_COMMAND(9501, RemoveAllCategories, "Take all categories from the selected pictures\n&Remove all categories")
 ORV_COMMAND(23428, AddToTargetCollection, "Put the selected pictures into the collection that is marked as the target\n&Add to the target collection", .keys = "Ctrl+Shift+C")
