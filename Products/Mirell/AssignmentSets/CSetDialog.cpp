@@ -1,14 +1,13 @@
 #include "Products/Mirell/AssignmentSets/CSetDialog.h"
 
 #include "Common/ThemeLib/Look.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/UIControls/Presets/ToolPresets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Trees/CItemNameDlg.h"
 
 #include <QGridLayout>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QRegularExpression>
 #include <QScrollArea>
 #include <QSignalBlocker>
 #include <QSpinBox>
@@ -18,7 +17,7 @@ using orv::Str;
 
 namespace {
 
-constexpr int FieldWidth = 110, LongestName = 125;
+constexpr int FieldWidth = 110;
 
 QSpinBox* MakeCount(int most)
 {
@@ -31,7 +30,9 @@ QSpinBox* MakeCount(int most)
 
 CSetDialog::CSetDialog(QWidget* owner, const SetKind& kind, const QString& name)
     : CMirellDialog(owner, Str(kind.title), 620)
+    , m_kind(kind.kind)
     , m_set(kind.makeSet())
+    , m_typed(kind.makeSet())
     , m_columns(MakeCount(AssignmentSet::MostColumns))
     , m_rows(MakeCount(AssignmentSet::MostRows))
 {
@@ -42,7 +43,7 @@ CSetDialog::CSetDialog(QWidget* owner, const SetKind& kind, const QString& name)
             *m_set = *make();
         else if (!Succeeded(m_set->FromJson(QJsonDocument::fromJson(text.toUtf8()).object())))
             return false;
-        ShowSet();
+        TakeSet();
         return true;
     };
     auto* content = new QWidget;
@@ -69,6 +70,13 @@ CSetDialog::CSetDialog(QWidget* owner, const SetKind& kind, const QString& name)
         connect(box, &QSpinBox::valueChanged, this, &CSetDialog::OnResized);
 }
 
+void CSetDialog::TakeSet()
+{
+    *m_typed = *m_set;
+    m_typed->Resize(AssignmentSet::MostColumns, AssignmentSet::MostRows);
+    ShowSet();
+}
+
 void CSetDialog::ShowSet()
 {
     const QSignalBlocker quietColumns(m_columns), quietRows(m_rows);
@@ -83,6 +91,7 @@ void CSetDialog::ShowSet()
             Str(228304, "Row %1, column %2").arg(i / m_set->columns + 1).arg(i % m_set->columns + 1));
         connect(field, &QLineEdit::textChanged, this, [this, i](const QString& text) {
             m_set->names[i] = text.trimmed();
+            m_typed->names[static_cast<qsizetype>(i / m_set->columns) * AssignmentSet::MostColumns + i % m_set->columns] = text.trimmed();
             m_presets->RefreshModifiedMark();
         });
         m_grid->addWidget(field, i / m_set->columns, i % m_set->columns);
@@ -92,6 +101,7 @@ void CSetDialog::ShowSet()
 
 void CSetDialog::OnResized()
 {
+    *m_set = *m_typed;
     m_set->Resize(m_columns->value(), m_rows->value());
     ShowSet();
     m_presets->RefreshModifiedMark();
@@ -99,20 +109,12 @@ void CSetDialog::OnResized()
 
 bool CSetDialog::CheckNames()
 {
-    static const QRegularExpression s_refused(uR"([\\/:*?"<>])"_s);
-    for (QLineEdit* const field : m_fields) {
-        const QString text = field->text();
-        const bool isRefused = text.contains(s_refused);
-        if (!isRefused && std::ranges::all_of(text.split(u'|'), [](const QString& name) {
-                return name.trimmed().size() <= LongestName;
-            }))
-            continue;
-        MirellMessageBox(this,
-            isRefused ? Str(1372, "A keyword can't contain any of these characters")
-                      : Str(108, "A keyword can have at most 125 characters."));
-        field->setFocus();
-        return false;
-    }
+    for (QLineEdit* const field : m_fields)
+        for (const QString& name : field->text().split(u'|', Qt::SkipEmptyParts))
+            if (!name.trimmed().isEmpty() && !CheckItemName(this, m_kind, name.trimmed(), {})) {
+                field->setFocus();
+                return false;
+            }
     return true;
 }
 

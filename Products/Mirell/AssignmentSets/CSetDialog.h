@@ -17,11 +17,15 @@ public:
     [[nodiscard]] QString GetName() const; // of the chosen one
 
 private:
+    void TakeSet();
     void ShowSet();
     void OnResized();
     [[nodiscard]] bool CheckNames();
 
+    const CatalogKind m_kind;
     const std::unique_ptr<AssignmentSet> m_set;
+    // What was typed at every place, whatever the size is now: who types 10 columns has 1 for a moment.
+    const std::unique_ptr<AssignmentSet> m_typed;
     CPresetControl* m_presets;
     QSpinBox *m_columns, *m_rows;
     QGridLayout* m_grid;

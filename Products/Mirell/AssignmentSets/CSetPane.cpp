@@ -13,8 +13,8 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/AssignmentSets/CSetDialog.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/FileList/CFileListController.h"
-#include "Products/Mirell/Shell/IManageHost.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/Trees/Assignment.h"
 
 #include <QComboBox>
@@ -48,6 +48,23 @@ int64_t Obtain(CDataManager& dataManager, CatalogKind kind, const QStringList& l
                                         : ObtainCategory(dataManager, IMetadataNames::JoinPath(levels));
 }
 
+// 0: there is none yet. A keyword that is named alone may stand anywhere.
+int64_t FindNamed(const CatalogBranches& branches, const QStringList& levels, bool isAnywhere)
+{
+    const CatalogBranches* siblings = &branches;
+    const CatalogBranch* found = nullptr;
+    for (const QString& level : levels) {
+        found = siblings ? FindChild(*siblings, level) : nullptr;
+        siblings = found ? &found->below : nullptr;
+    }
+    if (found || levels.size() != 1 || !isAnywhere)
+        return found ? found->item.id : 0;
+    for (const CatalogBranch& branch : branches)
+        if (const int64_t id = FindNamed(branch.below, levels, true))
+            return id;
+    return 0;
+}
+
 // By path and, for a keyword that is named alone, by its own name.
 std::map<QString, LinkStatus> ReadStatesOf(CDataManager& dataManager, CatalogKind kind, const CDirRefTable& entries)
 {
@@ -73,8 +90,8 @@ std::map<QString, LinkStatus> ReadStatesOf(CDataManager& dataManager, CatalogKin
 
 } // namespace
 
-CSetPane::CSetPane(IManageHost& host, const SetKind& kind)
-    : m_host(host)
+CSetPane::CSetPane(IBrowser& browser, const SetKind& kind)
+    : m_browser(browser)
     , m_kind(kind)
     , m_store(MakeToolPresetStore(kind.presets))
     , m_choice(new QComboBox)
@@ -108,15 +125,16 @@ CSetPane::CSetPane(IManageHost& host, const SetKind& kind)
     m_selectionSettles.setSingleShot(true);
     m_selectionSettles.setInterval(100ms);
     connect(&m_selectionSettles, &QTimer::timeout, this, &CSetPane::ReadStates);
-    connect(&host.GetFileList(), &IFileList::SelectionChanged, &m_selectionSettles, qOverload<>(&QTimer::start));
+    if (IFileList* const list = browser.GetFileListController())
+        connect(list, &IFileList::SelectionChanged, &m_selectionSettles, qOverload<>(&QTimer::start));
     m_store->Watch(this, [this] { FillChoice(); });
-    host.Attach(this);
+    browser.Attach(this);
     FillChoice();
 }
 
 CSetPane::~CSetPane()
 {
-    m_host.Detach(this);
+    m_browser.Detach(this);
     m_port.Close();
 }
 
@@ -127,6 +145,8 @@ void CSetPane::Update(orv::Observable* /*subject*/, const orv::UpdateType* notif
         && (notification->code == CategoriesAssigned || notification->code == CategoriesRefresh
             || notification->code == DirEntriesChanged))
         m_selectionSettles.start();
+    if (notification && notification->code == CategoriesRefresh)
+        ReadNames();
 }
 
 void CSetPane::FillChoice()
@@ -166,6 +186,48 @@ void CSetPane::ShowSet()
     for (int column = 0; column < AssignmentSet::MostColumns; ++column)
         m_grid->setColumnStretch(column, isThere && column < m_set->columns ? 1 : 0);
     m_selectionSettles.start();
+    if (isThere)
+        ReadNames();
+}
+
+void CSetPane::ReadNames()
+{
+    m_threads.Start(
+        u"Names of buttons"_s, [this, port = m_port, kind = m_kind.kind, data = m_browser.GetDataManager()](auto&) {
+            if (data->GetDatabase())
+                port.Post([this, branches = ReadBranches(*data, kind)] { FollowNames(branches); });
+        });
+}
+
+void CSetPane::FollowNames(const CatalogBranches& branches)
+{
+    const QStringList before = m_set->names;
+    std::map<QString, int64_t> ids;
+    for (QString& name : m_set->names) {
+        const QStringList levels = LevelsOf(name);
+        const auto known = m_ids.find(name);
+        const std::vector<CatalogTreeItem> way
+            = known != m_ids.end() ? GetWayTo(branches, known->second) : std::vector<CatalogTreeItem>();
+        if (!way.empty()) {
+            QStringList now;
+            for (const CatalogTreeItem& item : way)
+                now << item.name;
+            if (levels.size() == 1) // it stood alone, wherever it belongs
+                now = {now.last()};
+            if (now.join(u'|').compare(levels.join(u'|'), Qt::CaseInsensitive) != 0)
+                name = now.join(u'|');
+            ids[name] = known->second;
+        } else if (const int64_t id = FindNamed(branches, levels, m_kind.kind == CatalogKind::Keyword)) {
+            ids[name] = id;
+        }
+    }
+    m_ids = std::move(ids);
+    if (m_set->names == before)
+        return;
+    if (!m_store->Save(
+            m_choice->currentText(), QString::fromUtf8(QJsonDocument(m_set->ToJson()).toJson(QJsonDocument::Compact))))
+        qWarning("a set of buttons keeps its old names"); // they are made again by a click
+    ShowSet();
 }
 
 void CSetPane::Edit(const QString& name)
@@ -179,20 +241,20 @@ void CSetPane::Edit(const QString& name)
 
 void CSetPane::Toggle(const QString& name)
 {
-    const CDirRefTable entries = m_host.GetFileList().GetSelection();
+    const CDirRefTable entries = m_browser.GetEntries(EntrySource::ItemSelection);
     if (entries.IsEmpty())
         return;
     m_threads.Start(u"Find a keyword or category"_s,
-        [this, port = m_port, entries, name, kind = m_kind.kind, data = m_host.GetDataManager()](auto&) {
+        [this, port = m_port, entries, name, kind = m_kind.kind, data = m_browser.GetDataManager()](auto&) {
             const int64_t id = data->GetDatabase() ? Obtain(*data, kind, name.split(u'|')) : 0;
             port.Post([this, entries, name, id] {
                 if (id == 0) {
                     MirellMessageBox(window(), Str(124005, "The catalog didn't take the change."));
                     return;
                 }
-                ChangeAssignment(m_host, {.kind = m_kind.kind, .id = id, .name = name.section(u'|', -1)}, entries,
+                ChangeAssignment(m_browser, {.kind = m_kind.kind, .id = id, .name = name.section(u'|', -1)}, entries,
                     Assignment::Toggle,
-                    [frame = m_host.GetFrameWnd(), given = m_kind.given] { frame->OnCmdMsg(given, nullptr); });
+                    [frame = m_browser.GetFrameWnd(), given = m_kind.given] { frame->OnCmdMsg(given, nullptr); });
             });
         });
 }
@@ -200,11 +262,11 @@ void CSetPane::Toggle(const QString& name)
 void CSetPane::ReadStates()
 {
     m_threads.QuitAll(false);
-    const CDirRefTable entries = m_host.GetFileList().GetSelection();
+    const CDirRefTable entries = m_browser.GetEntries(EntrySource::ItemSelection);
     if (entries.IsEmpty() || m_buttons.empty())
         return ShowStates({});
     m_threads.Start(u"Look what pictures have"_s,
-        [this, port = m_port, entries, kind = m_kind.kind, data = m_host.GetDataManager()](auto& quit) {
+        [this, port = m_port, entries, kind = m_kind.kind, data = m_browser.GetDataManager()](auto& quit) {
             const auto states
                 = data->GetDatabase() ? ReadStatesOf(*data, kind, entries) : std::map<QString, LinkStatus>();
             if (!quit.IsQuitRequested())
@@ -214,7 +276,7 @@ void CSetPane::ReadStates()
 
 void CSetPane::ShowStates(const std::map<QString, LinkStatus>& states)
 {
-    const bool isEnabled = m_host.GetFileList().GetSelectedCount() > 0;
+    const bool isEnabled = m_browser.GetSelectedCount(EntrySource::ItemSelection) > 0;
     for (const auto& [button, name] : m_buttons) {
         const auto found = states.find(name.toCaseFolded());
         QFont font = button->font();

@@ -1,10 +1,13 @@
-// Panes of the Manage window with buttons for keywords and for categories.
+// Panes of the Manage and View windows with buttons for keywords and for categories.
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/AssignmentSets/Commands.h"
 #include "Products/Mirell/AssignmentSets/CSetPane.h"
+#include "Products/Mirell/Chrome/CLazyPane.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/ManagePane.h"
+#include "Products/Mirell/SubModes/CViewerFeature.h"
 
 using namespace Qt::StringLiterals;
 using orv::CORVPreset;
@@ -40,6 +43,19 @@ public:
     }
 };
 
+class CSetsInView final : public CViewerFeature {
+public:
+    static constexpr AppMode SubModes[] = {AppMode::View};
+    explicit CSetsInView(IViewerHost& host)
+        : CViewerFeature(host)
+    {
+        for (const auto& [command, kind] :
+            {std::pair(Cmd::KeywordButtonsPane, &s_keywords), {Cmd::CategoryButtonsPane, &s_categories}})
+            host.AddPane(new CLazyPane(command, &Frame(), [&host, kind = kind] { return new CSetPane(host, *kind); }),
+                {{.layouts = ViewerLayout::View}});
+    }
+};
+
 } // namespace
 
 void JoinAssignmentSets()
@@ -47,4 +63,5 @@ void JoinAssignmentSets()
     orv::RegisterToolPresets<KeywordSet>({CORVPreset::PRESET_KEYWORD_SET, u"KeywordsSet"_s});
     orv::RegisterToolPresets<CategorySet>({CORVPreset::PRESET_CATEGORY_SET, u"CategorySet"_s});
     AddManageFeature<CAssignmentSets>();
+    AddViewerFeature<CSetsInView>();
 }
