@@ -13,7 +13,8 @@ constexpr uint32_t BigEndian = 1U << 31;
 constexpr qsizetype StoredHeader = 8;
 constexpr QByteArrayView Pentax("PENTAX \0", 8), PentaxAsSamsung("SAMSUNG\0", 8); // the same cameras under two names
 
-// A camera that writes DNG files itself begins with its name, and what follows is the note. A converter writes "Adobe\\0MakN", the size, the byte order, the note's old offset and the note.
+// A camera that writes DNG files itself begins with its name, and what follows is the note. A converter writes
+// "Adobe\\0MakN", the size, the byte order, the note's old offset and the note.
 std::optional<MakerNote> FindInPrivateData(const QByteArray& data)
 {
     constexpr qsizetype Header = 20;

@@ -76,11 +76,4 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("New category")
     program.type("Harbours")
     program.keys("Return")
-    wait_for(lambda: len(program.windows()) == 1, "the window to close")
-    program.click_row("Places")
-
-    def shows_it():
-        program.keys("Right")  # opens what it stands in
-        return program.rows("Harbours")
-
-    wait_for(shows_it, "the new category")
+    program.row("Harbours")  # "Places" opens for it

@@ -16,8 +16,8 @@
 
 namespace {
 
-// Longer side of those in the catalog: as scans make them, and at most. Where people look at large ones, on a fine screen
-// for example, these would be made from the files again after every start.
+// Longer side of those in the catalog: as scans make them, and at most. Where people look at large ones, on a fine
+// screen for example, these would be made from the files again after every start.
 constexpr int StoredSize = 240, LargestStored = 640;
 constexpr int ThumbnailQuality = 90;
 
@@ -209,8 +209,8 @@ QImage MakeThumbnail(const IDirEntry& entry, QSize box, const std::stop_token& q
         = Decode(entry, *orv::OpenImageShared(entry.GetPath()), orv::DecodeMode::Thumbnail, size, quit);
     if (assetID != 0 && !picture.isNull() && IsCurrent(entry)) {
         const auto& storesLarge = BrowseHost().GetStoreMaxThumbSize;
-        const int stored
-            = storesLarge && storesLarge() ? std::min(std::max(size.width(), size.height()), LargestStored) : StoredSize;
+        const int stored = storesLarge && storesLarge() ? std::min(std::max(size.width(), size.height()), LargestStored)
+                                                        : StoredSize;
         dataManager.GetCatalogWriter()->StoreThumbnail(
             DirEntryRefCountPtr(const_cast<IDirEntry*>(&entry)), Encode(Fit(picture, {stored, stored}), false));
     }

@@ -9,7 +9,8 @@ TEST(MakerNotes, AreFoundInWhatDngFilesKeepToThemselves)
     constexpr uint32_t BigEndian = 1U << 31;
     const QByteArray note(30, 'n');
     const auto withSize = [&](const char* order) {
-        return QByteArray("Adobe\0MakN\0\0\0\x24", 14) + order + QByteArray("\0\0\x10\0", 4) + note + QByteArray(20, 'x');
+        return QByteArray("Adobe\0MakN\0\0\0\x24", 14) + order + QByteArray("\0\0\x10\0", 4) + note
+            + QByteArray(20, 'x');
     };
     const std::tuple<QByteArray, QByteArray, uint32_t> cases[] = {
         {withSize("MM"), note, 0x1000 | BigEndian},

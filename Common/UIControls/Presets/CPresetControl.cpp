@@ -262,7 +262,7 @@ bool CPresetControl::Save()
             return false;
         proposal = *name;
         if (IsSameName(*name, Str(32823, "Last used")) || IsSameName(*name, Str(41321, "Default"))
-            || name->endsWith(ModifiedMark))
+            || name->endsWith(ModifiedMark) || m_pStore->IsReserved(*name))
             MirellMessageBox(this, Str(32964, "This name can't be used for a preset."));
         else if (Find(Entry::Preset, *name) < 0
             || MirellMessageBox(this, Str(41049, "There is already a preset with this name."), MessageButtons::YesNo,

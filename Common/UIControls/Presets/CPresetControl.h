@@ -20,6 +20,7 @@ public:
     [[nodiscard]] virtual QString Load(const QString& name) const = 0; // empty when there is none
     virtual bool Save(const QString& name, const QString& values) = 0;
     virtual bool Remove(const QString& name) = 0;
+    [[nodiscard]] virtual bool IsReserved(const QString& /*name*/) const { return false; } // also in other letters
 
     // For as long as the listener lives: presets that others have changed.
     virtual void Watch(const QObject* /*listener*/, std::function<void()> /*changed*/) { }

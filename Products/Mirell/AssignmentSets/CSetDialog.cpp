@@ -91,7 +91,8 @@ void CSetDialog::ShowSet()
             Str(228304, "Row %1, column %2").arg(i / m_set->columns + 1).arg(i % m_set->columns + 1));
         connect(field, &QLineEdit::textChanged, this, [this, i](const QString& text) {
             m_set->names[i] = text.trimmed();
-            m_typed->names[static_cast<qsizetype>(i / m_set->columns) * AssignmentSet::MostColumns + i % m_set->columns] = text.trimmed();
+            m_typed->names[static_cast<qsizetype>(i / m_set->columns) * AssignmentSet::MostColumns + i % m_set->columns]
+                = text.trimmed();
             m_presets->RefreshModifiedMark();
         });
         m_grid->addWidget(field, i / m_set->columns, i % m_set->columns);

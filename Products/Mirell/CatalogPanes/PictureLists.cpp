@@ -64,9 +64,9 @@ void ImportPictureList(IBrowser& browser)
 {
     QWidget* const owner = browser.GetFrameWnd();
     const QString title = Str(228210, "Import a picture list");
-    const QString path = orv::FromFileDialog(QFileDialog::getOpenFileName(owner, title,
-        orv::ToDisplayName(orv::GetKnownFolder(orv::KnownFolder::Pictures)),
-        Str(3207, "Picture lists") + u" (*.ais *.AIS)"_s));
+    const QString path = orv::FromFileDialog(
+        QFileDialog::getOpenFileName(owner, title, orv::ToDisplayName(orv::GetKnownFolder(orv::KnownFolder::Pictures)),
+            Str(3207, "Picture lists") + u" (*.ais *.AIS)"_s));
     if (path.isEmpty())
         return;
     CDataManager& data = *browser.GetDataManager();
@@ -87,8 +87,8 @@ void ImportPictureList(IBrowser& browser)
         if (!Obtain(data, branches, albums, 0))
             return false;
         CatalogTreeItem album{CatalogKind::Category};
-        album.name = name
-            = MakeUniqueName(GetChildren(branches, albums.id), ToValidItemName(orv::ReplaceFileExtension(orv::GetFileNamePart(path), {})));
+        album.name = name = MakeUniqueName(GetChildren(branches, albums.id),
+            ToValidItemName(orv::ReplaceFileExtension(orv::GetFileNamePart(path), {})));
         return CreateCatalogItem(data, album, albums.id) && GiveCatalogItem(data, album, pictures);
     };
     const auto result = CMirellMarqueeProgressDialog::Run(owner, {.title = title, .work = work, .canCancel = false});

@@ -39,15 +39,16 @@ DirEntryRefCountPtr WaitFor(QWidget* owner, const Wish& texts, const std::functi
     DirEntryRefCountPtr found;
     orv::UiPort port(&dialog);
     orv::CThreadStore threads;
-    threads.Start(QStringLiteral("Wait for a drive"), [&dialog, &found, find, port](orv::CThreadStore::CQuitThread& quit) {
-        DirEntryRefCountPtr now;
-        while (!quit.IsQuitRequested() && !(now = find()))
-            std::this_thread::sleep_for(std::chrono::milliseconds(100));
-        port.Post([&dialog, &found, now] {
-            found = now;
-            dialog.accept();
+    threads.Start(
+        QStringLiteral("Wait for a drive"), [&dialog, &found, find, port](orv::CThreadStore::CQuitThread& quit) {
+            DirEntryRefCountPtr now;
+            while (!quit.IsQuitRequested() && !(now = find()))
+                std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            port.Post([&dialog, &found, now] {
+                found = now;
+                dialog.accept();
+            });
         });
-    });
     const bool isThere = dialog.exec() == QDialog::Accepted;
     port.Close();
     return isThere ? found : DirEntryRefCountPtr();

@@ -45,8 +45,9 @@ private:
     {
         if (files.IsEmpty())
             return;
-        const auto give = [edits = MakePresetEdits(CMetadataPresets::Load(name), *m_host.GetDataManager())](
-                              const DirEntryRefCountPtr& file, int index) -> orv::Result<> {
+        std::vector<FieldEdit> edits = MakePresetEdits(CMetadataPresets::Load(name), *m_host.GetDataManager());
+        AddPairedFields(edits);
+        const auto give = [edits](const DirEntryRefCountPtr& file, int index) -> orv::Result<> {
             if (auto written = ApplyEdits(file, edits, index); !written)
                 return written;
             for (const FieldEdit& edit : edits)

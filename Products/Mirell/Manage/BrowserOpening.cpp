@@ -8,11 +8,11 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileOperations/AskForVolume.h"
-#include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/FileOperations/CopyPicture.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/Commands.h"
 #include "Products/Mirell/PictureView/COpenPicturesDlg.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/SubModes/CViewerListing.h"
 #include "Products/Mirell/SubModes/IViewerHost.h"
@@ -39,7 +39,7 @@ Presence LookFor(const DirEntryRefCountPtr& entry, orv::CThreadStore& workers)
     std::future<Presence> answer = promise->get_future();
     workers.Start(QStringLiteral("Look for a file"), [entry, promise](auto&) {
         const DirEntryRefCountPtr folder = entry->GetParent();
-        promise->set_value(entry->Exists(true)        ? Presence::There
+        promise->set_value(entry->Exists(true)   ? Presence::There
                 : folder && folder->Exists(true) ? Presence::Gone
                                                  : Presence::GoneWithItsFolder);
     });

@@ -34,6 +34,10 @@ public:
         return preset && CMetadataPresets::Save(name, *preset);
     }
     bool Remove(const QString& name) override { return CMetadataPresets::Remove(name); }
+    [[nodiscard]] bool IsReserved(const QString& name) const override
+    {
+        return name.compare(Str(22211, "No preset"), Qt::CaseInsensitive) == 0;
+    }
 };
 
 QString ChooseFile(QWidget* owner, bool isNew)

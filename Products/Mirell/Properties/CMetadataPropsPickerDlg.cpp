@@ -45,6 +45,10 @@ public:
     }
     bool Save(const QString& name, const QString& values) override { return FromText(values).Save(name); }
     bool Remove(const QString& name) override { return CPropsMetadataView::Remove(name); }
+    [[nodiscard]] bool IsReserved(const QString& name) const override
+    {
+        return CPropsMetadataView::IsReservedName(name);
+    }
 };
 
 } // namespace

@@ -59,6 +59,10 @@ CMetadataWriter::~CMetadataWriter()
     }
     m_changed.notify_one();
     orv::ThreadLib::Wait(m_thread);
+    for (const Failures& failures : m_untold) // the desktop ended the program
+        for (int i = 0; i < failures.job.entries.GetCount(); ++i)
+            qWarning("%s keeps its old metadata: %s", qUtf8Printable(failures.job.entries[i]->GetPath()),
+                qUtf8Printable(failures.reasons[i]));
 }
 
 void CMetadataWriter::Write(Job job)
@@ -118,7 +122,7 @@ void CMetadataWriter::Run(const Job& job, int number)
         if (IsAssignedField(edit.tag) && !ApplyAssignments(files, edit, m_dataManager))
             refused.push_back(edit);
     if (!refused.empty()) // for all of them, and apart from what goes into files: that may have worked
-        TellFailures(
+        AddFailures(
             {{files, refused}, QStringList(files.GetCount(), orv::Str(59114, "The catalog didn't take the change."))});
 
     std::mutex lock; // guards the failures
@@ -144,12 +148,26 @@ void CMetadataWriter::Run(const Job& job, int number)
         failures.job.entries.Add(files[index]);
         failures.reasons += reason;
     }
-    TellFailures(std::move(failures));
+    AddFailures(std::move(failures));
 }
 
-void CMetadataWriter::TellFailures(Failures failures)
+void CMetadataWriter::AddFailures(Failures failures)
 {
-    m_port.Post([this, failures = std::move(failures)] { Q_EMIT Failed(failures); });
+    {
+        const std::lock_guard guard(m_lock);
+        m_untold.push_back(std::move(failures));
+    }
+    m_port.Post([this] { TellFailures(); });
+}
+
+bool CMetadataWriter::TellFailures()
+{
+    std::unique_lock guard(m_lock);
+    const std::deque<Failures> untold = std::exchange(m_untold, {});
+    guard.unlock();
+    for (const Failures& failures : untold)
+        Q_EMIT Failed(failures);
+    return !untold.empty();
 }
 
 void CMetadataWriter::TellProgress()

@@ -1,7 +1,7 @@
 // CMetadataWriter: writes what people type into their pictures, one job after the other, behind their back.
 //
 // Nothing that was handed over is lost: the destructor waits until all is written. A picture that fails keeps its old
-// file, the others go on, and the whole list is told at the end.
+// file, the others go on, and the whole list is told at the end. Who closes a window waits for that before.
 #pragma once
 
 #include "Common/Threads/ThreadLib.h"
@@ -36,6 +36,7 @@ public:
         int done, total; // of everything that waits; both 0: nothing does
     };
     [[nodiscard]] State GetState() const { return {m_done, m_total}; } // any thread
+    bool TellFailures(); // those that nobody has heard of yet, at once; false: there are none
 
     [[nodiscard]] const std::shared_ptr<CPendingWrites>& Pending() const { return m_pending; }
 
@@ -46,16 +47,17 @@ Q_SIGNALS:
 private:
     void Work();
     void Run(const Job& job, int number);
-    void TellFailures(Failures failures);
+    void AddFailures(Failures failures);
     void TellProgress();
 
     CDataManager& m_dataManager;
     const std::shared_ptr<CPendingWrites> m_pending = std::make_shared<CPendingWrites>();
     orv::UiPort m_port{this};
 
-    std::mutex m_lock; // guards the next three
+    std::mutex m_lock; // guards the next four
     std::condition_variable m_changed;
     std::deque<Job> m_jobs;
+    std::deque<Failures> m_untold;
     int m_begun = 0; // jobs, which are numbered from 1
     bool m_ends = false;
 

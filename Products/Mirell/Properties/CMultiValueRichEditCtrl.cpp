@@ -10,6 +10,12 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+const QString s_between = u", "_s;
+
+} // namespace
+
 class CMultiValueRichEditCtrl::CHighlighter : public QSyntaxHighlighter {
 public:
     using QSyntaxHighlighter::QSyntaxHighlighter;
@@ -50,7 +56,7 @@ CMultiValueRichEditCtrl::CMultiValueRichEditCtrl(QWidget* parent)
 
 void CMultiValueRichEditCtrl::SetValues(const QStringList& values, const QStringList& partial)
 {
-    SetTextQuietly(values.join(u", "_s));
+    SetTextQuietly(values.join(s_between));
     m_partial = partial;
     const QSignalBlocker blocker(this);
     m_highlighter->SetPartial(partial);
@@ -107,7 +113,8 @@ void CMultiValueRichEditCtrl::Complete(const QString& value)
 void CMultiValueRichEditCtrl::ShowCompletions()
 {
     const int start = StartOfValue();
-    const QString begun = toPlainText().mid(start, textCursor().position() - start);
+    static const QRegularExpression blanks(u" *< *"_s); // "Dog < Ani" begins "Dog<Animals"
+    const QString begun = toPlainText().mid(start, textCursor().position() - start).replace(blanks, u"<"_s);
     m_completer->setCompletionPrefix(begun);
     if (begun.isEmpty() || !m_completer->setCurrentRow(0) || m_completer->currentCompletion() == begun) {
         m_completer->popup()->hide();
@@ -144,6 +151,32 @@ void CMultiValueRichEditCtrl::keyPressEvent(QKeyEvent* event)
 void CMultiValueRichEditCtrl::focusInEvent(QFocusEvent* event)
 {
     CPropsTextEdit::focusInEvent(event);
-    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
-        moveCursor(QTextCursor::End);
+    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason
+        || event->reason() == Qt::ShortcutFocusReason)
+        BeginNextValue();
+}
+
+void CMultiValueRichEditCtrl::focusOutEvent(QFocusEvent* event)
+{
+    CPropsTextEdit::focusOutEvent(event);
+    const bool isLeft = event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason;
+    if (QString text = toPlainText(); isLeft && !isReadOnly() && text.endsWith(s_between)) {
+        text.chop(s_between.size());
+        SetTextQuietly(text);
+    }
+}
+
+void CMultiValueRichEditCtrl::mouseReleaseEvent(QMouseEvent* event)
+{
+    CPropsTextEdit::mouseReleaseEvent(event);
+    if (textCursor().atEnd() && !textCursor().hasSelection())
+        BeginNextValue();
+}
+
+void CMultiValueRichEditCtrl::BeginNextValue()
+{
+    const QString text = toPlainText();
+    if (!isReadOnly() && !text.trimmed().isEmpty() && !text.endsWith(s_between))
+        SetTextQuietly(text + s_between);
+    moveCursor(QTextCursor::End);
 }

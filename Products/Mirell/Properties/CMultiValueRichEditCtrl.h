@@ -1,6 +1,7 @@
 // CMultiValueRichEditCtrl: several values in one text, separated by commas or semicolons.
 //
-// Values that only some of the selected pictures have are slanted. Known values complete what is typed.
+// Values that only some of the selected pictures have are slanted. Known values complete what is typed. Who comes here
+// with the keyboard, or clicks behind the last value, can type the next one at once.
 #pragma once
 
 #include "Products/Mirell/Controls/CPropsTextEdit.h"
@@ -19,6 +20,7 @@ public:
     [[nodiscard]] QStringList GetValues() const;                              // without repetitions
     [[nodiscard]] const QStringList& GetPartial() const { return m_partial; }
     void SetKnownValues(const QStringList& values);
+    void BeginNextValue(); // the cursor stands where one more can be typed
 
     [[nodiscard]] static QStringList Split(const QString& text);
     [[nodiscard]] static bool CanHold(const QString& value) // else it would fall apart
@@ -29,6 +31,8 @@ public:
 protected:
     void keyPressEvent(QKeyEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
     class CHighlighter;

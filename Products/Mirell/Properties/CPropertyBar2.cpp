@@ -15,7 +15,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/MetadataPresets/CMetadataPresetsMainDlg.h"
-#include "Products/Mirell/Properties/AssignTreeMenu.h"
+#include "Products/Mirell/Properties/AssignTreeChanges.h"
 #include "Products/Mirell/Properties/CIptcSeperatorConflictDlg.h"
 #include "Products/Mirell/Properties/CMetadataClipboard.h"
 #include "Products/Mirell/Properties/CMetadataPropsPickerDlg.h"
@@ -37,6 +37,7 @@
 #include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
+#include <QApplication>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLabel>
@@ -123,9 +124,7 @@ void CPropertyBar2::OnFirstShow()
     m_pages.reserve(3);
     m_organize = new CPropsOrganizeDlg(dataManager, m_assigned);
     for (const auto& [tag, tree] : m_organize->GetTrees())
-        connect(tree, &CPropsAssignTree::MenuRequested, this,
-            [this, tree = tree, kind = GetAssignedKind(tag)](
-                int64_t id, QPoint place) { ShowAssignTreeMenu(m_browser, *tree, kind, id, place); });
+        TakeTreeChanges(m_browser, *tree, GetAssignedKind(tag));
     if (m_assigned.empty())
         AddOtherPages();
     else
@@ -133,7 +132,7 @@ void CPropertyBar2::OnFirstShow()
 
     connect(m_tabs, &QTabBar::currentChanged, this, &CPropertyBar2::SwitchTab);
     connect(m_header, &CPropsHeader::Edited, this, [this](const std::vector<FieldEdit>& edits) {
-        m_writer->Write({m_selection, edits});
+        Write({m_selection, edits});
         FollowUp(edits);
     });
     connect(m_writer.get(), &CMetadataWriter::Progress, this, &CPropertyBar2::ShowProgress);
@@ -160,7 +159,7 @@ void CPropertyBar2::AddOtherPages()
     m_metadata->SetView(CPropsMetadataView::GetCurrentViewName());
     AddPage(Metadata, TextId(22175, "Metadata"), m_metadata);
     connect(m_metadata, &CPropsMainDlg::SeparatorsFound, this, [this](METADATA_TAG tag) {
-        m_writer->Write({m_shown, CIptcSeperatorConflictDlg::AskForEdits(window(), *m_browser.GetOptions(), tag)});
+        Write({m_shown, CIptcSeperatorConflictDlg::AskForEdits(window(), *m_browser.GetOptions(), tag)});
     });
     AddPage(Organize, TextId(22364, "Organise"), m_organize);
     auto* file = new CPropsFileDlg;
@@ -318,7 +317,7 @@ void CPropertyBar2::AddPage(int tab, int title, CPropertyDialog* page)
     connect(page, &CPropertyDialog::Edited, this, [this](const std::vector<FieldEdit>& edits) {
         if (!edits[0].removedIDs.empty() && !ConfirmRemoval(m_browser, GetAssignedKind(edits[0].tag)))
             return Refresh(); // the tick comes back
-        m_writer->Write({m_selection, edits});
+        Write({m_selection, edits});
         if (!edits[0].addedIDs.empty())
             FollowUp(edits);
     });
@@ -503,22 +502,45 @@ void CPropertyBar2::SetModified(bool modified)
 {
     m_isModified = modified;
     m_edited->setVisible(modified);
+    WatchClosing();
 }
 
 void CPropertyBar2::Apply()
 {
     if (!m_isModified || !m_current)
         return;
-    Write(m_current->widget->GetEdits());
+    Write({m_shown, m_current->widget->GetEdits()});
     SetModified(false);
     WaitForRows(); // the writer asks for them when it is done
 }
 
-void CPropertyBar2::Write(std::vector<FieldEdit> edits)
+void CPropertyBar2::Write(CMetadataWriter::Job job)
 {
-    m_hasNewKeywords |= std::any_of(edits.begin(), edits.end(),
+    m_hasNewKeywords |= std::any_of(job.edits.begin(), job.edits.end(),
         [](const FieldEdit& edit) { return edit.tag == MDSF_DB_KEYWORDS && !edit.added.isEmpty(); });
-    m_writer->Write({m_shown, std::move(edits)});
+    m_writer->Write(std::move(job));
+    WatchClosing();
+}
+
+void CPropertyBar2::WatchClosing()
+{
+    if (m_isModified || m_writer->GetState().total > 0)
+        qApp->installEventFilter(this);
+    else
+        qApp->removeEventFilter(this);
+}
+
+// Any window that is closed takes its whole group along. What can't be written is told while there is somebody to tell.
+bool CPropertyBar2::eventFilter(QObject* object, QEvent* event)
+{
+    const auto* const closing = event->type() == QEvent::Close ? qobject_cast<CModeFrameWnd*>(object) : nullptr;
+    if (closing && closing->GetGroup() == m_browser.GetFrameWnd()->GetGroup()) {
+        Apply();
+        do
+            ShowWriting();
+        while (m_writer->TellFailures());
+    }
+    return CMirellDockingControlBar::eventFilter(object, event);
 }
 
 void CPropertyBar2::Revert()
@@ -616,7 +638,7 @@ void CPropertyBar2::PasteMetadata()
 {
     EnsureContent();
     Apply(); // in the order in which it was done
-    m_writer->Write({m_browser.GetEntries(EntrySource::ItemSelection), CMetadataClipboard::Get().GetEdits()});
+    Write({m_browser.GetEntries(EntrySource::ItemSelection), CMetadataClipboard::Get().GetEdits()});
     if (!isVisible())
         ShowWriting();
 }
@@ -649,6 +671,7 @@ void CPropertyBar2::ShowProgress(int done, int total)
     m_progress->setText(Str(59111, "Writing %1 of %2").arg(done).arg(total));
     if (total)
         return;
+    WatchClosing();
     if (std::exchange(m_hasNewKeywords, false))
         ReloadKeywords();
     Refresh();
@@ -667,7 +690,7 @@ void CPropertyBar2::OnFailed(const CMetadataWriter::Failures& failures)
                                     : Str(59112, "The changes couldn't be written into %1 files.").arg(count);
     if (MirellMessageBox(window(), what + u"\n\n"_s + lines.join(u'\n'), MessageButtons::RetryCancel)
         == MessageAnswer::Retry)
-        m_writer->Write(failures.job);
+        Write(failures.job);
 }
 
 void CPropertyBar2::ReloadKeywords()
@@ -679,7 +702,7 @@ void CPropertyBar2::ReloadKeywords()
         [this, port = m_port, &dataManager = *m_browser.GetDataManager()](orv::CThreadStore::CQuitThread& quit) {
             QStringList names;
             for (const AssignableNode& keyword : LoadAssignableNodes(MDSF_DB_KEYWORDS, dataManager))
-                names += keyword.name;
+                names += keyword.item.name;
             names.removeDuplicates();
             if (!quit.IsQuitRequested())
                 port.Post([this, names] { m_metadata->SetKnownKeywords(names); });

@@ -58,6 +58,7 @@ private:
     void hideEvent(QHideEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
 
     void TakeCommands();
     void CopyMetadata(const DirEntryRefCountPtr& entry);
@@ -86,7 +87,8 @@ private:
     void OnRowsReady();
     void SetModified(bool modified);
     void Apply();
-    void Write(std::vector<FieldEdit> edits);
+    void Write(CMetadataWriter::Job job);
+    void WatchClosing(); // as long as something isn't in the files yet
     void Revert();
     void StepSelection(int by);
     void ShowProgress(int done, int total);

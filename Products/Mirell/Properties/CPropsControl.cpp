@@ -128,6 +128,10 @@ public:
     [[nodiscard]] FieldEdit GetEdit() const override
     {
         FieldEdit edit{.tag = GetTag(), .hasPlaceholders = true};
+        if (m_hasSeparators) { // the text would fall apart elsewhere than between the values
+            edit.added = m_given;
+            return edit;
+        }
         const QStringList values = m_edit->GetValues();
         for (const QString& value : values)
             if (const auto old = std::ranges::find(m_items, value, &MergedValue::Item::text);
@@ -140,6 +144,14 @@ public:
     }
     void TakeEdit(const FieldEdit& edit) override
     {
+        if (m_hasSeparators && !edit.isWholeList) {
+            m_given += edit.added;
+            m_edit->setPlainText(m_edit->toPlainText() + u", "_s + edit.added.join(u", "_s));
+            return;
+        }
+        m_hasSeparators = false; // nothing of what was there stays
+        m_edit->setToolTip({});
+        m_edit->setReadOnly(m_isLocked);
         QStringList values = edit.isWholeList ? edit.added : m_edit->GetValues() + edit.added;
         values.removeDuplicates();
         m_edit->ChangeValues(values, edit.isWholeList ? QStringList() : m_edit->GetPartial());
@@ -150,6 +162,7 @@ protected:
     {
         QStringList shown, partial;
         m_items.clear();
+        m_given.clear();
         for (const MergedValue::Item& item : value.items) {
             if (item.isPartial && partial.size() == MostPartial) // what isn't shown stays as it is
                 continue;
@@ -159,7 +172,9 @@ protected:
                 partial += item.text;
         }
         m_edit->SetValues(shown, partial);
-        m_edit->setPlaceholderText(value.differs ? Str(DifferentValues) : QString());
+        m_edit->setPlaceholderText(value.differs ? Str(DifferentValues)
+                : GetTag() == MDSF_DB_KEYWORDS   ? Str(32975, "Add keywords")
+                                                 : QString());
         // A value with a comma in it would come back in pieces.
         m_hasSeparators = !std::ranges::all_of(shown, &CMultiValueRichEditCtrl::CanHold);
         m_edit->setReadOnly(m_hasSeparators || m_isLocked);
@@ -174,6 +189,8 @@ protected:
     {
         m_isLocked = locked;
         m_edit->setReadOnly(m_hasSeparators || m_isLocked);
+        if (m_edit->hasFocus()) // Page Down went to the next picture
+            m_edit->BeginNextValue();
         if (m_list)
             m_list->setEnabled(!locked);
     }
@@ -205,6 +222,7 @@ private:
     CMultiValueRichEditCtrl* m_edit;
     QToolButton* m_list = nullptr;
     std::vector<MergedValue::Item> m_items;
+    QStringList m_given; // by a preset, to those that can't be typed over
     bool m_hasSeparators = false, m_isLocked = false;
 };
 

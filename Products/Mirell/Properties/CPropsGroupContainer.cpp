@@ -1,42 +1,20 @@
 #include "Products/Mirell/Properties/CPropsGroupContainer.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Settings/COptions.h"
-#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Properties/CMultiValuePickerDialog.h"
 #include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
 #include "Products/Mirell/Properties/CPropsFactsGroup.h"
 
-#include <QContextMenuEvent>
-#include <QGuiApplication>
-#include <QMenu>
 #include <QVBoxLayout>
 
-#include <ranges>
 #include <utility>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
 
-namespace {
-
-orv::RegKey PageKey()
-{
-    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\PropertiesPane\\Metadata"_s};
-}
-
-const QString s_closesOthers = u"AutoCollapse"_s;
-
-bool ClosesOthers()
-{
-    return PageKey().GetDWORD(s_closesOthers, 1) != 0;
-}
-
-} // namespace
-
 CPropsGroupContainer::CPropsGroupContainer(CDataManager& dataManager, QWidget* parent)
-    : CPropsColumn(parent)
+    : CPropsFoldingColumn(u"Metadata"_s, parent)
     , m_dataManager(dataManager)
 {
 }
@@ -61,12 +39,7 @@ void CPropsGroupContainer::SetFields(const std::vector<METADATA_TAG>& tags, cons
     m_makerNote->RememberOpen(m_page);
     m_makerNote->hide();
     groups.push_back(m_makerNote);
-    SetGroups(groups);
-    for (CPropsGroup* group : groups)
-        connect(group, &CPropsGroup::OpenChanged, this, [this, group](bool isOpen) {
-            if (isOpen)
-                OnOpened(group);
-        });
+    ShowGroups(groups);
 }
 
 void CPropsGroupContainer::ShowMakerNote(const MakerNoteFacts& note)
@@ -93,7 +66,9 @@ CPropsGroupContainer::Group CPropsGroupContainer::MakeGroup(
 
 void CPropsGroupContainer::OnRowModified(const CPropsControl& row)
 {
-    CPropsControl* paired = FindRow(GetPairedField(row.GetTag()));
+    const METADATA_TAG pairedTag = GetPairedField(row.GetTag());
+    std::erase_if(m_withoutRow, [&](const FieldEdit& edit) { return edit.tag == pairedTag; });
+    CPropsControl* paired = FindRow(pairedTag);
     if (paired && !std::exchange(m_isMirroring, true)) {
         FieldEdit edit = row.GetEdit();
         edit.tag = paired->GetTag();
@@ -148,14 +123,9 @@ std::vector<FieldEdit> CPropsGroupContainer::GetEdits() const
     std::vector<FieldEdit> edits = m_withoutRow;
     for (const Group& group : m_groups)
         for (const CPropsControl* row : group.rows)
-            if (row->IsModified()) {
-                FieldEdit edit = row->GetEdit();
-                edits.push_back(edit);
-                if (const METADATA_TAG paired = GetPairedField(edit.tag); paired >= 0 && !FindRow(paired)) {
-                    edit.tag = paired;
-                    edits.push_back(std::move(edit));
-                }
-            }
+            if (row->IsModified())
+                edits.push_back(row->GetEdit());
+    AddPairedFields(edits);
     return edits;
 }
 
@@ -200,59 +170,4 @@ void CPropsGroupContainer::ShowList(CPropsControl& row)
     if (dialog.exec() == QDialog::Accepted)
         edit.ChangeValues(dialog.GetValues(), dialog.GetPartial());
     row.setFocus();
-}
-
-std::vector<CPropsGroup*> CPropsGroupContainer::FindGroups() const
-{
-    std::vector<CPropsGroup*> groups;
-    for (const Group& group : m_groups)
-        if (group.widget->isVisibleTo(widget()))
-            groups.push_back(group.widget);
-    if (m_makerNote && m_makerNote->isVisibleTo(widget()))
-        groups.push_back(m_makerNote);
-    return groups;
-}
-
-void CPropsGroupContainer::OnOpened(const CPropsGroup* group)
-{
-    const bool isShift = QGuiApplication::keyboardModifiers() & Qt::ShiftModifier;
-    if (ClosesOthers() != isShift)
-        MakeRoomFor(group);
-}
-
-void CPropsGroupContainer::MakeRoomFor(const CPropsGroup* group)
-{
-    for (CPropsGroup* other : FindGroups() | std::views::reverse)
-        if (other != group && other->IsOpen() && widget()->sizeHint().height() > viewport()->height()) {
-            other->SetOpen(false);
-            Q_EMIT other->OpenChanged(false); // so that it is remembered
-        }
-}
-
-void CPropsGroupContainer::SetAllOpen(bool isOpen)
-{
-    for (CPropsGroup* group : FindGroups())
-        if (group->IsOpen() != isOpen) {
-            const QSignalBlocker quiet(this);
-            group->SetOpen(isOpen);
-            Q_EMIT group->OpenChanged(isOpen);
-        }
-}
-
-void CPropsGroupContainer::contextMenuEvent(QContextMenuEvent* event)
-{
-    QMenu menu;
-    menu.addAction(Str(22189, "&Open all groups"), this, [this] {
-        PageKey().SetDWORD(s_closesOthers, 0);
-        SetAllOpen(true);
-    });
-    menu.addAction(Str(22190, "&Close all groups"), this, [this] { SetAllOpen(false); });
-    QAction* closes = menu.addAction(Str(22191, "Close other groups &automatically"), this, [this](bool isOn) {
-        PageKey().SetDWORD(s_closesOthers, isOn);
-        if (isOn)
-            MakeRoomFor(nullptr);
-    });
-    closes->setCheckable(true);
-    closes->setChecked(ClosesOthers());
-    menu.exec(event->globalPos());
 }

@@ -1,15 +1,15 @@
 // CPropsGroupContainer: rows of fields under the titles of their groups.
 #pragma once
 
-#include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Products/Mirell/Properties/CPropsControl.h"
+#include "Products/Mirell/Properties/CPropsFoldingColumn.h"
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
 
 class CDataManager;
 class CPropsFactsGroup;
 struct MakerNoteFacts;
 
-class CPropsGroupContainer : public CPropsColumn {
+class CPropsGroupContainer : public CPropsFoldingColumn {
     Q_OBJECT
 public:
     explicit CPropsGroupContainer(CDataManager& dataManager, QWidget* parent = nullptr);
@@ -32,9 +32,6 @@ Q_SIGNALS:
     void Modified();
     void SeparatorsFound(METADATA_TAG tag); // see CPropsControl
 
-protected:
-    void contextMenuEvent(QContextMenuEvent* event) override;
-
 private:
     struct Group {
         CPropsGroup* widget;
@@ -45,10 +42,6 @@ private:
     void OnRowModified(const CPropsControl& row);
     void HideEmptyRows(const MergedValueMap& values);
     void ShowList(CPropsControl& row);
-    [[nodiscard]] std::vector<CPropsGroup*> FindGroups() const; // that are shown
-    void SetAllOpen(bool isOpen);
-    void OnOpened(const CPropsGroup* group);
-    void MakeRoomFor(const CPropsGroup* group); // closes others, from below, until all is seen
 
     CDataManager& m_dataManager;
     QString m_page;

@@ -1,12 +1,14 @@
 #include "Products/Mirell/Properties/CPropsOrganizeDlg.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Properties/AssignTreeChanges.h"
 #include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
 #include "Products/Mirell/Properties/CPropsAssignTree.h"
 #include "Products/Mirell/Properties/CPropsControl.h"
+#include "Products/Mirell/Properties/CPropsFoldingColumn.h"
 
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include <algorithm>
@@ -30,6 +32,8 @@ CPropsOrganizeDlg::CPropsOrganizeDlg(CDataManager& dataManager, std::vector<META
             connect(m_keywords, &CPropsControl::Modified, this, &CPropertyDialog::Modified);
         }
         group->Body()->addWidget(tree);
+        connect(group->AddTool(u"plus-lg"_s, orv::Str(GetNewItemText(GetAssignedKind(tag)))), &QToolButton::clicked,
+            tree, [tree] { Q_EMIT tree->NewRequested(tree->GetCurrentID()); });
         groups.push_back(group);
         m_trees[tag] = tree;
         connect(tree, &CPropsAssignTree::Assigned, this, [this, tag = tag](int64_t id, bool assigned) {
@@ -38,8 +42,8 @@ CPropsOrganizeDlg::CPropsOrganizeDlg(CDataManager& dataManager, std::vector<META
             Q_EMIT Edited({std::move(edit)});
         });
     }
-    auto* column = new CPropsColumn;
-    column->SetGroups(groups);
+    auto* column = new CPropsFoldingColumn(u"Organize"_s);
+    column->ShowGroups(groups);
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(column);

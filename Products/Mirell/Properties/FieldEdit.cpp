@@ -177,6 +177,18 @@ METADATA_TAG GetPairedField(METADATA_TAG tag)
     return -1;
 }
 
+void AddPairedFields(std::vector<FieldEdit>& edits)
+{
+    for (size_t i = 0, count = edits.size(); i < count; ++i) {
+        const METADATA_TAG paired = GetPairedField(edits[i].tag);
+        if (paired < 0 || std::ranges::find(edits, paired, &FieldEdit::tag) != edits.end())
+            continue;
+        FieldEdit edit = edits[i];
+        edit.tag = paired;
+        edits.push_back(std::move(edit));
+    }
+}
+
 orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits, int index)
 {
     const DirEntryRefCountPtr target = entry->IsLink() ? entry->GetLinkTarget() : entry;
@@ -234,6 +246,10 @@ bool ApplyAssignments(const CDirRefTable& entries, const FieldEdit& edit, CDataM
                 added.Add(id);
             else
                 done = false;
+        if (edit.isWholeList && done)
+            for (const auto& [id, status] : keywords.GetEntryKeywords(entries))
+                if (!added.Contains(id))
+                    removed.Add(id);
         if (!added.IsEmpty())
             done &= keywords.AssignKeywords(added, entries);
         for (const int64_t id : removed)

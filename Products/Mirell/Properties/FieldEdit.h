@@ -28,6 +28,7 @@ struct FieldEdit {
 
 // Some facts stand in two fields; both change together.
 [[nodiscard]] METADATA_TAG GetPairedField(METADATA_TAG tag); // -1: none
+void AddPairedFields(std::vector<FieldEdit>& edits);         // those that are changed themselves stay so
 
 // Into the file or its sidecar first, then into the catalog, so that both say the same. Assignments are left out: see
 // ApplyAssignments. MDSF_FILE_READONLY comes alone. Error::message is for people. `index`: of the picture among those

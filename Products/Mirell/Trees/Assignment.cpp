@@ -152,6 +152,18 @@ void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDir
         });
 }
 
+void GiveToFiles(IBrowser& browser, const CatalogTreeItem& item, const QStringList& paths)
+{
+    CModeFrameWnd& frame = *browser.GetFrameWnd();
+    frame.Workers().Start(
+        QStringLiteral("Dropped files"), [=, &browser, port = frame.Port(), data = browser.GetDataManager()](auto&) {
+            CDirRefTable entries;
+            for (const QString& path : paths)
+                entries.Add(data->GetEntryForPath(path));
+            port.Post([=, &browser] { ChangeAssignment(browser, item, entries, Assignment::Give); });
+        });
+}
+
 void RemoveAllAssignments(IBrowser& browser, CatalogKind kind, CDirRefTable entries)
 {
     CModeFrameWnd& frame = *browser.GetFrameWnd();

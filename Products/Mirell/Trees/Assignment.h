@@ -19,6 +19,9 @@ enum class Assignment {
 void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what,
     std::function<void()> whenDone = {}); // not when it was cancelled or failed
 
+// The same for files by their paths, as they are dropped and pasted.
+void GiveToFiles(IBrowser& browser, const CatalogTreeItem& item, const QStringList& paths);
+
 // Before something is taken from pictures, unless people don't want to be asked.
 [[nodiscard]] bool ConfirmRemoval(IBrowser& browser, CatalogKind kind);
 

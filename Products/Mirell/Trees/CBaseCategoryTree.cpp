@@ -50,7 +50,9 @@ QString IconOfSpecial(int64_t bit)
     }
 }
 
-QIcon GetIcon(const CatalogTreeItem& item)
+} // namespace
+
+QIcon CBaseCategoryTree::IconOf(const CatalogTreeItem& item)
 {
     const auto plain = [](const QString& name) { return ThemeIcon(name, CheckedIcon::Plain); };
     switch (item.kind) {
@@ -80,7 +82,7 @@ QIcon GetIcon(const CatalogTreeItem& item)
     return {};
 }
 
-QString GetTip(const CatalogTreeItem& item)
+QString CBaseCategoryTree::TipOf(const CatalogTreeItem& item)
 {
     if (item.kind != CatalogKind::Collection)
         return {};
@@ -90,8 +92,6 @@ QString GetTip(const CatalogTreeItem& item)
                                   : orv::TextId(23468, "Collection");
     return u"%1: “%2”"_s.arg(Str(kind), item.name);
 }
-
-} // namespace
 
 void CBaseCategoryTree::Show(const CatalogBranches& branches)
 {
@@ -158,9 +158,9 @@ QVariant CBaseCategoryTree::data(const QModelIndex& index, int role) const
     case Qt::EditRole:
         return item.name;
     case Qt::DecorationRole:
-        return m_showsIcons && item.kind != CatalogKind::Heading ? GetIcon(item) : QVariant();
+        return m_showsIcons && item.kind != CatalogKind::Heading ? IconOf(item) : QVariant();
     case Qt::ToolTipRole:
-        return GetTip(item);
+        return TipOf(item);
     case Qt::FontRole:
         return item.kind == CatalogKind::Heading ? Look::Strong() : QVariant();
     case TreeKeyRole:

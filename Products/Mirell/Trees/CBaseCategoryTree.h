@@ -20,6 +20,8 @@ public:
 
     [[nodiscard]] const CatalogTreeItem& GetItem(const QModelIndex& index) const { return NodeOf(index).item; }
     [[nodiscard]] static QString KeyOf(const CatalogTreeItem& item); // in a TreeState
+    [[nodiscard]] static QIcon IconOf(const CatalogTreeItem& item);
+    [[nodiscard]] static QString TipOf(const CatalogTreeItem& item); // of collections; else empty
     [[nodiscard]] QModelIndex FindItem(const CatalogTreeItem& item) const;
     [[nodiscard]] CatalogBranches GetBranches(CatalogKind kind) const; // all of this kind
     [[nodiscard]] int64_t GetParentId(const QModelIndex& index) const; // 0: it stands at the top of its kind

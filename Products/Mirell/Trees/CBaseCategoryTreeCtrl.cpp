@@ -231,14 +231,7 @@ Qt::DropAction CBaseCategoryTreeCtrl::ChooseDropAction(
 void CBaseCategoryTreeCtrl::Drop(const QMimeData& data, const QModelIndex& target, Qt::DropAction action)
 {
     if (data.hasUrls()) {
-        m_threads.Start(u"Dropped files"_s,
-            [&browser = m_browser, port = m_port, item = m_tree->GetItem(target), paths = GetFilePaths(data),
-                manager = m_browser.GetDataManager()](auto&) {
-                CDirRefTable entries;
-                for (const QString& path : paths)
-                    entries.Add(manager->GetEntryForPath(path));
-                port.Post([=, &browser] { ChangeAssignment(browser, item, entries, Assignment::Give); });
-            });
+        GiveToFiles(m_browser, m_tree->GetItem(target), GetFilePaths(data));
         if (m_tree->GetItem(target).IsOwn())
             expand(target); // folders may become new items there
         return;

@@ -89,6 +89,7 @@ void CImporter::Describe(const Travelling& item, const DirEntryRefCountPtr& entr
     const CDirRefTable one({entry});
     QStringList problems;
     std::vector<FieldEdit> edits = MakePresetEdits(m_metadata.fields, m_session.data);
+    AddPairedFields(edits);
     for (FieldEdit& edit : edits)
         if (edit.tag == MDSF_DB_KEYWORDS || edit.tag == MDSF_IPTC_KEYWORDS)
             edit.isWholeList = false; // the picture keeps those that it came with

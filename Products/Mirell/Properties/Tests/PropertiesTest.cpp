@@ -190,6 +190,17 @@ TEST_F(Properties, APresetGivesOneCreatorWhateverIsInTheName)
     }
 }
 
+TEST_F(Properties, WhatStandsInTwoFieldsIsChangedInBoth)
+{
+    const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"Lake"_s, u"boat"_s);
+    std::vector<FieldEdit> edits{{MDSF_IPTC_CAPTIONABSTRACT, u"Storm"_s}, {MDSF_IPTC_COPYRIGHTNOTICE, u"Anna"_s},
+        {MDSF_EXIF_COPYRIGHT, u"Bert"_s}};
+    AddPairedFields(edits);
+    ASSERT_TRUE(ApplyEdits(picture, edits));
+    EXPECT_EQ(Read(u"a.jpg"_s, MDSF_EXIF_IMAGEDESCRIPTION), u"Storm"_s);
+    EXPECT_EQ(Read(u"a.jpg"_s, MDSF_EXIF_COPYRIGHT), u"Bert"_s) << "somebody said so";
+}
+
 TEST_F(Properties, ValuesWithSeparatorsAreReplacedAndTheOthersStay)
 {
     const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"Lake"_s, u"boat"_s);

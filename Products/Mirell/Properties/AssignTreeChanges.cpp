@@ -1,10 +1,11 @@
-#include "Products/Mirell/Properties/AssignTreeMenu.h"
+#include "Products/Mirell/Properties/AssignTreeChanges.h"
 
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Properties/CPropsAssignTree.h"
 #include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/Trees/CCategoryCreateDlg.h"
 #include "Products/Mirell/Trees/CCollectionCreateDlg.h"
 
@@ -19,9 +20,10 @@ namespace {
 // One visit to the catalog: it is read when the menu's command runs, so that names and places are those of now.
 class CItemChange {
 public:
-    CItemChange(IBrowser& browser, QWidget& owner, CatalogKind kind, int64_t id)
+    CItemChange(IBrowser& browser, CPropsAssignTree& tree, CatalogKind kind, int64_t id)
         : m_browser(browser)
-        , m_owner(owner)
+        , m_tree(tree)
+        , m_owner(*tree.window())
         , m_kind(kind)
     {
         Run([&](CDataManager& data) {
@@ -34,8 +36,8 @@ public:
     void Create()
     {
         const auto make = [this](const CItemNameDlg& dialog) {
-            Change([item = dialog.GetItem(), parent = dialog.GetParentId()](
-                       CDataManager& data) mutable { return CreateCatalogItem(data, item, parent); });
+            CatalogTreeItem item = dialog.GetItem();
+            Change([&](CDataManager& data) { return CreateCatalogItem(data, item, dialog.GetParentId()); }, item);
         };
         if (m_kind == CatalogKind::Collection) {
             CCollectionCreateDlg dialog(&m_owner, m_branches, 0, m_way.empty() ? 0 : m_way.back().id);
@@ -78,6 +80,21 @@ public:
             Change([item](CDataManager& data) { return DeleteCatalogItem(data, item); });
     }
 
+    // Below this one; 0: to the top.
+    void MoveTo(int64_t parentId)
+    {
+        const std::vector<CatalogTreeItem> target = GetWayTo(m_branches, parentId);
+        const auto isSame = [this](const CatalogTreeItem& other) { return other.IsSame(m_way.back()); };
+        const int64_t now = m_way.size() > 1 ? m_way[m_way.size() - 2].id : 0;
+        if (m_way.empty() || parentId == now || std::ranges::any_of(target, isSame)
+            || (m_kind == CatalogKind::Collection && !target.empty() && !target.back().IsSet()))
+            return;
+        if (FindChild(GetChildren(m_branches, parentId), m_way.back().name))
+            MirellMessageBox(&m_owner, Str(124053, "There is already a “%1” here.").arg(m_way.back().name));
+        else
+            Change([&](CDataManager& data) { return MoveCatalogItem(data, m_way.back(), parentId); }, m_way.back());
+    }
+
 private:
     bool Run(const std::function<bool(CDataManager&)>& work)
     {
@@ -88,42 +105,68 @@ private:
             == ORV_ProgressMarqueeResult::Succeeded;
     }
 
-    void Change(const std::function<bool(CDataManager&)>& change)
+    // `shown` is what people want to see afterwards; its id may come by the change.
+    void Change(const std::function<bool(CDataManager&)>& change, const CatalogTreeItem& shown = {})
     {
         const bool done = Run(change);
+        m_tree.Reveal(done ? shown.id : 0);
         m_kind == CatalogKind::Collection ? m_browser.NotifyCollectionsRefresh() : m_browser.NotifyCategoriesRefresh();
         if (!done)
             MirellMessageBox(&m_owner, Str(124005, "The catalog didn't take the change."));
     }
 
     IBrowser& m_browser;
+    CPropsAssignTree& m_tree;
     QWidget& m_owner;
     const CatalogKind m_kind;
     CatalogBranches m_branches;
     std::vector<CatalogTreeItem> m_way; // to the item, which is the last
 };
 
-} // namespace
-
-void ShowAssignTreeMenu(IBrowser& browser, CPropsAssignTree& tree, CatalogKind kind, int64_t id, QPoint globalPosition)
+void ShowMenu(CPropsAssignTree& tree, CatalogKind kind, int64_t id, QPoint globalPosition)
 {
-    const int create = kind == CatalogKind::Category ? TextId(46624, "New category…")
-        : kind == CatalogKind::Keyword               ? TextId(124004, "New keyword…")
-                                                     : TextId(59151, "New collection…");
     QMenu menu;
-    const QAction* const add = menu.addAction(Str(create));
-    QAction* const rename = menu.addAction(Str(59152, "Rename…"));
-    QAction* const remove = menu.addAction(Str(59153, "Delete…"));
-    rename->setEnabled(id != 0);
-    remove->setEnabled(id != 0);
+    menu.addAction(Str(GetNewItemText(kind)), &tree, [&, id] { Q_EMIT tree.NewRequested(id); });
+    menu.addAction(Str(59152, "Rename…"), &tree, [&, id] { Q_EMIT tree.RenameRequested(id); })->setEnabled(id != 0);
+    menu.addAction(Str(59153, "Delete…"), &tree, [&, id] { Q_EMIT tree.DeleteRequested(id); })->setEnabled(id != 0);
     menu.addSeparator();
     menu.addAction(Str(59154, "Expand all"), &tree, &QTreeWidget::expandAll);
     menu.addAction(Str(59155, "Collapse all"), &tree, &QTreeWidget::collapseAll);
-    const QAction* const chosen = menu.exec(globalPosition);
-    if (chosen && chosen == add)
-        CItemChange(browser, *tree.window(), kind, id).Create();
-    else if (chosen && chosen == rename)
-        CItemChange(browser, *tree.window(), kind, id).Rename();
-    else if (chosen && chosen == remove)
-        CItemChange(browser, *tree.window(), kind, id).Delete();
+    menu.exec(globalPosition);
+}
+
+} // namespace
+
+int GetNewItemText(CatalogKind kind)
+{
+    return kind == CatalogKind::Category ? TextId(46624, "New category…")
+        : kind == CatalogKind::Keyword   ? TextId(124004, "New keyword…")
+                                         : TextId(59151, "New collection…");
+}
+
+void TakeTreeChanges(IBrowser& browser, CPropsAssignTree& tree, CatalogKind kind)
+{
+    using Tree = CPropsAssignTree;
+    tree.MakeChangeable();
+    // Behind the event that asks: dialogs open, and the tree is filled anew.
+    const auto later = [&](auto signal, void (CItemChange::*change)()) {
+        QObject::connect(
+            &tree, signal, &tree,
+            [=, &browser, &tree](int64_t id) { (CItemChange(browser, tree, kind, id).*change)(); },
+            Qt::QueuedConnection);
+    };
+    QObject::connect(&tree, &Tree::MenuRequested, &tree,
+        [&tree, kind](int64_t id, QPoint place) { ShowMenu(tree, kind, id, place); });
+    later(&Tree::NewRequested, &CItemChange::Create);
+    later(&Tree::RenameRequested, &CItemChange::Rename);
+    later(&Tree::DeleteRequested, &CItemChange::Delete);
+    QObject::connect(
+        &tree, &Tree::ItemDropped, &tree,
+        [=, &browser, &tree](
+            int64_t id, const CatalogTreeItem& item) { CItemChange(browser, tree, kind, item.id).MoveTo(id); },
+        Qt::QueuedConnection);
+    QObject::connect(&tree, &Tree::FilesDropped, &tree, [&browser, &tree](int64_t id, const QStringList& paths) {
+        if (const CatalogTreeItem* const item = tree.FindItem(id))
+            GiveToFiles(browser, *item, paths);
+    });
 }
