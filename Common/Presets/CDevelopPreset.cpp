@@ -133,6 +133,13 @@ QString CDevelopPreset::GetKindName(PresetTypes type)
     return type >= PRESET_DEVELOP_TAB_TUNE ? Str(TextId(27260, "Tune") + type - PRESET_DEVELOP_TAB_TUNE) : QString();
 }
 
+QString CDevelopPreset::GetNameWithKind(const CORVPreset& preset)
+{
+    const bool isDevelop = GetCategoryGroup(preset.GetType()) == CategoryGroup::Develop;
+    const QString kind = isDevelop ? GetKindName(preset.GetType()) : QString();
+    return kind.isEmpty() ? preset.GetName() : u"%1 (%2)"_s.arg(preset.GetName(), kind);
+}
+
 Type CDevelopPreset::GetDevelopPresetTypeByName(const QString& kindName)
 {
     for (const Type type : AllTypes())

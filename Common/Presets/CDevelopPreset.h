@@ -18,6 +18,7 @@ public:
     [[nodiscard]] static std::vector<PresetTypes> GetTabPresetTypes();
     [[nodiscard]] static std::vector<PresetTypes> GetGroupPresetTypes();
     [[nodiscard]] static QString GetKindName(PresetTypes type); // of the tab or group; empty for the whole picture
+    [[nodiscard]] static QString GetNameWithKind(const CORVPreset& preset); // “Soft (Tune)”, where several kinds mix
     [[nodiscard]] static PresetTypes GetDevelopPresetTypeByName(const QString& kindName);
 
     [[nodiscard]] const QString& GetSettingsText() const { return m_settingsText; }

@@ -79,6 +79,9 @@ QString CORVPreset::MakeValidName(QString name)
     for (QChar& c : name)
         if (s_refusedCharacters.contains(c) || c < u' ')
             c = u'_';
+    constexpr int MostBytes = 240; // a file's name has 255 at most, and other scripts need several for a character
+    while (name.toUtf8().size() > MostBytes)
+        name.chop(name.back().isLowSurrogate() ? 2 : 1);
     return name.isEmpty() ? u"_"_s : name;
 }
 

@@ -10,6 +10,7 @@
 #include <QComboBox>
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QListView>
 #include <QPushButton>
 #include <QToolButton>
 
@@ -278,6 +279,13 @@ QComboBox* MakeChoice(const QStringList& items)
     choice->addItems(items);
     choice->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // long names don't widen the pane
     return choice;
+}
+
+void OfferItem(QComboBox& choice, int index, bool isOffered)
+{
+    constexpr int FlagsRole = Qt::UserRole - 1;
+    static_cast<QListView*>(choice.view())->setRowHidden(index, !isOffered);
+    choice.setItemData(index, isOffered ? QVariant() : 0, FlagsRole);
 }
 
 } // namespace orv

@@ -120,5 +120,6 @@ private:
 };
 
 [[nodiscard]] QComboBox* MakeChoice(const QStringList& items = {});
+void OfferItem(QComboBox& choice, int index, bool isOffered); // else it isn't seen, and the keys pass over it
 
 } // namespace orv

@@ -18,11 +18,6 @@ bool HasColours(const CDevelopSession& session)
     return !session.IsGrey();
 }
 
-bool KeepsColours(const CDevelopSession& session)
-{
-    return HasColours(session) && !session.GetParams().Exposure.IsBlackAndWhite();
-}
-
 bool LosesColours(const CDevelopSession& session)
 {
     return HasColours(session) && !KeepsColours(session);
@@ -94,6 +89,11 @@ constexpr DevelopGroupInfo s_groups[] = {
 // clang-format on
 
 } // namespace
+
+bool KeepsColours(const CDevelopSession& session)
+{
+    return HasColours(session) && !session.GetParams().Exposure.IsBlackAndWhite();
+}
 
 std::span<const DevelopGroupInfo> GetDevelopGroups()
 {

@@ -38,6 +38,9 @@ struct DevelopGroupState {
 // A group that nobody has touched may be off in the settings; that is no change.
 [[nodiscard]] DevelopGroupState GetGroupState(const DevelopGroupInfo& group, const CDevelopSession& session);
 
+// Neither grey nor developed to black and white.
+[[nodiscard]] bool KeepsColours(const CDevelopSession& session);
+
 [[nodiscard]] RegKey GetDevelopKey(); // where Develop keeps the person's habits
 inline const QString DefaultOutputSpaceValue = QStringLiteral("DefaultOutputColorSpace");
 

@@ -52,11 +52,19 @@ void ExplainRefusal(QWidget& owner, const CDirRefTable& leftOut)
                 "None of these pictures can be treated so. They may be read-only, or have several pages or layers."));
 }
 
+CPresetKeys::Presets GetKeyPresets(
+    IBrowser& browser, orv::PresetFrame kind, const std::function<CDirRefTable(BatchTakes takes)>& entries)
+{
+    return {orv::Str(264083, "Batch presets"), GetBatchPresets,
+        [=, &browser](QMenu& menu) { FillBatchPresetMenu(menu, browser, kind, {}, entries); }};
+}
+
 class CBatchToolsInManage final : public IManageFeature {
 public:
     explicit CBatchToolsInManage(IManageHost& host)
-        : m_keys(
-            host, orv::PresetFrame::Manage, [&host](BatchTakes takes) { return host.GetEntries(SourceFor(takes)); })
+        : m_keys(host, orv::PresetFrame::Manage,
+            GetKeyPresets(host, orv::PresetFrame::Manage,
+                [&host](BatchTakes takes) { return host.GetEntries(SourceFor(takes)); }))
     {
         m_keys.SetActive(true);
         for (const BatchTool& tool : s_tools)
@@ -91,7 +99,8 @@ public:
 
     explicit CBatchToolsInView(IViewerHost& host)
         : CViewerFeature(host)
-        , m_keys(host, orv::PresetFrame::View, [this](BatchTakes) { return Current(); })
+        , m_keys(host, orv::PresetFrame::View,
+              GetKeyPresets(host, orv::PresetFrame::View, [this](BatchTakes) { return Current(); }))
     {
         for (const BatchTool& tool : s_tools)
             if (tool.view)

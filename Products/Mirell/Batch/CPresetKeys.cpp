@@ -1,7 +1,7 @@
 #include "Products/Mirell/Batch/CPresetKeys.h"
 
-#include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Batch/BatchPresets.h"
+#include "Common/Presets/CDevelopPreset.h"
+#include "Common/Presets/CORVPresetManager.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
 #include "Products/Mirell/Shell/CSelectionProperties.h"
@@ -22,10 +22,10 @@ CORVPresetManager& Manager()
 
 } // namespace
 
-CPresetKeys::CPresetKeys(IBrowser& browser, PresetFrame kind, Entries entries)
+CPresetKeys::CPresetKeys(IBrowser& browser, PresetFrame kind, Presets presets)
     : m_browser(browser)
     , m_kind(kind)
-    , m_entries(std::move(entries))
+    , m_presets(std::move(presets))
 {
     browser.GetFrameWnd()->installEventFilter(this);
 }
@@ -50,15 +50,15 @@ void CPresetKeys::Read()
 {
     if (!Manager().IsLoaded())
         return QTimer::singleShot(500, this, &CPresetKeys::Read);
-    m_presets.reset();
-    const std::vector<PresetPtr> presets = GetBatchPresets();
+    m_items.reset();
+    const std::vector<PresetPtr> presets = m_presets.get();
     if (!m_isActive
         || std::ranges::all_of(presets, [&](const auto& preset) { return preset->GetShortcuts(m_kind).isEmpty(); }))
         return;
-    m_presets = std::make_unique<QMenu>();
-    FillBatchPresetMenu(*m_presets, m_browser, m_kind, {}, m_entries);
+    m_items = std::make_unique<QMenu>();
+    m_presets.fillMenu(*m_items);
     CModeFrameWnd& frame = *m_browser.GetFrameWnd();
-    for (QAction* item : m_presets->findChildren<QAction*>()) {
+    for (QAction* item : m_items->findChildren<QAction*>()) {
         const PresetPtr preset = Manager().FindPresetByCommand(m_kind, item->data().toInt());
         QList<QKeySequence> keys = preset ? preset->GetShortcuts(m_kind) : QList<QKeySequence>();
         // A command keeps its keys: with two users neither would get them.
@@ -85,8 +85,8 @@ void CPresetKeys::Set(const PresetPtr& preset, const QKeySequence& keys)
 void CPresetKeys::OfferIn(CORVKeyboardCustomize& page)
 {
     std::vector<CORVKeyboardCustomize::Other> others;
-    for (const PresetPtr& preset : GetBatchPresets())
-        others.push_back({preset->GetName(), preset->GetShortcuts(m_kind).value(0),
+    for (const PresetPtr& preset : m_presets.get())
+        others.push_back({CDevelopPreset::GetNameWithKind(*preset), preset->GetShortcuts(m_kind).value(0),
             [this, preset](const QKeySequence& keys) { Set(preset, keys); }});
-    page.AddOthers(Str(264083, "Batch presets"), others, [](const QKeySequence& keys) { return keys.count() == 1; });
+    page.AddOthers(m_presets.heading, others, [](const QKeySequence& keys) { return keys.count() == 1; });
 }

@@ -1,19 +1,23 @@
-// CPresetKeys: keys that run a batch preset on what a window has chosen. The presets' manager keeps them, for Manage
-// and View apart.
+// CPresetKeys: keys that run a preset on what a window has chosen, such as those of the batch tools. The presets'
+// manager keeps them, for each mode apart.
 #pragma once
 
 #include "Common/Presets/CORVPreset.h"
-#include "Products/Mirell/Batch/BatchLauncher.h"
 
 #include <QObject>
 
 class CORVKeyboardCustomize;
+class IBrowser;
 class QMenu;
 
 class CPresetKeys final : public QObject {
 public:
-    using Entries = std::function<CDirRefTable(BatchTakes takes)>;
-    CPresetKeys(IBrowser& browser, orv::PresetFrame kind, Entries entries);
+    struct Presets {
+        QString heading; // above them, in the list of keys
+        std::function<std::vector<orv::PresetPtr>()> get;
+        std::function<void(QMenu&)> fillMenu; // by FillPresetMenu; its items do the work
+    };
+    CPresetKeys(IBrowser& browser, orv::PresetFrame kind, Presets presets);
     ~CPresetKeys() override;
 
     void SetActive(bool isActive); // a window may leave the mode that they are for
@@ -28,7 +32,7 @@ private:
 
     IBrowser& m_browser;
     const orv::PresetFrame m_kind;
-    const Entries m_entries;
+    const Presets m_presets;
     bool m_isActive = false;
-    std::unique_ptr<QMenu> m_presets; // never shown: its items are those that the keys trigger
+    std::unique_ptr<QMenu> m_items; // never shown: they are those that the keys trigger
 };

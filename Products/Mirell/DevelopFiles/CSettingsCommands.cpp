@@ -61,6 +61,18 @@ CSettingsCommands::CSettingsCommands(IBrowser& browser, PresetFrame frame, Chose
         ReportSettingsWork(
             call, TakeSettingsBack(call.browser.GetFrameWnd(), call.pictures), Str(301023, "Reset develop settings"));
     });
+    Take(
+        Cmd::DevelopAgain,
+        [](const BatchCall& call) {
+            const QString title = Str(150266, "Develop again");
+            ReportSettingsWork(
+                call, GiveSettings(call.browser.GetFrameWnd(), title, call.pictures, {.areOwn = true}), title);
+        },
+        [this] {
+            const CDirRefTable chosen = m_chosen();
+            return std::any_of(chosen.begin(), chosen.end(),
+                [](const auto& picture) { return picture->IsDeveloped() && picture->IsImageEdited(); });
+        });
     Take(Cmd::DevelopSeveral, DevelopSeveral);
     Take(Cmd::RebuildDevelopPreviews, RebuildPreviews);
     Take(Cmd::ReadSettingsFiles, ReadSettingsFiles);

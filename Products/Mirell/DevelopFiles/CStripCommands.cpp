@@ -18,6 +18,7 @@ using namespace Qt::StringLiterals;
 
 CStripCommands::CStripCommands(IViewerHost& host)
     : CViewerFeature(host)
+    , m_keys(host, PresetFrame::Develop, GetKeyPresets())
 {
     On(
         Cmd::CopyStripSettings, [this] { Copy(); }, [this](CmdUI& ui) { ui.enabled = GetSelection().GetCount() == 1; });
@@ -90,4 +91,20 @@ void CStripCommands::FillPresets(QMenu& menu)
             Give(static_cast<const CDevelopPreset&>(*preset).GetSettingsText(),
                 Str(27272, "Preset “%1”").arg(preset->GetName()));
         });
+    for (QAction* item : menu.actions())
+        item->setText(item->text().section(u'\t', 0, 0)); // its keys do something else
+}
+
+CPresetKeys::Presets CStripCommands::GetKeyPresets()
+{
+    const auto get = [] { return CORVPresetManager::Instance().GetPresetsOfGroup(CORVPreset::CategoryGroup::Develop); };
+    return {Str(150185, "Presets"), get, [this, get](QMenu& menu) {
+                std::set<CORVPreset::PresetTypes> types;
+                for (const PresetPtr& preset : get())
+                    types.insert(preset->GetType());
+                for (const CORVPreset::PresetTypes type : types)
+                    FillPresetMenu(&menu, nullptr, type, PresetFrame::Develop, [this](const PresetPtr& preset) {
+                        ApplyDevelopPreset(m_host.Get<CDevelopMode>().Preview(), preset);
+                    });
+            }};
 }

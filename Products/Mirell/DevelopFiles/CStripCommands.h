@@ -1,7 +1,8 @@
 // CStripCommands: settings for the pictures that are selected in Develop's film strip. The one that is open gets them
-// as a step that can be undone, the others in their files.
+// as a step that can be undone, the others in their files. Keys of presets act on the open one alone.
 #pragma once
 
+#include "Products/Mirell/Batch/CPresetKeys.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
 class QMenu;
@@ -11,6 +12,9 @@ public:
     static constexpr AppMode SubModes[] = {AppMode::Develop};
     explicit CStripCommands(IViewerHost& host);
 
+    void OnActive(bool isActive) override { m_keys.SetActive(isActive); }
+    void OfferKeys(CORVKeyboardCustomize& page) override { m_keys.OfferIn(page); }
+
 private:
     [[nodiscard]] CDirRefTable GetSelection() const;
     [[nodiscard]] CDirRefTable GetOthers() const; // than the open one
@@ -18,4 +22,7 @@ private:
     void Give(const QString& text, const QString& name);
     void Reset();
     void FillPresets(QMenu& menu);
+    [[nodiscard]] CPresetKeys::Presets GetKeyPresets();
+
+    CPresetKeys m_keys;
 };

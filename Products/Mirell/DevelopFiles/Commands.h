@@ -7,6 +7,7 @@
 ORV_COMMAND(21973, CopyDevelopSettings, "Copy develop settings of this picture for others\nCopy settings…", .icon = "files", .keys = "Ctrl+Shift+D")
 ORV_COMMAND(21974, PasteDevelopSettings, "Give the selected pictures the develop settings that were copied\nPaste settings", .icon = "clipboard", .keys = "Ctrl+Shift+V")
 ORV_COMMAND(21485, ResetDevelopSettings, "Take the develop settings of the selected pictures back\nReset settings…")
+ORV_COMMAND(21854, DevelopAgain, "Make the selected pictures from their originals and develop settings again, without the later work of Edit\nDevelop again…")
 ORV_COMMAND(11060, DevelopSeveral, "Give the selected pictures a preset or the last used settings, and export them if you like\nDevelop several…")
 ORV_COMMAND(21901, RebuildDevelopPreviews, "Develop the selected pictures again by the settings that they have\nRebuild previews")
 ORV_COMMAND(11024, ReadSettingsFiles, "Take over develop settings from the .rpp files beside the selected pictures\nRead from .rpp files")

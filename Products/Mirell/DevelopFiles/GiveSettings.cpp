@@ -95,7 +95,7 @@ Result<MergedSettings> MergeSettings(const DirEntryRefCountPtr& picture, const G
                            .arg(picture->GetDisplayName())
                            .toStdString());
     DevelopGroupSelection found;
-    if (!DeserializeDevelopParams(given.text, source, &found))
+    if (!DeserializeDevelopParams(given.areOwn ? own : given.text, source, &found))
         return Failure(Str(301021, "The settings to be given can't be read.").toStdString());
 
     const CDevelopParams before = params;

@@ -15,6 +15,7 @@ class QWidget;
 struct GivenSettings {
     QString text;
     orv::DevelopGroupSelection groups = orv::DevelopGroupSelection::All(); // of those that the text holds
+    bool areOwn = false; // in the place of the text: each picture gets those that it has, and loses the work of Edit
 };
 
 struct MergedSettings {

@@ -8,6 +8,7 @@
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/CViewTabManager.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/DevelopMode/CDevelopMode.h"
 #include "Products/Mirell/DevelopMode/CDevelopSaving.h"
@@ -111,8 +112,12 @@ void CDevelopDisplay::AddButtons()
         return button;
     };
     m_undoButtons = {add(Cmd::UndoStep, Left), add(Cmd::RedoStep, Left)};
-    for (const int command : {Cmd::PreviousPicture, Cmd::NextPicture})
-        add(command, Middle);
+    auto* const buttons = new CMirellToolBar(
+        Str(21865, "Develop"), Frame().Actions(), {Cmd::PreviousPicture, Cmd::NextPicture}, &m_canvas);
+    buttons->setObjectName(u"ToolBar-Develop"_s);
+    buttons->RestoreButtons(m_host.GetSectionKey(), buttons->objectName());
+    m_canvas.AddToBottomBar(buttons, Middle);
+    On(Cmd::CustomizeView, [this, buttons] { m_host.Customize(*buttons); });
     for (const int command : {Cmd::FitWindow, Cmd::ExposureWarning, Cmd::ViewFullScreen})
         add(command, Right);
 }

@@ -1,5 +1,6 @@
 #include "Common/UIControls/Presets/Exchange/CPresetNode.h"
 
+#include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
 #include "Common/Presets/CDevelopPreset.h"
@@ -90,6 +91,13 @@ void Write(const std::vector<CPresetNode::EditPreset>& edits, CXMLNode& element)
     }
 }
 
+bool HoldsSettings(const QString& text)
+{
+    CDevelopParams params;
+    DevelopGroupSelection found;
+    return !text.isEmpty() && DeserializeDevelopParams(text, params, &found) && !found.IsEmpty();
+}
+
 NodePtr Read(const CXMLNode& element)
 {
     auto node = std::make_unique<CPresetNode>();
@@ -97,6 +105,8 @@ NodePtr Read(const CXMLNode& element)
     element.GetAttributeText(u"name", node->name);
     element.GetAttributeInt(u"type", kind);
     element.GetChildText(u"params", node->params);
+    if (!HoldsSettings(node->params)) // nobody could apply it
+        node->params.clear();
     node->kind = kind >= int(Kind::AllSettings) && kind <= int(Kind::Groups) ? Kind(kind) : Kind::Plain;
     if (const CXMLNode* children = element.FindChild(u"children"))
         for (const auto& child : children->GetChildren())
@@ -145,7 +155,7 @@ QString MakeFreeName(const QString& wanted, const QStringList& taken)
 bool AddDevelopPreset(CORVPresetManager& manager, const CPresetNode& node, const QString& kindName)
 {
     const auto type = CDevelopPreset::GetDevelopPresetTypeByName(kindName);
-    const QString valid = CORVPreset::MakeValidName(node.name).left(CORVPreset::s_longestName - 8);
+    const QString valid = CORVPreset::MakeValidName(node.name.left(CORVPreset::s_longestName - 8));
     const auto preset = std::static_pointer_cast<CDevelopPreset>(
         manager.CreatePreset(MakeFreeName(valid, manager.GetPresetNames(type)), type));
     preset->SetSettingsText(node.params);

@@ -1,6 +1,7 @@
 // The groups that treat colours one by one: in eight bands, by ranges on a wheel, and by how bright they are.
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/UIControls/CurveControl.h"
 #include "Common/UIControls/Wheels/CColorWheelControl.h"
 #include "Common/UIControls/Wheels/CToneWheelControl.h"
 #include "Common/ZozuDez/Develop/CDevelopGroup.h"
@@ -19,6 +20,7 @@ namespace orv {
 namespace {
 
 using P = CDevelopParams;
+using H = CDevelopAdvancedHSLParams;
 
 struct Band {
     int name;
@@ -33,6 +35,7 @@ struct BandProperty {
     QString name;
     std::function<DevelopNumber(int band)> number;
     std::array<float, 3> change; // of hue, saturation and lightness from the track's middle to its end
+    DevelopCondition isOffered = {};
 };
 constexpr std::array<float, 3> ByHue{0.125, 0, 0}, BySaturation{0, 0.5, 0}, ByLightness{0, 0, 0.3f};
 
@@ -48,12 +51,13 @@ std::vector<QColor> TrackOf(const Band& band, const std::array<float, 3>& change
 // Eight sliders for one property at a time; a drag on the picture moves the two whose colours lie there.
 class CBandsEditor final : public QObject {
 public:
-    CBandsEditor(
-        CDevelopGroup& group, std::vector<BandProperty> properties,
-        DevelopCondition isShown = [](auto&) { return true; })
+    using HueOf = float (*)(const QColor&); // in turns; negative for greys
+    CBandsEditor(CDevelopGroup& group, std::vector<BandProperty> properties, const DevelopCondition& isShown,
+        HueOf hueOf = ColorToHueTurns)
         : QObject(&group)
         , m_group(group)
         , m_properties(std::move(properties))
+        , m_hueOf(hueOf)
     {
         m_pChoice->setAccessibleName(Str(150117, "Change"));
         connect(m_pChoice, &QComboBox::activated, &group, &CDevelopGroup::Refresh);
@@ -78,13 +82,28 @@ public:
             }
         }
         group.BeginPart();
+        group.Show([this](const P& p) { Offer(p); });
     }
 
+    [[nodiscard]] int GetProperty() const { return m_pChoice->currentIndex(); }
+
 private:
+    void Offer(const P& params)
+    {
+        const auto isOffered
+            = [&](const BandProperty& property) { return !property.isOffered || property.isOffered(params); };
+        for (int i = 0; i < int(m_properties.size()); ++i)
+            OfferItem(*m_pChoice, i, isOffered(m_properties[i]));
+        if (isOffered(m_properties[GetProperty()]))
+            return;
+        m_pChoice->setCurrentIndex(int(std::ranges::find_if(m_properties, isOffered) - m_properties.begin()));
+        m_group.Refresh();
+    }
+
     [[nodiscard]] HueSegment FindBands(QPointF part) const
     {
         const QColor colour = m_group.Preview().GetSourceColourAt(part);
-        return colour.isValid() ? FindHueSegment(ColorToHueTurns(colour)) : HueSegment();
+        return colour.isValid() ? FindHueSegment(m_hueOf(colour)) : HueSegment();
     }
 
     void OnPointer(const DragToolEvent& event)
@@ -114,13 +133,23 @@ private:
 
     CDevelopGroup& m_group;
     const std::vector<BandProperty> m_properties;
+    const HueOf m_hueOf;
     QComboBox* const m_pChoice = MakeChoice();
     std::vector<CMirellFancySlider*> m_sliders;
     HueSegment m_dragged;
     P m_beforeDrag;
 };
 
-// Old settings draw curves over the hues; whoever touches the bands leaves those.
+// Pictures without one begin with the method that the person chose last.
+const QString s_methodValue = u"AdvancedColor.Mode"_s;
+
+bool HasCurves(const P& params)
+{
+    if (params.AdvancedHSL.Mode != ColorMode::NotSet)
+        return params.AdvancedHSL.Mode == ColorMode::Curves;
+    return GetDevelopKey().GetDWORD(s_methodValue, int(ColorMode::Bands)) == int(ColorMode::Curves);
+}
+
 auto ColourBand(std::array<int, 8> CDevelopAdvancedHSLParams::*values, int sign = 1)
 {
     return [=](int band) {
@@ -137,6 +166,123 @@ auto GreyBand(std::array<int, 8> CDevelopAdvancedBlackAndWhiteParams::*values, i
     return [=](int band) {
         return DevelopNumber([=](auto& p) -> decltype(auto) { return (p.AdvancedBlackAndWhite.*values)[band]; }, sign);
     };
+}
+
+// ---- Curves over the hues, which older settings have. The stored tables are what counts; they are made of a curve
+// that is drawn and of a bell for each colour, and an edit changes them only by what it changes of those.
+
+struct HueCurve {
+    CurveControl::Kind kind;
+    std::array<int, 256> H::*table;
+    std::array<int, 8> H::*sliders;
+    CurveNodes H::*nodes; // from the top
+    int H::*height;
+};
+constexpr std::array HueCurves{HueCurve{CurveControl::Kind::HueSaturation, &H::SaturationCurve, &H::SaturationSliders,
+                                   &H::SaturationNodes, &H::VerticalSaturation},
+    HueCurve{CurveControl::Kind::HueLightness, &H::BrightnessCurve, &H::BrightnessSliders, &H::BrightnessNodes,
+        &H::VerticalBrightness},
+    HueCurve{CurveControl::Kind::HueHue, &H::HueCurve, &H::HueSliders, &H::HueNodes, &H::VerticalHue}};
+constexpr double StoredPerShown = 1.28; // a slider's 100 is stored as 128
+
+CurveNodes UpsideDown(CurveNodes nodes)
+{
+    for (QPointF& node : nodes)
+        node.setY(1 - node.y());
+    return nodes;
+}
+
+std::array<int, 256> MakeTable(const H& colours, const HueCurve& curve)
+{
+    constexpr struct {
+        double centre, width;
+    } Bells[] = {{0, 15.45}, {25, 9.3}, {41.2, 12.3}, {79.3, 28.95}, {126.5, 15}, {168.8, 26.55}, {211.8, 21.15},
+        {232.9, 12.3}, {255, 15.45}}; // the last is red again
+    const CurveSpline drawn(CurveControl::Ordered(UpsideDown(colours.*curve.nodes), curve.kind));
+    std::array<double, 256> sum{};
+    for (size_t i = 0; i < sum.size(); ++i)
+        sum[i] = std::clamp(drawn.Evaluate(double(i) / 255), 0.0, 1.0) * 256 - 128;
+    for (size_t i = 0; i < std::size(Bells); ++i)
+        std::ranges::transform(sum,
+            MakeGaussianTable(Bells[i].centre, 0, (colours.*curve.sliders)[i % 8] * 8 / 9.0, Bells[i].width),
+            sum.begin(), std::plus());
+    std::array<int, 256> table{};
+    std::ranges::transform(sum, table.begin(), [](double value) { return qRound(value); });
+    return table;
+}
+
+void EditCurve(P& params, const HueCurve& curve, const std::function<void(H&)>& edit)
+{
+    H& colours = params.AdvancedHSL;
+    const std::array before = MakeTable(colours, curve);
+    edit(colours);
+    const std::array after = MakeTable(colours, curve);
+    colours.Mode = ColorMode::Curves;
+    for (size_t i = 0; i < after.size(); ++i)
+        (colours.*curve.table)[i] = std::clamp((colours.*curve.table)[i] + after[i] - before[i], -512, 512);
+}
+
+auto CurveBand(const HueCurve& curve)
+{
+    return [&curve](int band) {
+        return DevelopNumber([=, &curve](const P& p) { return (p.AdvancedHSL.*curve.sliders)[band] / StoredPerShown; },
+            [=, &curve](P& p, double value) {
+                EditCurve(
+                    p, curve, [&](H& colours) { (colours.*curve.sliders)[band] = qRound(value * StoredPerShown); });
+            });
+    };
+}
+
+DevelopNumber CurveHeight(const HueCurve& curve)
+{
+    return {[&curve](const P& p) { return p.AdvancedHSL.*curve.height / StoredPerShown; },
+        [&curve](P& p, double value) {
+            EditCurve(p, curve, [&](H& colours) {
+                const int before = std::exchange(colours.*curve.height, qRound(value * StoredPerShown));
+                for (QPointF& node : colours.*curve.nodes) // beyond the edges too, so that they come back as they were
+                    node.ry() -= (colours.*curve.height - before) / 256.0;
+            });
+        }};
+}
+
+void AddColourCurves(CDevelopGroup& group)
+{
+    const auto* bands = new CBandsEditor(group,
+        {{Str(150066, "Saturation"), CurveBand(HueCurves[0]), BySaturation},
+            {Str(150071, "Brightness"), CurveBand(HueCurves[1]), ByLightness},
+            {Str(150119, "Hue"), CurveBand(HueCurves[2]), ByHue}},
+        HasCurves, [](const QColor& colour) { return colour.hsvHueF(); });
+    const auto shown = [bands]() -> const HueCurve& { return HueCurves[size_t(bands->GetProperty())]; };
+    group.BeginPart(HasCurves);
+    for (const HueCurve& curve : HueCurves)
+        group.ShowIf(group.AddSlider({Str(150262, "All colours"), CurveHeight(curve), -100}),
+            [=, &curve](auto&) { return &curve == &shown(); });
+    auto* control = new CurveControl(CurveControl::Kind::HueSaturation);
+    group.Add(control);
+    group.Show([=](const P& p) {
+        control->SetKind(shown().kind);
+        if (const CurveNodes nodes = UpsideDown(p.AdvancedHSL.*shown().nodes); nodes != control->GetPoints())
+            control->SetPoints(nodes);
+        std::vector<double> heights;
+        for (const int value : p.AdvancedHSL.*shown().table)
+            heights.push_back((value + 128) / 256.0);
+        control->SetOverlay(std::move(heights));
+    });
+    QObject::connect(control, &CurveControl::CurveChanged, &group, [=, &group] {
+        group.Change([&](P& p) {
+            EditCurve(p, shown(), [&](H& colours) { colours.*shown().nodes = UpsideDown(control->GetPoints()); });
+        });
+    });
+    QObject::connect(control, &CurveControl::EditEnded, &group, [&group] { group.Commit(Str(26366, "Curve")); });
+    group.BeginPart();
+}
+
+// These two need bands.
+void BeginWheels(CDevelopGroup& group)
+{
+    group.BeginPart([](const P& p) { return p.AdvancedHSL.Mode == ColorMode::Curves; });
+    group.Add(Note(Str(150263, "This does nothing while “Colour bands” uses colour curves.")));
+    group.BeginPart([](const P& p) { return p.AdvancedHSL.Mode != ColorMode::Curves; });
 }
 
 QToolButton* MakeHuePicker(
@@ -165,13 +311,26 @@ WheelTone ToTone(const ToneWheelZone& zone)
 
 void FillColourBands(CDevelopGroup& group)
 {
-    using H = CDevelopAdvancedHSLParams;
+    const DevelopNumber method{[](const P& p) { return HasCurves(p) ? 0 : 1; },
+        [](P& p, double chosen) {
+            p.AdvancedHSL.Mode = ColorMode(int(chosen));
+            GetDevelopKey().SetDWORD(s_methodValue, uint32_t(chosen));
+            for (const HueCurve& curve : HueCurves) // what the bands say, unless they say nothing
+                if (const std::array table = MakeTable(p.AdvancedHSL, curve);
+                    HasCurves(p) && table != decltype(table){})
+                    p.AdvancedHSL.*curve.table = table;
+        }};
+    group.AddRow(Str(150031, "Method"),
+        {group.Bind(
+            MakeChoice({Str(26351, "Colour curves"), Str(26352, "Colour sliders")}), Str(150031, "Method"), method)});
     new CBandsEditor(group,
         {{Str(150066, "Saturation"), ColourBand(&H::SaturationSliders), BySaturation},
             {Str(150071, "Brightness"), ColourBand(&H::BrightnessSliders), ByLightness},
             {Str(150119, "Hue"), ColourBand(&H::HueSliders), ByHue},
             {Str(150065, "Contrast"), ColourBand(&H::ContrastSliders), ByLightness},
-            {Str(150120, "Contrast balance"), ColourBand(&H::BalanceSliders, -1), {}}});
+            {Str(150120, "Contrast balance"), ColourBand(&H::BalanceSliders, -1), {}}},
+        std::not_fn(HasCurves));
+    AddColourCurves(group);
 }
 
 void FillBlackAndWhite(CDevelopGroup& group)
@@ -180,7 +339,8 @@ void FillBlackAndWhite(CDevelopGroup& group)
     new CBandsEditor(group,
         {{Str(150071, "Brightness"), GreyBand(&B::BrightnessBandValues), ByLightness},
             {Str(150065, "Contrast"), GreyBand(&B::ContrastStrengthBandValues), ByLightness},
-            {Str(150120, "Contrast balance"), GreyBand(&B::ContrastBalanceBandValues, -1), {}}});
+            {Str(150120, "Contrast balance"), GreyBand(&B::ContrastBalanceBandValues, -1), {}}},
+        [](auto&) { return true; });
     group.AddSliders({
         {Str(150121, "Toning"), DEVELOP_FIELD(AdvancedBlackAndWhite.TintAmount)},
         {Str(150122, "Toning hue"), DEVELOP_FIELD(AdvancedBlackAndWhite.TintHue), 0, 359,
@@ -191,18 +351,20 @@ void FillBlackAndWhite(CDevelopGroup& group)
 void AddLocalColourBands(CDevelopGroup& group, DevelopCondition isShown, const LocalBand& number)
 {
     using S = CSelectiveAdjustmentSettings;
+    const DevelopCondition keepsColours = [&group](auto&) { return KeepsColours(group.Session()); };
     new CBandsEditor(group,
-        {{Str(150066, "Saturation"), std::bind_front(number, &S::BandSaturation), BySaturation},
+        {{Str(150066, "Saturation"), std::bind_front(number, &S::BandSaturation), BySaturation, keepsColours},
             {Str(150071, "Brightness"), std::bind_front(number, &S::BandBrightness), ByLightness},
-            {Str(150119, "Hue"), std::bind_front(number, &S::BandHue), ByHue},
+            {Str(150119, "Hue"), std::bind_front(number, &S::BandHue), ByHue, keepsColours},
             {Str(150065, "Contrast"), std::bind_front(number, &S::BandContrast), ByLightness}},
-        std::move(isShown));
+        isShown);
 }
 
 // Which range is active, and those that are switched off, only the control knows.
 void FillColourWheel(CDevelopGroup& group)
 {
     auto* wheel = new CColorWheelControl;
+    BeginWheels(group);
     group.Add(wheel);
     group.Show([wheel](const P& p) { wheel->Load(p.ColorWheel.Selections); });
     QObject::connect(wheel, &CColorWheelControl::Changed, &group,
@@ -255,6 +417,7 @@ void FillToneWheels(CDevelopGroup& group)
     QComboBox* target = MakeChoice({Str(150049, "Shadows"), Str(150050, "Midtones"), Str(150051, "Highlights")});
     target->setAccessibleName(Str(150128, "Pick for"));
     const auto chosen = [=] { return wheels->Wheel(Range(target->currentIndex())); };
+    BeginWheels(group);
     group.Add(wheels);
     group.AddRow(Str(150128, "Pick for"),
         {target, MakeHuePicker(group, Str(150129, "Click on a colour to tint with"), chosen, [=](double hue) {

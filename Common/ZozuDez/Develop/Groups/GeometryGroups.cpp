@@ -16,6 +16,7 @@
 #include <QComboBox>
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QPushButton>
 #include <QToolButton>
 
 using namespace Qt::StringLiterals;
@@ -36,6 +37,24 @@ QToolButton* MakeTurnButton(CDevelopGroup& group, const QString& icon, const QSt
     QToolButton* button = IconButton(icon, name);
     QObject::connect(button, &QToolButton::clicked, &group, [&group, name, turns] {
         group.Change([turns](P& p) { p.Rotation.Rotate90 = ((p.Rotation.Rotate90 + turns + 1) & 3) - 1; }, name);
+    });
+    return button;
+}
+
+// To the next whole step in that direction, from 12.3 to 15 or to 5.
+QPushButton* MakeStepButton(CDevelopGroup& group, int direction, const QString& name)
+{
+    constexpr int Step = 5;
+    QPushButton* button = PushButton(direction < 0 ? u"−5°"_s : u"+5°"_s);
+    button->setToolTip(name);
+    button->setAccessibleName(name);
+    QObject::connect(button, &QPushButton::clicked, &group, [&group, direction, name] {
+        group.Change(
+            [direction](P& p) {
+                double& angle = p.Rotation.StraightenAngle;
+                angle = std::clamp((int(angle) / Step + direction) * double(Step), -SteepestDegrees, SteepestDegrees);
+            },
+            name);
     });
     return button;
 }
@@ -85,6 +104,15 @@ std::unique_ptr<CEditViewTool> MakeCropTool(CDevelopGroup& group)
         });
     });
     QObject::connect(tool.get(), &CFrameTool::DragEnded, &group, [&group] { group.Commit({}); });
+    QObject::connect(tool.get(), &CGeometryCropTool::WheelTurned, &group, [&session = group.Session()](int notches) {
+        P params = session.GetParams();
+        double& angle = params.Rotation.StraightenAngle;
+        angle = std::clamp(
+            std::round((params.Rotation.Active ? angle : 0) * 10 + notches) / 10, -SteepestDegrees, SteepestDegrees);
+        params.Rotation.Active = true;
+        session.Preview(std::move(params));
+        session.Commit(Str(150138, "Straighten"), CDevelopSession::Merge::WithSameName);
+    });
     QObject::connect(tool.get(), &CGeometryCropTool::ApplyRequested, &group, [&group] { group.Preview().EndTool(); });
     return tool;
 }
@@ -296,6 +324,8 @@ void FillRotation(CDevelopGroup& group)
     group.AddRow(Str(150145, "Turn"),
         {MakeTurnButton(group, u"arrow-counterclockwise"_s, Str(150146, "Turn left"), -1),
             MakeTurnButton(group, u"arrow-clockwise"_s, Str(150147, "Turn right"), 1), nullptr,
+            MakeStepButton(group, -1, Str(26123, "Turn 5 degrees left")),
+            MakeStepButton(group, 1, Str(26124, "Turn 5 degrees right")),
             group.MakeToolButton(u"slash-lg"_s, Str(150148, "Draw along something level or upright"),
                 [&group] { return MakeLevelTool(group); })});
     group.AddSlider({Str(150138, "Straighten"), DEVELOP_FIELD(Rotation.StraightenAngle), -SteepestDegrees,
@@ -320,10 +350,17 @@ void FillCrop(CDevelopGroup& group)
                 crop.Active = true;
             });
     });
-    const auto showGrid = [&group, grid] {
+    const auto withTool = [&group](const auto& call) {
         if (auto* tool = qobject_cast<CGeometryCropTool*>(group.Preview().View().GetTool()))
-            tool->SetGridVisible(grid->isChecked());
+            call(*tool);
     };
+    const auto showGrid = [=] { withTool([=](CGeometryCropTool& tool) { tool.SetGridVisible(grid->isChecked()); }); };
+    QToolButton* result = IconButton(u"eye"_s, Str(150260, "Hold to see the picture as it is cropped"));
+    const auto showResult = [=] { withTool([=](CGeometryCropTool& tool) { tool.SetPreviewMode(result->isDown()); }); };
+    QObject::connect(result, &QToolButton::pressed, &group, showResult);
+    QObject::connect(result, &QToolButton::released, &group, showResult);
+    result->setEnabled(false);
+    QObject::connect(frame, &QToolButton::toggled, result, &QWidget::setEnabled);
     const QString gridValue = u"ShowGrid"_s;
     grid->setEnabled(false);
     grid->setChecked(GetDevelopKey().GetDWORD(gridValue, 1));
@@ -331,7 +368,7 @@ void FillCrop(CDevelopGroup& group)
     QObject::connect(
         grid, &QCheckBox::toggled, &group, [gridValue](bool isOn) { GetDevelopKey().SetDWORD(gridValue, isOn); });
     QObject::connect(frame, &QToolButton::clicked, &group, showGrid);
-    group.AddRow({}, {frame, grid, nullptr, group.MakeButton(Str(150152, "Largest"), [&group] {
+    group.AddRow({}, {frame, grid, result, nullptr, group.MakeButton(Str(150152, "Largest"), [&group] {
                           ChangeCrop(
                               group, Str(150152, "Largest"), [](CDevelopCropParams& crop) { crop.Automatic = true; });
                       })});

@@ -12,6 +12,7 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QToolButton>
+#include <QWheelEvent>
 
 namespace orv {
 
@@ -92,20 +93,31 @@ public:
 private:
     void AddSimple();
     void AddCurves();
-    void DragCurve(LightSide side, int level, double by);
+    enum class Reach { Nearby, AllTones };
+    void Drag(LightSide side, int level, double by, Reach reach = Reach::Nearby);
+    void DrawCurve(L& lighting, LightSide side, int level, double way);
+    void EndDrag(const QString& what, CDevelopSession::Merge merge = {});
     void AddEqualizer();
     void AddBands(LightSide side);
     void AddAdvanced();
     enum class Slides { Shape, Amount };
     [[nodiscard]] DevelopNumber OfSide(LightSide side, Slides what, const DevelopNumber& number);
+    [[nodiscard]] DevelopNumber AmountOf(LightSide side); // of an advanced curve
     [[nodiscard]] CLCELightCurve& Model();
     void FitBands(L& lighting, LightSide side);
     void SetAutomatically(L& lighting);
+    void SetAutomaticallyAt(LightSide side, int level);
+    using Tones = std::array<int, 2>; // of the surroundings, by LightSide
+    [[nodiscard]] std::optional<Tones> GetTonesAt(QPointF part) const;
     void OnPointer(const DragToolEvent& event);
+    void SetLevelsAt(const Tones& tones, bool onlyDarkens);
 
     CDevelopGroup& m_group;
     CLCELightCurve m_model;
+    CLCELightCurveCtl* m_pCurves = nullptr;
+    bool m_isDragged = false;
     L m_beforeDrag;
+    double m_way = 0, m_lastY = 0;
 };
 
 CLightingEditor::CLightingEditor(CDevelopGroup& group)
@@ -121,7 +133,8 @@ CLightingEditor::CLightingEditor(CDevelopGroup& group)
     group.AddRow(Str(150031, "Method"),
         {group.Bind(MakeChoice({Str(150044, "Simple"), Str(150045, "Tone equaliser"), Str(150046, "Advanced")}),
              Str(150031, "Method"), mode),
-            group.MakeDragButton(Str(150047, "Drag an area of the picture brighter or darker"),
+            group.MakeDragButton(
+                Str(150258, "Drag an area of the picture up to brighten it, with the right button down to darken it"),
                 [this](const DragToolEvent& event) { OnPointer(event); })});
     AddSimple();
     AddCurves();
@@ -157,51 +170,82 @@ void CLightingEditor::AddSimple()
 void CLightingEditor::AddCurves()
 {
     m_group.BeginPart([](const P& p) { return KindOf(p) != L::Kind::Simple; });
-    auto* curves = new CLCELightCurveCtl;
-    curves->setFixedHeight(110);
-    curves->setToolTip(Str(301090, "Drag the upper part to brighten these tones, the lower part to darken them"));
-    curves->dragged = [this](LightSide side, int level, double by) { DragCurve(side, level, by); };
-    curves->dragEnded = [this] { m_group.Commit(Str(301091, "Curve drawn by hand")); };
-    const auto show = [this, curves] {
+    m_pCurves = new CLCELightCurveCtl;
+    m_pCurves->setFixedHeight(110);
+    m_pCurves->setToolTip(Str(301090, "Drag the upper part to brighten these tones, the lower part to darken them"));
+    m_pCurves->dragged = [this](LightSide side, int level, double by) { Drag(side, level, by); };
+    m_pCurves->dragEnded = [this] { EndDrag(Str(301091, "Curve drawn by hand")); };
+    m_pCurves->doubleClicked = [this](LightSide side, int level) { SetAutomaticallyAt(side, level); };
+    const auto show = [this] {
         const LevelStatistics* tones = Model().GetStatistics();
         const auto [up, down] = MakeLightCurves(m_group.Params().Lighting, m_group.Preview().GetStatistics().lighting);
-        curves->SetCurves(up, down, tones ? tones->luminance : LevelCounts());
+        m_pCurves->SetCurves(up, down, tones ? tones->luminance : LevelCounts());
     };
-    m_group.Add(curves);
+    m_group.Add(m_pCurves);
     m_group.Show([show](const P&) { show(); });
-    connect(&m_group.Preview(), &CDevelopPreview::Rendered, curves, show); // with the tones of a new picture
+    connect(&m_group.Preview(), &CDevelopPreview::Rendered, m_pCurves, show); // with the tones of a new picture
 }
 
-void CLightingEditor::DragCurve(LightSide side, int level, double by)
+// Each step starts from what was there at the first, so that the way back leads there.
+void CLightingEditor::Drag(LightSide side, int level, double by, Reach reach)
 {
-    constexpr double Reach = 30, BandPerPixel = 0.01, GainPerPixel = 0.03;
+    constexpr double Width = 30, ValuePerPixel = 0.01;
+    if (!std::exchange(m_isDragged, true) || m_group.Session().IsSettled()) {
+        m_beforeDrag = m_group.Params().Lighting;
+        m_way = 0;
+    }
+    m_way += by;
     const bool isUp = side == Brightening;
+    const double way = isUp ? m_way : -m_way;
     m_group.Change([&](P& p) {
-        if (KindOf(p) == L::Kind::Advanced) { // from now on the curves themselves are the setting
-            L& lighting = p.Lighting;
-            CLCELightCurve& model = Model();
-            const auto curves = MakeLightCurves(lighting, m_group.Preview().GetStatistics().lighting);
-            model.SetCurve(Brightening, curves[0]);
-            model.SetCurve(Darkening, curves[1]);
-            const CLCELightCurve::Bump bump{level, (isUp ? by : -by) * GainPerPixel};
-            const std::span one(&bump, 1), none(&bump, 0);
-            model.AddCurveBumps(isUp ? one : none, isUp ? none : one, Reach);
-            lighting.Mode = L::Kind::Advanced;
-            lighting.UseCurves = true;
-            lighting.BrighteningCurve = model.GetCurve(Brightening);
-            lighting.DarkeningCurve = model.GetCurve(Darkening);
-            (isUp ? lighting.Advanced.IsAutoBrightenCurve : lighting.Advanced.IsAutoDarkenCurve) = false;
-            return;
+        p.Lighting = m_beforeDrag;
+        L& lighting = p.Lighting;
+        lighting.Active = true;
+        if (KindOf(p) == L::Kind::Simple) {
+            L::SimpleValues& simple = Touched(p).Simple;
+            double& value = level < 85 ? simple.Shadows : level < 170 ? simple.Midtones : simple.Highlights;
+            value = std::clamp(value + m_way * ValuePerPixel, -1.0, 1.0);
+        } else if (KindOf(p) == L::Kind::Equalizer) {
+            const int count = CountBands(Touched(p));
+            for (int band = 0; band < count; ++band) {
+                const double distance = (band * 255.0 / (count - 1) - level) / Width;
+                const double share = reach == Reach::AllTones ? 1 : std::exp(-distance * distance / 2);
+                double& value = BandsOf(lighting, side)[size_t(band)];
+                value = std::clamp(value + way * ValuePerPixel * share, 0.0, 1.0);
+            }
+            (isUp ? lighting.Tarvix.IsAutoBrightenCurve : lighting.Tarvix.IsAutoDarkenCurve) = false;
+        } else if (reach == Reach::AllTones) {
+            const DevelopNumber amount = AmountOf(side);
+            amount.set(p, std::clamp(amount.get(p) + way, 1.0, 200.0));
+        } else {
+            DrawCurve(lighting, side, level, way);
         }
-        L& lighting = Touched(p);
-        const int count = CountBands(lighting);
-        for (int band = 0; band < count; ++band) {
-            const double distance = (band * 255.0 / (count - 1) - level) / Reach;
-            double& value = BandsOf(lighting, side)[size_t(band)];
-            value = std::clamp(value + (isUp ? by : -by) * BandPerPixel * std::exp(-distance * distance / 2), 0.0, 1.0);
-        }
-        (isUp ? lighting.Tarvix.IsAutoBrightenCurve : lighting.Tarvix.IsAutoDarkenCurve) = false;
     });
+}
+
+// From now on the curves themselves are the setting.
+void CLightingEditor::DrawCurve(L& lighting, LightSide side, int level, double way)
+{
+    constexpr double Width = 30, GainPerPixel = 0.03;
+    CLCELightCurve& model = Model();
+    const auto curves = MakeLightCurves(lighting, m_group.Preview().GetStatistics().lighting);
+    model.SetCurve(Brightening, curves[0]);
+    model.SetCurve(Darkening, curves[1]);
+    const CLCELightCurve::Bump bump{level, way * GainPerPixel};
+    const std::span one(&bump, 1), none(&bump, 0);
+    const bool isUp = side == Brightening;
+    model.AddCurveBumps(isUp ? one : none, isUp ? none : one, Width);
+    lighting.Mode = L::Kind::Advanced;
+    lighting.UseCurves = true;
+    lighting.BrighteningCurve = model.GetCurve(Brightening);
+    lighting.DarkeningCurve = model.GetCurve(Darkening);
+    (isUp ? lighting.Advanced.IsAutoBrightenCurve : lighting.Advanced.IsAutoDarkenCurve) = false;
+}
+
+void CLightingEditor::EndDrag(const QString& what, CDevelopSession::Merge merge)
+{
+    if (std::exchange(m_isDragged, false))
+        m_group.Commit(what, merge);
 }
 
 void CLightingEditor::AddEqualizer()
@@ -259,16 +303,21 @@ void CLightingEditor::AddBands(LightSide side)
 void CLightingEditor::AddAdvanced()
 {
     m_group.BeginPart([](const P& p) { return KindOf(p) == L::Kind::Advanced; });
-    const DevelopNumber brightenBy = Amplified(DEVELOP_FIELD(Lighting.Advanced.BrighteningAmp), 4, 1),
-                        darkenBy = Amplified(DEVELOP_FIELD(Lighting.Advanced.DarkeningAmp), 5, 3);
     m_group.AddSliders({
         {Str(150049, "Shadows"),
             OfSide(Brightening, Slides::Shape, Squared(DEVELOP_FIELD(Lighting.Advanced.BrighteningComp)))},
-        {Str(150057, "Brighten by"), OfSide(Brightening, Slides::Amount, brightenBy), 1, 200},
+        {Str(150057, "Brighten by"), AmountOf(Brightening), 1, 200},
         {Str(150051, "Highlights"),
             OfSide(Darkening, Slides::Shape, Squared(DEVELOP_FIELD(Lighting.Advanced.DarkeningComp)))},
-        {Str(150058, "Darken by"), OfSide(Darkening, Slides::Amount, darkenBy), 1, 200},
+        {Str(150058, "Darken by"), AmountOf(Darkening), 1, 200},
     });
+}
+
+DevelopNumber CLightingEditor::AmountOf(LightSide side)
+{
+    return OfSide(side, Slides::Amount,
+        side == Brightening ? Amplified(DEVELOP_FIELD(Lighting.Advanced.BrighteningAmp), 4, 1)
+                            : Amplified(DEVELOP_FIELD(Lighting.Advanced.DarkeningAmp), 5, 3));
 }
 
 // A curve that was drawn by hand on the other side stays, and an amount scales the one on its own side.
@@ -333,40 +382,82 @@ void CLightingEditor::SetAutomatically(L& lighting)
     }
 }
 
+// As much as suits the tones at this level.
+void CLightingEditor::SetAutomaticallyAt(LightSide side, int level)
+{
+    if (!Model().GetStatistics())
+        return;
+    const bool isUp = side == Brightening;
+    m_group.Change(
+        [&](P& p) {
+            const bool isEqualizer = KindOf(p) == L::Kind::Equalizer;
+            const double amount = std::clamp(
+                Model().GetBandValue(side, isEqualizer ? CountBands(p.Lighting) : MostBands, level), 0.0, 1.0);
+            if (isEqualizer) {
+                L& lighting = Touched(p);
+                (isUp ? lighting.Tarvix.Brightening : lighting.Tarvix.Darkening) = amount;
+                FitBands(lighting, side);
+            } else {
+                OfSide(side, Slides::Shape,
+                    isUp ? DevelopNumber(DEVELOP_FIELD(Lighting.Advanced.BrighteningComp))
+                         : DevelopNumber(DEVELOP_FIELD(Lighting.Advanced.DarkeningComp)))
+                    .set(p, amount);
+            }
+        },
+        Str(150048, "Automatic"));
+}
+
+std::optional<CLightingEditor::Tones> CLightingEditor::GetTonesAt(QPointF part) const
+{
+    const LocalLevels& levels = m_group.Preview().GetStatistics().levels;
+    if (!levels.white || !levels.black || !QRectF(0, 0, 1, 1).contains(part))
+        return {};
+    const auto at = [part](const CDIB& map) {
+        return int(map.GetPixel(int(part.x() * (map.GetWidth() - 1)), int(part.y() * (map.GetHeight() - 1))).green);
+    };
+    return Tones{at(*levels.white), at(*levels.black)};
+}
+
+// The right button and Shift darken. The wheel does small steps, a double click what suits the place.
 void CLightingEditor::OnPointer(const DragToolEvent& event)
 {
-    constexpr double WholeHeight = 300; // of the hand's way
-    if (event.kind == DragToolEvent::DragStarted)
-        m_beforeDrag = m_group.Params().Lighting;
+    const bool isDrag = event.kind == DragToolEvent::DragStarted || event.kind == DragToolEvent::DragMoved;
+    const std::optional<Tones> tones = GetTonesAt(isDrag ? event.startRelative : event.currentRelative);
+    const bool darkens = event.buttons & Qt::RightButton || event.modifiers & Qt::ShiftModifier;
+    const LightSide side = darkens ? Darkening : Brightening;
+    const int level = tones ? (*tones)[size_t(side)] : -1;
+    const Reach reach = event.isKeyADown ? Reach::AllTones : Reach::Nearby;
+    const QString what = Str(150059, "Dragged on the picture");
+    m_pCurves->SetMarker(level);
     if (event.kind == DragToolEvent::DragEnded)
-        m_group.Commit(Str(150059, "Dragged on the picture"));
-    const CDIBPtr& levels = m_group.Preview().GetStatistics().levels.white;
-    if (event.kind != DragToolEvent::DragMoved || !levels || !QRectF(0, 0, 1, 1).contains(event.startRelative))
+        return EndDrag(what);
+    if (!tones)
         return;
-    const double level = levels
-                             ->GetPixel(int(event.startRelative.x() * (levels->GetWidth() - 1)),
-                                 int(event.startRelative.y() * (levels->GetHeight() - 1)))
-                             .green
-        / 255.0;
-    const double way = (event.start.y() - event.current.y()) / WholeHeight;
-    m_group.Change([&](P& p) {
-        p.Lighting = m_beforeDrag;
-        L& lighting = Touched(p);
-        lighting.Active = true;
-        const auto move = [](double& value, double by, double least) { value = std::clamp(value + by, least, 1.0); };
-        if (lighting.Mode == L::Kind::Simple) {
-            L::SimpleValues& simple = lighting.Simple;
-            move(level < 1 / 3.0 ? simple.Shadows : level < 2 / 3.0 ? simple.Midtones : simple.Highlights, way, -1);
-        } else if (lighting.Mode == L::Kind::Advanced) {
-            move(way > 0 ? lighting.Advanced.BrighteningComp : lighting.Advanced.DarkeningComp, std::abs(way), 0);
-        } else {
-            const int band = qRound(level * (CountBands(lighting) - 1));
-            const double sum = BandsOf(lighting, Brightening)[band] - BandsOf(lighting, Darkening)[band] + way;
-            BandsOf(lighting, Brightening)[band] = std::clamp(sum, 0.0, 1.0);
-            BandsOf(lighting, Darkening)[band] = std::clamp(-sum, 0.0, 1.0);
-            lighting.Tarvix.IsAutoBrightenCurve = lighting.Tarvix.IsAutoDarkenCurve = false;
-        }
-    });
+    if (event.kind == DragToolEvent::DragStarted) {
+        m_lastY = event.start.y();
+    } else if (event.kind == DragToolEvent::DragMoved) {
+        Drag(side, level, std::exchange(m_lastY, event.current.y()) - event.current.y(), reach);
+    } else if (event.kind == DragToolEvent::Wheel) {
+        Drag(side, level, event.wheelDelta / double(QWheelEvent::DefaultDeltasPerStep), reach);
+        EndDrag(what, CDevelopSession::Merge::WithSameName);
+    } else if (event.kind == DragToolEvent::DoubleClick) {
+        KindOf(m_group.Params()) == L::Kind::Simple ? SetLevelsAt(*tones, darkens) : SetAutomaticallyAt(side, level);
+    }
+}
+
+void CLightingEditor::SetLevelsAt(const Tones& tones, bool onlyDarkens)
+{
+    if (!Model().GetStatistics())
+        return;
+    m_group.Change(
+        [&](P& p) {
+            L::SimpleValues& simple = Touched(p).Simple;
+            const auto [shadows, midtones, highlights] = Model().GetLevelAmountsAt(tones[size_t(Darkening)],
+                onlyDarkens ? -1 : tones[size_t(Brightening)], {simple.Shadows, simple.Midtones, simple.Highlights});
+            simple
+                = {std::clamp(shadows, -1.0, 1.0), std::clamp(midtones, -1.0, 1.0), std::clamp(highlights, -1.0, 1.0)};
+        },
+        Str(150048, "Automatic"));
 }
 
 } // namespace

@@ -12,6 +12,7 @@
 #include "Common/ZozuDez/Develop/Groups/MaskTools.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 
+#include <QAbstractItemView>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QToolButton>
@@ -63,6 +64,8 @@ private:
     void AddTuning();
     void AddCurve();
     void ShowMask();
+    void PointAt(int index); // its mask is shown, whatever tool is in use; -1: none
+    bool eventFilter(QObject* watched, QEvent* event) override;
     [[nodiscard]] QWidget* MakeMaskColour();
     void Invert(Entry& entry) const;
     void AskForLimits();
@@ -76,6 +79,7 @@ private:
     std::array<Row*, 3> m_brush{};
     QComboBox* m_pKeepsTo = nullptr;
     Row* m_pSensitivity = nullptr;
+    int m_pointedAt = -1;
 };
 
 CLocalEditor::CLocalEditor(CDevelopGroup& group, MaskKind kind, AdjustmentFamily family)
@@ -134,6 +138,9 @@ void CLocalEditor::AddChoice()
         m_group.Refresh();
         m_group.Preview().View().update(); // its handles
     });
+    connect(m_pChoice, &QComboBox::highlighted, this, &CLocalEditor::PointAt);
+    m_pChoice->installEventFilter(this);
+    m_pChoice->view()->installEventFilter(this);
     const DevelopNumber isOn{
         [this](const P& p) { return EntryOf(p).Active; }, [this](P& p, double on) { EntryOf(p).Active = on != 0; }};
     QWidget* use = m_group.MakeCheck(Str(150231, "On"), isOn);
@@ -237,9 +244,12 @@ void CLocalEditor::AddTuning()
         {Str(150063, "Exposure"), NumberOf(&Entry::Exposure), -4, 4, {}, {}, 2},
         {Str(150064, "Fill light"), NumberOf(&Entry::FillLight, 0.01)},
         {Str(150065, "Contrast"), NumberOf(&Entry::Contrast), -100},
+        {Str(150068, "Clarity"), NumberOf(&Entry::Clarity), -100},
+    });
+    m_group.BeginPart([=, this](const P& p) { return isOn(Basic)(p) && KeepsColours(m_group.Session()); });
+    m_group.AddSliders({
         {Str(150066, "Saturation"), NumberOf(&Entry::Saturation), -100},
         {Str(150067, "Vibrance"), NumberOf(&Entry::Vibrance), -100},
-        {Str(150068, "Clarity"), NumberOf(&Entry::Clarity), -100},
         {Str(150136, "Temperature"), NumberOf(&Entry::Temp), -100, 100, {}, TrackGradient::BlueToYellow},
         {Str(150137, "Tint"), NumberOf(&Entry::Tint), -100, 100, {}, TrackGradient::GreenToMagenta},
         {Str(150121, "Toning"), NumberOf(&Entry::OverlaySaturation, 0.01)},
@@ -296,12 +306,29 @@ void CLocalEditor::ShowMask()
     using Shown = CDevelopPreview::ShownMask;
     CDevelopPreview& preview = m_group.Preview();
     m_pShowMask->setEnabled(m_pTool->isChecked());
-    const Shown own{m_kind, m_family, m_pChoice->currentIndex()};
+    const Shown own{m_kind, m_family, m_pointedAt >= 0 ? m_pointedAt : m_pChoice->currentIndex()};
     const std::optional<Shown> now = preview.GetViewing().mask;
-    if (m_pTool->isChecked() && (m_pShowMask->isChecked() || !GetEntry().HasAdjustment()))
+    if (m_pointedAt >= 0 || (m_pTool->isChecked() && (m_pShowMask->isChecked() || !GetEntry().HasAdjustment())))
         preview.Show(&CDevelopPreview::Viewing::mask, std::optional(own));
     else if (now && now->kind == m_kind && now->family == m_family)
         preview.Show(&CDevelopPreview::Viewing::mask, std::optional<Shown>());
+}
+
+void CLocalEditor::PointAt(int index)
+{
+    const auto& entries = m_group.Params().GetSelectiveGroup(m_kind, m_family).Entries;
+    const bool hasMask = index >= 0 && entries[index].Active && !entries[index].Strokes.isEmpty();
+    m_pointedAt = hasMask ? index : -1;
+    ShowMask();
+}
+
+bool CLocalEditor::eventFilter(QObject* watched, QEvent* event)
+{
+    if (watched == m_pChoice && event->type() == QEvent::Enter)
+        PointAt(m_pChoice->currentIndex());
+    else if (event->type() == (watched == m_pChoice ? QEvent::Leave : QEvent::Hide))
+        PointAt(-1);
+    return false;
 }
 
 } // namespace

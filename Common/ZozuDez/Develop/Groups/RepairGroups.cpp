@@ -11,6 +11,7 @@
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/ToolPainting.h"
 
+#include <QCheckBox>
 #include <QComboBox>
 #include <QLabel>
 #include <QPainter>
@@ -143,11 +144,18 @@ public:
         : QObject(&group)
         , m_group(group)
     {
+        const QString marksValue = u"ShowRedEyeOutline"_s;
+        m_pShowsMarks->setChecked(GetDevelopKey().GetDWORD(marksValue, 1));
+        connect(m_pShowsMarks, &QCheckBox::toggled, this, [this, marksValue](bool isOn) {
+            GetDevelopKey().SetDWORD(marksValue, isOn);
+            if (m_pTool)
+                m_pTool->SetMarksVisible(isOn);
+        });
         group.AddRow({},
             {group.MakeToolButton(
                  u"eye"_s, Str(150022, "Click on each red eye; Del takes a mark away"), [this] { return MakeTool(); },
                  Str(150023, "Mark eyes")),
-                nullptr});
+                nullptr, m_pShowsMarks});
         group.Show([this](const P& p) { ShowMarks(p); });
         const auto hasEye = [this](const P& p) { return Has(p); };
         group.AddSliders({
@@ -202,6 +210,7 @@ private:
         using Tool = CDMMultiRedEyeTool;
         auto tool = std::make_unique<Tool>();
         m_pTool = tool.get();
+        m_pTool->SetMarksVisible(m_pShowsMarks->isChecked());
         connect(m_pTool, &Tool::MarkAdded, this, [this](int index, QPointF centre) {
             Eye eye = Has(m_group.Params()) ? m_group.Params().RedEye.Eyes[m_selected] : UsualEye;
             eye.Position = ToSource(centre);
@@ -216,6 +225,12 @@ private:
             m_group.Change([&](P& p) { p.RedEye.Eyes.at(size_t(index)).Position = ToSource(centre); });
         });
         connect(m_pTool, &Tool::DragEnded, this, [this] { m_group.Commit(Str(150217, "Move")); });
+        connect(m_pTool, &Tool::WheelTurned, this, [this](int delta) {
+            const DevelopNumber size = NumberOf(&Eye::Size, LargestSize / 100);
+            const double steps = delta / 40.0; // three for a notch
+            m_group.Change([&](P& p) { size.set(p, std::clamp(size.get(p) + steps, 1.0, 100.0)); });
+            m_group.Commit(Str(150024, "Size"), CDevelopSession::Merge::WithSameName);
+        });
         connect(m_pTool, &Tool::MarkDeleted, this, [this](int index) {
             m_group.Change([=](P& p) { p.RedEye.Eyes.erase(p.RedEye.Eyes.begin() + index); }, Str(150026, "Delete"));
         });
@@ -223,6 +238,7 @@ private:
     }
 
     CDevelopGroup& m_group;
+    QCheckBox* const m_pShowsMarks = new QCheckBox(Str(150261, "Show marks"));
     QPointer<CDMMultiRedEyeTool> m_pTool;
     int m_selected = -1;
 };

@@ -110,6 +110,15 @@ void FillNoiseReduction(CDevelopGroup& group)
         {Str(150082, "Luminance"), NoiseNumber(&N::Luma), 0, 100, {}, {}, 0, DetailView::LumaNoise},
         {Str(150070, "Strength"), NoiseNumber(&N::LumaStrength), 0, 100, {}, {}, 0, DetailView::LumaNoise},
         {Str(150060, "Colour"), NoiseNumber(&N::Color), 0, 100, hasColours, {}, 0, DetailView::ColorNoise},
+    });
+    group.BeginPart([](const P& p) { return p.NoiseReduction.Quality == 0; });
+    group.AddSliders({
+        {Str(150264, "Keep detail"), NoiseNumber(&N::PreserveDetail), 0, 100, {}, {}, 0, DetailView::DetailMask},
+        {Str(150265, "Detail from"), NoiseNumber(&N::PreserveDetailThreshold), 0, 100, {}, {}, 0,
+            DetailView::DetailMask},
+    });
+    group.BeginPart([](const P& p) { return p.NoiseReduction.Quality != 0; });
+    group.AddSliders({
         {Str(150083, "Tonal range"), NoiseNumber(&N::TonalRange)},
         {Str(150084, "Frequency"), NoiseNumber(&N::FrequencyRange)},
     });

@@ -7,6 +7,7 @@
 #include "Common/ZozuDez/View/Pickers/CDragTool.h"
 
 #include <QComboBox>
+#include <QLineEdit>
 #include <QToolButton>
 
 namespace orv {
@@ -30,16 +31,30 @@ int FindEnd(const ImageHistogram& histogram, ImageHistogram::Channel channel, bo
     return isWhite ? 255 : 0;
 }
 
+using Marker = CHistogramMarker::Marker;
+
+QString NameOf(Marker level)
+{
+    return level == Marker::Black ? Str(301092, "Black point")
+        : level == Marker::White  ? Str(301094, "White point")
+                                  : Str(301093, "Gamma");
+}
+
 // The ends of the curve are its black and white point.
-void SetEnds(DevelopCurve& curve, int black, int white)
+void SetLevel(DevelopCurve& curve, Marker level, double value)
 {
     CurveNodes& nodes = curve.Nodes;
     if (nodes.size() < 2)
         nodes = DevelopCurve().Nodes;
-    nodes.front().setX(std::max(std::min(black / 255.0, nodes[1].x() - 1 / 255.0), 0.0));
-    nodes.back().setX(std::min(std::max(white / 255.0, nodes[nodes.size() - 2].x() + 1 / 255.0), 1.0));
-    curve.BlackPoint = qRound(nodes.front().x() * 255);
-    curve.WhitePoint = qRound(nodes.back().x() * 255);
+    if (level == Marker::Midtone) {
+        curve.Gamma = std::round(value * 100) / 100;
+    } else if (level == Marker::Black) {
+        nodes.front().setX(std::max(std::min(value / 255, nodes[1].x() - 1 / 255.0), 0.0));
+        curve.BlackPoint = qRound(nodes.front().x() * 255);
+    } else {
+        nodes.back().setX(std::min(std::max(value / 255, nodes[nodes.size() - 2].x() + 1 / 255.0), 1.0));
+        curve.WhitePoint = qRound(nodes.back().x() * 255);
+    }
 }
 
 class CCurvesEditor final : public QObject {
@@ -54,7 +69,11 @@ private:
     void Commit() { m_group.Commit(m_pChannel->itemText(Channel())); }
     void Show();
     void ShowHistogram();
-    void SetLevelsAutomatically();
+    void AddLevels();
+    void CommitLevel(Marker level);
+    void SetLevelsAutomatically(std::initializer_list<Marker> levels);
+    void ResetLevel(Marker level);
+    bool eventFilter(QObject* watched, QEvent* event) override;
     void OnPointer(const DragToolEvent& event);
 
     CDevelopGroup& m_group;
@@ -63,7 +82,7 @@ private:
         = MakeChoice({Str(150037, "RGB"), Str(27622, "Red"), Str(27625, "Green"), Str(27627, "Blue")});
     CurveControl* const m_pCurve = new CurveControl;
     CHistogramMarker* const m_pLevels = new CHistogramMarker;
-    // The same, to be typed.
+    // The same, to be typed. A double click finds the black or the white point alone, the right button resets one.
     CMirellNumericEdit* const m_pBlack = new CMirellNumericEdit({.greatest = 253, .wholeDigits = 3});
     CMirellNumericEdit* const m_pGamma = new CMirellNumericEdit(
         {.least = 0.1, .greatest = 10, .value = 1, .decimals = 2, .step = 0.05, .wholeDigits = 2});
@@ -87,11 +106,7 @@ CCurvesEditor::CCurvesEditor(CDevelopGroup& group)
                 [this](const DragToolEvent& event) { OnPointer(event); })});
     group.EnableIf(m_pChannel, [&group](auto&) { return !group.Session().IsGrey(); });
     group.Add(m_pCurve);
-    group.BeginPart([this](auto&) { return !IsCamera(); });
-    group.Add(m_pLevels);
-    group.AddRow(Str(150041, "Levels"), {m_pBlack, m_pGamma, m_pWhite});
-    group.AddRow(
-        {}, {nullptr, group.MakeButton(Str(150043, "Automatic levels"), [this] { SetLevelsAutomatically(); })});
+    AddLevels();
     group.Show([this](auto&) { Show(); });
 
     for (QComboBox* choice : {m_pSet, m_pChannel})
@@ -109,33 +124,55 @@ CCurvesEditor::CCurvesEditor(CDevelopGroup& group)
             }
         });
     });
-    connect(m_pLevels, &CHistogramMarker::MarkerMoved, this, [this](CHistogramMarker::Marker marker) {
+    connect(m_pCurve, &CurveControl::EditEnded, this, &CCurvesEditor::Commit);
+    ShowHistogram();
+}
+
+void CCurvesEditor::AddLevels()
+{
+    m_group.BeginPart([this](auto&) { return !IsCamera(); });
+    m_group.Add(m_pLevels);
+    m_group.AddRow(Str(150041, "Levels"), {m_pBlack, m_pGamma, m_pWhite});
+    m_group.AddRow({}, {nullptr, m_group.MakeButton(Str(150043, "Automatic levels"), [this] {
+                            SetLevelsAutomatically({Marker::Black, Marker::White});
+                        })});
+    connect(m_pLevels, &CHistogramMarker::MarkerMoved, this, [this](Marker level) {
         Change([&](DevelopCurve& curve) {
-            if (marker == CHistogramMarker::Midtone)
-                curve.Gamma = std::round(m_pLevels->GetGamma() * 100) / 100;
-            else
-                SetEnds(curve, m_pLevels->GetMarker(CHistogramMarker::Black),
-                    m_pLevels->GetMarker(CHistogramMarker::White));
+            SetLevel(curve, level, level == Marker::Midtone ? m_pLevels->GetGamma() : m_pLevels->GetMarker(level));
         });
     });
-    for (const auto& [edit, name] : {std::pair(m_pBlack, Str(301092, "Black point")), {m_pGamma, Str(301093, "Gamma")},
-             {m_pWhite, Str(301094, "White point")}}) {
+    connect(m_pLevels, &CHistogramMarker::EditEnded, this, &CCurvesEditor::Commit);
+    connect(
+        m_pLevels, &CHistogramMarker::DoubleClicked, this, [this](Marker level) { SetLevelsAutomatically({level}); });
+    connect(m_pLevels, &CHistogramMarker::MenuRequested, this, &CCurvesEditor::ResetLevel);
+
+    for (const auto& [edit, level] :
+        {std::pair(m_pBlack, Marker::Black), {m_pGamma, Marker::Midtone}, {m_pWhite, Marker::White}}) {
+        const QString name = NameOf(level);
         edit->setAccessibleName(name);
-        edit->setToolTip(name);
-        connect(edit, &CMirellNumericEdit::ValueChanged, this, [this] {
-            Change([this](DevelopCurve& curve) {
-                curve.Gamma = m_pGamma->GetValue();
-                SetEnds(curve, m_pBlack->GetInt(), m_pWhite->GetInt());
-            });
+        edit->setToolTip(level == Marker::Midtone ? name : Str(150259, "%1: a double click finds it").arg(name));
+        edit->setContextMenuPolicy(Qt::CustomContextMenu);
+        connect(edit, &QWidget::customContextMenuRequested, this, [this, level = level] { ResetLevel(level); });
+        edit->findChild<QLineEdit*>()->installEventFilter(this);
+        connect(edit, &CMirellNumericEdit::ValueChanged, this, [this, level = level](double value) {
+            Change([=](DevelopCurve& curve) { SetLevel(curve, level, value); });
         });
-        connect(edit, &QAbstractSpinBox::editingFinished, this, [this, name] {
+        connect(edit, &QAbstractSpinBox::editingFinished, this, [this, level = level] {
             if (!m_group.Session().IsSettled())
-                m_group.Commit(m_pChannel->itemText(Channel()) + u' ' + name);
+                CommitLevel(level);
         });
     }
-    connect(m_pCurve, &CurveControl::EditEnded, this, &CCurvesEditor::Commit);
-    connect(m_pLevels, &CHistogramMarker::EditEnded, this, &CCurvesEditor::Commit);
-    ShowHistogram();
+}
+
+bool CCurvesEditor::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() != QEvent::MouseButtonDblClick)
+        return false;
+    SetLevelsAutomatically({watched->parent() == m_pBlack ? Marker::Black
+            : watched->parent() == m_pWhite               ? Marker::White
+                                                          : Marker::Midtone});
+    static_cast<QLineEdit*>(watched)->selectAll();
+    return true;
 }
 
 DevelopCurveSet CCurvesEditor::GetCurves() const
@@ -179,7 +216,12 @@ void CCurvesEditor::ShowHistogram()
     m_pCurve->SetHistogram(m_group.Preview().GetStatistics().beforeCurves, Channels[Channel()]);
 }
 
-void CCurvesEditor::SetLevelsAutomatically()
+void CCurvesEditor::CommitLevel(Marker level)
+{
+    m_group.Commit(m_pChannel->itemText(Channel()) + u' ' + NameOf(level));
+}
+
+void CCurvesEditor::SetLevelsAutomatically(std::initializer_list<Marker> levels)
 {
     const ImageHistogram& histogram = m_group.Preview().GetStatistics().beforeCurves;
     if (!histogram.HasData())
@@ -192,8 +234,22 @@ void CCurvesEditor::SetLevelsAutomatically()
         }
     if (white - black < 2)
         return;
-    Change([=](DevelopCurve& curve) { SetEnds(curve, black, white); });
+    Change([&](DevelopCurve& curve) {
+        for (const Marker level : levels)
+            if (level == Marker::Black || level == Marker::White)
+                SetLevel(curve, level, level == Marker::Black ? black : white);
+    });
     m_group.Commit(Str(150043, "Automatic levels"));
+}
+
+void CCurvesEditor::ResetLevel(Marker level)
+{
+    if (level == Marker::None)
+        return;
+    Change([level](DevelopCurve& curve) {
+        SetLevel(curve, level, level == Marker::Black ? 0 : level == Marker::White ? 255 : 1);
+    });
+    CommitLevel(level);
 }
 
 void CCurvesEditor::OnPointer(const DragToolEvent& event)

@@ -1,13 +1,15 @@
 // White balance. A RAW file has real temperatures; other pictures are made warmer or cooler than they are.
 #include "Common/PImage/Colour/CColorTemperatureConverter.h"
+#include "Common/PImage/Develop/DevelopProcessing.h"
 #include "Common/PImage/Develop/Raw/CCameraColour.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/ZozuDez/Develop/CDevelopGroup.h"
 #include "Common/ZozuDez/Develop/Groups/Groups.h"
 #include "Common/ZozuDez/View/Pickers/CColorSelectTool.h"
 
 #include <QComboBox>
-#include <QListView>
+#include <QPainter>
 #include <QToolButton>
 
 using namespace Qt::StringLiterals;
@@ -108,22 +110,101 @@ std::optional<Light> FindLight(const DevelopPicture& picture, QRect area)
     return light ? std::optional(Limited(light->kelvin, light->tint)) : std::nullopt;
 }
 
-void BalanceOn(CDevelopGroup& group, const QRect& area)
+bool BalanceOn(CDevelopGroup& group, const QRect& area)
 {
-    if (const std::optional<Light> light = FindLight(group.Session().GetPicture(), area))
+    const std::optional<Light> light = FindLight(group.Session().GetPicture(), area);
+    if (light)
         group.Change([&](P& p) { SetLight(p, *light); });
     else
         group.Preview().ShowMessage(Str(150130, "That is too bright or too dark to tell the light"));
+    return bool(light);
 }
 
-std::unique_ptr<CEditViewTool> MakeGreyPicker(CDevelopGroup& group)
+// The colour that was picked last, as it was and as it is now. Only as long as its light is the one in use.
+class CPickedGrey final : public QWidget {
+public:
+    explicit CPickedGrey(CDevelopGroup& group)
+    {
+        setFixedSize(22, 22);
+        connect(&group.Session(), &CDevelopSession::Opened, this, [this] { m_pixel.reset(); });
+        group.Show([this, &session = group.Session()](const P& p) { Show(p.WhiteBalance, session); });
+    }
+
+    void Pick(QPoint pixel, const CDevelopSession& session)
+    {
+        const QSize size = session.GetPicture().source->GetSize();
+        m_pixel = {std::clamp(pixel.x(), 0, size.width() - 1), std::clamp(pixel.y(), 0, size.height() - 1)};
+        m_balance = session.GetParams().WhiteBalance;
+        m_after = {};
+        Show(m_balance, session);
+    }
+
+private:
+    void Show(const CDevelopWhiteBalanceParams& balance, const CDevelopSession& session)
+    {
+        const bool isShown = m_pixel && session.IsOpen() && !balance.AsShot
+            && balance.Temperature == m_balance.Temperature && balance.Tint == m_balance.Tint;
+        if (isShown && (!m_after.isValid() || balance != m_balance)) {
+            m_balance = balance;
+            m_before = LookOf(session.GetPicture(), {});
+            m_after = LookOf(session.GetPicture(), balance);
+            setToolTip(u"%1%2\n%3%4\n%5%6"_s.arg(Str(26965, "Red: "))
+                           .arg(m_before.red())
+                           .arg(Str(26969, "Green: "))
+                           .arg(m_before.green())
+                           .arg(Str(26968, "Blue: "))
+                           .arg(m_before.blue()));
+            update();
+        }
+        setVisible(isShown);
+    }
+
+    [[nodiscard]] QColor LookOf(const DevelopPicture& picture, const CDevelopWhiteBalanceParams& balance) const
+    {
+        const Values values = ValuesAt(picture, *m_pixel);
+        if (picture.raw) {
+            std::array<uint16_t, 4> sensor{};
+            std::ranges::transform(values, sensor.begin(),
+                [&](double value) { return uint16_t(value * picture.raw->GetWhiteLevel(false)); });
+            const ColorQuad colour = SampleRawPixelColor(sensor, *picture.raw, balance);
+            return {colour.red, colour.green, colour.blue};
+        }
+        const Rgb pixel{qRound(values[0] * 255), qRound(values[1] * 255), qRound(values[2] * 255)};
+        const auto divisors
+            = CColorTemperatureConverter::GetChannelMultipliers(pixel, balance.AsShot ? 0 : balance.Strength);
+        const auto grey = [&](int channel, size_t index) {
+            return std::clamp(qRound(channel / std::max(divisors[index], 0.01F)), 0, 255);
+        };
+        return {grey(pixel.red, 0), grey(pixel.green, 1), grey(pixel.blue, 2)};
+    }
+
+    void paintEvent(QPaintEvent*) override
+    {
+        QPainter painter(this);
+        painter.fillRect(rect(), m_before);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(m_after);
+        painter.drawPolygon(QPolygon({{0, height()}, {width(), 0}, {width(), height()}}));
+        painter.setPen(Look::Line());
+        painter.setBrush(Qt::NoBrush);
+        painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    }
+
+    std::optional<QPoint> m_pixel; // of the undeveloped picture
+    CDevelopWhiteBalanceParams m_balance;
+    QColor m_before, m_after;
+};
+
+std::unique_ptr<CEditViewTool> MakeGreyPicker(CDevelopGroup& group, CPickedGrey* swatch)
 {
     auto tool = std::make_unique<CColorSelectTool>();
     tool->SetMode(CColorSelectTool::GreyPoint);
-    QObject::connect(tool.get(), &CColorSelectTool::ColourPicked, &group, [&group](const QColor&, QPoint pixel) {
-        const QPoint source = group.Preview().GetMapper().MapToSource(pixel).toPoint();
-        BalanceOn(group, QRect(source - QPoint(3, 3), QSize(7, 7)));
-    });
+    QObject::connect(
+        tool.get(), &CColorSelectTool::ColourPicked, &group, [&group, swatch](const QColor&, QPoint pixel) {
+            const QPoint source = group.Preview().GetMapper().MapToSource(pixel).toPoint();
+            if (BalanceOn(group, QRect(source - QPoint(3, 3), QSize(7, 7))))
+                swatch->Pick(source, group.Session());
+        });
     QObject::connect(
         tool.get(), &CColorSelectTool::PickEnded, &group, [&group] { group.Commit(Str(150131, "Picked grey")); });
     return tool;
@@ -165,8 +246,7 @@ void AddLightRow(CDevelopGroup& group)
             if (shown == Custom && session.IsRaw() && light.kelvin == p.WhiteBalance.Temperature
                 && light.tint == p.WhiteBalance.Tint)
                 shown = index;
-            static_cast<QListView*>(choice->view())->setRowHidden(index, !session.IsRaw());
-            choice->setItemData(index, session.IsRaw() ? QVariant() : 0, Qt::UserRole - 1); // its flags, for the keys
+            OfferItem(*choice, index, session.IsRaw());
         }
         if (shown == Custom)
             *own = Light{p.WhiteBalance.Temperature, p.WhiteBalance.Tint};
@@ -174,10 +254,11 @@ void AddLightRow(CDevelopGroup& group)
         choice->setItemText(AsShot, Str(150132, "As shot") + (light.isEmpty() ? QString() : u" (%1)"_s.arg(light)));
         choice->setCurrentIndex(shown);
     });
+    auto* swatch = new CPickedGrey(group);
     group.AddRow(Str(150134, "Light"),
-        {choice, group.MakeToolButton(u"eyedropper"_s, Str(150135, "Click on something that should be grey"), [&group] {
-             return MakeGreyPicker(group);
-         })});
+        {choice, swatch,
+            group.MakeToolButton(u"eyedropper"_s, Str(150135, "Click on something that should be grey"),
+                [&group, swatch] { return MakeGreyPicker(group, swatch); })});
 }
 
 } // namespace

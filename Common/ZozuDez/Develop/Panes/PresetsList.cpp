@@ -1,11 +1,11 @@
 // Develop's presets, for whole pictures, tabs and groups, under their categories. A click applies one; its menu tidies
 // them.
 #include "Common/Presets/CDevelopPreset.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/UIControls/Presets/Exchange/CExportPresetsDlg.h"
 #include "Common/UIControls/Presets/PresetDialogs.h"
-#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Develop/CDevelopPreview.h"
 #include "Common/ZozuDez/Develop/DevelopScope.h"
@@ -22,9 +22,10 @@ namespace orv {
 namespace {
 
 constexpr auto Group = CORVPreset::CategoryGroup::Develop;
-enum ItemType { PresetItem = QTreeWidgetItem::UserType, CategoryItem };
+enum ItemType { PresetItem = QTreeWidgetItem::UserType, CategoryItem, DamagedItem };
 using Purpose = CPresetOrCategoryDlg::Purpose;
-constexpr int GuidRole = Qt::UserRole; // two of different kinds may have one name
+constexpr int GuidRole = Qt::UserRole;                          // two of different kinds may have one name
+constexpr int NameRole = Qt::UserRole, KindRole = NameRole + 1; // of a damaged one
 
 class CDevelopPresetsList final : public QTreeWidget {
 public:
@@ -67,6 +68,9 @@ protected:
             AddPresetItems(menu, preset);
         else if (item && item->type() == CategoryItem)
             AddCategoryItems(menu, item->text(0));
+        else if (item && item->type() == DamagedItem)
+            AddDamagedItems(
+                menu, item->data(0, NameRole).toString(), CORVPreset::PresetTypes(item->data(0, KindRole).toInt()));
         menu.exec(event->globalPos());
     }
 
@@ -82,9 +86,7 @@ private:
 
     QTreeWidgetItem* NewItem(const CORVPreset& preset) const
     {
-        const QString kind = CDevelopPreset::GetKindName(preset.GetType());
-        auto* item = new QTreeWidgetItem(
-            {kind.isEmpty() ? preset.GetName() : u"%1 (%2)"_s.arg(preset.GetName(), kind)}, PresetItem);
+        auto* item = new QTreeWidgetItem({CDevelopPreset::GetNameWithKind(preset)}, PresetItem);
         item->setData(0, GuidRole, preset.GetGuid());
         return item;
     }
@@ -110,10 +112,15 @@ private:
         for (const PresetPtr& preset : presets)
             if (!listed.contains(preset.get()))
                 addTopLevelItem(NewItem(*preset));
-        for (const QString& path : m_manager.GetRefusedFiles())
-            if (path.contains(u"/DevelopPresets/"))
-                (new QTreeWidgetItem(this, {Str(150191, "“%1” is damaged or too new").arg(GetFileNamePart(path))}))
-                    ->setDisabled(true);
+        for (const CORVPreset::PresetTypes type : m_manager.GetTypes())
+            for (const QString& name :
+                CORVPreset::GetCategoryGroup(type) == Group ? m_manager.GetRefusedNames(type) : QStringList()) {
+                auto* item
+                    = new QTreeWidgetItem(this, {Str(150191, "“%1” is damaged or too new").arg(name)}, DamagedItem);
+                item->setForeground(0, Look::Dim());
+                item->setData(0, NameRole, name);
+                item->setData(0, KindRole, type);
+            }
         for (int i = 0; i < topLevelItemCount(); ++i)
             topLevelItem(i)->setExpanded(!folded.contains(topLevelItem(i)->text(0)));
     }
@@ -143,11 +150,26 @@ private:
                 ReportPresetResult(this, m_manager.RenamePreset(preset, *newName), name);
         });
         menu.addAction(Str(150026, "Delete"), [=, this] {
-            if (MirellMessageBox(this, Str(150194, "Delete the preset “%1”?").arg(name), MessageButtons::OkCancel,
-                    MessageIcon::Question, {.action = Str(150026, "Delete"), .defaultAnswer = MessageAnswer::Cancel})
-                == MessageAnswer::Ok)
+            if (MayDelete(name))
                 ReportPresetResult(this, m_manager.DeletePreset(preset), name);
         });
+    }
+
+    void AddDamagedItems(QMenu& menu, const QString& name, CORVPreset::PresetTypes type)
+    {
+        menu.addAction(Str(150026, "Delete"), [=, this] {
+            if (!MayDelete(name))
+                return;
+            ReportPresetResult(this, m_manager.DeleteRefused(name, type), name);
+            Fill();
+        });
+    }
+
+    bool MayDelete(const QString& name)
+    {
+        return MirellMessageBox(this, Str(150194, "Delete the preset “%1”?").arg(name), MessageButtons::OkCancel,
+                   MessageIcon::Question, {.action = Str(150026, "Delete"), .defaultAnswer = MessageAnswer::Cancel})
+            == MessageAnswer::Ok;
     }
 
     void AddCategoryItems(QMenu& menu, const QString& name)

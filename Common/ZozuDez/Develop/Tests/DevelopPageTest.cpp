@@ -3,6 +3,7 @@
 #include "Common/PImage/Develop/Tests/DevelopSamples.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
+#include "Common/UIControls/CHistogramMarker.h"
 #include "Common/ZozuDez/Develop/CDevelopGroup.h"
 #include "Common/ZozuDez/Develop/CDevelopPage.h"
 #include "Common/ZozuDez/Develop/DevelopScope.h"
@@ -14,6 +15,7 @@
 #include <QComboBox>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QWheelEvent>
 
 #include <gtest/gtest.h>
 
@@ -77,6 +79,20 @@ struct Develop {
         for (int step = 1; step <= 4 && from != to; ++step)
             send(QEvent::MouseMove, from + (to - from) * step / 4, Qt::NoButton, button);
         send(QEvent::MouseButtonRelease, to, button, {});
+    }
+    void Turn(QPointF at, int notches, Qt::KeyboardModifiers modifiers = {})
+    {
+        const QPointF place = canvas.View().ImageToViewPoint(at);
+        QWheelEvent event(
+            place, canvas.View().mapToGlobal(place), {}, {0, notches * 120}, {}, modifiers, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(&canvas.View(), &event);
+    }
+    void Choose(const QString& group, const QString& list, const QString& entry)
+    {
+        auto& choice = Find<QComboBox>(group, list);
+        choice.setCurrentText(entry);
+        Q_EMIT choice.activated(choice.currentIndex());
+        preview.Wait();
     }
     // As a file would get it: by way of the stored text.
     [[nodiscard]] QImage Saved() const
@@ -188,13 +204,25 @@ TEST(DevelopPage, ADraggedCropTurnsAlong)
     EXPECT_EQ(test.canvas.View().GetImageSize(), cropped.size().transposed());
 }
 
+TEST(DevelopPage, TheWheelOverTheFrameStraightensByTenthsOfADegree)
+{
+    Develop test;
+    test.Find(u"Crop"_s, u"Frame"_s).click();
+    test.preview.Wait();
+    test.Turn({120, 80}, 2);
+    test.Turn({120, 80}, -1, Qt::ShiftModifier);
+    EXPECT_NEAR(test.session.GetParams().Rotation.StraightenAngle, -0.8, 1e-9);
+    EXPECT_EQ(test.session.GetPosition(), 1);
+    for (const auto& [button, expected] :
+        {std::pair(u"Turn 5 degrees left"_s, -5), {u"Turn 5 degrees right"_s, 0}, {u"Turn 5 degrees right"_s, 5}}) {
+        test.Find(u"Turn and straighten"_s, button).click();
+        EXPECT_EQ(test.session.GetParams().Rotation.StraightenAngle, expected);
+    }
+}
+
 TEST(DevelopPage, EveryCropBeginsWithTheRatioThatWasKept)
 {
-    const auto choose = [](Develop& test, const QString& entry) {
-        auto& ratio = test.Find<QComboBox>(u"Crop"_s, u"Ratio"_s);
-        ratio.setCurrentText(entry);
-        Q_EMIT ratio.activated(ratio.currentIndex());
-    };
+    const auto choose = [](Develop& test, const QString& entry) { test.Choose(u"Crop"_s, u"Ratio"_s, entry); };
     Develop first;
     choose(first, u"1 : 1"_s);
     choose(first, u"Begin every crop like this"_s);
@@ -287,6 +315,66 @@ TEST(DevelopPage, ADrawnLightCurveOutlivesTheSlidersOfTheOtherSide)
     }
     test.Set(u"Lighting"_s, u"Shadows"_s, 70);
     EXPECT_FALSE(test.session.GetParams().Lighting.UseCurves);
+}
+
+TEST(DevelopPage, LightIsGivenAndTakenWhereTheHandIsOnThePicture)
+{
+    Develop test;
+    test.Choose(u"Lighting"_s, u"Method"_s, u"Tone equaliser"_s);
+    const QImage before = test.Saved();
+    const QPointF dark(60, 20);
+    test.Find(
+            u"Lighting"_s, u"Drag an area of the picture up to brighten it, with the right button down to darken it"_s)
+        .click();
+    const auto change = [&] { return qGray(test.Saved().pixel(60, 20)) - qGray(before.pixel(60, 20)); };
+    test.Drag(dark, dark + QPointF(0, -15));
+    EXPECT_GT(change(), 3);
+    test.session.GoToStep(1);
+    test.Drag(dark, dark + QPointF(0, 15), Qt::RightButton);
+    EXPECT_LT(change(), 0);
+    test.session.GoToStep(1);
+    test.Turn(dark, 3);
+    const auto& bands = test.session.GetParams().Lighting.Tarvix;
+    EXPECT_NEAR(std::ranges::max(bands.BrighteningEQPoints), 0.025, 0.006); // 0.03 on a band
+    EXPECT_FALSE(bands.IsAutoBrightenCurve);
+    EXPECT_EQ(test.session.GetPosition(), 2);
+    test.Choose(u"Lighting"_s, u"Method"_s, u"Simple"_s); // the next picture begins with it
+}
+
+TEST(DevelopPage, OneLevelIsFoundOrResetAlone)
+{
+    Develop test;
+    auto& levels = test.Find<CHistogramMarker>(u"Tone curves"_s, u"Levels"_s);
+    const DevelopCurve& curve = test.session.GetParams().ToneCurves.Curves[0];
+    Q_EMIT levels.DoubleClicked(CHistogramMarker::Black);
+    const int black = curve.BlackPoint;
+    EXPECT_GT(black, 0);
+    EXPECT_EQ(curve.WhitePoint, 255);
+    Q_EMIT levels.DoubleClicked(CHistogramMarker::White);
+    EXPECT_LT(curve.WhitePoint, 255);
+    Q_EMIT levels.MenuRequested(CHistogramMarker::White);
+    EXPECT_EQ(curve.WhitePoint, 255);
+    EXPECT_EQ(curve.BlackPoint, black);
+}
+
+// Their tables came from another program, without the points that made them.
+TEST(DevelopPage, OldColourCurvesAreEditedWithoutLosingThem)
+{
+    CDevelopParams params;
+    params.AdvancedHSL.Active = true;
+    params.AdvancedHSL.Mode = ColorMode::Curves;
+    params.AdvancedHSL.SaturationCurve.fill(-40);
+    Develop test;
+    test.session.Open({FromQImage(MakeScene()), {}, SerializeDevelopParams(params)});
+    test.preview.Wait();
+    const auto& curve = test.session.GetParams().AdvancedHSL.SaturationCurve;
+    test.Set(u"Colour bands"_s, u"Green"_s, 50);
+    EXPECT_NEAR(curve[0], -40, 1);
+    EXPECT_GT(curve[79], -10);
+    test.Set(u"Colour bands"_s, u"Green"_s, 0);
+    EXPECT_EQ(curve, params.AdvancedHSL.SaturationCurve);
+    test.Set(u"Colour bands"_s, u"All colours"_s, 25);
+    EXPECT_EQ(curve[0], -8);
 }
 
 TEST(DevelopPage, PastingTakesOnlyWhatWasCopied)

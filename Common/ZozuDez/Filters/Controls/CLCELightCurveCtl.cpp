@@ -17,6 +17,7 @@ CLCELightCurveCtl::CLCELightCurveCtl()
 {
     setFixedHeight(110);
     setCursor(Qt::SizeVerCursor);
+    setFocusPolicy(Qt::ClickFocus); // for the wheel
     setAccessibleName(Str(27221, "Light curves"));
 }
 
@@ -73,20 +74,40 @@ void CLCELightCurveCtl::mousePressEvent(QMouseEvent* event)
     m_lastY = m_pressedAt.y();
 }
 
+LightSide CLCELightCurveCtl::SideAt(double y, Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers) const
+{
+    const bool darkens = y > height() / 2.0 || buttons & Qt::RightButton || modifiers & Qt::ShiftModifier;
+    return darkens ? LightSide::Darkening : LightSide::Brightening;
+}
+
 void CLCELightCurveCtl::mouseMoveEvent(QMouseEvent* event)
 {
-    const bool darkens = m_pressedAt.y() > height() / 2.0 || event->buttons() & Qt::RightButton
-        || event->modifiers() & Qt::ShiftModifier;
     const double by = std::exchange(m_lastY, event->position().y()) - event->position().y();
     if (dragged)
-        dragged(darkens ? LightSide::Darkening : LightSide::Brightening,
-            std::clamp(int(m_pressedAt.x() * 255 / width()), 0, 255), by);
+        dragged(SideAt(m_pressedAt.y(), event->buttons(), event->modifiers()), LevelAt(m_pressedAt.x()), by);
 }
 
 void CLCELightCurveCtl::mouseReleaseEvent(QMouseEvent* /*event*/)
 {
     if (dragEnded)
         dragEnded();
+}
+
+void CLCELightCurveCtl::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    mousePressEvent(event);
+    if (doubleClicked)
+        doubleClicked(SideAt(m_pressedAt.y(), event->buttons(), event->modifiers()), LevelAt(m_pressedAt.x()));
+}
+
+void CLCELightCurveCtl::wheelEvent(QWheelEvent* event)
+{
+    const double notches = event->angleDelta().y() / double(QWheelEvent::DefaultDeltasPerStep);
+    if (!hasFocus() || notches == 0 || !dragged) // turning the wheel over a panel scrolls the panel
+        return event->ignore();
+    const QPointF at = event->position();
+    dragged(SideAt(at.y(), event->buttons(), event->modifiers()), LevelAt(at.x()), notches);
+    mouseReleaseEvent(nullptr);
 }
 
 } // namespace orv

@@ -3,6 +3,7 @@
 #include "Common/ZozuDez/View/CEditDIBView.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 
 namespace orv {
 
@@ -45,7 +46,7 @@ bool CDragTool::Report(DragToolEvent::Kind kind, const ToolMouse& mouse, int whe
         = GetView()->GetViewTransform().inverted() * QTransform::fromScale(1 / size.width(), 1 / size.height());
     const QPointF start = kind == DragToolEvent::Wheel ? mouse.view : m_start;
     Q_EMIT Reported({kind, start, mouse.view, toRelative.map(start), toRelative.map(mouse.view), mouse.buttons,
-        mouse.modifiers, wheelDelta});
+        mouse.modifiers, wheelDelta, m_isKeyADown});
     return true;
 }
 
@@ -79,7 +80,15 @@ bool CDragTool::OnRButtonUp(const ToolMouse& mouse)
 
 void CDragTool::OnKillFocus()
 {
+    m_isKeyADown = false;
     OnLButtonUp(m_last);
+}
+
+bool CDragTool::NoteKeyA(const QKeyEvent& event, bool isDown)
+{
+    if (event.key() == Qt::Key_A && !event.isAutoRepeat())
+        m_isKeyADown = isDown;
+    return false;
 }
 
 bool CDragTool::OnMouseWheel(const ToolMouse& mouse, int delta)

@@ -15,6 +15,7 @@ struct DragToolEvent {
     Qt::MouseButtons buttons;
     Qt::KeyboardModifiers modifiers;
     int wheelDelta = 0;
+    bool isKeyADown = false; // pages may let it mean "everywhere alike"
 };
 
 class CDragTool : public CEditViewTool {
@@ -41,6 +42,8 @@ public:
     bool OnMouseWheel(const ToolMouse& mouse, int delta) override;
     void OnMouseLeave() override;
     void OnKillFocus() override;
+    bool OnKeyDown(const QKeyEvent& event) override { return NoteKeyA(event, true); }
+    bool OnKeyUp(const QKeyEvent& event) override { return NoteKeyA(event, false); }
     void Reset() override { m_info.Clear(GetView()); }
     [[nodiscard]] std::optional<QCursor> GetCursor(const ToolMouse& mouse) const override;
     void Draw(QPainter& painter) override;
@@ -51,10 +54,11 @@ Q_SIGNALS:
 
 private:
     bool Report(DragToolEvent::Kind kind, const ToolMouse& mouse, int wheelDelta = 0); // false without a picture
+    bool NoteKeyA(const QKeyEvent& event, bool isDown);                                // false: others get it too
 
     QCursor m_cursor;
     int m_threshold;
-    bool m_isPressed = false, m_isDragging = false;
+    bool m_isPressed = false, m_isDragging = false, m_isKeyADown = false;
     QPointF m_start;
     ToolMouse m_last;
     ColourSampler m_sampler;
