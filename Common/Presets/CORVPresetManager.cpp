@@ -30,6 +30,8 @@ CORVPresetManager::~CORVPresetManager()
 {
     if (m_loading.valid())
         m_loading.wait();
+    if (m_writing.valid())
+        m_writing.wait();
 }
 
 void CORVPresetManager::RegisterClass(Type type, PresetClass presetClass)
@@ -193,6 +195,24 @@ PresetResult CORVPresetManager::SavePreset(const PresetPtr& preset, const QObjec
     if (Succeeded(written))
         Q_EMIT PresetChanged(PresetChange::Saved, preset, sender);
     return written;
+}
+
+void CORVPresetManager::KeepLastUsed(const PresetPtr& preset, const QObject* sender)
+{
+    {
+        const Lock lock = LockLoaded();
+        if (!std::ranges::count(m_presets, preset))
+            m_presets.push_back(preset);
+        const QString path = PathOf(preset->m_type, preset->m_name);
+        // Without another thread it is written when somebody waits for it.
+        m_writing = std::async([before = std::move(m_writing), path, document = preset->ToJson(),
+                                   isKnown = !m_refusedFiles.removeAll(path)]() mutable {
+            if (before.valid())
+                before.get();
+            (void)WritePresetFile(path, document, isKnown);
+        });
+    }
+    Q_EMIT PresetChanged(PresetChange::Saved, preset, sender);
 }
 
 PresetResult CORVPresetManager::DeletePreset(const PresetPtr& preset, const QObject* sender)

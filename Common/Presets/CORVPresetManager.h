@@ -70,6 +70,8 @@ public:
     // The sender is passed on with the signal, so that a window needn't hear of its own changes.
     PresetResult AddPreset(const PresetPtr& preset, const QObject* sender = nullptr);
     PresetResult SavePreset(const PresetPtr& preset, const QObject* sender = nullptr);
+    // What a window was used with last. The file is written behind the window: nobody misses it when that fails.
+    void KeepLastUsed(const PresetPtr& preset, const QObject* sender = nullptr);
     PresetResult DeletePreset(const PresetPtr& preset, const QObject* sender = nullptr);
     PresetResult RenamePreset(const PresetPtr& preset, const QString& name, const QObject* sender = nullptr);
     PresetResult AnnouncePresetApplied(const QString& name, Type type, const QObject* sender = nullptr);
@@ -143,6 +145,7 @@ private:
     std::vector<PresetPtr> m_presets;
     QStringList m_categories; // only the develop presets have any
     QStringList m_refusedFiles;
+    std::future<void> m_writing; // the last used values, one after the other
 };
 
 } // namespace orv

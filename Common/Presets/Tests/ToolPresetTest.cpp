@@ -48,6 +48,11 @@ TEST(ToolPreset, ComesBackInTheNextRunAndADamagedOneIsNamed)
             ASSERT_TRUE(Succeeded(preset->SetValues(wide)));
             ASSERT_TRUE(Succeeded(manager.AddPreset(preset)));
         }
+        const auto last = std::static_pointer_cast<CToolPreset>(manager.CreatePreset(u"Last"_s, type));
+        for (int width = 1; width <= 9; ++width) { // each is written behind us; the end waits for the newest
+            ASSERT_TRUE(Succeeded(last->SetValues({{u"Kind"_s, u"ROUND"_s}, {u"Width"_s, width}})));
+            manager.KeepLastUsed(last);
+        }
     }
     const auto file = OpenFile(folder.filePath(u"BatchResize/Bad.json"_s), QIODevice::WriteOnly);
     ASSERT_TRUE(file && (*file)->write("{}") == 2);
@@ -55,8 +60,9 @@ TEST(ToolPreset, ComesBackInTheNextRunAndADamagedOneIsNamed)
 
     CORVPresetManager manager(folder.path());
     open(manager);
-    EXPECT_EQ(manager.GetPresetNames(type), QStringList(u"Wide"_s));
-    EXPECT_EQ(std::static_pointer_cast<CToolPreset>(manager.FindPresetByName(u"wide"_s, type))->GetValues(), wide);
+    EXPECT_EQ(manager.GetPresetNames(type), QStringList({u"Last"_s, u"Wide"_s}));
+    for (const QString& name : {u"last"_s, u"wide"_s})
+        EXPECT_EQ(std::static_pointer_cast<CToolPreset>(manager.FindPresetByName(name, type))->GetValues(), wide);
     EXPECT_EQ(manager.GetRefusedNames(type), QStringList(u"Bad"_s));
     EXPECT_TRUE(Succeeded(manager.DeleteRefused(u"Bad"_s, type)));
     EXPECT_TRUE(manager.GetRefusedNames(type).isEmpty());

@@ -29,8 +29,13 @@ public:
         const auto known = Find(name);
         const auto preset
             = known ? known : std::static_pointer_cast<CToolPreset>(m_manager.CreatePreset(Named(name), m_type));
-        return preset && Succeeded(preset->SetValues(QJsonDocument::fromJson(values.toUtf8()).object()))
-            && Succeeded(known ? m_manager.SavePreset(preset, m_listener) : m_manager.AddPreset(preset, m_listener));
+        if (!preset || !Succeeded(preset->SetValues(QJsonDocument::fromJson(values.toUtf8()).object())))
+            return false;
+        if (name.isEmpty()) {
+            m_manager.KeepLastUsed(preset, m_listener);
+            return true;
+        }
+        return Succeeded(known ? m_manager.SavePreset(preset, m_listener) : m_manager.AddPreset(preset, m_listener));
     }
     bool Remove(const QString& name) override
     {
