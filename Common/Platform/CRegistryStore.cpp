@@ -15,6 +15,8 @@
 
 #include <cerrno>
 #include <cstring>
+#include <system_error>
+#include <thread>
 
 using namespace Qt::StringLiterals;
 
@@ -25,6 +27,7 @@ namespace {
 Q_LOGGING_CATEGORY(logRegistry, "orv.registry")
 
 constexpr int s_layout = 1; // of the tables
+constexpr int s_longLog = 1000; // pages
 constexpr uint8_t s_machine = static_cast<uint8_t>(RegRoot::Machine);
 
 QString& FileToUse()
@@ -57,6 +60,38 @@ QString ParentOf(const QString& path)
     return path.left(std::max<qsizetype>(path.lastIndexOf(u'\\'), 0));
 }
 
+// Brings what the log holds into the file, and begins the log anew: whoever writes there first waits for the disk, too.
+// So a value is written that belongs to no key.
+void EmptyLog(const std::string& file)
+{
+    sqlite3* database = nullptr;
+    if (sqlite3_open_v2(file.c_str(), &database, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr) == SQLITE_OK) {
+        sqlite3_busy_timeout(database, 1000);
+        sqlite3_exec(database,
+            "PRAGMA synchronous=NORMAL; PRAGMA wal_checkpoint(PASSIVE);"
+            "INSERT OR REPLACE INTO value VALUES(0, '', '', 0, randomblob(8))",
+            nullptr, nullptr, nullptr);
+    }
+    sqlite3_close(database);
+}
+
+// A commit only adds to the log, and waits for no disk. SQLite would let every so many wait, be it the window's thread.
+int AfterCommit(void* path, sqlite3* /*database*/, const char* /*name*/, int pages)
+{
+    static std::atomic<bool> s_isEmptying = false;
+    if (pages < s_longLog || s_isEmptying.exchange(true))
+        return SQLITE_OK;
+    try {
+        std::thread([file = *static_cast<const std::string*>(path)] {
+            EmptyLog(file);
+            s_isEmptying = false;
+        }).detach();
+    } catch (const std::system_error&) {
+        s_isEmptying = false;
+    }
+    return SQLITE_OK;
+}
+
 bool IsBelow(const QString& folded, const QString& parent)
 {
     return parent.isEmpty()
@@ -80,7 +115,8 @@ CRegistryStore& CRegistryStore::Instance()
 CRegistryStore::CRegistryStore(const QString& file)
     : m_file(file.isEmpty() ? GetKnownFolder(KnownFolder::Settings) + u"/Settings.db"_s : file)
 {
-    m_counterPath = ToFileBytes(m_file) + ".counter";
+    m_path = ToFileBytes(m_file);
+    m_counterPath = m_path + ".counter";
     OpenCounters();
     Open();
     if (file.isEmpty())
@@ -136,10 +172,10 @@ void CRegistryStore::RemoveOldMarks()
 
 bool CRegistryStore::OpenDatabase()
 {
-    const std::string path = ToFileBytes(m_file);
     const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX;
-    if (!Note(sqlite3_open_v2(path.c_str(), &m_database, flags, nullptr)))
+    if (!Note(sqlite3_open_v2(m_path.c_str(), &m_database, flags, nullptr)))
         return false;
+    sqlite3_wal_hook(m_database, AfterCommit, &m_path);
 
     // SQLite's own handler sleeps longer each time, so that two busy programs keep a third out for seconds.
     sqlite3_busy_handler(

@@ -92,7 +92,7 @@ private:
 
     std::recursive_mutex m_lock; // guards everything below
     QString m_folder, m_file;
-    std::string m_counterPath;
+    std::string m_path, m_counterPath;
     sqlite3* m_database = nullptr;
     bool m_canWrite = false;
     bool m_isAlone = false; // no other program had the store when it was opened
