@@ -14,6 +14,7 @@
 
 #include <cerrno>
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace orv {
@@ -24,6 +25,7 @@ constexpr uint64_t MostInMemory = 256 << 20;
 constexpr uint64_t SpaceLeft = 512 << 20; // on a disk that we fill with what can be read again
 constexpr int DeepestPath = 100;          // people have no such folders; who wants to harm us has
 constexpr size_t IdleHandles = 8;
+constexpr auto HelperStart = 10ms; // about: most members are read faster than another helper is there
 constexpr uint64_t MostRecent = 96 << 20;
 
 int GetPriority()
@@ -94,11 +96,12 @@ Result<> CArchiveFile::Load()
             m_loaded = tl::unexpected(handle.error());
         else if (result != PlugInOk)
             m_loaded = tl::unexpected(ExplainArchiveError(result));
+        if (handle)
+            GiveBack(m_loaded ? std::move(*handle) : nullptr);
         if (!m_loaded)
             return;
         for (size_t i = 0; i < members.size(); ++i)
             AddMember(uint32_t(i), members[i]);
-        GiveBack(std::move(*handle));
     });
     return m_loaded;
 }
@@ -177,27 +180,36 @@ int CArchiveFile::Find(const QString& path) const
 
 Result<CArchiveFile::Handle> CArchiveFile::TakeHandle()
 {
-    {
-        const std::lock_guard lock(m_lock);
-        // People don't wait for a helper of the background.
-        const auto idle = std::ranges::find(m_idle, GetPriority(), &std::pair<int, Handle>::first);
-        if (idle != m_idle.end()) {
-            Handle handle = std::move(idle->second);
-            m_idle.erase(idle);
-            return handle;
-        }
+    const int priority = GetPriority(); // people don't wait for a helper of the background
+    std::unique_lock lock(m_lock);
+    const auto find = [&] { return std::ranges::find(m_idle, priority, &std::pair<int, Handle>::first); };
+    m_givenBack.wait_for(lock, HelperStart, [&] { return find() != m_idle.end() || !m_lent.contains(priority); });
+    Handle handle;
+    if (const auto idle = find(); idle != m_idle.end()) {
+        handle = std::move(idle->second);
+        m_idle.erase(idle);
     }
-    auto handle = std::make_unique<CArchiveHandle>();
-    if (const int result = handle->Open(m_file->handle()); result != PlugInOk)
+    m_lent.insert(priority);
+    lock.unlock();
+    if (handle)
+        return handle;
+    handle = std::make_unique<CArchiveHandle>();
+    if (const int result = handle->Open(m_file->handle()); result != PlugInOk) {
+        GiveBack(nullptr);
         return tl::unexpected(ExplainArchiveError(result));
+    }
     return handle;
 }
 
 void CArchiveFile::GiveBack(Handle handle)
 {
-    const std::lock_guard lock(m_lock);
-    if (m_idle.size() < IdleHandles)
-        m_idle.emplace_back(GetPriority(), std::move(handle));
+    {
+        const std::lock_guard lock(m_lock);
+        m_lent.extract(GetPriority());
+        if (handle && m_idle.size() < IdleHandles)
+            m_idle.emplace_back(GetPriority(), std::move(handle));
+    }
+    m_givenBack.notify_all();
 }
 
 // The same contents, with a place of its own in them.
@@ -256,8 +268,7 @@ Result<std::unique_ptr<QFile>> CArchiveFile::Extract(int node, const QString& pa
     if (!handle)
         return tl::unexpected(handle.error());
     const int result = (*handle)->Extract(file.members.front(), password, (*target)->handle(), progress);
-    if (result != CodecLease::Crashed)
-        GiveBack(std::move(*handle));
+    GiveBack(result == CodecLease::Crashed ? nullptr : std::move(*handle));
     if (result != PlugInOk)
         return tl::unexpected(ExplainArchiveError(result));
     return target;

@@ -12,6 +12,7 @@
 #include <condition_variable>
 #include <list>
 #include <mutex>
+#include <set>
 #include <thread>
 
 namespace orv {
@@ -47,7 +48,7 @@ public:
 private:
     using Handle = std::unique_ptr<CArchiveHandle>;
     Result<Handle> TakeHandle();
-    void GiveBack(Handle handle);
+    void GiveBack(Handle handle); // null: it has crashed
     int AddNode(int parent, const QString& name, FileKind kind);
     void AddMember(uint32_t index, const CArchiveHandle::Member& member);
 
@@ -70,6 +71,8 @@ private:
 
     std::mutex m_lock;                          // guards what follows
     std::vector<std::pair<int, Handle>> m_idle; // with the priority of the thread that started their helper
+    std::multiset<int> m_lent;                  // the priorities of those that are in use
+    std::condition_variable m_givenBack;
     // Whoever looks at a picture opens it several times: for its size, its metadata, its pixels.
     struct Recent {
         int node;

@@ -26,7 +26,7 @@ namespace {
 
 Q_LOGGING_CATEGORY(logRegistry, "orv.registry")
 
-constexpr int s_layout = 1; // of the tables
+constexpr int s_layout = 1;     // of the tables
 constexpr int s_longLog = 1000; // pages
 constexpr uint8_t s_machine = static_cast<uint8_t>(RegRoot::Machine);
 

@@ -7,6 +7,7 @@
 #include "Common/PlugIns/CDecoderHandle.h"
 #include "Common/PlugIns/CodecLease.h"
 
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -16,10 +17,12 @@ constexpr int PlugInPassword = ORV_E_PASSWORD;
 
 class CArchiveHandle {
 public:
-    CArchiveHandle() = default;
+    CArchiveHandle();
     ~CArchiveHandle();
 
     [[nodiscard]] static bool HasModule(); // else nothing below works
+    // An archive is in sight: soon there is a helper that has all it needs, for whoever opens one. Any thread.
+    static void Expect();
 
     int Open(int descriptor); // stays the caller's
 
@@ -48,7 +51,7 @@ public:
     int Rewrite(const QString& password, int target, const PlugInProgress& progress);
 
 private:
-    CodecLease m_lease;
+    const std::unique_ptr<CodecLease> m_pLease;
 };
 
 } // namespace orv

@@ -29,9 +29,7 @@ constexpr int Retired = 1;
 // Times that a user would notice: half of the 50 ms after which a cancelled caller must be free.
 constexpr int TickMs = 20;
 
-// A helper inherits the priority of the thread that starts it and can never get a higher one. So threads that work in
-// the background have helpers of their own.
-static bool IsInBackground()
+bool CodecLease::IsInBackground()
 {
     return getpriority(PRIO_PROCESS, id_t(gettid())) > getpriority(PRIO_PROCESS, id_t(getpid()));
 }
@@ -182,11 +180,6 @@ CodecLease::~CodecLease()
 {
     if (m_helper)
         CPool::Instance().GiveBack(std::move(m_helper));
-}
-
-void CodecLease::StartFirst()
-{
-    const CodecLease first; // started here, idle from here on
 }
 
 void CodecLease::SetIdleHelpers(int count, std::chrono::seconds surplusLives)

@@ -44,8 +44,10 @@ public:
 
     void SetPatience(std::chrono::seconds patience) { m_patience = patience; }
 
-    // For the start of a program, and its end.
-    static void StartFirst();
+    // A helper inherits the priority of the thread that starts it and can never get a higher one. So threads that work
+    // in the background have helpers of their own.
+    [[nodiscard]] static bool IsInBackground();
+
     static void SetIdleHelpers(int count, std::chrono::seconds surplusLives);
 
     static constexpr int Crashed = -14;

@@ -3,7 +3,8 @@
 // where the copies go.
 //
 // bench-import archive FOLDER [WORK]: a ZIP file of the folder: its first screen of thumbnails beside those of the same
-// files in the folder, and renaming a picture in it beside cp and sync of the file.
+// files in the folder, as a person gets them who opens it from a listing; and renaming a picture in it beside cp and
+// sync of the file.
 #include "Common/ArchiveFiles/CArchives.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
@@ -82,15 +83,21 @@ int MeasureArchive(const QString& folder, const QString& work)
         return fmt::print("{}\n", made.error().message), 1;
 
     const QStringList seen = names.first(std::min<qsizetype>(names.size(), FirstScreen));
-    double inFolder = 1e9, inZip = 1e9;
-    for (int run = 0; run < 3; ++run) {
+    std::vector<double> inFolder, inZip;
+    for (int run = 0; run < 5; ++run) {
         CDataManager data({});
-        inFolder = std::min(inFolder, ShowFirstScreen(data, folder, seen));
+        inFolder.push_back(ShowFirstScreen(data, folder, seen));
         orv::CArchives::Get().ForgetBelow(place.path());
-        inZip = std::min(inZip, ShowFirstScreen(data, place.filePath(u"pictures.zip"_s), seen));
+        CDirRefTable listing;
+        data.GetEntryForPath(place.path())->EnumerateChildren(listing);
+        std::this_thread::sleep_for(std::chrono::seconds(1)); // a person has to find it
+        inZip.push_back(ShowFirstScreen(data, place.filePath(u"pictures.zip"_s), seen));
     }
-    fmt::print("listed, and {} thumbnails of {}: {:.2f} s, in the folder {:.2f} s; {:.2f} x\n", seen.size(),
-        names.size(), inZip, inFolder, inZip / inFolder);
+    const double first = inZip.front();
+    for (std::vector<double>* times : {&inFolder, &inZip})
+        std::ranges::sort(*times);
+    fmt::print("listed, and {} thumbnails of {}: {:.0f} ms, the first time {:.0f}; in the folder {:.0f} ms; {:.2f} x\n",
+        seen.size(), names.size(), inZip[2] * 1000, first * 1000, inFolder[2] * 1000, inZip[2] / inFolder[2]);
 
     QString name = names.last();
     const auto rename = [&](const QString&) {

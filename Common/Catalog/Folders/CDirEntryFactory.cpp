@@ -4,6 +4,7 @@
 #include "Common/Messaging/ReceivedFiles.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/PlugIns/CArchiveHandle.h"
 #include "Common/Settings/MobileSyncFolder.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
@@ -128,8 +129,14 @@ void CDirEntryFactory::AddFound(
         for (const FoundFile& file : files)
             entries.Add(FindOrMake(folder, file.name));
     }
-    for (size_t i = 0; i < files.size(); ++i)
-        static_cast<CDirEntry&>(*entries[first + static_cast<int>(i)]).SetFileKind(files[i].kind, files[i].isLink);
+    bool hasArchive = false;
+    for (size_t i = 0; i < files.size(); ++i) {
+        auto& entry = static_cast<CDirEntry&>(*entries[first + static_cast<int>(i)]);
+        entry.SetFileKind(files[i].kind, files[i].isLink);
+        hasArchive = hasArchive || (entry.m_formatFlags & FormatArchive && files[i].kind == orv::FileKind::File);
+    }
+    if (hasArchive)
+        orv::CArchiveHandle::Expect();
 }
 
 bool CDirEntryFactory::RenameEntry(const DirEntryRefCountPtr& entry, const QString& newPath)

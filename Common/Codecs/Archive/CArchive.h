@@ -1,5 +1,5 @@
 // CArchive: one open archive inside the module. ZIP files go through libzip, which reaches and changes single members;
-// all others through libarchive, which reads them from the beginning to the end.
+// all others through libarchive, which reads them from the beginning to the end and has a module of its own (Streams).
 #pragma once
 
 #include "Common/Codecs/orv_archive.h"
@@ -23,7 +23,6 @@ public:
 
 // An orv_result.
 int OpenZip(const orv_input& input, std::unique_ptr<CArchive>& archive);
-int OpenStream(const orv_input& input, std::unique_ptr<CArchive>& archive);
 
 // `old` may be null.
 int RewriteZip(const orv_input* old, std::span<const orv_change> changes, const char* password, const orv_output& to,

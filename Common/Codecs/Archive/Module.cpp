@@ -5,6 +5,10 @@
 #include "Common/Codecs/Archive/CArchive.h"
 #include "Common/Codecs/Guarded.h"
 
+#include <dlfcn.h>
+
+#include <filesystem>
+
 namespace orv {
 
 namespace {
@@ -19,6 +23,21 @@ struct OpenArchive {
 CArchive& ArchiveOf(void* archive)
 {
     return *static_cast<OpenArchive*>(archive)->archive;
+}
+
+// In the module beside this one.
+int OpenStream(const orv_input& input, std::unique_ptr<CArchive>& archive)
+{
+    static const auto s_open = [] {
+        Dl_info self{};
+        dladdr(reinterpret_cast<const void*>(&OpenStream), &self);
+        const auto path = std::filesystem::path(self.dli_fname).replace_filename("ArchiveStreams.so");
+        void* const library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+        if (!library)
+            std::fprintf(stderr, "%s\n", dlerror());
+        return library ? reinterpret_cast<decltype(&OpenStream)>(dlsym(library, "orv_open_stream")) : nullptr;
+    }();
+    return s_open ? s_open(input, archive) : int(ORV_E_MISSING);
 }
 
 // By content: a name promises nothing.

@@ -205,7 +205,8 @@ private:
 
 } // namespace
 
-int OpenStream(const orv_input& input, std::unique_ptr<CArchive>& archive)
+extern "C" __attribute__((visibility("default"))) int orv_open_stream(
+    const orv_input& input, std::unique_ptr<CArchive>& archive)
 {
     std::setlocale(LC_CTYPE, "C.UTF-8"); // some formats keep names in UTF-16, and the library asks this what we want
     CPass pass(input);
