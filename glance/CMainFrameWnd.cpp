@@ -34,7 +34,7 @@ QString DescribePixels(const ViewPage& page, const IDirEntry& entry)
 {
     if (page.nativeSize.isEmpty())
         return page.isComplete ? Str(40116, "This file can't be shown") : QString();
-    QString format = entry.IsRaw() ? u"RAW"_s : PlugInManager::GetInstance().GetExtensionForFormat(page.formatId);
+    QString format = PlugInManager::GetInstance().GetExtensionForFormat(page.formatId);
     if (format.isEmpty()) // nothing writes it
         format = GetExtension(entry.GetName());
     return Str(169, "%1 × %2, %3 bit, %4")

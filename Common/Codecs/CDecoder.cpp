@@ -1,9 +1,8 @@
 // The C side of CDecoder: sizes of records, and no exception across the border.
 #include "Common/Codecs/CDecoder.h"
 
+#include "Common/Codecs/FormatFamily.h"
 #include "Common/Codecs/Guarded.h"
-
-#include <strings.h>
 
 #include <algorithm>
 #include <cstring>
@@ -53,17 +52,6 @@ int DescribeImage(CDecoder& decoder, orv_image_info& info)
     return result;
 }
 
-bool HasExtension(const orv_format& format, const char* name)
-{
-    const char* dot = name ? std::strrchr(name, '.') : nullptr;
-    if (!dot)
-        return false;
-    for (const char* extension = format.extensions; *extension; extension += std::strlen(extension) + 1)
-        if (strcasecmp(extension, dot + 1) == 0)
-            return true;
-    return false;
-}
-
 constexpr size_t HeadSize = 4096;
 
 } // namespace
@@ -74,7 +62,7 @@ int Probe(std::span<const CodecReader* const> readers, const uint8_t* head, size
     for (const CodecReader* reader : readers) {
         if (Guarded<ORV_E_DAMAGED>([&] { return reader->probe({head, count}) ? 1 : 0; }) == 1)
             return 2;
-        if (HasExtension(reader->format, name))
+        if (HasExtension(name, reader->format.extensions))
             best = 1;
     }
     return best;
@@ -95,7 +83,7 @@ int Open(std::span<const CodecReader* const> readers, const orv_input* in, void*
             break;
         }
     for (const CodecReader* reader : readers)
-        if (!chosen && HasExtension(reader->format, in->name))
+        if (!chosen && HasExtension(in->name, reader->format.extensions))
             chosen = reader;
     if (!chosen)
         return ORV_E_FORMAT;

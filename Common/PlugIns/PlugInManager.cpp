@@ -231,6 +231,17 @@ QStringList PlugInManager::BuildOpenFilter() const
         for (const PlugInFormat& format : decoder->GetFormats())
             filters += filter(format.name, format.extensions);
     filters.sort(Qt::CaseInsensitive);
+    // Whoever looks for camera files or films mostly has several kinds.
+    const auto allWith = [&](uint32_t flag) {
+        QStringList extensions;
+        for (const auto& [extension, reader] : m_tables->byExtension.asKeyValueRange())
+            if (reader.format->flags & flag)
+                extensions += extension;
+        return extensions;
+    };
+    for (const auto& [text, flag] : {std::pair(TextId(18333, "Videos"), ORV_F_VIDEO), std::pair(TextId(22962, "RAW"), ORV_F_RAW)})
+        if (const QStringList extensions = allWith(flag); !extensions.isEmpty())
+            filters.prepend(filter(Str(text), extensions));
     filters.prepend(filter(Str(6766, "All pictures"), m_tables->extensions.values()));
     return filters;
 }

@@ -6,6 +6,7 @@
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/FileTypes.h"
 #include "Common/Utils/FileFormats.h"
 
 #include <unordered_set>
@@ -116,9 +117,9 @@ private:
     // "ISO is less than 400" doesn't mean the scans and documents that have none.
     void AddRule(CDBSearchCriteria& criteria, const CDBQueryPhraseRec& rule) const
     {
-        criteria.phrases.push_back(rule);
-        const METADATA_TAG field
-            = m_dataManager.GetMetadataHandler()->TagFromCatalogFieldID(std::atoll(rule.FieldName.c_str()));
+        const CMetadataHandler& fields = *m_dataManager.GetMetadataHandler();
+        ExpandImageTypes(criteria.phrases.emplace_back(rule), fields);
+        const METADATA_TAG field = fields.TagFromCatalogFieldID(std::atoll(rule.FieldName.c_str()));
         if ((rule.Operator == IsLess || rule.Operator == IsAtMost) && std::ranges::count(s_neverZero, field) > 0)
             criteria.phrases.push_back({.FieldName = rule.FieldName, .Operator = IsNot, .ValueText = u"0"_s});
     }

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Catalog/Model/FileTypes.h"
 #include "Common/Catalog/Model/EntryAssets.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/Utils/FileFormats.h"
@@ -98,12 +99,8 @@ bool CCollectionHelper::CreateDefaultCollections()
             .SecondDate = now};
     };
     CDBQueryPhraseRec videos{.FieldName = {}, .Operator = IsOneOf, .ValueText = {}};
-    for (const orv::ID_PlugIn* const plugIn : orv::PlugInManager::GetInstance().GetDecoderList())
-        for (const orv::PlugInFormat& format : plugIn->GetFormats())
-            if (GetFormatFlags(u"x."_s + format.extensions.value(0)) & FormatVideo)
-                if (const auto item = m_dataManager.GetMetadataHandler()->ObtainLookupItem(
-                        MDSF_IMAGE_TYPE, format.name, QString::number(format.code)))
-                    videos.AddValue(QString::number(item->LLITEM_ID));
+    if (const auto films = m_dataManager.GetMetadataHandler()->ObtainLookupItem(MDSF_IMAGE_TYPE, AllFilmFormats))
+        videos.AddValue(QString::number(films->LLITEM_ID));
 
     const bool modified = addSmart(orv::TextId(18332, "Changed in the last 5 days"), latestDays(5), MDSF_FILE_MODIFIED);
     const bool added = addSmart(orv::TextId(18372, "Added in the last 7 days"), latestDays(7), MDSF_DB_DATEADDED);

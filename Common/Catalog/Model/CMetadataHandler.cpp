@@ -145,6 +145,11 @@ bool CMetadataHandler::RenameLookupListItem(METADATA_TAG tag, int64_t itemID, co
     if (!IsLookupListItemFree(itemID) || !m_database.Do(Request::GetLookupListItemInfo, itemID, item))
         return false;
     item.VALUE = value;
+    return EditLookupListItem(tag, item);
+}
+
+bool CMetadataHandler::EditLookupListItem(METADATA_TAG tag, CDBLookupListItemRec item)
+{
     const bool done = m_database.Do(Request::EditLookupListItem, item);
     ReadLookupItems(*m_fields.at(static_cast<size_t>(tag)));
     return done;

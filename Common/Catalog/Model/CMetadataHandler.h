@@ -44,6 +44,7 @@ public:
     bool IsLookupListItemFree(int64_t itemID);
     bool RenameLookupListItem(METADATA_TAG tag, int64_t itemID, const QString& value);
     bool DeleteLookupListItem(METADATA_TAG tag, int64_t itemID);
+    bool EditLookupListItem(METADATA_TAG tag, CDBLookupListItemRec item); // also when pictures have it
 
 private:
     void ReadFieldSet();

@@ -2,11 +2,17 @@
 
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Catalog/Records/CDBQueryPhraseRec.h"
 #include "Common/PlugIns/PlugInManager.h"
+#include "Common/Utils/FileFormats.h"
 
+using namespace Qt::StringLiterals;
 using Request = CDatabaseRequestManager;
 
 namespace {
+
+constexpr std::pair<QLatin1StringView, FormatFlag> s_groups[]
+    = {{AllCameraFormats, FormatRaw}, {AllFilmFormats, FormatVideo}};
 
 class CTypeUpdate {
 public:
@@ -21,64 +27,69 @@ public:
         CollectionClass<CDBFileTypeRec> types;
         if (!m_database.Do(Request::GetFileTypeList, QString(), types))
             return;
-        m_types.assign(types.begin(), types.end());
+        for (const auto& [name, flag] : s_groups)
+            AddGroup(name);
         for (const orv::ID_PlugIn* const plugIn : orv::PlugInManager::GetInstance().GetDecoderList())
             for (const orv::PlugInFormat& format : plugIn->GetFormats())
-                if (!IsKnown(format.name))
-                    AddFormat(format);
-        if (!m_changes.empty() && m_database.Do(Request::UpdateFileAndImageTypes, m_changes))
-            for (const int64_t id : m_merged)
-                m_database.Do(Request::DeleteFileType, id); // it stays while something has it
+                AddFormat(format, types);
+        for (const CDBFileTypeRec& type : types)
+            if (!m_formats.contains(type.NAME))
+                TakeOver(type);
     }
 
 private:
-    bool IsKnown(const QString& name) const
+    // These were formats once, and rules of collections and searches have them.
+    void AddGroup(const QString& name)
     {
-        return std::any_of(
-            m_types.begin(), m_types.end(), [&](const CDBFileTypeRec& type) { return type.NAME == name; });
+        auto item = m_fields.ObtainLookupItem(MDSF_IMAGE_TYPE, name);
+        if (!item || item->KEY == name)
+            return;
+        item->KEY = name;
+        m_fields.EditLookupListItem(MDSF_IMAGE_TYPE, *item);
     }
 
-    void AddFormat(const orv::PlugInFormat& format)
+    void AddFormat(const orv::PlugInFormat& format, const CollectionClass<CDBFileTypeRec>& types)
     {
-        const QString extensions = format.extensions.join(u',').toUpper();
-        std::vector<int64_t> taken; // the first one becomes the format's
-        for (CDBFileTypeRec& type : m_types) {
-            const bool isProvisional = type.NAME == CDatabaseAccess::GetProvisionalTypeName(type.EXT_LIST)
-                && format.extensions.contains(type.EXT_LIST, Qt::CaseInsensitive);
-            if (!isProvisional)
-                continue;
-            if (taken.empty()) {
-                type.NAME = format.name;
-                type.EXT_LIST = extensions;
-                m_database.Do(Request::EditFileType, type);
-            } else {
-                m_merged.push_back(type.FILE_TP_ID);
-            }
-            taken.push_back(type.FILE_TP_ID);
-        }
-        int64_t fileTypeID = taken.empty() ? 0 : taken.front();
-        if (fileTypeID == 0) {
-            CDBFileTypeRec type;
+        if (!m_formats.insert(format.name).second)
+            return;
+        CDBFileTypeRec type;
+        for (const CDBFileTypeRec& known : types)
+            if (known.NAME == format.name)
+                type = known;
+        if (type.FILE_TP_ID == 0) {
             type.NAME = format.name;
-            type.EXT_LIST = extensions;
+            type.EXT_LIST = format.extensions.join(u',').toUpper();
             if (!m_database.Do(Request::AddFileType, type))
                 return;
-            fileTypeID = type.FILE_TP_ID;
-            m_types.push_back(type);
+            m_database.LinkToAssetType(type.FILE_TP_ID, format.extensions.value(0));
         }
-        m_database.LinkToAssetType(fileTypeID, format.extensions.value(0));
-
         const auto imageType = m_fields.ObtainLookupItem(MDSF_IMAGE_TYPE, format.name, QString::number(format.code));
-        for (const int64_t old : taken)
-            m_changes[old] = {
-                .oldFileTypeID = old, .newFileTypeID = fileTypeID, .imageTypeID = imageType ? imageType->LLITEM_ID : 0};
+        for (const QString& extension : format.extensions)
+            m_changes.try_emplace(extension.toUpper(),
+                CDBFileTypeChange{
+                    .newFileTypeID = type.FILE_TP_ID, .imageTypeID = imageType ? imageType->LLITEM_ID : 0});
+    }
+
+    // The old type loses an extension only when all its files have their new type: a start that was interrupted here
+    // is made good by the next one.
+    void TakeOver(CDBFileTypeRec type)
+    {
+        for (auto& [extension, change] : m_changes)
+            change.onlyRead = type.NAME != CDatabaseAccess::GetProvisionalTypeName(type.EXT_LIST);
+        QStringList left = type.EXT_LIST.split(u',', Qt::SkipEmptyParts);
+        if (left.removeIf([&](const QString& extension) { return m_changes.contains(extension.toUpper()); }) == 0
+            || !m_database.Do(
+                Request::UpdateFileAndImageTypes, CDBUpdateFileAndImageTypeRec{{type.FILE_TP_ID, m_changes}}))
+            return;
+        type.EXT_LIST = left.join(u',');
+        if (m_database.Do(Request::EditFileType, type) && left.isEmpty())
+            m_database.Do(Request::DeleteFileType, type.FILE_TP_ID); // it stays while something has it
     }
 
     CDatabaseAccess& m_database;
     CMetadataHandler& m_fields;
-    std::vector<CDBFileTypeRec> m_types;
-    CDBUpdateFileAndImageTypeRec m_changes;
-    std::vector<int64_t> m_merged;
+    std::set<QString> m_formats; // by name
+    CDBFileTypeChanges m_changes;
 };
 
 } // namespace
@@ -86,4 +97,20 @@ private:
 void UpdateFileTypes(CDatabaseAccess& database, CMetadataHandler& fields)
 {
     CTypeUpdate(database, fields).Run();
+}
+
+void ExpandImageTypes(CDBQueryPhraseRec& rule, const CMetadataHandler& fields)
+{
+    if (rule.FieldName != std::to_string(fields.GetCatalogFieldID(MDSF_IMAGE_TYPE)))
+        return;
+    const std::vector<CDBLookupListItemRec> items = fields.GetFieldDefinition(MDSF_IMAGE_TYPE).GetLookupItems();
+    const QStringList chosen = rule.GetValues();
+    for (const auto& [name, flag] : s_groups) {
+        const auto group = std::ranges::find(items, QString(name), &CDBLookupListItemRec::KEY);
+        if (group == items.end() || !chosen.contains(QString::number(group->LLITEM_ID)))
+            continue;
+        for (const CDBLookupListItemRec& item : items) // a format's name is its usual extension
+            if (GetFormatFlags(u"x."_s + item.VALUE) & flag)
+                rule.AddValue(QString::number(item.LLITEM_ID));
+    }
 }

@@ -82,8 +82,9 @@ struct CDBAssetTypeRec {
 
 // What becomes of the assets of some file types when decoders come and go.
 struct CDBFileTypeChange {
-    int64_t oldFileTypeID = 0;
     int64_t newFileTypeID = 0;
     int64_t imageTypeID = 0;
+    bool onlyRead = false; // files without an image type, which can't be read, stay without one
 };
-using CDBUpdateFileAndImageTypeRec = std::map<int64_t, CDBFileTypeChange>; // by old file type
+using CDBFileTypeChanges = std::map<QString, CDBFileTypeChange>; // by the files' extension, in capitals
+using CDBUpdateFileAndImageTypeRec = std::map<int64_t, CDBFileTypeChanges>; // by old file type

@@ -11,7 +11,9 @@
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/MakerNotes.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/PlugIns/PlugInManager.h"
 
+#include <fstream>
 #include <future>
 #include <thread>
 
@@ -436,6 +438,66 @@ TEST_F(CatalogTest, CategoriesAndKeywordsGatherPictures)
     EXPECT_THAT(Find({.categories = {lake.CAT_ID}}), ElementsAre("a.jpg"));
     ASSERT_TRUE(categories.DeleteCategory(lake.CAT_ID));
     EXPECT_FALSE(Entry("a.jpg")->IsCategorized(LoadMode::CatalogAgain));
+}
+
+// Catalogs of before had one type for all camera files, and its item has the key that is now that of one of them.
+TEST_F(CatalogTest, ATypeThatWasOneForAllCamerasBecomesOneForEach)
+{
+    using Request = CDatabaseRequestManager;
+    for (const char* const name : {"a.NEF", "b.cr2", "c.nef"})
+        std::ofstream(Pictures(name)) << "camera";
+    WritePicture("d.jpg");
+    Open();
+    Scan();
+    const QString keyOfCR2 = QString::number(orv::FormatId("CR2"));
+    int64_t oldItem = 0;
+    {
+        const CDatabaseAccess& database = *data->GetDatabase();
+        CMetadataHandler& fields = *data->GetMetadataHandler();
+        CollectionClass<CDBFileTypeRec> types;
+        ASSERT_TRUE(database.Do(Request::GetFileTypeList, QString(), types));
+        CDBFileTypeRec old{.NAME = u"RAW"_s, .EXT_LIST = u"CR2,NEF"_s};
+        ASSERT_TRUE(database.Do(Request::AddFileType, old));
+        CDBLookupListItemRec item = *fields.FindLookupItem(MDSF_IMAGE_TYPE, u"RAW"_s);
+        oldItem = item.LLITEM_ID;
+        for (const CDBFileTypeRec& type : types)
+            if (type.NAME == u"CR2" || type.NAME == u"NEF") {
+                const CDBFileTypeChange change{.newFileTypeID = old.FILE_TP_ID, .imageTypeID = oldItem};
+                ASSERT_TRUE(database.Do(Request::UpdateFileAndImageTypes,
+                    CDBUpdateFileAndImageTypeRec{{type.FILE_TP_ID, {{type.NAME, change}}}}));
+                if (type.NAME == u"CR2") // the other one is there already: the conversion was interrupted
+                    ASSERT_TRUE(database.Do(Request::DeleteFileType, type.FILE_TP_ID));
+            }
+        const auto itemOfCR2 = fields.GetFieldDefinition(MDSF_IMAGE_TYPE).FindLookupItemByKey(keyOfCR2);
+        ASSERT_TRUE(itemOfCR2) << "no plug-ins";
+        ASSERT_TRUE(fields.DeleteLookupListItem(MDSF_IMAGE_TYPE, itemOfCR2->LLITEM_ID));
+        item.KEY = keyOfCR2;
+        ASSERT_TRUE(fields.EditLookupListItem(MDSF_IMAGE_TYPE, item));
+    }
+    for (int start = 0; start < 2; ++start) {
+        Close();
+        Open();
+        const CMetadataHandler& fields = *data->GetMetadataHandler();
+        const auto find = [&](int64_t item) {
+            CatalogQuery query;
+            query.phrases.push_back(std::make_shared<CDBQueryPhraseRec>(
+                CDBQueryPhraseRec{.FieldName = std::to_string(fields.GetCatalogFieldID(MDSF_IMAGE_TYPE)),
+                    .Operator = 8,
+                    .ValueText = QString::number(item)}));
+            return Find(query);
+        };
+        const auto itemOf = [&](uint32_t code) {
+            const auto item = fields.GetFieldDefinition(MDSF_IMAGE_TYPE).FindLookupItemByKey(QString::number(code));
+            return item ? item->LLITEM_ID : -1;
+        };
+        EXPECT_THAT(find(itemOf(orv::FormatId("NEF"))), ElementsAre("a.NEF", "c.nef"));
+        EXPECT_THAT(find(itemOf(orv::FormatId("CR2"))), ElementsAre("b.cr2"));
+        EXPECT_THAT(find(oldItem), ElementsAre("a.NEF", "b.cr2", "c.nef")) << "as rules ask for them";
+        CollectionClass<CDBFileTypeRec> types;
+        ASSERT_TRUE(data->GetDatabase()->Do(Request::GetFileTypeList, u"NEF"_s, types));
+        ASSERT_EQ(types.GetCount(), 1U);
+        EXPECT_EQ(types.begin()->NAME, u"NEF"_s);
+    }
 }
 
 } // namespace

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr std::array s_readers{&orv::VideoReader, &orv::SoundReader};
+constexpr auto s_readers = orv::AddressesOf<orv::MediaReaders>();
 
 } // namespace
 

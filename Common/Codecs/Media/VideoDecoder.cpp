@@ -77,6 +77,17 @@ public:
         return m_width && m_height ? ORV_OK : ORV_E_DAMAGED;
     }
 
+    // As FilmFormats names it. One demuxer reads all descendants of QuickTime; their files tell which they are.
+    [[nodiscard]] std::string_view GetContainer() const
+    {
+        const std::string_view demuxer = m_format->iformat->name;
+        if (!demuxer.starts_with("mov,"))
+            return demuxer.substr(0, demuxer.find(','));
+        const AVDictionaryEntry* const entry = av_dict_get(m_format->metadata, "major_brand", nullptr, 0);
+        const std::string_view brand = entry ? entry->value : "qt"; // the oldest have none
+        return brand.starts_with("qt") ? "qt" : brand.starts_with("3g") ? "3gp" : "mp4";
+    }
+
     int OpenPicture(const AVCodec* codec)
     {
         if (m_stream < 0 || !codec)
@@ -215,46 +226,40 @@ private:
 
 } // namespace
 
-const CodecReader VideoReader = {
-    .format = {
-        .flags = ORV_F_VIDEO,
-        .code = ORV_CODE('M', 'P', '4', 0),
-        .name = "Film",
-        .description = "Film",
-        .extensions = "mp4\0mov\0m4v\0avi\0mts\0m2ts\0wmv\0mpg\0mpeg\0" "3gp\0mkv\0webm\0",
-        .colour = 0x78503C,
-        .blobs = 1U << ORV_BLOB_MEDIA | 1U << ORV_BLOB_EXIF,
-        .native_blobs = 0,
-    },
-    .probe = [](std::span<const uint8_t> head) {
-        const std::string_view text(reinterpret_cast<const char*>(head.data()), std::min<size_t>(head.size(), 32));
-        const bool isMp4 = text.size() > 12 && text.substr(4, 4) == "ftyp" && text.substr(8, 3) != "hei" && text.substr(8, 3) != "mif"
-            && text.substr(8, 3) != "avi" && text.substr(8, 3) != "crx" && text.substr(8, 3) != "M4A";
-        return int(isMp4 || text.starts_with("\x1A\x45\xDF\xA3") || (text.size() > 12 && text.starts_with("RIFF") && text.substr(8, 4) == "AVI ")
-            || text.starts_with("\x30\x26\xB2\x75"));
-    },
-    .open = OpenDecoder<CVideoDecoder>,
-};
+int IsFilm(std::span<const uint8_t> head)
+{
+    const std::string_view text(reinterpret_cast<const char*>(head.data()), std::min<size_t>(head.size(), 32));
+    const auto isBrand = [&](std::initializer_list<std::string_view> brands) {
+        return std::ranges::find(brands, text.substr(8, 3)) != brands.end();
+    };
+    return text.starts_with("\x1A\x45\xDF\xA3") || text.starts_with("\x30\x26\xB2\x75")
+        || (text.size() > 12 && text.starts_with("RIFF") && text.substr(8, 4) == "AVI ")
+        || (text.size() > 12 && text.substr(4, 4) == "ftyp" && !isBrand({"hei", "mif", "avi", "crx", "M4A"}));
+}
 
-// Its extensions are those of the program's own table of formats.
-const CodecReader SoundReader = {
-    .format = {
-        .flags = ORV_F_AUDIO,
-        .code = ORV_CODE('S', 'N', 'D', 0),
-        .name = "Sound",
-        .description = "Sound",
-        .extensions = "mp3\0wav\0flac\0ogg\0opus\0m4a\0aac\0wma\0aiff\0aif\0",
-        .colour = 0x3C5078,
-        .blobs = 1U << ORV_BLOB_MEDIA | 1U << ORV_BLOB_EXIF,
-        .native_blobs = 0,
-    },
-    .probe = [](std::span<const uint8_t> head) {
-        const std::string_view text(reinterpret_cast<const char*>(head.data()), std::min<size_t>(head.size(), 32));
-        return int(text.starts_with("ID3") || (text.size() > 12 && text.substr(4, 7) == "ftypM4A") || text.starts_with("fLaC") || text.starts_with("OggS")
-            || (text.size() > 12 && text.starts_with("RIFF") && text.substr(8, 4) == "WAVE")
-            || (text.size() > 12 && text.starts_with("FORM") && text.substr(8, 3) == "AIF"));
-    },
-    .open = OpenDecoder<CVideoDecoder>,
-};
+int IsSound(std::span<const uint8_t> head)
+{
+    const std::string_view text(reinterpret_cast<const char*>(head.data()), std::min<size_t>(head.size(), 32));
+    return text.starts_with("ID3") || text.starts_with("fLaC") || text.starts_with("OggS")
+        || (text.size() > 12
+            && (text.substr(4, 7) == "ftypM4A" || (text.starts_with("RIFF") && text.substr(8, 4) == "WAVE")
+                || (text.starts_with("FORM") && text.substr(8, 3) == "AIF")));
+}
+
+int OpenFilm(const CInput& input, std::unique_ptr<CDecoder>& decoder)
+{
+    auto film = std::make_unique<CVideoDecoder>(input);
+    const int result = film->ReadHeader();
+    if (result != ORV_OK)
+        return result;
+    film->code = ChooseFormat(FilmFormats, input.Name(), film->GetContainer());
+    decoder = std::move(film);
+    return ORV_OK;
+}
+
+int OpenSound(const CInput& input, std::unique_ptr<CDecoder>& decoder)
+{
+    return OpenDecoder<CVideoDecoder>(input, decoder);
+}
 
 } // namespace orv

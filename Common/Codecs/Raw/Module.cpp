@@ -6,15 +6,18 @@
 
 namespace {
 
-constexpr std::array s_readers{&orv::RawReader, &orv::DngReader};
+constexpr auto s_readers = orv::AddressesOf<orv::RawReaders>();
 
 // The files are never changed: the program writes all of it into their sidecars.
-orv::CodecWriter SidecarWriter(const orv::CodecReader& reader)
-{
-    return orv::MetadataWriter(reader.format, reader.format.blobs, 1U << ORV_BLOB_XMP);
-}
-const orv::CodecWriter s_raw = SidecarWriter(orv::RawReader), s_dng = SidecarWriter(orv::DngReader);
-constexpr std::array s_writers{&s_raw, &s_dng};
+constexpr auto s_sidecars = [] {
+    std::array<orv::CodecWriter, orv::RawReaders.size()> writers{};
+    for (size_t i = 0; i < writers.size(); ++i) {
+        const orv_format& format = orv::RawReaders[i].format;
+        writers[i] = orv::MetadataWriter(format, format.blobs, 1U << ORV_BLOB_XMP);
+    }
+    return writers;
+}();
+constexpr auto s_writers = orv::AddressesOf<s_sidecars>();
 
 } // namespace
 

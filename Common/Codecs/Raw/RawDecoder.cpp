@@ -54,7 +54,9 @@ public:
         m_flip = m_raw->imgdata.sizes.flip;
         if (m_raw->imgdata.idata.raw_count == 0 && m_raw->imgdata.idata.is_foveon == 0)
             return ORV_E_FORMAT; // an ordinary TIFF file
-        code = m_raw->imgdata.idata.dng_version ? ORV_CODE('D', 'N', 'G', 0) : ORV_CODE('C', 'R', '2', 0);
+        const libraw_iparams_t& camera = m_raw->imgdata.idata;
+        code = ChooseFormat(
+            RawFormats, m_input.Name(), camera.dng_version ? DngOrigin : std::string_view(camera.normalized_make));
         const libraw_image_sizes_t& sizes = m_raw->imgdata.sizes;
         m_width = CSensor::PictureArea(*m_raw).width;
         m_height = CSensor::PictureArea(*m_raw).height;
@@ -87,7 +89,7 @@ public:
         const int result = OpenPreviewInstead(
             m_input, range, m_blobs, headerResult == ORV_OK ? Orientation() : m_blobs.Orientation(), decoder);
         if (result == ORV_OK)
-            decoder->code = code;
+            decoder->code = code ? code : ChooseFormat(RawFormats, m_input.Name(), {});
         return result;
     }
 
@@ -275,6 +277,8 @@ private:
     uint32_t m_nextRow = 0;
 };
 
+} // namespace
+
 int OpenRaw(const CInput& input, std::unique_ptr<CDecoder>& decoder)
 {
     auto opened = std::make_unique<CRawDecoder>(input);
@@ -297,40 +301,5 @@ int IsRaw(std::span<const uint8_t> head)
         || text.substr(std::min<size_t>(text.size(), 6)).starts_with("HEAPCCDR")
         || text.substr(std::min<size_t>(text.size(), 4)).starts_with("ftypcrx");
 }
-
-constexpr uint32_t RawBlobs = 1U << ORV_BLOB_EXIF | 1U << ORV_BLOB_IPTC | 1U << ORV_BLOB_XMP;
-
-} // namespace
-
-const CodecReader RawReader = {
-    .format = {
-        .flags = ORV_F_RAW,
-        .code = ORV_CODE('C', 'R', '2', 0),
-        .name = "RAW",
-        .description = "Camera RAW",
-        .extensions = "cr2\0cr3\0crw\0nef\0nrw\0arw\0sr2\0srf\0srw\0raf\0orf\0rw2\0rwl\0pef\0ptx\0dcr\0kdc\0mrw\0"
-                      "erf\0mef\0mos\0" "3fr\0fff\0iiq\0x3f\0raw\0",
-        .colour = 0xDC5A3C,
-        .blobs = RawBlobs,
-        .native_blobs = 0,
-    },
-    .probe = IsRaw,
-    .open = OpenRaw,
-};
-
-const CodecReader DngReader = {
-    .format = {
-        .flags = ORV_F_RAW,
-        .code = ORV_CODE('D', 'N', 'G', 0),
-        .name = "DNG",
-        .description = "Digital Negative",
-        .extensions = "dng\0",
-        .colour = 0xDC5A3C,
-        .blobs = RawBlobs,
-        .native_blobs = 0,
-    },
-    .probe = [](std::span<const uint8_t>) { return 0; }, // known by its name; the other one takes the bytes
-    .open = OpenRaw,
-};
 
 } // namespace orv

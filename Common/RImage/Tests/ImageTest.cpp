@@ -239,7 +239,12 @@ TEST(Sounds, TellTheirLengthWithoutAPicture)
 
 TEST(Films, ShowAPictureAndTellTheirLength)
 {
-    Image film(u"/usr/share/forensics-samples/original-files/movie1/VID_20191220_170832.mp4"_s);
+    const QString path = u"/usr/share/forensics-samples/original-files/movie1/VID_20191220_170832.mp4"_s;
+    Image film(path);
+    EXPECT_EQ(film.GetFormatID(), FormatId("MP4"));
+    QTemporaryDir folder;
+    ASSERT_TRUE(QFile::link(path, folder.filePath(u"really an MP4.avi"_s)));
+    EXPECT_EQ(Image(folder.filePath(u"really an MP4.avi"_s)).GetFormatID(), FormatId("MP4"));
     EXPECT_EQ(QSize(film.GetNativeWidth(), film.GetNativeHeight()), QSize(1920, 1080));
     DecodeParams params;
     params.width = params.height = 160;

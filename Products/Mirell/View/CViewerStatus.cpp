@@ -150,13 +150,11 @@ QString CViewerStatus::DescribePicture() const
     const ViewPage& page = m_view.GetPage();
     if (page.nativeSize.isEmpty() || page.pageCount == 0 || page.formatId == FormatId("SND"))
         return {};
-    // All camera files have one format number, which is named after the first of them.
-    const bool isRaw = page.formatId == FormatId("CR2");
     QString text = Str(122811, "%1 × %2, %3 bit, %4")
                        .arg(page.nativeSize.width())
                        .arg(page.nativeSize.height())
                        .arg(page.bitsPerPixel)
-                       .arg(isRaw ? u"RAW"_s : FormatIdToText(page.formatId));
+                       .arg(FormatIdToText(page.formatId));
     if (page.pageCount > 1)
         text += u", "_s
             + (page.isAnimated ? Str(1088, "Pages: %1").arg(page.pageCount)

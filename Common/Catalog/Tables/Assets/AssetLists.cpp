@@ -207,10 +207,15 @@ CatalogResult CDBAssetTable::GetAutoCategoryItems(const CDBFieldSetFieldRec& fie
 
 CatalogResult CDBAssetTable::UpdateFileAndImageTypes(const CDBUpdateFileAndImageTypeRec& changes)
 {
-    for (const auto& [fileTypeID, change] : changes) {
+    for (const auto& [fileTypeID, byExtension] : changes) {
         CATALOG_TRY(ChangeRows("FTYPID_TAG", fileTypeID, [&] {
-            Set("IMAGE_TYPE", change.imageTypeID);
-            Set("FILE_TP_ID", change.newFileTypeID);
+            const QString name = CurrentName();
+            const auto change = byExtension.find(name.mid(name.lastIndexOf(u'.') + 1).toUpper());
+            if (change == byExtension.end())
+                return;
+            if (!change->second.onlyRead || Get<int64_t>("IMAGE_TYPE") != 0)
+                Set("IMAGE_TYPE", change->second.imageTypeID);
+            Set("FILE_TP_ID", change->second.newFileTypeID);
         }));
     }
     return Success;

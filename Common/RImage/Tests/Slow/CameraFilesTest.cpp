@@ -69,6 +69,7 @@ TEST_F(CameraFiles, ShowTheirPreviewWhenTheCameraIsTooNewAndSaySo)
         EXPECT_EQ(Seen(path), "blue 800x1200");
         Image image(path);
         EXPECT_TRUE(image.IsRAW());
+        EXPECT_EQ(image.GetFormatID(), FormatId("NEF"));
         EXPECT_FALSE(image.GetNotice().isEmpty());
         EXPECT_EQ(image.GetExifMetadata().GetText(272), u"Model 1"_s);
     }

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Catalog/Model/FileTypes.h"
 #include "Common/Platform/Files.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/Utils/FileFormats.h"
@@ -30,6 +31,7 @@ std::map<int64_t, ImageFormat> ReadImageFormats(const CMetadataHandler& fields)
     for (const orv::ID_PlugIn* const plugIn : orv::PlugInManager::GetInstance().GetDecoderList())
         for (const orv::PlugInFormat& format : plugIn->GetFormats())
             formats.try_emplace(QString::number(format.code), ImageFormat{KindOf(format), format.name});
+    formats.try_emplace(AllCameraFormats, ImageFormat{ImageFormat::Kind::Raw, AllCameraFormats}); // ".tif" of cameras
     std::map<int64_t, ImageFormat> types;
     for (const CDBLookupListItemRec& item : fields.GetFieldDefinition(MDSF_IMAGE_TYPE).GetLookupItems()) {
         const auto known = formats.find(item.KEY);
