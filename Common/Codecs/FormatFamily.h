@@ -10,9 +10,9 @@ namespace orv {
 
 struct FamilyFormat {
     uint32_t code;
-    const char* name;         // its usual extension in capitals; catalogs know the format by it
-    const char* description;  // "Nikon NEF"
-    const char* extensions;   // like those of orv_format
+    const char* name;          // its usual extension in capitals; catalogs know the format by it
+    const char* description;   // "Nikon NEF"
+    const char* extensions;    // like those of orv_format
     std::string_view origin{}; // whose files these are, as the decoder tells it: a camera's maker, a kind of container
 };
 

@@ -17,6 +17,9 @@ public:
 
     // RAW modules develop or carry develop settings; their formats keep metadata in sidecars.
     [[nodiscard]] bool IsRaw() const;
+
+    // What the module says about an error that only it knows: of codes below -999. Else empty. Waits for a helper.
+    [[nodiscard]] QString GetErrorText(int code) const;
 };
 
 } // namespace orv

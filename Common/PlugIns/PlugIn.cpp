@@ -1,6 +1,10 @@
 #include "Common/PlugIns/PlugIn.h"
 
+#include "Common/PlugIns/CodecLease.h"
 #include "Common/PlugIns/ID_PlugIn.h"
+#include "Common/PlugIns/Worker/CPacket.h"
+
+#include <QFile>
 
 namespace orv {
 
@@ -16,6 +20,18 @@ bool ID_PlugIn::IsRaw() const
 {
     return m_name.contains(QLatin1String("RAW Plug-in"), Qt::CaseInsensitive)
         || m_name.contains(QLatin1String("GoZez Image Format"), Qt::CaseInsensitive);
+}
+
+QString ID_PlugIn::GetErrorText(int code) const
+{
+    constexpr int FirstOwn = -1000;
+    if (code > FirstOwn)
+        return {};
+    CodecLease lease;
+    CPacket answer;
+    const CPacket question = std::move(
+        CPacket().Put(WorkerCall::ErrorText).PutText(QFile::encodeName(m_path).toStdString()).Put(int32_t(code)));
+    return lease.Call(question, answer) == ORV_OK ? QString::fromStdString(answer.GetText()) : QString();
 }
 
 } // namespace orv

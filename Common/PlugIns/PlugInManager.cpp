@@ -239,7 +239,8 @@ QStringList PlugInManager::BuildOpenFilter() const
                 extensions += extension;
         return extensions;
     };
-    for (const auto& [text, flag] : {std::pair(TextId(18333, "Videos"), ORV_F_VIDEO), std::pair(TextId(22962, "RAW"), ORV_F_RAW)})
+    for (const auto& [text, flag] :
+        {std::pair(TextId(18333, "Videos"), ORV_F_VIDEO), std::pair(TextId(22962, "RAW"), ORV_F_RAW)})
         if (const QStringList extensions = allWith(flag); !extensions.isEmpty())
             filters.prepend(filter(Str(text), extensions));
     filters.prepend(filter(Str(6766, "All pictures"), m_tables->extensions.values()));

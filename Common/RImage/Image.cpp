@@ -172,9 +172,11 @@ void Image::SetSourceName(const QString& name)
 QString Image::GetErrorText() const
 {
     const bool isOnline = IsBelowFolder(GetSourceName(), GetOnlineFolder());
-    const QString name = ToDisplayName(GetFileNamePart(GetSourceName())),
+    const QString own = m_decoder ? m_decoder->GetErrorText(m_lastError) : QString(),
+                  name = ToDisplayName(GetFileNamePart(GetSourceName())),
                   text = isOnline ? Str(295501, "This file is in the online storage. Download it first.")
-                                  : Str(TextOfPlugInError(m_lastError));
+        : own.isEmpty()           ? Str(TextOfPlugInError(m_lastError))
+                                  : own;
     return name.isEmpty() || m_lastError == PlugInOk ? text : Str(123436, "“%1”: %2").arg(name, text);
 }
 

@@ -29,6 +29,7 @@ public:
     Option<bool> informAboutFolderExclusion{this, "InformAboutFolderExclusion", true, OnReset::Keep};
     Option<bool> imageBasketDeleteFromFileSystem{this, "ImageBasketDeleteFromFileSystem", false, OnReset::Keep};
     Option<bool> showOpenDialogPreview{this, "ShowOpenDialogPreview", true, OnReset::Keep};
+    Option<bool> autoOpenPX{this, "AutoOpenPX", false, OnReset::Keep}; // new panes of plug-ins; only read
 
     // Preview pane
     Option<int> previewMode{this, "PreviewMode", 4};

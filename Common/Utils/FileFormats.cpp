@@ -14,7 +14,8 @@ QHash<QString, uint16_t> MakeTable()
         {FormatImage | FormatAnimated | FormatCanSave, "gif"},
         {FormatImage, "webp heic heif hif avif jp2 ppm pgm tga svg ico psd xcf jxl orvc"},
         {FormatImage | FormatRaw,
-            "dng cr2 cr3 crw nef nrw arw srf sr2 raf orf rw2 raw rwl pef ptx srw x3f 3fr fff erf mef mos mrw iiq kdc dcr gpr"},
+            "dng cr2 cr3 crw nef nrw arw srf sr2 raf orf rw2 raw rwl pef ptx srw x3f 3fr fff erf mef mos mrw iiq kdc "
+            "dcr gpr"},
         {FormatVideo, "mp4 m4v mov avi mkv webm mpg mpeg mts m2ts wmv 3gp"},
         {FormatAudio, "mp3 wav flac ogg m4a aac opus wma aiff aif"},
         {FormatDocument, "pdf docx doc xlsx xls xlsb pptx ppt ppsx pps rtf"}, // their pages are pictures

@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr int OwnError = -1001;
+
 class CFaultyDecoder : public orv::CDecoder {
 public:
     explicit CFaultyDecoder(const orv::CInput& input)
@@ -35,6 +37,8 @@ public:
     {
         if (m_order == "crash")
             std::abort();
+        if (m_order == "complain")
+            return OwnError;
         while (m_order == "hang")
             pause();
         while (m_order == "eat memory")
@@ -71,5 +75,12 @@ const void* orv_plugin_query(uint32_t api, uint32_t kind, const orv_host* host)
 {
     static orv_module module = orv::DescribeModule(ORV_DECODER, "Faults");
     module.api = ORV_API + API_AHEAD;
-    return orv::AnswerQuery<s_readers>(module, api, kind, host);
+    const void* const answer = orv::AnswerQuery<s_readers>(module, api, kind, host);
+    if (kind != ORV_DECODER || !answer)
+        return answer;
+    static orv_decoder decoder = *static_cast<const orv_decoder*>(answer);
+    decoder.error_text = [](int code, char* to, size_t size) {
+        return code == OwnError && std::snprintf(to, size, "The colours don’t match.") > 0 ? ORV_OK : ORV_E_MISSING;
+    };
+    return &decoder;
 }

@@ -29,7 +29,6 @@ struct BrowseHostCallbacks {
     // Around file operations that a person started.
     std::function<void()> CancelAllBrowses;
     std::function<void()> RunPendingRescans;
-    std::function<void(const QString&folder)> SuspendFolderWatch, ResumeFolderWatch;
 
     // Pictures that are developed in the background: none is while the answer lives. One that waits has been copied.
     std::function<std::shared_ptr<void>()> HoldBackgroundTasks;

@@ -1,16 +1,20 @@
 #include "Common/Catalog/Folders/NameSortKey.h"
 
+#include <atomic>
+
 namespace {
 
-bool IsDigit(char16_t letter)
+std::atomic s_comparesNumbers = true;
+
+bool IsNumber(char16_t letter)
 {
-    return letter >= u'0' && letter <= u'9';
+    return letter >= u'0' && letter <= u'9' && s_comparesNumbers;
 }
 
 void AppendPlain(QStringView name, std::u16string& key)
 {
     for (const char16_t *at = name.utf16(), *end = at + name.size(); at != end;) {
-        if (!IsDigit(*at)) {
+        if (!IsNumber(*at)) {
             key += *at >= u'A' && *at <= u'Z' ? static_cast<char16_t>(*at + (u'a' - u'A')) : *at;
             ++at;
             continue;
@@ -18,7 +22,7 @@ void AppendPlain(QStringView name, std::u16string& key)
         while (at != end && *at == u'0')
             ++at;
         const char16_t* const number = at;
-        while (at != end && IsDigit(*at))
+        while (at != end && IsNumber(*at))
             ++at;
         key += u'0'; // numbers stand where digits stand; among them the longer one is the greater one
         key += static_cast<char16_t>(at - number + 1);
@@ -27,6 +31,11 @@ void AppendPlain(QStringView name, std::u16string& key)
 }
 
 } // namespace
+
+void CompareNumbersInNames(bool on)
+{
+    s_comparesNumbers = on;
+}
 
 void AppendNameSortKey(const QString& name, std::u16string& key)
 {

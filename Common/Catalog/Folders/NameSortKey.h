@@ -7,3 +7,6 @@
 #include <string>
 
 void AppendNameSortKey(const QString& name, std::u16string& key);
+
+// Off, img10 stands before img2. Once, before anything is sorted.
+void CompareNumbersInNames(bool on);

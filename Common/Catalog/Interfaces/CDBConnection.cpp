@@ -1,6 +1,7 @@
 #include "Common/Catalog/Interfaces/CDBConnection.h"
 
 #include "Common/Catalog/Interfaces/CDBAcceleratorInterface.h"
+#include "Common/Catalog/Interfaces/CDBActivityInterface.h"
 #include "Common/Catalog/Interfaces/CDBAssetInterface.h"
 #include "Common/Catalog/Interfaces/CDBCategoryInterface.h"
 #include "Common/Catalog/Interfaces/CDBCollectionInterface.h"
@@ -39,7 +40,7 @@ void CDBConnection::CreateInterfaces()
         std::type_identity<CDBAcceleratorInterface>(), std::type_identity<CDBTestInterface>(),
         std::type_identity<CDBFaceRecognitionInterface>(), std::type_identity<CDBFaceRecognitionQueryInterface>(),
         std::type_identity<CDBMaintenanceInterface>(), std::type_identity<CDBImportInterface>(),
-        std::type_identity<CDBSyncDeviceInterface>());
+        std::type_identity<CDBSyncDeviceInterface>(), std::type_identity<CDBActivityInterface>());
 }
 
 CDBInterfaceBase* CDBConnection::Find(std::type_index interface) const

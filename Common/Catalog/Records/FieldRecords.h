@@ -86,5 +86,5 @@ struct CDBFileTypeChange {
     int64_t imageTypeID = 0;
     bool onlyRead = false; // files without an image type, which can't be read, stay without one
 };
-using CDBFileTypeChanges = std::map<QString, CDBFileTypeChange>; // by the files' extension, in capitals
+using CDBFileTypeChanges = std::map<QString, CDBFileTypeChange>;            // by the files' extension, in capitals
 using CDBUpdateFileAndImageTypeRec = std::map<int64_t, CDBFileTypeChanges>; // by old file type

@@ -8,6 +8,7 @@
 #pragma once
 
 #include "Common/Catalog/Interfaces/CDBAcceleratorInterface.h"
+#include "Common/Catalog/Interfaces/CDBActivityInterface.h"
 #include "Common/Catalog/Interfaces/CDBAssetInterface.h"
 #include "Common/Catalog/Interfaces/CDBCategoryInterface.h"
 #include "Common/Catalog/Interfaces/CDBCollectionInterface.h"
@@ -341,6 +342,19 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBSyncDeviceInterface::DeleteJoinSyncDeviceAsset> DeleteJoinSyncDeviceAsset{};
     static constexpr Operation<&CDBSyncDeviceInterface::DeleteJoinRecsMarkedForDeletion>
         DeleteJoinRecsMarkedForDeletion{};
+
+    // What was done with assets
+    static constexpr Operation<&CDBActivityInterface::GetActivityList> GetActivityList{};
+    static constexpr Operation<&CDBActivityInterface::AddActivity> AddActivity{};
+    static constexpr Operation<&CDBActivityInterface::EditActivity> EditActivity{};
+    static constexpr Operation<&CDBActivityInterface::DeleteActivity> DeleteActivity{};
+    static constexpr Operation<&CDBActivityInterface::GetJoinActivityAssetList> GetJoinActivityAssetList{};
+    static constexpr Operation<&CDBActivityInterface::GetJoinActivityAssetInfo> GetJoinActivityAssetInfo{};
+    static constexpr Operation<&CDBActivityInterface::GetJoinActivityAssetCount> GetJoinActivityAssetCount{};
+    static constexpr Operation<&CDBActivityInterface::AddJoinActivityAsset> AddJoinActivityAsset{};
+    static constexpr Operation<&CDBActivityInterface::EditJoinActivityAsset> EditJoinActivityAsset{};
+    static constexpr Operation<&CDBActivityInterface::DeleteJoinActivityAsset> DeleteJoinActivityAsset{};
+    static constexpr Operation<&CDBActivityInterface::GetActivityDateCount> GetActivityDateCount{};
 
     // Made-up contents, for trying the program with much
     static constexpr Operation<&CDBTestInterface::Test_AddDBRecords> Test_AddDBRecords{};

@@ -6,11 +6,14 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Catalog/Requests/CConnectionManager.h"
+#include "Common/Catalog/Requests/CMemoryCatalog.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/MakerNotes.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/Platform/Files.h"
 #include "Common/PlugIns/PlugInManager.h"
 
 #include <fstream>
@@ -498,6 +501,24 @@ TEST_F(CatalogTest, ATypeThatWasOneForAllCamerasBecomesOneForEach)
         ASSERT_EQ(types.GetCount(), 1U);
         EXPECT_EQ(types.begin()->NAME, u"NEF"_s);
     }
+}
+
+TEST(MemoryCatalog, TakesRequestsAndLeavesNothing)
+{
+    CConnectionManager::Get().Start();
+    QString path;
+    {
+        CMemoryCatalog catalog;
+        ASSERT_EQ(catalog.GetState(), CatalogResult::Done);
+        path = catalog.GetPath();
+        CDBFileTypeRec type{.NAME = u"PNG"_s, .EXT_LIST = u"PNG"_s};
+        EXPECT_EQ(CDatabaseRequestManager::AddFileType(&catalog, type), CatalogResult::Done);
+        CollectionClass<CDBFileTypeRec> types;
+        EXPECT_EQ(CDatabaseRequestManager::GetFileTypeList(&catalog, u"PNG"_s, types), CatalogResult::Done);
+        EXPECT_EQ(types.GetCount(), 1U);
+    }
+    EXPECT_FALSE(orv::IsFolder(path));
+    CConnectionManager::Get().Stop();
 }
 
 } // namespace

@@ -31,8 +31,8 @@ inline constexpr std::array SoundFormats{
 // clang-format on
 
 inline constexpr uint32_t MediaBlobs = 1U << ORV_BLOB_MEDIA | 1U << ORV_BLOB_EXIF;
-inline constexpr auto MediaReaders = JoinReaders(
-    MakeFamily(FilmFormats, {SharedFormat(ORV_F_VIDEO, 0x78503C, MediaBlobs), IsFilm, OpenFilm}),
-    MakeFamily(SoundFormats, {SharedFormat(ORV_F_AUDIO, 0x3C5078, MediaBlobs), IsSound, OpenSound}));
+inline constexpr auto MediaReaders
+    = JoinReaders(MakeFamily(FilmFormats, {SharedFormat(ORV_F_VIDEO, 0x78503C, MediaBlobs), IsFilm, OpenFilm}),
+        MakeFamily(SoundFormats, {SharedFormat(ORV_F_AUDIO, 0x3C5078, MediaBlobs), IsSound, OpenSound}));
 
 } // namespace orv

@@ -116,6 +116,8 @@ void CWorker::Handle(WorkerCall call, CPacket& packet)
     switch (call) {
     case WorkerCall::Describe:
         return Describe(packet);
+    case WorkerCall::ErrorText:
+        return ErrorText(packet);
     case WorkerCall::Open:
         return Open(packet);
     case WorkerCall::PageInfo:
@@ -180,6 +182,17 @@ void CWorker::Describe(CPacket& packet)
     PutFormats(answer, module.decoder ? module.decoder->count : 0, module.decoder ? module.decoder->formats : nullptr);
     PutFormats(answer, module.encoder ? module.encoder->count : 0, module.encoder ? module.encoder->formats : nullptr);
     Answer(ORV_OK, std::move(answer));
+}
+
+void CWorker::ErrorText(CPacket& packet)
+{
+    const orv_decoder* const decoder = m_modules.Load(packet.GetText()).decoder;
+    std::array<char, 500> text{};
+    if (!decoder || decoder->size < sizeof(orv_decoder) || !decoder->error_text
+        || decoder->error_text(packet.Get<int32_t>(), text.data(), text.size()) != ORV_OK)
+        return Answer(ORV_E_MISSING);
+    text.back() = 0;
+    Answer(ORV_OK, std::move(CPacket().PutText(text.data())));
 }
 
 void CWorker::Open(CPacket& packet)

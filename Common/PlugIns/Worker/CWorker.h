@@ -24,6 +24,7 @@ private:
     void Handle(WorkerCall call, CPacket& packet);
 
     void Describe(CPacket& packet);
+    void ErrorText(CPacket& packet);
     void Open(CPacket& packet);
     void PageInfo(CPacket& packet);
     void Blobs(CPacket& packet);

@@ -14,6 +14,7 @@ namespace orv {
 
 enum class WorkerCall : uint32_t {
     Describe,    // module file -> what it offers
+    ErrorText,   // module file, a code of its own -> what it says
     Open,        // module files in the order to try, name; the image's file -> index of the module, image information
     PageInfo,    // page -> orv_page_info
     Blobs,       // page, kinds -> metadata blocks

@@ -1,3 +1,4 @@
+#include "Common/Catalog/Interfaces/CDBActivityInterface.h"
 #include "Common/Catalog/Interfaces/CDBFieldSetInterface.h"
 #include "Common/Catalog/Interfaces/CDBImportInterface.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
@@ -110,6 +111,28 @@ TEST(SyncDevices, AreRememberedWithTheCopiesOnThem)
     EXPECT_EQ(again.DeleteSyncDevice(device.SYNCDEV_ID), Success);
     EXPECT_EQ(again.DeleteSyncDevice(device.SYNCDEV_ID), NotFound);
     EXPECT_EQ(again.GetJoinSyncDeviceAssetInfo(copy.ID, copy), NotFound);
+}
+
+TEST(Activities, AreRememberedWithWhatTheyTouched)
+{
+    TestCatalog catalog;
+    const int64_t assetID = catalog.AddAsset(catalog.AddFolder("A"), "a.jpg");
+    auto& activities = catalog.Get<CDBActivityInterface>();
+    CDBActivityRec sent{.ACT_TYPE = 2, .DESCR = "Sent", .ACT_PLUGIN = "CX_Mail.apl"};
+    ASSERT_EQ(activities.AddActivity(sent), Success);
+    CDBJoinActivityAssetRec link{
+        .ACT_ID = sent.ACT_ID, .ASSET_ID = assetID, .ACT_DATE = ToFileTime({2021, 5, 4}), .ACT_INFO = "to Anna"};
+    ASSERT_EQ(activities.AddJoinActivityAsset(link), Success);
+
+    for (const auto& [activity, asset, count] : {std::tuple(sent.ACT_ID, assetID, 1U), std::tuple(sent.ACT_ID, 0L, 1U),
+             std::tuple(0L, assetID, 1U), std::tuple(0L, 0L, 1U), std::tuple(0L, assetID + 1, 0U)}) {
+        CDBActivityInterface::Links links;
+        EXPECT_EQ(activities.GetJoinActivityAssetList(activity, asset, links), Success);
+        EXPECT_EQ(links.GetCount(), count);
+    }
+    EXPECT_EQ(activities.DeleteActivity(sent.ACT_ID), Success);
+    EXPECT_EQ(activities.GetJoinActivityAssetInfo(link.ID, link), NotFound);
+    EXPECT_EQ(activities.DeleteActivity(sent.ACT_ID), NotFound);
 }
 
 TEST(Calendar, ShowsADayByAThumbnail)

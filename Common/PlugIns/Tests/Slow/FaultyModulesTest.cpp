@@ -76,6 +76,16 @@ TEST_F(FaultyModules, CostOnePicture)
     EXPECT_EQ(Decode(patient, "take long"), PlugInOk);
 }
 
+TEST_F(FaultyModules, SayWhatOnlyTheyKnow)
+{
+    const PlugInManager manager({m_folder.path()});
+    const int error = Decode(manager, "complain");
+    const ID_PlugIn& decoder = *manager.GetDecoderList().front();
+    EXPECT_EQ(decoder.GetErrorText(error), u"The colours don’t match."_s);
+    EXPECT_EQ(decoder.GetErrorText(error - 1), QString());
+    EXPECT_EQ(decoder.GetErrorText(PlugInDamaged), QString());
+}
+
 TEST_F(FaultyModules, RestAfterFiveFiles)
 {
     const PlugInManager manager({m_folder.path()});
