@@ -48,13 +48,13 @@ with Desktop(sys.argv[1]) as desktop:
     program.close()
 
     viewer = desktop.start("MirellGlance", photo)
-    viewer.find("1000 × 750, 48 bit, RAW")
+    viewer.find("1000 × 750, 48 bit, DNG")
     wait_grey(800, 450)
     viewer.keys("bracketright", "ctrl+w")
     viewer.click("Save")
     wait_for(lambda: viewer.process.poll() == 0, "the viewer to save and go")
     viewer = desktop.start("MirellGlance", photo)
-    viewer.find("750 × 1000, 48 bit, RAW")
+    viewer.find("750 × 1000, 48 bit, DNG")
     wait_grey(800, 450)
     viewer.close()
     assert photo.read_bytes() == untouched

@@ -79,7 +79,7 @@ const void* orv_plugin_query(uint32_t api, uint32_t kind, const orv_host* host)
     if (kind != ORV_DECODER || !answer)
         return answer;
     static orv_decoder decoder = *static_cast<const orv_decoder*>(answer);
-    decoder.error_text = [](int code, char* to, size_t size) {
+    decoder.error_text = [](int code, char* to, size_t size) -> int {
         return code == OwnError && std::snprintf(to, size, "The colours don’t match.") > 0 ? ORV_OK : ORV_E_MISSING;
     };
     return &decoder;
