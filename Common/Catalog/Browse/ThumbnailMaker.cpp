@@ -114,7 +114,8 @@ std::optional<QImage> MakeFromPreview(const IDirEntry& entry, QSize box, const s
     if (preview && !*preview)
         return {};
     QImage picture;
-    if (preview) {
+    constexpr qint64 mostBytes = 256 << 20; // an upload's preview is the file itself, which may be a film
+    if (preview && (*preview)->size() <= mostBytes) {
         orv::Image image(std::make_shared<orv::MemoryImageSource>(entry.GetName(), (*preview)->readAll()));
         orv::DecodeParams params;
         params.width = box.width();
