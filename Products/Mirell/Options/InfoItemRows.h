@@ -29,7 +29,7 @@ void AddTipSettings(COptionsDlgTemplate& page, ReadInfoItems<Group> read)
     using orv::Str;
     page.AddHeading(Str(222024, "Tips"));
     page.AddCheck(Str(222025, "Show a tip when the pointer rests on a file"), page.Bind(&Group::showInfoTips));
-    page.AddCheck(Str(222026, "Show it while Shift is held"), page.Bind(&Group::showPopupsWithShift));
+    page.AddCheck(Str(222026, "Show one in any case while Shift is held"), page.Bind(&Group::showPopupsWithShift));
     page.AddCheck(Str(222027, "Hide it again after a while"), page.Bind(&Group::autoHideInfoTips));
     page.AddCheck(Str(222028, "With a larger picture"), page.Bind(&Group::showTipThumbs));
     const auto texts = page.Bind(&Group::showTextInfoTips);
