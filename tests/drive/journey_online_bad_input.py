@@ -1,4 +1,4 @@
-"""A service that is full, refuses, cuts what it sends or answers nonsense, and a damaged list of transfers: each time the person
+"""A service that is full, refuses, cuts what it sends, answers nonsense or nothing, and a damaged list of transfers: each time the person
 reads which file it is about and why, and nothing is lost on either side."""
 import sys
 
@@ -86,6 +86,19 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
     program.find("“localhost” refused this.")
     program.click("Cancel")
     program.row("IMG_001.jpg")
+
+    # One that says nothing, and one that isn't there: people read it within seconds, and it goes on by itself.
+    def wait_notices(*sentences):
+        for sentence in sentences:
+            wait_for(lambda: any(sentence in window["notice"] for window in program.windows()), sentence, 60)
+    for leave, come_back in ((service.pause, service.resume), (service.stop, service.start)):
+        leave()
+        program.keys("F5")
+        wait_notices("isn't answering", "can't be reached")
+        program.row("IMG_001.jpg")
+        come_back()
+        wait_notices("answers again")
+    program.wait_notice("You were signed out")  # the new one doesn't know anybody
     program.close()
 
     # A list of transfers that somebody has damaged is put aside, and said.

@@ -7,6 +7,7 @@
         assert not service.get()["problems"]
 """
 import json
+import signal
 import ssl
 import subprocess
 import urllib.request
@@ -27,8 +28,16 @@ class OnlineService:
             self.command += ["--port", self.address.rpartition(":")[2]]
 
     def stop(self):
+        self.resume()
         self.process.terminate()
         self.process.wait()
+
+    def pause(self):
+        """It takes connections and says nothing, as behind a broken network."""
+        self.process.send_signal(signal.SIGSTOP)
+
+    def resume(self):
+        self.process.send_signal(signal.SIGCONT)
 
     def __enter__(self):
         return self

@@ -18,9 +18,10 @@ public:
     void Ping(std::function<void(bool isReachable)> done, std::chrono::milliseconds timeout) override
     {
         const std::lock_guard guard(m_lock);
-        const auto tell = [done](const COSAccessResults& results) {
-            // "I don't know you" is an answer, too.
-            done(results.status == OnlineStatus::Succeeded || results.problem == OnlineProblem::SessionExpired);
+        const auto tell = [done, context = m_context, begin = Clock::now()](const COSAccessResults& results) {
+            // "I don't know you" is an answer, too, and so is one to a transfer: they may fill a slow line.
+            done(results.status == OnlineStatus::Succeeded || results.problem == OnlineProblem::SessionExpired
+                || context->m_lastAnswer.load() > begin);
         };
         if (!m_context || m_context->GetStorage().Ping(tell, timeout) == 0)
             done(true);
@@ -50,7 +51,21 @@ COnlineClientContext::COnlineClientContext(OnlineService service)
         else if (error == TransferError::BlockFailed)
             m_networkState->RequestCheck();
     });
+    // What waits for an answer then would wait for minutes.
+    m_networkState->AddListener(this, [this](const COnlineNetworkStateManager::Change& change) {
+        if (change.state != COnlineNetworkStateManager::State::Offline)
+            return;
+        m_storage->LoseConnection();
+        m_transfers->LoseConnection();
+    });
     m_networkState->Start();
+}
+
+void COnlineClientContext::NoteSilence()
+{
+    if (m_silence)
+        m_silence();
+    m_networkState->RequestCheck();
 }
 
 COnlineClientContext::~COnlineClientContext()

@@ -33,11 +33,20 @@ public:
     void SetTimeout(std::chrono::milliseconds timeout) { m_timeout = timeout; }
     [[nodiscard]] std::chrono::milliseconds GetTimeout() const { return m_timeout; }
 
+    // A request has waited for seconds, or reached nobody. The service is asked whether it is there at all, and the
+    // listener, which is called on a worker, may tell people meanwhile. Set it before the first request.
+    void NoteSilence();
+    void SetSilenceListener(std::function<void()> listener) { m_silence = std::move(listener); }
+    void NoteAnswer() { m_lastAnswer = Clock::now(); }
+
 private:
+    using Clock = std::chrono::steady_clock;
     class CONSMethods;
 
     const OnlineService m_service;
     std::atomic<std::chrono::milliseconds> m_timeout{std::chrono::seconds(90)};
+    std::function<void()> m_silence;
+    std::atomic<Clock::time_point> m_lastAnswer{Clock::time_point()};
     std::shared_ptr<CONSMethods> m_methods;
     std::unique_ptr<COnlineLoginManager> m_login;
     std::unique_ptr<COnlineStorageManager> m_storage;

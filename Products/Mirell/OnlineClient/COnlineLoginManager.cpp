@@ -89,7 +89,8 @@ COLMResult COnlineLoginManager::Private::Exchange(const Request& request, COLMSe
     const CSocketHttpEndpoint endpoint{.host = service.api,
         .path = MakeRequestPath(signsIn ? u"/client/olm_s.php"_s : u"/client/olm.php"_s, request.session.sessionId),
         .key = request.session.secret,
-        .certificateFile = service.certificateFile};
+        .certificateFile = service.certificateFile,
+        .onSilence = [this] { context.NoteSilence(); }};
     const QString document = signsIn ? BuildSignIn(context.GetClientVersion(), request.user, request.password)
                                      : BuildLoginRequest(request.operation, request.session.sessionId);
 

@@ -74,7 +74,7 @@ void COnlineNetworkStateManager::Private::StartPing()
             if (const auto self = weak.lock())
                 self->Post(self->pinged, isReachable);
         },
-        10s);
+        8s);
 }
 
 void COnlineNetworkStateManager::Private::Work(const std::stop_token& stop)

@@ -13,6 +13,7 @@ using namespace COnlineStorageAccessProtocol;
 namespace {
 
 constexpr int s_mostWorkers = 10;
+constexpr std::chrono::milliseconds s_patienceOffline{10'000}; // with a service that didn't answer a moment ago
 
 // A folder that was clicked doesn't wait for small pictures.
 int GetPriority(COSAItem::Operation operation)
@@ -39,7 +40,11 @@ struct COnlineStorageManager::Private {
     std::mutex lock; // guards what follows
     bool isStopped = false;
     uint32_t lastId = 0;
-    std::unordered_map<uint32_t, std::stop_source> requests;
+    struct Request {
+        std::stop_source stop;
+        bool isLost = false; // it wasn't cancelled: nobody answers
+    };
+    std::unordered_map<uint32_t, Request> requests;
 
     CConnectionPool connections;
     QThreadPool workers; // goes first, and waits for them
@@ -50,10 +55,12 @@ void COnlineStorageManager::Private::Exchange(const COSAItem& item, const QStrin
 {
     std::unique_ptr<CSocketConnection> connection = connections.Take();
     connection->SetTimeout(timeout);
-    const CSocketHttpEndpoint endpoint{.host = context.GetService().api,
+    CSocketHttpEndpoint endpoint{.host = context.GetService().api,
         .path = MakeRequestPath(u"/client/osm.php"_s, session.sessionId),
         .key = session.secret,
         .certificateFile = context.GetService().certificateFile};
+    if (item.operation != Operation::Ping)
+        endpoint.onSilence = [this] { context.NoteSilence(); };
     const CSocketConnection::TextReply reply = connection->PostText(endpoint, document, stop);
     results.problem = reply.problem;
     if (reply.problem != OnlineProblem::None)
@@ -74,17 +81,20 @@ void COnlineStorageManager::Private::Run(uint32_t id, const COSAItem& item, cons
     COSAccessResults results;
     if (!stop.stop_requested())
         Exchange(item, document, session, timeout, stop, results);
+    bool isLost = false;
+    {
+        const std::lock_guard guard(lock);
+        isLost = requests.extract(id).mapped().isLost;
+    }
     if (stop.stop_requested()) {
-        results.status = OnlineStatus::Cancelled;
-        results.problem = OnlineProblem::Cancelled;
+        results.status = isLost ? OnlineStatus::Failed : OnlineStatus::Cancelled;
+        results.problem = isLost ? OnlineProblem::Unreachable : OnlineProblem::Cancelled;
     }
     results.requestId = id;
     if (results.problem == OnlineProblem::SessionExpired)
         context.GetLogin().NoteSessionExpired(session.sessionId);
-    {
-        const std::lock_guard guard(lock);
-        requests.erase(id);
-    }
+    if (results.problem == OnlineProblem::Unreachable && !isLost && item.operation != Operation::Ping)
+        context.NoteSilence();
     if (done)
         done(results);
 }
@@ -104,10 +114,19 @@ void COnlineStorageManager::Stop()
     {
         const std::lock_guard guard(m_d->lock);
         m_d->isStopped = true;
-        for (auto& [id, stop] : m_d->requests)
-            stop.request_stop();
+        for (auto& [id, request] : m_d->requests)
+            request.stop.request_stop();
     }
     m_d->workers.waitForDone();
+}
+
+void COnlineStorageManager::LoseConnection()
+{
+    const std::lock_guard guard(m_d->lock);
+    for (auto& [id, request] : m_d->requests) {
+        request.isLost = request.isLost || !request.stop.stop_requested();
+        request.stop.request_stop();
+    }
 }
 
 uint32_t COnlineStorageManager::Post(COSAItem item, Callback done, std::chrono::milliseconds timeout)
@@ -117,12 +136,14 @@ uint32_t COnlineStorageManager::Post(COSAItem item, Callback done, std::chrono::
     if (!document)
         return 0;
     if (timeout.count() == 0)
-        timeout = m_d->context.GetTimeout();
+        timeout = m_d->context.GetNetworkState().GetState() == COnlineNetworkStateManager::State::Offline
+            ? std::min(m_d->context.GetTimeout(), s_patienceOffline)
+            : m_d->context.GetTimeout();
     const std::lock_guard guard(m_d->lock);
     if (m_d->isStopped)
         return 0;
     const uint32_t id = ++m_d->lastId ? m_d->lastId : ++m_d->lastId;
-    const std::stop_token stop = m_d->requests[id].get_token();
+    const std::stop_token stop = m_d->requests[id].stop.get_token();
     const int priority = GetPriority(item.operation);
     m_d->workers.start(
         [d = m_d.get(), id, item = std::move(item), document = *document, session, done = std::move(done), timeout,
@@ -137,6 +158,6 @@ bool COnlineStorageManager::CancelRequest(uint32_t requestId)
     const auto found = m_d->requests.find(requestId);
     if (found == m_d->requests.end())
         return false;
-    found->second.request_stop();
+    found->second.stop.request_stop();
     return true;
 }

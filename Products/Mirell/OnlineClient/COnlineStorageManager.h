@@ -141,7 +141,8 @@ public:
     // Its callback comes soon, and says Cancelled, even when the service has done the work meanwhile. False when it has
     // ended already.
     bool CancelRequest(uint32_t requestId);
-    void Stop(); // cancels what runs, waits for its callbacks, and takes nothing any more
+    void LoseConnection(); // nobody answers any more: what waits for an answer fails
+    void Stop();           // cancels what runs, waits for its callbacks, and takes nothing any more
 
 private:
     struct Private;

@@ -100,6 +100,12 @@ COnlineTransferManager::RateSample COnlineTransferManager::TakeDownloadRateSampl
     return m_d->downloads.TakeRateSample();
 }
 
+void COnlineTransferManager::LoseConnection()
+{
+    m_d->uploads.LoseConnection();
+    m_d->downloads.LoseConnection();
+}
+
 bool COnlineTransferManager::WaitForJobRemovals(std::chrono::milliseconds timeout) const
 {
     const auto end = std::chrono::steady_clock::now() + timeout;

@@ -2,6 +2,7 @@
 
 #include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Online/Frame/COnlineTransferStatusWnd.h"
@@ -92,8 +93,28 @@ void CNimbrelProgressBar::Start()
     if (!m_bar) {
         m_bar = new CMirellStatusBarAnimation(m_frame.StatusBar(), {});
         m_bar->SetClicked([this] { ShowTransfers(m_frame); });
+        FollowConnection(*COnlineAccountInfo::GetOpen());
     }
     m_looking.start(s_lookMs, this);
+}
+
+// Whoever waits for the service learns that it isn't the program that is slow.
+void CNimbrelProgressBar::FollowConnection(const COnlineAccountInfo& account)
+{
+    const auto tell = [this, &account](const QString& sentence) {
+        return [this, &account, sentence] {
+            m_frame.StatusBar()->ShowNotice(sentence.arg(account.Client().GetService().api.name));
+        };
+    };
+    connect(&account, &COnlineAccountInfo::SessionExpired, this,
+        tell(Str(176005, "You were signed out by “%1”. Sign in again.")));
+    connect(&account, &COnlineAccountInfo::SignInFailed, this, [this](const QString& why) {
+        if (!why.isEmpty()) // it may have been by itself, when the session was lost
+            m_frame.StatusBar()->ShowNotice(why);
+    });
+    connect(&account, &COnlineAccountInfo::ServiceSilent, this, tell(Str(295212, "“%1” isn't answering. Waiting…")));
+    connect(&account, &COnlineAccountInfo::ConnectionLost, this, tell(Str(176001, "“%1” can't be reached.")));
+    connect(&account, &COnlineAccountInfo::ConnectionRestored, this, tell(Str(295213, "“%1” answers again.")));
 }
 
 void CNimbrelProgressBar::SetActive(bool isActive)

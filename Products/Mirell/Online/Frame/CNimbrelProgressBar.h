@@ -9,6 +9,7 @@
 #include <vector>
 
 class CMirellStatusBarAnimation;
+class COnlineAccountInfo;
 class CModeFrameWnd;
 struct CmdUI;
 
@@ -33,6 +34,7 @@ protected:
 
 private:
     void Start();
+    void FollowConnection(const COnlineAccountInfo& account);
     void SetActive(bool isActive);
 
     static inline std::vector<CNimbrelProgressBar*> s_all;

@@ -326,6 +326,8 @@ void COnlineFrameWnd::Start()
     s_open = this;
     m_service = service;
     m_cover->ShowNothing();
+    if (m_account && m_account->IsOffline())
+        m_account->Client().GetNetworkState().RequestCheck(); // perhaps it is back
     Workers().Start(u"Load the web library"_s, [this, port = Port()](auto&) {
         CWebViewerCtrl::LoadLibrary();
         port.Post([this] { OpenPages(); });

@@ -6,6 +6,7 @@
 
 #include <QCryptographicHash>
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 using orv::COnlineOptions;
 using orv::Str;
@@ -37,6 +38,9 @@ COnlineWebBrowserView::COnlineWebBrowserView()
     connect(&m_viewer, &CWebViewerCtrl::PageDied, this, &COnlineWebBrowserView::PageDied);
     TakeCalls();
     TakeMarkers();
+    m_patience.setSingleShot(true); // the web engine waits for minutes
+    m_patience.setInterval(10s);
+    connect(&m_patience, &QTimer::timeout, this, [this] { Q_EMIT Unreachable(WebFailure::NoAnswer); });
 }
 
 QString COnlineWebBrowserView::Open(const CServicePages& pages, COnlineAccountInfo& account)
@@ -114,6 +118,7 @@ void COnlineWebBrowserView::TakeMarkers()
         return false;
     });
     hooks.OnError([this](const QUrl& address, WebFailure why) {
+        m_patience.stop();
         // A page that the service doesn't have leads to the first one; from there, it would lead in a circle.
         const QUrl firstPages[] = {m_pages->CheckAuth(), m_pages->Home(), m_pages->SignIn()};
         const bool isFirst
@@ -121,7 +126,10 @@ void COnlineWebBrowserView::TakeMarkers()
         why != WebFailure::Refused || isFirst ? Q_EMIT Unreachable(why)
                                               : void(m_viewer.NavigateToMarker(u"GOTO_HOME_PAGE"_s));
     });
-    hooks.OnProgress([this](int percent) { Q_EMIT Progress(percent); });
+    hooks.OnProgress([this](int percent) {
+        percent < 100 ? m_patience.start() : m_patience.stop();
+        Q_EMIT Progress(percent);
+    });
 
     hooks.OnComplete(u"GOTO_URL"_s, [this](const QUrl& address) {
         if (const QUrl target = m_viewer.ForwardedAddress(address); !target.isEmpty())
@@ -185,7 +193,8 @@ void COnlineWebBrowserView::ShowThroughLoadingPage(const QUrl& address)
 void COnlineWebBrowserView::ShowPage(const QUrl& address)
 {
     m_hasShownPage = true;
-    m_viewer.Navigate(address);
+    if (m_viewer.Navigate(address))
+        m_patience.start();
 }
 
 void COnlineWebBrowserView::ShowFirst(const QUrl& page)

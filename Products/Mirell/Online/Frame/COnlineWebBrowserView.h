@@ -7,6 +7,8 @@
 #include "Products/Mirell/Online/Frame/ServicePages.h"
 #include "Products/Mirell/Online/Model/COnlineAccountInfo.h"
 
+#include <QTimer>
+
 class COnlineWebBrowserView : public QWidget {
     Q_OBJECT
 public:
@@ -57,4 +59,5 @@ private:
     bool m_hasShownPage = false;
     bool m_isPageDue = false; // as soon as somebody looks
     bool m_isUploadNoticeDue = true;
+    QTimer m_patience; // with a page that doesn't come
 };

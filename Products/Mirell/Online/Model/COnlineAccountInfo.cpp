@@ -21,6 +21,7 @@ namespace {
 
 constexpr uint32_t s_isSignedOut = 2; // bit of "OnlineFlags"
 constexpr auto s_patienceAtEnd = 2s;  // with a service that doesn't answer when the program ends
+constexpr auto s_patienceAtSignIn = 20s;
 
 } // namespace
 
@@ -129,6 +130,7 @@ void COnlineAccountInfo::Connect(const OnlineService& service)
     m_client = std::make_unique<COnlineClientContext>(service);
     ApplyOptions();
     m_client->GetLogin().SetExpiredListener([this, port = m_port] { port.Post([this] { OnSessionExpired(); }); });
+    m_client->SetSilenceListener([this, port = m_port] { port.Post([this] { Q_EMIT ServiceSilent(); }); });
     m_client->GetNetworkState().AddListener(
         this, [this, port = m_port](const COnlineNetworkStateManager::Change& change) {
             port.Post([this, isOffline = change.state == COnlineNetworkStateManager::State::Offline] {
@@ -175,7 +177,8 @@ void COnlineAccountInfo::BeginSignIn(const QString& user, const QString& passwor
     const auto take = [this, port = m_port, user, password, staysSignedIn](const COLMResult& result) {
         port.Post([=, this] { OnSignInDone(user, password, staysSignedIn, result); });
     };
-    if (m_client && m_isSigningIn && !m_client->GetLogin().SignIn(user, password, take)) // somebody still signs out
+    if (m_client && m_isSigningIn
+        && !m_client->GetLogin().SignIn(user, password, take, s_patienceAtSignIn)) // somebody still signs out
         QTimer::singleShot(200ms, this, [=, this] { BeginSignIn(user, password, staysSignedIn); });
 }
 

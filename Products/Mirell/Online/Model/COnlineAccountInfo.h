@@ -69,6 +69,7 @@ Q_SIGNALS:
     void SignedOut();
     void SessionExpired(); // the service has ended it, and nobody stays signed in
     void ProfileChanged();
+    void ServiceSilent(); // for some seconds. ConnectionLost may follow, or nothing
     void ConnectionLost();
     void ConnectionRestored();
 

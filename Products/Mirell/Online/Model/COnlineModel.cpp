@@ -134,7 +134,9 @@ void COnlineModel::Refresh(const DirEntryRefCountPtr& folder)
     if (folder)
         Tree().Load(folder->GetPath(), Listing::IsNew, [this, port = m_port](OnlineProblem problem) {
             if (problem != OnlineProblem::None && problem != OnlineProblem::Cancelled)
-                port.Post([this] {
+                port.Post([this, problem] {
+                    if (problem == OnlineProblem::Unreachable && m_account.IsOffline())
+                        return; // all windows say so
                     TellFailure(Str(269, "The folder couldn't be read. Check your internet connection and try again."));
                 });
         });

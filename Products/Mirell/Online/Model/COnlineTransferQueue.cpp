@@ -12,6 +12,7 @@ using enum OnlineTransferState;
 namespace {
 
 constexpr int s_builtFromSize = 16;
+constexpr uint64_t s_mostBytes = UINT32_MAX; // that the file can tell
 const QString s_header = u"ORVONLINE_TRANSFERQUEUE_VER6"_s, s_end = u"END"_s;
 
 } // namespace
@@ -83,8 +84,8 @@ QByteArray COnlineTransferQueue::ToBytes() const
             .Put(int32_t(isUpload && !entry.packagePath.isEmpty()))
             .Put(int32_t(entry.state == Failed ? Failed : Paused))
             .Put(entry.batch)
-            .Put(uint32_t(std::min<int64_t>(entry.totalBytes, UINT32_MAX)))
-            .Put(uint32_t(std::min<int64_t>(entry.doneBytes, UINT32_MAX)))
+            .Put(uint32_t(std::min<uint64_t>(uint64_t(entry.totalBytes), s_mostBytes)))
+            .Put(uint32_t(std::min<uint64_t>(uint64_t(entry.doneBytes), s_mostBytes)))
             .Put(int32_t(entry.uploadType))
             .Put(entry.builtFrom.toLatin1().leftJustified(s_builtFromSize, '\0', true))
             .Put(int32_t(blocks.size()))
@@ -129,11 +130,17 @@ std::optional<std::vector<COnlineTransferEntry>> COnlineTransferQueue::FromBytes
     for (COnlineTransferEntry& entry : entries) {
         // A package that isn't there any more, or another one, is built or fetched anew.
         const auto info = orv::GetFileInfo(entry.packagePath);
-        if (entry.packagePath.isEmpty() || !info || (isUpload && info->size != uint64_t(entry.totalBytes))) {
+        const bool isHuge = info && info->size > s_mostBytes; // then only the number of blocks tells its size
+        if (entry.packagePath.isEmpty() || !info
+            || (isUpload && std::min(info->size, s_mostBytes) != uint64_t(entry.totalBytes))
+            || (isHuge && entry.blocks.GetCount() != BlockStateArray::CountFor(info->size))) {
             entry.blocks = {};
             entry.doneBytes = 0;
             if (isUpload)
                 entry.packagePath.clear();
+        } else if (isHuge) {
+            entry.totalBytes = int64_t(info->size);
+            entry.doneBytes = int64_t(std::min(entry.blocks.CountDone() * BlockStateArray::BlockSize, info->size));
         }
     }
     return entries;

@@ -52,6 +52,31 @@ TEST(TransferQueue, GoesOnFromItsFile)
     EXPECT_EQ(COnlineTransferQueue::FromBytes(TransferKind::Upload, queue.ToBytes())->at(0).blocks.GetCount(), 0U);
 }
 
+TEST(TransferQueue, GoesOnAboveFourGigabytes)
+{
+    constexpr int64_t size = 5LL << 30, block = BlockStateArray::BlockSize;
+    const QTemporaryDir folder;
+    QFile package(folder.filePath(u"film.zip"_s));
+    ASSERT_TRUE(package.open(QIODevice::WriteOnly) && package.resize(size)); // without taking room
+    COnlineTransferEntry entry{.localPath = u"/home/ann/film.mp4"_s,
+        .onlinePath = u"//mirell-online-root/u1/film.mp4"_s,
+        .packagePath = package.fileName(),
+        .blocks = BlockStateArray(size / block),
+        .state = Paused,
+        .totalBytes = size,
+        .doneBytes = size - block};
+    for (size_t done = 1; done < entry.blocks.GetCount(); ++done)
+        entry.blocks.MarkDone(done);
+    COnlineTransferQueue queue(TransferKind::Upload);
+    queue.Add(entry);
+    const auto read = COnlineTransferQueue::FromBytes(TransferKind::Upload, queue.ToBytes());
+    ASSERT_TRUE(read && read->size() == 1);
+    EXPECT_EQ(read->at(0).totalBytes, size);
+    EXPECT_EQ(read->at(0).doneBytes, size - block);
+    EXPECT_TRUE(package.resize(size - block)); // not the same any more
+    EXPECT_EQ(COnlineTransferQueue::FromBytes(TransferKind::Upload, queue.ToBytes())->at(0).doneBytes, 0);
+}
+
 TEST(SyncList, ComesBackFromItsFile)
 {
     COnlineSyncList list;

@@ -7,6 +7,8 @@ using std::chrono::steady_clock;
 
 namespace {
 
+constexpr std::chrono::seconds s_silence{5};
+
 HttpFailure ToFailure(CURLcode code)
 {
     switch (code) {
@@ -91,6 +93,7 @@ CURLcode CHttpConnection::Run(const HttpRequest& request, const std::stop_token&
     const auto begin = steady_clock::now();
     auto lastMove = begin;
     curl_off_t moved = 0;
+    auto onSilence = request.onSilence;
     for (int running = 1;;) {
         if (stop.stop_requested())
             return CURLE_ABORTED_BY_CALLBACK;
@@ -107,6 +110,8 @@ CURLcode CHttpConnection::Run(const HttpRequest& request, const std::stop_token&
             lastMove = now;
         if (now - lastMove > request.timeout || now - begin > request.timeout * 10)
             return CURLE_OPERATION_TIMEDOUT;
+        if (now - lastMove > s_silence && onSilence)
+            std::exchange(onSilence, {})();
         curl_multi_poll(m_multi.get(), nullptr, 0, 500, nullptr);
     }
     int left = 0;
@@ -125,13 +130,10 @@ HttpReply CHttpConnection::Post(const HttpRequest& request, const std::stop_toke
     const CURLcode code = Run(request, stop);
     reply.failure = ToFailure(code);
 
-    long status = 0, connections = 0;
-    curl_off_t connected = 0;
+    long status = 0;
     curl_easy_getinfo(m_handle.get(), CURLINFO_RESPONSE_CODE, &status);
-    curl_easy_getinfo(m_handle.get(), CURLINFO_NUM_CONNECTS, &connections);
-    curl_easy_getinfo(m_handle.get(), CURLINFO_CONNECT_TIME_T, &connected);
     reply.status = static_cast<int>(status);
-    if (code == CURLE_OPERATION_TIMEDOUT && connected == 0 && connections == 0)
+    if (code == CURLE_OPERATION_TIMEDOUT && status == 0)
         reply.failure = HttpFailure::Unreachable;
     if (const char* url = nullptr; curl_easy_getinfo(m_handle.get(), CURLINFO_REDIRECT_URL, &url) == CURLE_OK && url)
         reply.redirect = url;

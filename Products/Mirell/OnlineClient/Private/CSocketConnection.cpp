@@ -140,7 +140,8 @@ CSocketConnection::BytesReply CSocketConnection::Post(const QString& url, const 
         .certificateFile = QByteArray::fromStdString(orv::ToFileBytes(endpoint.certificateFile)),
         .timeout = m_timeout,
         .connectTimeout = m_connectTimeout,
-        .mostBytes = s_mostBytes};
+        .mostBytes = s_mostBytes,
+        .onSilence = endpoint.onSilence};
     {
         const std::lock_guard guard(s_lock);
         request.userAgent = s_userAgent;

@@ -17,6 +17,7 @@ struct CSocketHttpEndpoint {
     QString path; // with its query
     QByteArray key;
     QString certificateFile;
+    std::function<void()> onSilence = {}; // see HttpRequest
 
     // Empty when there is no usable key, or when the bytes aren't what the service would send.
     [[nodiscard]] QByteArray EncodeText(const QString& text) const;

@@ -27,7 +27,8 @@ CTransferAdmin::CTransferAdmin(Surroundings surroundings)
     , m_endpoint{.host = m_surroundings.service.upload,
           .path = MakeRequestPath(u"/client/otm.php"_s, m_surroundings.session.sessionId),
           .key = m_surroundings.session.secret,
-          .certificateFile = m_surroundings.service.certificateFile}
+          .certificateFile = m_surroundings.service.certificateFile,
+          .onSilence = m_surroundings.onSilence}
 {
 }
 
@@ -120,6 +121,8 @@ void CTransferAdmin::MoveBlocks(CSocketConnection& connection)
 TransferEnd CTransferAdmin::Run()
 {
     const std::stop_callback cancelled(m_surroundings.stop, [this] { m_stop.request_stop(); });
+    const std::stop_callback lost(
+        m_surroundings.lost, [this] { Fail(TransferError::NoConnection, OnlineProblem::Unreachable); });
     std::unique_ptr<CSocketConnection> connection = m_surroundings.connections.Take();
     connection->SetTimeout(s_timeout, s_connectTimeout);
     bool isDone = Begin(*connection);

@@ -22,9 +22,11 @@ public:
         CConnectionPool& connections;
         COLMSession session;
         std::stop_token stop; // of the job
+        std::stop_token lost; // the connection: nobody answers
         // Changes the job's record, which others look at.
         std::function<void(const std::function<void(TransferJob&)>&)> update;
         std::function<void(uint64_t bytes)> count;
+        std::function<void()> onSilence; // see HttpRequest
     };
 
     virtual ~CTransferAdmin() = default;

@@ -94,6 +94,17 @@ public:
         });
     }
 
+    // What travels fails, since nobody answers; what comes later tries again.
+    void LoseConnection()
+    {
+        std::stop_source lost;
+        {
+            const std::lock_guard guard(m_lock);
+            lost = std::exchange(m_connection, {});
+        }
+        lost.request_stop();
+    }
+
     [[nodiscard]] std::vector<Job> GetActive() const
     {
         const std::lock_guard guard(m_lock);
@@ -212,12 +223,19 @@ private:
         return isReady;
     }
 
+    [[nodiscard]] std::stop_token GetConnection() const
+    {
+        const std::lock_guard guard(m_lock);
+        return m_connection.get_token();
+    }
+
     TransferEnd Travel(Entry& entry, const Job& job, const std::stop_token& stop)
     {
         return Admin({.service = m_place.context.GetService(),
                          .connections = m_place.connections,
                          .session = entry.session,
                          .stop = stop,
+                         .lost = GetConnection(),
                          .update =
                              [&](const std::function<void(TransferJob&)>& change) {
                                  const std::lock_guard guard(m_lock);
@@ -225,9 +243,11 @@ private:
                              },
                          .count =
                              [this](uint64_t bytes) {
+                                 m_place.context.NoteAnswer();
                                  const std::lock_guard guard(m_lock);
                                  m_rate.bytes += static_cast<double>(bytes);
-                             }},
+                             },
+                         .onSilence = [this] { m_place.context.NoteSilence(); }},
             job)
             .Run();
     }
@@ -273,6 +293,7 @@ private:
     int m_preparing = 0;
     int m_removals = 0; // cancelled, and not yet ended
     bool m_isClosed = false;
+    std::stop_source m_connection; // another one after each loss
     COnlineTransferManager::RateSample m_rate{.since = std::chrono::steady_clock::now()};
 
     QThreadPool m_workers;

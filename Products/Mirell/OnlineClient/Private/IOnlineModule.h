@@ -13,7 +13,7 @@
 enum class HttpFailure {
     None,
     Address,         // no such host
-    Unreachable,     // no connection: nothing was sent
+    Unreachable,     // no connection, or not a word of an answer
     Certificate,     // not trusted, or of another host: nothing was sent
     CertificateFile, // can't be read
     Sending,
@@ -30,6 +30,7 @@ struct HttpRequest {
     std::chrono::milliseconds timeout{};        // without a byte in either direction; ten times that in all
     std::chrono::milliseconds connectTimeout{}; // 0: the same
     qsizetype mostBytes = 0;                    // of the answer
+    std::function<void()> onSilence = {};       // called once, when nothing has moved for some seconds
 };
 
 struct HttpReply {
