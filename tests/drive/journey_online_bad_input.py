@@ -91,14 +91,14 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
     def wait_notices(*sentences):
         for sentence in sentences:
             wait_for(lambda: any(sentence in window["notice"] for window in program.windows()), sentence, 60)
-    for leave, come_back in ((service.pause, service.resume), (service.stop, service.start)):
+    for leave, come_back, then in ((service.pause, service.resume, "answers again"),
+                                   (service.stop, service.start, "You were signed out")):  # the new one knows nobody
         leave()
         program.keys("F5")
         wait_notices("isn't answering", "can't be reached")
         program.row("IMG_001.jpg")
         come_back()
-        wait_notices("answers again")
-    program.wait_notice("You were signed out")  # the new one doesn't know anybody
+        wait_notices(then)
     program.close()
 
     # A list of transfers that somebody has damaged is put aside, and said.

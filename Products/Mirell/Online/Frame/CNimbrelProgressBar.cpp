@@ -101,11 +101,10 @@ void CNimbrelProgressBar::Start()
 // Whoever waits for the service learns that it isn't the program that is slow.
 void CNimbrelProgressBar::FollowConnection(const COnlineAccountInfo& account)
 {
-    const auto tell = [this, &account](const QString& sentence) {
-        return [this, &account, sentence] {
-            m_frame.StatusBar()->ShowNotice(sentence.arg(account.Client().GetService().api.name));
-        };
+    const auto show = [this, &account](const QString& sentence) {
+        m_frame.StatusBar()->ShowNotice(sentence.arg(account.Client().GetService().api.name));
     };
+    const auto tell = [=](const QString& sentence) { return [=] { show(sentence); }; };
     connect(&account, &COnlineAccountInfo::SessionExpired, this,
         tell(Str(176005, "You were signed out by “%1”. Sign in again.")));
     connect(&account, &COnlineAccountInfo::SignInFailed, this, [this](const QString& why) {
@@ -114,7 +113,10 @@ void CNimbrelProgressBar::FollowConnection(const COnlineAccountInfo& account)
     });
     connect(&account, &COnlineAccountInfo::ServiceSilent, this, tell(Str(295212, "“%1” isn't answering. Waiting…")));
     connect(&account, &COnlineAccountInfo::ConnectionLost, this, tell(Str(176001, "“%1” can't be reached.")));
-    connect(&account, &COnlineAccountInfo::ConnectionRestored, this, tell(Str(295213, "“%1” answers again.")));
+    connect(&account, &COnlineAccountInfo::ConnectionRestored, this, [=, &account] {
+        if (account.IsSignedIn()) // else what has become of the session matters more
+            show(Str(295213, "“%1” answers again."));
+    });
 }
 
 void CNimbrelProgressBar::SetActive(bool isActive)

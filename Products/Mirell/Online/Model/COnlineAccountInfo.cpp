@@ -130,7 +130,7 @@ void COnlineAccountInfo::Connect(const OnlineService& service)
     m_client = std::make_unique<COnlineClientContext>(service);
     ApplyOptions();
     m_client->GetLogin().SetExpiredListener([this, port = m_port] { port.Post([this] { OnSessionExpired(); }); });
-    m_client->SetSilenceListener([this, port = m_port] { port.Post([this] { Q_EMIT ServiceSilent(); }); });
+    m_client->SetSilenceListener([this, port = m_port] { port.Post([this] { OnSilence(); }); });
     m_client->GetNetworkState().AddListener(
         this, [this, port = m_port](const COnlineNetworkStateManager::Change& change) {
             port.Post([this, isOffline = change.state == COnlineNetworkStateManager::State::Offline] {
@@ -155,9 +155,15 @@ void COnlineAccountInfo::Disconnect()
     m_client.reset();
 }
 
+void COnlineAccountInfo::OnSilence()
+{
+    if (m_client) // the address may have gone meanwhile
+        Q_EMIT ServiceSilent();
+}
+
 void COnlineAccountInfo::OnNetworkChanged(bool isOffline)
 {
-    if (std::exchange(m_isOffline, isOffline) != isOffline)
+    if (m_client && std::exchange(m_isOffline, isOffline) != isOffline)
         isOffline ? Q_EMIT ConnectionLost() : Q_EMIT ConnectionRestored();
 }
 

@@ -80,6 +80,7 @@ private:
     void BeginSignIn(const QString& user, const QString& password, bool staysSignedIn);
     void OnSignInDone(const QString& user, const QString& password, bool staysSignedIn, const COLMResult& result);
     void OnSessionExpired();
+    void OnSilence();
     void OnNetworkChanged(bool isOffline);
     void OnSignedOut();
     void FailSignIn(const COLMResult& result);
