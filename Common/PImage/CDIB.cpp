@@ -1,6 +1,6 @@
 #include "Common/PImage/CDIB.h"
 
-#include <sys/mman.h>
+#include "Common/Base/LargeMemory.h"
 
 #include <cmath>
 #include <cstdlib>
@@ -10,8 +10,6 @@
 namespace orv {
 
 namespace {
-
-constexpr size_t HugePage = 2 << 20;
 
 PixelFormat FormatOf(const BitmapHeader& header, const std::vector<ColorQuad>& colors)
 {
@@ -40,12 +38,7 @@ PixelFormat FormatOf(const BitmapHeader& header, const std::vector<ColorQuad>& c
 
 uint8_t* CDIB::AllocatePixels(size_t bytes)
 {
-    const bool large = bytes >= 2 * HugePage;
-    const size_t alignment = large ? HugePage : 64;
-    void* memory = std::aligned_alloc(alignment, std::max<size_t>(1, (bytes + alignment - 1) / alignment) * alignment);
-    if (memory && large)
-        madvise(memory, bytes, MADV_HUGEPAGE); // the first touch of 96 MB costs 49 ms in small pages
-    return static_cast<uint8_t*>(memory);
+    return static_cast<uint8_t*>(AllocateLarge(bytes));
 }
 
 void CDIB::FreePixels(uint8_t* pixels)

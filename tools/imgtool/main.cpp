@@ -265,12 +265,14 @@ int Blend(bool isHdr, const QString& target, const QStringList& files)
     for (const int index : aligned->doubtful)
         std::printf("%s doesn't match the others\n", qPrintable(files[index]));
     std::printf("aligned in %lld ms\n", clock.restart());
+    const std::clock_t before = std::clock();
     const auto blended = BlendImages(aligned->images, isHdr ? BlendMethod::HDR : BlendMethod::Focus);
     if (!blended) {
         std::puts(blended.error().message.c_str());
         return 1;
     }
-    std::printf("blended in %lld ms\n", clock.elapsed());
+    std::printf("blended in %lld ms, %.0f ms of processor\n", clock.elapsed(),
+        double(std::clock() - before) * 1e3 / CLOCKS_PER_SEC);
     return ToQImage(*blended).save(target) ? 0 : 1;
 }
 

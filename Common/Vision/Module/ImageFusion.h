@@ -12,9 +12,10 @@ namespace orv::MultiImageProcessing {
     return 2 * int(pictures);
 }
 
-// Of pictures with three or four channels of 8 bits; what is transparent takes no part. Three channels of floats,
-// about 0 to 1.
-[[nodiscard]] cv::Mat Fuse(const std::vector<cv::Mat>& pictures, CSteps& steps);
+// Of pictures with three or four channels of 8 bits; what is transparent takes no part. The rows of the result come in
+// any order and on several threads: three channels of floats, about 0 to 1.
+using StoreRow = std::function<void(int y, const float* row)>;
+void Fuse(const std::vector<cv::Mat>& pictures, CSteps& steps, const StoreRow& store);
 
 // Mantiuk's contrast mapping. A flat picture stays as it is.
 [[nodiscard]] cv::Mat MapTones(cv::Mat picture);

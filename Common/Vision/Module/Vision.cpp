@@ -1,6 +1,7 @@
 // The module's one door.
 #include "Common/Vision/Module/Faces/FaceNetworks.h"
 #include "Common/Vision/Module/ImageFusion.h"
+#include "Common/Vision/Module/LargeMats.h"
 #include "Common/Vision/Module/MultiImageAlign.h"
 
 #include <opencv2/imgproc.hpp>
@@ -64,14 +65,25 @@ public:
             std::vector<cv::Mat> pictures;
             std::ranges::transform(images, std::back_inserter(pictures), ToMat);
             CSteps steps(goesOn, CountFusionSteps(images.size()));
-            cv::Mat fused = Fuse(pictures, steps), result = ToMat(target);
-            if (method == BlendMethod::HDR) {
-                cv::threshold(fused, fused, 0, 0, cv::THRESH_TOZERO);
-                cv::threshold(fused, fused, 1, 0, cv::THRESH_TRUNC);
+            cv::Mat result = ToMat(target);
+            const auto storeRow = [&result, channels = result.channels()](int y, const float* row) {
+                uint8_t* to = result.ptr(y);
+                for (int x = 0; x < result.cols; ++x, row += 3, to += channels)
+                    for (int channel = 0; channel < 3; ++channel)
+                        to[channel] = uint8_t(std::min(std::max(row[channel], 0.F), 1.F) * 255 + .5F);
+            };
+            if (method == BlendMethod::Focus)
+                Fuse(pictures, steps, storeRow);
+            else {
+                cv::Mat fused(result.size(), CV_32FC3);
+                Fuse(pictures, steps, [&](int y, const float* row) {
+                    std::transform(row, row + 3 * fused.cols, fused.ptr<float>(y),
+                        [](float value) { return std::min(std::max(value, 0.F), 1.F); });
+                });
                 fused = MapTones(fused);
+                for (int y = 0; y < fused.rows; ++y)
+                    storeRow(y, fused.ptr<float>(y));
             }
-            fused.convertTo(fused, CV_8U, 255);
-            cv::mixChannels(fused, result, std::vector{0, 0, 1, 1, 2, 2});
             if (result.channels() == 4) {
                 cv::Mat most = cv::Mat::zeros(result.size(), CV_8U), alpha;
                 for (const cv::Mat& picture : pictures) {
@@ -96,6 +108,6 @@ public:
 
 const orv::IVision* orv_vision_query()
 {
-    static const orv::CVision s_vision;
+    static const orv::CVision s_vision = (orv::UseLargeMats(), orv::CVision());
     return &s_vision;
 }
