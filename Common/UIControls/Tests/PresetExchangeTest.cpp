@@ -32,6 +32,8 @@ TEST(PresetExchange, CarriesPresetsToAnotherComputer)
     }
     ASSERT_TRUE(WritePresetFile(file, *ListPresets(from)));
     const auto read = ReadPresetFile(file);
+    ASSERT_TRUE(ReplaceFile(file, "\xFF\xFE" + ReadWholeFile(file).value())); // an editor has saved it
+    EXPECT_EQ(ReadPresetFile(file)->CountChecked(), read->CountChecked());
     QStringList failed;
     for (const char* const suffix : {"", " (2)"}) { // never in the place of another
         EXPECT_GT(AddPresets(to, *read, failed), 2);

@@ -10,6 +10,8 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QStringDecoder>
+
 using namespace Qt::StringLiterals;
 
 namespace orv {
@@ -235,12 +237,13 @@ NodePtr ReadPresetFile(const QString& path)
     const QString name = GetFileNamePart(path);
     const auto info = GetFileInfo(path);
     const auto bytes = info && info->size <= s_largestFile ? ReadWholeFile(path) : Result<QByteArray>(QByteArray());
+    if (!info || !bytes)
+        return MakeBadFile(name, Str(26, "This file can't be opened. It may be damaged."));
+    // Ours have 16 bits for each character; who looked into one with an editor may have saved it in another way.
+    const auto encoding = QStringConverter::encodingForData(*bytes, u'<').value_or(QStringConverter::Utf8);
     CEITCCXMLParser document;
-    const QByteArray& content = bytes ? *bytes : QByteArray();
-    const bool isWide = content.size() > 1 && content[1] == '\0';
-    const bool isRead = isWide
-        ? document.Parse(QString::fromUtf16(reinterpret_cast<const char16_t*>(content.constData()), content.size() / 2))
-        : document.ParseUtf8(content);
+    const QString text = QStringDecoder(encoding)(*bytes);
+    const bool isRead = document.Parse(text);
     int major = 0, minor = 0;
     if (!isRead || !document.GetIntParameter(u"major_ver", major) || !document.GetIntParameter(u"minor_ver", minor)
         || major <= 0 || minor <= 0)
