@@ -3,6 +3,7 @@
 // taskset -c 0-3.
 #include "Common/PImage/Scaling.h"
 #include "Common/RImage/Image.h"
+#include "Common/RImage/View/ImageView.h"
 #include "Common/ZozuDez/Filters/CFilterDlg.h"
 #include "Common/ZozuDez/Filters/CSliderTabFilterPage.h"
 #include "Common/ZozuDez/Filters/CTabFilterSheet.h"
@@ -13,10 +14,10 @@
 #include <QElapsedTimer>
 #include <QListWidget>
 #include <QTemporaryDir>
-#include <QTest>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
+using namespace std::string_view_literals;
 
 namespace {
 
@@ -90,14 +91,14 @@ void TimeBrowser(TestEditView& test)
         const auto* thumbnails = test.View().findChild<QListWidget*>();
         const qint64 empty = thumbnails->item(0)->icon().cacheKey(); // all begin with one of their own, made in turn
         const qint64 last = thumbnails->item(thumbnails->count() - 1)->icon().cacheKey();
-        (void)QTest::qWaitFor(
-            [&] {
-                for (int i = 0; i < thumbnails->count(); ++i)
-                    if (const qint64 key = thumbnails->item(i)->icon().cacheKey(); key >= empty && key <= last)
-                        return false;
-                return true;
-            },
-            60'000);
+        const auto isComplete = [&] {
+            for (int i = 0; i < thumbnails->count(); ++i)
+                if (const qint64 key = thumbnails->item(i)->icon().cacheKey(); key >= empty && key <= last)
+                    return false;
+            return true;
+        };
+        while (!isComplete())
+            QApplication::processEvents(QEventLoop::WaitForMoreEvents);
     });
     std::printf("%-43s %6.0f %13d %s\n", "The effects browser is complete", ms, 2000, ms > 2000 ? "missed" : "");
     test.session.Filters().EndFilter();

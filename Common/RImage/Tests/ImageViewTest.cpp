@@ -186,6 +186,26 @@ TEST_F(View, TakesOverWhatWasAnsweredToAnotherWindowMeanwhile)
     EXPECT_EQ(m_view.GetPage().dib->GetWidth(), 400);
 }
 
+TEST_F(View, ShowsOtherColoursThanThePictureHasUntilItIsTold)
+{
+    const auto isGrey = [](QColor colour) { return colour.red() == colour.green() && colour.green() == colour.blue(); };
+    Show(Halves(4000, 2000));
+    m_view.SetLens(LensKind::BlackAndWhite);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isGrey(At(100, 150)); }));
+    EXPECT_EQ(m_view.GetPage().dib->GetRect(), m_view.GetPage().decoded);
+    m_view.SetZoom(1); // before the new pixels are there
+    EXPECT_TRUE(isGrey(At(100, 150)));
+    m_view.SetTurn(90);
+    EXPECT_TRUE(isGrey(At(100, 150)));
+    ASSERT_TRUE(QTest::qWaitFor([this] { return m_view.GetPage().isComplete; }));
+    EXPECT_TRUE(isGrey(At(100, 150)));
+    const ViewPage known = m_view.GetPage();
+    m_view.SetImage(m_view.GetImage(), known); // another one that was decoded ahead
+    EXPECT_TRUE(isGrey(At(100, 150)));
+    m_view.SetLens(LensKind::None);
+    EXPECT_FALSE(isGrey(At(100, 150)));
+}
+
 TEST_F(View, TellsWhyThereIsNoPicture)
 {
     Show(Halves(800, 400));

@@ -64,6 +64,7 @@ void ImageView::SetImage(std::shared_ptr<Image> image, const ViewPage& known)
     m_page = known.isSubstitute ? ViewPage() : known;
     m_substitute = known.isSubstitute ? known : ViewPage();
     m_page.nativeSize = known.nativeSize;
+    m_lens.Begin(m_image ? known : ViewPage());
     if (m_image) {
         Refit();
         OrderPixels();
@@ -77,6 +78,7 @@ void ImageView::SetPreview(const ViewPage& thumbnail)
     if (!m_image || m_page.isComplete || m_substitute.HasPixels())
         return;
     m_substitute = thumbnail;
+    m_lens.Begin(thumbnail);
     if (m_page.nativeSize.isEmpty()) {
         m_page.nativeSize = thumbnail.nativeSize;
         Refit();
@@ -103,6 +105,7 @@ void ImageView::SetTurn(int degrees)
     m_loader->Stop();
     m_page = Turned(m_page, further);
     m_substitute = Turned(m_substitute, further);
+    m_lens.Begin(m_page.HasPixels() ? m_page : m_substitute);
     m_hasOrdered = false;
     Refit();
     OrderPixels();
@@ -182,9 +185,10 @@ void ImageView::TakePage(const ViewPage& page)
         Refit();
         m_resized.start(0, this); // perhaps its true size asks for other pixels
     }
-    if (page.isComplete)
+    if (page.isComplete) {
+        m_lens.Start(m_page);
         Redraw();
-    else if (page.HasPixels()) // only the new rows: the last answer shall not find the window busy
+    } else if (page.HasPixels()) // only the new rows: the last answer shall not find the window busy
         Redraw(PlaceOfPart((QRegion(page.decoded) - drawn).boundingRect(), page.dib->GetSize(), m_place)
                    .adjusted(-2, -2, 2, 2));
     Q_EMIT PageChanged();

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "Common/RImage/View/CPageLoader.h"
+#include "Common/RImage/View/ViewLensEffect.h"
 #include "Common/RImage/View/ViewTones.h"
 
 #include <QBasicTimer>
@@ -78,7 +79,9 @@ public:
     void SetColorManager(std::shared_ptr<CMultiMonitorColorManager> colours); // without one: as for an sRGB screen
     [[nodiscard]] std::shared_ptr<CColorManager> GetColorManager() const;     // of the screen that shows the view
     void SetSharpening(bool on);
-    void SetDithering(bool on); // matters on a screen of 16 bits alone
+    void SetDithering(bool on);  // matters on a screen of 16 bits alone
+    void SetLens(LensKind kind); // shows the picture through a quick effect; GetPage stays as it is
+    [[nodiscard]] LensKind GetLens() const { return m_lens.GetKind(); }
     void SetUseRawPreview(bool on);
     void SetAnimating(bool on);
 
@@ -122,6 +125,7 @@ private:
     void Draw(const QRect& area);
     void DrawPages(const QRect& place, Enlarging enlarging, QImage& target, const QRect& area) const;
     [[nodiscard]] Enlarging ChooseEnlarging() const;
+    [[nodiscard]] bool HasLensResult() const { return m_lens.GetResult().HasPixels(); }
     [[nodiscard]] bool IsGliding() const { return m_glide.state() == QAbstractAnimation::Running; }
     void MoveDrawing(QPoint delta);
     void Redraw(const QRect& area = {});
@@ -162,6 +166,7 @@ private:
     int m_panSpeed = 1;
 
     UiPort m_port{this};
+    ViewLensEffect m_lens{m_port, [this] { Redraw(); }};
     EarlyPage m_early;
     std::unique_ptr<CPageLoader> m_retired; // was replaced by an early one; nobody waits until it has stopped
     std::unique_ptr<CPageLoader> m_loader;  // last: its thread ends first

@@ -86,6 +86,18 @@ void ImageView::SetDithering(bool on)
     update();
 }
 
+void ImageView::SetLens(LensKind kind)
+{
+    if (kind == m_lens.GetKind())
+        return;
+    m_lens.SetKind(kind);
+    if (m_page.isComplete)
+        m_lens.Start(m_page);
+    else
+        m_lens.Begin(m_substitute);
+    Redraw();
+}
+
 void ImageView::changeEvent(QEvent* event)
 {
     QWidget::changeEvent(event);
@@ -128,16 +140,22 @@ Enlarging ImageView::ChooseEnlarging() const
 
 void ImageView::DrawPages(const QRect& place, Enlarging enlarging, QImage& target, const QRect& area) const
 {
-    if (!m_page.isComplete || !m_page.HasPixels()) // its pixels aren't the picture's: nobody wants to see them
-        DrawPixels(m_substitute, m_tones, place, enlarging == Enlarging::Squares ? Enlarging::Smooth : enlarging,
-            target, area);
+    // A substitute's pixels aren't the picture's: nobody wants to see them.
+    const Enlarging blended = enlarging == Enlarging::Squares ? Enlarging::Smooth : enlarging;
+    if (const ViewPage& seen = m_lens.GetResult(); seen.HasPixels()) {
+        const bool isWhole = m_page.isComplete && m_page.dib && m_page.dib->GetSize() == seen.dib->GetSize();
+        return DrawPixels(seen, m_tones, place, isWhole ? enlarging : blended, target, area);
+    }
+    if (!m_page.isComplete || !m_page.HasPixels())
+        DrawPixels(m_substitute, m_tones, place, blended, target, area);
     DrawPixels(m_page, m_tones, place, enlarging, target, area);
 }
 
 void ImageView::Draw(const QRect& area)
 {
     const QRect place = IsGliding() ? m_glide.currentValue().toRect() : m_place;
-    const bool coversAll = m_page.isComplete && m_page.HasPixels() && m_page.decoded == m_page.dib->GetRect();
+    const bool coversAll
+        = HasLensResult() || (m_page.isComplete && m_page.HasPixels() && m_page.decoded == m_page.dib->GetRect());
     QPainter painter(&m_drawing);
     painter.setBrushOrigin(m_place.topLeft()); // it scrolls with the picture
     for (const QRect& part : coversAll ? QRegion(area) - place : QRegion(area)) {
@@ -148,7 +166,8 @@ void ImageView::Draw(const QRect& area)
     painter.end();
     const Enlarging enlarging = ChooseEnlarging();
     DrawPages(place, enlarging, m_drawing, area);
-    if (m_sharpens && enlarging != Enlarging::Quick && m_zoom < 1 && coversAll && !m_tones.HasExposureWarning())
+    if (m_sharpens && !HasLensResult() && enlarging != Enlarging::Quick && m_zoom < 1 && coversAll
+        && !m_tones.HasExposureWarning())
         SharpenReduced(m_drawing, area & m_place);
 }
 

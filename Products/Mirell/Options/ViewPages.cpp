@@ -69,7 +69,7 @@ void FillViewWindow(Page& page)
     page.AddCheck(Str(222208, "Keep my zoom for the next picture"), page.Bind(&CViewerOptions::stickyZoom));
     page.AddCheck(Str(222209, "A click zooms to the actual size"), page.Bind(&CViewerOptions::enableClickZoom));
     page.AddSlider(Str(222210, "Speed of panning"), page.Bind(&CViewerOptions::panSpeed), 1, 5);
-    page.AddCheck(Str(222214, "Begin with the tool that was used last"), page.Bind(&CViewerOptions::lensSel));
+    page.AddCheck(Str(222214, "Begin with the quick effect that was used last"), page.Bind(&CViewerOptions::lensSel));
 
     page.AddHeading(Str(222211, "Drawing"));
     page.AddCheck(Str(222131, "Show the thumbnail until the picture is there"),

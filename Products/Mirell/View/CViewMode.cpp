@@ -19,6 +19,7 @@
 #include "Products/Mirell/View/CPageView.h"
 #include "Products/Mirell/View/CViewerStatus.h"
 #include "Products/Mirell/View/CViewModeToolbar.h"
+#include "Products/Mirell/View/CViewSaving.h"
 #include "Products/Mirell/View/FirstPicture.h"
 
 using namespace orv;
@@ -41,8 +42,6 @@ CViewMode::CViewMode(IViewerHost& host)
     TakeZoomCommands();
     TakeDisplayCommands();
     TakeHeldCommands();
-    if (!m_options->lensSel)
-        m_options->viewTool = int(ViewTool::Scroll);
     ApplyFitting();
     ApplyOptions();
 }
@@ -203,6 +202,11 @@ void CViewMode::Leave()
     m_isEntered = false;
     m_status->SetActive(false);
     Load({});
+}
+
+void CViewMode::ConfirmLeave(LeaveReason reason, std::function<void(bool)> answer)
+{
+    answer(m_host.Get<CViewSaving>().ConfirmLeave(reason));
 }
 
 void CViewMode::Load(const DirEntryRefCountPtr& entry)

@@ -44,6 +44,7 @@ public:
     void Enter(AppMode from, const orv::CDIBPtr& shown) override;
     void Load(const DirEntryRefCountPtr& entry) override;
     void Leave() override;
+    void ConfirmLeave(LeaveReason reason, std::function<void(bool)> answer) override;
     void FileChanged(FileChange change) override;
     bool TakeKey(const QKeyEvent& event) override;
     void ShowContextMenu(QPoint globalPosition) override;

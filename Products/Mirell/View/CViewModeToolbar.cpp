@@ -31,7 +31,7 @@ CViewModeToolbar::CViewModeToolbar(CommandActions& actions, ImageView& view, QWi
     m_beforeArrows = AddStretch(200);
     add({Cmd::PreviousPicture, Cmd::NextPicture});
     AddStretch(1);
-    add({Cmd::RawPreview, Cmd::FilmStrip});
+    add({Cmd::QuickEffects, Cmd::RawPreview, Cmd::FilmStrip});
     static_cast<QToolButton*>(widgetForAction(actions.Get(Cmd::RawPreview)))
         ->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     AddNavigatorButton(view);

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/PImage/Convert.h"
+#include "Common/PImage/Filters/Tone/AutoLevels.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/COptions.h"
@@ -57,15 +58,28 @@ bool CViewSaving::CanSave() const
     return entry && m_view.GetPage().formatId != 0 && !entry->IsMedia() && !entry->IsDocumentFormat() && !m_isSaving;
 }
 
+bool CViewSaving::CanSaveChanged() const
+{
+    return CanSave() && m_view.GetPage().formatId != FormatId("ORVC");
+}
+
+bool CViewSaving::ShowsLevels() const
+{
+    return m_view.GetLens() == LensKind::AutoLevels;
+}
+
 void CViewSaving::SaveImage(bool silent)
 {
+    if (ShowsLevels())
+        return Show(SaveLevels());
     SaveAsParams params;
     params.mode = silent ? SaveAsMode::AskWhenNeeded : SaveAsMode::Ask;
     params.crop = m_view.GetSelection();
-    Save(params);
+    Show(Save(params));
 }
 
-void CViewSaving::Save(SaveAsParams& params)
+// Null when the person called it off or it failed.
+DirEntryRefCountPtr CViewSaving::Save(SaveAsParams& params)
 {
     const QScopedValueRollback saving(m_isSaving, true);
     m_host.Get<CAdvancing>().Stop();
@@ -75,14 +89,22 @@ void CViewSaving::Save(SaveAsParams& params)
     params.originals = &m_host.GetDataManager()->GetOriginalsController();
     params.keepOriginal = !params.crop.isEmpty() || params.pixels; // what is cut away or reduced can be brought back
     if (!SavePicture(m_host, params))
-        return;
-    const DirEntryRefCountPtr saved = m_lastSaved = m_host.GetDataManager()->GetEntryForPath(params.targetPath);
+        return {};
+    m_lastSaved = m_host.GetDataManager()->GetEntryForPath(params.targetPath);
+    if (m_lastSaved) {
+        m_view.ClearSelection();
+        AnnounceSavedPicture(m_host, source, m_lastSaved, params.keepCatalogData);
+    }
+    return m_lastSaved;
+}
+
+// It is what people want to see now.
+void CViewSaving::Show(const DirEntryRefCountPtr& saved)
+{
     if (!saved)
         return;
-    m_view.ClearSelection();
-    AnnounceSavedPicture(m_host, source, saved, params.keepCatalogData);
     Listing().Insert(saved);
-    Listing().GoTo(Listing().GetEntries().Find(saved)); // it is what people want to see now
+    Listing().GoTo(Listing().GetEntries().Find(saved));
 }
 
 // ---- Colour depth
@@ -91,45 +113,76 @@ void CViewSaving::TakeDepthCommands()
 {
     On(
         Cmd::DepthBlackAndWhite, Cmd::Depth48Bit,
-        [this](int id) { ChangeDepth(s_depths[id - Cmd::DepthBlackAndWhite].format); },
+        [this](int id) {
+            const PixelFormat format = s_depths[id - Cmd::DepthBlackAndWhite].format;
+            Show(
+                SaveChanged({Str(601, "Change colour depth"), Str(129068, "The colour depth of “%1” can't be changed."),
+                    [format](const CDIBPtr& pixels, const Progress& progress) {
+                        return IP_ConvertPixelFormat(pixels, format, progress);
+                    }}));
+        },
         [this](CmdUI& ui) {
             const ViewPage& page = m_view.GetPage();
             const Depth& depth = s_depths[ui.id - Cmd::DepthBlackAndWhite];
             const bool isGrey = m_view.HasImage() && page.isComplete && m_view.GetImage()->IsPageGreyscale(page.page);
             const int bits = page.bitsPerPixel == 32 ? 24 : page.bitsPerPixel == 64 ? 48 : page.bitsPerPixel;
-            ui.enabled = CanSave() && page.formatId != FormatId("ORVC");
+            ui.enabled = CanSaveChanged();
             ui.checkable = true;
             ui.checked = ui.enabled && bits == depth.bits && (bits == 1 || isGrey == depth.isGrey);
         });
 }
 
-void CViewSaving::ChangeDepth(PixelFormat format)
+DirEntryRefCountPtr CViewSaving::SaveChanged(const Change& change)
 {
     m_host.Get<CAdvancing>().Stop();
     const DirEntryRefCountPtr source = Listing().GetCurrent();
     SaveAsParams params;
     int error = PlugInNoMemory;
-    const auto convert = [&, page = m_view.GetPage().page](MP_Callbacks& progress) {
+    const auto work = [&, page = m_view.GetPage().page](MP_Callbacks& progress) {
         const auto image = source->GetImage();
         if (!image || image->SetCurrentPage(page) != PlugInOk
             || !image->DecodeForSaving(progress.GetProgressCallback()))
             error = image ? image->GetLastError() : PlugInSourceFailed;
         else
-            params.pixels = IP_ConvertPixelFormat(image->GetDisplayDIB(), format, progress.GetProgressCallback());
+            params.pixels = change.make(image->GetDisplayDIB(), progress.GetProgressCallback());
         return true;
     };
     {
         const auto staying = Listing().Stay();
         if (CMirellMarqueeProgressDialog::Run(
-                &Frame(), {.title = Str(601, "Change colour depth"), .text = source->GetDisplayName(), .work = convert})
+                &Frame(), {.title = change.title, .text = source->GetDisplayName(), .work = work})
             != ORV_ProgressMarqueeResult::Succeeded)
-            return;
+            return {};
     }
     if (params.pixels)
         return Save(params);
-    MirellMessageBox(&Frame(),
-        Str(129068, "The colour depth of “%1” can't be changed.").arg(source->GetDisplayName()) + u' '
-            + Str(TextOfPlugInError(error)));
+    MirellMessageBox(&Frame(), change.failure.arg(source->GetDisplayName()) + u' ' + Str(TextOfPlugInError(error)));
+    return {};
+}
+
+// ---- Automatic levels
+
+DirEntryRefCountPtr CViewSaving::SaveLevels()
+{
+    const DirEntryRefCountPtr saved = SaveChanged({Str(1524, "Auto levels"), Str(123416, "“%1” wasn't saved."),
+        [](const CDIBPtr& pixels, const Progress& progress) { return IP_AutoLevels(pixels, {}, progress); }});
+    if (saved)
+        m_view.SetLens(LensKind::None); // they are in the file now
+    return saved;
+}
+
+// Nothing is lost with them: one click brings them back.
+bool CViewSaving::ConfirmLeave(LeaveReason reason)
+{
+    using enum LeaveReason;
+    if (!ShowsLevels() || !CanSave() || reason == Removed || reason == Delete || reason == FileGone
+        || reason == EndOfProgram)
+        return true;
+    const MessageAnswer chosen = MirellMessageBox(&Frame(),
+        Str(129016, "Save the changes to “%1”?").arg(Listing().GetCurrent()->GetDisplayName()),
+        MessageButtons::YesNoCancel, MessageIcon::Question,
+        {.action = CommandName(Cmd::SavePictureAs), .refusal = Str(129020, "Don't save")});
+    return chosen == MessageAnswer::Yes ? bool(SaveLevels()) : chosen == MessageAnswer::No;
 }
 
 // ---- The clipboard

@@ -1,7 +1,9 @@
-// CViewSaving: saving the picture that View shows, also with another colour depth, or the one of the clipboard.
+// CViewSaving: saving the picture that View shows, also with another colour depth or its automatic levels, or the one
+// of the clipboard.
 #pragma once
 
-#include "Common/PImage/PixelFormat.h"
+#include "Common/PImage/CDIBPtr.h"
+#include "Common/Threads/Parallel.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
 class CImageViewWnd;
@@ -16,13 +18,23 @@ public:
     explicit CViewSaving(IViewerHost& host);
 
     void SaveClipboardImage(const QImage& picture);
+    [[nodiscard]] bool CanSaveChanged() const;           // with other pixels
+    [[nodiscard]] bool ConfirmLeave(LeaveReason reason); // asks whether the levels that are shown shall be saved
 
 private:
+    struct Change {
+        QString title, failure; // the latter with the picture's name
+        std::function<orv::CDIBPtr(const orv::CDIBPtr&, const orv::Progress&)> make;
+    };
+
     [[nodiscard]] bool CanSave() const;
+    [[nodiscard]] bool ShowsLevels() const;
     void SaveImage(bool silent);
-    void Save(orv::SaveAsParams& params);
+    DirEntryRefCountPtr Save(orv::SaveAsParams& params);
+    DirEntryRefCountPtr SaveChanged(const Change& change); // of all pixels; asks where to save the result
+    DirEntryRefCountPtr SaveLevels();
+    void Show(const DirEntryRefCountPtr& saved);
     void TakeDepthCommands();
-    void ChangeDepth(orv::PixelFormat format); // and asks where to save the result
 
     CImageViewWnd& m_view;
     bool m_isSaving = false;

@@ -9,8 +9,7 @@
 #include <QPointer>
 
 class CImageViewWnd;
-class QFrame;
-class QListWidget;
+class CPicturePopup;
 
 namespace orv {
 class Image;
@@ -31,8 +30,7 @@ private:
     void Show(const DirEntryRefCountPtr& entry, const QString& name, const QString& settings);
 
     CImageViewWnd& m_view;
-    QPointer<QFrame> m_popup;
-    QPointer<QListWidget> m_list; // in it
+    QPointer<CPicturePopup> m_popup;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;
 };

@@ -67,6 +67,16 @@ ORV_COMMAND(1567, FilmDoubleSize, "&200 %")
 
 ORV_COMMAND(25818, ViewSnapshots, "Look at the picture as its snapshots from Develop show it\nSnaps&hots", .icon = "clock-history")
 
+// A change of the looks here changes no file.
+ORV_COMMAND(25675, QuickEffects, "See the pictures in another look; the files stay as they are\nQuick &effects…", .icon = "magic", .keys = "Y")
+ORV_COMMAND(29655, NoQuickEffect, "&Original")
+ORV_COMMAND(29656, BlackAndWhiteLook, "&Black and white")
+ORV_COMMAND(29657, SoftGlowLook, "Soft &glow")
+ORV_COMMAND(29658, ToyCameraLook, "&Toy camera")
+ORV_COMMAND(29659, SepiaLook, "&Sepia")
+ORV_COMMAND(3204, BalancedLight, "See what lies in the dark and in the bright parts of this picture\nBalanced &light", .keys = "Shift+Y")
+ORV_COMMAND(2672, LevelsInView, "Stretch the tones of this picture from black to white; you are asked before it is saved\n&Auto levels", .keys = "A")
+
 ORV_COMMAND(2315, DepthBlackAndWhite, "&Black and white")
 ORV_COMMAND(2316, Depth16Greys, "&16 greys")
 ORV_COMMAND(2317, Depth256Greys, "&256 greys")

@@ -27,6 +27,7 @@
 #include "Products/Mirell/View/CViewerMarks.h"
 #include "Products/Mirell/View/CViewFiles.h"
 #include "Products/Mirell/View/CViewFilms.h"
+#include "Products/Mirell/View/CViewLens.h"
 #include "Products/Mirell/View/CViewMode.h"
 #include "Products/Mirell/View/CViewOriginal.h"
 #include "Products/Mirell/View/CViewSaving.h"
@@ -68,6 +69,7 @@ void JoinView()
     AddViewerFeature<CSoftProofing>();
     AddViewerFeature<CViewOriginal>();
     AddViewerFeature<CViewSnapshots>();
+    AddViewerFeature<CViewLens>();
     AddViewerFeature<CViewerCaptions>();
     AddViewerFeature<CInfoInView>();
     AddViewerFeature<CFolderWatching>();

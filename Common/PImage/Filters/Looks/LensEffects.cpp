@@ -9,6 +9,7 @@
 #include "Common/PImage/Filters/Edges/CConvolve.h"
 #include "Common/PImage/Filters/Looks/CLomo.h"
 #include "Common/PImage/Filters/Looks/COrton.h"
+#include "Common/PImage/Filters/Tone/AutoLevels.h"
 #include "Common/PImage/Filters/Tone/CLCELightCurve.h"
 #include "Common/PImage/Filters/Tone/CLocalContrastEnhancement.h"
 #include "Common/PImage/Private/FilterTools.h"
@@ -77,6 +78,8 @@ CDIBPtr ApplyLensEffect(const CDIBPtr& picture, LensKind kind, const Progress& p
         return CChannelMixer().Apply(source, StepOf<CChannelMixerParams>(run));
     case LensKind::Sepia:
         return CColorize().Apply(source, StepOf<CColorizeParams>(run));
+    case LensKind::AutoLevels:
+        return IP_AutoLevels(source, {}, progress);
     case LensKind::None:
         break;
     }

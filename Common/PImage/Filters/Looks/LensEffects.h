@@ -17,7 +17,8 @@ enum class LensKind {
     ToyCamera,
     BlackAndWhite,
     Sepia,
-    None
+    None,
+    AutoLevels // isn't stored
 };
 
 // In 24 bits, whatever the picture has. Empty for None, when stopped and without memory.
