@@ -3,6 +3,7 @@
 #include "Common/ThemeLib/Look.h"
 
 #include <QAbstractSpinBox>
+#include <QApplication>
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
@@ -31,6 +32,19 @@ public:
             return false;
         event->ignore();
         return true;
+    }
+};
+
+// When a menu's item opens a dialog, the button that lay below the menu hears only at the dialog's end that the pointer
+// has entered it. By then the pointer is elsewhere, and the button would stay lit.
+class LateEnters : public QObject {
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        const auto* const button = event->type() == QEvent::Enter ? qobject_cast<QAbstractButton*>(object) : nullptr;
+        return button && !button->rect().contains(button->mapFromGlobal(QCursor::pos()));
     }
 };
 
@@ -93,6 +107,12 @@ void CMirellVisualStyle::polish(QWidget* widget)
     if (qobject_cast<QScrollBar*>(widget) || qobject_cast<QTabBar*>(widget) || qobject_cast<QSlider*>(widget)
         || qobject_cast<QAbstractButton*>(widget) || qobject_cast<QComboBox*>(widget))
         widget->setAttribute(Qt::WA_Hover);
+}
+
+void CMirellVisualStyle::polish(QApplication* application)
+{
+    QProxyStyle::polish(application);
+    application->installEventFilter(new LateEnters(this));
 }
 
 int CMirellVisualStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const
