@@ -5,6 +5,8 @@
 
 #include <QStringDecoder>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -53,21 +55,31 @@ DescriptionFile DescriptionFile::Parse(const QByteArray& contents)
 
 QString DescriptionFile::GetDescription(const QString& name) const
 {
-    const auto found = m_lines.find(name.toLower());
-    return found == m_lines.end() ? QString() : found->second.description;
+    const QString small = name.toLower();
+    if (const auto exact = m_lines.find({small, name}); exact != m_lines.end())
+        return exact->second;
+    const auto alike = std::ranges::find_if(m_lines, [&](const auto& line) { return line.first.small == small; });
+    return alike == m_lines.end() ? QString() : alike->second;
+}
+
+bool DescriptionFile::CanName(const QString& name)
+{
+    const bool isQuoted = name.contains(u' ') || name.startsWith(u'"');
+    return !name.contains(u'\n') && !name.contains(u'\r') && !(isQuoted && name.contains(u'"'));
 }
 
 void DescriptionFile::SetDescription(const QString& name, const QString& description)
 {
-    m_lines.insert_or_assign(name.toLower(), Line{name, description});
+    m_lines.insert_or_assign(Name{name.toLower(), name}, description);
 }
 
 QByteArray DescriptionFile::ToBytes() const
 {
     QByteArray bytes;
-    for (const auto& [key, line] : m_lines) {
-        const QByteArray name = QByteArray::fromStdString(orv::ToFileBytes(line.name));
-        bytes += (name.contains(' ') ? '"' + name + '"' : name) + ' ' + line.description.simplified().toUtf8() + "\r\n";
+    for (const auto& [name, description] : m_lines) {
+        const QByteArray written = QByteArray::fromStdString(orv::ToFileBytes(name.exact));
+        bytes += (written.contains(' ') ? '"' + written + '"' : written) + ' ' + description.simplified().toUtf8()
+            + "\r\n";
     }
     return bytes;
 }

@@ -15,15 +15,21 @@ public:
     [[nodiscard]] static orv::Result<DescriptionFile> Read(const QString& path);
     [[nodiscard]] static DescriptionFile Parse(const QByteArray& contents);
 
-    [[nodiscard]] QString GetDescription(const QString& name) const; // letter case doesn't count; empty: it has none
+    // Letter case counts only where two names differ in nothing else. Empty: it has none.
+    [[nodiscard]] QString GetDescription(const QString& name) const;
+    [[nodiscard]] static bool CanName(const QString& name); // there are names that would be read as another file's
     void SetDescription(const QString& name, const QString& description);
     [[nodiscard]] bool IsEmpty() const { return m_lines.empty(); }
 
     [[nodiscard]] QByteArray ToBytes() const;
 
 private:
-    struct Line {
-        QString name, description;
+    struct Name {
+        QString small, exact; // in small letters: as other programs sort them
+        bool operator>(const Name& other) const
+        {
+            return std::tie(small, exact) > std::tie(other.small, other.exact);
+        }
     };
-    std::map<QString, Line, std::greater<>> m_lines; // by the name in small letters, as other programs sort them
+    std::map<Name, QString, std::greater<>> m_lines;
 };

@@ -145,26 +145,34 @@ private:
         if (path.isEmpty())
             return;
         DescriptionFile file;
+        int leftOut = 0;
         orv::Result<> written;
         const auto work = [&](MP_Callbacks&) {
             CDirRefTable entries;
             CBrowseAndScanManager::BrowsePath(*m_host.GetDataManager(), orv::GetParentPath(path), entries, false);
             for (const DirEntryRefCountPtr& entry : entries)
-                if (const QString caption = entry->GetCaption(LoadMode::CatalogOrFile); !caption.isEmpty())
-                    file.SetDescription(orv::GetFileNamePart(entry->GetPath()), caption);
+                if (const QString caption = entry->GetCaption(LoadMode::CatalogOrFile); !caption.isEmpty()) {
+                    const QString name = orv::GetFileNamePart(entry->GetPath());
+                    if (DescriptionFile::CanName(name))
+                        file.SetDescription(name, caption);
+                    else
+                        ++leftOut;
+                }
             if (!file.IsEmpty())
                 written = Write(path, file.ToBytes());
             return true;
         };
         CMirellMarqueeProgressDialog::Run(
             &m_frame, {.title = Str(263205, "Export descriptions"), .work = work, .canCancel = false});
-        if (file.IsEmpty())
+        if (file.IsEmpty() && leftOut == 0)
             MirellMessageBox(&m_frame, Str(1492, "None of the files has a caption, so there is nothing to export."),
                 MessageButtons::Ok, MessageIcon::Information);
         else if (!written)
             MirellMessageBox(&m_frame,
                 Str(263206, "The captions couldn't be written to “%1”.").arg(orv::ToDisplayName(path)) + u' '
                     + ExplainWriteError(written.error()));
+        else if (leftOut > 0)
+            MirellMessageBox(&m_frame, Str(263207, "Files whose names can't stand in").arg(leftOut));
     }
 
     // It may have had more than the catalog knows: the old one goes to the trash.

@@ -25,7 +25,26 @@ TEST(DescriptionFile, WritesNamesInQuotesAndOneLineForEach)
 {
     DescriptionFile file;
     file.SetDescription(u"a.jpg"_s, u"old"_s);
-    file.SetDescription(u"A.jpg"_s, u"Zürich\nat night"_s);
+    file.SetDescription(u"a.jpg"_s, u"Zürich\nat night"_s);
     file.SetDescription(u"c d.jpg"_s, u"x"_s);
-    EXPECT_EQ(file.ToBytes(), "\"c d.jpg\" x\r\nA.jpg Zürich at night\r\n");
+    EXPECT_EQ(file.ToBytes(), "\"c d.jpg\" x\r\na.jpg Zürich at night\r\n");
+}
+
+TEST(DescriptionFile, KeepsNamesApartThatDifferInLetterCaseAlone)
+{
+    DescriptionFile file;
+    file.SetDescription(u"a.jpg"_s, u"small"_s);
+    file.SetDescription(u"A.jpg"_s, u"large"_s);
+    const auto read = DescriptionFile::Parse(file.ToBytes());
+    EXPECT_EQ(read.GetDescription(u"a.jpg"_s), u"small"_s);
+    EXPECT_EQ(read.GetDescription(u"A.jpg"_s), u"large"_s);
+    EXPECT_FALSE(read.GetDescription(u"a.JPG"_s).isEmpty());
+}
+
+TEST(DescriptionFile, RefusesNamesThatWouldBeReadAsAnotherFiles)
+{
+    for (const auto& name : {u"a\nb.jpg c"_s, u"a.jpg\" b.jpg"_s, u"\"a.jpg"_s})
+        EXPECT_FALSE(DescriptionFile::CanName(name)) << name.toStdString();
+    EXPECT_TRUE(DescriptionFile::CanName(u"5\"x7\".jpg"_s));
+    EXPECT_TRUE(DescriptionFile::CanName(u"a b.jpg"_s));
 }
