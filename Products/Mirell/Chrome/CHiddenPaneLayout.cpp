@@ -30,3 +30,11 @@ void CHiddenPaneLayout::SetHidden(Qt::DockWidgetArea side, bool hidden)
         pane->hide();
     }
 }
+
+void CHiddenPaneLayout::Forget(int pane)
+{
+    m_hidden.removeIf([pane](auto side) {
+        side.value().removeAll(pane);
+        return side.value().isEmpty();
+    });
+}

@@ -17,6 +17,7 @@ public:
     [[nodiscard]] bool IsHidden(Qt::DockWidgetArea side) const { return !m_hidden.value(side).isEmpty(); }
     [[nodiscard]] bool HasPanes(Qt::DockWidgetArea side) const { return IsHidden(side) || !GetShown(side).isEmpty(); }
     void SetHidden(Qt::DockWidgetArea side, bool hidden);
+    void Forget(int pane); // it was brought back alone
 
     // By side the numbers of the panes, for the saved layout.
     using Memory = QHash<Qt::DockWidgetArea, QList<int>>;

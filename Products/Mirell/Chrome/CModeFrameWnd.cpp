@@ -229,6 +229,10 @@ void CModeFrameWnd::AddPane(CMirellDockingControlBar* pane, PanePlace place)
     connect(pane, &CMirellDockingControlBar::AutoHideChanged, this,
         [this, pane](bool autoHide) { autoHide ? AutoHideBar(pane)->Add(pane) : AutoHideBar(pane)->Remove(pane); });
     connect(pane, &QDockWidget::visibilityChanged, &m_actions, &CommandActions::ScheduleUpdate);
+    connect(pane, &QDockWidget::visibilityChanged, this, [this, pane](bool isVisible) {
+        if (isVisible)
+            m_hiddenPanes.Forget(pane->ControlId());
+    });
 
     On(
         pane->ControlId(),

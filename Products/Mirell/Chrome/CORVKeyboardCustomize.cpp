@@ -11,6 +11,7 @@
 #include <QHeaderView>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPushButton>
 #include <QTreeWidget>
 #include <QVBoxLayout>
@@ -138,11 +139,11 @@ QTreeWidgetItem* CORVKeyboardCustomize::AddHeading(const QString& text)
 void CORVKeyboardCustomize::AddOthers(
     const QString& heading, const std::vector<Other>& others, bool (*canKeep)(const QKeySequence&))
 {
-    m_canOthersKeep = canKeep;
     QList<QTreeWidgetItem*> items;
     for (const Other& other : others) {
         const int id = -1 - static_cast<int>(m_others.size());
         m_others[id] = other;
+        m_others[id].canKeep = canKeep;
         if (!other.keys.isEmpty())
             m_keys[id] = {other.keys};
         items.append(new QTreeWidgetItem({other.name}));
@@ -193,9 +194,10 @@ void CORVKeyboardCustomize::OnKeysPressed(const QKeySequence& keys)
     const QAction* other = m_actions.FindUser(keys);
     const bool isTaken
         = m_others.isEmpty() && other && !other->data().isValid(); // by no command: it can't be taken away here
-    m_assign->setEnabled(!keys.isEmpty() && user != Current() && !isTaken && (Current() >= 0 || m_canOthersKeep(keys)));
+    m_assign->setEnabled(!keys.isEmpty() && user != Current() && !isTaken && (Current() >= 0 || m_others[Current()].canKeep(keys)));
     m_note->setText(isTaken             ? Str(119008, "These keys belong to “%1” now.").arg(other->text())
             : user && user != Current() ? Str(119008, "These keys belong to “%1” now.").arg(NameOf(user))
+            : Current() > 0             ? CommandHint(Current())
                                         : QString());
 }
 
@@ -214,7 +216,18 @@ void CORVKeyboardCustomize::Assign()
 
 void CORVKeyboardCustomize::Remove()
 {
-    m_keys[Current()].clear();
+    QList<QKeySequence>& keys = m_keys[Current()];
+    if (keys.size() > 1) {
+        QMenu which;
+        for (const QKeySequence& each : std::as_const(keys))
+            which.addAction(each.toString(QKeySequence::NativeText));
+        const QAction* const chosen = which.exec(m_remove->mapToGlobal(QPoint(0, m_remove->height())));
+        if (!chosen)
+            return;
+        keys.removeAt(which.actions().indexOf(chosen));
+    } else {
+        keys.clear();
+    }
     ShowKeys(m_list->currentItem());
     OnCurrentChanged();
 }

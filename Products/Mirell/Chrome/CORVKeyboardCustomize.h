@@ -28,6 +28,7 @@ public:
         QString name;
         QKeySequence keys;
         std::function<void(const QKeySequence&)> setKeys;
+        bool (*canKeep)(const QKeySequence&) = nullptr; // set by AddOthers
     };
     void AddOthers(const QString& heading, const std::vector<Other>& others, bool (*canKeep)(const QKeySequence&));
 
@@ -50,7 +51,6 @@ private:
     const int m_menu;
     QHash<int, QList<QKeySequence>> m_keys;
     QHash<int, Other> m_others; // by numbers below 0
-    bool (*m_canOthersKeep)(const QKeySequence&) = nullptr;
     QTreeWidget* m_list;
     QKeySequenceEdit* m_pressed;
     QLabel* m_note;

@@ -94,3 +94,43 @@ void COpenWithCommands::OpenInPreferred() const
     if (const auto program = programs->GetPreferred(); program && !paths.isEmpty())
         Open(m_frame, *program, paths);
 }
+
+// Keys
+
+COpenWithCommands::CProgramKeys::CProgramKeys(CModeFrameWnd& frame, COpenWithCommands& commands)
+    : CNamedKeys(frame, orv::TextId(228100, "Other programs"))
+    , m_commands(commands)
+{
+}
+
+QStringList COpenWithCommands::CProgramKeys::GetNames() const
+{
+    QStringList names;
+    if (const auto* const programs = Service<COtherPrograms>())
+        for (const DesktopProgram& program : programs->FindFor({u"a.jpg"_s}))
+            names << program.name;
+    names.removeDuplicates();
+    return names;
+}
+
+CNamedKeys::Keys COpenWithCommands::CProgramKeys::Load() const
+{
+    return COtherPrograms::LoadKeys();
+}
+
+void COpenWithCommands::CProgramKeys::Save(const QString& name, const QKeySequence& keys)
+{
+    COtherPrograms::SaveKeys(name, keys);
+}
+
+void COpenWithCommands::CProgramKeys::Run(const QString& name)
+{
+    const QStringList paths = PathsOf(m_commands.m_getFiles());
+    const auto* const service = Service<COtherPrograms>();
+    if (paths.isEmpty() || !service)
+        return;
+    const std::vector<DesktopProgram> programs = service->FindFor(paths);
+    if (const auto program = std::ranges::find(programs, name, &DesktopProgram::name);
+        program != programs.end() && (paths.size() == 1 || program->TakesSeveral()))
+        Open(m_commands.m_frame, *program, paths);
+}

@@ -17,7 +17,7 @@ orv::RegKey Key()
     return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\OtherPrograms"_s};
 }
 
-constexpr auto OwnPrograms = "Own", Preferred = "Preferred";
+constexpr auto OwnPrograms = "Own", Preferred = "Preferred", KeysOfPrograms = "Keys";
 
 // What is stored of the preferred one: entries of the desktop may change their names.
 QString MarkOf(const DesktopProgram& program)
@@ -86,4 +86,27 @@ std::optional<DesktopProgram> COtherPrograms::GetPreferred() const
 void COtherPrograms::SetPreferred(const DesktopProgram& program)
 {
     static_cast<void>(Key().SetString(QLatin1String(Preferred), MarkOf(program)));
+}
+
+std::map<QString, QKeySequence> COtherPrograms::LoadKeys()
+{
+    QStringList lines; // name and keys in turn
+    static_cast<void>(Key().GetMultiString(QLatin1String(KeysOfPrograms), lines));
+    std::map<QString, QKeySequence> keys;
+    for (qsizetype i = 0; i + 1 < lines.size(); i += 2)
+        keys[lines[i]] = QKeySequence(lines[i + 1], QKeySequence::PortableText);
+    return keys;
+}
+
+void COtherPrograms::SaveKeys(const QString& program, const QKeySequence& keys)
+{
+    std::map<QString, QKeySequence> all = LoadKeys();
+    if (keys.isEmpty())
+        all.erase(program);
+    else
+        all[program] = keys;
+    QStringList lines;
+    for (const auto& [name, sequence] : all)
+        lines << name << sequence.toString(QKeySequence::PortableText);
+    static_cast<void>(Key().SetMultiString(QLatin1String(KeysOfPrograms), lines));
 }

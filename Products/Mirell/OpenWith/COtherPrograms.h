@@ -7,8 +7,10 @@
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 
+#include <QKeySequence>
 #include <QObject>
 
+#include <map>
 #include <optional>
 
 class IApplication;
@@ -29,6 +31,10 @@ public:
     // The one with a key and a button. Nothing when it was never chosen, or has gone.
     [[nodiscard]] std::optional<orv::DesktopProgram> GetPreferred() const;
     static void SetPreferred(const orv::DesktopProgram& program);
+
+    // By their names.
+    [[nodiscard]] static std::map<QString, QKeySequence> LoadKeys();
+    static void SaveKeys(const QString& program, const QKeySequence& keys);
 
 private:
     std::vector<orv::DesktopProgram> m_ofDesktop;

@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Shell/Services.h"
 
@@ -46,12 +47,16 @@ CProgramsDialog::CProgramsDialog(QWidget* owner)
     SetAction(Str(228109, "Save"));
 
     const auto update = [=, this] {
-        add->setEnabled(!m_name->text().trimmed().isEmpty() && !m_command->text().trimmed().isEmpty());
+        add->setEnabled(!m_command->text().trimmed().isEmpty());
         remove->setEnabled(m_list->currentRow() >= 0);
     };
     connect(m_name, &QLineEdit::textChanged, this, update);
     connect(m_command, &QLineEdit::textChanged, this, update);
-    connect(m_list, &QListWidget::currentRowChanged, this, update);
+    connect(m_list, &QListWidget::currentRowChanged, this, [=, this](int row) { // to be changed
+        m_name->setText(row < 0 ? QString() : m_own[static_cast<size_t>(row)].name);
+        m_command->setText(row < 0 ? QString() : orv::JoinCommand(m_own[static_cast<size_t>(row)].command));
+        update();
+    });
     connect(add, &QPushButton::clicked, this, [this] { Add(); });
     connect(remove, &QPushButton::clicked, this, [this] { Remove(); });
 
@@ -72,41 +77,53 @@ void CProgramsDialog::FillChoice(const DesktopProgram& chosen)
     m_preferred->clear();
     for (const DesktopProgram& program : m_offered)
         m_preferred->addItem(program.name);
-    const auto found = std::ranges::find(m_offered, chosen);
+    const auto found = std::ranges::find_if(m_offered, // it may have a new command
+        [&](const DesktopProgram& program) { return program.id == chosen.id && program.name == chosen.name; });
     m_preferred->setCurrentIndex(found == m_offered.end() ? -1 : static_cast<int>(found - m_offered.begin()));
 }
 
-void CProgramsDialog::Add()
+// Of a program that is selected in the list, the typed command takes the old one's place.
+bool CProgramsDialog::Add()
 {
-    const DesktopProgram program{.name = m_name->text().trimmed(), .command = orv::SplitCommand(m_command->text())};
+    DesktopProgram program{.name = m_name->text().trimmed(), .command = orv::SplitCommand(m_command->text())};
+    if (program.name.isEmpty())
+        program.name = orv::GetFileNamePart(program.command.value(0));
     if (QStandardPaths::findExecutable(program.command.value(0)).isEmpty()) {
         MirellMessageBox(
             this, Str(228110, "There is no program “%1”.").arg(program.command.value(0, m_command->text())));
-        return;
-    }
-    if (std::ranges::find(m_own, program.name, &DesktopProgram::name) != m_own.end()) {
-        MirellMessageBox(this, Str(228111, "“%1” is in the list already. Take another name.").arg(program.name));
-        return;
+        return false;
     }
     const int chosen = m_preferred->currentIndex();
-    m_own.push_back(program);
-    m_list->addItem(program.name);
+    const auto known = std::ranges::find(m_own, program.name, &DesktopProgram::name);
+    if (known == m_own.end()) {
+        m_own.push_back(program);
+        m_list->addItem(program.name);
+    } else if (known - m_own.begin() == m_list->currentRow()) {
+        *known = program;
+    } else {
+        MirellMessageBox(this, Str(228111, "“%1” is in the list already. Take another name.").arg(program.name));
+        return false;
+    }
     FillChoice(chosen < 0 ? program : DesktopProgram(m_offered[static_cast<size_t>(chosen)]));
+    m_list->setCurrentRow(-1);
     m_name->clear();
     m_command->clear();
+    return true;
 }
 
 void CProgramsDialog::Remove()
 {
     const int row = m_list->currentRow(), chosen = m_preferred->currentIndex();
     const DesktopProgram preferred = chosen < 0 ? DesktopProgram() : m_offered[static_cast<size_t>(chosen)];
+    delete m_list->takeItem(row); // which selects another one, by its old number
     m_own.erase(m_own.begin() + row);
-    delete m_list->takeItem(row);
     FillChoice(preferred);
 }
 
 void CProgramsDialog::accept()
 {
+    if (!m_command->text().trimmed().isEmpty() && !Add()) // typed, and nobody pressed "Add"
+        return;
     COtherPrograms::SetOwn(m_own);
     if (const int chosen = m_preferred->currentIndex(); chosen >= 0)
         COtherPrograms::SetPreferred(m_offered[static_cast<size_t>(chosen)]);

@@ -15,7 +15,7 @@ public:
 
 private:
     void FillChoice(const orv::DesktopProgram& chosen);
-    void Add();
+    bool Add(); // what was typed; false: it can't be taken, and the person was told
     void Remove();
 
     std::vector<orv::DesktopProgram> m_own = COtherPrograms::GetOwn(), m_offered;

@@ -20,6 +20,8 @@ public:
         Include(m_commands);
     }
 
+    void OfferKeys(CORVKeyboardCustomize& page) override { m_commands.OfferKeys(page); }
+
 private:
     COpenWithCommands m_commands;
 };
@@ -37,6 +39,8 @@ public:
     {
         Include(m_commands);
     }
+
+    void OfferKeys(CORVKeyboardCustomize& page) override { m_commands.OfferKeys(page); }
 
 private:
     COpenWithCommands m_commands;

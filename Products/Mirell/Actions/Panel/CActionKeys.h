@@ -2,28 +2,17 @@
 #pragma once
 
 #include "Products/Mirell/Actions/CActionScriptManager.h"
+#include "Products/Mirell/Chrome/CNamedKeys.h"
 
-#include <QKeySequence>
-
-class CModeFrameWnd;
-class CORVKeyboardCustomize;
-class QAction;
-
-class CActionKeys final : public QObject {
+class CActionKeys final : public CNamedKeys {
 public:
     CActionKeys(CModeFrameWnd& frame, std::function<void(const ActionPtr& action)> play);
 
-    void OfferIn(CORVKeyboardCustomize& page);
-    void Update(); // the window's commands have other keys
-
-protected:
-    bool eventFilter(QObject* watched, QEvent* event) override;
-
 private:
-    void Read(); // others may have changed them
+    [[nodiscard]] QStringList GetNames() const override;
+    [[nodiscard]] Keys Load() const override;
+    void Save(const QString& name, const QKeySequence& keys) override;
+    void Run(const QString& name) override;
 
-    CModeFrameWnd& m_frame;
     const std::function<void(const ActionPtr&)> m_play;
-    std::map<QString, QKeySequence> m_keys; // by the action's name
-    std::vector<QAction*> m_actions;
 };
