@@ -59,6 +59,7 @@ CBasketsFeature::CBasketsFeature(IManageHost& host)
     : m_host(host)
 {
     host.AddPane({.id = Cmd::BasketsPane,
+        .goTo = Cmd::GoToBaskets,
         .place = {Qt::BottomDockWidgetArea, 0, PanePlace::Closed},
         .rank = 60,
         .size = {0, 190},
@@ -85,10 +86,6 @@ QWidget* CBasketsFeature::MakeContent()
         QMenu* const menu = m_frame.Actions().MakeMenu(u"OnBasket"_s, &m_frame);
         menu->setAttribute(Qt::WA_DeleteOnClose);
         menu->popup(at);
-    });
-    connect(baskets, &CImageBasketGroup::Failed, m_bar, [this](const QString& text) {
-        if (m_frame.isVisible())
-            MirellMessageBox(&m_frame, text);
     });
     // The panes about the selection follow this one, too.
     CImageBasket& basket = m_bar->Basket();

@@ -63,9 +63,12 @@ void CImageBasket::TakeCommands()
     const auto allCan = [this](bool EntryCapabilities::*can) {
         return [this, can](CmdUI& ui) { ui.enabled = GetSelectionFacts().can.*can; };
     };
-    On(
-        Cmd::Copy, [this] { CCutWatch::Get().PutSelectionOnClipboard(GetSelection(), FileTransfer::Copy); },
-        allCan(&EntryCapabilities::canCopy));
+    for (const auto& [command, transfer, can] : {std::tuple(Cmd::Copy, FileTransfer::Copy, &EntryCapabilities::canCopy),
+             {Cmd::Cut, FileTransfer::Move, &EntryCapabilities::canMove}})
+        On(
+            command,
+            [this, transfer = transfer] { CCutWatch::Get().PutSelectionOnClipboard(GetSelection(), transfer); },
+            allCan(can));
     for (const auto& [command, transfer, can] :
         {std::tuple(Cmd::CopyToFolder, FileTransfer::Copy, &EntryCapabilities::canCopy),
             {Cmd::MoveToFolder, FileTransfer::Move, &EntryCapabilities::canMove}})

@@ -6,10 +6,13 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Baskets/BasketFile.h"
 #include "Products/Mirell/Shell/IApplication.h"
+
+#include <QApplication>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -83,6 +86,8 @@ bool IsGone(const IDirEntry& entry)
 CImageBasketGroup::CImageBasketGroup(IApplication& application)
     : CImageBasketGroup(application.GetDataManager(), orv::LocalDataPath(u"Orv Systems/Baskets/250Hemlar"_s))
 {
+    connect(this, &CImageBasketGroup::Failed, this,
+        [](const QString& text) { MirellMessageBox(QApplication::activeWindow(), text); });
 }
 
 CImageBasketGroup::CImageBasketGroup(CDataManager& data, QString folder)
@@ -102,8 +107,6 @@ CImageBasketGroup::~CImageBasketGroup()
     for (const Basket& basket : m_baskets) // an entry may have another path since
         m_changed.insert(basket.number);
     Write(true);
-    if (m_active >= 0)
-        static_cast<void>(Key().SetDWORD(u"ActiveBasket"_s, static_cast<uint32_t>(m_active)));
 }
 
 // Files
@@ -203,7 +206,13 @@ void CImageBasketGroup::SetActive(int basket)
         return;
     m_active = basket;
     m_missing = {};
+    KeepActive();
     Q_EMIT BasketsChanged();
+}
+
+void CImageBasketGroup::KeepActive() const
+{
+    static_cast<void>(Key().SetDWORD(u"ActiveBasket"_s, static_cast<uint32_t>(m_active)));
 }
 
 QString CImageBasketGroup::GetFreeTitle() const
@@ -242,6 +251,7 @@ void CImageBasketGroup::Delete(int basket)
         m_baskets.push_back({++m_lastNumber, Str(32556, "Picture basket")});
     m_active = std::clamp(m_active > basket ? m_active - 1 : m_active, 0, GetCount() - 1);
     m_missing = {};
+    KeepActive();
     Q_EMIT BasketsChanged();
 }
 

@@ -91,6 +91,7 @@ private:
     void timerEvent(QTimerEvent* event) override;
     [[nodiscard]] static Reading Read(const QString& folder, CDataManager& data);
     void OnRead(Reading reading);
+    void KeepActive() const; // for the next start, however this one ends
     void Changed(int number);
     void Write(bool waits);
     void RemoveFromAll(const CDirRefTable& entries);
