@@ -36,7 +36,8 @@ double Rounded(double zoom)
     return std::round(zoom);
 }
 
-constexpr std::array s_listed{10, 25, 33, 50, 66, 75, 100, 150, 200, 300, 400, 800};
+constexpr std::array s_listed{2, 3, 5, 7, 10, 15, 20, 25, 30, 33, 50, 66, 70, 100, 150, 200, 300, 400, 500, 700, 1000,
+    1500, 2000, 3000, 5000, 7000, 10'000, 15'000};
 
 } // namespace
 
@@ -72,7 +73,6 @@ CZoomSlider::CZoomSlider(QWidget* parent, List list)
     addButton(u"zoom-in"_s, orv::TextId(114011, "Zoom in"), +1);
     m_slider->setFixedWidth(110);
     m_slider->setAccessibleName(orv::Str(114012, "Zoom"));
-    SetRange(2, 10'000);
 
     if (list == List::Shown) {
         m_list = new QComboBox;
@@ -80,8 +80,6 @@ CZoomSlider::CZoomSlider(QWidget* parent, List list)
         m_list->setInsertPolicy(QComboBox::NoInsert);
         m_list->setFixedWidth(Look::ForText(78));
         m_list->setAccessibleName(orv::Str(114012, "Zoom"));
-        for (const int percent : s_listed)
-            m_list->addItem(QLocale().toString(percent) + QLocale().percent());
         connect(m_list, &QComboBox::textActivated, this, &CZoomSlider::TakeTyped);
         connect(m_list->lineEdit(), &QLineEdit::returnPressed, this, [this] { TakeTyped(m_list->currentText()); });
         row->addWidget(m_list);
@@ -91,12 +89,19 @@ CZoomSlider::CZoomSlider(QWidget* parent, List list)
             ShowZoom();
             Q_EMIT ZoomChanged(zoom);
         });
-    ShowZoom();
+    SetRange(2, 10'000);
 }
 
 void CZoomSlider::SetRange(int least, int greatest)
 {
     m_slider->SetRange(least, greatest, 100);
+    if (!m_list)
+        return;
+    m_list->clear();
+    for (const int percent : s_listed)
+        if (percent >= least && percent <= greatest)
+            m_list->addItem(QLocale().toString(percent) + QLocale().percent());
+    ShowZoom();
 }
 
 void CZoomSlider::SetZoom(double percent)

@@ -194,7 +194,8 @@ void CORVKeyboardCustomize::OnKeysPressed(const QKeySequence& keys)
     const QAction* other = m_actions.FindUser(keys);
     const bool isTaken
         = m_others.isEmpty() && other && !other->data().isValid(); // by no command: it can't be taken away here
-    m_assign->setEnabled(!keys.isEmpty() && user != Current() && !isTaken && (Current() >= 0 || m_others[Current()].canKeep(keys)));
+    m_assign->setEnabled(
+        !keys.isEmpty() && user != Current() && !isTaken && (Current() >= 0 || m_others[Current()].canKeep(keys)));
     m_note->setText(isTaken             ? Str(119008, "These keys belong to “%1” now.").arg(other->text())
             : user && user != Current() ? Str(119008, "These keys belong to “%1” now.").arg(NameOf(user))
             : Current() > 0             ? CommandHint(Current())

@@ -26,10 +26,7 @@ public:
 private:
     struct Name {
         QString small, exact; // in small letters: as other programs sort them
-        bool operator>(const Name& other) const
-        {
-            return std::tie(small, exact) > std::tie(other.small, other.exact);
-        }
+        bool operator>(const Name& other) const { return std::tie(small, exact) > std::tie(other.small, other.exact); }
     };
     std::map<Name, QString, std::greater<>> m_lines;
 };

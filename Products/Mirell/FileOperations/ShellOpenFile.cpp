@@ -34,10 +34,8 @@ bool AskDesktopForProgram(const QFile& file)
     QDBusMessage call = QDBusMessage::createMethodCall(u"org.freedesktop.portal.Desktop"_s,
         u"/org/freedesktop/portal/desktop"_s, u"org.freedesktop.portal.OpenURI"_s, u"OpenFile"_s);
     call << QString() << QVariant::fromValue(QDBusUnixFileDescriptor(file.handle())) << QVariantMap{{u"ask"_s, true}};
-    return QDBusConnection::sessionBus()
-               .call(call, QDBus::Block, orv::TextId(3000, "Shows files with these labels"))
-               .type()
-        == QDBusMessage::ReplyMessage;
+    constexpr int patienceMs = 3000;
+    return QDBusConnection::sessionBus().call(call, QDBus::Block, patienceMs).type() == QDBusMessage::ReplyMessage;
 }
 
 } // namespace

@@ -38,8 +38,8 @@ QString MakeHeading(const ContentsTable& table, int folders, int64_t bytes)
 } // namespace
 
 // All are looked at twice, first for the widths: a million lines wouldn't fit into the memory.
-orv::Result<> WriteContents(const ContentsTable& table,
-    const std::function<orv::Result<>(QByteArrayView part)>& write, const std::function<bool(int done)>& goOn)
+orv::Result<> WriteContents(const ContentsTable& table, const std::function<orv::Result<>(QByteArrayView part)>& write,
+    const std::function<bool(int done)>& goOn)
 {
     QStringList headings;
     std::vector<qsizetype> widths;
@@ -65,8 +65,8 @@ orv::Result<> WriteContents(const ContentsTable& table,
         folders += entry->IsFolder();
         bytes += entry->IsFolder() ? 0 : entry->GetFileSize(LoadMode::CatalogOrFile).value_or(0);
         for (size_t column = 0; column < widths.size(); ++column)
-            widths[column] = std::max(
-                widths[column], std::min(s_widestColumn, GetCell(*entry, table.fields[column]).size()));
+            widths[column]
+                = std::max(widths[column], std::min(s_widestColumn, GetCell(*entry, table.fields[column]).size()));
     }
 
     QString text = MakeHeading(table, folders, bytes);

@@ -44,7 +44,9 @@ orv::Result<> WriteFile(const QString& path, const ContentsTable& table, const s
     orv::CFileReplacement file(path);
     if (auto opened = file.Open(); !opened)
         return opened;
-    if (auto written = WriteContents(table, [&](QByteArrayView part) { return file.Write(part); }, goOn); !written)
+    if (auto written = WriteContents(
+            table, [&](QByteArrayView part) { return file.Write(part); }, goOn);
+        !written)
         return written;
     return file.Commit();
 }
@@ -62,8 +64,7 @@ private:
     [[nodiscard]] ContentsTable GetTable() const
     {
         const bool isBasket = m_host.GetActivePane() == FocusPaneId::ImageBasket;
-        ContentsTable table{
-            .source = isBasket ? Str(1011, "Picture basket") : m_host.GetViewFilter()->GetDescription(),
+        ContentsTable table{.source = isBasket ? Str(1011, "Picture basket") : m_host.GetViewFilter()->GetDescription(),
             .time = QDateTime::currentDateTime(),
             .entries = m_host.GetEntries(
                 isBasket ? EntrySource::ImageBasket : EntrySource::Listing, IBrowserEntries::Which::All),

@@ -14,6 +14,7 @@
 #include "Products/Mirell/Chrome/ModePlacement.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileList/CItemMarks.h"
 #include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/FileList/CThumbSizeCtrl.h"
 #include "Products/Mirell/FileList/CWrapperWnd.h"
@@ -51,6 +52,7 @@ void CBrowser::CreateBars()
     CMirellToolbarCustomize::Restore(GetSectionKey(), Actions(), *m_toolBar, MenuNumber);
     m_address = new CViewFilterCtrl(*this, m_toolBar);
     m_toolBar->addWidget(m_address);
+    StatusBar()->AddControl(new CItemMarks(*m_fileList));
     StatusBar()->AddControl(new CThumbSizeCtrl(*m_fileList, StatusBar()));
     m_browseProgress = new CMirellStatusBarAnimation(StatusBar(), [this] { OnBrowseCancelled(); });
 }

@@ -6,12 +6,15 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/CMirellToolbarCustomize.h"
+#include "Products/Mirell/Chrome/Commands.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/CWrapperWnd.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/Commands.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/SubModes/Commands.h"
 
 #include <QMenu>
 
@@ -55,13 +58,35 @@ void CBrowser::TakeWorkspaceCommands()
         if (name
             && (!AllWorkspaces().SubKey(*name).Exists()
                 || MirellMessageBox(this, Str(220073, "Replace the workspace “%1”?").arg(*name),
-                       MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(220074, "Replace")})
+                       MessageButtons::OkCancel, MessageIcon::Question,
+                       {.action = Str(220074, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
                     == MessageAnswer::Ok))
             KeepWorkspace(*name);
     });
+    On(Cmd::ResetAllLayouts, [this] { ResetAllLayouts(); });
     On(
         Cmd::ManageWorkspaces, [this] { ManageWorkspaces(); },
         [](CmdUI& ui) { ui.enabled = !AllWorkspaces().SubKeys().isEmpty(); });
+}
+
+// Also of modes that weren't opened in this run, whose windows find nothing then.
+void CBrowser::ResetAllLayouts()
+{
+    if (MirellMessageBox(this, Str(29464, "Put all windows and toolbars back"), MessageButtons::OkCancel,
+            MessageIcon::Question, {.action = Str(220077, "Reset"), .defaultAnswer = MessageAnswer::Cancel})
+        != MessageAnswer::Ok)
+        return;
+    for (const auto& mode :
+        {u"Viewer"_s, u"Viewer\\Edit"_s, u"Viewer\\Develop"_s, u"Viewer\\Filter"_s, u"PeopleMode"_s, u"MediaMode"_s}) {
+        const orv::RegKey key(orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u'\\' + mode);
+        key.DeleteValue(s_layout);
+        key.DeleteValue(u"LayoutParts"_s);
+    }
+    Application()->GetModeRegistry().ForEachModeFrame([](IModeInterface& frame) {
+        for (const int command : {Cmd::ResetLayout, Cmd::ResetViewerLayout})
+            if (frame.IsActivated())
+                frame.GetFrameWnd()->OnCmdMsg(command, nullptr);
+    });
 }
 
 void CBrowser::KeepWorkspace(const QString& name)
@@ -124,7 +149,9 @@ void CBrowser::ManageWorkspaces()
         if (isRenamed || entry.deleted)
             orv::DeleteRegistryTree(AllWorkspaces(), entry.name);
     }
+    bool areAllBack = true;
     for (const QString& name : aside.SubKeys())
-        orv::CopyRegistryTree(aside.SubKey(name), AllWorkspaces(), name);
-    aside.DeleteTree();
+        areAllBack &= orv::CopyRegistryTree(aside.SubKey(name), AllWorkspaces(), name) == orv::RegResult::Done;
+    if (areAllBack)
+        aside.DeleteTree();
 }

@@ -28,6 +28,8 @@ using namespace Qt::StringLiterals;
 using orv::Str;
 using orv::TextId;
 
+constexpr int s_keepMs = 5000;
+
 CBrowser::CBrowser(const std::shared_ptr<CAssociatedModes>& group, orv::COptions* options)
     : CModeFrameWnd(group, options)
     , m_browseManager(group->GetDataManager())
@@ -66,6 +68,9 @@ void CBrowser::CreateFrame()
 
     connect(m_filter.get(), &CViewFilter::StateChanged, this, &CBrowser::UpdateCaption);
     connect(m_filter.get(), &CViewFilter::StateChanged, &Actions(), &CommandActions::ScheduleUpdate);
+    connect(m_filter.get(), &CViewFilter::StateChanged, this, [this] { m_keepDelay.start(s_keepMs, this); });
+    for (const CMirellDockingControlBar* pane : Panes())
+        connect(pane, &QDockWidget::visibilityChanged, this, [this] { m_keepDelay.start(s_keepMs, this); });
     connect(m_filter.get(), &CViewFilter::ListingChanged, this, [this] {
         m_totalSize.clear();
         UpdateTotalSize();
@@ -316,6 +321,12 @@ void CBrowser::UpdateStatusBar()
 
 void CBrowser::timerEvent(QTimerEvent* event)
 {
+    if (event->timerId() == m_keepDelay.timerId()) {
+        m_keepDelay.stop();
+        KeepLayout();
+        m_filter->KeepState();
+        return;
+    }
     if (event->timerId() != m_statusGate.timerId())
         return CModeFrameWnd::timerEvent(event);
     m_statusGate.stop();

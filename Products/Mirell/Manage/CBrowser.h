@@ -122,6 +122,7 @@ private:
     void ShowDefaultPanes();
     void ResetToDefaultWorkspace();
     void TakeWorkspaceCommands();
+    void ResetAllLayouts();
     void KeepWorkspace(const QString& name);
     void LoadWorkspace(const QString& name);
     void ManageWorkspaces();
@@ -188,6 +189,7 @@ private:
     bool m_isPaused = false, m_isRescanPending = false;
 
     QBasicTimer m_statusGate;
+    QBasicTimer m_keepDelay;                  // until layout and selection are stored: a killed program keeps them, too
     QString m_totalSize;                      // of all that is listed; empty while it is added up
     std::stop_source m_summing, m_describing; // of the workers that look at files for the status bar
 };

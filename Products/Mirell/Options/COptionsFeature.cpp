@@ -17,6 +17,14 @@ struct COptionsFeature : IManageFeature {
         On(Cmd::CategoryOptions, [&host] { ShowOptions(host, OptionsPage::Categories); });
         On(Cmd::ThumbnailOptions, [&host] { ShowOptions(host, OptionsPage::ThumbnailInfo); });
         On(Cmd::ExcludedFolders, [&host] { AskForExclusions(host.GetFrameWnd(), host); });
+        On(
+            Cmd::ExcludeFolder,
+            [&host] { ExcludeFolders(host, host.GetEntries(EntrySource::Selection).Filter(&IDirEntry::IsFolder)); },
+            [&host](CmdUI& ui) {
+                const CSelectionProperties selection = host.GetSelectionProperties();
+                ui.enabled = selection.hasFolders && !selection.hasFiles && !selection.hasExcluded
+                    && !selection.hasRoots && selection.hasFileSystemItems;
+            });
     }
 };
 

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellDialog.h"
@@ -13,8 +14,10 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/BrowseForFolder.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CExcludedDriveWarning.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/OptionsChange.h"
@@ -50,6 +53,14 @@ CDirRefTable FindExcludedFolders(CDataManager& data)
     }
     folders.SortByPath();
     return folders;
+}
+
+QString AskWhetherToExclude(const QString& folder)
+{
+    return Str(222258,
+        "Leave “%1” out of the catalog? Ratings, categories and keywords that only the "
+        "catalog has for its pictures are lost. The files stay as they are.")
+        .arg(folder);
 }
 
 class CExclusionsDlg : public CMirellDialog {
@@ -133,12 +144,7 @@ private:
         const DirEntryRefCountPtr shown = m_browser.GetSingleFolder();
         const QString path = BrowseForFolderDialog(this,
             shown ? shown->GetPath() : GetKnownFolder(KnownFolder::Pictures), Str(911, "Choose the folder to exclude"));
-        if (path.isEmpty()
-            || !Confirm(Str(222258,
-                            "Leave “%1” out of the catalog? Ratings, categories and keywords that only the "
-                            "catalog has for its pictures are lost. The files stay as they are.")
-                            .arg(ToDisplayName(path)),
-                Str(222259, "Leave out")))
+        if (path.isEmpty() || !Confirm(AskWhetherToExclude(ToDisplayName(path)), Str(222259, "Leave out")))
             return;
         if (!Run([this, path] {
                 const DirEntryRefCountPtr folder = m_data.GetEntryForPath(path);
@@ -210,4 +216,40 @@ void AskForExclusions(QWidget* owner, IBrowser& browser)
     dialog.exec();
     if (dialog.IsChanged())
         BroadcastOptionsChange({.mask = OptionsChanged::Exclusions, .isAnything = true});
+}
+
+void ExcludeFolders(IBrowser& browser, const CDirRefTable& folders)
+{
+    CModeFrameWnd* const owner = browser.GetFrameWnd();
+    const auto options = browser.GetOptions()->Get<CBrowserOptions>();
+    if (folders.IsEmpty())
+        return;
+    if (options->informAboutFolderExclusion) {
+        const QString question = folders.GetCount() == 1
+            ? AskWhetherToExclude(folders[0]->GetDisplayName())
+            : Str(222268, "Leave %1 folders out of the catalog?").arg(FormatNumberForLocale(folders.GetCount()));
+        MessageAnswer remembered = MessageAnswer::None;
+        const MessageAnswer answer = MirellMessageBox(owner, question, MessageButtons::OkCancel, MessageIcon::Warning,
+            {.action = Str(222259, "Leave out"),
+                .checkText = Str(853, "Don't ask again"),
+                .remembered = &remembered,
+                .checkDisablesCancel = true,
+                .defaultAnswer = MessageAnswer::Cancel});
+        if (answer != MessageAnswer::Ok)
+            return;
+        options->informAboutFolderExclusion = remembered == MessageAnswer::None;
+    }
+    QStringList refused;
+    CMirellMarqueeProgressDialog::Run(owner,
+        {.title = Str(1065, "Excluded folders"),
+            .text = Str(222256, "Changing the catalog…"),
+            .work = [&](MP_Callbacks& progress) {
+                for (const DirEntryRefCountPtr& folder : folders)
+                    if (!progress.IsCancelled() && !folder->SetExclusionState(true))
+                        refused << folder->GetDisplayName();
+                return true;
+            }});
+    BroadcastOptionsChange({.mask = OptionsChanged::Exclusions, .isAnything = true});
+    if (!refused.isEmpty())
+        MirellMessageBox(owner, Str(222260, "The catalog can't leave out “%1”.").arg(refused.join(u", ")));
 }

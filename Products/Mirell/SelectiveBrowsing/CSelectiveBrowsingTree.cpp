@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -11,6 +12,7 @@
 #include "Products/Mirell/SelectiveBrowsing/Commands.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IManageHost.h"
+#include "Products/Mirell/Trees/CBaseCategoryTree.h"
 #include "Products/Mirell/ViewFilter/BrowseRequest.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
@@ -34,6 +36,30 @@ constexpr struct {
         17},
     {static_cast<int>(ViewFilterMode::Calendar), TextId(986, "Calendar"), 18},
 };
+
+// What one of a kind, and several of it, do to the list.
+constexpr struct {
+    CatalogKind kind;
+    int one, several;
+} s_tips[] = {
+    {CatalogKind::Category, TextId(20, "Shows the files in this category"), TextId(23, "Shows files in these")},
+    {CatalogKind::Keyword, TextId(22619, "Shows the files with"), TextId(22620, "Shows files with these")},
+    {CatalogKind::Rating, TextId(21, "Shows the files with"), TextId(24, "Shows files with these")},
+    {CatalogKind::Label, TextId(2999, "Shows the files with"), TextId(3000, "Shows files with these")},
+    {CatalogKind::Person, TextId(31161, "Shows the pictures"), TextId(31162, "Shows pictures")},
+    {CatalogKind::Field, TextId(175, "Shows the files with"), TextId(174, "Shows files with these")},
+};
+
+QString GetTip(const FilterPart& part, bool ofSeveral)
+{
+    if (part.of == ViewFilterMode::Folders)
+        return ofSeveral ? Str(16, "Shows files from these folders")
+                         : part.alone.folders[0]->GetDisplayPath() + u'\n' + Str(19, "Shows the files in");
+    if (part.of == ViewFilterMode::Calendar)
+        return ofSeveral ? Str(18, "Shows files with these dates") : Str(22, "Shows the files with these dates");
+    const auto tip = std::ranges::find(s_tips, part.item.kind, &std::remove_cvref_t<decltype(s_tips[0])>::kind);
+    return tip == std::end(s_tips) ? QString() : Str(ofSeveral ? tip->several : tip->one);
+}
 
 QStandardItem* MakeRow(const QString& text, const QString& tip, int part)
 {
@@ -90,6 +116,7 @@ void CSelectiveBrowsingTree::ShowSelection()
 // Several of a kind stand below a row that says whether files must fit all of them.
 void CSelectiveBrowsingTree::AddParts(QStandardItem& section, int parts)
 {
+    const bool showsIcons = m_host.GetOptions()->Get<orv::CCategoryTreeOptions>()->categoryShowIcons;
     QStandardItem* above = nullptr;
     for (int i = 0; i < std::ssize(m_parts); ++i) {
         const FilterPart& part = m_parts[static_cast<size_t>(i)];
@@ -98,11 +125,17 @@ void CSelectiveBrowsingTree::AddParts(QStandardItem& section, int parts)
         const auto isAlike = [&](const FilterPart& other) { return other.kind == part.kind; };
         const auto alike = std::ranges::count_if(m_parts, isAlike);
         if (alike > 1 && std::ranges::find_if(m_parts, isAlike) - m_parts.begin() == i) {
-            above = MakeRow(DescribeSeveral(part, static_cast<int>(alike), *m_host.GetOptions()), {}, i);
+            above
+                = MakeRow(DescribeSeveral(part, static_cast<int>(alike), *m_host.GetOptions()), GetTip(part, true), i);
             section.appendRow(above);
         }
-        const QString path = part.of == ViewFilterMode::Folders ? part.alone.folders[0]->GetDisplayPath() : QString();
-        QStandardItem* const row = MakeRow(part.text, path, i);
+        QStandardItem* const row = MakeRow(part.text, GetTip(part, false), i);
+        if (part.of == ViewFilterMode::Folders)
+            row->setIcon(ThemeIcon(u"folder"_s));
+        else if (part.of == ViewFilterMode::Calendar)
+            row->setIcon(ThemeIcon(u"calendar-range"_s));
+        else if (showsIcons)
+            row->setIcon(CBaseCategoryTree::IconOf(part.item));
         row->setEnabled(part.counts);
         (alike > 1 ? above : &section)->appendRow(row);
     }

@@ -173,23 +173,28 @@ bool CListingOrder::CanBeCustom() const
 
 void CListingOrder::KeepPlaces(const CDirRefTable& order)
 {
-    m_writeThreads.Start(u"Keep the order"_s, [this, port = m_port, order, container = m_container](auto&) {
-        bool isKept = true;
-        for (int i = 0; i < order.GetCount(); ++i)
-            isKept = container.WritePlace(*order[i], i + 1) && isKept;
-        if (!isKept)
-            port.Post([this] { TellOrderIsLost(); });
-    });
+    WritePlaces(order, Places::AsListed);
 }
 
 void CListingOrder::ForgetPlaces(const CDirRefTable& entries)
 {
     m_showsCustom = m_hasCustom = false;
     Store({});
-    m_writeThreads.Start(u"Forget the order"_s, [this, port = m_port, entries, container = m_container](auto&) {
+    WritePlaces(entries, Places::None);
+}
+
+// One order after the other: of two that are written together, some entries would keep the older place.
+void CListingOrder::WritePlaces(const CDirRefTable& entries, Places places)
+{
+    const auto written = std::make_shared<std::promise<void>>();
+    const std::shared_future<void> earlier = std::exchange(m_lastPlaces, written->get_future().share());
+    m_writeThreads.Start(u"Keep the order"_s, [=, this, port = m_port, container = m_container](auto&) {
+        if (earlier.valid())
+            earlier.wait();
         bool isKept = true;
-        for (const auto& entry : entries)
-            isKept = container.WritePlace(*entry, -1) && isKept;
+        for (int i = 0; i < entries.GetCount(); ++i)
+            isKept = container.WritePlace(*entries[i], places == Places::AsListed ? i + 1 : -1) && isKept;
+        written->set_value();
         if (!isKept)
             port.Post([this] { TellOrderIsLost(); });
     });

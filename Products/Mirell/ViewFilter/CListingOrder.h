@@ -9,6 +9,8 @@
 
 #include <QObject>
 
+#include <future>
+
 class CHistoryItem;
 class IBrowser;
 
@@ -50,6 +52,8 @@ private:
 
     void TakeStored(FolderSortOrder stored);
     void Store(FolderSortOrder sort);
+    enum class Places { AsListed, None };
+    void WritePlaces(const CDirRefTable& entries, Places places);
     void TellOrderIsLost();
 
     IBrowser& m_browser;
@@ -58,4 +62,5 @@ private:
     orv::UiPort m_port{this};
     orv::CThreadStore m_readThreads;  // how it was sorted last
     orv::CThreadStore m_writeThreads; // places and sorting
+    std::shared_future<void> m_lastPlaces;
 };

@@ -43,6 +43,11 @@ CViewFilter::~CViewFilter()
     m_port.Close();
     m_browser.Detach(this);
     m_checkThreads.QuitAll(true);
+    KeepState();
+}
+
+void CViewFilter::KeepState() const
+{
     if (m_ready && m_isKept)
         SaveState();
 }

@@ -24,7 +24,8 @@ class CViewFilter
 
 public:
     explicit CViewFilter(IBrowser& browser);
-    ~CViewFilter() override; // saves the selection for the next start
+    ~CViewFilter() override; // keeps the selection for the next start
+    void KeepState() const;  // likewise: the program may be killed
 
     // Shows this folder or, without one, what the last run showed or the person's start folder. Until then the
     // setters do nothing.

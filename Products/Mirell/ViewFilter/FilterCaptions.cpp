@@ -139,6 +139,23 @@ QString DescribeCombined(const CHistoryItem& state, const orv::CCategoryTreeOpti
     return text.isEmpty() ? Str(816, "Nothing is selected.") : text;
 }
 
+int64_t IdOf(const CatalogItem& item)
+{
+    return item.id;
+}
+int64_t IdOf(int rating)
+{
+    return rating;
+}
+int64_t IdOf(const QString& label)
+{
+    return label.isEmpty() ? 0 : 1; // its name tells the rest
+}
+int64_t IdOf(const auto& /*hasNone*/)
+{
+    return 0;
+}
+
 } // namespace
 
 bool Uses24Hours(orv::COptions& options)
@@ -155,7 +172,8 @@ QString DescribeDateRange(const CalendarDateRange& range, bool uses24Hours)
     const auto span
         = [](const QString& a, const QString& b) { return a == b ? a : QStringLiteral("%1 – %2").arg(a, b); };
 
-    const bool wholeMonths = from.day() == 1 && to.day() == to.daysInMonth();
+    const bool wholeDays = first.time().hour() == 0 && last.time().hour() == 23;
+    const bool wholeMonths = wholeDays && from.day() == 1 && to.day() == to.daysInMonth();
     if (wholeMonths && from.month() == 1 && to.month() == 12)
         return span(QString::number(from.year()), QString::number(to.year()));
     if (wholeMonths)
@@ -163,7 +181,7 @@ QString DescribeDateRange(const CalendarDateRange& range, bool uses24Hours)
             locale.toString(from, QStringLiteral("MMMM yyyy")), locale.toString(to, QStringLiteral("MMMM yyyy")));
     static const QRegularExpression s_weekday(QStringLiteral("^dddd[\\s,]*|[\\s,]*dddd$"));
     const QString day = locale.dateFormat(QLocale::LongFormat).remove(s_weekday);
-    if (first.time().hour() == 0 && last.time().hour() == 23)
+    if (wholeDays)
         return span(locale.toString(from, day), locale.toString(to, day));
     const QString hour = uses24Hours ? QStringLiteral("HH:mm") : QStringLiteral("h:mm AP");
     const QString moment = day + QStringLiteral(", ") + hour;
@@ -225,12 +243,14 @@ std::vector<FilterPart> SplitFilter(const CHistoryItem& state, orv::COptions& op
     using enum ViewFilterMode;
     std::vector<FilterPart> parts;
     const auto add = [&](const QString& text, ViewFilterMode of, int kind) -> FilterPart& {
-        return parts.emplace_back(FilterPart{text, of, kind, !state.IsCombined() || state.Counts(of), state, state});
+        return parts.emplace_back(
+            FilterPart{text, of, kind, !state.IsCombined() || state.Counts(of), {}, state, state});
     };
-    const auto addEach = [&](ViewFilterMode of, int kind, auto listOf, auto name) {
+    const auto addEach = [&](ViewFilterMode of, int kind, CatalogKind itemKind, auto listOf, auto name) {
         const auto& list = listOf(state);
         for (auto item = list.begin(); item != list.end(); ++item) {
             FilterPart& part = add(name(*item), of, kind);
+            part.item = {.kind = itemKind, .id = IdOf(*item), .name = part.text};
             auto& rest = listOf(part.without);
             rest.erase(rest.begin() + (item - list.begin()));
             listOf(part.alone) = {*item};
@@ -244,28 +264,32 @@ std::vector<FilterPart> SplitFilter(const CHistoryItem& state, orv::COptions& op
             part.alone.folders = CDirRefTable({folder});
         }
     addEach(
-        Catalog, s_categories, [](auto& of) -> auto& { return of.catalog.categories; }, itsName);
+        Catalog, s_categories, CatalogKind::Category, [](auto& of) -> auto& { return of.catalog.categories; }, itsName);
     addEach(
-        Catalog, s_keywords, [](auto& of) -> auto& { return of.catalog.keywords; }, itsName);
+        Catalog, s_keywords, CatalogKind::Keyword, [](auto& of) -> auto& { return of.catalog.keywords; }, itsName);
     addEach(
-        Catalog, s_people, [](auto& of) -> auto& { return of.catalog.people; }, itsName);
+        Catalog, s_people, CatalogKind::Person, [](auto& of) -> auto& { return of.catalog.people; }, itsName);
     addEach(
-        Collections, s_collections, [](auto& of) -> auto& { return of.collections; }, itsName);
+        Collections, s_collections, CatalogKind::Collection, [](auto& of) -> auto& { return of.collections; }, itsName);
     addEach(
-        Catalog, s_ratings, [](auto& of) -> auto& { return of.catalog.ratings; }, NameOfRating);
+        Catalog, s_ratings, CatalogKind::Rating, [](auto& of) -> auto& { return of.catalog.ratings; }, NameOfRating);
     addEach(
-        Catalog, s_labels, [](auto& of) -> auto& { return of.catalog.labels; }, NameOfLabel);
+        Catalog, s_labels, CatalogKind::Label, [](auto& of) -> auto& { return of.catalog.labels; }, NameOfLabel);
     addEach(
-        Catalog, s_properties, [](auto& of) -> auto& { return of.catalog.properties; }, itsName);
+        Catalog, s_properties, CatalogKind::Field, [](auto& of) -> auto& { return of.catalog.properties; }, itsName);
     addEach(
-        Catalog, s_searches, [](auto& of) -> auto& { return of.catalog.savedSearches; }, std::identity());
+        Catalog, s_searches, CatalogKind::SavedSearch, [](auto& of) -> auto& { return of.catalog.savedSearches; },
+        std::identity());
     addEach(
-        Calendar, s_dates, [](auto& of) -> auto& { return of.calendarRanges; },
+        Calendar, s_dates, CatalogKind::Heading, [](auto& of) -> auto& { return of.calendarRanges; },
         [uses24Hours = Uses24Hours(options)](
             const CalendarDateRange& range) { return DescribeDateRange(range, uses24Hours); });
     for (const auto& [bit, text] : s_special)
-        if (state.catalog.special & bit)
-            add(Str(text), Catalog, text).without.catalog.special &= ~bit;
+        if (state.catalog.special & bit) {
+            FilterPart& part = add(Str(text), Catalog, text);
+            part.item = {.kind = CatalogKind::Special, .id = bit, .name = part.text};
+            part.without.catalog.special &= ~bit;
+        }
 
     const QString text = state.search.text;
     if (state.mode == Search && (state.searchPane || !state.searchText.isEmpty() || text.isEmpty())) {

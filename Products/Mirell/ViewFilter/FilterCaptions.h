@@ -1,6 +1,7 @@
 // The sentence that names what a window shows: "Summer in the mountains", "2 keywords: Lake and Snow".
 #pragma once
 
+#include "Products/Mirell/CatalogItems/CatalogTreeItem.h"
 #include "Products/Mirell/ViewFilter/CHistoryItem.h"
 #include "Products/Mirell/ViewFilter/FileTypeFilter.h"
 
@@ -17,8 +18,9 @@ struct FilterPart {
     ViewFilterMode of; // the selection that it belongs to
     int kind = 0;      // the text for several like it: "keywords"
     bool counts = true;
-    CHistoryItem without; // what the window would show
-    CHistoryItem alone;   // the same with none of the others of its kind
+    CatalogTreeItem item = {}; // of the catalog; folders, dates and texts have none
+    CHistoryItem without;      // what the window would show
+    CHistoryItem alone;        // the same with none of the others of its kind
 };
 // Folders are among them only where they are one condition of several.
 [[nodiscard]] std::vector<FilterPart> SplitFilter(const CHistoryItem& state, orv::COptions& options);
