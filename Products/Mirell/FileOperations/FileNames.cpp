@@ -46,7 +46,10 @@ bool ConfirmNewExtension(QWidget* owner, const QString& name, const QString& old
     const QString extension = orv::GetExtension(oldName);
     return extension.isEmpty() || orv::PathHasExtension(name, extension)
         || MirellMessageBox(owner, Str(18102, "If you change the extension, other programs"), MessageButtons::OkCancel,
-               MessageIcon::Warning, {.action = Str(120116, "Change it"), .title = Str(18100, "Rename")})
+               MessageIcon::Warning,
+               {.action = Str(120116, "Change it"),
+                   .title = Str(18100, "Rename"),
+                   .defaultAnswer = MessageAnswer::Cancel})
         == MessageAnswer::Ok;
 }
 
