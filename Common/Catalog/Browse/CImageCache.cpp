@@ -12,6 +12,7 @@
 #include <deque>
 #include <list>
 #include <unordered_map>
+#include <unordered_set>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -50,6 +51,7 @@ public:
     mutable Items items;
     std::unordered_map<DirEntryRefCountPtr, Items::iterator> index;
     size_t bytes = 0;
+    std::unordered_set<DirEntryRefCountPtr> wantedNow;
     std::deque<DirEntryRefCountPtr> queue;
     std::unordered_map<DirEntryRefCountPtr, bool> inWork; // true: its file changed meanwhile
     QSize box;
@@ -79,8 +81,13 @@ public:
         items.push_front({entry, image, size});
         index[entry] = items.begin();
         bytes += static_cast<size_t>(image.sizeInBytes());
-        while (bytes > budget && items.size() > 1)
-            Remove(DirEntryRefCountPtr(items.back().entry));
+        // What is in sight, or next to it, stays: on a large screen that alone may be more than the budget.
+        for (auto item = items.end(); bytes > budget && item != std::next(items.begin());)
+            if (!wantedNow.contains((--item)->entry)) {
+                const DirEntryRefCountPtr oldest = item->entry;
+                ++item;
+                Remove(oldest);
+            }
     }
 
     void Remove(const DirEntryRefCountPtr& entry)
@@ -159,9 +166,10 @@ CImageCache::~CImageCache()
 
 void CImageCache::Want(const CDirRefTable& entries, QSize box)
 {
+    std::unordered_set<DirEntryRefCountPtr> wanted(entries.begin(), entries.end());
     std::unique_lock lock(m_pPrivate->lock);
-    if (m_pPrivate->box != box)
-        m_pPrivate->box = box;
+    m_pPrivate->wantedNow.swap(wanted);
+    m_pPrivate->box = box;
     m_pPrivate->queue.clear();
     for (const DirEntryRefCountPtr& entry : entries)
         if (!m_pPrivate->Has(entry, box))

@@ -20,7 +20,7 @@ struct ThumbnailsReadyMsg { };
 
 class CImageCache {
 public:
-    // Budget 0: a share of the machine's memory.
+    // Budget 0: a share of the machine's memory. Of what was wanted last, all stays.
     explicit CImageCache(BrowseListener listener, size_t budgetInBytes = 0);
     ~CImageCache(); // stops the work
 

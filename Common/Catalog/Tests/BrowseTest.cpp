@@ -288,7 +288,7 @@ TEST_F(BrowseTest, MakesThumbnailsForWhatIsWanted)
     Write("broken.jpg");
     const CDirRefTable entries = Browse(ShowFolder())->GetEntries();
 
-    CImageCache cache({window, window.port});
+    CImageCache cache({window, window.port}, 1); // what is wanted stays, however small the budget
     cache.Want(entries, {100, 100});
     ASSERT_TRUE(QTest::qWaitFor([&] {
         return cache.Lookup(entries[0], {100, 100}) && cache.Lookup(entries[1], {100, 100});

@@ -12,8 +12,8 @@ using orv::CMediaModeOptions;
 
 namespace {
 
-constexpr size_t s_thumbnailBytes = 96 << 20;
-constexpr int s_widestPicture = 4; // times its height: of a wider one the thumbnail is less sharp
+constexpr size_t s_thumbnailBytes = 48 << 20; // four full-HD windows
+constexpr int s_widestPicture = 4;            // times its height: of a wider one the thumbnail is less sharp
 constexpr int s_usualHeight = 120;
 
 } // namespace
