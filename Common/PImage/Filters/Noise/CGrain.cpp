@@ -17,9 +17,11 @@ CGrain::CGrain()
 CDIBPtr CGrain::Run(const CDIBPtr& source, const CFilterParams& params)
 {
     const auto wanted = Clamped<CGrainParams>(params);
-    // Grains that are finer than a preview's pixels even out in it.
+    // Grains that are finer than a preview's pixels even out in it: each pixel is the mean of many, and their softness
+    // reaches less far.
     const float grainPixels = (1 + 2 * float(std::max(wanted.m_size, 1) - 1) / 99) * params.m_pixelScale;
-    const float shownPixels = std::max(grainPixels, 1.0F), softness = float(wanted.m_sharpness) / 15;
+    const float shownPixels = std::max(grainPixels, 1.0F), shown = std::min(grainPixels, 1.0F);
+    const float softness = float(wanted.m_sharpness) / 15 * shown;
     const QSize whole = wanted.m_wholeSize.isEmpty() ? source->GetSize() : wanted.m_wholeSize;
     if (!m_texture || m_texture->GetSize() != whole || m_shape != std::pair(shownPixels, softness)) {
         const QSize size = QSize(int(float(whole.width()) / shownPixels), int(float(whole.height()) / shownPixels))
@@ -38,7 +40,6 @@ CDIBPtr CGrain::Run(const CDIBPtr& source, const CFilterParams& params)
     CCropParams piece;
     piece.m_cropRect = {wanted.m_origin, source->GetSize()};
     const CDIBPtr texture = source->GetSize() == whole ? m_texture : CCrop().Apply(m_texture, piece);
-    const float shown = std::min(grainPixels * (1 + softness), 1.0F);
     const IPCombineParams overlay{
         .blendMode = BlendMode::Overlay, .opacity = int(float(wanted.m_amount) * shown + 0.5F)};
     const auto last = StepOf<CGrainParams>(params, 0.8, 1);
