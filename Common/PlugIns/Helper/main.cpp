@@ -1,27 +1,13 @@
 // orv-codec: the helper process in which modules read files from outside. When one crashes, hangs or eats memory,
 // it costs that picture and nothing else. The programs start it; it ends with them.
+#include "Common/PlugIns/HelperLimits.h"
 #include "Common/PlugIns/Worker/CWorker.h"
 
 #include <sys/mman.h>
-#include <sys/resource.h>
 #include <unistd.h>
 
-#include <algorithm>
-#include <csignal>
 #include <cstdio>
 #include <cstdlib>
-
-namespace {
-
-void Limit(int resource, rlim_t value)
-{
-    rlimit limit{};
-    getrlimit(__rlimit_resource_t(resource), &limit);
-    limit.rlim_cur = std::min(value, limit.rlim_max);
-    setrlimit(__rlimit_resource_t(resource), &limit);
-}
-
-} // namespace
 
 int main(int argc, char** argv)
 {
@@ -31,13 +17,9 @@ int main(int argc, char** argv)
         return 2;
     }
     close(orv::WorkerMemory);
-    Limit(RLIMIT_CORE, 0);
-#ifndef __SANITIZE_ADDRESS__ // which reserves terabytes of addresses
-    Limit(RLIMIT_AS, rlim_t(sysconf(_SC_PHYS_PAGES)) * rlim_t(sysconf(_SC_PAGESIZE)) / 2);
-#endif
+    orv::LimitHelper();
     if (argc > 1 && std::string_view(argv[1]) == "--one-thread") // a scan has a helper for each core
         setenv("OMP_NUM_THREADS", "1", 1);
-    std::signal(SIGINT, SIG_IGN); // the program decides when it ends
 
     orv::CWorker(orv::CChannel(orv::CPassedFile(orv::WorkerSocket)), static_cast<uint8_t*>(memory)).Run();
     _exit(0); // libraries have nothing to tidy that the system doesn't

@@ -45,8 +45,8 @@ public:
                 return Fill(menu);
             menu.clear();
             menu.addAction(Str(143242, "Looking for plug-ins…"))->setEnabled(false);
-            m_scan.Run([this, menu = QPointer(&menu), port = m_port](const std::stop_token&) {
-                m_loader.ScanPlugIns();
+            m_scan.Run([this, menu = QPointer(&menu), port = m_port](const std::stop_token& stop) {
+                m_loader.ScanPlugIns([&stop](int, int) { return !stop.stop_requested(); });
                 port.Post([this, menu] {
                     if (menu)
                         Fill(*menu);

@@ -1,18 +1,15 @@
 #include "Common/ZozuDez/Filters/Host/CPSPluginLoader.h"
 
 #include "Common/Platform/FileName.h"
-#include "Common/PlugIns/HelperProcess.h"
 #include "Common/Settings/CEditModeOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Filters/Host/CFilterHelper.h"
 #include "Common/ZozuDez/Filters/Host/CPSFilterTask.h"
 #include "Common/ZozuDez/Filters/Host/FilterJob.h"
 
 #include <QFileInfo>
-
-#include <fcntl.h>
-#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -22,6 +19,7 @@ namespace {
 
 constexpr int FirstNumber = 25281;
 constexpr std::string_view NamePrefix = "frei0r.";
+constexpr qsizetype MostText = 64 << 20;
 constexpr double Hundred = 100; // what a slider shows for 1
 
 QStringList GetFolders()
@@ -46,10 +44,21 @@ std::string Up(const std::string& key)
     return key + "Up";
 }
 
+double Shown(double number)
+{
+    return std::round(std::clamp(number, 0.0, 1.0) * Hundred * 10) / 10;
+}
+
+// What nobody has changed is exactly the filter's own value, which may lie between two steps or beyond the range.
+double Chosen(const FilterValues& values, const std::string& key, double standard)
+{
+    return values[key] == Shown(standard) ? standard : values[key] / Hundred;
+}
+
 void AddRows(std::vector<FilterRow>& rows, const HostValue& value, const QString& label)
 {
     const auto percent = [](std::string key, const QString& text, double standard) {
-        return Rows::Slider(std::move(key), text, 0, Hundred).Default(std::clamp(standard, 0.0, 1.0) * Hundred);
+        return Rows::Slider(std::move(key), text, 0, Hundred).Decimals(1).Default(Shown(standard));
     };
     switch (value.kind) {
     case FilterValueKind::Switch:
@@ -81,12 +90,14 @@ std::vector<double> ToNumbers(const std::vector<HostValue>& values, const Filter
         if (value.kind == FilterValueKind::Switch) {
             numbers.push_back(chosen[value.key]);
         } else if (value.kind == FilterValueKind::Number) {
-            numbers.push_back(chosen[value.key] / Hundred);
+            numbers.push_back(Chosen(chosen, value.key, value.standard[0]));
         } else if (value.kind == FilterValueKind::Colour) {
             const QColor colour = chosen.Colour(value.key);
             numbers.insert(numbers.end(), {colour.redF(), colour.greenF(), colour.blueF()});
         } else if (value.kind == FilterValueKind::Place) {
-            numbers.insert(numbers.end(), {chosen[Across(value.key)] / Hundred, chosen[Up(value.key)] / Hundred});
+            numbers.insert(numbers.end(),
+                {Chosen(chosen, Across(value.key), value.standard[0]),
+                    Chosen(chosen, Up(value.key), value.standard[1])});
         }
     return numbers;
 }
@@ -99,26 +110,6 @@ std::string MakeKey(const QByteArray& name, size_t index)
         return (letter >= 'a' && letter <= 'z') || (letter >= 'A' && letter <= 'Z') || (letter >= '0' && letter <= '9');
     });
     return key;
-}
-
-QByteArray AskHelper(const QString& folder)
-{
-    int ends[2];
-    if (pipe2(ends, O_CLOEXEC) != 0)
-        return {};
-    const CPassedFile answer(ends[0]);
-    const pid_t helper = [&] {
-        const CPassedFile theirs(ends[1]);
-        return StartHelper("orv-filter", {{theirs.Get(), FilterJob::Answer}}, ("--scan=" + ToFileBytes(folder)).c_str(),
-            HelperErrors::AreDropped);
-    }();
-    QByteArray text;
-    char part[4096];
-    for (ssize_t count = 0; helper && (count = read(answer.Get(), part, sizeof part)) > 0;)
-        text.append(part, count);
-    if (helper)
-        BuryHelper(helper);
-    return text;
 }
 
 } // namespace
@@ -163,8 +154,12 @@ const CPSPluginLoader::Entry* CPSPluginLoader::Take(const QList<QByteArrayList>&
     return &entry;
 }
 
-std::vector<const CPSPluginLoader::Entry*> CPSPluginLoader::ScanFolder(const QString& folder)
+std::optional<std::vector<const CPSPluginLoader::Entry*>> CPSPluginLoader::ScanFolder(
+    const QString& folder, const Progress& progress)
 {
+    const std::optional<QByteArray> said = CFilterHelper("--scan=" + ToFileBytes(folder)).Read(MostText, progress);
+    if (!said)
+        return {};
     std::vector<const Entry*> found;
     QList<QByteArrayList> lines;
     const auto takeLines = [&] {
@@ -172,7 +167,7 @@ std::vector<const CPSPluginLoader::Entry*> CPSPluginLoader::ScanFolder(const QSt
             found.push_back(entry);
         lines.clear();
     };
-    for (const QByteArray& line : AskHelper(folder).split('\n')) {
+    for (const QByteArray& line : said->split('\n')) {
         if (line.startsWith("filter\t"))
             takeLines();
         if (!line.isEmpty())
@@ -182,15 +177,19 @@ std::vector<const CPSPluginLoader::Entry*> CPSPluginLoader::ScanFolder(const QSt
     return found;
 }
 
-void CPSPluginLoader::ScanPlugIns()
+void CPSPluginLoader::ScanPlugIns(const Progress& progress)
 {
     const std::lock_guard scanning(m_scanning);
     if (IsScanned())
         return;
     const QStringList folders = GetFolders();
     std::vector<const Entry*> found;
-    for (const QString& folder : folders)
-        std::ranges::copy(ScanFolder(folder), std::back_inserter(found));
+    for (const QString& folder : folders) {
+        const auto inFolder = ScanFolder(folder, progress);
+        if (!inFolder)
+            return;
+        found.insert(found.end(), inFolder->begin(), inFolder->end());
+    }
     const std::lock_guard guard(m_lock);
     m_offered = std::move(found);
     m_folders = folders;
@@ -208,7 +207,7 @@ CPSPluginLoader::Menu CPSPluginLoader::BuildFilterMenu() const
     const std::lock_guard guard(m_lock);
     Menu menu;
     for (const Entry* entry : m_offered)
-        menu[QString::fromStdString(entry->category)][entry->page.info.title] = &entry->page;
+        menu[QString::fromStdString(entry->category)].emplace(entry->page.info.title, &entry->page);
     return menu;
 }
 

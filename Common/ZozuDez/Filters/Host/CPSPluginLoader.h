@@ -19,12 +19,12 @@ public:
 
     [[nodiscard]] static CPSPluginLoader& GetInstance();
 
-    // Looks into the folders of the options, again only when others were chosen.
-    void ScanPlugIns();
+    // Looks into the folders of the options, again only when others were chosen, or when `progress` stopped it.
+    void ScanPlugIns(const Progress& progress = {});
     [[nodiscard]] bool IsScanned() const;
 
     // By the name of the folder in which they lie, each in the order of their names.
-    using Menu = std::map<QString, std::map<QString, const FilterDescription*>>;
+    using Menu = std::map<QString, std::multimap<QString, const FilterDescription*>>;
     [[nodiscard]] Menu BuildFilterMenu() const;
 
     [[nodiscard]] const FilterDescription* Find(int number) const;
@@ -37,7 +37,7 @@ private:
     };
 
     CPSPluginLoader() = default;
-    [[nodiscard]] std::vector<const Entry*> ScanFolder(const QString& folder);
+    [[nodiscard]] std::optional<std::vector<const Entry*>> ScanFolder(const QString& folder, const Progress& progress);
     [[nodiscard]] const Entry* Take(const QList<QByteArrayList>& lines);
 
     std::mutex m_scanning;     // one after the other

@@ -3,12 +3,14 @@
 //
 //   orv-filter --scan=FOLDER   tells what is in it and below, a line for each filter and for each of its values
 //   orv-filter FILE             runs this filter once; see FilterJob.h
+#include "Common/PlugIns/HelperLimits.h"
 #include "Common/ZozuDez/Filters/Host/FilterJob.h"
 
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <frei0r.h>
 #include <sys/mman.h>
+#include <sys/prctl.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -190,6 +192,7 @@ int Run(const char* path)
     if (fstat(FilterJob::Memory, &file) != 0 || size_t(file.st_size) < sizeof(FilterJob))
         return 1;
     void* const memory = mmap(nullptr, size_t(file.st_size), PROT_READ | PROT_WRITE, MAP_SHARED, FilterJob::Memory, 0);
+    close(FilterJob::Memory);
     if (memory == MAP_FAILED)
         return 1;
     const FilterJob& job = *static_cast<const FilterJob*>(memory);
@@ -220,6 +223,8 @@ int main(int count, char** arguments)
 {
     if (count < 2)
         return 1;
+    orv::LimitHelper();
+    prctl(PR_SET_PDEATHSIG, SIGKILL); // a filter that hangs hears nothing else
     constexpr std::string_view ScanWord = "--scan=";
     const std::string_view first = arguments[1];
     const int result = first.starts_with(ScanWord) ? Scan(arguments[1] + ScanWord.size()) : Run(arguments[1]);
