@@ -154,9 +154,15 @@ void CFilterDlg::Apply(Then then)
 {
     if (m_session.Filters().GetFilter() != this)
         return;
-    setFocus(); // takes in a number that is being typed
     m_pWarning->setChecked(false);
     m_session.Filters().ApplyFilter(then);
+}
+
+void CFilterDlg::PrepareApply()
+{
+    if (isAncestorOf(QApplication::focusWidget()))
+        setFocus(); // takes in a number that is being typed
+    m_pSheet->PrepareApply();
 }
 
 void CFilterDlg::OnApplied(bool staysOpen)

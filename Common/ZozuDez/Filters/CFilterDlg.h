@@ -35,6 +35,7 @@ public:
     [[nodiscard]] bool HasChanges() const override;
     [[nodiscard]] std::optional<NewLayerResult> GetNewLayer() const override;
     [[nodiscard]] std::optional<FrequencySplit> GetFrequencySplit() const override;
+    void PrepareApply() override;
     void OnApplied(bool staysOpen) override;
     void OnPictureChanged() override;
 

@@ -1,7 +1,10 @@
 #include "Common/ZozuDez/Filters/CSliderTabFilterPage.h"
 
+#include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/PImage/Blend/BlendMode.h"
 #include "Common/PImage/CDIBPtr.h"
+#include "Common/PImage/Convert.h"
+#include "Common/PImage/Filters/Colour/CSubtractExplicit.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Controls/CMirellLabel.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
@@ -14,8 +17,11 @@
 #include "Common/ZozuDez/Filters/FilterRow.h"
 #include "Common/ZozuDez/Filters/FilterValues.h"
 #include "Common/ZozuDez/Filters/IDialogFilterCB.h"
+#include "Common/ZozuDez/Session/CEditMgr.h"
 #include "Common/ZozuDez/Session/Filtering/FilterRun.h"
 #include "Common/ZozuDez/Session/Filtering/IEditFilter.h"
+#include "Common/ZozuDez/Session/IFilterCB.h"
+#include "Common/ZozuDez/View/EditSettingsKey.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -46,6 +52,16 @@ std::function<void(double)> Setter(Page& page, const FilterRow& row)
     };
 }
 
+// Around a middle grey.
+CDIBPtr ChangeOf(const FilterDescription& page, const FilterCall& call)
+{
+    const CDIBPtr result = page.MakeRun(call.values).render(call.source, call.info);
+    auto change = call.Make<CSubtractExplicitParams>();
+    change.m_pSubtracted = call.source;
+    change.m_scale = 1;
+    return result ? CSubtractExplicit().Apply(IP_ConvertToAlphaFormat(result), change) : result;
+}
+
 QWidget* MakeSlider(Page& page, const FilterRow& row)
 {
     using Line = CMirellSpinControlAndSlider;
@@ -55,6 +71,17 @@ QWidget* MakeSlider(Page& page, const FilterRow& row)
         line->Slider()->SetTrackColors(row.trackColours);
     for (const auto signal : {&Line::ValueChanging, &Line::ValueChanged})
         QObject::connect(line, signal, &page, Setter(page, row));
+    if (row.whileDragged) {
+        QObject::connect(line->Slider(), &CMirellFancySlider::ValueChanging, &page,
+            [&page, &row] { page.ShowMeanwhile(row.whileDragged); });
+        QObject::connect(line->Slider(), &CMirellFancySlider::ValueChanged, &page, [&page] { page.ShowMeanwhile({}); });
+    }
+    if (page.Description().showsChangeWithAlt)
+        QObject::connect(line->Slider(), &CMirellFancySlider::AltChanged, &page, [&page](bool isDown) {
+            page.ShowMeanwhile(isDown
+                    ? [&page = page.Description()](const FilterCall& call) { return ChangeOf(page, call); }
+                    : std::function<CDIBPtr(const FilterCall&)>());
+        });
     page.Follow(line, [&page, &row, line] {
         if (line->GetValue() != page.Values()[row.key]) // else a number that is being typed would be rewritten
             line->SetValue(page.Values()[row.key]);
@@ -129,6 +156,19 @@ QWidget* MakeButton(Page& page, const FilterRow& row)
     return CaptionedRow({}, button);
 }
 
+RegKey RememberedKey(const FilterDescription& description)
+{
+    return EditSettingsKey(uR"(Pages\)"_s + QString::fromLatin1(description.info.name));
+}
+
+double ReadRemembered(const FilterDescription& description, const FilterRow& row)
+{
+    const auto stored = RememberedKey(description).GetString(QString::fromStdString(row.key));
+    bool isNumber = false;
+    const double number = stored ? stored->toDouble(&isNumber) : 0;
+    return isNumber ? number : std::get<double>(*row.standard);
+}
+
 QWidget* MakeLine(Page& page, const FilterRow& row)
 {
     using Kind = FilterRow::Kind;
@@ -187,8 +227,8 @@ QWidget* CaptionedRow(const QString& caption, QWidget* control)
 CSliderTabFilterPage::CSliderTabFilterPage(IDialogFilterCB& host, const FilterDescription& description)
     : CTabFilterPage(host, description.info)
     , m_description(description)
-    , m_values(Defaults())
 {
+    m_values = Defaults();
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins({});
     column->setSpacing(0);
@@ -232,13 +272,24 @@ QSize CSliderTabFilterPage::PictureSize() const
 {
     if (const std::optional<QSize> size = Host().GetFullSize())
         return *size;
-    const CDIBPtr source = Pictures().GetSourceImage();
-    return source ? source->GetSize() : QSize(1, 1);
+    if (const CDIBPtr source = Pictures().GetSourceImage())
+        return source->GetSize();
+    const auto* session = dynamic_cast<CEditMgr*>(&Host().GetFilterHost()); // a text has no pixels
+    return session ? session->Document()->GetCanvasSize().expandedTo({1, 1}) : QSize(1, 1);
+}
+
+IEditTool* CSliderTabFilterPage::GetTool() const
+{
+    const IFilterTools* tools = Host().GetFilterHost().FilterTools();
+    return tools ? tools->GetTool(ToolFamily::View) : nullptr;
 }
 
 FilterValues CSliderTabFilterPage::Defaults() const
 {
     FilterValues values = m_description.defaults;
+    for (const FilterRow& row : m_description.rows)
+        if (row.isRemembered)
+            values.Set(row.key, m_values.Find(row.key) ? m_values[row.key] : ReadRemembered(m_description, row));
     if (m_description.fitToPicture)
         m_description.fitToPicture(values, PictureSize());
     return m_description.Tame(values);
@@ -269,8 +320,29 @@ void CSliderTabFilterPage::FollowPicture(QObject* owner, const std::function<voi
     show();
 }
 
+void CSliderTabFilterPage::ShowMeanwhile(std::function<CDIBPtr(const FilterCall&)> look)
+{
+    if ((std::exchange(m_meanwhile, std::move(look)) || m_meanwhile) && m_isShown)
+        Host().UpdatePreview();
+}
+
+FilterTraits CSliderTabFilterPage::GetTraits() const
+{
+    FilterTraits traits = CTabFilterPage::GetTraits();
+    traits.previewsItself = traits.previewsItself && !m_meanwhile;
+    return traits;
+}
+
 FilterRun CSliderTabFilterPage::GetRun(bool showsClipping) const
 {
+    if (m_meanwhile) { // without a text, which would have it taken for the filter's own
+        FilterRun look = m_description.MakeRun(m_values);
+        look.render = [look = m_meanwhile, values = m_values](const CDIBPtr& source, const FilterRenderInfo& how) {
+            std::any memory;
+            return look({values, source, how, false, memory});
+        };
+        return look;
+    }
     FilterRun run = m_description.MakeRun(m_values, showsClipping, m_pMemory);
     run.page = QString::fromLatin1(m_description.info.name);
     if (!showsClipping) // a run without a text is never taken for the one before
@@ -320,6 +392,15 @@ void CSliderTabFilterPage::OnPageShown()
     m_isShown = true;
     if (m_description.useTool)
         m_description.useTool(*this);
+}
+
+void CSliderTabFilterPage::OnPageHidden()
+{
+    m_isShown = false;
+    for (const FilterRow& row : m_description.rows)
+        if (row.isRemembered && m_values[row.key] != ReadRemembered(m_description, row))
+            std::ignore = RememberedKey(m_description)
+                              .SetString(QString::fromStdString(row.key), QString::number(m_values[row.key], 'g', 12));
 }
 
 void CSliderTabFilterPage::OnSourceChanged()

@@ -29,12 +29,17 @@ public:
     void Follow(QObject* owner, const std::function<void()>& show);
     void FollowPicture(QObject* owner, const std::function<void()>& show);
 
+    [[nodiscard]] IEditTool* GetTool() const; // of the family View
     template<typename Tool>
     Tool* UseTool(ViewToolKind kind)
     {
         return dynamic_cast<Tool*>(Host().SelectTool(kind));
     }
 
+    // In the place of the filter's preview, until an empty one comes.
+    void ShowMeanwhile(std::function<CDIBPtr(const FilterCall&)> look);
+
+    [[nodiscard]] FilterTraits GetTraits() const override;
     [[nodiscard]] FilterRun GetRun(bool showsClipping) const override;
     [[nodiscard]] bool HasEffect() const override { return m_description.HasEffect(m_values); }
     [[nodiscard]] std::optional<NewLayerResult> GetNewLayer() const override;
@@ -43,8 +48,9 @@ public:
     bool LoadSettings(const QString& text) override;
     void ResetToDefaults() override { Change(Defaults()); }
     [[nodiscard]] std::vector<std::pair<QString, QString>> EnumDefaultPresets() const override;
+    void PrepareApply() override { ShowMeanwhile({}); }
     void OnPageShown() override;
-    void OnPageHidden() override { m_isShown = false; }
+    void OnPageHidden() override;
     void OnSourceChanged() override;
 
 Q_SIGNALS:
@@ -57,6 +63,7 @@ private:
 
     const FilterDescription& m_description;
     FilterValues m_values;
+    std::function<CDIBPtr(const FilterCall&)> m_meanwhile;
     mutable QString m_settingsText;                                           // null until it is asked for
     const std::shared_ptr<std::any> m_pMemory = std::make_shared<std::any>(); // the worker's
     bool m_isShown = false;

@@ -20,6 +20,7 @@ public:
     [[nodiscard]] IDialogFilterCB& Host() const { return m_host; }
     [[nodiscard]] IFilterPictures& Pictures() const { return m_host.GetFilterHost().FilterPictures(); }
 
+    [[nodiscard]] virtual FilterTraits GetTraits() const { return m_info.traits; }
     [[nodiscard]] virtual FilterRun GetRun(bool showsClipping) const = 0;
     [[nodiscard]] virtual bool HasEffect() const { return true; }
     [[nodiscard]] virtual std::optional<NewLayerResult> GetNewLayer() const { return {}; }
@@ -31,6 +32,7 @@ public:
     // Names and settings texts.
     [[nodiscard]] virtual std::vector<std::pair<QString, QString>> EnumDefaultPresets() const { return {}; }
 
+    virtual void PrepareApply() { }
     virtual void OnPageShown() { }  // the time to take a view tool
     virtual void OnPageHidden() { } // for good when its sheet closes: it mustn't call the host afterwards
     virtual void OnSourceChanged() { }

@@ -1,7 +1,6 @@
 #include "Common/ZozuDez/Filters/CTabFilterSheet.h"
 
 #include "Common/Utils/ResourceLibrary.h"
-#include "Common/ZozuDez/Filters/CTabFilterPage.h"
 #include "Common/ZozuDez/Filters/FilterPageInfo.h"
 #include "Common/ZozuDez/Session/Filtering/FilterRun.h"
 #include "Common/ZozuDez/Session/Filtering/IEditFilter.h"
@@ -89,7 +88,7 @@ QString CTabFilterSheet::GetFilterName() const
 
 FilterTraits CTabFilterSheet::GetTraits() const
 {
-    FilterTraits traits = GetCurrentPage().GetPageInfo().traits;
+    FilterTraits traits = GetCurrentPage().GetTraits();
     traits.filtersArchive = traits.filtersArchive && !GetNewLayer();
     return traits;
 }

@@ -5,6 +5,7 @@
 //     sheet->ShowPage(0);
 #pragma once
 
+#include "Common/ZozuDez/Filters/CTabFilterPage.h"
 #include "Common/ZozuDez/Filters/IDialogFilterCB.h"
 #include "Common/ZozuDez/Filters/IFilterBase.h"
 
@@ -38,6 +39,7 @@ public:
     [[nodiscard]] bool HasChanges() const override;
     [[nodiscard]] std::optional<NewLayerResult> GetNewLayer() const override;
     [[nodiscard]] std::optional<FrequencySplit> GetFrequencySplit() const override;
+    void PrepareApply() override { GetCurrentPage().PrepareApply(); }
     void OnPictureChanged() override;
 
     [[nodiscard]] CTabFilterPage& GetCurrentPage() const override { return *m_pages.at(size_t(m_current)); }

@@ -116,6 +116,12 @@ FilterDescription& FilterDescription::Hidden()
     return *this;
 }
 
+FilterDescription& FilterDescription::ShowsChangeWithAlt()
+{
+    showsChangeWithAlt = true;
+    return *this;
+}
+
 FilterDescription& FilterDescription::Tool(FilterRow::Action use)
 {
     useTool = std::move(use);
@@ -202,6 +208,8 @@ FilterRun FilterDescription::MakeRun(
     FilterRun run{.reach = reach, .needsFullSize = needsFullSize && needsFullSize(values)};
     if (margin && (run.marginPixels = margin(values)) >= 0)
         run.reach = FilterReach::Margin;
+    if (veil)
+        run.veil = veil(values);
     if (geometry)
         run.geometry = [this, values](QSize before) { return geometry(values, before); };
     run.render = [this, values, showsClipping, memory = memory ? memory : std::make_shared<std::any>()](

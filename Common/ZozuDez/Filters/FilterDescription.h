@@ -76,6 +76,7 @@ struct FilterDescription {
     FilterDescription& MovesPixels();                              // of all layers
     FilterDescription& AtFullSize(FilterRow::Condition when = {}); // a reduced preview would show something else
     FilterDescription& Hidden();                                   // only for recorded actions
+    FilterDescription& ShowsChangeWithAlt(); // on a slider: the view has only what the filter changes
     FilterDescription& Tool(FilterRow::Action use);
     void Complete(); // takes the missing defaults from the filter's parameters
 
@@ -105,8 +106,10 @@ struct FilterDescription {
     // How far it looks around a pixel; below 0 it needs the whole picture.
     std::function<double(const FilterValues&)> margin;
     std::function<QTransform(const FilterValues&, QSize)> geometry;
+    std::function<SelectionVeil(const FilterValues&)> veil;
     std::function<FrequencySplit(const FilterValues&)> frequencySplit; // applying does that, and runs no filter
     FilterRow::Condition needsFullSize;
+    bool showsChangeWithAlt = false;
     FilterRow::Condition hasEffect; // without: always, or ByPixel's rule
 
     // Only for its page: takes a view tool; sets what depends on the picture, when it opens and when it is reset.

@@ -80,6 +80,18 @@ FilterRow& FilterRow::Then(Action then)
     return *this;
 }
 
+FilterRow& FilterRow::WhileDragged(std::function<CDIBPtr(const FilterCall&)> look)
+{
+    whileDragged = std::move(look);
+    return *this;
+}
+
+FilterRow& FilterRow::Remembered()
+{
+    isRemembered = true;
+    return *this;
+}
+
 FilterValues::Value FilterRow::Tame(const FilterValues::Value& value) const
 {
     const FilterValues::Value usual = standard.value_or(0.0);

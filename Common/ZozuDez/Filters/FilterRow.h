@@ -6,6 +6,7 @@
 // without a default has that of the field.
 #pragma once
 
+#include "Common/PImage/CDIBPtr.h"
 #include "Common/ZozuDez/Filters/FilterValues.h"
 
 #include <functional>
@@ -18,6 +19,7 @@ enum class TrackGradient;
 namespace orv {
 
 class CSliderTabFilterPage;
+struct FilterCall;
 
 struct FilterChoice {
     int value;
@@ -44,6 +46,10 @@ struct FilterRow {
     FilterRow& ShownIf(Condition condition); // a hidden row leaves its field alone
     FilterRow& EnabledIf(Condition condition);
     FilterRow& Then(Action action); // after a person has changed it
+    // While its slider is dragged, the view shows this in the place of the page's preview.
+    FilterRow& WhileDragged(std::function<CDIBPtr(const FilterCall&)> look);
+    FilterRow& Remembered(); // how a person likes to look at pages: each begins as the last one ended, and no reset
+                             // changes it
 
     // Brings a value into the row's range; the default for one of the wrong type, or one that can't be chosen.
     [[nodiscard]] FilterValues::Value Tame(const FilterValues::Value& value) const;
@@ -53,13 +59,14 @@ struct FilterRow {
     QString label;
     double least, greatest, fieldFactor = 1;
     int decimals = 0;
-    bool isPercent = false, isAngle = false;
+    bool isPercent = false, isAngle = false, isRemembered = false;
     std::optional<FilterValues::Value> standard;
     TrackGradient track{};
     std::vector<QColor> trackColours;
     std::vector<FilterChoice> choices;
     Condition shownIf, enabledIf;
     Action action;
+    std::function<CDIBPtr(const FilterCall&)> whileDragged;
     std::function<QWidget*(CSliderTabFilterPage&)> makeControl;
 };
 

@@ -74,11 +74,14 @@ constexpr FilterMenuItem Menu[] = {
 };
 // clang-format on
 
+constexpr std::array<std::string_view, 4> ForAnyLayer{"CROP", "ROTATE", "RESIZE", "REFINE_SELECTION"};
+
 template<size_t Index>
 FilterEntry MakeEntry()
 {
     static const QString s_name = QString::fromLatin1(Sheets[Index]);
-    return {s_name, [](IFilterCB& host, int variant) { return CreateFilterDialog(host, Sheets[Index], variant); }};
+    return {s_name, [](IFilterCB& host, int variant) { return CreateFilterDialog(host, Sheets[Index], variant); },
+        std::ranges::count(ForAnyLayer, Sheets[Index]) > 0};
 }
 
 // A mask; or a layer, which has all channels, of a picture that is kept grey.
@@ -123,9 +126,9 @@ std::span<const FilterDescription> GetFilterDescriptions()
 {
     static const FilterDescriptions s_pages = [] {
         FilterDescriptions pages;
-        for (const auto describe :
-            {DescribeLight, DescribeEqualizer, DescribeColour, DescribeDetail, DescribeEffects, DescribeGeometry,
-                DescribeAdditions, DescribeLens, DescribeRepairs, DescribeBrushes, DescribeLiquify, DescribeModules})
+        for (const auto describe : {DescribeLight, DescribeEqualizer, DescribeColour, DescribeDetail, DescribeEffects,
+                 DescribeCrop, DescribeGeometry, DescribeAdditions, DescribeLens, DescribeRepairs, DescribeBrushes,
+                 DescribeLiquify, DescribeModules})
             describe(pages);
         for (FilterDescription& page : pages.all)
             page.Complete();

@@ -53,6 +53,8 @@ public:
     virtual void ExportImage() { }
     virtual void AddImageFileAsLayer(const QString& /*path*/, int /*index*/) { }
 
+    [[nodiscard]] virtual QString GetFileExtension() const { return {}; } // of the edited file; without the dot
+
     // Of the document's pixels; empty: the usual colours.
     [[nodiscard]] virtual QByteArray GetColorProfile() const { return {}; }
 

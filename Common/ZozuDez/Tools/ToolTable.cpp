@@ -17,6 +17,7 @@
 #include "Common/ZozuDez/Tools/View/CDMMultiRedEyeTool.h"
 #include "Common/ZozuDez/Tools/View/CFreeAngleCropTool.h"
 #include "Common/ZozuDez/Tools/View/CGeometryCropTool.h"
+#include "Common/ZozuDez/Tools/View/CGridTool.h"
 #include "Common/ZozuDez/Tools/View/CPerspectiveTool.h"
 #include "Common/ZozuDez/Tools/View/CPointSelectTool.h"
 #include "Common/ZozuDez/Tools/View/CRotateAngleTool.h"
@@ -63,6 +64,7 @@ std::span<const ToolEntry> GetToolTable()
         {ToolFamily::View, CropTool, MakeTool<CCropTool>},
         {ToolFamily::View, GeometryCropTool, MakeTool<CGeometryCropTool>},
         {ToolFamily::View, FreeAngleCropTool, MakeTool<CFreeAngleCropTool>},
+        {ToolFamily::View, GridTool, MakeTool<CGridTool>},
         {ToolFamily::View, PointSelectTool, MakeTool<CPointSelectTool>},
         {ToolFamily::View, RotateAngleTool, MakeTool<CRotateAngleTool>},
         {ToolFamily::View, PerspectiveTool, MakeTool<CPerspectiveTool>},

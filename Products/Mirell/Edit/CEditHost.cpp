@@ -228,6 +228,12 @@ void CEditHost::InsertLayers(const Pictures& pictures, int index)
     }
 }
 
+QString CEditHost::GetFileExtension() const
+{
+    const DirEntryRefCountPtr file = GetFile();
+    return file ? QFileInfo(file->GetName()).suffix() : QString();
+}
+
 QString CEditHost::FormatMetadataText(const QString& text) const
 {
     const DirEntryRefCountPtr file = GetFile();

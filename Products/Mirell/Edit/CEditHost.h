@@ -64,6 +64,7 @@ public:
 
     bool SaveEditedImage() override;
     void AddImageFileAsLayer(const QString& path, int index) override;
+    [[nodiscard]] QString GetFileExtension() const override;
     [[nodiscard]] QByteArray GetColorProfile() const override { return m_source.profile; }
     [[nodiscard]] QString FormatMetadataText(const QString& text) const override;
     [[nodiscard]] QString PickMetadataFields() override;

@@ -1,10 +1,12 @@
 #include "Common/UIControls/Presets/Exchange/CExportPresetsDlg.h"
 
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
 #include "Common/Presets/CORVPresetManager.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/FileDialogPath.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -66,11 +68,21 @@ void ExportPresets(QWidget* owner)
         owner, title, Str(31198, "Choose the presets to export."), Str(301061, "Export…"), *presets);
     if (dialog.exec() != QDialog::Accepted)
         return;
-    QString chosen = QFileDialog::getSaveFileName(
+    const QString chosen = QFileDialog::getSaveFileName(
         owner, title, QDir::home().filePath(Str(301062, "My presets") + u".orvpre"_s), GetFileFilter());
     if (chosen.isEmpty())
         return;
-    const QString path = FromFileBytes(QFile::encodeName(chosen).toStdString());
+    QString path = FromFileDialog(chosen);
+    if (!path.endsWith(u".orvpre"_s, Qt::CaseInsensitive)) { // else the import wouldn't list it
+        path += u".orvpre"_s;
+        if (FileExists(path)
+            && MirellMessageBox(owner,
+                   Str(45436, "“%1” already exists. Replace it?").arg(ToDisplayName(GetFileNamePart(path))),
+                   MessageButtons::OkCancel, MessageIcon::Question,
+                   {.action = Str(123414, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
+                != MessageAnswer::Ok)
+            return;
+    }
     Result<> written;
     const auto write = [&](MP_Callbacks&) {
         written = WritePresetFile(path, *presets);

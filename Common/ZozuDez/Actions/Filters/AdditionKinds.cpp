@@ -12,6 +12,7 @@
 #include "Common/ZozuDez/Actions/Filters/RecordedPages.h"
 #include "Common/ZozuDez/Actions/Filters/StoredValues.h"
 #include "Common/ZozuDez/Filters/FilterDescription.h"
+#include "Common/ZozuDez/Filters/Pages/CropPlacement.h"
 #include "Common/ZozuDez/Filters/Pages/PageWork.h"
 
 namespace orv {
@@ -24,94 +25,11 @@ using State = CMirellActionStepState;
 
 // Crop
 
-// The frame of a recorded crop on a picture of another size. It keeps its place and its share of the picture, and turns
-// with it.
-QRect FitCropToImage(const CCropParams& params, QSize picture, double scale)
-{
-    using Edge = AnchorPositioningParams::Edge;
-    const QRect crop = params.m_cropRect, all({}, picture);
-    const QSize before = params.m_fullRect.isEmpty() ? picture : params.m_fullRect.size();
-    if (crop.isEmpty() || picture.isEmpty())
-        return all;
-    QRect frame;
-    if (const auto& anchor = params.m_anchor;
-        anchor && anchor->m_active && anchor->m_originalImageWidth > 0 && anchor->m_originalImageHeight > 0) {
-        const auto [shorter, longer] = std::minmax(anchor->m_originalImageWidth, anchor->m_originalImageHeight);
-        const auto [thin, thick] = std::minmax(crop.width(), crop.height());
-        const bool isTurned
-            = (anchor->m_originalImageWidth < anchor->m_originalImageHeight) != (picture.width() < picture.height());
-        const bool isWide = (crop.width() >= crop.height()) != isTurned;
-        const auto [side, length] = std::minmax(picture.width(), picture.height());
-        const int most = int(double(length) * thick / longer + 1e-6);
-        const int least = params.m_maintainAspectRatio ? int(std::lround(double(thin) / thick * most))
-                                                       : int(double(side) * thin / shorter + 1e-6);
-        frame.setSize(isWide ? QSize(most, least) : QSize(least, most));
-
-        using Measure = AnchorPositioningParams::Measure;
-        const auto isEnd = [](Edge edge) { return edge == Edge::Right || edge == Edge::Bottom; };
-        struct Side {
-            bool isFromEnd; // of the picture
-            bool isCentred; // the frame's middle has this distance; else one of its edges
-            bool isFarEdge; // that which doesn't face the picture's
-            bool isInPixels;
-            int pixels;
-            double share;
-        };
-        const auto sideOf = [&](Edge picture, Edge frame, Measure measure, int pixels, double share) {
-            return Side{isEnd(picture), frame == Edge::Centre, isEnd(picture) != isEnd(frame),
-                measure == Measure::Pixels, pixels, share};
-        };
-        Side across = sideOf(
-            anchor->m_imageEdgeH, anchor->m_rectEdgeH, anchor->m_measureModeH, anchor->m_pixelsH, anchor->m_percentH);
-        Side down = sideOf(
-            anchor->m_imageEdgeV, anchor->m_rectEdgeV, anchor->m_measureModeV, anchor->m_pixelsV, anchor->m_percentV);
-        if (isTurned) { // what was near the lower left corner stays there
-            std::swap(across, down);
-            std::swap(across.isFromEnd, down.isFromEnd);
-        }
-        const auto place = [&](const Side& side, int room, int extent) {
-            const int offset
-                = side.isInPixels ? int(std::lround(side.pixels * scale)) : int(std::lround(side.share * room));
-            const int at = side.isFromEnd ? room - offset : offset;
-            return side.isCentred ? at - extent / 2 : side.isFromEnd != side.isFarEdge ? at - extent : at;
-        };
-        frame.moveTo(place(across, picture.width(), frame.width()), place(down, picture.height(), frame.height()));
-    } else {
-        const QPoint centre(int(crop.center().x() * double(picture.width()) / before.width()),
-            int(crop.center().y() * double(picture.height()) / before.height()));
-        frame.setSize((QSizeF(crop.size()) * scale).toSize().expandedTo({1, 1}));
-        frame.moveTo(centre - QPoint(frame.width() / 2, frame.height() / 2));
-        frame.moveTo(std::clamp(frame.x(), 0, std::max(picture.width() - frame.width(), 0)),
-            std::clamp(frame.y(), 0, std::max(picture.height() - frame.height(), 0)));
-    }
-    return all.contains(frame) && !frame.isEmpty() ? frame : all;
-}
-
 class CCropAction final : public CFilterAction {
 public:
     using CFilterAction::CFilterAction;
 
-    void SetPage(const FilterValues& values, QSize picture)
-    {
-        const QRect crop(values.Int("RectLeft"), values.Int("RectTop"),
-            values.Int("RectRight") - values.Int("RectLeft"), values.Int("RectBottom") - values.Int("RectTop"));
-        m_params.m_cropRect = crop;
-        m_params.m_fullRect = {{}, picture};
-        m_params.m_maintainAspectRatio = values["Proportion"] != 0;
-        AnchorPositioningParams& place = m_params.m_anchor.emplace();
-        place.m_rect = crop;
-        place.m_originalImageWidth = picture.width();
-        place.m_originalImageHeight = picture.height();
-        place.m_rectEdgeH = place.m_rectEdgeV = AnchorPositioningParams::Edge::Centre;
-        place.m_measureModeH = place.m_measureModeV = AnchorPositioningParams::Measure::Percent;
-        place.m_pixelsH = crop.x() + crop.width() / 2;
-        place.m_pixelsV = crop.y() + crop.height() / 2;
-        place.m_percentH = float(place.m_pixelsH) / float(picture.width());
-        place.m_percentV = float(place.m_pixelsV) / float(picture.height());
-        place.m_active = true;
-        place.m_aspectRatio = double(crop.width()) / std::max(crop.height(), 1);
-        place.m_heightPercentage = double(crop.height()) / picture.height();
-    }
+    void SetPage(const FilterValues& values, QSize picture) { m_params = GetCropParams(values, picture); }
 
 private:
     [[nodiscard]] std::optional<FilterRun> MakeRun(State& state) const override

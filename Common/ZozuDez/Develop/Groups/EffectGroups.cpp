@@ -4,6 +4,7 @@
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/BlendModeChoice.h"
+#include "Common/UIControls/Presets/CManageLUTsDlg.h"
 #include "Common/UIControls/Presets/LUTFileDialogs.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
@@ -93,10 +94,8 @@ void FillTableMenu(CDevelopGroup& group, QMenu& menu)
         if (!path.isEmpty())
             UseTable(group, path);
     });
-    QMenu* forget = menu.addMenu(Str(150099, "Take off this list"));
-    forget->setEnabled(!recent.empty());
-    for (const RecentLUTInfo& entry : recent)
-        forget->addAction(label(entry), [entry] { ForgetTable(entry.filename); });
+    menu.addAction(Str(143258, "Remove from the list…"), [&group] { CManageLUTsDlg::Run(&group); })
+        ->setEnabled(!recent.empty());
 }
 
 } // namespace

@@ -1,21 +1,18 @@
 // Turning and cropping. The session sees to it that the crop follows the picture's outline.
-#include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ZozuDez/Develop/CDevelopGroup.h"
 #include "Common/ZozuDez/Develop/DevelopCrop.h"
 #include "Common/ZozuDez/Develop/Groups/Groups.h"
 #include "Common/ZozuDez/Tools/View/CGeometryCropTool.h"
 #include "Common/ZozuDez/Tools/View/CRotateAngleTool.h"
+#include "Common/ZozuDez/Tools/View/OwnCropRatios.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/EditSettingsKey.h"
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QHBoxLayout>
-#include <QLabel>
 #include <QPushButton>
 #include <QToolButton>
 
@@ -28,7 +25,6 @@ namespace {
 using P = CDevelopParams;
 
 constexpr double SteepestDegrees = 45;
-constexpr int MostRatio = 10'000;
 constexpr QSize Ratios[] = {{1, 1}, {5, 4}, {4, 3}, {7, 5}, {3, 2}, {16, 10}, {16, 9}, {2, 1}};
 enum RatioChoice { FreeRatio, PictureRatio, FirstRatio };
 
@@ -117,53 +113,14 @@ std::unique_ptr<CEditViewTool> MakeCropTool(CDevelopGroup& group)
     return tool;
 }
 
-// The person's own ratios, a key for each: "7 x 3".
-RegKey GetOwnRatiosKey()
-{
-    return {RegRoot::User, uR"(Software\Orv Systems\ZozuDez\Version 1.0\Crop\Crop Ratios)"_s};
-}
-
-QString NameOf(QSize ratio)
-{
-    return u"%1 x %2"_s.arg(ratio.width()).arg(ratio.height());
-}
-
 // Landscape, as the row shows them; the picture or the person turns them.
 std::vector<QSize> GetRatios()
 {
     std::vector<QSize> ratios(std::begin(Ratios), std::end(Ratios));
-    const RegKey own = GetOwnRatiosKey();
-    for (const QString& name : own.EnumSubKeys()) {
-        RegKey key;
-        key.OpenSubKey(own, name);
-        const int width = int(key.GetDWORD(u"Width"_s, 0)), height = int(key.GetDWORD(u"Height"_s, 0));
-        const QSize sides(std::max(width, height), std::min(width, height));
-        if (sides.height() > 0 && sides.width() <= MostRatio && std::ranges::find(ratios, sides) == ratios.end())
-            ratios.push_back(sides);
-    }
+    for (const QSize own : GetOwnCropRatios())
+        if (std::ranges::find(ratios, own) == ratios.end())
+            ratios.push_back(own);
     return ratios;
-}
-
-std::optional<QSize> AskForRatio(QWidget* owner)
-{
-    CMirellDialog dialog(owner, Str(301080, "Own ratio"), 320);
-    auto* row = new QHBoxLayout;
-    CMirellNumericEdit* sides[2];
-    for (auto& side : sides) {
-        side = new CMirellNumericEdit(
-            {.least = 1, .greatest = MostRatio, .value = 1, .wholeDigits = 5, .explainsRange = true});
-        side->setAccessibleName(&side == sides ? Str(150143, "Width") : Str(150144, "Height"));
-        row->addWidget(side, 1);
-        if (&side == sides)
-            row->addWidget(new QLabel(u":"_s));
-    }
-    dialog.Body()->addLayout(row);
-    dialog.SetAction(Str(301081, "Use it"));
-    sides[0]->selectAll();
-    if (dialog.exec() != QDialog::Accepted)
-        return {};
-    const auto [less, more] = std::minmax(sides[0]->GetInt(), sides[1]->GetInt());
-    return QSize(more, less);
 }
 
 void ChooseRatio(CDevelopGroup& group, int index, QSize sides)
@@ -191,7 +148,8 @@ void KeepFirstRatio(const CDevelopCropParams& crop)
 CDevelopCropParams GetFirstCrop()
 {
     const RegKey key = EditSettingsKey(u"Develop"_s);
-    const auto side = [&](const QString& name) { return int(std::min(key.GetDWORD(name, 0), uint32_t(MostRatio))); };
+    const auto side
+        = [&](const QString& name) { return int(std::min(key.GetDWORD(name, 0), uint32_t(MostCropRatio))); };
     CDevelopCropParams crop;
     crop.ProportionConstrained = key.GetDWORD(u"Crop.Default.ProportionConstrained"_s, 1) != 0;
     crop.ProportionNum = side(u"Crop.Default.Proportion.Num"_s);
@@ -232,23 +190,12 @@ void AddRatioRow(CDevelopGroup& group)
         const int more = FirstRatio + int(ratios->size()) + 1;
         if (index < more)
             return ChooseRatio(group, index, index < FirstRatio ? QSize(0, 0) : (*ratios)[size_t(index - FirstRatio)]);
-        const RegKey own = GetOwnRatiosKey();
-        if (index == more + 1) {
+        if (index == more + 1)
             KeepFirstRatio(group.Params().Crop);
-        } else if (index > more) {
-            const QStringList names = own.EnumSubKeys();
-            if (MirellMessageBox(&group, Str(26600, "Delete “%1”?").arg(names.join(u", "_s)), MessageButtons::OkCancel,
-                    MessageIcon::Question, {.action = Str(150026, "Delete"), .defaultAnswer = MessageAnswer::Cancel})
-                == MessageAnswer::Ok)
-                for (const QString& name : names)
-                    own.DeleteSubKey(name);
-        } else if (const auto sides = AskForRatio(&group)) {
-            RegKey key;
-            key.OpenSubKey(own, NameOf(*sides));
-            key.SetDWORD(u"Width"_s, uint32_t(sides->width()));
-            key.SetDWORD(u"Height"_s, uint32_t(sides->height()));
+        else if (index > more)
+            AskToForgetCropRatios(&group);
+        else if (const auto sides = AskForCropRatio(&group))
             ChooseRatio(group, FirstRatio, *sides);
-        }
         list();
         show(group.Params());
     });
@@ -280,7 +227,7 @@ CropUnit MakeUnit(CDevelopGroup& group)
 {
     const CropUnit made{
         MakeChoice({Str(150153, "Pixels"), Str(26659, "Inches"), Str(26660, "Centimetres"), Str(26661, "Millimetres")}),
-        new CMirellNumericEdit({.least = 1, .greatest = MostRatio, .value = 300, .wholeDigits = 5})};
+        new CMirellNumericEdit({.least = 1, .greatest = MostCropRatio, .value = 300, .wholeDigits = 5})};
     made.unit->setAccessibleName(Str(219046, "Unit"));
     made.perInch->setAccessibleName(Str(219047, "Pixels per inch"));
     made.perInch->setToolTip(made.perInch->accessibleName());

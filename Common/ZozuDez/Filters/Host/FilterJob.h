@@ -6,7 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 
-struct alignas(64) FilterJob { // so are the pictures behind it: the interface wants 16
+struct alignas(64) FilterJob {                   // so are the pictures behind it: the interface wants 16
     static constexpr uint32_t SideStep = 8;      // both sides are multiples of it
     static constexpr size_t MostNumbers = 192;   // a colour takes three, a place two, everything else one
     static constexpr int Answer = 3, Memory = 4; // the files that the helper is born with

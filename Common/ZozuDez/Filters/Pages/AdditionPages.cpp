@@ -177,22 +177,32 @@ QStringList RecentWatermarks()
 
 void TakeWatermark(Page& page, const QString& path)
 {
-    QStringList recent = RecentWatermarks();
-    recent.removeAll(path);
-    FilterValues values = page.Edited().Set("Filename", path);
-    if (const CDIBPtr mark = LoadPagePicture(path)) {
-        values.Set("AspectRatio", double(mark->GetWidth()) / mark->GetHeight());
-        recent.prepend(path);
-    }
-    (void)WatermarkKey().SetMultiString(RecentValue, recent.mid(0, 10));
-    page.Change(values);
-    KeepShape(page);
+    UsePagePicture(page, path, [&page, path](const CDIBPtr& mark) {
+        FilterValues values = page.Edited().Set("Filename", path);
+        if (mark)
+            values.Set("AspectRatio", double(mark->GetWidth()) / mark->GetHeight());
+        if (path != ProgramIconPath) {
+            QStringList recent = RecentWatermarks();
+            recent.removeAll(path);
+            if (mark)
+                recent.prepend(path);
+            (void)WatermarkKey().SetMultiString(RecentValue, recent.mid(0, 10));
+        }
+        page.Change(values);
+        KeepShape(page);
+    });
+}
+
+QString WatermarkName(const QString& path)
+{
+    return path == ProgramIconPath ? Str(143260, "The program's icon") : QFileInfo(path).fileName();
 }
 
 void ChooseWatermark(Page& page)
 {
-    const QString path
-        = QFileDialog::getOpenFileName(&page, Str(143130, "Choose a watermark"), WatermarkPath(page.Values()));
+    const QString used = WatermarkPath(page.Values());
+    const QString path = QFileDialog::getOpenFileName(
+        &page, Str(143130, "Choose a watermark"), used == ProgramIconPath ? QDir::homePath() : used);
     if (!path.isEmpty())
         TakeWatermark(page, path);
 }
@@ -200,10 +210,9 @@ void ChooseWatermark(Page& page)
 QWidget* MakeRecentWatermarks(Page& page)
 {
     auto* list = new QComboBox;
-    QWidget* row = CaptionedRow(Str(143246, "Used lately"), list);
     QObject::connect(list, &QComboBox::activated, &page,
         [&page, list](int item) { TakeWatermark(page, list->itemData(item).toString()); });
-    page.Follow(list, [&page, list, row, shown = std::optional<QString>()]() mutable {
+    page.Follow(list, [&page, list, shown = std::optional<QString>()]() mutable {
         const QString path = WatermarkPath(page.Values());
         if (std::exchange(shown, path) == path)
             return;
@@ -212,10 +221,10 @@ QWidget* MakeRecentWatermarks(Page& page)
             list->addItem(QFileInfo(recent).fileName(), recent);
             list->setItemData(list->count() - 1, recent, Qt::ToolTipRole);
         }
+        list->addItem(WatermarkName(ProgramIconPath), QString(ProgramIconPath));
         list->setCurrentIndex(list->findData(path));
-        row->setMaximumHeight(list->count() > 0 ? QWIDGETSIZE_MAX : 0);
     });
-    return row;
+    return CaptionedRow(Str(143246, "Used lately"), list);
 }
 
 void DescribeWatermark(FilterDescriptions& pages)
@@ -233,18 +242,22 @@ void DescribeWatermark(FilterDescriptions& pages)
                          button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
                          QObject::connect(button, &QPushButton::clicked, &own, [&own] { ChooseWatermark(own); });
                          own.Follow(button, [&own, button] {
-                             const QString name = QFileInfo(WatermarkPath(own.Values())).fileName();
+                             const QString name = WatermarkName(WatermarkPath(own.Values()));
                              button->setText(name.isEmpty() ? Str(143131, "Choose…") : name);
                          });
                          return CaptionedRow(Str(143132, "Picture"), button);
                      }),
-                  Control(MakeRecentWatermarks), PictureComplaint(WatermarkPath), StoredText("Filename"),
-                  Stored("AspectRatio", 0.001, 1000, 6).Default(1),
+                  Control(MakeRecentWatermarks), PictureComplaint(WatermarkPath),
+                  PictureToPickFrom(WatermarkPath,
+                      [](Page& own, const QColor& colour) {
+                          own.Change(own.Edited().Set("ApplyTransparency", 1.0).SetColour("TransColor", colour));
+                      }),
+                  StoredText("Filename", ProgramIconPath), Stored("AspectRatio", 0.001, 1000, 6).Default(1),
                   Switch("ConstrainAspect", Str(143133, "Keep the proportions")).Default(1).Then(KeepShape),
                   Switch("ApplyTransparency", Str(143134, "Make one colour transparent")),
                   Colour("TransColor", Str(26136, "Colour")).Default(0xFFFFFF).ShownIf(Is("ApplyTransparency", 1))});
     AddPlacing(page, 8, {25, 25});
-    page.hasEffect = [](const FilterValues& values) { return bool(LoadPagePicture(WatermarkPath(values))); };
+    page.hasEffect = [](const FilterValues& values) { return HasPagePicture(WatermarkPath(values)); };
 }
 
 // Text
@@ -520,7 +533,7 @@ void DescribeDifference(FilterDescriptions& pages)
               .AtFullSize();
     page.command = "Comparison";
     page.info.usesPresets = false;
-    page.hasEffect = [](const FilterValues& values) { return bool(LoadPagePicture(ComparisonPath(values))); };
+    page.hasEffect = [](const FilterValues& values) { return HasPagePicture(ComparisonPath(values)); };
     page.render = [](const FilterCall& call) {
         auto params = call.Make<CDifferenceFilterParams>();
         FindFilterDescription("ImageDifference")->SetFields(call.values, params);

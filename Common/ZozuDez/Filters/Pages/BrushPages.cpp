@@ -1,6 +1,9 @@
 // Pages that only set up a brush. Its strokes are the session's; applying makes them one step.
+#include "Common/PImage/Convert.h"
 #include "Common/PImage/Drawing/BrushKind.h"
 #include "Common/PImage/Effects/PlaneFilters.h"
+#include "Common/PImage/Filters/Tone/CCurveVisualizer.h"
+#include "Common/PImage/Filters/Tone/CurveTables.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Filters/CSliderTabFilterPage.h"
 #include "Common/ZozuDez/Filters/FilterDescription.h"
@@ -76,6 +79,17 @@ const char* RangeKey(const FilterValues& values)
                                                         : (fromHighlights ? "BHRange" : "BSRange");
 }
 
+// Light where the brush would change the picture.
+CDIBPtr ShowReach(const FilterCall& call)
+{
+    const int strength = call.values.Int("Strength"), reach = call.values.Int("Range");
+    const int amount = call.values.Int("Brush") == int(BrushKind::Burn) ? -strength : strength;
+    auto params = call.Make<CCurveVisualizerParams>();
+    params.m_values = call.values.Int("Tones") == 2 ? BuildHighlightToneCurveTable(amount, reach, 256)
+                                                    : BuildShadowToneCurveTable(amount, reach, 256);
+    return IP_ConvertPixelFormat(CCurveVisualizer().Apply(call.source, params), call.source->GetPixelFormat());
+}
+
 void RecallRange(Page& page)
 {
     page.Change("Range", page.Values()[RangeKey(page.Values())]);
@@ -111,7 +125,8 @@ void DescribeBrushes(FilterDescriptions& pages)
                       .Default(100)
                       .ShownIf(changesLight)
                       .EnabledIf(IsAny("Tones", {0, 2}))
-                      .Then([](Page& own) { own.Change(RangeKey(own.Values()), own.Values()["Range"]); }),
+                      .Then([](Page& own) { own.Change(RangeKey(own.Values()), own.Values()["Range"]); })
+                      .WhileDragged(ShowReach),
                   Switch("Vibrance", Str(143230, "Pale colours first")).ShownIf(std::not_fn(changesLight))});
     for (const char* key : {"DSRange", "DHRange", "BSRange", "BHRange"})
         dodging.With({Stored(key, 1, 100).Default(100)});

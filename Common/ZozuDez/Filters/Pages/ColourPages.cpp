@@ -17,7 +17,9 @@
 #include "Common/PImage/Filters/Params/AdjustParams.h"
 #include "Common/ThemeLib/Controls/CMirellFancySlider.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/UIControls/Presets/CManageLUTsDlg.h"
 #include "Common/UIControls/Presets/LUTFileDialogs.h"
 #include "Common/UIControls/Wheels/CColorWheelControl.h"
 #include "Common/UIControls/Wheels/CColorWheelSelection.h"
@@ -483,6 +485,7 @@ QWidget* MakeTableList(Page& page)
     auto* list = new QListWidget;
     list->setAccessibleName(Str(143004, "Colour table"));
     list->setSortingEnabled(true);
+    list->setFixedHeight(Look::ForText(180));
     page.Follow(list, [&page, list] {
         const QSignalBlocker quiet(list);
         list->clear();
@@ -493,7 +496,7 @@ QWidget* MakeTableList(Page& page)
             if (entry.filename == page.Values().Text("Title"))
                 list->setCurrentItem(item);
         }
-        list->setMaximumHeight(list->count() > 0 ? QWIDGETSIZE_MAX : 0);
+        list->setVisible(list->count() > 0);
         GreyOutMissing(list);
     });
     QObject::connect(
@@ -517,13 +520,13 @@ void AddTables(Page& page)
         UseTable(page, paths.first());
 }
 
-void ForgetTable(Page& page)
+void ForgetTables(Page& page)
 {
-    RecentLUTList list = ReadRecentLUTs();
-    std::erase_if(
-        list.entries, [&](const RecentLUTInfo& entry) { return entry.filename == page.Values().Text("Title"); });
-    WriteRecentLUTs({list.entries});
-    page.ResetToDefaults();
+    const QString used = page.Values().Text("Title");
+    if (CManageLUTsDlg::Run(&page, used).contains(used))
+        page.ResetToDefaults();
+    else
+        page.Change(page.Values()); // the list is read again
 }
 
 void SetTable(CColorLUTParams& params, const FilterCall& call)
@@ -594,8 +597,8 @@ void DescribeColour(FilterDescriptions& pages)
                          "A colour table, or LUT, gives a picture a ready-made look. Add files that end in .cube or "
                          ".3dl.")),
                   Control(MakeTableList), Button(Str(143020, "Add…"), AddTables),
-                  Button(Str(143021, "Remove from the list"), ForgetTable).EnabledIf(IsSet({"Size"})),
-                  StoredText("Title"), Stored("Size", 0, 256), StoredList("Data", -1000, 1000)});
+                  Button(Str(143258, "Remove from the list…"), ForgetTables), StoredText("Title"),
+                  Stored("Size", 0, 256), StoredList("Data", -1000, 1000)});
     table.info.usesPresets = false;
     table.hasEffect = [](const FilterValues& values) {
         return values.Int("Size") >= 2 && values.Numbers("Data").size() == std::pow(values["Size"], 3) * 3;

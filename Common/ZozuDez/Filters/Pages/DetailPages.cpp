@@ -21,6 +21,7 @@
 #include "Common/ThemeLib/Controls/CMirellFancySlider.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Filters/Controls/CFullSizePreview.h"
 #include "Common/ZozuDez/Filters/CSliderTabFilterPage.h"
 #include "Common/ZozuDez/Filters/FilterDescription.h"
 #include "Common/ZozuDez/Filters/FilterRow.h"
@@ -88,13 +89,15 @@ void DescribeBlurs(FilterDescriptions& pages)
           };
 }
 
-void DescribeNoise(FilterDescriptions& pages)
+void DescribeNoise(FilterDescriptions& pages, const QString& altHint)
 {
     enum Type { Camera, Hybrid, Wavelet, Median, Despeckle };
     const auto of = [](Type type) { return Is("Type", type); };
     FilterDescription& less
         = pages.Add("NOISE", 36, "RemoveNoise", Str(8159, "Noise reduction"))
               .AtFullSize(IsAny("Type", {Median, Despeckle}))
+              .ShowsChangeWithAlt()
+              .Tool(CFullSizePreview::Choose)
               .Runs(KindOf<CDenoiseDN, CDenoiseDNParams>())
               .Runs(KindOf<CHybridNoiseRemoval, CHybridNoiseRemovalParams>())
               .Runs(KindOf<CWavelet, CWaveletParams>())
@@ -116,7 +119,7 @@ void DescribeNoise(FilterDescriptions& pages)
                   Options("FilterShape", Str(143050, "Shape"),
                       {Str(26656, "Square"), Str(143051, "Cross"), Str(143052, "Diagonals")})
                       .ShownIf(of(Median)),
-                  Hint(Str(143053, "Noise is best judged at 100 %."))});
+                  Group(Str(150218, "Actual size")), Control(CFullSizePreview::Make), Hint(altHint)});
     less.margin = [](const FilterValues&) { return CDenoiseDN::s_margin; };
 
     pages.Add("NOISE", 37, "AddNoise", Str(26629, "Add noise"))
@@ -131,23 +134,37 @@ void DescribeNoise(FilterDescriptions& pages)
             Colour("noiseSource", Str(26136, "Colour")).ShownIf(Is("AdjustArea", 1)), Seed()});
 
     pages.Add("GRAIN", 127, "Grain", Str(26324, "Grain"))
-        .Runs(KindOf<CGrain, CGrainParams>())
+        .Runs(KindOf<CGrain, CGrainParams>([](CGrainParams& params, const FilterCall& call) {
+            if (call.info.IsPartial()) { // the grains lie as they will in the whole
+                params.m_wholeSize = call.info.renderSize;
+                params.m_origin = call.info.region.topLeft();
+            }
+        }))
+        .ShowsChangeWithAlt()
+        .Tool(CFullSizePreview::Choose)
         .With({Slider("Amount", Str(26723, "Amount"), 0, 100), Slider("Sharpness", Str(26964, "Sharpness"), 0, 100),
-            Slider("Size", Str(26393, "Size"), 0, 100), Hint(Str(143053, "Noise is best judged at 100 %."))});
+            Slider("Size", Str(26393, "Size"), 0, 100), Group(Str(150218, "Actual size")),
+            Control(CFullSizePreview::Make), Hint(altHint)})
+        .margin
+        = [](const FilterValues&) { return 0; };
 }
 
 } // namespace
 
 void DescribeDetail(FilterDescriptions& pages)
 {
+    const QString altHint = Str(143252, "Hold Alt on a slider to see only what changes.");
     pages.Add("SHARPNESS", 34, "UnsharpMask", Str(26630, "Sharpen"))
         .Runs(KindOf<CUnsharpMask, CUnsharpMaskParams>())
+        .ShowsChangeWithAlt()
+        .Tool(CFullSizePreview::Choose)
         .Preset(Str(143058, "Fine detail"), {{"Amount", 150}, {"Radius", 1.5}})
         .Preset(Str(143059, "Portrait"), {{"Amount", 100}, {"Radius", 3}, {"MaskAmount", 50}})
         .With({Slider("Amount", Str(26723, "Amount"), 0, 500),
             Slider("Radius", Str(26724, "Radius"), 0.5, 50).Decimals(1),
             Slider("MaskAmount", Str(143060, "Edges only"), 0, 100), Slider("Detail", Str(26819, "Detail"), 0, 100),
-            Slider("Threshold", Str(26725, "Threshold"), 0, 100)})
+            Slider("Threshold", Str(26725, "Threshold"), 0, 100), Group(Str(150218, "Actual size")),
+            Control(CFullSizePreview::Make), Hint(altHint)})
         .margin
         = [](const FilterValues& values) { return values["MaskAmount"] > 0 ? -1 : 3 * values["Radius"]; };
 
@@ -160,7 +177,7 @@ void DescribeDetail(FilterDescriptions& pages)
         = IsSet({"Amount"});
 
     DescribeBlurs(pages);
-    DescribeNoise(pages);
+    DescribeNoise(pages, altHint);
 
     FilterDescription& skin = pages.Add("SKIN_TUNE", 125, "SkinTune", Str(8238, "Skin tune"))
                                   .Runs(KindOf<CSkinTune, CSkinTuneParams>())

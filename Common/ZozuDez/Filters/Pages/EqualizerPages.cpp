@@ -16,7 +16,9 @@
 #include "Common/ZozuDez/Filters/Pages/Pages.h"
 #include "Common/ZozuDez/View/Pickers/CDragTool.h"
 
+#include <QApplication>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QStringLiteral>
 
 namespace orv {
@@ -28,7 +30,12 @@ namespace {
 
 using Page = CSliderTabFilterPage;
 using Shape = void (*)(CLCELightCurve& curves, const FilterValues& values);
-using Drag = void (*)(Page& page, LightSide side, int level, double pixelsUp);
+
+// What the hand does to a tone, on the curves or on the picture.
+struct Gestures {
+    void (*drag)(Page& page, LightSide side, int level, double pixelsUp);
+    void (*pick)(Page& page, LightSide side, int level, Qt::KeyboardModifiers keys); // by a double click
+};
 
 constexpr int MostBands = 9;
 
@@ -128,11 +135,57 @@ FilterDescription& AddPage(FilterDescriptions& pages, const char* name, const QS
     return page;
 }
 
-FilterRow CurveDisplay(Shape shape, Drag drag)
+// Qt tells only of modifiers whether they are held.
+class CHeldKey final : public QObject {
+public:
+    static constexpr int Key = Qt::Key_A;
+
+    explicit CHeldKey(QWidget* page)
+        : QObject(page)
+        , m_page(page)
+    {
+        qApp->installEventFilter(this);
+    }
+    [[nodiscard]] static bool IsDown(const Page& page)
+    {
+        const auto children = page.children();
+        return std::ranges::any_of(children, [](QObject* child) {
+            const auto* key = dynamic_cast<CHeldKey*>(child);
+            return key && key->m_isDown;
+        });
+    }
+
+protected:
+    bool eventFilter(QObject* /*object*/, QEvent* event) override
+    {
+        if (event->type() == QEvent::WindowDeactivate)
+            m_isDown = false;
+        if (event->type() != QEvent::ShortcutOverride && event->type() != QEvent::KeyPress
+            && event->type() != QEvent::KeyRelease)
+            return false;
+        const auto& key = *static_cast<QKeyEvent*>(event);
+        const bool isTyping = QApplication::focusWidget() && QApplication::focusWidget()->inherits("QLineEdit");
+        if (key.key() != Key || key.modifiers() != Qt::NoModifier || !m_page->isVisible() || isTyping)
+            return false;
+        m_isDown = event->type() != QEvent::KeyRelease || key.isAutoRepeat();
+        event->accept();
+        return true;
+    }
+
+private:
+    QWidget* m_page;
+    bool m_isDown = false;
+};
+
+FilterRow CurveDisplay(Shape shape, const Gestures& hand)
 {
-    return Control([shape, drag](Page& page) {
+    return Control([shape, hand](Page& page) {
+        new CHeldKey(&page);
         auto* display = new CLCELightCurveCtl;
-        display->dragged = [&page, drag](LightSide side, int level, double by) { drag(page, side, level, by); };
+        display->dragged = [&page, hand](LightSide side, int level, double by) { hand.drag(page, side, level, by); };
+        display->doubleClicked = [&page, hand](LightSide side, int level) {
+            hand.pick(page, side, level, QGuiApplication::keyboardModifiers());
+        };
         page.Follow(display, [&page, display, shape] {
             Equalizer& own = CSampledEqualizer::Of(page);
             own.Reshape(shape, page.Values());
@@ -145,15 +198,15 @@ FilterRow CurveDisplay(Shape shape, Drag drag)
 }
 
 // The left button brightens, the right one or Shift darkens.
-FilterRow::Action DragOnPicture(Drag drag)
+FilterRow::Action DragOnPicture(const Gestures& hand)
 {
-    return [drag](Page& page) {
+    return [hand](Page& page) {
         auto* tool = page.UseTool<CDragTool>(DragTool);
         if (!tool)
             return;
         tool->SetCursor(Qt::SizeVerCursor);
         QObject::connect(
-            tool, &CDragTool::Reported, &page, [&page, drag, lastY = 0.0](const DragToolEvent& event) mutable {
+            tool, &CDragTool::Reported, &page, [&page, hand, lastY = 0.0](const DragToolEvent& event) mutable {
                 const bool isDrag = event.kind == DragToolEvent::DragMoved;
                 const auto levels = LevelsAt(page, isDrag ? event.startRelative : event.currentRelative);
                 const bool darkens = event.buttons & Qt::RightButton || event.modifiers & Qt::ShiftModifier;
@@ -162,8 +215,10 @@ FilterRow::Action DragOnPicture(Drag drag)
                     if (auto* display = dynamic_cast<CLCELightCurveCtl*>(child))
                         display->SetMarker(level);
                 const double by = std::exchange(lastY, event.current.y()) - event.current.y();
+                if (levels && event.kind == DragToolEvent::DoubleClick)
+                    hand.pick(page, darkens ? Darkening : Brightening, level, event.modifiers);
                 if (levels && (isDrag || event.kind == DragToolEvent::Wheel))
-                    drag(page, darkens ? Darkening : Brightening, level, isDrag ? by : event.wheelDelta / 40.0);
+                    hand.drag(page, darkens ? Darkening : Brightening, level, isDrag ? by : event.wheelDelta / 40.0);
             });
     };
 }
@@ -227,13 +282,24 @@ void DragBands(Page& page, LightSide side, int level, double by)
 {
     FilterValues values = page.Edited();
     const int count = values.Int("NumToneBands");
+    const bool isForAll = CHeldKey::IsDown(page);
     for (int band = 0; band < count; ++band) {
-        const double distance = (band * 255.0 / (count - 1) - level) / 30;
+        const double distance = isForAll ? 0 : (band * 255.0 / (count - 1) - level) / 30;
         values.Set(BandKey(side, band),
             values[BandKey(side, band)] + (side == Brightening ? by : -by) * 0.5 * std::exp(-distance * distance / 2));
     }
     page.Change(values);
 }
+
+void PickBands(Page& page, LightSide side, int level, Qt::KeyboardModifiers /*keys*/)
+{
+    const double amount
+        = CSampledEqualizer::Of(page).curves.GetBandValue(side, page.Values().Int("NumToneBands"), level);
+    page.Change(MasterKey(side), 100 * std::sqrt(std::max(amount, 0.0)));
+    FitBands(page, side);
+}
+
+constexpr Gestures OnBands{DragBands, PickBands};
 
 FilterRow BandSliders(LightSide side)
 {
@@ -271,13 +337,23 @@ const char* BumpsKey(LightSide side)
     return side == Brightening ? "BrightenBumps" : "DarkenBumps";
 }
 
+const char* AmplitudeKey(LightSide side)
+{
+    return side == Brightening ? "BrightAmplitude" : "DarkAmplitude";
+}
+
+double AmplitudeOf(const FilterValues& values, LightSide side)
+{
+    const double more = values[AmplitudeKey(side)] / 100 - 1;
+    return 1 + (more <= 0 ? more : side == Brightening ? more * 4 : more * more * more * 5);
+}
+
 void ShapeBySliders(CLCELightCurve& curves, const FilterValues& values)
 {
     std::array<std::vector<CLCELightCurve::Bump>, 2> bumps;
     for (const LightSide side : {Brightening, Darkening}) {
-        const double more = values[side == Brightening ? "BrightAmplitude" : "DarkAmplitude"] / 100 - 1;
-        const double amplitude = 1 + (more <= 0 ? more : side == Brightening ? more * 4 : more * more * more * 5);
-        curves.BuildCurve(side, std::pow(values[MasterKey(side)] / 100, 2), MayClip(side), amplitude, 5);
+        curves.BuildCurve(
+            side, std::pow(values[MasterKey(side)] / 100, 2), MayClip(side), AmplitudeOf(values, side), 5);
         for (const QPointF bump : values.Points(BumpsKey(side)))
             bumps[size_t(side)].push_back({int(bump.x()), std::min(bump.y(), 5.0)});
     }
@@ -286,12 +362,32 @@ void ShapeBySliders(CLCELightCurve& curves, const FilterValues& values)
 
 void DragBump(Page& page, LightSide side, int level, double by)
 {
+    if (CHeldKey::IsDown(page)) // all of the curve
+        return page.Change(AmplitudeKey(side), page.Values()[AmplitudeKey(side)] + (side == Brightening ? by : -by));
     QList<QPointF> bumps = page.Values().Points(BumpsKey(side));
     if (bumps.isEmpty() || bumps.last().x() != level)
         bumps << QPointF(level, 0);
     bumps.last().ry() += (side == Brightening ? by : -by) / 80;
     page.Change(page.Edited().SetPoints(BumpsKey(side), bumps));
 }
+
+// The slider that serves this tone, in place of what was dragged; with Ctrl one more bump there.
+void PickBump(Page& page, LightSide side, int level, Qt::KeyboardModifiers keys)
+{
+    const CLCELightCurve& curves = CSampledEqualizer::Of(page).curves;
+    QList<QPointF> bumps;
+    if (keys & Qt::ControlModifier) {
+        constexpr double Width = 40;
+        const double most = side == Brightening ? 0.5 : 0.2;
+        bumps = page.Values().Points(BumpsKey(side));
+        bumps << QPointF(level, std::min(most, curves.FindClippingScale(side, MakeBump(level, Width), MayClip(side))));
+        return page.Change(page.Edited().SetPoints(BumpsKey(side), bumps));
+    }
+    if (const auto reach = curves.FindReach(side, level, MayClip(side), AmplitudeOf(page.Values(), side)))
+        page.Change(page.Edited().Set(MasterKey(side), 100 * std::sqrt(*reach)).SetPoints(BumpsKey(side), bumps));
+}
+
+constexpr Gestures OnCurves{DragBump, PickBump};
 
 double AutomaticBrightening(Page& page)
 {
@@ -347,20 +443,22 @@ void DescribeEqualizer(FilterDescriptions& pages)
 
     const FilterRow hint
         = Hint(Str(143026, "Drag up in the picture to brighten a tone; drag down with the right button to darken it."));
+    const FilterRow more = Hint(
+        Str(143253, "Double-click a tone to set the slider for it. Hold A while you drag to move all tones together."));
     std::vector<FilterChoice> counts;
     for (const int count : {2, 3, 5, 7, 9})
         counts.push_back({count, QString::number(count)});
     FilterDescription& bands
         = AddPage(pages, "LCEBands", Str(143027, "Bands"), ShapeByBands)
-              .Tool(DragOnPicture(DragBands))
+              .Tool(DragOnPicture(OnBands))
               .With({Slider("Brightening", Str(26996, "Brightening"), 0, 100).Then([](Page& page) {
                          FitBands(page, Brightening);
                      }),
                   Slider("Darkening", Str(26997, "Darkening"), 0, 100).Then([](Page& page) {
                       FitBands(page, Darkening);
                   }),
-                  BandSliders(Brightening), CurveDisplay(ShapeByBands, DragBands), BandSliders(Darkening),
-                  Choice("NumToneBands", Str(143027, "Bands"), counts).Default(5).Then(FitAllBands),
+                  BandSliders(Brightening), CurveDisplay(ShapeByBands, OnBands), BandSliders(Darkening),
+                  Choice("NumToneBands", Str(143027, "Bands"), counts).Default(5).Remembered().Then(FitAllBands),
                   Slider("Contrast", Str(26799, "Contrast"), -50, 50),
                   Slider("FillLight", Str(27216, "Fill light"), 0, 100),
                   Button(Str(27288, "Automatic"),
@@ -371,7 +469,7 @@ void DescribeEqualizer(FilterDescriptions& pages)
                               page.Edited().Set("Brightening", AutomaticBrightening(page)).Set("Darkening", darkening));
                           FitAllBands(page);
                       }),
-                  hint});
+                  hint, more});
     std::vector<std::string> keys{"Contrast", "FillLight"};
     for (int band = 0; band < MostBands; ++band)
         for (const LightSide side : {Brightening, Darkening})
@@ -380,12 +478,12 @@ void DescribeEqualizer(FilterDescriptions& pages)
 
     FilterDescription& curves
         = AddPage(pages, "LCECurves", Str(8145, "Curves"), ShapeBySliders)
-              .Tool(DragOnPicture(DragBump))
+              .Tool(DragOnPicture(OnCurves))
               .With({Slider("Brightening", Str(26996, "Brightening"), 0, 100),
                   Slider("BrightAmplitude", Str(143028, "Its height"), 1, 200)
                       .Default(100)
                       .EnabledIf(IsSet({"Brightening"})),
-                  CurveDisplay(ShapeBySliders, DragBump), Slider("Darkening", Str(26997, "Darkening"), 0, 100),
+                  CurveDisplay(ShapeBySliders, OnCurves), Slider("Darkening", Str(26997, "Darkening"), 0, 100),
                   Slider("DarkAmplitude", Str(143029, "Its depth"), 1, 200)
                       .Default(100)
                       .EnabledIf(IsSet({"Darkening"})),
@@ -402,7 +500,7 @@ void DescribeEqualizer(FilterDescriptions& pages)
                                           .SetPoints(BumpsKey(Brightening), {})
                                           .SetPoints(BumpsKey(Darkening), {}));
                       }),
-                  hint, StoredList("BrightenBumps", -6, 255), StoredList("DarkenBumps", -6, 255)});
+                  hint, more, StoredList("BrightenBumps", -6, 255), StoredList("DarkenBumps", -6, 255)});
     curves.hasEffect = [isSet = IsSet({"Brightening", "Darkening", "Contrast", "FillLight"})](
                            const FilterValues& values) {
         return isSet(values) || !values.Numbers("BrightenBumps").isEmpty() || !values.Numbers("DarkenBumps").isEmpty();

@@ -1,16 +1,12 @@
-// Pages that move pixels: crop, rotate, flip, resize, perspective and distortion.
-#include "Common/LayerEngine/BlankPixels.h"
+// Pages that move pixels: rotate, flip, resize, perspective and distortion.
 #include "Common/PImage/CDIBPtr.h"
 #include "Common/PImage/Filters/Distortion/CDistortionCorrection.h"
 #include "Common/PImage/Filters/Distortion/CPerspectiveCorrection.h"
-#include "Common/PImage/Filters/Geometry/CCrop.h"
 #include "Common/PImage/Filters/Geometry/CFlip.h"
 #include "Common/PImage/Filters/Geometry/CFreeAngleRotate.h"
 #include "Common/PImage/Filters/Geometry/CResample.h"
 #include "Common/PImage/Geometry.h"
 #include "Common/PImage/Scaling.h"
-#include "Common/PImage/ToQImage.h"
-#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Filters/CSliderTabFilterPage.h"
@@ -18,20 +14,14 @@
 #include "Common/ZozuDez/Filters/FilterRow.h"
 #include "Common/ZozuDez/Filters/FilterValues.h"
 #include "Common/ZozuDez/Filters/Pages/Pages.h"
+#include "Common/ZozuDez/Filters/Pages/PictureSize.h"
 #include "Common/ZozuDez/Session/Filtering/FilterRun.h"
-#include "Common/ZozuDez/Tools/View/CCropTool.h"
 #include "Common/ZozuDez/Tools/View/CPerspectiveTool.h"
 #include "Common/ZozuDez/Tools/View/CRotateAngleTool.h"
 
-#include <QBuffer>
-#include <QGuiApplication>
 #include <QLabel>
-#include <QLocale>
-#include <QPointer>
 #include <QPolygon>
 #include <QPolygonF>
-#include <QPushButton>
-#include <QThreadPool>
 #include <QTransform>
 
 namespace orv {
@@ -43,237 +33,6 @@ namespace {
 
 using Page = CSliderTabFilterPage;
 using Subject = FilterRenderInfo::Subject;
-
-constexpr int LongestSide = 100'000;
-constexpr std::array UnitsPerInch{0.0, 1.0, 2.54, 25.4}; // by "Units"; the first is pixels
-
-QSize MeasuredOn(const FilterValues& values)
-{
-    return {values.Int("image_width"), values.Int("image_height")};
-}
-
-void SetMeasuredOn(FilterValues& values, QSize picture)
-{
-    values.Set("image_width", double(picture.width())).Set("image_height", double(picture.height()));
-}
-
-// Crop
-
-enum Ratio { Free, OfPicture, Custom };
-constexpr std::pair<int, int> Ratios[]{
-    {1, 1}, {2, 3}, {3, 4}, {3, 5}, {4, 5}, {5, 7}, {5, 8}, {9, 16}}; // from Custom + 1 on
-
-QRect CropOf(const FilterValues& values)
-{
-    return {values.Int("RectLeft"), values.Int("RectTop"), values.Int("RectRight") - values.Int("RectLeft"),
-        values.Int("RectBottom") - values.Int("RectTop")};
-}
-
-FilterValues WithCrop(FilterValues values, const QRect& crop)
-{
-    return values.Set("RectLeft", double(crop.x()))
-        .Set("RectTop", double(crop.y()))
-        .Set("RectRight", double(crop.x() + crop.width()))
-        .Set("RectBottom", double(crop.y() + crop.height()));
-}
-
-// Of this size, made smaller in proportion if it must be, and as near to the point as the picture allows.
-QRect FrameAround(QPointF centre, QSizeF wanted, QSize picture)
-{
-    if (wanted.width() > picture.width() || wanted.height() > picture.height())
-        wanted.scale(picture, Qt::KeepAspectRatio);
-    const QSize size = wanted.toSize().expandedTo({1, 1}).boundedTo(picture);
-    return {{std::clamp(qRound(centre.x() - size.width() / 2.0), 0, picture.width() - size.width()),
-                std::clamp(qRound(centre.y() - size.height() / 2.0), 0, picture.height() - size.height())},
-        size};
-}
-
-// A frame from another picture keeps its shape, and its place and size in proportion.
-QRect CropOn(const FilterValues& values, QSize picture)
-{
-    const QRectF crop = CropOf(values);
-    const QSizeF before = MeasuredOn(values).isEmpty() ? picture : MeasuredOn(values);
-    if (crop.isEmpty())
-        return FrameAround(QRectF({}, picture).center(), QSizeF(picture) / 2, picture);
-    const double across = picture.width() / before.width(), down = picture.height() / before.height();
-    return FrameAround(
-        {crop.center().x() * across, crop.center().y() * down}, crop.size() * std::min(across, down), picture);
-}
-
-// Height by width, lying as the frame does; 0: free.
-double KeptRatio(const FilterValues& values)
-{
-    const int choice = values.Int("Proportion");
-    if (choice == Free)
-        return 0;
-    const auto [one, other] = choice == OfPicture
-        ? std::pair<double, double>(values["image_width"], values["image_height"])
-        : choice == Custom ? std::pair(values["RatioWidth"], values["RatioHeight"])
-                           : std::pair<double, double>(Ratios[choice - Custom - 1]);
-    const double ratio = std::max(std::min(one, other), 0.01) / std::max({one, other, 0.01});
-    return CropOf(values).width() >= CropOf(values).height() ? ratio : 1 / ratio;
-}
-
-void SetCropSize(Page& page, QSizeF size)
-{
-    page.Change(WithCrop(page.Values(), FrameAround(QRectF(CropOf(page.Values())).center(), size, page.PictureSize())));
-}
-
-void SpreadCrop(Page& page)
-{
-    if (const double ratio = KeptRatio(page.Values()); ratio > 0)
-        SetCropSize(page, QSizeF(1, ratio) * 100 * LongestSide);
-}
-
-// A length of the frame, in the unit that is chosen.
-QWidget* MakeCropLength(
-    Page& page, const QString& caption, int (QRect::*length)() const, const std::function<void(double pixels)>& set)
-{
-    const auto pixelsPerUnit = [&page] {
-        const int units = page.Values().Int("Units");
-        return units == 0 ? 1 : page.Values()["DPI"] / UnitsPerInch.at(size_t(units));
-    };
-    auto* edit = new CMirellNumericEdit({});
-    edit->setKeyboardTracking(false); // the first digit alone would shrink the frame to nothing
-    page.Follow(edit, [=, &page] {
-        edit->SetRules({.greatest = LongestSide * 26.0, .decimals = page.Values().Int("Units") == 0 ? 0 : 2});
-        edit->SetValue((CropOf(page.Values()).*length)() / pixelsPerUnit());
-    });
-    QObject::connect(edit, &CMirellNumericEdit::ValueChanged, &page,
-        [set, pixelsPerUnit](double value) { set(value * pixelsPerUnit()); });
-    return CaptionedRow(caption, edit);
-}
-
-QWidget* MakeCropSide(Page& page, Qt::Orientation axis)
-{
-    const bool isWidth = axis == Qt::Horizontal;
-    const auto set = [isWidth, &page](double pixels) {
-        const double side
-            = std::clamp<double>(pixels, 1, isWidth ? page.PictureSize().width() : page.PictureSize().height());
-        const double ratio = KeptRatio(page.Values());
-        const QSizeF old = CropOf(page.Values()).size();
-        SetCropSize(page,
-            isWidth ? QSizeF(side, ratio > 0 ? side * ratio : old.height())
-                    : QSizeF(ratio > 0 ? side / ratio : old.width(), side));
-    };
-    return isWidth ? MakeCropLength(page, Str(26956, "Width"), &QRect::width, set)
-                   : MakeCropLength(page, Str(26842, "Height"), &QRect::height, set);
-}
-
-// The frame keeps its size, and stays in the picture.
-QWidget* MakeCropPlace(Page& page, Qt::Orientation axis)
-{
-    const bool isLeft = axis == Qt::Horizontal;
-    const auto set = [isLeft, &page](double pixels) {
-        const QRect crop = CropOf(page.Values());
-        const QSize room = page.PictureSize() - crop.size();
-        const int place = qRound(std::clamp<double>(pixels, 0, isLeft ? room.width() : room.height()));
-        page.Change(WithCrop(page.Values(), {isLeft ? QPoint(place, crop.y()) : QPoint(crop.x(), place), crop.size()}));
-    };
-    return isLeft ? MakeCropLength(page, Str(143247, "From the left"), &QRect::x, set)
-                  : MakeCropLength(page, Str(143248, "From the top"), &QRect::y, set);
-}
-
-QWidget* MakeSizeEstimate(Page& page)
-{
-    QPushButton* button = PushButton({});
-    page.Follow(button, [button] { button->setText(Str(143160, "Estimate")); });
-    QObject::connect(button, &QPushButton::clicked, &page, [&page, button] {
-        QThreadPool::globalInstance()->start(
-            [page = QPointer(&page), button, values = page.Edited(), source = page.Pictures().GetSourceImage()] {
-                QBuffer file;
-                if (!source || !ToQImage(CopyPart(source, CropOn(values, source->GetSize()))).save(&file, "JPEG", 90))
-                    return;
-                QMetaObject::invokeMethod(qApp, [=, bytes = file.size()] {
-                    if (page && page->Values() == values)
-                        button->setText(Str(143161, "About %1 as JPEG")
-                                            .arg(QLocale().formattedDataSize(bytes, 1, QLocale::DataSizeSIFormat)));
-                });
-            });
-    });
-    return CaptionedRow(Str(143162, "File size"), button);
-}
-
-void UseCropFrame(Page& page)
-{
-    auto* tool = page.UseTool<CCropTool>(CropTool);
-    if (!tool)
-        return;
-    if (tool->IsFromSelection())
-        page.Change(WithCrop(page.Values(), tool->GetCropRect()));
-    page.Follow(tool, [&page, tool] {
-        if (tool->GetCropRect() != CropOf(page.Values()))
-            tool->SetCropRect(CropOf(page.Values()));
-        if (!QGuiApplication::mouseButtons()) // a frame doesn't turn while it is dragged
-            tool->SetAspectRatio(KeptRatio(page.Values()));
-        tool->SetOutsideBrightness(page.Values().Int("OutsideBrightness"));
-        tool->SetPlacementActive(page.Values()["active"] != 0);
-    });
-    QObject::connect(tool, &CCropTool::RectChanged, &page,
-        [&page](const QRect& crop) { page.Change(WithCrop(page.Values(), crop)); });
-    QObject::connect(tool, &CCropTool::ApplyRequested, &page, [&page] { page.Host().RequestDone(); });
-}
-
-// Who says how large a picture is on paper wants it printed so. 0: it stays as it was.
-CDIBPtr WithResolution(const CDIBPtr& result, const FilterCall& call, double pixelsPerInch)
-{
-    const int perMetre = qRound(pixelsPerInch / 0.0254);
-    if (result && result != call.source && perMetre > 0)
-        result->SetResolution(perMetre, perMetre);
-    return result;
-}
-
-void DescribeCrop(FilterDescriptions& pages)
-{
-    QStringList ratios{Str(143163, "Free"), Str(26654, "Original ratio"), Str(26914, "Custom")};
-    for (const auto& [one, other] : Ratios)
-        ratios << (one == other ? Str(26656, "Square") : u"%1 × %2"_s.arg(one).arg(other));
-    FilterDescription& page
-        = pages.Add("CROP", 103, "Crop", Str(8206, "Crop"))
-              .MovesPixels()
-              .Tool(UseCropFrame)
-              .With({Options("Proportion", Str(143164, "Ratio"), ratios).Then(SpreadCrop),
-                  Number("RatioWidth", Str(143165, "One side"), 0.1, 1000)
-                      .Decimals(2)
-                      .Default(21)
-                      .ShownIf(Is("Proportion", Custom))
-                      .Then(SpreadCrop),
-                  Number("RatioHeight", Str(143166, "The other"), 0.1, 1000)
-                      .Decimals(2)
-                      .Default(9)
-                      .ShownIf(Is("Proportion", Custom))
-                      .Then(SpreadCrop),
-                  Control([](Page& own) { return MakeCropSide(own, Qt::Horizontal); }),
-                  Control([](Page& own) { return MakeCropSide(own, Qt::Vertical); }),
-                  Control([](Page& own) { return MakeCropPlace(own, Qt::Horizontal); }),
-                  Control([](Page& own) { return MakeCropPlace(own, Qt::Vertical); }),
-                  Button(Str(26117, "Swap width and height"),
-                      [](Page& own) { SetCropSize(own, CropOf(own.Values()).size().transposed()); }),
-                  Options("Units", Str(143167, "Unit"),
-                      {Str(26658, "Pixels"), Str(26659, "Inches"), Str(26660, "Centimetres"),
-                          Str(26661, "Millimetres")}),
-                  Number("DPI", Str(143168, "Pixels per inch"), 1, 10000).Default(300).ShownIf(IsSet({"Units"})),
-                  Control(MakeSizeEstimate), Stored("RectLeft", 0, 1e6), Stored("RectTop", 0, 1e6),
-                  Stored("RectRight", 0, 1e6), Stored("RectBottom", 0, 1e6), Stored("image_width", 0, 1e6),
-                  Stored("image_height", 0, 1e6), Group(Str(143169, "View")),
-                  Slider("OutsideBrightness", Str(143170, "Outside"), -50, 0).Default(-30),
-                  Switch("active", Str(143171, "Show the distances to the edges"))});
-    page.info.traits.previewsItself = true;
-    page.fitToPicture = [](FilterValues& values, QSize picture) {
-        values = WithCrop(values, CropOn(values, picture));
-        SetMeasuredOn(values, picture);
-    };
-    page.geometry = [](const FilterValues& values, QSize size) {
-        const QRect crop = CropOn(values, size);
-        return QTransform::fromTranslate(-crop.x(), -crop.y());
-    };
-    page.render = [](const FilterCall& call) {
-        auto params = call.Make<CCropParams>();
-        params.m_cropRect = CropOn(call.values, call.source->GetSize());
-        return WithResolution(
-            CCrop().Apply(call.source, params), call, call.values.Int("Units") != 0 ? call.values["DPI"] : 0);
-    };
-}
 
 // Rotate
 
@@ -521,7 +280,6 @@ void SetCorners(CPerspectiveCorrectionParams& params, const FilterCall& call)
 
 void DescribeGeometry(FilterDescriptions& pages)
 {
-    DescribeCrop(pages);
     DescribeRotate(pages);
     DescribeResize(pages);
 

@@ -13,6 +13,7 @@
 #include "Common/ZozuDez/Filters/FilterValues.h"
 #include "Common/ZozuDez/Filters/Pages/Pages.h"
 #include "Common/ZozuDez/Session/CEditMgr.h"
+#include "Common/ZozuDez/Tools/View/CGridTool.h"
 
 #include <QComboBox>
 #include <QLabel>
@@ -149,6 +150,11 @@ private:
     std::optional<AutoLensCorrectionParams> m_asked;
 };
 
+void ShowGrid(Page& page)
+{
+    page.Host().SelectTool(page.Values()["ShowGrid"] != 0 ? GridTool : NoTool);
+}
+
 } // namespace
 
 void DescribeLens(FilterDescriptions& pages)
@@ -157,10 +163,11 @@ void DescribeLens(FilterDescriptions& pages)
     FilterDescription& page
         = pages.Add("LENS_CORRECTION", 130, "LensCorrection", Str(8889, "Lens correction"))
               .Runs(KindOf<CDistortionCorrection>(SetProfile))
+              .Tool(ShowGrid)
               .With({Group(Str(143234, "Profile")),
                   Switch("AutoEnabled", Str(143235, "Correct by the lens's profile"))
                       .Field("IsAutoLensCorrectionEnabled")
-                      .Default(1),
+                      .Default(0),
                   Control([](Page& own) { return new CLensChoice(own); }).EnabledIf(byProfile),
                   StoredText("CameraMaker"), StoredText("CameraModel"), StoredText("CameraLens"),
                   Stored("IsOfPicture", 0, 1),
@@ -174,6 +181,7 @@ void DescribeLens(FilterDescriptions& pages)
                       .EnabledIf(byProfile),
                   Group(Str(143237, "By hand")),
                   Slider("ManualStrength", Str(28105, "Strength"), -100, 100).Field("Strength"),
+                  Switch("ShowGrid", Str(143259, "Show grid")).Field("").Remembered().Then(ShowGrid),
                   Colour("Color", Str(143063, "Background")).EnabledIf(Is("Transparency", 0)),
                   Switch("Transparency", Str(143108, "Transparent background")).Field("UseTransparentBg").Default(1)});
     page.info.traits = {.ignoresSelection = true};

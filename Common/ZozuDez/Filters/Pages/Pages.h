@@ -11,6 +11,7 @@ void DescribeEqualizer(FilterDescriptions& pages);
 void DescribeColour(FilterDescriptions& pages);
 void DescribeDetail(FilterDescriptions& pages);
 void DescribeEffects(FilterDescriptions& pages);
+void DescribeCrop(FilterDescriptions& pages);
 void DescribeGeometry(FilterDescriptions& pages);
 void DescribeAdditions(FilterDescriptions& pages);
 void DescribeLens(FilterDescriptions& pages);

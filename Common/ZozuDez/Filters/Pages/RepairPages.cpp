@@ -114,6 +114,8 @@ void SetEyes(CRedEyeParams& params, const FilterCall& call)
     }
 }
 
+constexpr double RedInTexts = 0x0000FF; // their lowest byte
+
 // Only ever a preview: applying makes two layers.
 CDIBPtr RenderFrequencies(const FilterCall& call)
 {
@@ -169,12 +171,20 @@ void DescribeRepairs(FilterDescriptions& pages)
         return FrequencySplit{float(values["Radius"]), values["LowPass"] != 0};
     };
 
-    FilterDescription& refine = pages.Add("REFINE_SELECTION", 135, "RefineSelection", Str(26394, "Refine selection"))
-                                    .With({Hint(Str(143196, "What lies under red will not be selected.")),
-                                        Slider("Size", Str(26393, "Size"), -100, 100),
-                                        Slider("Feathering", Str(26957, "Feathering"), 0, 100)});
+    FilterDescription& refine
+        = pages.Add("REFINE_SELECTION", 135, "RefineSelection", Str(26394, "Refine selection"))
+              .With({Slider("Size", Str(26393, "Size"), -100, 100),
+                  Slider("Feathering", Str(26957, "Feathering"), 0, 100), Group(Str(143169, "View")),
+                  Options("HightlightSel", Str(143196, "Colour lies over"),
+                      {Str(143254, "What isn't selected"), Str(143255, "What is selected")})
+                      .Remembered(),
+                  Colour("Colour", Str(26136, "Colour")).Default(RedInTexts).Remembered(),
+                  Slider("Opacity", Str(26906, "Opacity"), 10, 100).Default(60).Remembered()});
     refine.info.traits = {.filtersSelection = true};
     refine.info.startsAfresh = true;
+    refine.veil = [](const FilterValues& values) {
+        return SelectionVeil{ToQuad(values.Colour("Colour")), values.Int("Opacity"), values["HightlightSel"] != 0};
+    };
     refine.hasEffect = IsSet({"Size", "Feathering"});
     refine.render = RenderRefined;
 }

@@ -1,9 +1,11 @@
+#include "Common/LayerEngine/Text/CTextLayerSettings.h"
 #include "Common/PImage/CDIBPtr.h"
 #include "Common/PImage/Colour/ColorLUT.h"
 #include "Common/PImage/Colour/RecentLUTs.h"
 #include "Common/PImage/Measure.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/RegistryStore.h"
+#include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/Threads/ThreadLib.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
 #include "Common/Utils/RegKey.h"
@@ -11,12 +13,15 @@
 #include "Common/ZozuDez/Filters/CEffectsBrowserDlg.h"
 #include "Common/ZozuDez/Filters/CFilterDlg.h"
 #include "Common/ZozuDez/Filters/CFilterPresets.h"
+#include "Common/ZozuDez/Filters/Controls/CLCELightCurveCtl.h"
 #include "Common/ZozuDez/Filters/CSliderTabFilterPage.h"
 #include "Common/ZozuDez/Filters/CTabFilterSheet.h"
 #include "Common/ZozuDez/Filters/FilterDescription.h"
 #include "Common/ZozuDez/Filters/FilterRow.h"
 #include "Common/ZozuDez/Filters/FilterTable.h"
 #include "Common/ZozuDez/Filters/FilterValues.h"
+#include "Common/ZozuDez/Filters/Pages/CropPlacement.h"
+#include "Common/ZozuDez/Session/Commands/CEditLayers.h"
 #include "Common/ZozuDez/Session/Filtering/CFilterSession.h"
 #include "Common/ZozuDez/Tools/ToolTable.h"
 #include "Common/ZozuDez/View/Panel/FilterMenuItem.h"
@@ -199,7 +204,10 @@ TEST(FilterPages, TheLensOfThePictureIsCorrectedByItsProfile)
         test.Document().SetCameraSettings(CameraSettings{
             .focalLength = 24, .lensModel = isKnown ? lens : u"Pinhole"_s, .cameraMake = maker, .cameraModel = model});
         const CDIBPtr before = test.Flattened();
-        EXPECT_EQ(test.Open("LensCorrection").Values().Text("CameraModel"), model);
+        CSliderTabFilterPage& page = test.Open("LensCorrection");
+        EXPECT_EQ(page.Values().Text("CameraModel"), model);
+        EXPECT_FALSE(page.HasEffect()); // until the person wants it
+        page.Change("AutoEnabled", 1.0);
         test.Apply();
         EXPECT_EQ(IP_PixelsEqual(test.Flattened(), before), !isKnown);
     }
@@ -253,6 +261,73 @@ TEST(FilterPages, CropAndStraightenFollowTheMouse)
     EXPECT_TRUE(IP_IsOpaque(IP_ConvertToAlphaFormat(test.Flattened()))); // no empty corner is left
 }
 
+TEST(FilterPages, ATextStaysATextWhenThePictureIsCropped)
+{
+    PageTest test;
+    test.session.Layers().AddTextLayer(std::make_shared<CTextLayerSettings>(u"Hi"_s, 12));
+    test.host.agrees = false; // nobody asks
+    CSliderTabFilterPage& crop = test.Open("Crop");
+    crop.Change(
+        crop.Edited().Set("RectLeft", 100.0).Set("RectTop", 50.0).Set("RectRight", 300.0).Set("RectBottom", 150.0));
+    test.Apply();
+    EXPECT_EQ(test.Document().GetCanvasSize(), QSize(200, 100));
+    EXPECT_TRUE(test.Document().IsTextLayerAt(1));
+}
+
+TEST(FilterPages, ACropKeepsItsDistanceToTheChosenEdges)
+{
+    using Edge = AnchorPositioningParams::Edge;
+    const FilterDescription& crop = *FindFilterDescription("Crop");
+    FilterValues values = crop.Tame({{"image_width", 400}, {"image_height", 300}, {"RectLeft", 280}, {"RectTop", 50},
+        {"RectRight", 380}, {"RectBottom", 100}, {"active", 1}, {"horizontal_img", int(Edge::Right)},
+        {"horizontal_wm", int(Edge::Right)}, {"horizontal_mode", 0}, {"vertical_wm", int(Edge::Centre)}});
+    crop.fitToPicture(values, {800, 600});
+    EXPECT_EQ(GetCropFrame(values), QRect(580, 100, 200, 100)); // 20 pixels from the right, a quarter from the top
+}
+
+TEST(FilterPages, ADoubleClickOnTheCurvesSetsTheSliderForThatTone)
+{
+    for (const char* name : {"LCEBands", "LCECurves"}) {
+        SCOPED_TRACE(name);
+        PageTest test;
+        CSliderTabFilterPage& page = test.Open(name);
+        const auto children = page.findChildren<QWidget*>();
+        const auto display = std::ranges::find_if(
+            children, [](QWidget* child) { return dynamic_cast<CLCELightCurveCtl*>(child) != nullptr; });
+        QTest::mouseDClick(*display, Qt::LeftButton, {}, QPoint((*display)->width() / 3, 10));
+        EXPECT_GT(page.Values()["Brightening"], 0);
+        EXPECT_EQ(page.Values()["Darkening"], 0);
+    }
+}
+
+TEST(FilterPages, WhileItsRangeIsDraggedABrushShowsTheTonesThatItReaches)
+{
+    PageTest test;
+    CSliderTabFilterPage& page = test.Open("DodgeAndBurn");
+    const auto sliders = page.findChildren<CMirellSpinControlAndSlider*>();
+    const auto range
+        = std::ranges::find_if(sliders, [](auto* slider) { return slider->Slider()->accessibleName() == u"Range"_s; });
+    ASSERT_NE(range, sliders.end());
+    (*range)->Slider()->SetValueByUser(40, CValueControl::Settled::No);
+    test.Wait();
+    const QColor reached = ToQImage(test.Previewed()).pixelColor(200, 150);
+    EXPECT_EQ(reached.red(), reached.green());
+    (*range)->Slider()->SetValueByUser(40, CValueControl::Settled::Yes);
+    test.Wait();
+    EXPECT_TRUE(IP_PixelsEqual(test.Previewed(), test.Flattened()));
+}
+
+TEST(FilterPages, AWatermarkIsTheProgramsIconUntilOneIsChosen)
+{
+    PageTest test;
+    const QImage before = ToQImage(test.Flattened());
+    test.Open("Watermark");
+    test.Apply();
+    const QImage after = ToQImage(test.Flattened());
+    EXPECT_NE(after.pixelColor(360, 230), before.pixelColor(360, 230));
+    EXPECT_EQ(after.pixelColor(50, 50), before.pixelColor(50, 50));
+}
+
 TEST(FilterPages, AWatermarkGoesOnItsOwnLayerOrIsMissed)
 {
     const QTemporaryDir folder;
@@ -263,9 +338,13 @@ TEST(FilterPages, AWatermarkGoesOnItsOwnLayerOrIsMissed)
     const QImage before = ToQImage(test.Flattened());
     CSliderTabFilterPage& page = test.Open("Watermark");
     page.Change("Filename", folder.filePath(u"gone.png"_s));
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] {
+            return std::ranges::any_of(
+                page.findChildren<QLabel*>(), [](QLabel* note) { return note->text().contains(u"gone.png"); });
+        },
+        60'000));
     EXPECT_FALSE(page.HasEffect());
-    EXPECT_TRUE(std::ranges::any_of(
-        page.findChildren<QLabel*>(), [](QLabel* note) { return note->text().contains(u"gone.png"); }));
 
     page.Change(page.Edited().Set("Filename", folder.filePath(u"mark.png"_s)).Set("AddAsNewLayer", 1.0));
     test.Apply();
@@ -289,6 +368,7 @@ TEST(FilterPages, AWatermarkThatWasUsedLatelyIsOfferedAgain)
     const auto recent = std::ranges::find_if(lists, [](QComboBox* list) { return list->findText(u"mark.png"_s) == 1; });
     ASSERT_NE(recent, lists.end());
     Q_EMIT(*recent)->activated((*recent)->findText(u"mark.png"_s));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return page.Values().Text("Filename").endsWith(u"mark.png"_s); }, 60'000));
     page.Change("MarginAcross", 20.0);
     test.Apply();
     const QImage after = ToQImage(test.Flattened());

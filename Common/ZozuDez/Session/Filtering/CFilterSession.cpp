@@ -48,7 +48,7 @@ bool CFilterSession::BeginFilter(QStringView kind, int variant)
         CloseForGood();
         m_browser = browser;
     }
-    if (entry->worksOnText || !state->GetTargetPixels().IsEmpty())
+    if (entry->worksOnAnyLayer || !state->GetTargetPixels().IsEmpty())
         return Open(choice);
 
     IHostAppCB& host = m_parts.host.GetHost();

@@ -27,15 +27,18 @@ QRectF Mapped(const QRect& rect, QSize from, QSize to)
 }
 
 // A person judges the edge of a selection by the picture below it.
-CDIBPtr VeilUnselected(const CDIBPtr& picture, const CDIBPtr& selection)
+CDIBPtr Veiled(const CDIBPtr& picture, const CDIBPtr& selection, const SelectionVeil& veil)
 {
-    const CDIBPtr red = picture
+    const CDIBPtr colour = picture
         ? CDIBFactory::GetInstance()->GetSimilarDIB(*picture, picture->GetWidth(), picture->GetHeight())
         : CDIBPtr();
-    if (!red || !IP_Fill(red, ColorQuad{0, 0, 255}))
+    if (!colour || !IP_Fill(colour, veil.colour))
         return {};
-    const CDIBPtr veiled = CompositeImages(picture, {}, red, {}, {.opacity = 60});
-    return veiled ? CompositeImages(veiled, {}, picture, selection, {}) : veiled;
+    const CDIBPtr veiled = CompositeImages(picture, {}, colour, {}, {.opacity = veil.opacity});
+    if (!veiled)
+        return {};
+    return veil.isOverSelected ? CompositeImages(picture, {}, veiled, selection, {})
+                               : CompositeImages(veiled, {}, picture, selection, {});
 }
 
 double Megapixels(const QRect& rect)
@@ -118,7 +121,7 @@ CDIBPtr CPreviewRenderer::RenderWhole(const PreviewRequest& request, QSize size,
         info.region = {{}, size};
         const CDIBPtr mask
             = state.selection ? request.job.Render(request.job.GetSource(state).GetScaled(size), info) : CDIBPtr();
-        return mask ? VeilUnselected(RenderWhole({.state = request.state}, size, progress), mask) : mask;
+        return mask ? Veiled(RenderWhole({.state = request.state}, size, progress), mask, request.job.run.veil) : mask;
     }
     state.selection.reset(); // as a limit it is in the job
     if (request.job.run.render && !request.job.Apply(state, info))

@@ -2,6 +2,7 @@
 // run it while the page's sliders move on.
 #pragma once
 
+#include "Common/PImage/CDIB.h"
 #include "Common/PImage/CDIBPtr.h"
 #include "Common/Threads/Parallel.h"
 
@@ -41,6 +42,13 @@ enum class FilterReach {
     WholePicture, // centres, statistics, random patterns, geometry
 };
 
+// How the preview of a changed selection tells what is in it from the rest.
+struct SelectionVeil {
+    ColorQuad colour{0, 0, 255};
+    int opacity = 60; // percent
+    bool isOverSelected = false;
+};
+
 struct FilterRun {
     // A new picture, or the source; the source's pixels stay as they are. Empty when it failed or was stopped.
     std::function<CDIBPtr(const CDIBPtr& source, const FilterRenderInfo& info)> render;
@@ -51,6 +59,8 @@ struct FilterRun {
 
     // For filters that move pixels: where the points of a picture of this size go. Texts, guides and the view follow.
     std::function<QTransform(QSize before)> geometry;
+
+    SelectionVeil veil; // only for filters of the selection
 
     // Two runs with the same text, if not empty, give the same result: the preview isn't made again.
     QString settingsText;

@@ -57,7 +57,9 @@ struct FilterEntry {
     QStringView kind; // "EXPOSURE"; compared without regard to case
     // `variant` chooses among the kind's pages, -1 the usual one. Null when it can't be opened.
     std::unique_ptr<IEditFilter> (*create)(IFilterCB& host, int variant) = nullptr;
-    bool worksOnText = false; // else a text layer has to become pixels first
+    // It concerns the whole picture, or the selection. Else a text layer has to become pixels first, and an adjustment
+    // layer needs a mask.
+    bool worksOnAnyLayer = false;
 };
 
 } // namespace orv

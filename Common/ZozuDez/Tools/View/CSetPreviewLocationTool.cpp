@@ -45,6 +45,11 @@ QPointF CSetPreviewLocationTool::GetLocation() const
     return {centre.x() / GetImageSize().width(), centre.y() / GetImageSize().height()};
 }
 
+int CSetPreviewLocationTool::GetMode() const
+{
+    return m_restsAtFullSize && GetView() && GetView()->GetZoom() >= 1 ? 0 : 1;
+}
+
 bool CSetPreviewLocationTool::OnLButtonDown(const ToolMouse& mouse)
 {
     return GetView()->GetImageRect().contains(mouse.Pixel()) && OnMouseMove(mouse);
@@ -68,7 +73,7 @@ std::optional<QCursor> CSetPreviewLocationTool::GetCursor(const ToolMouse& mouse
 void CSetPreviewLocationTool::Draw(QPainter& painter)
 {
     const QSizeF image = GetImageSize(), shown = GetView()->GetImageSize();
-    if (GetPreviewRect().size() == image)
+    if (GetPreviewRect().size() == image || GetMode() == 0)
         return;
     const QTransform toView = QTransform::fromScale(shown.width() / image.width(), shown.height() / image.height())
         * GetView()->GetViewTransform();
