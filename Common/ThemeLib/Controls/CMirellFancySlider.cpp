@@ -263,7 +263,8 @@ void CMirellFancySlider::PaintTrack(QPainter& painter) const
 
     if (layers.empty()) {
         Look::Box(painter, track, ThemeColor("Slider/Channel/Track"), {}, radius);
-        const double from = IsBipolar() ? AlongTrack(0.) : track.left(), to = AlongTrack(GetValue());
+        const double from = Least() < 0 ? AlongTrack(std::min(Greatest(), 0.)) : track.left(),
+                     to = AlongTrack(GetValue());
         if (isEnabled())
             Look::Box(painter, QRectF(std::min(from, to), track.top(), std::abs(to - from), track.height()),
                 ThemeColor("Slider/Channel/Selection"), {}, radius);

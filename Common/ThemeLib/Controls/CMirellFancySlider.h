@@ -1,6 +1,6 @@
 // CMirellFancySlider: a thin track with a knob, for values that people play with.
 //
-// The track is filled from its start, or from the middle when the range has negative values. A panel uses it inside a
+// The track is filled from its start, or from 0 when the range has negative values. A panel uses it inside a
 // CMirellSpinControlAndSlider, which adds caption and number.
 #pragma once
 

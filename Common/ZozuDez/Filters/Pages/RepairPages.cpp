@@ -175,7 +175,7 @@ void DescribeRepairs(FilterDescriptions& pages)
         = pages.Add("REFINE_SELECTION", 135, "RefineSelection", Str(26394, "Refine selection"))
               .With({Slider("Size", Str(26393, "Size"), -100, 100),
                   Slider("Feathering", Str(26957, "Feathering"), 0, 100), Group(Str(143169, "View")),
-                  Options("HightlightSel", Str(143196, "Colour lies over"),
+                  Options("HightlightSel", Str(143196, "Colour over"),
                       {Str(143254, "What isn't selected"), Str(143255, "What is selected")})
                       .Remembered(),
                   Colour("Colour", Str(26136, "Colour")).Default(RedInTexts).Remembered(),
