@@ -1,5 +1,6 @@
 #include "Common/PImage/Filters/Noise/CWavelet.h"
 
+#include "Common/Base/LargeMemory.h"
 #include "Common/PImage/Private/FilterTools.h"
 
 namespace orv {
@@ -10,8 +11,10 @@ class CPlane {
 public:
     explicit CPlane(QSize size)
         : m_size(size)
-        , m_values(std::make_unique_for_overwrite<float[]>(size_t(size.width()) * size_t(size.height())))
+        , m_values(static_cast<float*>(AllocateLarge(size_t(size.width()) * size_t(size.height()) * sizeof(float))))
     {
+        if (!m_values)
+            throw std::bad_alloc();
     }
     [[nodiscard]] float* Row(int y) const
     {
@@ -20,7 +23,10 @@ public:
 
 private:
     QSize m_size;
-    std::unique_ptr<float[]> m_values;
+    struct Free {
+        void operator()(float* values) const { std::free(values); }
+    };
+    std::unique_ptr<float[], Free> m_values;
 };
 
 int Mirrored(int place, int count)
@@ -71,13 +77,14 @@ CDIBPtr CWavelet::Run(const CDIBPtr& source, const CFilterParams& params)
     const QSize size = source->GetSize();
     const int most = MostOf(*source);
     CPlane fine(size), smooth(size), noise(size);
-    ForEachRow(*source, [&](int y) {
-        std::fill_n(noise.Row(y), size.width(), 0);
-        for (int x = 0; x < size.width(); ++x) {
-            const Rgb colour = ColourAt(*source, x, y);
-            fine.Row(y)[x] = 0.666F * float(colour.green) + 0.334F * float(colour.red);
-        }
-    });
+    if (!EachRow(size.height(), PartOf(params, 0, 0), [&](int y) {
+            std::fill_n(noise.Row(y), size.width(), 0);
+            for (int x = 0; x < size.width(); ++x) {
+                const Rgb colour = ColourAt(*source, x, y);
+                fine.Row(y)[x] = 0.666F * float(colour.green) + 0.334F * float(colour.red);
+            }
+        }))
+        return {};
     auto threshold = float(wanted.m_threshold / 10 * (most / 255));
     const double share = 1.0 / (wanted.m_levels + 1);
     for (int level = 0; level < wanted.m_levels; ++level, std::swap(fine, smooth)) {
