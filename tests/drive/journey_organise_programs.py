@@ -1,5 +1,6 @@
-"""Pictures go to other programs, by menu and by key, whatever their names are; a program that is gone is named."""
+"""Pictures go to other programs, by menu and by keys, whatever their names are; a program that is gone is named."""
 import sys
+from pathlib import Path
 
 from drive import Desktop, make_pictures, wait_for
 
@@ -18,6 +19,13 @@ with Desktop(sys.argv[1]) as desktop:
     (entries / "test-editor.desktop").write_text(
         f'[Desktop Entry]\nType=Application\nName=Test editor\nExec="{editor}" --open %F\nMimeType=image/jpeg;\n')
 
+    for name, answer in {"xdg-mime": "echo writer.desktop", "xdg-open": f"exec '{editor}' \"$1\""}.items():
+        tool = desktop.folder / "bin" / name
+        tool.parent.mkdir(exist_ok=True)
+        tool.write_text(f"#!/bin/sh\n{answer}\n")
+        tool.chmod(0o755)
+    desktop.env["PATH"] = f"{desktop.folder}/bin:{desktop.env['PATH']}"
+
     def wait_said(*lines):
         wait_for(said.exists, "the other program")
         assert said.read_text().splitlines() == list(map(str, lines)), said.read_text()
@@ -29,6 +37,28 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("ctrl+a")
     program.menu("File", "Open with", "Test editor")
     wait_said("--open", *sorted([first, odd], key=lambda path: path.name.lower()))
+
+    # What the list shows, as a text.
+    program.menu("File", "List of the files")
+    wait_for(said.exists, "the text")
+    text = Path(said.read_text().strip()).read_text()
+    said.unlink()
+    assert "2 files,   0 folders," in text and odd.name in text, text
+
+    # Keys of one's own.
+    program.menu("Window", "Customise…")
+    program.click("Keyboard")
+    program.click("Find a command")
+    program.type("Test editor")
+    program.click_row("Test editor")
+    program.click("New keys")
+    program.keys("ctrl+alt+j")
+    program.click("Assign")
+    program.click("Apply")
+    program.wait_title("For others")
+    program.click_row(first.name)
+    program.keys("ctrl+alt+j")
+    wait_said("--open", first)
 
     # The one that is used most has a key. It is chosen at its first use.
     program.click_row(first.name)
