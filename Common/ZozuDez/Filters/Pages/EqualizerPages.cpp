@@ -164,10 +164,17 @@ protected:
             && event->type() != QEvent::KeyRelease)
             return false;
         const auto& key = *static_cast<QKeyEvent*>(event);
-        const bool isTyping = QApplication::focusWidget() && QApplication::focusWidget()->inherits("QLineEdit");
-        if (key.key() != Key || key.modifiers() != Qt::NoModifier || !m_page->isVisible() || isTyping)
+        if (event->type() == QEvent::KeyRelease) {
+            m_isDown = m_isDown && (key.key() != Key || key.isAutoRepeat());
             return false;
-        m_isDown = event->type() != QEvent::KeyRelease || key.isAutoRepeat();
+        }
+        const QWidget* focus = QApplication::focusWidget();
+        const bool isTyping // a text, or the beginning of an entry of a list
+            = focus && (focus->testAttribute(Qt::WA_InputMethodEnabled) || focus->inherits("QComboBox"));
+        if (key.key() != Key || key.modifiers() != Qt::NoModifier || !m_page->isVisible() || !m_page->isActiveWindow()
+            || isTyping)
+            return false;
+        m_isDown = true;
         event->accept();
         return true;
     }
