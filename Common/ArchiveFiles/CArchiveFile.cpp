@@ -100,6 +100,12 @@ Result<> CArchiveFile::Load()
             GiveBack(m_loaded ? std::move(*handle) : nullptr);
         if (!m_loaded)
             return;
+        struct stat archive { };
+        fstat(m_file->handle(), &archive);
+        m_device = ~uint64_t(archive.st_ino); // never that of a disk
+        m_modified = ToFileTime(archive.st_mtim);
+        m_nodes.reserve(members.size() + 1);
+        m_byName.reserve(qsizetype(members.size()));
         for (size_t i = 0; i < members.size(); ++i)
             AddMember(uint32_t(i), members[i]);
     });
@@ -109,16 +115,14 @@ Result<> CArchiveFile::Load()
 int CArchiveFile::AddNode(int parent, const QString& name, FileKind kind)
 {
     const int node = int(m_nodes.size());
-    struct stat archive { };
-    fstat(m_file->handle(), &archive);
     Node& added = m_nodes.emplace_back();
     added.name = name;
     added.parent = parent;
     added.info.kind = kind;
     added.info.isReadOnly = kind == FileKind::File; // no editor can write into it
-    added.info.device = ~uint64_t(archive.st_ino);  // never that of a disk
+    added.info.device = m_device;
     added.info.inode = uint64_t(node);
-    added.info.modified = ToFileTime(archive.st_mtim);
+    added.info.modified = m_modified;
     m_nodes[size_t(parent)].children.push_back(node);
     m_byName.insert({parent, name}, node);
     return node;

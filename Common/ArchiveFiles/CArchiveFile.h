@@ -63,6 +63,8 @@ private:
 
     std::once_flag m_loading; // what follows doesn't change afterwards
     Result<> m_loaded;
+    uint64_t m_device = 0; // of all its files
+    FileTime m_modified = FileTime::None;
     std::vector<Node> m_nodes;
     QHash<std::pair<int, QString>, int> m_byName;
     std::vector<uint64_t> m_lengths; // of all members

@@ -20,6 +20,7 @@ int main(int argc, char** argv)
     orv::LimitHelper();
     if (argc > 1 && std::string_view(argv[1]) == "--one-thread") // a scan has a helper for each core
         setenv("OMP_NUM_THREADS", "1", 1);
+    setenv("TZ", ":/etc/localtime", 0); // else each date of a list asks the disk whether the zone has changed
 
     orv::CWorker(orv::CChannel(orv::CPassedFile(orv::WorkerSocket)), static_cast<uint8_t*>(memory)).Run();
     _exit(0); // libraries have nothing to tidy that the system doesn't
