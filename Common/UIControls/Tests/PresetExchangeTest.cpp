@@ -26,7 +26,7 @@ TEST(PresetExchange, CarriesPresetsToAnotherComputer)
     params.Exposure.Active = true;
     params.Exposure.Contrast = 31;
     for (const auto type : {CORVPreset::PRESET_DEVELOP_GLOBAL, CORVPreset::PRESET_DEVELOP_GROUP_GENERAL}) {
-        const auto preset = std::static_pointer_cast<CDevelopPreset>(from.CreatePreset(u"Mine & yours"_s, type));
+        const auto preset = std::static_pointer_cast<CDevelopPreset>(from.CreatePreset(u"Mine & %2 yours"_s, type));
         preset->SetParams(params, {DevelopGroup::Contrast});
         ASSERT_TRUE(Succeeded(from.AddPreset(preset)));
     }
@@ -38,13 +38,13 @@ TEST(PresetExchange, CarriesPresetsToAnotherComputer)
     for (const char* const suffix : {"", " (2)"}) { // never in the place of another
         EXPECT_GT(AddPresets(to, *read, failed), 2);
         const PresetPtr added = to.FindPresetByName(
-            u"Mine & yours"_s + QLatin1StringView(suffix), CORVPreset::PRESET_DEVELOP_GROUP_GENERAL);
+            u"Mine & %2 yours"_s + QLatin1StringView(suffix), CORVPreset::PRESET_DEVELOP_GROUP_GENERAL);
         ASSERT_TRUE(added);
         CDevelopParams applied;
         static_cast<CDevelopPreset&>(*added).ApplyTo(applied);
         EXPECT_EQ(applied.Exposure.Contrast, 31);
     }
-    EXPECT_TRUE(to.FindPresetByName(u"Mine & yours"_s, CORVPreset::PRESET_DEVELOP_GLOBAL));
+    EXPECT_TRUE(to.FindPresetByName(u"Mine & %2 yours"_s, CORVPreset::PRESET_DEVELOP_GLOBAL));
     EXPECT_EQ(filter.Value(u"Old paper (3)"_s).value_or(RegValue()).data, "12\0\xFF"_ba);
     EXPECT_TRUE(failed.isEmpty());
 }

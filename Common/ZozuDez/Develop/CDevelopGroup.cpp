@@ -9,7 +9,9 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QListView>
 #include <QPushButton>
 #include <QToolButton>
@@ -183,6 +185,8 @@ CMirellSpinControlAndSlider* CDevelopGroup::MakeSlider(const DevelopSlider& slid
         = new Row(slider.caption, {.least = slider.least, .greatest = slider.greatest, .decimals = slider.decimals},
             isUpright ? Row::Style::Upright : Row::Style::Row);
     row->Slider()->SetTrackGradient(slider.track);
+    row->Slider()->installEventFilter(this);
+    row->findChild<QLineEdit*>()->installEventFilter(this);
     const auto change = [this, set = slider.number.set](
                             double value) { Change([&](CDevelopParams& params) { set(params, value); }); };
     connect(row, &Row::ValueChanging, this, change);
@@ -206,6 +210,18 @@ CMirellSpinControlAndSlider* CDevelopGroup::MakeSlider(const DevelopSlider& slid
     if (slider.isEnabled)
         EnableIf(row, slider.isEnabled);
     return row;
+}
+
+// Page Up and Page Down go to other pictures, also from a slider that was just dragged.
+bool CDevelopGroup::eventFilter(QObject* /*watched*/, QEvent* event)
+{
+    if (event->type() != QEvent::KeyPress || !event->spontaneous())
+        return false;
+    const int key = static_cast<QKeyEvent*>(event)->key();
+    const bool isPage = key == Qt::Key_PageUp || key == Qt::Key_PageDown;
+    if (isPage)
+        event->ignore(); // so that it goes on to the window
+    return isPage;
 }
 
 CMirellSpinControlAndSlider* CDevelopGroup::AddSlider(const DevelopSlider& slider)

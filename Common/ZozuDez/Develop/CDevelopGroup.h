@@ -107,6 +107,7 @@ Q_SIGNALS:
     void ToolToggled(bool isInUse); // the first
 
 private:
+    bool eventFilter(QObject* watched, QEvent* event) override;
     void OnChanged();
     void ShowState();
 

@@ -150,14 +150,14 @@ QString MakeFreeName(const QString& wanted, const QStringList& taken)
 {
     QString name = wanted;
     for (int number = 2; taken.contains(name, Qt::CaseInsensitive); ++number)
-        name = u"%1 (%2)"_s.arg(wanted).arg(number);
+        name = u"%1 (%2)"_s.arg(wanted, QString::number(number)); // the name may have a %2
     return name;
 }
 
 bool AddDevelopPreset(CORVPresetManager& manager, const CPresetNode& node, const QString& kindName)
 {
     const auto type = CDevelopPreset::GetDevelopPresetTypeByName(kindName);
-    const QString valid = CORVPreset::MakeValidName(node.name.left(CORVPreset::s_longestName - 8));
+    const QString valid = CORVPreset::MakeValidName(node.name.trimmed().left(CORVPreset::s_longestName - 8));
     const auto preset = std::static_pointer_cast<CDevelopPreset>(
         manager.CreatePreset(MakeFreeName(valid, manager.GetPresetNames(type)), type));
     preset->SetSettingsText(node.params);

@@ -13,7 +13,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QPushButton>
 #include <QToolButton>
 
 using namespace Qt::StringLiterals;
@@ -38,13 +37,14 @@ QToolButton* MakeTurnButton(CDevelopGroup& group, const QString& icon, const QSt
 }
 
 // To the next whole step in that direction, from 12.3 to 15 or to 5.
-QPushButton* MakeStepButton(CDevelopGroup& group, int direction, const QString& name)
+QToolButton* MakeStepButton(CDevelopGroup& group, int direction, const QString& name)
 {
     constexpr int Step = 5;
-    QPushButton* button = PushButton(direction < 0 ? u"−5°"_s : u"+5°"_s);
+    auto* button = new QToolButton;
+    button->setText(direction < 0 ? u"−5°"_s : u"+5°"_s);
     button->setToolTip(name);
     button->setAccessibleName(name);
-    QObject::connect(button, &QPushButton::clicked, &group, [&group, direction, name] {
+    QObject::connect(button, &QToolButton::clicked, &group, [&group, direction, name] {
         group.Change(
             [direction](P& p) {
                 double& angle = p.Rotation.StraightenAngle;

@@ -126,6 +126,7 @@ public:
     explicit CPickedGrey(CDevelopGroup& group)
     {
         setFixedSize(22, 22);
+        setAccessibleName(Str(150267, "Picked grey, before and after"));
         connect(&group.Session(), &CDevelopSession::Opened, this, [this] { m_pixel.reset(); });
         group.Show([this, &session = group.Session()](const P& p) { Show(p.WhiteBalance, session); });
     }
@@ -135,7 +136,7 @@ public:
         const QSize size = session.GetPicture().source->GetSize();
         m_pixel = {std::clamp(pixel.x(), 0, size.width() - 1), std::clamp(pixel.y(), 0, size.height() - 1)};
         m_balance = session.GetParams().WhiteBalance;
-        m_after = {};
+        m_after = QColor(); // {} would be a colour
         Show(m_balance, session);
     }
 

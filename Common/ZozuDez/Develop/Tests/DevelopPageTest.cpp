@@ -169,6 +169,14 @@ TEST(DevelopPage, ThePickerMakesGreyWhereverThePictureIsTurned)
         test.Drag({80, 120}, {80, 120});
         EXPECT_LE(Spread(test.Saved().pixelColor(80, 120)), 6) << isRaw;
         EXPECT_EQ(test.session.GetPosition(), 2);
+
+        // Beside the choice: as it was, and as it is now.
+        const QImage swatch
+            = test.Find<QWidget>(u"White balance"_s, u"Picked grey, before and after"_s).grab().toImage();
+        const QColor earlier = swatch.pixelColor(5, 5), now = swatch.pixelColor(18, 18);
+        EXPECT_GT(Spread(earlier), 25);
+        EXPECT_LE(Spread(now), 10);
+        EXPECT_NEAR(qGray(earlier.rgb()), qGray(now.rgb()), 30);
     }
 }
 
