@@ -23,7 +23,13 @@ public:
         const QByteArray own = qgetenv(flags);
         qputenv(flags, own + " --disable-gpu");
         QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
+        // Else it makes a context that nobody uses, for which the drivers and their compiler are loaded: half of the
+        // time that the first page takes. Programs that are started from here shall have theirs.
+        constexpr char drivers[] = "QT_XCB_GL_INTEGRATION";
+        const QByteArray ownDrivers = qgetenv(drivers);
+        qputenv(drivers, "none");
         QtWebEngineQuick::initialize();
+        ownDrivers.isNull() ? qunsetenv(drivers) : qputenv(drivers, ownDrivers);
 
         m_profile = std::make_unique<QWebEngineProfile>(); // without a name: nothing is stored
         m_profile->setSpellCheckEnabled(false);
