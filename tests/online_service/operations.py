@@ -54,6 +54,8 @@ def run(service, uid, operation, parameters, data, refused):
     if operation in ("CreateUpload", "UploadBlock", "CreateDownload", "DownloadBlock", "RemoveDownload"):
         return transfer(service, uid, operation, parameters, data, refused)
     check(not data, "bytes that belong to nothing")
+    if operation == "Ping":  # also while a large upload is put together
+        return browse(service, uid, operation, parameters), b""
     with storage.lock:
         results = browse(service, uid, operation, parameters) or change(storage, uid, operation, parameters, refused)
     return results, b""

@@ -121,8 +121,10 @@ void CTransferAdmin::MoveBlocks(CSocketConnection& connection)
 TransferEnd CTransferAdmin::Run()
 {
     const std::stop_callback cancelled(m_surroundings.stop, [this] { m_stop.request_stop(); });
-    const std::stop_callback lost(
-        m_surroundings.lost, [this] { Fail(TransferError::NoConnection, OnlineProblem::Unreachable); });
+    const std::stop_callback lost(m_surroundings.lost, [this] {
+        if (!m_isFinishing)
+            Fail(TransferError::NoConnection, OnlineProblem::Unreachable);
+    });
     std::unique_ptr<CSocketConnection> connection = m_surroundings.connections.Take();
     connection->SetTimeout(s_timeout, s_connectTimeout);
     bool isDone = Begin(*connection);
@@ -213,6 +215,10 @@ bool CUploadAdmin::Finish(CSocketConnection& connection)
         startAgainNextTime();
         return Fail(TransferError::NotStarted, OnlineProblem::FileChanged);
     }
+    // The service puts a large file together before it answers.
+    constexpr uint64_t bytesPerSecond = 20 << 20;
+    m_isFinishing = true;
+    connection.SetTimeout(s_timeout + std::chrono::seconds(m_file.Length() / bytesPerSecond), s_connectTimeout);
     if (!MoveBlock(connection, m_file.BlockCount() - 1)) // also when an earlier attempt sent it: the answer counts
         return false;
     if (m_isComplete)

@@ -59,6 +59,7 @@ protected:
     CBlockArrayFile m_file;
     size_t m_sideBySide = 0; // blocks that may go in any order: the first ones
     int m_workers = 1;
+    std::atomic<bool> m_isFinishing = false; // all is sent: who leaves now may have to send it once more
 
 private:
     void MoveBlocks(CSocketConnection& connection);
