@@ -42,7 +42,7 @@ struct ReadyArchiveHelper {
 void PrepareHelper()
 {
     std::this_thread::sleep_for(300ms); // what made us expect an archive comes first
-    auto lease = std::make_unique<CodecLease>();
+    auto lease = std::make_unique<CodecLease>(CodecLease::From::Fresh);
     CPacket answer;
     const int loaded = lease->Call(CPacket().Put(WorkerCall::Describe).PutText(ModulePath()), answer);
     ReadyArchiveHelper& ready = ReadyArchiveHelper::Get();

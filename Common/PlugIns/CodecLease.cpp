@@ -171,8 +171,8 @@ CodecLease::CHelper::~CHelper()
     munmap(memory, SharedSize);
 }
 
-CodecLease::CodecLease()
-    : m_helper(CPool::Instance().Take())
+CodecLease::CodecLease(From from)
+    : m_helper(from == From::Fresh ? CHelper::Start() : CPool::Instance().Take())
 {
 }
 

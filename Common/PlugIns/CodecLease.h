@@ -20,7 +20,11 @@ using PlugInProgress = std::function<bool(int done, int total)>;
 
 class CodecLease {
 public:
-    CodecLease();
+    enum class From {
+        Pool,
+        Fresh
+    }; // a fresh one for work to come: those in the pool have their modules, and are wanted
+    explicit CodecLease(From from = From::Pool);
     ~CodecLease();
     CodecLease(const CodecLease&) = delete;
     CodecLease& operator=(const CodecLease&) = delete;
