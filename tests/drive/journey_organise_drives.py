@@ -14,7 +14,7 @@ def mount():
 
 
 with Desktop(sys.argv[1]) as desktop:
-    drive, image = desktop.folder / "media/Archive", desktop.folder / "drive.img"
+    drive, image = desktop.home / "Archive", desktop.folder / "drive.img"
     drive.mkdir(parents=True)
     subprocess.run(["truncate", "-s", "32M", image], check=True)
     subprocess.run(["mkfs.ext4", "-q", "-L", "Archive", image], check=True)
@@ -29,11 +29,10 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("IMG_001.jpg")
     program.wait_idle()
     program.row("Dropbox")  # folders that another program keeps in step stand in the tree
-    program.keys("ctrl+5")
+    program.keys("ctrl+shift+a")
     program.wait_idle()
     program.click("Catalog")
-    program.click_row("Ratings")
-    program.click_row("★★★★★")
+    program.click_row("No label")
     program.wait_idle()
     subprocess.run(["umount", "--lazy", drive], check=True)
     program.wait_idle()
@@ -47,7 +46,4 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Escape")
     program.wait_idle()
 
-    # One that was deleted elsewhere.
-    pictures[1].unlink()
-    pictures[0].unlink()
     subprocess.run(["umount", "--lazy", drive], check=True)

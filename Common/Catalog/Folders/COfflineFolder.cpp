@@ -6,6 +6,7 @@
 #include "Common/Catalog/Folders/CDiscFiles.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <cerrno>
@@ -75,9 +76,11 @@ std::optional<CFolderRoots::Place> COfflineFolder::FindPlace(const IDirEntry& fo
     return CFolderRoots::Place{rootID, below.isEmpty() ? below : orv::ToStoredPath(below + u'/')};
 }
 
-QString COfflineFolder::GetVolumeLabel(const IDirEntry& entry)
+QString COfflineFolder::FindVolumeName(const IDirEntry& entry)
 {
-    return SplitPath(entry).first.section(s_unmounted, 0, -2).trimmed();
+    const QString volume = SplitPath(entry).first, label = volume.section(s_unmounted, 0, -2).trimmed();
+    CFolderRoots* const roots = entry.GetDataManager()->GetFolderRoots();
+    return label.isEmpty() && roots ? orv::GetFileNamePart(roots->GetRoot(GetRootID(volume)).SYS_PATH) : label;
 }
 
 QString COfflineFolder::FindMountedPath(const IDirEntry& entry)

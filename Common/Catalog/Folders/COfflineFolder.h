@@ -16,8 +16,9 @@ public:
     [[nodiscard]] static DirEntryRefCountPtr GetEntry(
         CDataManager& dataManager, const CDBFolderRootRec& root, const QString& storedPath);
 
-    [[nodiscard]] static QString GetVolumeLabel(const IDirEntry& entry); // of the unmounted volume that it lies on
-    // Where it lies on the disk, once its volume is mounted again; else empty. On a worker.
+    // On a worker: what people know the unmounted volume by that it lies on, its label or the folder where it was; and
+    // where it lies on the disk, once that volume is mounted again, else empty.
+    [[nodiscard]] static QString FindVolumeName(const IDirEntry& entry);
     [[nodiscard]] static QString FindMountedPath(const IDirEntry& entry);
 
     bool EnumerateEntries(const DirEntryRefCountPtr& folder, CDirRefTable& children, const ListingProgress& progress,

@@ -21,13 +21,15 @@ namespace {
 
 struct Wish {
     QString title, wish, why;
+    std::function<QString()> findWish = {}; // a better one; on a worker
 };
 
 // Waits until `find` gives something. It is called on a worker.
 DirEntryRefCountPtr WaitFor(QWidget* owner, const Wish& texts, const std::function<DirEntryRefCountPtr()>& find)
 {
     CMirellDialog dialog(owner, texts.title, 440);
-    for (QLabel* const label : {Heading(texts.wish), Note(texts.why)}) {
+    QLabel* const wish = Heading(texts.wish);
+    for (QLabel* const label : {wish, Note(texts.why)}) {
         label->setWordWrap(true);
         label->setTextFormat(Qt::PlainText);
         dialog.Body()->addWidget(label);
@@ -39,16 +41,21 @@ DirEntryRefCountPtr WaitFor(QWidget* owner, const Wish& texts, const std::functi
     DirEntryRefCountPtr found;
     orv::UiPort port(&dialog);
     orv::CThreadStore threads;
-    threads.Start(
-        QStringLiteral("Wait for a drive"), [&dialog, &found, find, port](orv::CThreadStore::CQuitThread& quit) {
-            DirEntryRefCountPtr now;
-            while (!quit.IsQuitRequested() && !(now = find()))
-                std::this_thread::sleep_for(std::chrono::milliseconds(100));
-            port.Post([&dialog, &found, now] {
-                found = now;
-                dialog.accept();
-            });
-        });
+    const auto watch
+        = [&dialog, &found, wish, find, findWish = texts.findWish, port](orv::CThreadStore::CQuitThread& quit) {
+              if (findWish) {
+                  const QString text = findWish();
+                  port.Post([wish, text] { wish->setText(text); });
+              }
+              DirEntryRefCountPtr now;
+              while (!quit.IsQuitRequested() && !(now = find()))
+                  std::this_thread::sleep_for(std::chrono::milliseconds(100));
+              port.Post([&dialog, &found, now] {
+                  found = now;
+                  dialog.accept();
+              });
+          };
+    threads.Start(QStringLiteral("Wait for a drive"), watch);
     const bool isThere = dialog.exec() == QDialog::Accepted;
     port.Close();
     return isThere ? found : DirEntryRefCountPtr();
@@ -67,12 +74,14 @@ DirEntryRefCountPtr AskForVolume(QWidget* owner, const DirEntryRefCountPtr& entr
                 Str(227704, "“%1” lies on it, and opens as soon as the disc is there.").arg(name)},
             [entry] { return IsAway(*entry) ? DirEntryRefCountPtr() : entry; });
 
-    const QString drive = COfflineFolder::GetVolumeLabel(*entry);
+    const auto nameDrive = [entry] {
+        const QString drive = COfflineFolder::FindVolumeName(*entry);
+        return drive.isEmpty() ? Str(227736, "Connect the drive.")
+                               : Str(227737, "Connect the drive “%1”.").arg(orv::ToDisplayName(drive));
+    };
     return WaitFor(owner,
-        {Str(170, "Connect drive"),
-            drive.isEmpty() ? Str(227736, "Connect the drive.")
-                            : Str(227737, "Connect the drive “%1”.").arg(orv::ToDisplayName(drive)),
-            Str(227738, "“%1” lies on it, and opens as soon as the drive is there.").arg(name)},
+        {Str(170, "Connect drive"), Str(227736, "Connect the drive."),
+            Str(227738, "“%1” lies on it, and opens as soon as the drive is there.").arg(name), nameDrive},
         [entry] {
             const QString path = COfflineFolder::FindMountedPath(*entry);
             return path.isEmpty() ? DirEntryRefCountPtr() : entry->GetDataManager()->GetEntryForPath(path);
