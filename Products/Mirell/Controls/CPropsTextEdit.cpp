@@ -45,6 +45,8 @@ CPropsTextEdit::CPropsTextEdit(QWidget* parent)
     viewport()->setAutoFillBackground(false);
     document()->setDocumentMargin(Margin);
     connect(this, &QPlainTextEdit::textChanged, this, &CPropsTextEdit::FitHeight);
+    // Scrolled lines would take the frame with them.
+    connect(this, &QPlainTextEdit::updateRequest, viewport(), [this] { viewport()->update(); });
 }
 
 void CPropsTextEdit::SetTextQuietly(const QString& text)

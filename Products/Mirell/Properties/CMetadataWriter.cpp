@@ -157,7 +157,10 @@ void CMetadataWriter::AddFailures(Failures failures)
         const std::lock_guard guard(m_lock);
         m_untold.push_back(std::move(failures));
     }
-    m_port.Post([this] { TellFailures(); });
+    m_port.Post([this] {
+        if (!m_isHolding)
+            TellFailures();
+    });
 }
 
 bool CMetadataWriter::TellFailures()

@@ -10,6 +10,7 @@
 #include "Products/Mirell/Properties/FieldEdit.h"
 
 #include <QObject>
+#include <QScopedValueRollback>
 
 #include <atomic>
 #include <deque>
@@ -37,6 +38,8 @@ public:
     };
     [[nodiscard]] State GetState() const { return {m_done, m_total}; } // any thread
     bool TellFailures(); // those that nobody has heard of yet, at once; false: there are none
+    // As long as the answer lives, only TellFailures tells of them.
+    [[nodiscard]] QScopedValueRollback<bool> HoldFailures() { return QScopedValueRollback(m_isHolding, true); }
 
     [[nodiscard]] const std::shared_ptr<CPendingWrites>& Pending() const { return m_pending; }
 
@@ -53,6 +56,7 @@ private:
     CDataManager& m_dataManager;
     const std::shared_ptr<CPendingWrites> m_pending = std::make_shared<CPendingWrites>();
     orv::UiPort m_port{this};
+    bool m_isHolding = false; // failures
 
     std::mutex m_lock; // guards the next four
     std::condition_variable m_changed;

@@ -536,9 +536,7 @@ bool CPropertyBar2::eventFilter(QObject* object, QEvent* event)
     const auto* const closing = event->type() == QEvent::Close ? qobject_cast<CModeFrameWnd*>(object) : nullptr;
     if (closing && closing->GetGroup() == m_browser.GetFrameWnd()->GetGroup()) {
         Apply();
-        do
-            ShowWriting();
-        while (m_writer->TellFailures());
+        while (ShowWriting()) { }
     }
     return CMirellDockingControlBar::eventFilter(object, event);
 }
@@ -644,7 +642,7 @@ void CPropertyBar2::PasteMetadata()
 }
 
 // For work that was begun with the pane closed, whose foot tells of it otherwise.
-void CPropertyBar2::ShowWriting()
+bool CPropertyBar2::ShowWriting()
 {
     const auto follow = [writer = m_writer.get()](MP_Callbacks& progress) {
         for (auto state = writer->GetState(); state.total > 0; state = writer->GetState()) {
@@ -655,8 +653,12 @@ void CPropertyBar2::ShowWriting()
         }
         return true;
     };
-    CMirellMarqueeProgressDialog::Run(
-        window(), {.title = Str(22175, "Metadata"), .text = Str(22178, "Writing metadata"), .work = follow});
+    {
+        const auto holding = m_writer->HoldFailures(); // their message would lie below the dialog
+        CMirellMarqueeProgressDialog::Run(
+            window(), {.title = Str(22175, "Metadata"), .text = Str(22178, "Writing metadata"), .work = follow});
+    }
+    return m_writer->TellFailures();
 }
 
 void CPropertyBar2::StepTab(int by)

@@ -63,7 +63,7 @@ private:
     void TakeCommands();
     void CopyMetadata(const DirEntryRefCountPtr& entry);
     void PasteMetadata();
-    void ShowWriting();
+    bool ShowWriting(); // true: failures were told, after which more may be written
     void StepTab(int by);
 
     QWidget* MakeFoot();
