@@ -25,7 +25,10 @@ constexpr qint64 LargestList = 64 << 20;
 
 QString FindListed(const QString& written, const QString& folder)
 {
-    const auto at = [&](const QString& path) { return path.startsWith(u'/') ? path : orv::PathCombine(folder, path); };
+    const auto at = [&](const QString& text) {
+        const QString path = orv::FromFileBytes(text.toStdString());
+        return path.startsWith(u'/') ? path : orv::PathCombine(folder, path);
+    };
     const QString path = at(written);
     return orv::FileExists(path) ? path : at(QString(written).replace(u'\\', u'/'));
 }
@@ -55,7 +58,7 @@ QStringList ParsePictureList(const QByteArray& text, const QString& folder)
         if (line.isEmpty() || (isQuoted && end < 2))
             break;
         const QString written = isQuoted ? line.mid(1, end - 1) : line.left(end < 0 ? line.size() : end);
-        paths << FindListed(orv::FromFileBytes(written.toUtf8().toStdString()), folder);
+        paths << FindListed(written, folder);
     }
     return paths;
 }
