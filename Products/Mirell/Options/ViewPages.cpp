@@ -18,7 +18,8 @@ void FillViewMode(Page& page)
 {
     page.AddHeading(Str(222175, "Opening"));
     page.AddRadios(Str(222176, "A file from outside"), page.Bind(&CViewerOptions::startupMode),
-        {{Str(222177, "Uses the window that is open"), 1}, {Str(222178, "Gets a new window"), 0}});
+        {{Str(222177, "Uses the window that is open"), 1}, {Str(222174, "Is added to those in the window"), 2},
+            {Str(222178, "Gets a new window"), 0}});
     page.AddRadios(Str(222179, "Dropped files"), page.Bind(&CViewerOptions::dropTargetMode),
         {{Str(222180, "Are added to those in the window"), 2}, {Str(222181, "Replace them"), 1}});
     page.AddCheck(Str(222183, "Go through all pictures of the folder"), page.Bind(&CViewerOptions::viewAll));

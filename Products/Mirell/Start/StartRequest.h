@@ -17,6 +17,7 @@
 struct ViewerStartOptions {
     bool fullScreen = false, slideShow = false;
     enum class Order { AsSet, Forward, Reverse, Random } order = Order::AsSet;
+    bool operator==(const ViewerStartOptions&) const = default;
 };
 
 struct StartRequest {

@@ -115,6 +115,12 @@ bool CViewerListing::OpenFiles(const QStringList& paths, Placement placement)
             files.Add(entry);
     if (files.IsEmpty())
         return false;
+    AddFiles(files, placement);
+    return true;
+}
+
+void CViewerListing::AddFiles(const CDirRefTable& files, Placement placement)
+{
     Leave(LeaveReason::OtherListing, [=, this] {
         if (placement == Placement::Replace || m_entries.IsEmpty()) {
             Replace(files, 0);
@@ -128,7 +134,6 @@ bool CViewerListing::OpenFiles(const QStringList& paths, Placement placement)
         }
         m_isOwn = true;
     });
-    return true;
 }
 
 void CViewerListing::RemoveCurrent(Then then)

@@ -48,7 +48,8 @@ public:
     void Open(const CDirRefTable& entries, int index);
     enum class Placement { Replace, BeforeCurrent, AfterCurrent };
     bool OpenFiles(const QStringList& paths, Placement placement); // false: none of them is a picture or a film
-    void RemoveCurrent(Then then = {});                            // the next one takes its place
+    void AddFiles(const CDirRefTable& files, Placement placement);
+    void RemoveCurrent(Then then = {}); // the next one takes its place
     void Clear(Then then = {});
     // `remove` deletes the file and calls `ended` whatever came of it. The entry goes when the news comes.
     void DeleteCurrent(std::function<void(const DirEntryRefCountPtr& entry, Then ended)> remove);

@@ -23,6 +23,7 @@ using namespace orv;
 namespace {
 
 constexpr int StartsAdvancing = 2; // a value of the setting
+constexpr int AddsFiles = 2;       // of "ViewerStartupMode"
 
 } // namespace
 
@@ -58,6 +59,9 @@ void Viewer::OpenFiles(const CDirRefTable& files, const ViewerStartOptions& how,
 {
     m_listing.Leave(LeaveReason::OtherListing, [=, this] {
         const auto options = GetOptions()->Get<CViewerOptions>();
+        if (options->startupMode == AddsFiles && how == ViewerStartOptions{} && subMode == AppMode::View
+            && GetSubMode() == subMode && isVisible() && m_listing.GetCount() > 0)
+            return m_listing.AddFiles(files, CViewerListing::Placement::AfterCurrent);
         const bool isUsuallyFull = options->fullScreenMode;
         options->fullScreenMode = isUsuallyFull || how.fullScreen; // for this time only
         SwitchMode(GetGroup(), subMode, {files, files.GetAt(0)});
