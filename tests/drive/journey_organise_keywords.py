@@ -34,7 +34,6 @@ with Desktop(sys.argv[1]) as desktop:
     file_dialog(program, "Import a picture list", folder.parent / "Best of.ais")
     program.find("The category “Best of” has the pictures of the list: 1")
     program.keys("Return")
-    program.row("Best of")
 
     # Two buttons, of which one gives a keyword that isn't there yet.
     program.menu("View", "Panes", "Keyword buttons")
