@@ -71,8 +71,8 @@ with Desktop(sys.argv[1]) as desktop:
 
     # Categories are made where they are ticked.
     program.click("Organise")
-    program.click_row("Places", button=3)
-    program.click("New category…")
+    program.click_row("Places")
+    program.keys("Insert")
     program.wait_title("New category")
     program.type("Harbours")
     program.keys("Return")
