@@ -1,5 +1,6 @@
 #include "reel/CFrameOptionsDlg.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Programs.h"
 #include "Common/ThemeLib/Controls/CMirellFancySlider.h"
@@ -54,7 +55,7 @@ CMirellFancySlider* AddSlider(
     slider->SetRange(least, greatest, value);
     slider->setAccessibleName(caption);
     auto* const words = new QLabel(describe(value));
-    words->setFixedWidth(Look::ForText(80));
+    FixTextWidth(words, 80);
     const auto tell = [words, describe](double now) { words->setText(describe(now)); };
     QObject::connect(slider, &CValueControl::ValueChanging, words, tell);
     QObject::connect(slider, &CValueControl::ValueChanged, words, tell);

@@ -1,5 +1,6 @@
 #include "Common/ThemeLib/CMirellDialog.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -146,7 +147,7 @@ void CFormPage::AddRow(const QString& label, QWidget* field, int width)
     row->addWidget(text);
     row->addWidget(field, width ? 0 : 1);
     if (width) {
-        field->setFixedWidth(Look::ForText(width));
+        FixTextWidth(field, width);
         row->addStretch();
     }
     m_rows->addLayout(row);

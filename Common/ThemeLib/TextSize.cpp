@@ -2,17 +2,21 @@
 
 #include "Common/Platform/CDesktopSetting.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/Utils/RegKey.h"
 
 #include <QFontDatabase>
-#include <QGuiApplication>
+#include <QApplication>
+#include <QEvent>
+#include <QWidget>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int s_design = 13, s_least = 11, s_most = 18;
+constexpr int s_design = 13, s_least = 11, s_most = 20;
 constexpr QLatin1StringView s_value{"TextSize"};
+constexpr char s_width[] = "TextWidth"; // a property of widgets: in pixels of the design
 
 int InRange(double pixels)
 {
@@ -53,6 +57,28 @@ struct Desktop {
     }
 };
 
+// Where Qt knows the desktop's font, it also hears of another one.
+class CThemeWatch : public QObject {
+public:
+    explicit CThemeWatch(void (*change)(int))
+        : QObject(qApp)
+        , m_change(change)
+    {
+        qApp->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject* /*object*/, QEvent* event) override
+    {
+        if (event->type() == QEvent::ThemeChange)
+            if (const int size = GetTextSize(); size != QApplication::font().pixelSize())
+                m_change(size);
+        return false;
+    }
+
+private:
+    void (*m_change)(int);
+};
+
 } // namespace
 
 int GetTextSize()
@@ -64,8 +90,10 @@ int GetTextSize()
 
 void WhenTextSizeChanges(void (*change)(int pixels))
 {
-    if (FromQt())
+    if (FromQt()) {
+        new CThemeWatch(change);
         return;
+    }
     const auto desktop = std::make_shared<Desktop>();
     desktop->change = change;
     const QString group = u"org.gnome.desktop.interface"_s;
@@ -80,4 +108,23 @@ void WhenTextSizeChanges(void (*change)(int pixels))
         desktop->points = value.toString().section(u' ', -1).toDouble();
         desktop->Tell();
     });
+}
+
+void FixTextWidth(QWidget* widget, int pixels)
+{
+    widget->setProperty(s_width, pixels);
+    widget->setFixedWidth(Look::ForText(pixels));
+}
+
+void FollowTextSize(int before, int now)
+{
+    for (QWidget* const widget : QApplication::allWidgets()) {
+        if (widget->testAttribute(Qt::WA_SetFont) && widget->font().pixelSize() > 0) { // the others have it already
+            QFont font = widget->font();
+            font.setPixelSize(qRound(double(font.pixelSize()) * now / before));
+            widget->setFont(font);
+        }
+        if (const int width = widget->property(s_width).toInt())
+            widget->setFixedWidth(Look::ForText(width));
+    }
 }

@@ -50,10 +50,13 @@ QIcon MakeProgramIcon()
 
 void SetTextSize(int pixels)
 {
+    const int before = QApplication::font().pixelSize();
     QFont font(QStringLiteral("Inter"));
     font.setPixelSize(pixels);
     font.setHintingPreference(QFont::PreferNoHinting);
     QApplication::setFont(font);
+    if (before > 0 && before != pixels)
+        FollowTextSize(before, pixels);
 }
 
 // Qt paints these texts and grounds by itself. A palette for a class costs time, so it gets one only where the theme

@@ -54,9 +54,7 @@ with Desktop(sys.argv[1]) as desktop:
     small = program.find("Help")["width"]
     subprocess.run(["gdbus", "call", "--session", "--dest", "org.freedesktop.portal.Desktop", "--object-path",
                     "/org/freedesktop/portal/desktop", "--method", "org.mirelldesk.Test.SetFont", "Sans 13"], env=desktop.env, check=True)
-    program.close()
-    program = desktop.start("MirellDesk", pictures)
-    wait_for(lambda: program.find("Help")["width"] > small * 1.1, "larger texts")
+    wait_for(lambda: program.find("Help")["width"] > small * 1.1, "larger texts at once")
     program.close()
 
     saved.write_text('{"Dark": ')

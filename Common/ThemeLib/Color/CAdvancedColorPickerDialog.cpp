@@ -1,5 +1,6 @@
 #include "Common/ThemeLib/Color/CAdvancedColorPickerDialog.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/Platform/RegistryStore.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Color/CColorCells.h"
@@ -169,7 +170,7 @@ QLayout* CAdvancedColorPickerDialog::MakeFields(std::initializer_list<CAdvancedC
     const auto addField = [&](int row, QWidget* label, const QString& name) {
         auto* field = new CMirellNumericEdit({.greatest = 255});
         field->setAccessibleName(name);
-        field->setFixedWidth(Look::ForText(76));
+        FixTextWidth(field, 76);
         grid->addWidget(label, row, 0);
         grid->addWidget(field, row, 1);
         return field;
@@ -201,7 +202,7 @@ QLayout* CAdvancedColorPickerDialog::MakeFields(std::initializer_list<CAdvancedC
 
     auto* hex = new QLineEdit;
     hex->setAccessibleName(Str(115051, "Hex"));
-    hex->setFixedWidth(Look::ForText(76));
+    FixTextWidth(hex, 76);
     hex->setValidator(new QRegularExpressionValidator(QRegularExpression(u"#?[0-9A-Fa-f]{0,6}"_s), hex));
     grid->addWidget(new QLabel(Str(115051, "Hex")), 6, 0);
     grid->addWidget(hex, 6, 1);

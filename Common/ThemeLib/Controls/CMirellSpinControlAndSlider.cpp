@@ -1,5 +1,6 @@
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Controls/CMirellLabel.h"
 #include "Common/ThemeLib/Look.h"
@@ -37,7 +38,8 @@ CMirellSpinControlAndSlider::CMirellSpinControlAndSlider(
 {
     const bool isUpright = style == Style::Upright;
     m_caption->setBuddy(m_slider);
-    m_number->setFixedSize(Look::ForText(NumberWidth), 22);
+    FixTextWidth(m_number, NumberWidth);
+    m_number->setFixedHeight(22);
     m_number->setAlignment(isUpright ? Qt::AlignCenter : Qt::AlignRight | Qt::AlignVCenter);
     m_number->setProperty(StyleMark::Quiet, true);
     m_number->setContextMenuPolicy(Qt::NoContextMenu);
@@ -113,7 +115,7 @@ void CMirellSpinControlAndSlider::SetCaption(const QString& caption)
 
 void CMirellSpinControlAndSlider::SetCaptionWidth(int width)
 {
-    m_caption->setFixedWidth(Look::ForText(width));
+    FixTextWidth(m_caption, width);
     m_caption->setVisible(width > 0);
 }
 

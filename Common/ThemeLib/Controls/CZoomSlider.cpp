@@ -1,5 +1,6 @@
 #include "Common/ThemeLib/Controls/CZoomSlider.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -78,7 +79,7 @@ CZoomSlider::CZoomSlider(QWidget* parent, List list)
         m_list = new QComboBox;
         m_list->setEditable(true);
         m_list->setInsertPolicy(QComboBox::NoInsert);
-        m_list->setFixedWidth(Look::ForText(78));
+        FixTextWidth(m_list, 78);
         m_list->setAccessibleName(orv::Str(114012, "Zoom"));
         connect(m_list, &QComboBox::textActivated, this, &CZoomSlider::TakeTyped);
         connect(m_list->lineEdit(), &QLineEdit::returnPressed, this, [this] { TakeTyped(m_list->currentText()); });

@@ -1,5 +1,6 @@
 #include "Common/ZozuDez/Develop/CDevelopGroup.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -168,7 +169,7 @@ QWidget* CDevelopGroup::AddRow(const QString& caption, std::initializer_list<QWi
     line->setSpacing(Look::Step);
     if (!caption.isEmpty()) {
         auto* label = new QLabel(caption);
-        label->setFixedWidth(Look::ForText(CMirellSpinControlAndSlider::CaptionWidth));
+        FixTextWidth(label, CMirellSpinControlAndSlider::CaptionWidth);
         line->addWidget(label);
     }
     const bool hasGap = std::ranges::count(widgets, nullptr) > 0;

@@ -1,6 +1,7 @@
 #include "Common/ZozuDez/Filters/CSliderTabFilterPage.h"
 
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/PImage/Blend/BlendMode.h"
 #include "Common/PImage/CDIBPtr.h"
 #include "Common/PImage/Convert.h"
@@ -209,7 +210,7 @@ QWidget* CaptionedRow(const QString& caption, QWidget* control)
 {
     auto* line = new QWidget;
     auto* label = new CMirellLabel(caption, Qt::ElideRight);
-    label->setFixedWidth(Look::ForText(CMirellSpinControlAndSlider::CaptionWidth));
+    FixTextWidth(label, CMirellSpinControlAndSlider::CaptionWidth);
     if (!caption.isEmpty())
         control->setAccessibleName(caption);
     if (auto* list = qobject_cast<QComboBox*>(control))

@@ -1,5 +1,6 @@
 #include "Common/ZozuDez/Layers/LayerPaletteBars.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
 #include "Common/ThemeLib/Look.h"
@@ -51,7 +52,7 @@ CLayerPaletteBlendingControls::CLayerPaletteBlendingControls(CEditMgr& session)
           }))
 {
     setFixedHeight(40);
-    m_mode->setFixedWidth(Look::ForText(120));
+    FixTextWidth(m_mode, 120);
     m_opacity->SetCaptionWidth(0);
     m_opacity->Slider()->setToolTip(Str(23353, "Opacity"));
     auto* line = new QHBoxLayout(this);

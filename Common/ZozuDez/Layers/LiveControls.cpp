@@ -1,5 +1,6 @@
 #include "Common/ZozuDez/Layers/LiveControls.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Controls/CMirellLabel.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ZozuDez/Session/CEditHistory.h"
@@ -34,7 +35,7 @@ QWidget* MakeLabelledRow(const QString& label, std::initializer_list<QWidget*> f
     line->setContentsMargins(0, 2, 0, 2);
     line->setSpacing(6);
     auto* caption = new CMirellLabel(label, Qt::ElideRight);
-    caption->setFixedWidth(Look::ForText(SliderRow::CaptionWidth));
+    FixTextWidth(caption, SliderRow::CaptionWidth);
     line->addWidget(caption);
     for (QWidget* field : fields)
         line->addWidget(field, 1);

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Export/CExportDlg.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -33,7 +34,7 @@ CExportDlg::CExportDlg(QWidget* owner, const Context& context)
     head->addStretch();
     for (QToolButton* button : {m_save, m_saveAsNew, m_delete})
         head->addWidget(button);
-    m_list->setFixedWidth(Look::ForText(240));
+    FixTextWidth(m_list, 240);
     m_list->setAccessibleName(Str(133078, "Presets"));
     left->addLayout(head);
     left->addWidget(m_list, 1);

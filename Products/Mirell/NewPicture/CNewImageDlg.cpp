@@ -1,5 +1,6 @@
 #include "Products/Mirell/NewPicture/CNewImageDlg.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
@@ -102,7 +103,7 @@ QWidget* CNewImageDlg::MakeRatios()
             m_ratios->addItem(text);
     m_ratios->addItem(Str(26657, "Custom…"));
     m_ratios->setAccessibleName(Str(129072, "Ratio"));
-    m_ratios->setFixedWidth(Look::ForText(FieldWidth));
+    FixTextWidth(m_ratios, FieldWidth);
 
     auto* field = new QWidget;
     auto* row = new QHBoxLayout(field);

@@ -1,5 +1,6 @@
 #include "Products/Mirell/OptionsDialog/COptionsDlg.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/Look.h"
@@ -97,7 +98,7 @@ COptionsDlg::COptionsDlg(
 {
     m_tree->setHeaderHidden(true);
     m_tree->setFrameShape(QFrame::NoFrame);
-    m_tree->setFixedWidth(Look::ForText(TreeWidth));
+    FixTextWidth(m_tree, TreeWidth);
     m_tree->setAccessibleName(Str(222216, "Pages"));
     m_entries.reserve(OptionsPages().size());
     for (const OptionsPageInfo& info : OptionsPages()) {

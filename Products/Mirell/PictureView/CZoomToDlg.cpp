@@ -1,5 +1,6 @@
 #include "Products/Mirell/PictureView/CZoomToDlg.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -40,7 +41,7 @@ CZoomToDlg::CZoomToDlg(QWidget* owner, double zoom, std::optional<bool> keepsZoo
     m_percent->setCompleter(nullptr);
     m_percent->setValidator(new QRegularExpressionValidator(QRegularExpression(u"[0-9]{0,5}"_s), this));
     m_percent->setAccessibleName(Str(122807, "Zoom to"));
-    m_percent->setFixedWidth(Look::ForText(100));
+    FixTextWidth(m_percent, 100);
     for (const int step : ZoomSteps)
         m_percent->addItem(QString::number(step));
     m_percent->setEditText(QString::number(std::lround(zoom * 100)));

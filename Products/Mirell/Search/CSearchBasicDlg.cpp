@@ -1,5 +1,6 @@
 #include "Products/Mirell/Search/CSearchBasicDlg.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/Controls/CChip.h"
 #include "Common/ThemeLib/Look.h"
@@ -69,7 +70,8 @@ void CSearchBasicDlg::AddList(Places& places, int title, int addText, void (CSea
     QToolButton* add = IconButton(u"plus-lg"_s, Str(addText), Look::RowHeight, 12);
     places.chips = new CChipList(add);
     auto* label = new QLabel(Str(title));
-    label->setFixedSize(Look::ForText(SearchLabelWidth), Look::RowHeight);
+    FixTextWidth(label, SearchLabelWidth);
+    label->setFixedHeight(Look::RowHeight);
     auto* row = new QHBoxLayout;
     row->setSpacing(0);
     row->addWidget(label, 0, Qt::AlignTop);

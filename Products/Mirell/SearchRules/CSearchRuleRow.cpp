@@ -1,5 +1,6 @@
 #include "Products/Mirell/SearchRules/CSearchRuleRow.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/ThemeLib/Controls/CChoiceButton.h"
@@ -49,11 +50,11 @@ CSearchRuleRow::CSearchRuleRow(CSearchProperty rule, CDataManager& dataManager, 
     m_operator->setAccessibleName(Str(123014, "How “%1” is compared").arg(name));
     m_operator->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     if (isWide)
-        m_operator->setFixedWidth(Look::ForText(WideOperator));
+        FixTextWidth(m_operator, WideOperator);
 
     auto* label = new QLabel(name);
     label->setWordWrap(true);
-    label->setFixedWidth(Look::ForText((isWide ? WideLabel : SearchLabelWidth) - Look::Step));
+    FixTextWidth(label, (isWide ? WideLabel : SearchLabelWidth) - Look::Step);
     label->setAlignment(Qt::AlignTop);
     label->setContentsMargins(0, (Look::ControlHeight - fontMetrics().height()) / 2, 0, 0);
     QToolButton* remove = IconButton(u"x-lg"_s, Str(123010, "Remove this rule"), 22, 10);

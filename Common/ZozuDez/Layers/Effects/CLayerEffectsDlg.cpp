@@ -1,5 +1,6 @@
 #include "Common/ZozuDez/Layers/Effects/CLayerEffectsDlg.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
@@ -33,7 +34,7 @@ CLayerEffectsDlg::CLayerEffectsDlg(QWidget* owner, CEditMgr& session, const std:
 {
     m_list->setAccessibleName(Str(146004, "Effects"));
     m_list->setProperty(StyleMark::Framed, true);
-    m_list->setFixedWidth(Look::ForText(160));
+    FixTextWidth(m_list, 160);
     for (int type = 0; type < LayerEffectCount; ++type) {
         m_pages.push_back(MakeEffectPage(session, LayerEffectType(type)));
         m_stack->addWidget(m_pages.back());

@@ -1,5 +1,6 @@
 #include "Common/ZozuDez/Tools/Selection/SelectTools.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/LayerEngine/BlankPixels.h"
 #include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/PImage/Convert.h"
@@ -262,7 +263,7 @@ void CMagicWandTool::AddOptions(CEditModeToolbar& bar)
 {
     auto* threshold = new CMirellSpinControlAndSlider(Str(26725, "Threshold"), {.greatest = 255, .standard = 20});
     threshold->SetCaptionWidth(0);
-    threshold->setFixedWidth(Look::ForText(180));
+    FixTextWidth(threshold, 180);
     threshold->SetValue(m_options.threshold);
     auto* comparison = new QComboBox;
     comparison->addItem(Str(26136, "Colour"), int(WandMode::HueAndLightness));

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Batch/Convert/CBatchConvertFileDlg.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -124,7 +125,7 @@ bool EditAdvancedSettings(QWidget* owner, Params& params)
     auto* megapixels = new CMirellNumericEdit({.least = 1, .greatest = Params::MostMegapixels});
     megapixels->SetValue(std::max(params.megapixels, 1));
     megapixels->setAccessibleName(sizes[1]->text());
-    megapixels->setFixedWidth(Look::ForText(80));
+    FixTextWidth(megapixels, 80);
     megapixels->setEnabled(!params.hasOwnSize);
     QObject::connect(sizes[1], &QRadioButton::toggled, megapixels, &QWidget::setEnabled);
     dialog.Body()->addWidget(megapixels);

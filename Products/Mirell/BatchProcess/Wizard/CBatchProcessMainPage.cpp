@@ -1,5 +1,6 @@
 #include "Products/Mirell/BatchProcess/Wizard/CBatchProcessMainPage.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Folders/IDirEntry.h"
 #include "Common/PImage/Colour/CColorManager.h"
@@ -60,7 +61,7 @@ CBatchProcessMainPage::CBatchProcessMainPage(BatchProcessRun& run)
     row->setSpacing(0);
     row->addWidget(MakeSide());
     m_settings = new CPropsColumn;
-    m_settings->setFixedWidth(Look::ForText(SettingsWidth));
+    FixTextWidth(m_settings, SettingsWidth);
     row->addWidget(m_settings);
     row->addLayout(MakePreview(), 1);
     Body()->addLayout(row);
@@ -106,7 +107,7 @@ QWidget* CBatchProcessMainPage::MakeSide()
     tabs->setTabText(1, Str(162101, "Files (%1)").arg(QLocale().toString(m_run.files.GetCount())));
 
     auto* side = new QWidget;
-    side->setFixedWidth(Look::ForText(SideWidth));
+    FixTextWidth(side, SideWidth);
     auto* column = new QVBoxLayout(side);
     column->setContentsMargins(Look::PaneMargin, Look::Step, Look::PaneMargin, Look::PaneMargin);
     column->setSpacing(Look::RowGap);

@@ -1,5 +1,6 @@
 #include "Products/Mirell/BatchRename/Dialog/CBatchRenameFileDlg.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -121,7 +122,7 @@ CBatchRenameFileDlg::CBatchRenameFileDlg(
 QLayout* CBatchRenameFileDlg::MakeRuleList()
 {
     m_rules->setAccessibleName(Str(264068, "Rules"));
-    m_rules->setFixedWidth(Look::ForText(280));
+    FixTextWidth(m_rules, 280);
     m_rules->setDragDropMode(QAbstractItemView::InternalMove);
     connect(m_rules, &QListWidget::currentRowChanged, this, &CBatchRenameFileDlg::ShowRule);
     connect(m_rules, &QListWidget::itemChanged, this, [this](const QListWidgetItem* item) {

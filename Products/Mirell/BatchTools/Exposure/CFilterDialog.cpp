@@ -1,5 +1,6 @@
 #include "Products/Mirell/BatchTools/Exposure/CFilterDialog.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
@@ -128,7 +129,7 @@ QWidget* CFilterDialog::MakePages(std::string_view sheet)
     scroll->setWidgetResizable(true);
     scroll->setFrameShape(QFrame::NoFrame);
     scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    scroll->setFixedWidth(Look::ForText(PageWidth));
+    FixTextWidth(scroll, PageWidth);
     return scroll;
 }
 

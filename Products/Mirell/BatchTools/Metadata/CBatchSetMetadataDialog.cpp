@@ -1,5 +1,6 @@
 #include "Products/Mirell/BatchTools/Metadata/CBatchSetMetadataDialog.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Metadata/CMetadataFieldDefn.h"
@@ -121,7 +122,7 @@ QWidget* CBatchSetMetadataDialog::MakeTemplates()
     auto* row = new QHBoxLayout(line);
     row->setContentsMargins({});
     auto* label = new QLabel(Str(41117, "Template"));
-    label->setFixedWidth(Look::ForText(LabelWidth));
+    FixTextWidth(label, LabelWidth);
     m_templates = new CPresetControl(std::make_unique<CTemplateStore>(m_settings),
         {[this] { return m_settings.GetText(); },
             [this](const QString& text) {

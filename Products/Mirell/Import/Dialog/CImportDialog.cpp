@@ -1,5 +1,6 @@
 #include "Products/Mirell/Import/Dialog/CImportDialog.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Volumes.h"
@@ -59,7 +60,7 @@ CImportDialog::CImportDialog(QWidget* owner, FoundForImport found, const Placeho
     all->setSpacing(0);
     all->addLayout(left, 1);
     all->addWidget(m_options);
-    m_options->setFixedWidth(Look::ForText(OptionsWidth));
+    FixTextWidth(m_options, OptionsWidth);
     Body()->setContentsMargins({});
     Body()->addLayout(all, 1);
 

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Print/Dialog/CPrintDlg.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
@@ -174,7 +175,7 @@ QWidget* CPrintDlg::MakeLeft()
     groups.insert(groups.end(), sheet.begin(), sheet.end());
     auto* column = new CPropsColumn;
     column->SetGroups(groups);
-    column->setFixedWidth(Look::ForText(Width));
+    FixTextWidth(column, Width);
     return column;
 }
 
@@ -220,7 +221,7 @@ QWidget* CPrintDlg::MakeRight()
 {
     constexpr int Width = 324;
     auto* right = new QWidget;
-    right->setFixedWidth(Look::ForText(Width));
+    FixTextWidth(right, Width);
     auto* rows = new QVBoxLayout(right);
     rows->setContentsMargins({});
     rows->setSpacing(0);

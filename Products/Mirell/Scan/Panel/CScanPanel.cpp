@@ -1,5 +1,6 @@
 #include "Products/Mirell/Scan/Panel/CScanPanel.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellDialog.h"
@@ -121,7 +122,7 @@ CScanPanel::CScanPanel(std::shared_ptr<CTwainConnection> scanner)
     scroll->setFrameShape(QFrame::NoFrame);
     scroll->setWidgetResizable(true);
     scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    scroll->setFixedWidth(Look::ForText(OptionsWidth));
+    FixTextWidth(scroll, OptionsWidth);
     auto* const content = new QWidget;
     m_options = new QVBoxLayout(content);
     m_options->setContentsMargins(0, 0, 12, 0);

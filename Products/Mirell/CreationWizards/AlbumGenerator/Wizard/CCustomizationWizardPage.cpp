@@ -1,5 +1,6 @@
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CCustomizationWizardPage.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/Platform/Files.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/ThemeLib/Look.h"
@@ -53,7 +54,7 @@ void CCustomizationWizardPage::AddBand(CFormPage& form, Band& band, const QStrin
             {texts, band.usesTexts, edit}}) {
         auto* const both = new QHBoxLayout(row);
         both->setContentsMargins({});
-        check->setFixedWidth(Look::ForText(90));
+        FixTextWidth(check, 90);
         both->addWidget(check);
         both->addWidget(field, field == edit ? 0 : 1);
         if (field == edit)

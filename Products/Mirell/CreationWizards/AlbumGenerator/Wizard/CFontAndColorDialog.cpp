@@ -1,5 +1,6 @@
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CFontAndColorDialog.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -98,7 +99,7 @@ QWidget* CFontAndColorDialog::MakeColorField(ColorRef& color, const QString& nam
     button->UseRecentColors();
     auto* const text = new QLineEdit(u'#' + album::FormatColor(color));
     text->setAccessibleName(Str(266282, "%1 as a colour of web pages").arg(name));
-    text->setFixedWidth(Look::ForText(84));
+    FixTextWidth(text, 84);
     connect(button, &CMirellColorButton::ColorChanged, this, [&color, text](const QColor& chosen) {
         color = ToColorRef(chosen);
         text->setText(u'#' + album::FormatColor(color));

@@ -1,5 +1,6 @@
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CImageSettingsWizardPage.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/EncoderOptions.h"
 #include "Common/RImage/ISaveDialogs.h"
@@ -27,7 +28,7 @@ QSpinBox* MakeNumber(int least, int most)
 {
     auto* const field = new QSpinBox;
     field->setRange(least, most);
-    field->setFixedWidth(Look::ForText(NumberWidth));
+    FixTextWidth(field, NumberWidth);
     return field;
 }
 

@@ -1,5 +1,6 @@
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CStyleWizardPage.h"
 
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -72,7 +73,7 @@ CStyleWizardPage::CStyleWizardPage(CAlbumGeneratorController& controller)
 {
     m_styles->setAccessibleName(Str(2129, "Choose a style"));
     m_styles->setIconSize(IconSize);
-    m_styles->setFixedWidth(Look::ForText(236));
+    FixTextWidth(m_styles, 236);
     m_styles->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     for (const album::CStyle& style : controller.GetStyles()) {
         const QSize size = IconSize * devicePixelRatio();
