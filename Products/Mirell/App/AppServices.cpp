@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDiscFiles.h"
+#include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Presets/CORVPresetManager.h"
 #include "Common/Settings/CGlobalOptions.h"
@@ -15,6 +16,8 @@
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/OptionsChange.h"
 #include "Products/Mirell/Shell/Services.h"
+
+#include <thread>
 
 namespace {
 
@@ -112,6 +115,18 @@ public:
     explicit CPresetLoading(IApplication&) { orv::CORVPresetManager::Instance().StartLoading(); }
 };
 
+// What killed programs left: the next one to use the folder deletes it.
+class CLeftovers {
+public:
+    explicit CLeftovers(IApplication&)
+        : m_thread([] { const orv::CTemporaryFolder cleaned; })
+    {
+    }
+
+private:
+    std::jthread m_thread;
+};
+
 class CBackgroundTasks {
 public:
     explicit CBackgroundTasks(IApplication& application)
@@ -142,6 +157,7 @@ void JoinAppServices()
     AddService<CDeviceNews>();
     AddService<CTrayIcon>();
     AddService<TrayCommands>();
+    AddService<CLeftovers>();
     OnOptionsSaved([](const OptionsChange& change) {
         if (change.wasReset || (change.mask & OptionsChanged::Companions))
             if (auto* const tray = Service<TrayCommands>())

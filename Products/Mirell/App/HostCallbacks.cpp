@@ -4,10 +4,12 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Browse/HostSettings.h"
+#include "Common/Catalog/Folders/NameSortKey.h"
 #include "Common/Catalog/Records/CatalogChange.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -125,4 +127,5 @@ void InstallHostCallbacks(IApplication& application)
         return agrees;
     };
     InstallBrowseHostCallbacks(std::move(host));
+    CompareNumbersInNames(application.GetOptions()->Get<orv::CFileListOptions>()->useSmartCompare);
 }

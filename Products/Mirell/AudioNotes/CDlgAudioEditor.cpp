@@ -1,6 +1,7 @@
 #include "Products/Mirell/AudioNotes/CDlgAudioEditor.h"
 
 #include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/Look.h"
@@ -23,7 +24,6 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QShortcut>
-#include <QTemporaryDir>
 #include <QToolButton>
 
 using namespace Qt::StringLiterals;
@@ -73,9 +73,9 @@ QString& LastFolder()
 // Where nobody else can read it, until it is in its place.
 AudioNoteSaved SaveNote(IDirEntry& picture, const CSoundClip& note)
 {
-    const QTemporaryDir folder(orv::GetKnownFolder(orv::KnownFolder::Temporary) + u"/note"_s);
-    const QString file = folder.filePath(u"note.wav"_s);
-    return folder.isValid() && orv::ReplaceFile(file, MakeWave(note)) ? picture.SaveAudioNote(file)
+    const orv::CTemporaryFolder folder;
+    const QString file = folder.GetPath() + u"/note.wav"_s;
+    return !folder.GetPath().isEmpty() && orv::ReplaceFile(file, MakeWave(note)) ? picture.SaveAudioNote(file)
                                                                       : AudioNoteSaved::No;
 }
 
@@ -85,9 +85,9 @@ void CDlgAudioEditor::Edit(IBrowser& browser, const DirEntryRefCountPtr& picture
 {
     CModeFrameWnd* const frame = browser.GetFrameWnd();
     frame->Workers().Start(u"Read an audio note"_s, [=, port = frame->Port()](auto&) {
-        const QTemporaryDir folder(orv::GetKnownFolder(orv::KnownFolder::Temporary) + u"/note"_s);
-        const QString file = folder.filePath(u"note.wav"_s);
-        const bool hasNote = folder.isValid() && picture->CopyAudioNote(file);
+        const orv::CTemporaryFolder folder;
+        const QString file = folder.GetPath() + u"/note.wav"_s;
+        const bool hasNote = !folder.GetPath().isEmpty() && picture->CopyAudioNote(file);
         const auto read = hasNote ? ReadWaveFile(file) : orv::Result<WaveFile>(WaveFile());
         port.Post([=] {
             const QString name = Str(268309, "The audio note of “%1”").arg(picture->GetDisplayName());

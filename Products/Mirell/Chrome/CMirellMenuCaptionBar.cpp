@@ -16,6 +16,7 @@ using namespace Qt::StringLiterals;
 CMirellMenuCaptionBar::CMirellMenuCaptionBar(CModeFrameWnd* frame, QWidget* modeBar)
     : QWidget(frame)
     , m_frame(frame)
+    , m_modeBar(modeBar)
     , m_menu(new QMenuBar(this))
 {
     setFixedHeight(std::max(38, fontMetrics().height() + 22));
@@ -46,6 +47,7 @@ CMirellMenuCaptionBar::CMirellMenuCaptionBar(CModeFrameWnd* frame, QWidget* mode
     addButton(u"dash-lg"_s, orv::TextId(29250, "Minimise"), [this] { m_frame->showMinimized(); });
     m_maximize = addButton(u"square"_s, orv::TextId(29251, "Maximise"), [this] { ToggleMaximized(); });
     addButton(u"x-lg"_s, orv::TextId(29249, "Close"), [this] { m_frame->close(); });
+    connect(frame, &QWidget::windowTitleChanged, this, qOverload<>(&QWidget::update));
 }
 
 void CMirellMenuCaptionBar::AddCommands(const std::vector<int>& commands)
@@ -85,6 +87,11 @@ void CMirellMenuCaptionBar::ShowSystemMenu(QPoint globalPosition)
     const bool maximized = m_frame->isMaximized();
     QMenu menu(this);
     menu.addAction(orv::Str(29252, "Restore"), m_frame, &QWidget::showNormal)->setEnabled(maximized);
+    menu.addAction(orv::Str(288042, "Move"), m_frame, [this] { m_frame->windowHandle()->startSystemMove(); })
+        ->setEnabled(!maximized);
+    menu.addAction(orv::Str(288043, "Size"), m_frame, [this] {
+            m_frame->windowHandle()->startSystemResize(Qt::BottomEdge | Qt::RightEdge);
+        })->setEnabled(!maximized);
     menu.addAction(orv::Str(29250, "Minimise"), m_frame, &QWidget::showMinimized);
     menu.addAction(orv::Str(29251, "Maximise"), m_frame, &QWidget::showMaximized)->setEnabled(!maximized);
     menu.addSeparator();
@@ -95,7 +102,21 @@ void CMirellMenuCaptionBar::ShowSystemMenu(QPoint globalPosition)
 
 void CMirellMenuCaptionBar::paintEvent(QPaintEvent* event)
 {
-    QPainter(this).fillRect(event->rect(), ThemeColor("Frame/Caption/Background"));
+    QPainter painter(this);
+    painter.fillRect(event->rect(), ThemeColor("Frame/Caption/Background"));
+
+    // In the middle of the window, as far as menus and buttons leave room there.
+    constexpr int Gap = 20, LeastWidth = 60;
+    const int left = m_menu->geometry().right() + Gap,
+              right = (m_commands->isEmpty() ? m_modeBar->x() : m_commands->geometry().left()) - Gap;
+    if (right - left < LeastWidth)
+        return;
+    painter.setFont(Look::Small());
+    painter.setPen(isActiveWindow() ? Look::Dim() : Look::Off());
+    const QString title = painter.fontMetrics().elidedText(m_frame->windowTitle(), Qt::ElideMiddle, right - left);
+    const int width = painter.fontMetrics().horizontalAdvance(title);
+    painter.drawText(QRect(std::clamp((this->width() - width) / 2, left, right - width), 0, width + 1, height()),
+        Qt::AlignVCenter, title);
 }
 
 void CMirellMenuCaptionBar::mousePressEvent(QMouseEvent* event)

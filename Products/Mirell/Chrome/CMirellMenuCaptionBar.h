@@ -1,4 +1,4 @@
-// CMirellMenuCaptionBar: the top of a frame - menus, modes and window buttons in one band.
+// CMirellMenuCaptionBar: the top of a frame - menus, title, modes and window buttons in one band.
 //
 // It stands for the title bar of the desktop: dragging moves the frame, a double click maximises it, the right
 // button opens the window's menu.
@@ -34,6 +34,7 @@ private:
     void ToggleMaximized();
 
     CModeFrameWnd* m_frame;
+    QWidget* m_modeBar;
     QMenuBar* m_menu;
     QHBoxLayout* m_commands;
     QToolButton* m_maximize;

@@ -4,7 +4,6 @@
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/FileName.h"
-#include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
 #include "Common/Utils/PathUtils.h"
@@ -282,11 +281,11 @@ int CModuleServices::SelectItems(orv_selection& selection) const
 int CModuleServices::ConvertFile(const char* path, QSize box, std::string& copy)
 {
     if (!m_copies)
-        m_copies = std::make_unique<QTemporaryDir>(orv::GetKnownFolder(orv::KnownFolder::Temporary) + u"/send"_s);
+        m_copies = std::make_unique<orv::CTemporaryFolder>();
     const QString source = FromFileBytes(path);
     // Two pictures of one name don't meet.
-    const QString folder = m_copies->filePath(QString::number(++m_copyCount));
-    if (!m_copies->isValid() || !QDir().mkpath(folder))
+    const QString folder = m_copies->GetPath() + u'/' + QString::number(++m_copyCount);
+    if (m_copies->GetPath().isEmpty() || !QDir().mkpath(folder))
         return ORV_E_IO;
     Image image(source);
     orv::DecodeParams params;

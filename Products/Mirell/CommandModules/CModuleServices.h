@@ -4,9 +4,8 @@
 #pragma once
 
 #include "Common/Codecs/orv_sharing.h"
+#include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Threads/UiPort.h"
-
-#include <QTemporaryDir>
 
 #include <mutex>
 #include <set>
@@ -46,7 +45,7 @@ private:
     CDataManager& m_data;
     const orv::UiPort m_port;
     const std::shared_ptr<std::stop_source> m_stop;
-    std::unique_ptr<QTemporaryDir> m_copies;
+    std::unique_ptr<orv::CTemporaryFolder> m_copies;
     int m_copyCount = 0;
     orv_services m_table{};
 };

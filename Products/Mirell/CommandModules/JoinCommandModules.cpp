@@ -1,5 +1,7 @@
 // The commands of plug-in modules join the menus of Manage and View.
 #include "Common/PlugIns/ModuleTables.h"
+#include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -95,8 +97,9 @@ private:
             return;
         auto* const pane = new CMirellPaneExtBar(id, host, table, index);
         m_panes.push_back(pane);
+        const bool isOpen = host.GetOptions()->Get<orv::CBrowserOptions>()->autoOpenPX;
         host.AddPane({.id = id,
-            .place = {Qt::RightDockWidgetArea, Cmd::PropertiesPane, PanePlace::Closed},
+            .place = {Qt::RightDockWidgetArea, Cmd::PropertiesPane, isOpen ? PanePlace::Open : PanePlace::Closed},
             .bar = pane,
             .focus = FocusPaneId::None});
     }

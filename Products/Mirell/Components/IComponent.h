@@ -22,12 +22,15 @@
 class CCollectedFileList;
 class CDataManager;
 class CDirRefTable;
+class CPlugInView;
+class HistogramDisplay;
 class IBrowser;
 class QWidget;
 
 namespace orv {
 class COptions;
 class Image;
+class ImageView;
 } // namespace orv
 
 struct IInterfaceProvider {
@@ -66,6 +69,10 @@ public:
     [[nodiscard]] virtual std::unique_ptr<orv::Image> CreateImage(const QString& path) = 0;
     // Pictures with their names. It comes and goes with its parent, which it fills.
     virtual CCollectedFileList* CreateThumbnailView(IBrowser& browser, QWidget* parent) = 0;
+    // Of one picture, of its tones, and of a film that plays.
+    virtual orv::ImageView* CreateImageView(QWidget* parent) = 0;
+    virtual HistogramDisplay* CreateHistogramView(QWidget* parent) = 0;
+    virtual CPlugInView* CreatePlugInView(QWidget* parent) = 0;
     // Lets the person choose; empty when nothing was.
     [[nodiscard]] virtual CDirRefTable SelectItems(IBrowser& browser) = 0;
 

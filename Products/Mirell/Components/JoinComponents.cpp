@@ -1,13 +1,18 @@
 // Components get the program's services, and a table in each Manage window.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/RImage/Image.h"
+#include "Common/RImage/View/ImageView.h"
+#include "Common/UIControls/HistogramDisplay.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Components/CComponentManager.h"
 #include "Products/Mirell/FileList/CCollectedFileList.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/Player/CPlugInView.h"
 #include "Products/Mirell/SelectItems/CSelectItemsDialog.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/Shell/IManageHost.h"
 #include "Products/Mirell/Shell/Services.h"
 
 namespace {
@@ -23,7 +28,7 @@ public:
     [[nodiscard]] CComponentManager& Components() { return m_components; }
 
     [[nodiscard]] CDataManager& GetDataManager() override { return m_application.GetDataManager(); }
-    [[nodiscard]] std::shared_ptr<orv::COptions> GetOptions() override { return m_application.GetOptions(); }
+    [[nodiscard]] std::shared_ptr<orv::COptions> GetOptions() override { return m_options; }
     [[nodiscard]] std::unique_ptr<orv::Image> CreateImage(const QString& path) override
     {
         return std::make_unique<orv::Image>(path);
@@ -31,6 +36,12 @@ public:
     CCollectedFileList* CreateThumbnailView(IBrowser& browser, QWidget* parent) override
     {
         return new CCollectedFileList(browser, parent);
+    }
+    orv::ImageView* CreateImageView(QWidget* parent) override { return new orv::ImageView(parent); }
+    HistogramDisplay* CreateHistogramView(QWidget* parent) override { return new HistogramDisplay(parent); }
+    CPlugInView* CreatePlugInView(QWidget* parent) override
+    {
+        return new CPlugInView(*m_options, PlayerPlace::Preview, parent);
     }
     [[nodiscard]] CDirRefTable SelectItems(IBrowser& browser) override
     {
@@ -41,6 +52,7 @@ public:
 
 private:
     IApplication& m_application;
+    const std::shared_ptr<orv::COptions> m_options = m_application.GetOptions(); // views keep a reference
     CComponentManager m_components;
 };
 
@@ -67,21 +79,15 @@ public:
             if (void* const interface = component->QueryInterface(&request))
                 m_attached.emplace_back(component, interface);
         if (!m_attached.empty())
-            connect(&m_host.GetFrameWnd()->Actions(), &CommandActions::Updated, this, &CComponentsInManage::Follow);
+            connect(&m_host.GetFileList(), &IFileList::SelectionChanged, this, [this] {
+                m_consumer.Notify(SelectionChanged, intptr_t(m_host.GetFileList().GetSelection().GetCount()));
+            });
     }
 
 private:
-    void Follow()
-    {
-        const int count = int(m_host.GetEntries(EntrySource::ItemSelection).GetCount());
-        if (std::exchange(m_selected, count) != count)
-            m_consumer.Notify(SelectionChanged, count);
-    }
-
     IManageHost& m_host;
     CComponentConsumer m_consumer;
     std::vector<std::pair<CExternalComponentInfo*, void*>> m_attached;
-    int m_selected = 0;
 };
 
 } // namespace

@@ -86,3 +86,6 @@ ORV_COMMAND(2320, Depth16Bit, "Colo&urs in 16 bits")
 ORV_COMMAND(2321, Depth24Bit, "Colours in 2&4 bits")
 ORV_COMMAND(2322, Depth16BitGreys, "&Greys in 16 bits")
 ORV_COMMAND(2323, Depth48Bit, "Colours in 4&8 bits")
+
+ORV_COMMAND(2241, HelpOnView, "Help on what this window shows now\nHelp on this &mode", .keys = "Shift+F1")
+ORV_COMMAND(21298, ReleaseNotes, "Read what this version brings\nWhat's &new")

@@ -3,6 +3,7 @@
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/ScreenMessage.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/Commands.h"
 #include "Products/Mirell/Chrome/Help.h"
@@ -13,6 +14,7 @@
 #include "Products/Mirell/SubModes/Commands.h"
 #include "Products/Mirell/SubModes/CSubModes.h"
 #include "Products/Mirell/View/CAdvancing.h"
+#include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/Viewer.h"
 
 #include <QCloseEvent>
@@ -24,6 +26,22 @@ namespace {
 
 constexpr int StartsAdvancing = 2; // a value of the setting
 constexpr int AddsFiles = 2;       // of "ViewerStartupMode"
+
+// That of the pane with the keyboard, where it has one.
+int GetHelpTopic(AppMode subMode)
+{
+    for (const QWidget* widget = QApplication::focusWidget(); widget; widget = widget->parentWidget())
+        if (const auto* const pane = qobject_cast<const CMirellDockingControlBar*>(widget))
+            switch (pane->ControlId()) {
+            case Cmd::HistogramPane:
+                return 11510;
+            case Cmd::MagnifierPane:
+                return 11520;
+            case Cmd::NavigatorPane:
+                return 11530;
+            }
+    return subMode == AppMode::Develop ? 12 : subMode == AppMode::Edit ? 102229 : 102228;
+}
 
 } // namespace
 
@@ -42,6 +60,8 @@ void Viewer::TakeModeCommands()
             });
     On(Cmd::Quit, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
     On(Cmd::Help, [] { ShowHelp(Topic::Contents); });
+    On(Cmd::HelpOnView, [this] { ShowHelp(GetHelpTopic(GetSubMode())); });
+    On(Cmd::ReleaseNotes, [] { ShowHelp(Cmd::ReleaseNotes); });
     On(Cmd::LeaveView, [this] { CloseViewer(); });
     OnToggle(
         Cmd::ViewFullScreen, [this] { return isFullScreen(); }, [this](bool on) { SetFullScreen(on); });

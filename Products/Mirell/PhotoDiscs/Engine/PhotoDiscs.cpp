@@ -10,13 +10,12 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Tables/CDBTableBase.h"
+#include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
-#include "Common/Platform/KnownFolders.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
 
-#include <QTemporaryDir>
 
 #include <unistd.h>
 
@@ -212,21 +211,21 @@ CatalogResult ImportCatalog(CDataManager& data, const QString& name, const QStri
     if (!disc)
         return CatalogResult::NotFound;
     // In a folder of its own: the one on the disc can't be written, and an older one is converted first.
-    const QTemporaryDir copy(orv::PathCombine(orv::GetKnownFolder(orv::KnownFolder::Temporary), u"disc-XXXXXX"_s));
-    const QString source = orv::PathCombine(copy.path(), u"Catalog"_s);
+    const orv::CTemporaryFolder copy;
+    const QString source = orv::PathCombine(copy.GetPath(), u"Catalog"_s);
     const auto goesOn = [&](double part) {
         progress(static_cast<int>(part * 100), 100);
         return !quit.stop_requested();
     };
     const auto toDone
         = [](CatalogResult conversion) { return Succeeded(conversion) ? CatalogResult::Done : conversion; };
-    CatalogResult result = copy.isValid() ? CatalogResult::Done : CatalogResult::SystemError;
+    CatalogResult result = copy.GetPath().isEmpty() ? CatalogResult::SystemError : CatalogResult::Done;
     ConversionReport converted;
-    if (copy.isValid() && !orv::IsFolder(catalog)) {
+    if (!copy.GetPath().isEmpty() && !orv::IsFolder(catalog)) {
         result = toDone(ConvertDiscDatabase(catalog, disc->VOL_NAME, source, goesOn, converted));
-    } else if (const OldFormat* const format = copy.isValid() ? FindOldFormat(catalog) : nullptr) {
+    } else if (const OldFormat* const format = copy.GetPath().isEmpty() ? nullptr : FindOldFormat(catalog)) {
         result = toDone(ConvertCatalog(*format, catalog, source, goesOn, converted));
-    } else if (copy.isValid()) {
+    } else if (!copy.GetPath().isEmpty()) {
         const QString& target = source;
         bool copied = bool(orv::CreateFolders(target));
         for (orv::CFolderReader folder(catalog); folder.Next();)
