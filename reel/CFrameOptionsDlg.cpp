@@ -1,11 +1,11 @@
 #include "reel/CFrameOptionsDlg.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Programs.h"
 #include "Common/ThemeLib/Controls/CMirellFancySlider.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/ResourceLibrary.h"

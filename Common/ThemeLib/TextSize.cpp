@@ -5,9 +5,9 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/RegKey.h"
 
-#include <QFontDatabase>
 #include <QApplication>
 #include <QEvent>
+#include <QFontDatabase>
 #include <QWidget>
 
 using namespace Qt::StringLiterals;

@@ -1,12 +1,12 @@
 #include "Common/ThemeLib/Color/CAdvancedColorPickerDialog.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/Platform/RegistryStore.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Color/CColorCells.h"
 #include "Common/ThemeLib/Color/CScreenColorPicker.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"

@@ -1,9 +1,9 @@
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Controls/CMirellLabel.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 

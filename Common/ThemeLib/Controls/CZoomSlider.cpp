@@ -1,7 +1,7 @@
 #include "Common/ThemeLib/Controls/CZoomSlider.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 

@@ -1,8 +1,8 @@
 #include "Common/ZozuDez/Develop/CDevelopGroup.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ZozuDez/Develop/DevelopScope.h"
 #include "Common/ZozuDez/View/Pickers/CDragTool.h"

@@ -1,7 +1,6 @@
 #include "Common/ZozuDez/Filters/CSliderTabFilterPage.h"
 
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/PImage/Blend/BlendMode.h"
 #include "Common/PImage/CDIBPtr.h"
 #include "Common/PImage/Convert.h"
@@ -12,6 +11,7 @@
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/AngleControl.h"
 #include "Common/Utils/ResourceLibrary.h"

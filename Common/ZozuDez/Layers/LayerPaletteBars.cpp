@@ -1,9 +1,9 @@
 #include "Common/ZozuDez/Layers/LayerPaletteBars.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/BlendModeChoice.h"
 #include "Common/Utils/ResourceLibrary.h"

@@ -1,8 +1,8 @@
 #include "Common/ZozuDez/Layers/LiveControls.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Controls/CMirellLabel.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ZozuDez/Session/CEditHistory.h"
 #include "Common/ZozuDez/Session/CEditMgr.h"
 

@@ -76,7 +76,7 @@ AudioNoteSaved SaveNote(IDirEntry& picture, const CSoundClip& note)
     const orv::CTemporaryFolder folder;
     const QString file = folder.GetPath() + u"/note.wav"_s;
     return !folder.GetPath().isEmpty() && orv::ReplaceFile(file, MakeWave(note)) ? picture.SaveAudioNote(file)
-                                                                      : AudioNoteSaved::No;
+                                                                                 : AudioNoteSaved::No;
 }
 
 } // namespace

@@ -89,9 +89,9 @@ void CMirellMenuCaptionBar::ShowSystemMenu(QPoint globalPosition)
     menu.addAction(orv::Str(29252, "Restore"), m_frame, &QWidget::showNormal)->setEnabled(maximized);
     menu.addAction(orv::Str(288042, "Move"), m_frame, [this] { m_frame->windowHandle()->startSystemMove(); })
         ->setEnabled(!maximized);
-    menu.addAction(orv::Str(288043, "Size"), m_frame, [this] {
-            m_frame->windowHandle()->startSystemResize(Qt::BottomEdge | Qt::RightEdge);
-        })->setEnabled(!maximized);
+    menu.addAction(orv::Str(288043, "Size"), m_frame,
+            [this] { m_frame->windowHandle()->startSystemResize(Qt::BottomEdge | Qt::RightEdge); })
+        ->setEnabled(!maximized);
     menu.addAction(orv::Str(29250, "Minimise"), m_frame, &QWidget::showMinimized);
     menu.addAction(orv::Str(29251, "Maximise"), m_frame, &QWidget::showMaximized)->setEnabled(!maximized);
     menu.addSeparator();

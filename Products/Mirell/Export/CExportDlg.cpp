@@ -1,9 +1,9 @@
 #include "Products/Mirell/Export/CExportDlg.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/Help.h"

@@ -1,10 +1,10 @@
 #include "Products/Mirell/NewPicture/CNewImageDlg.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/ToolPresets.h"
 #include "Common/Utils/QtValues.h"

@@ -1,10 +1,10 @@
 #include "Products/Mirell/OptionsDialog/COptionsDlg.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"

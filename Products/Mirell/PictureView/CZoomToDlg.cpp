@@ -1,8 +1,8 @@
 #include "Products/Mirell/PictureView/CZoomToDlg.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/PictureView/Commands.h"

@@ -1,10 +1,10 @@
 #include "Products/Mirell/Search/CSearchBasicDlg.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/Controls/CChip.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/SearchRules/CategoryPaths.h"

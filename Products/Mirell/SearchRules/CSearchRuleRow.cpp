@@ -1,10 +1,10 @@
 #include "Products/Mirell/SearchRules/CSearchRuleRow.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/ThemeLib/Controls/CChoiceButton.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CDBDateTimeCtrl.h"

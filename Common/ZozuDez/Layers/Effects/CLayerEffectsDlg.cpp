@@ -1,9 +1,9 @@
 #include "Common/ZozuDez/Layers/Effects/CLayerEffectsDlg.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Layers/Effects/EffectPages.h"

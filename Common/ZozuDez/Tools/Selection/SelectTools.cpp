@@ -1,11 +1,11 @@
 #include "Common/ZozuDez/Tools/Selection/SelectTools.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/LayerEngine/BlankPixels.h"
 #include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/PImage/Convert.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Session/CDocumentWork.h"

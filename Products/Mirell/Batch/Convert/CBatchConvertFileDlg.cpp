@@ -1,8 +1,8 @@
 #include "Products/Mirell/Batch/Convert/CBatchConvertFileDlg.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/ToolPresets.h"
 #include "Common/Utils/ResourceLibrary.h"

@@ -1,6 +1,5 @@
 #include "Products/Mirell/BatchProcess/Wizard/CBatchProcessMainPage.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Folders/IDirEntry.h"
 #include "Common/PImage/Colour/CColorManager.h"
@@ -11,6 +10,7 @@
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/ThemeLib/Controls/CZoomSlider.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
 #include "Common/Utils/ResourceLibrary.h"

@@ -1,8 +1,8 @@
 #include "Products/Mirell/BatchRename/Dialog/CBatchRenameFileDlg.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/ToolPresets.h"
 #include "Common/Utils/RegKey.h"

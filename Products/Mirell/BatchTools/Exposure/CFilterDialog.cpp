@@ -1,12 +1,12 @@
 #include "Products/Mirell/BatchTools/Exposure/CFilterDialog.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Scaling.h"
 #include "Common/RImage/View/ImageView.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
 #include "Common/Utils/ResourceLibrary.h"

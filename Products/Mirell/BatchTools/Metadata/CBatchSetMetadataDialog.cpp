@@ -1,12 +1,12 @@
 #include "Products/Mirell/BatchTools/Metadata/CBatchSetMetadataDialog.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Metadata/CMetadataFieldDefn.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
 #include "Common/Utils/ResourceLibrary.h"

@@ -1,6 +1,5 @@
 #include "Products/Mirell/Import/Dialog/CImportDialog.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Volumes.h"
@@ -8,6 +7,7 @@
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"

@@ -16,7 +16,6 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
 
-
 #include <unistd.h>
 
 using namespace Qt::StringLiterals;

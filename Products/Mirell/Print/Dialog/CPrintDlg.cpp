@@ -1,6 +1,5 @@
 #include "Products/Mirell/Print/Dialog/CPrintDlg.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
@@ -8,6 +7,7 @@
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/PathUtils.h"

@@ -1,11 +1,11 @@
 #include "Products/Mirell/Scan/Panel/CScanPanel.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Utils/RegKey.h"

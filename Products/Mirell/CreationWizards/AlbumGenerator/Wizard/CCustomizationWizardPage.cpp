@@ -1,10 +1,10 @@
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CCustomizationWizardPage.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/Platform/Files.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ThemeLib/Wizard/CPlaceField.h"
 #include "Common/Utils/ResourceLibrary.h"

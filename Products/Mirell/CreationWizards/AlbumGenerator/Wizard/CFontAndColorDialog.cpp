@@ -1,8 +1,8 @@
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CFontAndColorDialog.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"

@@ -1,10 +1,10 @@
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CImageSettingsWizardPage.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/EncoderOptions.h"
 #include "Common/RImage/ISaveDialogs.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CGenericPropertyPickerDialog.h"

@@ -1,9 +1,9 @@
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CStyleWizardPage.h"
 
-#include "Common/ThemeLib/TextSize.h"
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
