@@ -9,12 +9,19 @@
 
 namespace {
 
-constexpr int s_gap = 3; // between the cell and its background
-constexpr int s_lineHeight = 18;
-constexpr int s_labelHeight = 20;
+constexpr int s_gap = 3;             // between the cell and its background
 constexpr int s_narrowName = 64;     // has no room for both ends of a name
 constexpr int s_leastForRating = 20; // at the end of a name that fills its line
 constexpr int s_tileTextWidth = 180;
+
+int LineHeight()
+{
+    return Look::ForText(18);
+}
+int LabelHeight()
+{
+    return Look::ForText(20);
+}
 
 QColor NameColor(ListRowState state)
 {
@@ -88,10 +95,10 @@ QSize CThumbnail::GetCellSize(ThumbnailLayout layout) const
     switch (layout) {
     case ThumbnailLayout::Grid:
         return {cell.width(),
-            cell.height() + (HasNameLine() ? s_labelHeight : 0) + m_owner.GetInfoRowCount() * s_lineHeight};
+            cell.height() + (HasNameLine() ? LabelHeight() : 0) + m_owner.GetInfoRowCount() * LineHeight()};
     case ThumbnailLayout::Tile:
         return {cell.width() + s_tileTextWidth,
-            std::max(cell.height(), (m_owner.GetInfoRowCount() + 2) * s_lineHeight + 2 * GetPadding())};
+            std::max(cell.height(), (m_owner.GetInfoRowCount() + 2) * LineHeight() + 2 * GetPadding())};
     case ThumbnailLayout::Picture:
         return box + QSize(8, 8);
     }
@@ -144,10 +151,10 @@ QRect CThumbnail::GetNameLine(ThumbnailLayout layout, const QRect& cell) const
     const QRect image = GetImageRect(layout, cell);
     if (layout == ThumbnailLayout::Tile)
         return {
-            image.right() + 1 + TextGap, cell.top() + GetPadding(), cell.right() - image.right() - 22, s_lineHeight};
+            image.right() + 1 + TextGap, cell.top() + GetPadding(), cell.right() - image.right() - 22, LineHeight()};
     if (layout == ThumbnailLayout::Picture || !HasNameLine())
         return {};
-    return {image.left(), image.bottom() + 7, image.width(), s_lineHeight};
+    return {image.left(), image.bottom() + 7, image.width(), LineHeight()};
 }
 
 void CThumbnail::Draw(
@@ -229,10 +236,10 @@ void CThumbnail::DrawTexts(
 
     QRect line = GetNameLine(layout, cell);
     if (const QRect box = GetImageRect(layout, cell); line.isEmpty())
-        line = QRect(box.left(), box.bottom() + 4 - s_lineHeight, box.width(), s_lineHeight);
+        line = QRect(box.left(), box.bottom() + 4 - LineHeight(), box.width(), LineHeight());
     painter.setPen(state.selected ? nameColor : Look::Dim());
     for (const QString& text : GetRows(layout, facts, line.width())) {
-        line.translate(0, s_lineHeight);
+        line.translate(0, LineHeight());
         if (line.bottom() > cell.bottom() - 2)
             break;
         painter.drawText(line, Qt::AlignVCenter, text);
@@ -299,10 +306,10 @@ RatingLine CThumbnail::GetRatingLine(ThumbnailLayout layout, const QRect& cell, 
         return {name, Qt::RightEdge, facts};
     if (layout == ThumbnailLayout::Tile) {
         const auto lines = GetRows(layout, facts, name.width()).size();
-        return {name.translated(0, static_cast<int>(lines + 1) * s_lineHeight), Qt::LeftEdge, facts};
+        return {name.translated(0, static_cast<int>(lines + 1) * LineHeight()), Qt::LeftEdge, facts};
     }
     const int left = GetImageRect(layout, cell).right() + 1 + TextGap;
-    return {QRect(left, cell.center().y() + 9, cell.right() - left, s_lineHeight), Qt::LeftEdge, facts};
+    return {QRect(left, cell.center().y() + 9, cell.right() - left, LineHeight()), Qt::LeftEdge, facts};
 }
 
 std::optional<MarkHit> CThumbnail::HitTest(

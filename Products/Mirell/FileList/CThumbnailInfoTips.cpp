@@ -11,10 +11,14 @@
 namespace {
 
 constexpr int s_margin = 8;
-constexpr int s_lineHeight = 18;
 constexpr int s_widestText = 560;
 constexpr int s_belowPointer = 16;
 constexpr int s_hidingMs = 6000;
+
+int LineHeight()
+{
+    return Look::ForText(18);
+}
 
 } // namespace
 
@@ -91,13 +95,13 @@ QSize CThumbnailInfoTips::GetInsideSize() const
     if (!m_tip.title.isEmpty()) {
         const int places = std::max(2, static_cast<int>(m_tip.pictures.size()));
         return {places * (m_tip.pictureBox.width() + s_margin) - s_margin,
-            m_tip.pictureBox.height() + 2 * s_lineHeight + s_margin};
+            m_tip.pictureBox.height() + 2 * LineHeight() + s_margin};
     }
     const QSize picture = GetPictureSize();
     int textWidth = 0;
     for (const QString& line : m_tip.lines)
         textWidth = std::max(textWidth, QFontMetrics(Look::Small()).horizontalAdvance(line) + 1);
-    const int textHeight = static_cast<int>(m_tip.lines.size()) * s_lineHeight;
+    const int textHeight = static_cast<int>(m_tip.lines.size()) * LineHeight();
     const int gap = picture.isEmpty() || textHeight == 0 ? 0 : s_margin / 2;
     return {std::max(picture.width(), std::min(textWidth, s_widestText)), picture.height() + gap + textHeight};
 }
@@ -144,7 +148,7 @@ void CThumbnailInfoTips::paintEvent(QPaintEvent* /*event*/)
 void CThumbnailInfoTips::DrawEntries(QPainter& painter, const QRect& inside) const
 {
     const QFontMetrics small(Look::Small());
-    const QRect head(inside.left(), inside.top(), inside.width(), s_lineHeight);
+    const QRect head(inside.left(), inside.top(), inside.width(), LineHeight());
     painter.setFont(Look::Strong());
     painter.drawText(head, Qt::AlignVCenter,
         painter.fontMetrics().elidedText(m_tip.title, m_tip.title.contains(u'/') ? Qt::ElideMiddle : Qt::ElideRight,
@@ -161,7 +165,7 @@ void CThumbnailInfoTips::DrawEntries(QPainter& painter, const QRect& inside) con
             TintedIcon(entry->GetIconName(), Look::Track()).paint(&painter, place);
         else
             painter.drawImage(place, image);
-        painter.drawText(QRect(box.left(), inside.bottom() + 1 - s_lineHeight, box.width(), s_lineHeight),
+        painter.drawText(QRect(box.left(), inside.bottom() + 1 - LineHeight(), box.width(), LineHeight()),
             Qt::AlignCenter, small.elidedText(entry->GetDisplayName(), Qt::ElideMiddle, box.width()));
         box.translate(box.width() + s_margin, 0);
     }
@@ -175,12 +179,12 @@ void CThumbnailInfoTips::DrawEntry(QPainter& painter, const QRect& inside) const
 
     painter.setFont(Look::Small());
     const QFontMetrics metrics(painter.font());
-    const int textHeight = static_cast<int>(m_tip.lines.size()) * s_lineHeight;
-    QRect line(inside.left(), inside.bottom() + 1 - textHeight, inside.width(), s_lineHeight);
+    const int textHeight = static_cast<int>(m_tip.lines.size()) * LineHeight();
+    QRect line(inside.left(), inside.bottom() + 1 - textHeight, inside.width(), LineHeight());
     for (const QString& text : m_tip.lines) {
         painter.drawText(line, Qt::AlignVCenter, metrics.elidedText(text, Qt::ElideRight, line.width()));
         painter.setPen(Look::Dim());
-        line.translate(0, s_lineHeight);
+        line.translate(0, LineHeight());
     }
 }
 
