@@ -186,7 +186,7 @@ void ImageView::TakePage(const ViewPage& page)
         m_resized.start(0, this); // perhaps its true size asks for other pixels
     }
     if (page.isComplete) {
-        m_lens.Start(m_page);
+        m_lens.GetResult().HasPixels() ? m_lens.Start(m_page) : m_lens.Begin(m_page); // it never shows itself first
         Redraw();
     } else if (page.HasPixels()) // only the new rows: the last answer shall not find the window busy
         Redraw(PlaceOfPart((QRegion(page.decoded) - drawn).boundingRect(), page.dib->GetSize(), m_place)

@@ -91,7 +91,7 @@ void ImageView::SetLens(LensKind kind)
     if (kind == m_lens.GetKind())
         return;
     m_lens.SetKind(kind);
-    if (m_page.isComplete)
+    if (m_page.isComplete && m_page.HasPixels())
         m_lens.Start(m_page);
     else
         m_lens.Begin(m_substitute);

@@ -60,7 +60,8 @@ void ViewLensEffect::Start(const ViewPage& page)
 {
     if (m_kind == LensKind::None || !page.HasPixels() || page.dib == m_page.dib)
         return;
-    if (m_result.HasPixels() && m_result.nativeSize != page.nativeSize) // another page, or turned
+    const bool isOther = m_result.nativeSize != page.nativeSize || (m_result.page != page.page && !page.isAnimated);
+    if (m_result.HasPixels() && isOther) // another page, or turned
         return Begin(page);
     m_page = page;
     // The frames of an animation may come faster than the effect, which leaves some out then.

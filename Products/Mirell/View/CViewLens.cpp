@@ -43,8 +43,6 @@ LensKind Remembered(COptions& options)
 CViewLens::CViewLens(IViewerHost& host)
     : CViewerFeature(host)
     , m_view(host.Get<CViewMode>().View())
-    , m_button(qobject_cast<QToolButton*>(
-          host.Get<CViewMode>().ToolBar().widgetForAction(Frame().Actions().Get(Cmd::QuickEffects))))
     , m_kind(Remembered(*host.GetOptions()))
 {
     m_view.SetLens(m_kind);
@@ -70,13 +68,12 @@ CViewLens::CViewLens(IViewerHost& host)
     };
     onThisPicture(Cmd::BalancedLight, LensKind::LocalContrast, canShow);
     onThisPicture(Cmd::LevelsInView, LensKind::AutoLevels, [this](CmdUI& ui) {
-        ui.enabled = m_host.Get<CViewSaving>().CanSaveChanged() && m_view.GetPage().bitsPerPixel >= 24;
+        const ViewPage& page = m_view.GetPage();
+        // Of an animation only one frame would be saved.
+        ui.enabled = m_host.Get<CViewSaving>().CanSaveChanged() && page.bitsPerPixel >= 24 && !page.isAnimated;
     });
 
-    connect(&Listing(), &CViewerListing::CurrentChanged, this, [this] {
-        ClosePreviews();
-        m_view.SetLens(CanShow() ? m_kind : LensKind::None);
-    });
+    connect(&Listing(), &CViewerListing::CurrentChanged, this, &CViewLens::ShowUsual);
     connect(&Frame().Actions(), &CommandActions::Updated, this, &CViewLens::ShowName);
 }
 
@@ -89,6 +86,13 @@ bool CViewLens::CanShow() const
 {
     const DirEntryRefCountPtr entry = Listing().GetCurrent();
     return entry && !entry->IsMedia();
+}
+
+// What was for one picture ends with it, and when the person goes on to edit it.
+void CViewLens::ShowUsual()
+{
+    ClosePreviews();
+    m_view.SetLens(CanShow() ? m_kind : LensKind::None);
 }
 
 void CViewLens::Choose(LensKind kind)
@@ -108,7 +112,7 @@ void CViewLens::OpenPreviews()
         Choose(kind);
         Frame().Actions().ScheduleUpdate();
     });
-    m_previews->Open(m_button);
+    m_previews->Open(FindButton());
 }
 
 void CViewLens::ClosePreviews()
@@ -117,10 +121,18 @@ void CViewLens::ClosePreviews()
         m_previews->close();
 }
 
+// Whenever people choose the buttons of the bar, it may become another one, or go.
+QToolButton* CViewLens::FindButton() const
+{
+    return qobject_cast<QToolButton*>(
+        m_host.Get<CViewMode>().ToolBar().widgetForAction(Frame().Actions().Get(Cmd::QuickEffects)));
+}
+
 // The button says through what one looks.
 void CViewLens::ShowName()
 {
     const QString name = m_view.GetLens() == LensKind::None ? QString() : CLensPreviewBox::NameOf(m_view.GetLens());
     Frame().Actions().Get(Cmd::QuickEffects)->setIconText(name);
-    m_button->setToolButtonStyle(name.isEmpty() ? Qt::ToolButtonIconOnly : Qt::ToolButtonTextBesideIcon);
+    if (QToolButton* const button = FindButton())
+        button->setToolButtonStyle(name.isEmpty() ? Qt::ToolButtonIconOnly : Qt::ToolButtonTextBesideIcon);
 }

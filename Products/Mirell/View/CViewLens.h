@@ -20,17 +20,18 @@ public:
     explicit CViewLens(IViewerHost& host);
     ~CViewLens() override;
 
-    void OnActive(bool /*isActive*/) override { ClosePreviews(); }
+    void OnActive(bool isActive) override { isActive ? ClosePreviews() : ShowUsual(); }
 
 private:
     [[nodiscard]] bool CanShow() const;
+    void ShowUsual();
     void Choose(orv::LensKind kind); // for all pictures from now on
     void OpenPreviews();
     void ClosePreviews();
     void ShowName();
+    [[nodiscard]] QToolButton* FindButton() const; // null when it isn't in the bar
 
     CImageViewWnd& m_view;
-    QToolButton* const m_button;
     orv::LensKind m_kind; // of all pictures; the one that is shown may have another
     QPointer<CLensPreviewBox> m_previews;
 };

@@ -243,6 +243,12 @@ void CViewMode::Load(const DirEntryRefCountPtr& entry)
         ShowStandIn(entry);
 }
 
+void CViewMode::ShowForNow(std::shared_ptr<Image> image)
+{
+    m_shown = {}; // who comes back wants the picture itself
+    m_view->SetImage(std::move(image));
+}
+
 void CViewMode::ShowStandIn(const DirEntryRefCountPtr& entry)
 {
     m_standInThreads.Start(

@@ -38,7 +38,8 @@ public:
     [[nodiscard]] CViewModeToolbar& ToolBar() const { return *m_toolBar; }
     [[nodiscard]] bool HasPages() const;
     [[nodiscard]] bool IsReadingAhead(const DirEntryRefCountPtr& entry) const { return m_readAhead.IsLoading(entry); }
-    void SetPlaying(std::optional<StepKind> kind); // the window goes on by itself in this order, or no more
+    void ShowForNow(std::shared_ptr<orv::Image> image); // instead of the picture, until the person goes on
+    void SetPlaying(std::optional<StepKind> kind);      // the window goes on by itself in this order, or no more
 
     bool CanOpen(const DirEntryRefCountPtr& /*entry*/) const override { return true; }
     void Enter(AppMode from, const orv::CDIBPtr& shown) override;

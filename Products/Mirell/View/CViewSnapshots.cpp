@@ -103,6 +103,6 @@ void CViewSnapshots::Show(const DirEntryRefCountPtr& entry, const QString& name,
 {
     if (entry != Listing().GetCurrentFile())
         return;
-    m_view.SetImage(OpenUndeveloped(*entry, settings));
+    m_host.Get<CViewMode>().ShowForNow(OpenUndeveloped(*entry, settings));
     ShowScreenMessage(&m_view, name);
 }
