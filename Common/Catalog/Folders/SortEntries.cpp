@@ -3,6 +3,7 @@
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Catalog/Folders/NameSortKey.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/Utils/PathUtils.h"
 
 #include <cmath>
 #include <limits>
@@ -47,6 +48,7 @@ SortValue GetSortValue(const IDirEntry& entry, int field)
     const double width = entry.GetWidth(loaded).value_or(0), height = entry.GetHeight(loaded).value_or(0);
     switch (field) {
     case 5:
+        return Text(entry.IsFolder() ? entry.GetName() : orv::ReplaceFileExtension(entry.GetName(), {}));
     case 6:
         return Text(entry.GetPath());
     case 7:
@@ -89,7 +91,6 @@ SortValue GetSortValue(const IDirEntry& entry, int field)
     case 52:
         return Number(width * height * entry.GetBitDepth(loaded).value_or(0) * entry.GetPageCount(loaded).value_or(1));
     case 53:
-    case 54:
     case 55:
         return Number(width * height);
     case 89:
@@ -98,6 +99,8 @@ SortValue GetSortValue(const IDirEntry& entry, int field)
         MetadataValue value;
         if (double number = 0; entry.GetMetadata(field, value, loaded) && value.GetDouble(number))
             return {.exists = true, .number = number, .text = {}};
+        if (orv::FileTime time{}; value.GetFileTime(time))
+            return Time(time);
         QString text;
         return value.FormatForDisplay(text) ? Text(text) : SortValue();
     }

@@ -90,14 +90,13 @@ std::optional<GroupLabel> CMetadataGrouper::GetGroupLabel(const IDirEntry& entry
 
     constexpr LoadMode loaded = LoadMode::Loaded;
     switch (field) {
-    case MDSF_FILE_LOCATION:
-        return GroupLabel{.name = entry.GetLocationText()};
     case MDSF_FILE_TYPE:
         return GroupLabel{.name = entry.GetTypeName()};
     case MDSF_DB_AUTHOR:
         return GroupLabel{.name = entry.GetAuthor(loaded)};
     case MDSF_DB_LABEL:
         return GroupLabel{.name = entry.GetLabel(loaded)};
+    case MDSF_FILE_LOCATION: // with its path: each year may have a folder "07"
     case MDSF_EXIF_MODEL:
         return GroupLabel{.name = GetText(entry, field)};
     case MDSF_FILE_SIZE: {

@@ -6,11 +6,13 @@
 #include "Common/Catalog/Folders/CFilteredDirRefTable.h"
 #include "Common/Catalog/Model/CGroupTable.h"
 #include "Common/Metadata/Fields.h"
+#include "Common/Metadata/MetadataValue.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/RImage/ImageSaver.h"
+#include "Common/Utils/QtValues.h"
 
 #include <QDir>
 #include <QImage>
@@ -110,6 +112,32 @@ TEST_F(BrowseTest, FiltersLargeListingsInTheirOrder)
     }
     EXPECT_TRUE(std::ranges::equal(all.Filter([](const IDirEntry& entry) { return entry.IsImage(); }), pictures));
     EXPECT_TRUE(CDirRefTable().Filter([](const IDirEntry&) { return true; }).IsEmpty());
+}
+
+TEST(SortEntries, DatesStandInTheOrderOfTime)
+{
+    class Dated final : public IDirEntry {
+    public:
+        explicit Dated(QDate date)
+            : m_added(orv::ToFileTime(QDateTime(date, QTime(12, 0))))
+        {
+        }
+        bool GetMetadata(int, MetadataValue& value, LoadMode) const override
+        {
+            static const CMetadataFieldDefn definition(GetFieldInfo(MDSF_DB_DATEADDED));
+            value = MetadataValue(&definition, m_added);
+            return true;
+        }
+
+    private:
+        const orv::FileTime m_added;
+    };
+    const DirEntryRefCountPtr first(new Dated({2021, 3, 14})), second(new Dated({2023, 1, 2}));
+    CDirRefTable table;
+    table.Add(second);
+    table.Add(first);
+    table.SortEntries({.field = MDSF_DB_DATEADDED});
+    EXPECT_TRUE(std::ranges::equal(table, std::vector{first, second}));
 }
 
 TEST_F(BrowseTest, CopiesOfAListingGoTheirOwnWays)
