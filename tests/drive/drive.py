@@ -123,6 +123,13 @@ class Desktop:
         """Of the screen, as "#RRGGBB"."""
         return "#" + self.run("import", "-window", "root", "-crop", f"1x1+{x}+{y}", "-depth", "8", "-format", "%[hex:p{0,0}]", "info:")[:6]
 
+    def colours_where(self, columns, rows):
+        """These cross, as one text and from one look at the screen: on a busy machine each takes seconds."""
+        (left, *_, right), (top, *_, bottom) = columns, rows
+        spots = " ".join(f"%[hex:p{{{x - left},{y - top}}}]" for x in columns for y in rows)
+        part = f"{right - left + 1}x{bottom - top + 1}+{left}+{top}"
+        return self.run("import", "-window", "root", "-crop", part, "-depth", "8", "-format", spots, "info:")
+
     def start_panel(self):
         """One that takes icons; panel_icon answers where the first of them is."""
         self.started.append(subprocess.Popen(["trayer", "--edge", "bottom", "--widthtype", "request", "--height", "32"], env=self.env))

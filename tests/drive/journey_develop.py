@@ -14,7 +14,7 @@ with Desktop(sys.argv[1]) as desktop:
 
     def look():
         program.wait_idle()
-        return [desktop.colour_at(x, y) for x in (800, 850, 900) for y in (400, 440)]
+        return desktop.colours_where((800, 850, 900), (400, 440))
 
     def seen(unlike=None):
         """The middle of the canvas, once it rests."""

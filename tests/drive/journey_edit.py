@@ -16,7 +16,7 @@ with Desktop(sys.argv[1]) as desktop:
         """The middle of the canvas, once it is drawn."""
         def look():
             program.wait_idle()
-            return [desktop.colour_at(x, y) for x in (700, 800, 900) for y in (380, 480)]
+            return desktop.colours_where((700, 800, 900), (380, 480))
         return wait_for(lambda: (first := look()) == look() and first, "the picture to rest")
 
     def add_veil():

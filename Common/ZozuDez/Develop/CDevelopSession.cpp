@@ -69,6 +69,7 @@ CDevelopGeometryMapper CDevelopSession::GetMapper(DevelopGeometry::Cropping crop
 
 void CDevelopSession::ReloadDefaults()
 {
+    Settle(); // a number may be half typed, and what is announced counts as settled
     m_defaults = GetDevelopDefaults(IsRaw());
     Announce();
 }

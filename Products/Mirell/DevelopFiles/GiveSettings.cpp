@@ -166,6 +166,13 @@ BatchReport GiveSettings(QWidget* owner, const QString& title, const CDirRefTabl
             != MessageAnswer::Ok)
         return {.wasCancelled = true};
     const auto give = [&given](const DirEntryRefCountPtr& picture, const Progress& progress) -> Result<> {
+        if (given.areOwn && !CImageProxyUtil::HasEdits(*picture))
+            return {};
+        if (given.areOwn && CImageProxyUtil::GetSettings(*picture).isEmpty())
+            return Failure(Str(301032, "“%1” has no develop settings that can be read.")
+                               .arg(picture->GetDisplayName())
+                               .toStdString(),
+                BatchSkips);
         const Result<MergedSettings> merged = MergeSettings(picture, given);
         if (!merged)
             return tl::unexpected(merged.error());

@@ -313,11 +313,12 @@ void FillColourBands(CDevelopGroup& group)
 {
     const DevelopNumber method{[](const P& p) { return HasCurves(p) ? 0 : 1; },
         [](P& p, double chosen) {
+            const bool hadCurves = HasCurves(p); // then their tables stay: another program may have made them
             p.AdvancedHSL.Mode = ColorMode(int(chosen));
             GetDevelopKey().SetDWORD(s_methodValue, uint32_t(chosen));
             for (const HueCurve& curve : HueCurves) // what the bands say, unless they say nothing
                 if (const std::array table = MakeTable(p.AdvancedHSL, curve);
-                    HasCurves(p) && table != decltype(table){})
+                    !hadCurves && HasCurves(p) && table != decltype(table){})
                     p.AdvancedHSL.*curve.table = table;
         }};
     group.AddRow(Str(150031, "Method"),

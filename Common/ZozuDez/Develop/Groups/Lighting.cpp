@@ -263,6 +263,8 @@ void CLightingEditor::AddEqualizer()
     const DevelopNumber index{
         [](const P& p) { return double(std::ranges::find(BandCounts, CountBands(p.Lighting)) - BandCounts); },
         [this](P& p, double chosen) {
+            if (CountBands(p.Lighting) == BandCounts[int(chosen)]) // those that were set by hand stay
+                return;
             Touched(p).Tarvix.NumEQPoints = BandCounts[int(chosen)];
             GetDevelopKey().SetDWORD(s_bandsValue, uint32_t(BandCounts[int(chosen)]));
             FitBands(p.Lighting, Brightening);

@@ -98,7 +98,7 @@ CLocalEditor::CLocalEditor(CDevelopGroup& group, MaskKind kind, AdjustmentFamily
     group.AddRow({}, {m_pTool, nullptr, m_pShowMask, MakeMaskColour()});
     connect(m_pShowMask, &QCheckBox::toggled, this, &CLocalEditor::ShowMask);
     connect(m_pTool, &QToolButton::toggled, this, &CLocalEditor::ShowMask);
-    group.Show([this](auto&) { ShowMask(); });
+    group.Show([this](auto&) { PointAt(m_pointedAt); }); // another picture may have no mask there
     AddChoice();
     AddShape();
     if (family == AdjustmentFamily::Tuning)

@@ -224,7 +224,8 @@ void CCurvesEditor::CommitLevel(Marker level)
 void CCurvesEditor::SetLevelsAutomatically(std::initializer_list<Marker> levels)
 {
     const ImageHistogram& histogram = m_group.Preview().GetStatistics().beforeCurves;
-    if (!histogram.HasData())
+    const auto isEnd = [](Marker level) { return level == Marker::Black || level == Marker::White; };
+    if (!histogram.HasData() || std::ranges::none_of(levels, isEnd))
         return;
     int black = 255, white = 0;
     for (const ImageHistogram::Channel channel : Channels)
@@ -236,7 +237,7 @@ void CCurvesEditor::SetLevelsAutomatically(std::initializer_list<Marker> levels)
         return;
     Change([&](DevelopCurve& curve) {
         for (const Marker level : levels)
-            if (level == Marker::Black || level == Marker::White)
+            if (isEnd(level))
                 SetLevel(curve, level, level == Marker::Black ? black : white);
     });
     m_group.Commit(Str(150043, "Automatic levels"));

@@ -354,6 +354,8 @@ TEST(DevelopPage, OneLevelIsFoundOrResetAlone)
     Develop test;
     auto& levels = test.Find<CHistogramMarker>(u"Tone curves"_s, u"Levels"_s);
     const DevelopCurve& curve = test.session.GetParams().ToneCurves.Curves[0];
+    Q_EMIT levels.DoubleClicked(CHistogramMarker::None);
+    EXPECT_FALSE(test.session.CanUndo());
     Q_EMIT levels.DoubleClicked(CHistogramMarker::Black);
     const int black = curve.BlackPoint;
     EXPECT_GT(black, 0);
@@ -383,6 +385,9 @@ TEST(DevelopPage, OldColourCurvesAreEditedWithoutLosingThem)
     EXPECT_EQ(curve, params.AdvancedHSL.SaturationCurve);
     test.Set(u"Colour bands"_s, u"All colours"_s, 25);
     EXPECT_EQ(curve[0], -8);
+    test.Choose(u"Colour bands"_s, u"Method"_s, u"Colour curves"_s); // which it is
+    EXPECT_EQ(curve[0], -8);
+    test.Choose(u"Colour bands"_s, u"Method"_s, u"Colour sliders"_s); // the next picture begins with it
 }
 
 TEST(DevelopPage, PastingTakesOnlyWhatWasCopied)

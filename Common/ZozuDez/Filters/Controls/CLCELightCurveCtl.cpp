@@ -19,6 +19,8 @@ CLCELightCurveCtl::CLCELightCurveCtl()
     setCursor(Qt::SizeVerCursor);
     setFocusPolicy(Qt::ClickFocus); // for the wheel
     setAccessibleName(Str(27221, "Light curves"));
+    // The right button drags, and the menu of a pane below would take it.
+    setContextMenuPolicy(Qt::PreventContextMenu);
 }
 
 void CLCELightCurveCtl::SetCurves(const LightCurve& brightening, const LightCurve& darkening, const LevelCounts& tones)

@@ -229,6 +229,8 @@ bool CGeometryCropTool::OnLButtonDblClk(const ToolMouse& mouse)
 
 bool CGeometryCropTool::OnMouseWheel(const ToolMouse& mouse, int delta)
 {
+    if (IsDragging()) // the frame is held within the outline that it had at the press
+        return true;
     m_wheel += mouse.HasShift() || mouse.HasControl() ? delta * 10 : delta;
     if (const int notches = m_wheel / 120) {
         m_wheel -= notches * 120;
