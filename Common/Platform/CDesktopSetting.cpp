@@ -1,9 +1,9 @@
 #include "Common/Platform/CDesktopSetting.h"
 
 #include <QDBusConnection>
-#include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
+#include <QDBusVariant>
 
 using namespace Qt::StringLiterals;
 
@@ -20,26 +20,30 @@ CDesktopSetting::CDesktopSetting(QObject* owner, const QString& group, const QSt
     QDBusConnection bus = QDBusConnection::sessionBus();
     if (!bus.isConnected())
         return;
-    bus.connect(service, path, interface, u"SettingChanged"_s, this, SLOT(OnChanged(QString, QString, QDBusVariant)));
+    bus.connect(service, path, interface, u"SettingChanged"_s, this, SLOT(OnChanged(QDBusMessage)));
 
     auto call = QDBusMessage::createMethodCall(service, path, interface, u"Read"_s);
     call.setArguments({group, key});
     auto* const watcher = new QDBusPendingCallWatcher(bus.asyncCall(call), this);
     connect(watcher, &QDBusPendingCallWatcher::finished, this, [this, watcher] {
         if (const QDBusPendingReply<QDBusVariant> reply = *watcher; reply.isValid())
-            OnChanged(m_group, m_key, reply.value());
+            Tell(QVariant::fromValue(reply.value()));
         watcher->deleteLater();
     });
 }
 
-void CDesktopSetting::OnChanged(const QString& group, const QString& key, const QDBusVariant& value)
+void CDesktopSetting::OnChanged(const QDBusMessage& signal)
 {
-    if (group != m_group || key != m_key)
-        return;
-    QVariant plain = value.variant();
-    while (plain.canConvert<QDBusVariant>()) // the answer to Read is wrapped twice
-        plain = plain.value<QDBusVariant>().variant();
-    m_listener(plain);
+    const QVariantList arguments = signal.arguments();
+    if (arguments.size() == 3 && arguments[0] == m_group && arguments[1] == m_key)
+        Tell(arguments[2]);
+}
+
+void CDesktopSetting::Tell(QVariant value) const
+{
+    while (value.canConvert<QDBusVariant>()) // the answer to Read is wrapped twice
+        value = value.value<QDBusVariant>().variant();
+    m_listener(value);
 }
 
 } // namespace orv

@@ -5,7 +5,7 @@
 // Nothing is told where the desktop has no such setting, and never before the event loop runs.
 #pragma once
 
-#include <QDBusVariant>
+#include <QDBusMessage>
 #include <QObject>
 
 #include <functional>
@@ -19,9 +19,12 @@ public:
     CDesktopSetting(QObject* owner, const QString& group, const QString& key, Listener listener);
 
 private Q_SLOTS:
-    void OnChanged(const QString& group, const QString& key, const QDBusVariant& value);
+    // The message as it comes: Qt only knows its type for values after the first message, and would refuse the slot.
+    void OnChanged(const QDBusMessage& signal);
 
 private:
+    void Tell(QVariant value) const;
+
     const QString m_group, m_key;
     const Listener m_listener;
 };
