@@ -122,7 +122,10 @@ void CProgramsDialog::Remove()
 
 void CProgramsDialog::accept()
 {
-    if (!m_command->text().trimmed().isEmpty() && !Add()) // typed, and nobody pressed "Add"
+    const int row = m_list->currentRow();
+    const bool isOnlyShown = row >= 0 && m_name->text() == m_own[static_cast<size_t>(row)].name
+        && m_command->text() == orv::JoinCommand(m_own[static_cast<size_t>(row)].command);
+    if (!isOnlyShown && !m_command->text().trimmed().isEmpty() && !Add()) // typed, and nobody pressed "Add"
         return;
     COtherPrograms::SetOwn(m_own);
     if (const int chosen = m_preferred->currentIndex(); chosen >= 0)

@@ -202,6 +202,19 @@ void CPropsAssignTree::contextMenuEvent(QContextMenuEvent* event)
     Q_EMIT MenuRequested(IDOf(row), place);
 }
 
+// View has the same keys for its picture: "Delete" would move that to the trash.
+bool CPropsAssignTree::event(QEvent* event)
+{
+    if (m_isChangeable && event->type() == QEvent::ShortcutOverride) {
+        const int key = static_cast<QKeyEvent*>(event)->key();
+        if (key == Qt::Key_Insert || key == Qt::Key_F2 || key == Qt::Key_Delete) {
+            event->accept();
+            return true;
+        }
+    }
+    return QTreeWidget::event(event);
+}
+
 void CPropsAssignTree::keyPressEvent(QKeyEvent* event)
 {
     const int64_t id = GetCurrentID();

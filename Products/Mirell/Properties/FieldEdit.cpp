@@ -246,12 +246,12 @@ bool ApplyAssignments(const CDirRefTable& entries, const FieldEdit& edit, CDataM
                 added.Add(id);
             else
                 done = false;
-        if (edit.isWholeList && done)
+        if (!added.IsEmpty())
+            done &= keywords.AssignKeywords(added, entries);
+        if (edit.isWholeList && done) // else the old ones would go, and none come
             for (const auto& [id, status] : keywords.GetEntryKeywords(entries))
                 if (!added.Contains(id))
                     removed.Add(id);
-        if (!added.IsEmpty())
-            done &= keywords.AssignKeywords(added, entries);
         for (const int64_t id : removed)
             done &= keywords.RemoveKeyword(id, entries);
         return done;
