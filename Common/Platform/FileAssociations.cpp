@@ -4,6 +4,8 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Private/DesktopEntry.h"
 
+#include <QStandardPaths>
+
 using namespace Qt::StringLiterals;
 
 namespace orv {
@@ -15,6 +17,14 @@ constexpr QByteArrayView s_group = "[Default Applications]";
 QString EntryName(const QString& program)
 {
     return program + u".desktop"_s;
+}
+
+// The package's entry has an icon and names all kinds that the program opens. One of the user's own would hide it.
+bool IsInstalled(const QString& program)
+{
+    const QStringList folders = QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation);
+    return std::any_of(folders.begin() + 1, folders.end(), // the first is the user's
+        [&](const QString& folder) { return FileExists(folder + u'/' + EntryName(program)); });
 }
 
 // The user's choices; the desktop's and the administrator's stand behind them and name none of our programs.
@@ -69,10 +79,13 @@ bool OpensByDefault(const QString& program, const QString& mimeType)
 
 Result<> MakeDefaultProgram(const QString& program, const QString& displayName, const QStringList& mimeTypes)
 {
-    const QString entry = LocalDataPath(u"applications/"_s + EntryName(program));
-    if (Result<> written = WriteDesktopEntry(entry, {displayName, GetProgramFolder() + u'/' + program, {}, mimeTypes});
-        !written)
-        return written;
+    if (!IsInstalled(program)) {
+        const QString entry = LocalDataPath(u"applications/"_s + EntryName(program));
+        if (Result<> written
+            = WriteDesktopEntry(entry, {displayName, GetProgramFolder() + u'/' + program, {}, mimeTypes});
+            !written)
+            return written;
+    }
 
     Result<QList<QByteArray>> list = ReadList();
     if (!list)

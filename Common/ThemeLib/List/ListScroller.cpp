@@ -131,7 +131,7 @@ void ListScroller::ScrollToNextGroup(int direction)
 {
     if (!m_layout.IsGrouped() || m_layout.IsHorizontal())
         return;
-    const int position = Position();
+    const int position = std::max(Position(), m_layout.top); // above the first heading is no row
     int group
         = m_layout.Locate(m_layout.NearestRow({0, position, m_layout.ContentSize().width(), 1}, {0, position})).group;
     if (group < 0)

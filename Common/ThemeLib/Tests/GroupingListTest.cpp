@@ -295,6 +295,16 @@ TEST(GroupingList, KeepsItsPlaceWhenItemsGrow)
     EXPECT_EQ(list.GetSelectedCount(), 1'000'000);
 }
 
+TEST(GroupingList, GoesFromGroupToGroup)
+{
+    TestList list;
+    list.SetGroups({50, 50, 50}); // headers on the rows 0, 51 and 102
+    for (const auto& [direction, header] : {std::pair{+1, 51}, {+1, 102}, {-1, 51}}) {
+        list.ScrollToNextGroup(direction);
+        EXPECT_EQ(list.ScrollPosition(), list.Layout().RectOf(header).top());
+    }
+}
+
 TEST(GroupingList, InsertingAndDeletingKeepSelectionEditingAndPlace)
 {
     TestList list;
