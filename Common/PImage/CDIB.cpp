@@ -56,7 +56,7 @@ void CDIB::MakeHeader(int width, int height, int bitCount, int colorCount, const
     m_header.width = std::abs(width);
     m_header.height = std::abs(height);
     m_header.bitCount = uint16_t(bitCount);
-    if (gray)
+    if (gray && bitCount == 16) // else readers would take two bytes for each pixel
         m_header.compression = CompressionGray16;
     if (bitCount == 48 || bitCount == 64)
         m_header.compression = CompressionDeep;

@@ -30,7 +30,9 @@ TEST(DIB, HasTheLayoutOfItsFormat)
         {3, 16, true, 8, FormatGray16},
         {3, 16, false, 8, FormatRGB555},
         {5, 8, false, 8, FormatGray8},
+        {5, 8, true, 8, FormatGray8},
         {33, 1, false, 8, FormatGray1},
+        {33, 1, true, 8, FormatGray1},
     };
     for (const auto& [width, bits, gray, stride, format] : cases) {
         SCOPED_TRACE(format);

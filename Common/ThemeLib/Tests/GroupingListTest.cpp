@@ -16,6 +16,8 @@ using testing::ElementsAre;
 
 class TestList : public GroupingListView {
 public:
+    using GroupingListView::ScrollPosition;
+
     TestList()
     {
         SetItemSize({90, 90});

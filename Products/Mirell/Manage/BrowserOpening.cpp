@@ -153,12 +153,13 @@ void CBrowser::OpenIn(AppMode mode, const CDirRefTable& entries, int index)
         return OpenIn(mode, CDirRefTable({there}), 0);
     if (const Presence presence = LookFor(first, Workers()); presence != Presence::There) {
         if (AskToForget(this, first, presence))
-            Workers().Start(QStringLiteral("Forget a file"), [this, first, data = GetDataManager(), port = Port()](auto&) {
-                if (first->Exists(true)) // it has come back meanwhile
-                    return;
-                data->RemoveEntry(first, true);
-                port.Post([this, first] { BroadcastFileChanges({.deleted = CDirRefTable({first})}); });
-            });
+            Workers().Start(
+                QStringLiteral("Forget a file"), [this, first, data = GetDataManager(), port = Port()](auto&) {
+                    if (first->Exists(true)) // it has come back meanwhile
+                        return;
+                    data->RemoveEntry(first, true);
+                    port.Post([this, first] { BroadcastFileChanges({.deleted = CDirRefTable({first})}); });
+                });
         return;
     }
 

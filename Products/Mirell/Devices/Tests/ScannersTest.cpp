@@ -56,6 +56,7 @@ TEST_F(ScannersTest, ReadsPagesOfAllKinds)
         const auto page = scanner.TransferImage();
         ASSERT_TRUE(page) << page.error().message;
         EXPECT_EQ(page->pixels->GetBitCount(), bits);
+        EXPECT_EQ(page->pixels->Is16BitPerChannel(), depth == 16);
         EXPECT_EQ(page->pixels->GetHeader().xPelsPerMeter, 3937);
         EXPECT_GT(page->pixels->GetHeight(), 100);
         EXPECT_FALSE(page->mayHaveMore);
