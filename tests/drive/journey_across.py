@@ -1,6 +1,7 @@
 """Files change while the catalog shows them; what was said about them outlives new names, folders and the trash."""
 import os
 import sys
+import time
 
 from drive import Desktop, make_pictures, wait_for
 
@@ -67,7 +68,12 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("0.jpg")
     program.keys("ctrl+a", "ctrl+bracketright")
     wait_for(lambda: original.stat().st_nlink < 1000, "the first turns")
-    program.click("Cancel")
-    wait_for(lambda: not program.places("Cancel"), "the work to end")
+
+    def has_ended():  # on a busy machine other work is shown, too, with a button of its own
+        for place in program.places("Cancel"):
+            program.click_at(place)
+            time.sleep(1)
+        return not program.places("Cancel")
+    wait_for(has_ended, "the work to end")
     assert original.stat().st_nlink > 100
     program.close()
