@@ -6,14 +6,18 @@
 #include "Common/Metadata/ExifMetadata.h"
 #include "Common/Metadata/IptcMetadata.h"
 #include "Common/Metadata/XmpPacket.h"
+#include "Common/MetadataBlocks/MetadataBlocks.h"
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Develop/CDevelopProcessor.h"
 #include "Common/PImage/Develop/Settings/CDevelopParams.h"
 #include "Common/Platform/Files.h"
 #include "Common/Presets/CDevelopPreset.h"
+#include "Common/Utils/CachedRecordFile.h"
+#include "Common/Utils/MappedRecordFile.h"
 #include "Common/XBase/XBase.h"
 #include "Products/Mirell/DescriptionFiles/DescriptionFile.h"
 #include "Products/Mirell/Lightroom/Engine/CLightroomCatalog.h"
+#include "Products/Mirell/Lightroom/Tests/LightroomSample.h"
 #include "tests/fuzz-readers/Reader.h"
 #include "tray/MobileSync/Protocol/CMobileSyncSocketHandler.h"
 #include "tray/MobileSync/Protocol/CMobileSyncTaggedDataStructureHandlerFactory.h"
@@ -25,6 +29,8 @@
 #include <QRegularExpression>
 #include <QTemporaryDir>
 #include <QtEndian>
+
+#include <sqlite3.h>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -143,7 +149,22 @@ void ReadTable(const QByteArray& input)
 
 Samples MakeExchange()
 {
-    return {ToExchangeText({})};
+    const std::vector<CXMLTreeNode> tree{
+        {.Name = u"Places"_s, .IconID = 1, .children = {{.Name = u"Rome"_s, .NewName = u"Roma"_s}}}};
+    const CXMLORVDatabase document{.Version = u"1.20"_s,
+        .Keywords = tree,
+        .Categories = tree,
+        .Collections = tree,
+        .Assets = {{.Name = u"a.jpg"_s,
+            .Folder = u"<Local\\0A1B2C3D>\\Pictures\\"_s,
+            .DBDate = u"2026-01-02 03:04:05"_s,
+            .Caption = u"Été & <so on>"_s,
+            .Rating = 3,
+            .Keywords = {u"Places\\Rome"_s}}},
+        .FolderRoots = {{.Name = u"C:"_s, .DiscID = u"0A1B2C3D"_s, .RootType = u"Local"_s}}};
+    // Half as long, see ReadExchange.
+    const QByteArray text = ToExchangeText(document);
+    return {QString(reinterpret_cast<const QChar*>(text.constData()), text.size() / 2).toUtf8()};
 }
 
 void ReadExchange(const QByteArray& input)
@@ -154,6 +175,35 @@ void ReadExchange(const QByteArray& input)
         = ParseExchangeText(QByteArray(reinterpret_cast<const char*>(text.utf16()), text.size() * 2)))
         (void)ToExchangeText(*document);
     (void)ParseExchangeText(input);
+}
+
+Samples MakeImageDatabases()
+{
+    // Two folders, the second with a picture; the shape is that of ImageDatabaseReader.cpp.
+    const auto folder = [](int32_t item, int32_t child, const char* name, int32_t kind) {
+        QByteArray bytes(120, '\0');
+        const std::array numbers{1, item, child, -1, -1};
+        std::memcpy(bytes.data(), numbers.data(), sizeof numbers);
+        std::strncpy(bytes.data() + sizeof numbers, name, 39);
+        std::memcpy(bytes.data() + 112, &kind, sizeof kind);
+        return bytes;
+    };
+    constexpr std::array<int32_t, 3> Head{2, 2, 0};
+    const QByteArray tree = QByteArray(reinterpret_cast<const char*>(Head.data()), sizeof Head)
+        + folder(-1, 1, "Root", 1) + folder(1, -1, "C:\\", CImageDatabaseReader::LocalDisks);
+    QByteArray items = QByteArray::fromHex("0100000001000000"
+                                           "56000000") // its length: the numbers, and five texts
+        + QByteArray(56, '\1');
+    for (const QByteArrayView text : {"a.jpg", "b", "", "", ""})
+        items += QByteArray(1, static_cast<char>(text.size())) + QByteArray(3, '\0') + text.toByteArray();
+    const QString path = Home() + u"/Sample.ddf"_s;
+    CachedRecordFile file;
+    if (MappedRecordFile::Create(path, 4) != RecordResult::Done || file.Open(path) != RecordResult::Done)
+        return {};
+    for (const QByteArray& record : {tree, items})
+        (void)file.AddRecord({record.constData(), static_cast<size_t>(record.size())}, 0);
+    (void)file.Close();
+    return {ReadWholeFile(path).value_or(QByteArray())};
 }
 
 void ReadImageDatabase(const QByteArray& input)
@@ -168,6 +218,17 @@ void ReadImageDatabase(const QByteArray& input)
     for (const auto kind :
         {CImageDatabaseReader::LocalDisks, CImageDatabaseReader::NetworkDisks, CImageDatabaseReader::RemovableDisks})
         (void)reader.GetDisks(kind);
+}
+
+Samples MakeLightroom()
+{
+    const QString path = Home() + u"/Sample.lrcat"_s;
+    sqlite3* file = nullptr;
+    if (sqlite3_open(path.toUtf8(), &file) == SQLITE_OK)
+        sqlite3_exec(file, "pragma page_size=512", nullptr, nullptr, nullptr); // fewer bytes that mean nothing
+    sqlite3_exec(file, LightroomSample, nullptr, nullptr, nullptr);
+    sqlite3_close(file);
+    return {ReadWholeFile(path).value_or(QByteArray())};
 }
 
 void ReadLightroom(const QByteArray& input)
@@ -211,6 +272,23 @@ void ReadPreset(const QByteArray& input)
 }
 
 // ---- metadata
+
+Samples MakeMetadata()
+{
+    IptcMetadata iptc;
+    iptc.Add({IptcKey(2, 25), {u"one"_s, u"two"_s}});
+    iptc.Add({IptcKey(2, 120), {u"Été"_s}});
+    iptc.Add({Iptc::DateCreated, {u"20260102"_s}});
+    XmpPacket packet;
+    packet.SetText(XmpPacket::Basic, "Rating", u"3"_s);
+    packet.SetTexts(XmpPacket::DublinCore, "subject", {u"one"_s, u"two"_s}, XmpPacket::ListKind::Unordered);
+    packet.SetStandardLanguage(XmpPacket::DublinCore, "description", u"Été"_s);
+    std::vector<uint8_t> exif;
+    (void)EditExifBlock(exif,
+        {{0, 271, 2, 4, {'A', 'b', 'c', 0}}, {0, 274, 3, 1, {6, 0}}, {1, 33434, 5, 1, {1, 0, 0, 0, 60, 0, 0, 0}}});
+    return {iptc.MergeInto({}), packet.Serialize(),
+        {reinterpret_cast<const char*>(exif.data()), static_cast<qsizetype>(exif.size())}};
+}
 
 void ReadMetadata(const QByteArray& input)
 {
@@ -303,11 +381,11 @@ constexpr Reader Readers[]{
     {"archives", ReadArchive, MakeArchives},
     {"tables", ReadTable, MakeTables},
     {"exchange", ReadExchange, MakeExchange},
-    {"image-databases", ReadImageDatabase},
-    {"lightroom", ReadLightroom},
+    {"image-databases", ReadImageDatabase, MakeImageDatabases},
+    {"lightroom", ReadLightroom, MakeLightroom},
     {"descriptions", ReadDescriptions},
     {"presets", ReadPreset, MakePresets},
-    {"metadata", ReadMetadata},
+    {"metadata", ReadMetadata, MakeMetadata},
     {"phones", ReadPhoneRequests, MakePhoneRequests},
     {"actions", ReadActionFile, MakeActions},
     {"layers", ReadLayerText, MakeLayerTexts},
@@ -319,7 +397,7 @@ const Reader* s_reader = nullptr;
 
 extern "C" int LLVMFuzzerInitialize(int* argc, char*** argv)
 {
-    s_reader = std::ranges::find(Readers, qgetenv("READER"), &Reader::name);
+    s_reader = std::ranges::find_if(Readers, [](const Reader& reader) { return qgetenv("READER") == reader.name; });
     if (s_reader == std::end(Readers)) {
         std::fputs("READER is one of:", stderr);
         for (const Reader& reader : Readers)
