@@ -214,3 +214,28 @@ CatalogResult CDBCollectionInterface::RemoveCollectionQueries(int64_t collection
     CATALOG_TRY(CheckWritable());
     return Tables().Get<CDBCollectionQueryTable>().DeleteRecordsOfCollection(collectionID);
 }
+
+CatalogResult CDBCollectionInterface::ReplaceCollectionQueries(
+    int64_t collectionID, const std::vector<CDBQueryPhraseRec>& rules)
+{
+    CATALOG_TRY(CheckWritable());
+    auto& table = Tables().Get<CDBCollectionQueryTable>();
+    CollectionClass<CDBCollectionQueryRec> old;
+    CATALOG_TRY(table.GetRecordsOfCollection(collectionID, old));
+    std::vector<int64_t> added;
+    for (const CDBQueryPhraseRec& rule : rules) {
+        CDBCollectionQueryRec record;
+        static_cast<CDBQueryPhraseRec&>(record) = rule;
+        record.COL_ID = collectionID;
+        if (const CatalogResult result = table.AddRecord(record); result != Success) {
+            for (const int64_t id : added)
+                CATALOG_TRY(table.DeleteRecordByID(id));
+            return result;
+        }
+        added.push_back(record.ID);
+    }
+    for (const CDBCollectionQueryRec& rule : old)
+        CATALOG_TRY(table.DeleteRecordByID(rule.ID));
+    Tables().NotifyChange(CatalogChange::CollectionRules);
+    return Success;
+}

@@ -46,4 +46,6 @@ public:
     CatalogResult GetCollectionQueryInfo(int64_t ruleID, CDBCollectionQueryRec& rule);
     CatalogResult AddCollectionQuery(int64_t collectionID, CDBCollectionQueryRec& rule);
     CatalogResult RemoveCollectionQueries(int64_t collectionID);
+    // The old rules stay when one of the new ones is refused, and go only when all of these are there.
+    CatalogResult ReplaceCollectionQueries(int64_t collectionID, const std::vector<CDBQueryPhraseRec>& rules);
 };

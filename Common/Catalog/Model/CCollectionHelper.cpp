@@ -229,15 +229,16 @@ bool CCollectionHelper::AddQueryRule(int64_t collectionID, const CDBQueryPhraseR
     return m_database.Do(Request::AddCollectionQuery, collectionID, query);
 }
 
-bool CCollectionHelper::RemoveQueryRules(int64_t collectionID)
+bool CCollectionHelper::ReplaceQueryRules(int64_t collectionID, const std::vector<CDBQueryPhraseRec>& rules)
 {
-    return m_database.Do(Request::RemoveCollectionQueries, collectionID);
+    return m_database.Do(Request::ReplaceCollectionQueries, collectionID, rules);
 }
 
 std::vector<CDBQueryPhraseRec> CCollectionHelper::GetQueryRules(int64_t collectionID)
 {
     CollectionClass<CDBCollectionQueryRec> queries;
-    if (!m_database.Do(Request::GetCollectionQueryList, collectionID, false, queries))
+    // Nobody shall take a busy catalog for a collection without rules, and save it so.
+    if (m_database.Insist(Request::GetCollectionQueryList, collectionID, false, queries) != CatalogResult::Done)
         return {};
     return {queries.begin(), queries.end()};
 }

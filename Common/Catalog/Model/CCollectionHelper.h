@@ -35,7 +35,7 @@ public:
 
     // Rules of a smart collection (CollectionAttribute::Smart).
     bool AddQueryRule(int64_t collectionID, const CDBQueryPhraseRec& rule);
-    bool RemoveQueryRules(int64_t collectionID);
+    bool ReplaceQueryRules(int64_t collectionID, const std::vector<CDBQueryPhraseRec>& rules);
     std::vector<CDBQueryPhraseRec> GetQueryRules(int64_t collectionID);
 
     // The collection that "add to collection" without a question means; 0: none.

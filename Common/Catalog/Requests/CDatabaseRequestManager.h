@@ -215,6 +215,7 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBCollectionInterface::GetCollectionQueryInfo> GetCollectionQueryInfo{};
     static constexpr Operation<&CDBCollectionInterface::AddCollectionQuery> AddCollectionQuery{};
     static constexpr Operation<&CDBCollectionInterface::RemoveCollectionQueries> RemoveCollectionQueries{};
+    static constexpr Operation<&CDBCollectionInterface::ReplaceCollectionQueries> ReplaceCollectionQueries{};
 
     // Keywords
     static constexpr Operation<&CDBKeywordInterface::GetKeywordRootRecList> GetKeywordRootRecList{};

@@ -5,6 +5,15 @@
 using namespace Qt::StringLiterals;
 using orv::PresetResult;
 
+QStringList AssignmentSet::GetLevels(const QString& name)
+{
+    QStringList levels;
+    for (const QString& level : name.split(u'|', Qt::SkipEmptyParts))
+        if (!level.trimmed().isEmpty())
+            levels << level.trimmed();
+    return levels;
+}
+
 void AssignmentSet::Resize(int newColumns, int newRows)
 {
     QStringList moved(static_cast<qsizetype>(newColumns) * newRows);

@@ -9,7 +9,8 @@ class AssignmentSet {
 public:
     static constexpr int MostColumns = 10, MostRows = 25;
 
-    void Resize(int newColumns, int newRows); // what no longer fits is forgotten
+    [[nodiscard]] static QStringList GetLevels(const QString& name); // "Animals", "Cats"
+    void Resize(int newColumns, int newRows);                        // what no longer fits is forgotten
     [[nodiscard]] QJsonObject ToJson() const;
     orv::PresetResult FromJson(const QJsonObject& own);
 

@@ -33,36 +33,10 @@ orv::RegKey Key()
     return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\AssignmentSets"_s};
 }
 
-QStringList LevelsOf(const QString& name)
-{
-    QStringList levels;
-    for (const QString& level : name.split(u'|', Qt::SkipEmptyParts))
-        if (!level.trimmed().isEmpty())
-            levels << level.trimmed();
-    return levels;
-}
-
 int64_t Obtain(CDataManager& dataManager, CatalogKind kind, const QStringList& levels)
 {
     return kind == CatalogKind::Keyword ? ObtainKeyword(dataManager, levels.join(u'|'))
                                         : ObtainCategory(dataManager, IMetadataNames::JoinPath(levels));
-}
-
-// 0: there is none yet. A keyword that is named alone may stand anywhere.
-int64_t FindNamed(const CatalogBranches& branches, const QStringList& levels, bool isAnywhere)
-{
-    const CatalogBranches* siblings = &branches;
-    const CatalogBranch* found = nullptr;
-    for (const QString& level : levels) {
-        found = siblings ? FindChild(*siblings, level) : nullptr;
-        siblings = found ? &found->below : nullptr;
-    }
-    if (found || levels.size() != 1 || !isAnywhere)
-        return found ? found->item.id : 0;
-    for (const CatalogBranch& branch : branches)
-        if (const int64_t id = FindNamed(branch.below, levels, true))
-            return id;
-    return 0;
 }
 
 // By path and, for a keyword that is named alone, by its own name.
@@ -145,8 +119,6 @@ void CSetPane::Update(orv::Observable* /*subject*/, const orv::UpdateType* notif
         && (notification->code == CategoriesAssigned || notification->code == CategoriesRefresh
             || notification->code == DirEntriesChanged))
         m_selectionSettles.start();
-    if (notification && notification->code == CategoriesRefresh)
-        ReadNames();
 }
 
 void CSetPane::FillChoice()
@@ -169,7 +141,7 @@ void CSetPane::ShowSet()
         = !values.isEmpty() && Succeeded(m_set->FromJson(QJsonDocument::fromJson(values.toUtf8()).object()));
     m_empty->setVisible(!isThere);
     for (int i = 0; isThere && i < m_set->columns * m_set->rows; ++i) {
-        const QStringList levels = LevelsOf(m_set->names.value(i));
+        const QStringList levels = AssignmentSet::GetLevels(m_set->names.value(i));
         if (levels.isEmpty())
             continue;
         auto* button = new QPushButton(QString(levels.last()).replace(u'&', u"&&"_s));
@@ -186,48 +158,6 @@ void CSetPane::ShowSet()
     for (int column = 0; column < AssignmentSet::MostColumns; ++column)
         m_grid->setColumnStretch(column, isThere && column < m_set->columns ? 1 : 0);
     m_selectionSettles.start();
-    if (isThere)
-        ReadNames();
-}
-
-void CSetPane::ReadNames()
-{
-    m_threads.Start(
-        u"Names of buttons"_s, [this, port = m_port, kind = m_kind.kind, data = m_browser.GetDataManager()](auto&) {
-            if (data->GetDatabase())
-                port.Post([this, branches = ReadBranches(*data, kind)] { FollowNames(branches); });
-        });
-}
-
-void CSetPane::FollowNames(const CatalogBranches& branches)
-{
-    const QStringList before = m_set->names;
-    std::map<QString, int64_t> ids;
-    for (QString& name : m_set->names) {
-        const QStringList levels = LevelsOf(name);
-        const auto known = m_ids.find(name);
-        const std::vector<CatalogTreeItem> way
-            = known != m_ids.end() ? GetWayTo(branches, known->second) : std::vector<CatalogTreeItem>();
-        if (!way.empty()) {
-            QStringList now;
-            for (const CatalogTreeItem& item : way)
-                now << item.name;
-            if (levels.size() == 1) // it stood alone, wherever it belongs
-                now = {now.last()};
-            if (now.join(u'|').compare(levels.join(u'|'), Qt::CaseInsensitive) != 0)
-                name = now.join(u'|');
-            ids[name] = known->second;
-        } else if (const int64_t id = FindNamed(branches, levels, m_kind.kind == CatalogKind::Keyword)) {
-            ids[name] = id;
-        }
-    }
-    m_ids = std::move(ids);
-    if (m_set->names == before)
-        return;
-    if (!m_store->Save(
-            m_choice->currentText(), QString::fromUtf8(QJsonDocument(m_set->ToJson()).toJson(QJsonDocument::Compact))))
-        qWarning("a set of buttons keeps its old names"); // they are made again by a click
-    ShowSet();
 }
 
 void CSetPane::Edit(const QString& name)

@@ -1,5 +1,5 @@
 // CSetPane: one button for each keyword or category of a set. A click gives it to the selected pictures, or takes it
-// away when all of them have it. What only some have stands in italics. A set follows what gets another name or place.
+// away when all of them have it. What only some have stands in italics.
 #pragma once
 
 #include "Common/Catalog/Records/TreeRecords.h"
@@ -7,7 +7,6 @@
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/Observable.h"
 #include "Products/Mirell/AssignmentSets/SetKind.h"
-#include "Products/Mirell/CatalogItems/CatalogBranch.h"
 
 #include <QTimer>
 #include <QWidget>
@@ -31,8 +30,6 @@ private:
     void ShowSet();
     void Edit(const QString& name);
     void Toggle(const QString& name);
-    void ReadNames();
-    void FollowNames(const CatalogBranches& branches);
     void ReadStates();
     void ShowStates(const std::map<QString, LinkStatus>& states); // by path, folded
 
@@ -44,7 +41,6 @@ private:
     QWidget* m_empty;
     QGridLayout* m_grid;
     std::vector<std::pair<QPushButton*, QString>> m_buttons; // and what they give
-    std::map<QString, int64_t> m_ids;                        // of the set's names, as the catalog had them last
     QTimer m_selectionSettles;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;

@@ -1,6 +1,7 @@
 // Panes of the Manage and View windows with buttons for keywords and for categories.
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/AssignmentSets/Commands.h"
+#include "Products/Mirell/AssignmentSets/CSetNames.h"
 #include "Products/Mirell/AssignmentSets/CSetPane.h"
 #include "Products/Mirell/Chrome/CLazyPane.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -30,6 +31,7 @@ const SetKind s_categories{CatalogKind::Category, CORVPreset::PRESET_CATEGORY_SE
 class CAssignmentSets final : public IManageFeature {
 public:
     explicit CAssignmentSets(IManageHost& host)
+        : m_host(host)
     {
         const auto add = [&host](int command, const SetKind& kind, int rank) {
             host.AddPane({.id = command,
@@ -41,6 +43,15 @@ public:
         add(Cmd::KeywordButtonsPane, s_keywords, 30);
         add(Cmd::CategoryButtonsPane, s_categories, 31);
     }
+
+    void OnStarted() override
+    {
+        new CSetNames(m_host, s_keywords, this);
+        new CSetNames(m_host, s_categories, this);
+    }
+
+private:
+    IManageHost& m_host;
 };
 
 class CSetsInView final : public CViewerFeature {
@@ -51,7 +62,12 @@ public:
     {
         for (const auto& [command, kind] :
             {std::pair(Cmd::KeywordButtonsPane, &s_keywords), {Cmd::CategoryButtonsPane, &s_categories}})
-            host.AddPane(new CLazyPane(command, &Frame(), [&host, kind = kind] { return new CSetPane(host, *kind); }),
+            host.AddPane(new CLazyPane(command, &Frame(),
+                             [&host, kind = kind] {
+                                 auto* const pane = new CSetPane(host, *kind);
+                                 new CSetNames(host, *kind, pane); // there may be no Manage window
+                                 return pane;
+                             }),
                 {{.layouts = ViewerLayout::View}});
     }
 };

@@ -90,6 +90,7 @@ CCalendarFeature::CCalendarFeature(IManageHost& host)
                 ui.checkable = true;
                 ui.checked = m_view && m_view->isVisible() && m_view->GetMode() == mode;
             });
+    On(Cmd::CalendarOptions, [this] { ShowOptions(m_host, OptionsPage::Calendar); });
     On(Cmd::CalendarPreviousDate, [this] { GetView().StepToPictures(-1); });
     On(Cmd::CalendarNextDate, [this] { GetView().StepToPictures(1); });
 

@@ -19,6 +19,7 @@ ORV_COMMAND(12231, CalendarByCatalogDate, "Pictures stand at the date that the c
 ORV_COMMAND(12232, CalendarByDateTaken, "Pictures stand at the date when they were taken\nBy date t&aken")
 ORV_COMMAND(12233, CalendarByDateModified, "Pictures stand at the date when their file was changed\nBy date m&odified")
 ORV_COMMAND(12234, CalendarByDateCreated, "Pictures stand at the date when their file was made\nBy date c&reated")
+ORV_COMMAND(12235, CalendarOptions, "Choose when a week begins and which date of a picture counts\nOptions of the calendar…")
 ORV_COMMAND(169121, CalendarCombines, "A date narrows what is shown, and doesn't replace it\nOnly &within what is shown")
 
 namespace Topic {

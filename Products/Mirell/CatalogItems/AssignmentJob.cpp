@@ -48,8 +48,12 @@ private:
         for (const auto& child : children) {
             if (child->IsHidden() || child->IsXmpFile())
                 continue;
+            const DirEntryRefCountPtr target = child->IsLink() ? child->GetLinkTarget() : child;
+            // The catalog refuses what is kept out of it. Plain files are where their folder is.
+            if (!target || ((child->IsLink() || child->IsFolder()) && target->IsExcluded()))
+                continue;
             if (!child->IsFolder())
-                listing.files.Add(child->IsLink() ? child->GetLinkTarget() : child);
+                listing.files.Add(target);
             else if (!child->IsLink() && child->GetName() != u"[Originals]" && child->GetName() != u"[Developed]")
                 listing.folders.Add(child); // links to folders may lead in circles
         }

@@ -174,8 +174,10 @@ bool CCatalogPanesFeature::InterceptCommand(int id, CmdUI* ui)
                     if (item.TakesPictures())
                         ChangeAssignment(m_host, item, pictures, Assignment::Take);
                     else
-                        MirellMessageBox(
-                            &m_frame, Str(121105, "“%1” finds its pictures by itself, so none").arg(item.name));
+                        MirellMessageBox(&m_frame,
+                            (item.IsSet() ? Str(121113, "“%1” only holds other collections")
+                                          : Str(121105, "“%1” finds its pictures by itself, so none"))
+                                .arg(item.name));
                 });
         });
     return true;

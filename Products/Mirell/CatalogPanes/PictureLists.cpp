@@ -76,9 +76,12 @@ void ImportPictureList(IBrowser& browser)
     CDirRefTable pictures;
     int missing = 0;
     QString name;
+    orv::Result<QByteArray> text;
     const auto work = [&](MP_Callbacks&) {
-        const auto text = orv::ReadWholeFile(path, LargestList);
-        for (const QString& each : ParsePictureList(text.value_or(QByteArray()), orv::GetParentPath(path)))
+        text = orv::ReadWholeFile(path, LargestList);
+        if (!text)
+            return true;
+        for (const QString& each : ParsePictureList(*text, orv::GetParentPath(path)))
             if (orv::FileExists(each))
                 pictures.Add(data.GetEntryForPath(each));
             else
@@ -99,6 +102,8 @@ void ImportPictureList(IBrowser& browser)
     const QString shown = orv::ToDisplayName(orv::GetFileNamePart(path));
     if (result != ORV_ProgressMarqueeResult::Succeeded)
         MirellMessageBox(owner, Str(124005, "The catalog didn't take the change."));
+    else if (!text)
+        MirellMessageBox(owner, Str(111002, "The file “%1” can't be read").arg(shown));
     else if (pictures.IsEmpty())
         MirellMessageBox(owner, Str(228211, "“%1” names no picture that is on this computer.").arg(shown));
     else

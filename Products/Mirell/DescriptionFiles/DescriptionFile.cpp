@@ -5,8 +5,6 @@
 
 #include <QStringDecoder>
 
-#include <algorithm>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -53,13 +51,17 @@ DescriptionFile DescriptionFile::Parse(const QByteArray& contents)
     return file;
 }
 
-QString DescriptionFile::GetDescription(const QString& name) const
+QString DescriptionFile::GetDescription(const QString& name, const QSet<QString>& files) const
 {
     const QString small = name.toLower();
     if (const auto exact = m_lines.find({small, name}); exact != m_lines.end())
         return exact->second;
-    const auto alike = std::ranges::find_if(m_lines, [&](const auto& line) { return line.first.small == small; });
-    return alike == m_lines.end() ? QString() : alike->second;
+    constexpr QChar last(0xFFFF);
+    for (auto alike = m_lines.lower_bound({small, last}); alike != m_lines.end() && alike->first.small == small;
+         ++alike)
+        if (!files.contains(alike->first.exact))
+            return alike->second;
+    return {};
 }
 
 bool DescriptionFile::CanName(const QString& name)

@@ -6,7 +6,7 @@
 
 #include "Common/Base/Result.h"
 
-#include <QString>
+#include <QSet>
 
 #include <map>
 
@@ -15,8 +15,9 @@ public:
     [[nodiscard]] static orv::Result<DescriptionFile> Read(const QString& path);
     [[nodiscard]] static DescriptionFile Parse(const QByteArray& contents);
 
-    // Letter case counts only where two names differ in nothing else. Empty: it has none.
-    [[nodiscard]] QString GetDescription(const QString& name) const;
+    // Letter case counts only where two names differ in nothing else. Empty: it has none. `files`: all that the folder
+    // has, so that none gets what is said of another one.
+    [[nodiscard]] QString GetDescription(const QString& name, const QSet<QString>& files = {}) const;
     [[nodiscard]] static bool CanName(const QString& name); // there are names that would be read as another file's
     void SetDescription(const QString& name, const QString& description);
     [[nodiscard]] bool IsEmpty() const { return m_lines.empty(); }

@@ -47,10 +47,13 @@ void TakeDescriptions(const QString& path, CDataManager& data, const std::functi
     if (!file || !CBrowseAndScanManager::BrowsePath(data, orv::GetParentPath(path), entries, false))
         return;
     ++captions.folders;
+    QSet<QString> names;
+    for (const DirEntryRefCountPtr& entry : entries)
+        names.insert(orv::GetFileNamePart(entry->GetPath()));
     for (const DirEntryRefCountPtr& entry : entries) {
         if (!goOn())
             return;
-        const QString description = file->GetDescription(orv::GetFileNamePart(entry->GetPath()));
+        const QString description = file->GetDescription(orv::GetFileNamePart(entry->GetPath()), names);
         const DirEntryRefCountPtr described = entry->IsLink() ? entry->GetLinkTarget() : entry;
         if (description.isEmpty() || !described || described->GetCaption(LoadMode::CatalogOrFile) == description)
             continue;

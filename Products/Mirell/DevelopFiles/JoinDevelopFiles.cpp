@@ -1,6 +1,10 @@
 // How the develop settings of pictures that aren't open join Manage, View and the film strip of Develop.
+#include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/UIControls/Presets/Exchange/CExportPresetsDlg.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Batch/BatchPresets.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/DevelopFiles/CDevelopSettingsBar.h"
 #include "Products/Mirell/DevelopFiles/Commands.h"
@@ -15,6 +19,29 @@ using namespace orv;
 
 namespace {
 
+// Of camera files whose settings came from another computer, or whose preview was thrown away.
+void MakeMissingPreviews(IManageHost& host)
+{
+    CModeFrameWnd& frame = *host.GetFrameWnd();
+    const CDirRefTable listed = host.GetEntries(EntrySource::FileList, IManageHost::Which::All);
+    frame.Workers().Start(QStringLiteral("Find missing previews"), [&frame, port = frame.Port(), listed](auto& quit) {
+        int count = 0;
+        for (const DirEntryRefCountPtr& entry : listed) {
+            const DirEntryRefCountPtr picture = entry->IsLink() ? entry->GetLinkTarget() : entry;
+            auto* const engine = CBackgroundEngine::Instance();
+            if (quit.IsQuitRequested() || !engine)
+                return;
+            if (picture && picture->IsImage() && !picture->CanSave() && picture->IsDeveloped()
+                && CDevelopOutputController::FindDevelopedVariant(picture).isEmpty())
+                count += engine->AddRIPGenerationTask(picture);
+        }
+        port.Post([&frame, count] {
+            frame.StatusBar()->ShowNotice(count ? Str(301130, "Pictures that are developed in the").arg(count)
+                                                : Str(301131, "All camera files here have a preview"));
+        });
+    });
+}
+
 class CSettingsInManage final : public IManageFeature {
 public:
     explicit CSettingsInManage(IManageHost& host)
@@ -25,6 +52,7 @@ public:
             .place = {Qt::RightDockWidgetArea, Cmd::PropertiesPane, PanePlace::Closed},
             .bar = new CDevelopSettingsBar(host, Cmd::DevelopSettingsPane),
             .focus = FocusPaneId::None});
+        On(Cmd::MakeMissingPreviews, [&host] { MakeMissingPreviews(host); });
         On(Cmd::ExportThePresets, [&host] { ExportPresets(host.GetFrameWnd()); });
         On(Cmd::ImportThePresets, [&host] { ImportPresets(host.GetFrameWnd()); });
     }

@@ -57,6 +57,29 @@ CEmbedDialog::~CEmbedDialog()
     stored->dontShowEmbedORVInfo = !m_reminds->isChecked();
 }
 
+CClearEmbedPendingFlagsDialog::CClearEmbedPendingFlagsDialog(QWidget* owner, orv::COptions& options)
+    : CMirellDialog(owner, Str(228019, "Don't write into the files"), 560)
+    , m_options(options)
+{
+    const auto stored = options.Get<orv::CBrowserOptions>().Lock();
+    auto* form = new CFormPage(0);
+    form->AddNote(Str(228018, "The catalog goes on knowing these, and"));
+    m_ofCatalog = form->AddCheck(Str(228004, "Ratings, labels, texts, keywords"), stored->clearMetadataPendingFlag);
+    m_faces = form->AddCheck(Str(228005, "Faces and the names of people"), stored->clearFaceDataPendingFlag);
+    Body()->addWidget(form);
+    EnableWhenAny(SetAction(Str(228020, "Don't write")), {m_ofCatalog, m_faces});
+}
+
+void CClearEmbedPendingFlagsDialog::accept()
+{
+    {
+        const auto stored = m_options.Get<orv::CBrowserOptions>().Lock();
+        stored->clearMetadataPendingFlag = m_ofCatalog->isChecked();
+        stored->clearFaceDataPendingFlag = m_faces->isChecked();
+    }
+    CMirellDialog::accept();
+}
+
 CRemoveMetadataDialog::CRemoveMetadataDialog(QWidget* owner, orv::COptions& options)
     : CMirellDialog(owner, Str(22360, "Remove metadata"), 560)
     , m_options(options)

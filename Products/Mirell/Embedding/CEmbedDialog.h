@@ -1,4 +1,4 @@
-// The two questions of this folder: what goes into the files, and what goes out of them.
+// The questions of this folder: what goes into the files, what never shall, and what goes out of them.
 #pragma once
 
 #include "Common/ThemeLib/CMirellDialog.h"
@@ -17,6 +17,16 @@ public:
 private:
     orv::COptions& m_options;
     QCheckBox *m_ofCatalog, *m_faces, *m_sidecars, *m_network, *m_reminds;
+};
+
+class CClearEmbedPendingFlagsDialog : public CMirellDialog {
+public:
+    CClearEmbedPendingFlagsDialog(QWidget* owner, orv::COptions& options);
+    void accept() override; // remembers what is ticked
+
+private:
+    orv::COptions& m_options;
+    QCheckBox *m_ofCatalog, *m_faces;
 };
 
 class CRemoveMetadataDialog : public CMirellDialog {

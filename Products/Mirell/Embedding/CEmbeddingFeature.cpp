@@ -165,15 +165,24 @@ void CEmbeddingFeature::Embed(const CDirRefTable* among, WhenNothingWaits whenNo
 void CEmbeddingFeature::ForgetPending()
 {
     const CDirRefTable selected = GetSelectedFiles();
-    CMirellMarqueeProgressDialog::Run(Owner(), {.title = CommandName(Cmd::ForgetPending), .work = [&](MP_Callbacks&) {
-                                                    const PendingEntries pending
-                                                        = FindPendingEntries(*m_host.GetDataManager(), selected);
-                                                    SetMetadataPending(pending.ofCatalog, false);
-                                                    for (const DirEntryRefCountPtr& entry : pending.ofFaces)
-                                                        SetFacesPending(entry, false);
-                                                    return true;
-                                                }});
+    orv::COptions& options = *m_host.GetOptions();
+    if (selected.IsEmpty() || CClearEmbedPendingFlagsDialog(Owner(), options).exec() != QDialog::Accepted)
+        return;
+    const auto chosen = options.Get<orv::CBrowserOptions>();
+    const auto forget = [&, ofCatalog = bool(chosen->clearMetadataPendingFlag),
+                            ofFaces = bool(chosen->clearFaceDataPendingFlag)](MP_Callbacks&) {
+        const PendingEntries pending = FindPendingEntries(*m_host.GetDataManager(), selected);
+        bool isDone = !ofCatalog || SetMetadataPending(pending.ofCatalog, false);
+        if (ofFaces)
+            for (const DirEntryRefCountPtr& entry : pending.ofFaces)
+                isDone = SetFacesPending(entry, false) && isDone;
+        return isDone;
+    };
+    const auto result = CMirellMarqueeProgressDialog::Run(
+        Owner(), {.title = Str(228019, "Don't write into the files"), .work = forget, .canCancel = false});
     BroadcastFileChanges({.changed = selected});
+    if (result != ORV_ProgressMarqueeResult::Succeeded)
+        MirellMessageBox(Owner(), Str(124005, "The catalog didn't take the change."));
 }
 
 struct Removal {

@@ -100,4 +100,7 @@ void CMetadataClipboard::Copy(const MergedValueMap& values, Parts parts)
         if (isWanted && !value.IsEmpty())
             m_edits.push_back(MakeEdit(tag, value));
     }
+    AddPairedFields(m_edits);
+    // Other pictures were taken at other times.
+    std::erase_if(m_edits, [](const FieldEdit& edit) { return edit.tag == MDSF_EXIF_DATETIMEORIGINAL; });
 }

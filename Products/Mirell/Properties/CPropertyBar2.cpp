@@ -614,7 +614,12 @@ void CPropertyBar2::TakeCommands()
         });
     On(
         Cmd::PasteMetadata, [this] { PasteMetadata(); },
-        [selection](CmdUI& ui) { ui.enabled = CMetadataClipboard::Get().HasContent() && !selection().IsEmpty(); });
+        [this](CmdUI& ui) {
+            const CSelectionProperties chosen = m_browser.GetSelectionProperties(EntrySource::ItemSelection);
+            ui.enabled = CMetadataClipboard::Get().HasContent()
+                && (chosen.hasFiles
+                    || (chosen.count == 0 && m_browser.GetSelectedCount(EntrySource::ItemSelection) > 0)); // in View
+        });
     On(Cmd::TypeKeywords, [this] {
         ActivateTab(Organize);
         m_organize->FocusKeywords();
@@ -636,7 +641,10 @@ void CPropertyBar2::PasteMetadata()
 {
     EnsureContent();
     Apply(); // in the order in which it was done
-    Write({m_browser.GetEntries(EntrySource::ItemSelection), CMetadataClipboard::Get().GetEdits()});
+    const CDirRefTable files = m_browser.GetEntries(EntrySource::ItemSelection).Filter([](const IDirEntry& entry) {
+        return !entry.IsFolder();
+    });
+    Write({files, CMetadataClipboard::Get().GetEdits()});
     if (!isVisible())
         ShowWriting();
 }

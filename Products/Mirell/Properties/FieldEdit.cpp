@@ -185,6 +185,8 @@ void AddPairedFields(std::vector<FieldEdit>& edits)
             continue;
         FieldEdit edit = edits[i];
         edit.tag = paired;
+        if (edit.text.isEmpty()) // one text says what a list does: two creators
+            edit.text = edit.added.join(u", "_s);
         edits.push_back(std::move(edit));
     }
 }

@@ -237,7 +237,10 @@ namespace {
 
 Rational ToRational(double value)
 {
-    if (const double inverse = 1 / value; value > 0 && value < 1 && std::abs(inverse - std::round(inverse)) < 0.01)
+    // Older rules have six digits. But "0.333" isn't 1/3: the catalog would find other pictures.
+    constexpr double lastDigit = 1e-6;
+    if (const double inverse = 1 / value; value > 0 && value < 1 && std::abs(inverse - std::round(inverse)) < 0.01
+        && std::abs(1 / std::round(inverse) - value) < lastDigit)
         return {1, static_cast<int32_t>(std::round(inverse))};
     // A decimal if it is one, else the simplest fraction: 2/3 must not come back as 0.667, which no picture has.
     constexpr int32_t mostParts = 10'000;

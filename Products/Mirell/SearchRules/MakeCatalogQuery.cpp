@@ -47,8 +47,8 @@ CatalogQuery MakeCatalogQuery(const SavedSearch& search, CDataManager& dataManag
             for (const QString& path : search.categories)
                 if (const int64_t id = FindCategoryByPath(categories, path))
                     query.categories.push_back(id);
-            query.findsNothing = query.categories.empty() && query.folders.IsEmpty();
         }
+        query.findsNothing = query.categories.empty() && query.folders.IsEmpty();
         query.withSubfolders = search.withSubfolders;
         query.withSubcategories = search.withSubcategories;
     }

@@ -21,21 +21,6 @@ CatalogBranches ReadCollections(CDataManager& data)
     return ReadBranches(data, CatalogKind::Collection);
 }
 
-// When the catalog refuses one, the collection gets its old rules back.
-bool ReplaceRules(CDataManager& data, int64_t id, const std::vector<CDBQueryPhraseRec>& rules)
-{
-    CCollectionHelper& collections = *data.GetCollectionHelper();
-    const auto write = [&](const std::vector<CDBQueryPhraseRec>& these) {
-        return (collections.GetQueryRules(id).empty() || collections.RemoveQueryRules(id))
-            && std::ranges::all_of(these, [&](const auto& rule) { return collections.AddQueryRule(id, rule); });
-    };
-    const auto old = collections.GetQueryRules(id);
-    if (write(rules))
-        return true;
-    write(old);
-    return false;
-}
-
 } // namespace
 
 CCollectionTreeCtrl::CCollectionTreeCtrl(IBrowser& browser, QWidget* parent)
@@ -133,8 +118,9 @@ void CCollectionTreeCtrl::NewSmartCollection(int64_t near)
         return;
     Create(
         dialog.GetItem(), dialog.GetParentId(),
-        [rules = dialog.GetRules()](
-            CDataManager& data, const CatalogTreeItem& made) { return ReplaceRules(data, made.id, rules); },
+        [rules = dialog.GetRules()](CDataManager& data, const CatalogTreeItem& made) {
+            return data.GetCollectionHelper()->ReplaceQueryRules(made.id, rules);
+        },
         [this](const CatalogTreeItem& made) {
             GetBrowser().OnCollectionsSelected({{made.id, made.name}}); // people want to see what it finds
         });
@@ -166,7 +152,8 @@ void CCollectionTreeCtrl::EditSmart(const CatalogTreeItem& item, const std::vect
     if (dialog.exec() != QDialog::Accepted)
         return;
     Change([item, name = dialog.GetItem().name, phrases = dialog.GetRules()](CDataManager& data) {
-        return (name == item.name || RenameCatalogItem(data, item, name)) && ReplaceRules(data, item.id, phrases);
+        return (name == item.name || RenameCatalogItem(data, item, name))
+            && data.GetCollectionHelper()->ReplaceQueryRules(item.id, phrases);
     });
 }
 

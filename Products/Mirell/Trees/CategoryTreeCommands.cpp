@@ -6,6 +6,7 @@
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/Assignment.h"
+#include "Products/Mirell/Trees/CategoriesMergedUT.h"
 #include "Products/Mirell/Trees/CBaseCategoryTreeCtrl.h"
 #include "Products/Mirell/Trees/CCategoryTreeChooserDlg.h"
 #include "Products/Mirell/Trees/CItemNameDlg.h"
@@ -210,6 +211,8 @@ void CBaseCategoryTreeCtrl::MergeTarget()
 
 void CBaseCategoryTreeCtrl::Merge(const CatalogTreeItem& source, const CatalogTreeItem& target)
 {
+    const CategoriesMergedUT news(source, target);
+    m_browser.Notify(&news);
     Change(
         [source, target](CDataManager& data) {
             const CatalogBranches branches = ReadBranches(data, source.kind);

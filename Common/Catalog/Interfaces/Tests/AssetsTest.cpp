@@ -220,6 +220,18 @@ TEST(Assets, BelongToKeywordsCategoriesAndCollections)
     EXPECT_EQ(collections.GetCollectionQueryList(copyID, false, rules), Success);
     ASSERT_EQ(rules.GetCount(), 1U);
     EXPECT_EQ(rules.GetAt(0).ValueText, "4");
+
+    CDBQueryPhraseRec best = rule, tooLong = rule;
+    best.ValueText = "5";
+    tooLong.ValueText = QString(128, u'ü');
+    EXPECT_EQ(collections.ReplaceCollectionQueries(copyID, {best, tooLong}), FieldTooLong);
+    EXPECT_EQ(collections.GetCollectionQueryList(copyID, false, rules), Success);
+    ASSERT_EQ(rules.GetCount(), 1U);
+    EXPECT_EQ(rules.GetAt(0).ValueText, "4");
+    EXPECT_EQ(collections.ReplaceCollectionQueries(copyID, {best, best}), Success);
+    EXPECT_EQ(collections.GetCollectionQueryList(copyID, false, rules), Success);
+    ASSERT_EQ(rules.GetCount(), 2U);
+    EXPECT_EQ(rules.GetAt(0).ValueText, "5");
 }
 
 TEST(Assets, LeaveNothingBehindWhenTheyGo)

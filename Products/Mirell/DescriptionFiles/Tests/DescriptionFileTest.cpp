@@ -39,6 +39,10 @@ TEST(DescriptionFile, KeepsNamesApartThatDifferInLetterCaseAlone)
     EXPECT_EQ(read.GetDescription(u"a.jpg"_s), u"small"_s);
     EXPECT_EQ(read.GetDescription(u"A.jpg"_s), u"large"_s);
     EXPECT_FALSE(read.GetDescription(u"a.JPG"_s).isEmpty());
+
+    const auto one = DescriptionFile::Parse("a.jpg small");
+    EXPECT_EQ(one.GetDescription(u"A.jpg"_s, {u"A.jpg"_s}), u"small"_s);
+    EXPECT_EQ(one.GetDescription(u"A.jpg"_s, {u"A.jpg"_s, u"a.jpg"_s}), QString()) << "that is the other one's";
 }
 
 TEST(DescriptionFile, RefusesNamesThatWouldBeReadAsAnotherFiles)

@@ -3,6 +3,8 @@
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/Format.h"
+#include "Common/Utils/QtValues.h"
+#include "Products/Mirell/Properties/CMetadataClipboard.h"
 #include "Products/Mirell/Properties/CMetadataWriter.h"
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
 #include "Products/Mirell/Properties/MergedValues.h"
@@ -199,6 +201,27 @@ TEST_F(Properties, WhatStandsInTwoFieldsIsChangedInBoth)
     ASSERT_TRUE(ApplyEdits(picture, edits));
     EXPECT_EQ(Read(u"a.jpg"_s, MDSF_EXIF_IMAGEDESCRIPTION), u"Storm"_s);
     EXPECT_EQ(Read(u"a.jpg"_s, MDSF_EXIF_COPYRIGHT), u"Bert"_s) << "somebody said so";
+}
+
+TEST_F(Properties, WhatIsPastedStandsInBothFieldsButNoPictureGetsAnothersTime)
+{
+    const DirEntryRefCountPtr from = AddPicture(u"a.jpg"_s, u"Lake"_s, u"boat"_s),
+                              to = AddPicture(u"b.jpg"_s, u"Storm"_s, u"sea"_s);
+    const auto june = orv::ToFileTime({{2024, 6, 1}, {12, 0}, Qt::UTC}),
+               may = orv::ToFileTime({{2024, 5, 1}, {12, 0}, Qt::UTC});
+    ASSERT_TRUE(ApplyEdits(from,
+        {{.tag = MDSF_IPTC_BYLINE, .added = {u"Anna"_s, u"Bert"_s}, .isWholeList = true},
+            {.tag = MDSF_IPTC_DATETIMECREATED, .time = june}}));
+    ASSERT_TRUE(ApplyEdits(to, {{.tag = MDSF_EXIF_DATETIMEORIGINAL, .time = may}}));
+    const QString taken = Read(u"b.jpg"_s, MDSF_EXIF_DATETIMEORIGINAL);
+
+    CMetadataClipboard clipboard;
+    clipboard.Copy(MergeValues(CDirRefTable({from}), CMetadataClipboard::GetTags(), m_dataManager), {});
+    ASSERT_TRUE(ApplyEdits(to, clipboard.GetEdits()));
+    EXPECT_EQ(Read(u"b.jpg"_s, MDSF_EXIF_IMAGEDESCRIPTION), u"Lake"_s);
+    EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_BYLINE), u"Anna, Bert"_s);
+    EXPECT_EQ(Read(u"b.jpg"_s, MDSF_EXIF_ARTIST), u"Anna, Bert"_s);
+    EXPECT_EQ(Read(u"b.jpg"_s, MDSF_EXIF_DATETIMEORIGINAL), taken);
 }
 
 TEST_F(Properties, ValuesWithSeparatorsAreReplacedAndTheOthersStay)

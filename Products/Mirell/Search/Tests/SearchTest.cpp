@@ -100,9 +100,11 @@ TEST(SearchProperty, ComesBackFromTheRulesOfASmartCollection)
     EXPECT_EQ(shutter.BuildPhrase(fields)->GetValues().value(0).toDouble(), 1.0 / 3200);
     CSearchProperty brightness = Rule(MDSF_EXIF_EXPOSUREBIASVALUE, Between);
     brightness.rationals = {{{-2, 3}, {7, 10}}};
+    CSearchProperty aperture = Rule(MDSF_EXIF_FNUMBER, Between); // as somebody typed them
+    aperture.rationals = {{{333, 1000}, {998, 1000}}};
     CSearchProperty lately = Rule(MDSF_DB_DATEADDED, InLast);
     lately.SetDays(30);
-    for (const CSearchProperty& rule : {rating, caption, date, tagged, shutter, brightness, lately}) {
+    for (const CSearchProperty& rule : {rating, caption, date, tagged, shutter, brightness, aperture, lately}) {
         const auto phrase = rule.BuildPhrase(fields);
         ASSERT_TRUE(phrase);
         EXPECT_EQ(CSearchProperty::FromPhrase(*phrase, fields), rule);

@@ -317,8 +317,10 @@ TEST_F(CatalogTrees, SavedSearchesJoinEachOtherAndAreNarrowedByTheRest)
     query.keywords = {sea.id};
     EXPECT_EQ(Find(query), QStringList{u"red"_s});
 
-    const SavedSearch inALostCategory{.textOptions = 0, .isLimited = true, .categories = {u"Gone"_s}};
-    EXPECT_EQ(Find(MakeCatalogQuery(inALostCategory, m_data)), QStringList());
+    const SavedSearch inALostCategory{.textOptions = 0, .isLimited = true, .categories = {u"Gone"_s}},
+        nowhere{.textOptions = 0, .isLimited = true};
+    for (const SavedSearch& search : {inALostCategory, nowhere})
+        EXPECT_EQ(Find(MakeCatalogQuery(search, m_data)), QStringList());
 }
 
 } // namespace
