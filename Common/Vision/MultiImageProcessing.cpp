@@ -60,7 +60,7 @@ CDIBPtr MakeSimilar(const CDIBPtr& image)
 
 } // namespace
 
-Result<AlignResult> AlignImages(const Images& images, AlignMethod method, AlignEdges edges, const Progress& progress)
+Result<AlignResult> AlignImages(Images images, AlignMethod method, AlignEdges edges, const Progress& progress)
 {
     const auto vision = Prepare(images);
     if (!vision)
@@ -74,7 +74,7 @@ Result<AlignResult> AlignImages(const Images& images, AlignMethod method, AlignE
     AlignResult result;
     QRect covered = reference->GetRect();
     for (int index = 0; index < count; ++index) {
-        const CDIBPtr source = IP_ConvertPixelFormat(images[index], format);
+        const CDIBPtr source = IP_ConvertPixelFormat(std::exchange(images[size_t(index)], {}), format);
         result.images.push_back(index == fixed ? source : MakeSimilar(source));
         if (!result.images.back())
             return OutOfMemory();

@@ -21,8 +21,8 @@ struct AlignResult {
 
 enum class AlignEdges { Transparent, Cropped }; // the second, for exposures only: to what all of them cover
 
-// To the first picture; exposures to the middle one.
-[[nodiscard]] Result<AlignResult> AlignImages(const std::vector<CDIBPtr>& images, AlignMethod method,
+// To the first picture; exposures to the middle one. Lets go of each when its aligned one is there.
+[[nodiscard]] Result<AlignResult> AlignImages(std::vector<CDIBPtr> images, AlignMethod method,
     AlignEdges edges = AlignEdges::Transparent, const Progress& progress = {});
 
 // Each place comes from the picture that is sharpest there and well exposed; HDR maps the tones afterwards. It is

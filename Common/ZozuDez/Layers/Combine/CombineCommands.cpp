@@ -112,9 +112,7 @@ void FocusStack(QWidget* owner, CEditMgr& session)
 
 void HDRMerge(QWidget* owner, CEditMgr& session)
 {
-    HDREditDialog dialog(owner, session.Document()->GetState(),
-        {Aligning(AlignMethod::Exposure), Blending(BlendMethod::HDR),
-            s_findToneStyles ? s_findToneStyles() : std::vector<LayerFusion::ToneStyle>()});
+    HDREditDialog dialog(owner, session.Document()->GetState(), GetHDRFusion());
     if (dialog.exec() != QDialog::Accepted)
         return;
     const Tell tell = TellLater(session);
@@ -129,6 +127,12 @@ void HDRMerge(QWidget* owner, CEditMgr& session)
         };
     }
     Stack(session, dialog, AlignMethod::Exposure, how);
+}
+
+LayerFusion GetHDRFusion()
+{
+    return {Aligning(AlignMethod::Exposure), Blending(BlendMethod::HDR),
+        s_findToneStyles ? s_findToneStyles() : std::vector<LayerFusion::ToneStyle>()};
 }
 
 void SetToneStyles(std::function<std::vector<LayerFusion::ToneStyle>()> find)

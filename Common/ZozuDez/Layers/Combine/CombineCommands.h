@@ -15,6 +15,9 @@ void AutoBlendLayers(QWidget* owner, CEditMgr& session);
 void FocusStack(QWidget* owner, CEditMgr& session);
 void HDRMerge(QWidget* owner, CEditMgr& session);
 
+// What HDR merges are made with, also those of files. Asks for the styles anew.
+[[nodiscard]] LayerFusion GetHDRFusion();
+
 // Who has styles for an HDR merge sets this at the start. It is asked for each merge, on the window's thread.
 void SetToneStyles(std::function<std::vector<LayerFusion::ToneStyle>()> find);
 

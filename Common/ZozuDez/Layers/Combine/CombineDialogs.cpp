@@ -1,9 +1,8 @@
 #include "Common/ZozuDez/Layers/Combine/CombineDialogs.h"
 
-#include "Common/PImage/Scaling.h"
-#include "Common/PImage/ToQImage.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Layers/Combine/CHDRLook.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -13,30 +12,6 @@
 #include <QVBoxLayout>
 
 namespace orv {
-
-namespace {
-
-constexpr QSize PreviewSize(440, 280);
-
-CDIBPtr Styled(const CDIBPtr& merged, const std::optional<LayerFusion::ToneStyle>& style, const Progress& progress)
-{
-    const CDIBPtr styled = merged && style ? style->apply(merged, progress) : CDIBPtr();
-    return styled ? styled : merged;
-}
-
-CDIBPtr MergeReduced(LayerFusion::Images images, bool aligns, const LayerFusion& fusion, const Progress& progress)
-{
-    const QSize whole = images.front()->GetSize();
-    const QSize size = whole.scaled(PreviewSize * 2, Qt::KeepAspectRatio).boundedTo(whole).expandedTo({1, 1});
-    for (CDIBPtr& image : images)
-        if (!(image = IP_Resize(image, size, ResizeKind::Average, progress)))
-            return {};
-    if (aligns)
-        images = fusion.alignExposures(images, progress);
-    return images.size() < 2 ? CDIBPtr() : fusion.blendExposures(images, progress);
-}
-
-} // namespace
 
 AutoBlendDlg::AutoBlendDlg(QWidget* owner)
     : CMirellDialog(owner, Str(32601, "Blend layers"), 400)
@@ -108,54 +83,21 @@ FocusStackDlg::FocusStackDlg(QWidget* owner, const DocumentState& document)
 HDREditDialog::HDREditDialog(QWidget* owner, const DocumentState& document, LayerFusion fusion)
     : CStackDialog(owner, document, Str(32966, "HDR merge"), Str(146052, "Merge"),
         Str(45448, "An HDR merge needs at least two picture layers."))
-    , m_fusion(std::move(fusion))
-    , m_styles(new QComboBox(this))
-    , m_preview(new QLabel)
+    , m_look(new CHDRLook(
+          std::move(fusion), Str(146054, "These layers can't be merged. Try without aligning them.")))
 {
-    for (const LayerFusion::ToneStyle& style : m_fusion.toneStyles)
-        m_styles->addItem(style.name);
-    m_styles->setCurrentIndex(std::max(m_styles->findText(Str(41082, "Natural"), Qt::MatchStartsWith), 0));
-    m_fusion.toneStyles.empty() ? m_styles->hide() : m_form->AddRow(Str(146053, "Style"), m_styles);
-    m_preview->setAccessibleName(Str(28036, "Preview"));
-    m_preview->setAlignment(Qt::AlignCenter);
-    m_preview->setMinimumSize(PreviewSize);
-    m_preview->setAutoFillBackground(true);
-    m_preview->setBackgroundRole(QPalette::Midlight);
-    Body()->insertWidget(0, m_preview);
-    connect(m_styles, &QComboBox::currentIndexChanged, this, &HDREditDialog::OnChoiceChanged);
+    Body()->insertWidget(0, m_look);
     HDREditDialog::OnChoiceChanged();
 }
 
 std::optional<LayerFusion::ToneStyle> HDREditDialog::GetStyle() const
 {
-    return m_styles->currentIndex() < 0 ? std::nullopt
-                                        : std::optional(m_fusion.toneStyles[size_t(m_styles->currentIndex())]);
+    return m_look->GetStyle();
 }
 
 void HDREditDialog::OnChoiceChanged()
 {
-    const int count = ++m_count;
-    m_preview->clear();
-    if (GetChosenImages().size() < 2)
-        return m_runner.Cancel();
-    m_preview->setText(Str(32968, "Merging the pictures…"));
-    CDIBPtr* kept = &m_merged[TakesAllLayers()][Aligns()];
-    m_runner.Run([this, count, kept, known = *kept, images = GetChosenImages(), aligns = Aligns(), style = GetStyle()](
-                     const std::stop_token& stop) {
-        const Progress goesOn = [&](int, int) { return !stop.stop_requested(); };
-        const CDIBPtr merged = known ? known : MergeReduced(images, aligns, m_fusion, goesOn);
-        QMetaObject::invokeMethod(this, [this, count, kept, merged, shown = ToQImage(Styled(merged, style, goesOn))] {
-            if (count != m_count)
-                return;
-            *kept = merged;
-            if (shown.isNull())
-                return m_preview->setText(Str(146054, "These layers can't be merged. Try without aligning them."));
-            QPixmap picture = QPixmap::fromImage(
-                shown.scaled(PreviewSize * devicePixelRatioF(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
-            picture.setDevicePixelRatio(devicePixelRatioF());
-            m_preview->setPixmap(picture);
-        });
-    });
+    m_look->Show(GetChosenImages(), Aligns());
 }
 
 } // namespace orv

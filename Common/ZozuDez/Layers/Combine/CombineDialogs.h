@@ -2,15 +2,15 @@
 #pragma once
 
 #include "Common/ThemeLib/CMirellDialog.h"
-#include "Common/Threads/CancellableTaskRunner.h"
 #include "Common/ZozuDez/Layers/Combine/LayerFusion.h"
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
 
 class QComboBox;
-class QLabel;
 class QRadioButton;
 
 namespace orv {
+
+class CHDRLook;
 
 // By focus, or as HDR.
 class AutoBlendDlg : public CMirellDialog {
@@ -59,12 +59,7 @@ public:
 private:
     void OnChoiceChanged() override;
 
-    const LayerFusion m_fusion;
-    QComboBox* m_styles;
-    QLabel* m_preview;
-    std::array<std::array<CDIBPtr, 2>, 2> m_merged; // by the choice of layers, and by alignment
-    int m_count = 0;                                // tells the newest preview from those that come late
-    CancellableTaskRunner m_runner;                 // last: its tasks post to this object
+    CHDRLook* m_look;
 };
 
 } // namespace orv
