@@ -39,6 +39,7 @@ public:
     Option<orv::ColorRef> bgColor{this, Name("BGColor")};
     Option<int> delay{this, Name("Delay"), 9}; // seconds
     Option<QString> theme{this, Name("Theme"), orv::Str(32049, "None")};
+    Option<QString> effect{this, Name("Effect")}; // a colour look, by name
     Option<bool> stretchImages{this, Name("StretchImages"), false};
     Option<bool> stretchVideo{this, Name("StretchVideo"), false};
     Option<bool> playExif{this, Name("PlayExif"), false}; // sounds that were recorded with the pictures

@@ -2,6 +2,10 @@
 
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/PImage/Colour/CColorManager.h"
+#include "Common/PImage/Filters/Colour/CChannelMixer.h"
+#include "Common/PImage/Filters/Colour/CColorize.h"
+#include "Common/PImage/Filters/Colour/CSaturation.h"
+#include "Common/PImage/Filters/Looks/CDiffuseGlow.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
@@ -16,6 +20,26 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+CDIBPtr Coloured(const CDIBPtr& picture, SlideColours look)
+{
+    switch (look) {
+    case SlideColours::BlackAndWhite:
+        return CChannelMixer().Apply(picture, CChannelMixerParams());
+    case SlideColours::Sepia:
+        return CColorize().Apply(picture, CColorizeParams());
+    case SlideColours::Vivid: {
+        CSaturationParams params;
+        params.m_saturation = 20;
+        return CSaturation().Apply(picture, params);
+    }
+    case SlideColours::SoftGlow:
+        return CDiffuseGlow().Apply(picture, CDiffuseGlowParams());
+    case SlideColours::AsTaken:
+        break;
+    }
+    return picture;
+}
+
 QImage GetPicture(Image& image, const SlideRequest& request, const std::stop_token& quit)
 {
     DecodeParams params;
@@ -29,7 +53,7 @@ QImage GetPicture(Image& image, const SlideRequest& request, const std::stop_tok
     if (!image.Decode(params))
         return {};
 
-    QImage picture = ToQImage(image.GetDisplayDIB()).convertToFormat(QImage::Format_RGB32);
+    QImage picture = ToQImage(Coloured(image.GetDisplayDIB(), request.look)).convertToFormat(QImage::Format_RGB32);
     const QByteArray profile = image.GetColorProfile();
     if (const auto colours
         = request.colours ? request.colours->GetTransform(profile) : CColorTransform::Make({profile, {}}))
@@ -88,7 +112,11 @@ public:
     }
     [[nodiscard]] Slide Load(int /*page*/, const SlideRequest& request, const std::stop_token& /*quit*/) const override
     {
-        return {.picture = m_picture, .header = request.header, .footer = request.footer};
+        return {.picture = request.look == SlideColours::AsTaken
+                ? m_picture
+                : ToQImage(Coloured(FromQImage(m_picture), request.look)),
+            .header = request.header,
+            .footer = request.footer};
     }
 
 private:

@@ -123,6 +123,7 @@ CSlideShowBasicPage::CSlideShowBasicPage(
     columns->addLayout(right, 1);
 
     connect(m_style, &QComboBox::currentIndexChanged, this, &CSlideShowBasicPage::UpdatePreview);
+    connect(m_colours, &QComboBox::currentIndexChanged, this, &CSlideShowBasicPage::UpdatePreview);
     connect(m_background, &CMirellColorButton::ColorChanged, this, &CSlideShowBasicPage::UpdatePreview);
     connect(m_enlargesPictures, &QCheckBox::toggled, this, &CSlideShowBasicPage::UpdatePreview);
     connect(m_transitions, &QListWidget::itemChanged, this, &CSlideShowBasicPage::UpdatePreview);
@@ -177,6 +178,11 @@ QWidget* CSlideShowBasicPage::MakeForm(const SlideShowSettings& settings, SlideS
         styles.append(Str(text));
     m_style = Choice(styles, int(settings.look.style));
     form->AddRow(Str(122717, "Style"), m_style, ChoiceWidth);
+    QStringList colours;
+    for (const int text : SlideColourTexts)
+        colours.append(Str(text));
+    m_colours = Choice(colours, int(settings.look.colours));
+    form->AddRow(Str(143149, "Effect"), m_colours, ChoiceWidth);
     m_background = new CMirellColorButton(Str(122722, "Background"), settings.look.background);
     form->AddRow(Str(122722, "Background"), m_background, m_background->sizeHint().width());
     m_enlargesPictures = form->AddCheck(Str(122723, "Enlarge small pictures"), settings.look.enlargesPictures);
@@ -207,6 +213,7 @@ void CSlideShowBasicPage::Apply(SlideShowSettings& settings) const
     settings.order = SlideOrder(m_order->currentIndex());
     settings.repeat = m_repeat->isChecked();
     settings.look.style = SlideStyle(m_style->currentIndex());
+    settings.look.colours = SlideColours(m_colours->currentIndex());
     settings.look.background = m_background->GetColor();
     settings.look.enlargesPictures = m_enlargesPictures->isChecked();
     settings.look.enlargesFilms = m_enlargesFilms->isChecked();

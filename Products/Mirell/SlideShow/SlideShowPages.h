@@ -45,7 +45,7 @@ private:
     QListWidget* m_transitions;
     QPushButton *m_all, *m_none;
     QSpinBox* m_delay;
-    QComboBox *m_order, *m_style;
+    QComboBox *m_order, *m_style, *m_colours;
     CMirellColorButton* m_background;
     QCheckBox *m_repeat, *m_enlargesPictures, *m_enlargesFilms, *m_autoHide;
 };

@@ -49,6 +49,9 @@ void Load(const CSlideShowOptions* stored, SlideShowSettings& settings)
     for (size_t style = 1; style < std::size(SlideStyleTexts); ++style)
         if (stored->theme == Str(SlideStyleTexts[style]))
             settings.look.style = SlideStyle(style);
+    for (size_t look = 1; look < std::size(SlideColourTexts); ++look)
+        if (stored->effect == Str(SlideColourTexts[look]))
+            settings.look.colours = SlideColours(look);
     for (const auto& [text, transition] : SlideTransitionNames)
         if (stored->transCount != 0 && stored->transitions->contains(Str(text)))
             settings.transitions.push_back(transition);
@@ -75,6 +78,7 @@ void Save(const SlideShowSettings& settings, CSlideShowOptions* stored)
     stored->transCount = int(transitions.size());
     stored->theme = Str(
         settings.look.style == SlideStyle::Single ? TextId(32049, "None") : SlideStyleTexts[int(settings.look.style)]);
+    stored->effect = Str(SlideColourTexts[int(settings.look.colours)]);
     stored->bgColor = ToColorRef(settings.look.background);
     stored->stretchImages = settings.look.enlargesPictures;
     stored->stretchVideo = settings.look.enlargesFilms;

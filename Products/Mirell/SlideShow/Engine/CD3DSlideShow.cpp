@@ -187,7 +187,7 @@ void CD3DSlideShow::Load(int position)
     const SlideLook& look = m_settings.look;
     const SlideRequest request{item.kind == SlideKind::Picture ? m_page.GetWantedPictureSize() : m_page.GetSize(),
         look.gamma, m_colours ? m_colours(*this) : nullptr, look.header.GetShownText(), look.footer.GetShownText(),
-        m_settings.playsItemSounds};
+        m_settings.playsItemSounds, look.colours};
     m_threads.QuitThread(m_loader, false);
     m_loader = m_threads.Start(
         u"Slide"_s, [this, port = m_port, item, request, load = ++m_loadCount](CThreadStore::CQuitThread& quit) {

@@ -1,7 +1,7 @@
 // CD3DSlideShowItem: one slide of a show: a page of a picture, a film or a piece of sound. What reads it is its own.
 #pragma once
 
-#include "Products/Mirell/SlideShow/Engine/SlideTransitions.h"
+#include "Products/Mirell/SlideShow/Engine/SlideShowSettings.h"
 
 #include <QImage>
 
@@ -20,6 +20,7 @@ struct SlideRequest {
     std::shared_ptr<orv::CColorManager> colours = {}; // of the screen; null: sRGB
     QString header = {}, footer = {};                 // with placeholders of metadata fields
     bool wantsSound = false;
+    SlideColours look = SlideColours::AsTaken;
 };
 
 struct Slide {

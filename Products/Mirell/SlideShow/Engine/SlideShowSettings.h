@@ -10,6 +10,9 @@
 enum class SlideStyle { Single, PanAndZoom, TwoUp, FourUp, Collage };
 inline constexpr int SlideStyleTexts[] = {122729, 21537, 21538, 21545, 21539};
 
+enum class SlideColours { AsTaken, BlackAndWhite, Sepia, Vivid, SoftGlow };
+inline constexpr int SlideColourTexts[] = {1542, 21540, 21541, 21542, 21543};
+
 enum class SlideOrder { Forward, Backward, Random };
 
 struct SlideLook {
@@ -17,6 +20,7 @@ struct SlideLook {
     QColor background = Qt::black;
     bool enlargesPictures = false, enlargesFilms = false; // small ones too fill the screen
     double gamma = 1;
+    SlideColours colours = SlideColours::AsTaken;
     SlideText header = {}, topText = {}, footer = {}; // the one at the top stands below the header
 
     friend bool operator==(const SlideLook&, const SlideLook&) = default;

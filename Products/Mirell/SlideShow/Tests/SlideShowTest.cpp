@@ -208,7 +208,7 @@ TEST_F(SlideShow, FindsTheSoundBesideAPictureAndTheMusicOfAFolder)
 TEST(SlideShowSettings, AreKeptByTheDialogUnlessPeopleSayNo)
 {
     const QString key = u"Software\\SlideShowTest"_s;
-    SlideShowSettings settings{.look = {SlideStyle::Collage, Qt::blue, true, true},
+    SlideShowSettings settings{.look = {SlideStyle::Collage, Qt::blue, true, true, 1, SlideColours::Vivid},
         .transitions = {},
         .autoHide = false,
         .repeat = false,
