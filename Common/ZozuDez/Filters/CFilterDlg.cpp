@@ -172,6 +172,8 @@ void CFilterDlg::OnApplied(bool staysOpen)
     if (!staysOpen || GetTraits().paintsInView) // a brush stays as it was set
         return;
     m_pSheet->OnPictureChanged();
+    if (m_pSheet->GetCurrentPage().ForgetWork())
+        return;
     if (m_pPresets)
         m_pPresets->SelectDefault();
     else

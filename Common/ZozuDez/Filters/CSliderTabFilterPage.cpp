@@ -293,7 +293,32 @@ FilterValues CSliderTabFilterPage::Defaults() const
             values.Set(row.key, m_values.Find(row.key) ? m_values[row.key] : ReadRemembered(m_description, row));
     if (m_description.fitToPicture)
         m_description.fitToPicture(values, PictureSize());
-    return m_description.Tame(values);
+    return m_description.Tame(WithWork(std::move(values)));
+}
+
+FilterValues CSliderTabFilterPage::WithWork(FilterValues values) const
+{
+    for (const FilterRow& row : m_description.rows)
+        if (const FilterValues::Value* work = row.isOfPicture ? m_values.Find(row.key) : nullptr)
+            values.Set(row.key, *work);
+    return values;
+}
+
+std::optional<FilterValues> CSliderTabFilterPage::WithoutWork() const
+{
+    std::optional<FilterValues> values;
+    for (const FilterRow& row : m_description.rows)
+        if (row.isOfPicture)
+            (values ? *values : values.emplace(m_values)).Set(row.key, *row.standard);
+    return values;
+}
+
+bool CSliderTabFilterPage::ForgetWork()
+{
+    const std::optional<FilterValues> settings = WithoutWork();
+    if (settings)
+        Change(*settings);
+    return settings.has_value();
 }
 
 void CSliderTabFilterPage::Change(const FilterValues& values)
@@ -347,7 +372,7 @@ FilterRun CSliderTabFilterPage::GetRun(bool showsClipping) const
     FilterRun run = m_description.MakeRun(m_values, showsClipping, m_pMemory);
     run.page = QString::fromLatin1(m_description.info.name);
     if (!showsClipping) // a run without a text is never taken for the one before
-        run.settingsText = SaveSettings();
+        run.settingsText = WriteAll();
     return run;
 }
 
@@ -363,11 +388,17 @@ std::optional<NewLayerResult> CSliderTabFilterPage::GetNewLayer() const
     return NewLayerResult{BlendMode(m_values.Int("BlendMode")), m_values.Int("Opacity")};
 }
 
-QString CSliderTabFilterPage::SaveSettings() const
+QString CSliderTabFilterPage::WriteAll() const
 {
     if (m_settingsText.isEmpty())
         m_settingsText = m_description.Write(m_values);
     return m_settingsText;
+}
+
+QString CSliderTabFilterPage::SaveSettings() const
+{
+    const std::optional<FilterValues> settings = WithoutWork();
+    return settings ? m_description.Write(*settings) : WriteAll();
 }
 
 bool CSliderTabFilterPage::LoadSettings(const QString& text)
@@ -376,7 +407,7 @@ bool CSliderTabFilterPage::LoadSettings(const QString& text)
     if (values && m_description.fitToPicture)
         m_description.fitToPicture(*values, PictureSize());
     if (values)
-        Change(*values);
+        Change(WithWork(std::move(*values)));
     return values.has_value();
 }
 

@@ -49,6 +49,7 @@ public:
     void ResetToDefaults() override { Change(Defaults()); }
     [[nodiscard]] std::vector<std::pair<QString, QString>> EnumDefaultPresets() const override;
     void PrepareApply() override { ShowMeanwhile({}); }
+    bool ForgetWork() override;
     void OnPageShown() override;
     void OnPageHidden() override;
     void OnSourceChanged() override;
@@ -59,6 +60,9 @@ Q_SIGNALS:
 
 private:
     [[nodiscard]] FilterValues Defaults() const;
+    [[nodiscard]] FilterValues WithWork(FilterValues values) const; // that was done to this picture
+    [[nodiscard]] std::optional<FilterValues> WithoutWork() const;  // nothing for a page that knows none
+    [[nodiscard]] QString WriteAll() const;
     [[nodiscard]] CPropsGroup* MakeGroup(const QString& title, std::span<const FilterRow> rows);
 
     const FilterDescription& m_description;

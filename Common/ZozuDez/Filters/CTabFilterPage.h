@@ -33,6 +33,8 @@ public:
     [[nodiscard]] virtual std::vector<std::pair<QString, QString>> EnumDefaultPresets() const { return {}; }
 
     virtual void PrepareApply() { }
+    // It was applied and stays open. True: it is a brush, which stays as it was set.
+    virtual bool ForgetWork() { return false; }
     virtual void OnPageShown() { }  // the time to take a view tool
     virtual void OnPageHidden() { } // for good when its sheet closes: it mustn't call the host afterwards
     virtual void OnSourceChanged() { }

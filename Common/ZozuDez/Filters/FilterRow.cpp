@@ -92,6 +92,12 @@ FilterRow& FilterRow::Remembered()
     return *this;
 }
 
+FilterRow& FilterRow::OfPicture()
+{
+    isOfPicture = true;
+    return *this;
+}
+
 FilterValues::Value FilterRow::Tame(const FilterValues::Value& value) const
 {
     const FilterValues::Value usual = standard.value_or(0.0);

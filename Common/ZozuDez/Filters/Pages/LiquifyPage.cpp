@@ -101,10 +101,14 @@ void DescribeLiquify(FilterDescriptions& pages)
                   Slider("NibWidth", Str(26956, "Width"), 1, LargestBrush).Default(100),
                   Slider("Density", Str(26936, "Density"), 0, 100).Default(80),
                   Slider("Strength", Str(26746, "Strength"), 1, 100).Default(80),
-                  Colour("FillColor", Str(222402, "Empty edges")), StoredList("Dabs", -1, Restore)});
+                  Colour("FillColor", Str(222402, "Empty edges")), Stored("HasWidth", 0, 1),
+                  StoredList("Dabs", -1, Restore).OfPicture()})
+              .Preset(Str(45110, "Medium brush"), {});
     page.info.traits = {};
-    page.info.usesPresets = false;
-    page.fitToPicture = [](FilterValues& values, QSize picture) { values.Set("NibWidth", UsualBrushFor(picture)); };
+    page.fitToPicture = [](FilterValues& values, QSize picture) {
+        if (values["HasWidth"] == 0) // nobody has chosen one
+            values.Set("NibWidth", UsualBrushFor(picture)).Set("HasWidth", 1.0);
+    };
     page.hasEffect = [](const FilterValues& values) { return !values.Numbers("Dabs").isEmpty(); };
     page.render = RenderLiquified;
 }

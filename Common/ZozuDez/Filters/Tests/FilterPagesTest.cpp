@@ -411,6 +411,29 @@ TEST(FilterPages, ThePreviewIsWhatIsAppliedAndTheValuesComeBack)
     EXPECT_EQ(CFilterPresets(page).GetNames(), QStringList{u"Bright"_s});
 }
 
+TEST(FilterPages, APresetOfLiquifyIsItsBrushAndLeavesTheWorkAlone)
+{
+    PageTest test;
+    CSliderTabFilterPage& page = test.Open("Liquify");
+    const double usual = page.Values()["NibWidth"];
+    test.Drag({100, 100}, {160, 100});
+    test.Wait();
+    const QList<double> work = page.Values().Numbers("Dabs");
+    EXPECT_FALSE(work.isEmpty());
+    page.Change("NibWidth", usual + 9);
+    auto& presets = *test.Dialog().findChild<CPresetControl*>();
+    presets.Store(u"Fine"_s);
+    presets.SelectDefault();
+    EXPECT_EQ(page.Values()["NibWidth"], usual);
+    presets.SelectPreset(u"Fine"_s);
+    EXPECT_EQ(page.Values()["NibWidth"], usual + 9);
+    EXPECT_EQ(page.Values().Numbers("Dabs"), work);
+    test.Apply(Then::KeepOpen);
+    EXPECT_EQ(test.Steps(), 1);
+    EXPECT_FALSE(page.HasEffect());
+    EXPECT_EQ(page.Values()["NibWidth"], usual + 9); // a brush stays as it was set
+}
+
 TEST(FilterPages, AClickOnACastMakesItGrey)
 {
     QImage cast(400, 300, QImage::Format_RGB32);
