@@ -115,14 +115,19 @@ void ImageView::SetTurn(int degrees)
 void ImageView::Reload()
 {
     if (m_image)
-        ReloadFrom(m_image->GetSourceName());
+        LoadAnew(m_image->OpenAgain());
 }
 
 void ImageView::ReloadFrom(const QString& path)
 {
+    LoadAnew(OpenImageShared(path));
+}
+
+void ImageView::LoadAnew(std::shared_ptr<Image> image)
+{
     m_loader->Stop();
     m_early = {};
-    m_image = OpenImageShared(path);
+    m_image = std::move(image);
     m_page.isComplete = false;
     m_hasOrdered = false;
     OrderPixels();

@@ -29,7 +29,7 @@ public:
     void SetImage(std::shared_ptr<Image> image, const ViewPage& known = {});
     void SetPreview(const ViewPage& thumbnail); // stands in, unless something better is there by now
     void SetPage(int page);
-    void Reload();                        // the file has changed; place and zoom stay
+    void Reload();                        // the file has changed; place, zoom and develop settings stay
     void ReloadFrom(const QString& path); // it has another name
     [[nodiscard]] const ViewPage& GetPage() const { return m_page; }
     [[nodiscard]] const std::shared_ptr<Image>& GetImage() const { return m_image; }
@@ -116,6 +116,7 @@ private:
     [[nodiscard]] double ComputeFitZoom(QSize nativeSize) const;
     void Place(QPointF scroll); // after every change of size, zoom or picture
     void Refit();
+    void LoadAnew(std::shared_ptr<Image> image);
     void OrderPixels();
     void TakePage(const ViewPage& page);
 

@@ -60,7 +60,7 @@ CViewLens::CViewLens(IViewerHost& host)
             id, [this, kind] { return m_view.GetLens() == kind; },
             [this, id, kind](bool on) {
                 m_host.Get<CAdvancing>().Stop();
-                m_view.SetLens(on ? kind : m_kind);
+                Show(on ? kind : m_kind);
                 if (on)
                     ShowScreenMessage(&m_view, CommandName(id));
             },
@@ -92,12 +92,18 @@ bool CViewLens::CanShow() const
 void CViewLens::ShowUsual()
 {
     ClosePreviews();
-    m_view.SetLens(CanShow() ? m_kind : LensKind::None);
+    Show(CanShow() ? m_kind : LensKind::None);
+}
+
+void CViewLens::Show(LensKind kind)
+{
+    m_view.SetLens(kind);
+    m_host.Get<CViewMode>().ChooseRawRendering();
 }
 
 void CViewLens::Choose(LensKind kind)
 {
-    m_view.SetLens(m_kind = kind);
+    Show(m_kind = kind);
     (void)Settings().SetDWORD(s_value, uint32_t(kind));
 }
 

@@ -25,6 +25,7 @@ public:
 private:
     [[nodiscard]] bool CanShow() const;
     void ShowUsual();
+    void Show(orv::LensKind kind);
     void Choose(orv::LensKind kind); // for all pictures from now on
     void OpenPreviews();
     void ClosePreviews();

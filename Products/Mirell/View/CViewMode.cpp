@@ -212,6 +212,7 @@ void CViewMode::ConfirmLeave(LeaveReason reason, std::function<void(bool)> answe
 void CViewMode::Load(const DirEntryRefCountPtr& entry)
 {
     const DirEntryRefCountPtr before = std::exchange(m_shown, entry);
+    m_showsForNow = false;
     m_standInThreads.QuitAll(false);
     m_view->SetPlayable(entry && entry->IsMedia());
     if (!entry) {
@@ -222,7 +223,7 @@ void CViewMode::Load(const DirEntryRefCountPtr& entry)
         if (auto* const service = m_shown == entry ? Service<CPeopleService>() : nullptr)
             service->People()->QueueFirst(entry);
     });
-    if (before && m_options->ssCacheBehind)
+    if (before && m_options->ssCacheBehind && m_view->GetLens() != LensKind::AutoLevels) // see ChooseRawRendering
         m_readAhead.Keep({before, m_view->GetImage(), m_view->GetPage()});
 
     ApplyZoomMode();
@@ -246,7 +247,13 @@ void CViewMode::Load(const DirEntryRefCountPtr& entry)
 void CViewMode::ShowForNow(std::shared_ptr<Image> image)
 {
     m_shown = {}; // who comes back wants the picture itself
+    m_showsForNow = true;
     m_view->SetImage(std::move(image));
+}
+
+std::shared_ptr<Image> CViewMode::GetShownForNow() const
+{
+    return m_showsForNow ? m_view->GetImage() : nullptr;
 }
 
 void CViewMode::ShowStandIn(const DirEntryRefCountPtr& entry)
@@ -266,7 +273,8 @@ void CViewMode::FileChanged(FileChange change)
         m_view->ReloadFrom(Listing().GetCurrent()->GetPath());
     } else if (change == FileChange::Content) {
         m_pages->Clear();
-        m_view->Reload();
+        m_showsForNow = false;
+        m_view->ReloadFrom(Listing().GetCurrent()->GetPath());
     }
 }
 

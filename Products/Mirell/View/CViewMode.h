@@ -39,6 +39,8 @@ public:
     [[nodiscard]] bool HasPages() const;
     [[nodiscard]] bool IsReadingAhead(const DirEntryRefCountPtr& entry) const { return m_readAhead.IsLoading(entry); }
     void ShowForNow(std::shared_ptr<orv::Image> image); // instead of the picture, until the person goes on
+    [[nodiscard]] std::shared_ptr<orv::Image> GetShownForNow() const; // null: the picture itself is shown
+    void ChooseRawRendering(); // the camera's, as far as people want it
     void SetPlaying(std::optional<StepKind> kind);      // the window goes on by itself in this order, or no more
 
     bool CanOpen(const DirEntryRefCountPtr& /*entry*/) const override { return true; }
@@ -100,6 +102,7 @@ private:
     CPageView* m_pages = nullptr;
 
     bool m_isEntered = false;
+    bool m_showsForNow = false;
     DirEntryRefCountPtr m_shown; // while going back to it may use what is decoded
     std::optional<StepKind> m_playing;
 

@@ -22,6 +22,7 @@ CViewModeToolbar::CViewModeToolbar(CommandActions& actions, ImageView& view, QWi
         {Cmd::SavePictureAs, 0, Cmd::TurnPictureLeft, Cmd::TurnPictureRight, 0, Cmd::TagPicture, Cmd::MoveToFolder,
             Cmd::DeletePicture},
         frame)
+    , m_rawPreview(actions.Get(Cmd::RawPreview))
 {
     setObjectName(u"ToolBar-21969"_s);
     const auto add = [&](std::initializer_list<int> commands) {
@@ -32,8 +33,6 @@ CViewModeToolbar::CViewModeToolbar(CommandActions& actions, ImageView& view, QWi
     add({Cmd::PreviousPicture, Cmd::NextPicture});
     AddStretch(1);
     add({Cmd::QuickEffects, Cmd::RawPreview, Cmd::FilmStrip});
-    static_cast<QToolButton*>(widgetForAction(actions.Get(Cmd::RawPreview)))
-        ->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     AddNavigatorButton(view);
     addWidget(MakeZoomSlider(view, CZoomSlider::List::Shown, this));
     add({Cmd::ActualSize, Cmd::FitWindow});
@@ -51,6 +50,14 @@ QWidget* CViewModeToolbar::AddStretch(int share)
     stretch->setSizePolicy(policy);
     addWidget(stretch);
     return stretch;
+}
+
+// A button is made anew wherever people put it.
+void CViewModeToolbar::actionEvent(QActionEvent* event)
+{
+    CMirellToolBar::actionEvent(event);
+    if (event->type() == QEvent::ActionAdded && event->action() == m_rawPreview)
+        static_cast<QToolButton*>(widgetForAction(event->action()))->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
 }
 
 // The arrows stand in the middle of the window, as far as there is room.

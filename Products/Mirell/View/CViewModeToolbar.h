@@ -15,10 +15,12 @@ public:
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
+    void actionEvent(QActionEvent* event) override;
 
 private:
     QWidget* AddStretch(int share);
     void AddNavigatorButton(orv::ImageView& view);
 
     QWidget* m_beforeArrows;
+    const QAction* m_rawPreview;
 };

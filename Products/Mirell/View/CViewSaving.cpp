@@ -71,7 +71,7 @@ bool CViewSaving::ShowsLevels() const
 void CViewSaving::SaveImage(bool silent)
 {
     if (ShowsLevels())
-        return Show(SaveLevels());
+        return Show(SaveLevels(m_view.GetSelection()));
     SaveAsParams params;
     params.mode = silent ? SaveAsMode::AskWhenNeeded : SaveAsMode::Ask;
     params.crop = m_view.GetSelection();
@@ -85,6 +85,12 @@ DirEntryRefCountPtr CViewSaving::Save(SaveAsParams& params)
     m_host.Get<CAdvancing>().Stop();
     const DirEntryRefCountPtr source = Listing().GetCurrent();
     params.sourcePath = source->GetPath();
+    if (const auto snapshot = m_host.Get<CViewMode>().GetShownForNow()) { // it is no new state of the picture
+        params.sourceImage = snapshot;
+        params.targetPath = params.sourcePath;
+        params.protectSource = true;
+        params.mode = SaveAsMode::Ask;
+    }
     params.page = m_view.GetPage().page;
     params.originals = &m_host.GetDataManager()->GetOriginalsController();
     params.keepOriginal = !params.crop.isEmpty() || params.pixels; // what is cut away or reduced can be brought back
@@ -132,14 +138,16 @@ void CViewSaving::TakeDepthCommands()
         });
 }
 
-DirEntryRefCountPtr CViewSaving::SaveChanged(const Change& change)
+DirEntryRefCountPtr CViewSaving::SaveChanged(const Change& change, const QRect& part)
 {
     m_host.Get<CAdvancing>().Stop();
     const DirEntryRefCountPtr source = Listing().GetCurrent();
     SaveAsParams params;
+    params.crop = part;
     int error = PlugInNoMemory;
-    const auto work = [&, page = m_view.GetPage().page](MP_Callbacks& progress) {
-        const auto image = source->GetImage();
+    const auto work = [&, page = m_view.GetPage().page, snapshot = m_host.Get<CViewMode>().GetShownForNow()](
+                          MP_Callbacks& progress) {
+        const auto image = snapshot ? snapshot->OpenAgain() : source->GetImage();
         if (!image || image->SetCurrentPage(page) != PlugInOk
             || !image->DecodeForSaving(progress.GetProgressCallback()))
             error = image ? image->GetLastError() : PlugInSourceFailed;
@@ -162,10 +170,12 @@ DirEntryRefCountPtr CViewSaving::SaveChanged(const Change& change)
 
 // ---- Automatic levels
 
-DirEntryRefCountPtr CViewSaving::SaveLevels()
+DirEntryRefCountPtr CViewSaving::SaveLevels(const QRect& part)
 {
-    const DirEntryRefCountPtr saved = SaveChanged({Str(1524, "Auto levels"), Str(123416, "“%1” wasn't saved."),
-        [](const CDIBPtr& pixels, const Progress& progress) { return IP_AutoLevels(pixels, {}, progress); }});
+    const DirEntryRefCountPtr saved = SaveChanged(
+        {Str(1524, "Auto levels"), Str(123416, "“%1” wasn't saved."),
+            [](const CDIBPtr& pixels, const Progress& progress) { return IP_AutoLevels(pixels, {}, progress); }},
+        part);
     if (saved)
         m_view.SetLens(LensKind::None); // they are in the file now
     return saved;
@@ -182,7 +192,12 @@ bool CViewSaving::ConfirmLeave(LeaveReason reason)
         Str(129016, "Save the changes to “%1”?").arg(Listing().GetCurrent()->GetDisplayName()),
         MessageButtons::YesNoCancel, MessageIcon::Question,
         {.action = CommandName(Cmd::SavePictureAs), .refusal = Str(129020, "Don't save")});
-    return chosen == MessageAnswer::Yes ? bool(SaveLevels()) : chosen == MessageAnswer::No;
+    if (chosen != MessageAnswer::Yes)
+        return chosen == MessageAnswer::No;
+    const DirEntryRefCountPtr saved = SaveLevels();
+    if (saved && reason == SubMode && saved != Listing().GetCurrent())
+        Listing().Adopt(saved); // the person goes on with it
+    return bool(saved);
 }
 
 // ---- The clipboard

@@ -31,8 +31,9 @@ private:
     [[nodiscard]] bool ShowsLevels() const;
     void SaveImage(bool silent);
     DirEntryRefCountPtr Save(orv::SaveAsParams& params);
-    DirEntryRefCountPtr SaveChanged(const Change& change); // of all pixels; asks where to save the result
-    DirEntryRefCountPtr SaveLevels();
+    // Of all pixels; asks where to save the result, or this part of it.
+    DirEntryRefCountPtr SaveChanged(const Change& change, const QRect& part = {});
+    DirEntryRefCountPtr SaveLevels(const QRect& part = {});
     void Show(const DirEntryRefCountPtr& saved);
     void TakeDepthCommands();
 

@@ -159,7 +159,7 @@ void CViewMode::TakeDisplayCommands()
             display()->useRAWEmbeddedPreview = on;
             display()->Save();
             m_readAhead.Clear();
-            m_view->SetUseRawPreview(on);
+            ChooseRawRendering();
         },
         [isRaw](CmdUI& ui) { ui.enabled = isRaw(); });
     On(
@@ -224,13 +224,21 @@ void CViewMode::ApplyOptions()
     }
     {
         const auto display = m_host.GetOptions()->Get<CDisplayOptions>().Lock();
-        m_view->SetUseRawPreview(display->useRAWEmbeddedPreview);
         m_view->SetAnimating(display->useImageAnimation);
         m_view->SetDithering(display->dither16);
         m_view->SetGamma(display->useGamma ? display->gammaVal.Get() : 1);
         m_view->SetEnlarging(display->viewingResampleLevel == 1 ? Enlarging::Squares : Enlarging::Smooth);
     }
+    ChooseRawRendering();
     LoadBackgroundImage();
+}
+
+// Automatic levels can be saved, and then they are those of the developed picture.
+void CViewMode::ChooseRawRendering()
+{
+    const DirEntryRefCountPtr entry = Listing().GetCurrent();
+    const bool needsDeveloped = m_view->GetLens() == LensKind::AutoLevels && entry && entry->IsRaw();
+    m_view->SetUseRawPreview(m_host.GetOptions()->Get<CDisplayOptions>()->useRAWEmbeddedPreview && !needsDeveloped);
 }
 
 // One that can't be read leaves the colour.
