@@ -3,6 +3,7 @@
 #include <QAccessibleWidget>
 #include <QKeyEvent>
 #include <QLocale>
+#include <QMetaMethod>
 #include <QWheelEvent>
 
 #include <cmath>
@@ -153,6 +154,12 @@ void CValueControl::SetAltDown(bool isDown)
 
 bool CValueControl::event(QEvent* event)
 {
+    // Else letting go of the key would mark the menu bar.
+    if (event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt
+        && isSignalConnected(QMetaMethod::fromSignal(&CValueControl::AltChanged))) {
+        event->accept();
+        return true;
+    }
     const bool handled = CThemedControl::event(event);
     if (!isEnabled() && event->type() != QEvent::EnabledChange)
         return handled;

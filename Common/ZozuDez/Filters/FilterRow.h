@@ -51,7 +51,7 @@ struct FilterRow {
     FilterRow& Remembered(); // how a person likes to look at pages: each begins as the last one ended, and no reset
                              // changes it
 
-    FilterRow& OfPicture();  // what was done to this one: no part of a preset, and neither that nor a reset changes it
+    FilterRow& OfPicture(); // what was done to this one: no part of a preset, and neither that nor a reset changes it
 
     // Brings a value into the row's range; the default for one of the wrong type, or one that can't be chosen.
     [[nodiscard]] FilterValues::Value Tame(const FilterValues::Value& value) const;

@@ -24,12 +24,20 @@ void CMirellToolBar::SetCommands(const std::vector<int>& commands)
         if (action->isSeparator())
             delete action;
     }
+    for (; !m_taken.empty(); m_taken.pop_back())
+        insertAction(m_taken.back().next, m_taken.back().action);
     m_commands = commands;
-    for (const int command : commands)
-        if (command)
-            insertAction(m_end, m_actions.Get(command));
-        else
+    for (const int command : commands) {
+        if (!command) {
             insertSeparator(m_end);
+            continue;
+        }
+        QAction* const action = m_actions.Get(command);
+        const qsizetype place = actions().indexOf(action);
+        if (place > actions().indexOf(m_end))
+            m_taken.push_back({action, actions().value(place + 1)});
+        insertAction(m_end, action);
+    }
 }
 
 void CMirellToolBar::RestoreButtons(const orv::RegKey& key, const QString& value)

@@ -29,4 +29,9 @@ private:
     const std::vector<int> m_usual;
     std::vector<int> m_commands;
     QAction* m_end; // where the buttons end
+    // What stands behind them by itself, but was chosen as one of them. It goes back before `next`; null: to the end.
+    struct Taken {
+        QAction *action, *next;
+    };
+    std::vector<Taken> m_taken;
 };

@@ -80,11 +80,11 @@ private:
         const QString& title, const QString& text, const std::function<Result<Value>(const Progress&)>& work)
     {
         Result<Value> made = Failure({});
-        const auto outcome = CMirellMarqueeProgressDialog::Run(m_host.GetFrameWnd(),
-            {.title = title, .text = text, .work = [&](MP_Callbacks& progress) {
-                 made = work(progress.GetProgressCallback());
-                 return true;
-             }});
+        const auto outcome = CMirellMarqueeProgressDialog::Run(
+            m_host.GetFrameWnd(), {.title = title, .text = text, .work = [&](MP_Callbacks& progress) {
+                                       made = work(progress.GetProgressCallback());
+                                       return true;
+                                   }});
         if (outcome != ORV_ProgressMarqueeResult::Succeeded)
             return {};
         if (!made && !made.error().message.empty())
@@ -107,7 +107,8 @@ private:
     }
 
     // A full disk doesn't cost the work: the person is asked again, for another place.
-    void Save(const CDIBPtr& picture, const PicturesToMerge& sources, const DirEntryRefCountPtr& first, const QString& name)
+    void Save(
+        const CDIBPtr& picture, const PicturesToMerge& sources, const DirEntryRefCountPtr& first, const QString& name)
     {
         constexpr uint16_t Orientation = 274;
         SaveAsParams params;

@@ -39,7 +39,9 @@ Result<PicturesToMerge> LoadPicturesToMerge(const CDirRefTable& files, const Pro
     QByteArray colours;
     for (int index = 0; const DirEntryRefCountPtr& file : files) {
         const auto goesOn = [&](int done, int total) {
-            return !progress || progress(index * Fine + (total > 0 ? int(int64_t(done) * Fine / total) : 0), files.GetCount() * Fine);
+            return !progress
+                || progress(
+                    index * Fine + (total > 0 ? int(int64_t(done) * Fine / total) : 0), files.GetCount() * Fine);
         };
         const std::shared_ptr<Image> image = file->GetImage();
         if (!image || !image->Decode({.progress = goesOn})) {
@@ -47,7 +49,7 @@ Result<PicturesToMerge> LoadPicturesToMerge(const CDirRefTable& files, const Pro
             return !goesOn(0, 1) || error == PlugInCancelled
                 ? Refuse({})
                 : Refuse(Str(221042, "“%1” can't be opened.").arg(file->GetDisplayName()) + u' '
-                      + Str(TextOfPlugInError(error)));
+                    + Str(TextOfPlugInError(error)));
         }
         CDIBPtr picture = image->GetDisplayDIB();
         if (loaded.pictures.empty()) {
@@ -59,7 +61,8 @@ Result<PicturesToMerge> LoadPicturesToMerge(const CDirRefTable& files, const Pro
                 return Refuse(Str(146057, "There isn't enough memory for these pictures. Close"));
         } else if (picture->GetSize() != loaded.pictures.front()->GetSize()) {
             return Refuse(Str(32980, "The pictures have different sizes. Select"));
-        } else if (const auto transform = CColorTransform::Make({image->GetColorProfile(), colours}, picture->GetPixelFormat())) {
+        } else if (const auto transform
+            = CColorTransform::Make({image->GetColorProfile(), colours}, picture->GetPixelFormat())) {
             picture = transform->Convert(picture);
         }
         if (!picture)
@@ -75,9 +78,8 @@ Result<MergedPicture> MergePictures(std::vector<CDIBPtr> pictures, BlendMethod m
     using namespace MultiImageProcessing;
     // Aligning is the longer half.
     const auto half = [&](int which) {
-        return [&progress, which](int done, int total) {
-            return !progress || progress(which * total + done, 2 * total);
-        };
+        return
+            [&progress, which](int done, int total) { return !progress || progress(which * total + done, 2 * total); };
     };
     const bool isHDR = method == BlendMethod::HDR;
     const auto aligned = AlignImages(std::move(pictures), isHDR ? AlignMethod::Exposure : AlignMethod::Homography,

@@ -90,20 +90,19 @@ CDIBPtr RenderLiquified(const FilterCall& call)
 
 void DescribeLiquify(FilterDescriptions& pages)
 {
-    FilterDescription& page
-        = pages.Add("LIQUIFY", 129, "Liquify", Str(28227, "Liquify"))
-              .Tool(UseBrush)
-              .With({Hint(Str(45146, "Push, pinch and bulge parts of the picture with a brush")),
-                  Choice("SelectedTool", Str(222401, "Brush"),
-                      {{Push, Str(45118, "Push")}, {Pinch, Str(45119, "Pinch")}, {Bulge, Str(45120, "Bulge")},
-                          {Restore, Str(45121, "Restore")}})
-                      .Default(Push),
-                  Slider("NibWidth", Str(26956, "Width"), 1, LargestBrush).Default(100),
-                  Slider("Density", Str(26936, "Density"), 0, 100).Default(80),
-                  Slider("Strength", Str(26746, "Strength"), 1, 100).Default(80),
-                  Colour("FillColor", Str(222402, "Empty edges")), Stored("HasWidth", 0, 1),
-                  StoredList("Dabs", -1, Restore).OfPicture()})
-              .Preset(Str(45110, "Medium brush"), {});
+    FilterDescription& page = pages.Add("LIQUIFY", 129, "Liquify", Str(28227, "Liquify"))
+                                  .Tool(UseBrush)
+                                  .With({Hint(Str(45146, "Push, pinch and bulge parts of the picture with a brush")),
+                                      Choice("SelectedTool", Str(222401, "Brush"),
+                                          {{Push, Str(45118, "Push")}, {Pinch, Str(45119, "Pinch")},
+                                              {Bulge, Str(45120, "Bulge")}, {Restore, Str(45121, "Restore")}})
+                                          .Default(Push),
+                                      Slider("NibWidth", Str(26956, "Width"), 1, LargestBrush).Default(100),
+                                      Slider("Density", Str(26936, "Density"), 0, 100).Default(80),
+                                      Slider("Strength", Str(26746, "Strength"), 1, 100).Default(80),
+                                      Colour("FillColor", Str(222402, "Empty edges")), Stored("HasWidth", 0, 1),
+                                      StoredList("Dabs", -1, Restore).OfPicture()})
+                                  .Preset(Str(45110, "Medium brush"), {});
     page.info.traits = {};
     page.fitToPicture = [](FilterValues& values, QSize picture) {
         if (values["HasWidth"] == 0) // nobody has chosen one

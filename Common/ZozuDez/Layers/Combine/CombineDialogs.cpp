@@ -83,8 +83,7 @@ FocusStackDlg::FocusStackDlg(QWidget* owner, const DocumentState& document)
 HDREditDialog::HDREditDialog(QWidget* owner, const DocumentState& document, LayerFusion fusion)
     : CStackDialog(owner, document, Str(32966, "HDR merge"), Str(146052, "Merge"),
         Str(45448, "An HDR merge needs at least two picture layers."))
-    , m_look(new CHDRLook(
-          std::move(fusion), Str(146054, "These layers can't be merged. Try without aligning them.")))
+    , m_look(new CHDRLook(std::move(fusion), Str(146054, "These layers can't be merged. Try without aligning them.")))
 {
     Body()->insertWidget(0, m_look);
     HDREditDialog::OnChoiceChanged();

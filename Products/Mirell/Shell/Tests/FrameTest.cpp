@@ -165,6 +165,24 @@ protected:
     void CreateFrame() override { }
 };
 
+TEST(Frame, AFixedButtonThatPeopleChooseElsewhereComesBackToItsPlace)
+{
+    SampleFrame frame;
+    const auto action = [&frame](int command) { return frame.Actions().Get(command); };
+    const QList<QAction*> fixed{action(OtherLeft), action(Right), action(Cmd::Help)};
+    frame.bar->addActions(fixed);
+    const auto order = [&frame] {
+        QList<QAction*> shown = frame.bar->actions();
+        shown.removeIf([](QAction* one) { return one->isSeparator() || !one->isVisible(); });
+        return shown;
+    };
+    const QList<QAction*> before = order();
+    frame.bar->SetCommands({Right, Left, OtherLeft});
+    EXPECT_EQ(frame.bar->actions().indexOf(fixed[1]), 0);
+    frame.bar->SetCommands(frame.bar->GetUsualCommands());
+    EXPECT_EQ(order(), before);
+}
+
 TEST(ModeRegistry, OptionsStayUntilTheLastWindowHasGone)
 {
     CDataManager data{{}};
