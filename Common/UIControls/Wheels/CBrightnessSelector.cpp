@@ -9,7 +9,18 @@
 
 namespace {
 
-constexpr double HandleWidth = 28, HandleHeight = 21, Tip = 5;
+constexpr double Tip = 5;
+
+// Of a handle, which has its number inside.
+int Width()
+{
+    return Look::ForText(28);
+}
+
+int Height()
+{
+    return Look::ForText(16) + int(Tip);
+}
 
 bool IsUpper(size_t handle)
 {
@@ -63,11 +74,16 @@ QString CBrightnessSelector::GetValueText() const
     return names[qsizetype(m_chosen)].arg(m_range[m_chosen]);
 }
 
+QSize CBrightnessSelector::sizeHint() const
+{
+    return {256, 34 + 2 * Height()};
+}
+
 // Mouse and keyboard
 
 QRectF CBrightnessSelector::Strip() const
 {
-    return QRectF(rect()).adjusted(HandleWidth / 2, HandleHeight, -HandleWidth / 2, -HandleHeight);
+    return QRectF(rect()).adjusted(Width() / 2., Height(), -Width() / 2., -Height());
 }
 
 double CBrightnessSelector::PlaceOf(double brightness) const
@@ -77,8 +93,8 @@ double CBrightnessSelector::PlaceOf(double brightness) const
 
 QRectF CBrightnessSelector::HandleRect(size_t handle) const
 {
-    return {
-        PlaceOf(m_range[handle]) - HandleWidth / 2, IsUpper(handle) ? 0 : Strip().bottom(), HandleWidth, HandleHeight};
+    const double left = PlaceOf(m_range[handle]) - Width() / 2.;
+    return {left, IsUpper(handle) ? 0 : Strip().bottom(), double(Width()), double(Height())};
 }
 
 // Of two that lie on each other, the one that was moved last; at an end of the strip, the one that can leave it.

@@ -28,7 +28,7 @@ public:
     [[nodiscard]] std::array<uint8_t, 256> GetWeights(int spread = 0) const;
 
     [[nodiscard]] QString GetValueText() const override;
-    QSize sizeHint() const override { return {256, 76}; }
+    QSize sizeHint() const override;
 
 Q_SIGNALS:
     void RangeChanged();

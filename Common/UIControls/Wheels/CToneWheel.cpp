@@ -3,6 +3,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
 
@@ -11,12 +12,18 @@
 namespace {
 
 constexpr double ArcGap = 22;  // pixels between the rim and the arcs
+constexpr int CaptionGap = 9;
 constexpr double ArcRise = .6; // of their radius: how far they reach above and below the middle
+
+int CaptionHeight()
+{
+    return std::max(20, QApplication::fontMetrics().height());
+}
 
 } // namespace
 
 CToneWheel::CToneWheel(const QString& caption, QWidget* parent)
-    : CHueDisc({ArcGap + 7, 11, ArcGap + 7, 29}, parent)
+    : CHueDisc({ArcGap + 7, 11, ArcGap + 7, double(CaptionGap + CaptionHeight())}, parent)
 {
     setAccessibleName(caption);
     setMinimumSize(130, 112);
@@ -192,5 +199,7 @@ void CToneWheel::PaintControl(QPainter& painter)
         QColor::fromHsvF(float(m_tone.hue), float(m_tone.strength), .8f));
 
     painter.setPen(!isEnabled() ? Look::Off() : m_tone.IsNeutral() ? Look::Dim() : Look::Text());
-    painter.drawText(QRectF(0, Center().y() + Radius() + 9, width(), 20), Qt::AlignCenter, accessibleName());
+    painter.drawText(
+        QRectF(0, Center().y() + Radius() + CaptionGap, width(), CaptionHeight()),
+        Qt::AlignCenter | Qt::TextDontClip, accessibleName());
 }
