@@ -112,8 +112,11 @@ void CValueControl::ResetToDefault()
 
 void CValueControl::DragTo(double value)
 {
-    const bool isEnd = value <= m_least || value >= m_greatest;
-    SetValueByUser(m_dragStep > 0 && !isEnd ? std::trunc(Snap(value) / m_dragStep) * m_dragStep : value, Settled::No);
+    if (m_dragStep > 0 && value > m_least && value < m_greatest) {
+        const double stepped = Snap(value); // 0.58 is 28.999999999999996 steps of 0.02
+        value = std::trunc((stepped + std::copysign(m_step / 2, stepped)) / m_dragStep) * m_dragStep;
+    }
+    SetValueByUser(value, Settled::No);
 }
 
 void CValueControl::SetValueByUser(double value, Settled settled)

@@ -72,6 +72,11 @@ QString CMirellNumericEdit::GetCorrectedText(QString text) const
     if (!suffix().isEmpty() && text.endsWith(suffix()))
         text.chop(suffix().size());
     const QString point = locale().decimalPoint();
+    // A pasted "2.5" is no 25 where one writes "2,5". Only three digits may be thousands, as in "1.920".
+    const QChar other = point == u"," ? u'.' : u',';
+    if (const qsizetype at = text.indexOf(other); at >= 0 && !text.contains(point) && text.count(other) == 1
+        && (text.size() - at != 4 || text.startsWith(u'0')))
+        text.replace(at, 1, point);
     QString whole, fraction;
     bool isNegative = false, hasPoint = false;
     for (const QChar c : std::as_const(text))
@@ -174,11 +179,6 @@ void CMirellNumericEdit::keyPressEvent(QKeyEvent* event)
         return ShowRangeError(); // and the dialog stays
     const bool isCharacter = !event->text().isEmpty() && event->text().front().isPrint()
         && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
-    // The keypad has one decimal key, whatever it says.
-    if (isCharacter && event->modifiers() & Qt::KeypadModifier && (event->text() == u"." || event->text() == u",")) {
-        QKeyEvent point(QEvent::KeyPress, event->key(), {}, locale().decimalPoint());
-        return keyPressEvent(&point);
-    }
     if (!isCharacter || isReadOnly() || !TakeCharacter(event->text()))
         QDoubleSpinBox::keyPressEvent(event);
 }

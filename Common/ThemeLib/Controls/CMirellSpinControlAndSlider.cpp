@@ -171,11 +171,11 @@ std::optional<double> CMirellSpinControlAndSlider::TypedNumber() const
 {
     const QLocale locale;
     QString typed = m_number->text().remove(m_unit.trimmed()).replace(Minus, u'-').trimmed();
-    // Where the comma is the decimal sign, "0.5" can only mean one thing.
-    if (m_decimals == 0 || typed.contains(locale.decimalPoint()) || locale.decimalPoint() == u".")
+    // A sign that stands alone in "0.5" or "0,5" can only mean one thing, whatever the language.
+    if (m_decimals == 0 || typed.contains(locale.decimalPoint()))
         typed.remove(locale.groupSeparator());
     bool isNumber = false;
-    const double value = typed.replace(locale.decimalPoint(), u"."_s).toDouble(&isNumber);
+    const double value = typed.replace(locale.decimalPoint(), u"."_s).replace(u',', u'.').toDouble(&isNumber);
     return isNumber && std::isfinite(value) ? std::optional(value) : std::nullopt;
 }
 

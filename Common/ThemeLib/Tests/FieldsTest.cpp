@@ -1,4 +1,5 @@
 #include "Common/ThemeLib/CMirellEdit.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Color/CAdvancedColorPickerDialog.h"
 #include "Common/ThemeLib/Color/CRecentColors.h"
 #include "Common/ThemeLib/Controls/CChoiceWindowBtn.h"
@@ -88,6 +89,31 @@ TEST(NumericEdit, RoundsAwayFromZeroAndSpeaksThePersonsLanguage)
     field.selectAll();
     QTest::keySequence(&field, QKeySequence::Paste);
     EXPECT_EQ(changed, (QList<QVariantList>{{1234.5}}));
+}
+
+TEST(NumericEdit, TheOtherDecimalSignIsNoThousands)
+{
+    CMirellVisualStyle style;
+    QDoubleSpinBox stock;
+    CMirellNumericEdit own({.decimals = 3});
+    for (QDoubleSpinBox* const field : {&stock, static_cast<QDoubleSpinBox*>(&own)}) {
+        field->setStyle(&style);
+        field->ensurePolished();
+        for (const auto language : {QLocale::German, QLocale::English}) {
+            field->setLocale(language);
+            for (const char* const typed : {"2.5", "2,5"}) {
+                field->selectAll();
+                QTest::keyClicks(field, QLatin1String(typed));
+                EXPECT_EQ(field->value(), 2.5) << typed;
+            }
+        }
+    }
+    own.setLocale(QLocale::German);
+    for (const auto& [pasted, value] : {std::pair{u"2.5"_s, 2.5}, {u"0.125"_s, .125}, {u"1.920"_s, 1920.}}) {
+        own.selectAll();
+        own.findChild<QLineEdit*>()->insert(pasted);
+        EXPECT_EQ(own.value(), value);
+    }
 }
 
 TEST(AlphanumericEdit, PastingKeepsWhatIsAllowedAndAFullFieldIsOvertyped)

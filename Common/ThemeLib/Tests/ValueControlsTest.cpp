@@ -105,6 +105,9 @@ TEST(SpinControlAndSlider, TakesTypedNumbersWithSignAndUnit)
     QTest::keyClick(number, Qt::Key_Return);
     EXPECT_EQ(told, -3.5);
     EXPECT_EQ(number->text(), QStringLiteral("\u22123.5°"));
+    number->setText(QStringLiteral("-3,5"));
+    QTest::keyClick(number, Qt::Key_Return);
+    EXPECT_EQ(line.GetValue(), -3.5);
     number->setText(QStringLiteral("much"));
     QTest::keyClick(number, Qt::Key_Up);
     EXPECT_DOUBLE_EQ(line.GetValue(), -3.4);
@@ -148,6 +151,10 @@ TEST(FancySlider, UprightKeepsItsGripAndDragsInCoarseSteps)
     EXPECT_EQ(slider.GetValue(), 80);
     QTest::keyClick(&slider, Qt::Key_Up);
     EXPECT_EQ(slider.GetValue(), 81);
+    slider.SetRange(0, 1, 0, .01);
+    slider.SetDragStep(.02);
+    QTest::mouseClick(&slider, Qt::LeftButton, {}, {10, 47});
+    EXPECT_DOUBLE_EQ(slider.GetValue(), .58);
 }
 
 TEST(MultiToggleButton, TellsWhatMouseAndKeysChooseOnly)
