@@ -31,6 +31,7 @@ public:
         const int iconWidth = icon().isNull() ? 0 : iconSize().width() + Look::Step;
         return {fontMetrics().size(Qt::TextShowMnemonic, text()).width() + iconWidth + 28, Look::ControlHeight};
     }
+    [[nodiscard]] QSize minimumSizeHint() const override { return sizeHint(); }
 
 protected:
     [[nodiscard]] bool hitButton(const QPoint& position) const override { return rect().contains(position); }
@@ -71,22 +72,27 @@ CMirellMultiToggleButton::CMirellMultiToggleButton(const QList<MultiToggleSegmen
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
     row->setSpacing(0);
-    int widest = 0;
     for (int i = 0; i < segments.size(); ++i) {
         auto* segment = new CSegment(segments[i],
             (i == 0 ? CSegment::Left : CSegment::None) | (i + 1 == segments.size() ? CSegment::Right : CSegment::None));
         row->addWidget(segment, 1);
         m_segments.append(segment);
-        widest = std::max(widest, segment->sizeHint().width());
         connect(segment, &QRadioButton::toggled, this, [this, i](bool isOn) {
             if (isOn)
                 Q_EMIT Selected(i);
         });
         connect(segment, &QRadioButton::clicked, this, [this, i] { Q_EMIT Clicked(i); });
     }
-    for (QRadioButton* segment : m_segments)
-        segment->setMinimumWidth(widest);
     SetCheckedIndex(0);
+}
+
+// Equally wide, but where room is short each has at least that of its text.
+QSize CMirellMultiToggleButton::sizeHint() const
+{
+    QSize widest;
+    for (const QRadioButton* segment : m_segments)
+        widest = widest.expandedTo(segment->sizeHint());
+    return {widest.width() * int(m_segments.size()), widest.height()};
 }
 
 void CMirellMultiToggleButton::SetCheckedIndex(int index)

@@ -22,6 +22,8 @@ public:
     void SetCheckedIndex(int index); // announces nothing: only what the user does is news
     [[nodiscard]] int GetCheckedIndex() const;
 
+    QSize sizeHint() const override;
+
 Q_SIGNALS:
     void Selected(int index);
     void Clicked(int index); // afterwards; also the one that was chosen already

@@ -7,7 +7,9 @@
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QEvent>
 #include <QPainter>
+#include <QScrollBar>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -180,4 +182,22 @@ void CPropsColumn::SetGroups(const std::vector<CPropsGroup*>& groups)
         layout->addWidget(group);
     layout->addStretch();
     setWidget(content);
+}
+
+// It only scrolls up and down: what stands at the right, such as the numbers of sliders, must have its room.
+QSize CPropsColumn::minimumSizeHint() const
+{
+    constexpr int Most = 340;
+    const QSize least = QScrollArea::minimumSizeHint();
+    if (!widget())
+        return least;
+    const int wanted = widget()->minimumSizeHint().width() + verticalScrollBar()->sizeHint().width();
+    return least.expandedTo({std::min(wanted, Look::ForText(Most)), 0});
+}
+
+bool CPropsColumn::eventFilter(QObject* content, QEvent* event)
+{
+    if (event->type() == QEvent::LayoutRequest)
+        updateGeometry();
+    return QScrollArea::eventFilter(content, event);
 }

@@ -77,6 +77,9 @@ public:
 
     void SetGroups(const std::vector<CPropsGroup*>& groups); // those that were there are deleted
 
+    QSize minimumSizeHint() const override;
+
 protected:
+    bool eventFilter(QObject* content, QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override { event->ignore(); } // Page Up and Page Down go to other pictures
 };

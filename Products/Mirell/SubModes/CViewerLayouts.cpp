@@ -2,6 +2,7 @@
 
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
+#include "Common/ThemeLib/Look.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 
@@ -133,7 +134,10 @@ void CViewerLayouts::Place(const Pane& each)
     }
     const bool isAtASide = place.side == Qt::LeftDockWidgetArea || place.side == Qt::RightDockWidgetArea;
     if (place.size > 0)
-        m_frame.resizeDocks({pane}, {place.size}, isAtASide ? Qt::Horizontal : Qt::Vertical);
+        m_frame.resizeDocks({pane},
+            {isAtASide ? std::clamp(Look::ForText(place.size), place.size, std::max(place.size, m_frame.width() / 3))
+                       : place.size},
+            isAtASide ? Qt::Horizontal : Qt::Vertical);
     pane->setFloating(place.floats);
     pane->setVisible(place.isShown);
 }
