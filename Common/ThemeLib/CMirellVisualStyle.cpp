@@ -37,8 +37,8 @@ public:
     }
 };
 
-// People write 2.5 and 2,5 alike, and the keypad has one decimal key, whatever it says. A field has no thousands that are
-// typed with a sign, so either one is its decimal point; Qt would pass over the other, and make 25 of it.
+// People write 2.5 and 2,5 alike, and the keypad has one decimal key, whatever it says. A field has no thousands that
+// are typed with a sign, so either one is its decimal point; Qt would pass over the other, and make 25 of it.
 class EitherDecimalSign : public QObject {
 public:
     explicit EitherDecimalSign(QDoubleSpinBox* field)

@@ -64,7 +64,7 @@ QByteArray ReadFromRootWindow(xcb_connection_t* display, xcb_window_t root, int 
     const auto asked = xcb_get_property(display, 0, root, name, XCB_GET_PROPERTY_TYPE_ANY, 0, MostFours);
     const Reply<xcb_get_property_reply_t> value(xcb_get_property_reply(display, asked, nullptr));
     return value ? QByteArray(static_cast<const char*>(xcb_get_property_value(value.get())),
-                       xcb_get_property_value_length(value.get()))
+               xcb_get_property_value_length(value.get()))
                  : QByteArray();
 }
 
@@ -78,7 +78,7 @@ QByteArray ReadFromOutput(xcb_connection_t* display, xcb_randr_output_t output)
     const Reply<xcb_randr_get_output_property_reply_t> value(
         xcb_randr_get_output_property_reply(display, asked, nullptr));
     return value ? QByteArray(reinterpret_cast<const char*>(xcb_randr_get_output_property_data(value.get())),
-                       xcb_randr_get_output_property_data_length(value.get()))
+               xcb_randr_get_output_property_data_length(value.get()))
                  : QByteArray();
 }
 
@@ -97,7 +97,7 @@ QByteArray ReadFromDisplay(xcb_connection_t* display, const QByteArray& screenNa
     if (screens) {
         int number = 0;
         for (auto screen = xcb_randr_get_monitors_monitors_iterator(screens.get()); screen.rem;
-            xcb_randr_monitor_info_next(&screen), ++number) {
+             xcb_randr_monitor_info_next(&screen), ++number) {
             if (screen.data->name != name)
                 continue;
             const QByteArray own = screen.data->nOutput
@@ -121,8 +121,7 @@ QByteArray GetDeviceColorProfile(const QString& screenName)
     // A connection of its own, since Qt's belongs to the window thread.
     const std::unique_ptr<xcb_connection_t, decltype(&xcb_disconnect)> display(
         xcb_connect(nullptr, nullptr), &xcb_disconnect);
-    return xcb_connection_has_error(display.get()) ? QByteArray()
-                                                   : ReadFromDisplay(display.get(), screenName.toUtf8());
+    return xcb_connection_has_error(display.get()) ? QByteArray() : ReadFromDisplay(display.get(), screenName.toUtf8());
 }
 
 } // namespace orv

@@ -74,8 +74,8 @@ QString CMirellNumericEdit::GetCorrectedText(QString text) const
     const QString point = locale().decimalPoint();
     // A pasted "2.5" is no 25 where one writes "2,5". Only three digits may be thousands, as in "1.920".
     const QChar other = point == u"," ? u'.' : u',';
-    if (const qsizetype at = text.indexOf(other); at >= 0 && !text.contains(point) && text.count(other) == 1
-        && (text.size() - at != 4 || text.startsWith(u'0')))
+    if (const qsizetype at = text.indexOf(other);
+        at >= 0 && !text.contains(point) && text.count(other) == 1 && (text.size() - at != 4 || text.startsWith(u'0')))
         text.replace(at, 1, point);
     QString whole, fraction;
     bool isNegative = false, hasPoint = false;

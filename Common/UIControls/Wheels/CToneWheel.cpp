@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr double ArcGap = 22;  // pixels between the rim and the arcs
+constexpr double ArcGap = 22; // pixels between the rim and the arcs
 constexpr int CaptionGap = 9;
 constexpr double ArcRise = .6; // of their radius: how far they reach above and below the middle
 
@@ -199,7 +199,6 @@ void CToneWheel::PaintControl(QPainter& painter)
         QColor::fromHsvF(float(m_tone.hue), float(m_tone.strength), .8f));
 
     painter.setPen(!isEnabled() ? Look::Off() : m_tone.IsNeutral() ? Look::Dim() : Look::Text());
-    painter.drawText(
-        QRectF(0, Center().y() + Radius() + CaptionGap, width(), CaptionHeight()),
+    painter.drawText(QRectF(0, Center().y() + Radius() + CaptionGap, width(), CaptionHeight()),
         Qt::AlignCenter | Qt::TextDontClip, accessibleName());
 }

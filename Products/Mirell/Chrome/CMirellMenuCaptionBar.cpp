@@ -113,7 +113,11 @@ void CMirellMenuCaptionBar::paintEvent(QPaintEvent* event)
         return;
     painter.setFont(Look::Small());
     painter.setPen(isActiveWindow() ? Look::Dim() : Look::Off());
-    const QString title = painter.fontMetrics().elidedText(m_frame->windowTitle(), Qt::ElideMiddle, right - left);
+    QString title = m_frame->windowTitle();
+    if (painter.fontMetrics().horizontalAdvance(title)
+        > right - left) // what is shown says more than the program's name
+        title = painter.fontMetrics().elidedText(
+            title.left(title.lastIndexOf(QStringLiteral(" - "))), Qt::ElideMiddle, right - left);
     const int width = painter.fontMetrics().horizontalAdvance(title);
     painter.drawText(QRect(std::clamp((this->width() - width) / 2, left, right - width), 0, width + 1, height()),
         Qt::AlignVCenter, title);

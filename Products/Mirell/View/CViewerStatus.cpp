@@ -197,7 +197,7 @@ QString CViewerStatus::DescribeDecoding() const
             .arg(100 * largest.width() / page.nativeSize.width());
     if (page.decodeMs == 0)
         return {};
-    return Str(956, "Opened in %1.%2 s").arg(page.decodeMs / 1000).arg(page.decodeMs % 1000 / 10, 2, 10, QChar(u'0'));
+    return Str(956, "Opened in %1 s").arg(QLocale().toString(double(page.decodeMs) / 1000, 'f', 2));
 }
 
 void CViewerStatus::Update()
