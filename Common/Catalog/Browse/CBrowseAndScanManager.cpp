@@ -258,6 +258,8 @@ void CBrowseAndScanManager::Private::Arrange(
 
     if (!listing.SortEntries(view.sort, quit))
         return;
+    if (view.sort.manual != ListingSort::Manual::None)
+        job->SetWholeOrder(listing);
     auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);
     if (filter.RegroupListing)
         filter.RegroupListing(*groups, listing);

@@ -43,6 +43,18 @@ void CFolderEnumJob::SetResults(CDirRefTable entries, std::shared_ptr<CGroupTabl
     m_pGroups = std::move(groups);
 }
 
+CDirRefTable CFolderEnumJob::GetWholeOrder() const
+{
+    const std::lock_guard lock(m_lock);
+    return m_wholeOrder;
+}
+
+void CFolderEnumJob::SetWholeOrder(CDirRefTable entries)
+{
+    const std::lock_guard lock(m_lock);
+    m_wholeOrder = std::move(entries);
+}
+
 void CFolderEnumJob::SetFault(const QString& sentence)
 {
     const std::lock_guard lock(m_lock);

@@ -27,6 +27,8 @@ public:
     [[nodiscard]] CDirRefTable GetEntries() const;
     [[nodiscard]] std::shared_ptr<CGroupTable> GetGroups() const;
     [[nodiscard]] CDirRefTable GetListedFolders() const; // those that were read to their end
+    // In a person's own order, with those that the window's filter leaves out. Empty for any other order.
+    [[nodiscard]] CDirRefTable GetWholeOrder() const;
 
     // One sentence for the person when something of the listing is missing, else empty.
     [[nodiscard]] QString GetFault() const;
@@ -36,6 +38,7 @@ public:
     void SetState(State state); // ignored once cancelled
     void SetResults(CDirRefTable entries, std::shared_ptr<CGroupTable> groups);
     void AddListedFolder(const DirEntryRefCountPtr& folder);
+    void SetWholeOrder(CDirRefTable entries);
     void SetFault(const QString& sentence); // the first one stays
     void BeginWork() { ++m_threads; }
     void EndWork() { --m_threads; }
@@ -48,7 +51,7 @@ private:
     std::atomic<int> m_threads = 0;
 
     mutable std::mutex m_lock; // guards what follows
-    CDirRefTable m_entries, m_listedFolders;
+    CDirRefTable m_entries, m_listedFolders, m_wholeOrder;
     std::shared_ptr<CGroupTable> m_pGroups;
     QString m_fault;
 };

@@ -104,7 +104,11 @@ void CFileListController::TakeArrangeCommands()
     for (const bool descending : {false, true})
         On(
             descending ? Cmd::SortDescending : Cmd::SortAscending,
-            [this, descending] { GetBrowser().GetViewFilter()->SortBy(GetSort().field, descending); },
+            [this, descending] {
+                const int field = FileListOptions()->sortFieldTag; // one's own order, which may be shown, has none
+                GetBrowser().GetViewFilter()->SortBy(
+                    field > CViewFilter::CustomOrder ? field : int(MDSF_FILE_NAME), descending);
+            },
             [this, descending](CmdUI& ui) {
                 ui.checkable = true;
                 ui.checked = GetSort().descending == descending;

@@ -20,6 +20,8 @@
 
 #include <QTimer>
 
+#include <unordered_set>
+
 using namespace Qt::StringLiterals;
 using orv::Str;
 
@@ -92,7 +94,16 @@ CListing::~CListing()
 
 void CListing::Show()
 {
+    if (IFileList* list = m_browser.GetFileListController())
+        list->SelectWhenListed({});
     m_keepsPlace = false;
+    Browse(false);
+}
+
+// What is to be selected in it, such as the folder that one came from, still is.
+void CListing::ShowAsBefore()
+{
+    m_keepsPlace |= !m_browsing;
     Browse(false);
 }
 
@@ -134,7 +145,6 @@ void CListing::Browse(bool reload)
     m_removed.RemoveAll();
     if (IFileList* list = m_browser.GetFileListController(); list && !m_keepsPlace) {
         list->SetTitle(DescribeFilter(m_shown, *m_browser.GetOptions()));
-        list->SelectWhenListed({});
         // Under the new title nobody is to work on the old pictures. A quick answer replaces them without a flash.
         QTimer::singleShot(s_patienceMs, this, [this, old = std::weak_ptr(m_groups)] {
             if (!m_browsing || m_keepsPlace || m_groups != old.lock() || m_groups->GetGroupCount() == 0)
@@ -232,6 +242,9 @@ void CListing::OnBrowseCompleted(const BrowseCompletedMsg& message)
     const auto groups = m_job->GetGroups();
     if (groups) // they went while it was being arranged
         groups->RemoveEntries(m_removed);
+    m_isAsMoved = false;
+    m_wholeOrder = m_job->GetWholeOrder();
+    m_wholeOrder.RemoveEntries(m_removed);
     const QString fault = m_job->GetFault();
     // A keyword that has gone is a fault, too, but then CheckShownItems knows what is left.
     const bool isLost = !fault.isEmpty() && (!groups || groups->GetEntryCount() == 0)
@@ -317,11 +330,50 @@ void CListing::Arrange(Because reason)
         });
 }
 
-void CListing::SetOrder(const CDirRefTable& order)
+CDirRefTable CListing::GetWholeOrder() const
 {
+    const CDirRefTable listed = m_groups->GetUniqueEntries();
+    const std::unordered_set<DirEntryRefCountPtr> seen(listed.begin(), listed.end());
+    CDirRefTable whole = m_wholeOrder;
+    whole.RemoveIf([&](const auto& entry) { // files that the catalog doesn't know, such as sidecars, need no place
+        return !seen.contains(entry)
+            && (entry->IsHidden() || (!entry->IsFolder() && entry->GetAssetID(LoadMode::Loaded) <= 0));
+    });
+    whole.MergeNew(listed);
+    return whole;
+}
+
+CDirRefTable CListing::MoveEntries(const CDirRefTable& entries, int place)
+{
+    const std::unordered_set<DirEntryRefCountPtr> moved(entries.begin(), entries.end());
+    const CDirRefTable before = m_groups->GetUniqueEntries();
+    while (place < before.GetCount() && moved.contains(before[place]))
+        ++place;
+    const auto move = [&, next = before.GetAt(place)](const CDirRefTable& order) {
+        CDirRefTable result;
+        result.Reserve(order.GetCount());
+        for (const DirEntryRefCountPtr& entry : order) {
+            if (entry == next)
+                result.AppendTable(entries);
+            if (!moved.contains(entry))
+                result.Add(entry);
+        }
+        if (!next)
+            result.AppendTable(entries);
+        return result;
+    };
+    m_wholeOrder = move(GetWholeOrder());
     auto groups = std::make_shared<CGroupTable>();
-    groups->AddEntries(order);
+    groups->AddEntries(move(before));
     m_keepsPlace = true;
     TakeListing(std::move(groups));
+    m_isAsMoved = true;
     Q_EMIT Changed();
+    return m_wholeOrder;
+}
+
+void CListing::OnPlacesWritten()
+{
+    if (m_order.Get().manual != ListingSort::Manual::None && (m_browsing || !m_isAsMoved))
+        FilterAgain();
 }

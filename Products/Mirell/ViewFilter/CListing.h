@@ -29,6 +29,7 @@ public:
     ~CListing() override;
 
     void Show();                 // something else is selected
+    void ShowAsBefore();         // it was sorted in another way when it was shown last
     void Refresh();              // reads everything again; selection and place of the file list stay
     void FilterAgain();          // asks again: other kinds of files are shown, or what the selection means has changed
     void Regroup();              // after a change of sorting or grouping
@@ -42,7 +43,11 @@ public:
 
     // The listing in its groups. The file list shows the same table.
     [[nodiscard]] const std::shared_ptr<CGroupTable>& GetGroups() const { return m_groups; }
-    void SetOrder(const CDirRefTable& order); // of the same entries, without groups
+    // In a person's own order: puts them before the one that stands at that place now. Answers the whole order, in
+    // which those that a filter hides stay beside their neighbours.
+    CDirRefTable MoveEntries(const CDirRefTable& entries, int place);
+    [[nodiscard]] CDirRefTable GetWholeOrder() const;
+    void OnPlacesWritten();
 
     void AddEntries(const CDirRefTable& entries); // those that belong to what is shown
     void RemoveEntries(const CDirRefTable& entries);
@@ -87,6 +92,8 @@ private:
     std::shared_ptr<std::atomic<bool>> m_picturesAndFilms; // browse threads ask, too: see FileTypeFilter
     std::shared_ptr<CFolderEnumJob> m_job;
     std::shared_ptr<CGroupTable> m_groups = std::make_shared<CGroupTable>();
+    bool m_isAsMoved = false; // by hand, and not listed again since
+    CDirRefTable m_wholeOrder; // of the last browse in a person's own order, and what was moved since
     CDirRefTable m_added;   // not in the groups yet: a listing or an arrangement is on its way
     CDirRefTable m_removed; // the listing that is on its way may still have them
     QElapsedTimer m_scanTime;

@@ -61,9 +61,11 @@ bool CListingOrder::Container::WriteSort(CDataManager& data, FolderSortOrder sor
 
 bool CListingOrder::Container::WritePlace(IDirEntry& entry, int place) const
 {
-    return kind == Manual::Category  ? entry.SetCategorySortOrder(place, id)
-        : kind == Manual::Collection ? entry.SetCollectionSortOrder(place, id)
-                                     : entry.SetSortOrder(place);
+    if (kind == Manual::Category)
+        return entry.SetCategorySortOrder(place, id);
+    if (kind == Manual::Collection)
+        return entry.SetCollectionSortOrder(place, id);
+    return (place > 0 && entry.GetSortOrder() == place) || entry.SetSortOrder(place); // mostly few have moved
 }
 
 CListingOrder::CListingOrder(IBrowser& browser)
@@ -101,9 +103,10 @@ void CListingOrder::Set(int field, bool descending)
     m_showsCustom = field == CustomOrder;
     m_hasCustom |= m_showsCustom;
     const auto options = m_browser.GetOptions()->Get<CFileListOptions>();
-    if (!m_showsCustom)
+    if (!m_showsCustom) { // all that has no order of its own stays sorted as it was
         options->sortFieldTag = field;
-    options->sortReverse = descending;
+        options->sortReverse = descending;
+    }
     if (m_showsCustom || (m_container.folder && options->rememberFolderSort))
         Store({field, descending});
 }
@@ -151,12 +154,24 @@ void CListingOrder::Store(FolderSortOrder sort)
 {
     if (m_container.kind == Manual::None)
         return;
-    m_writeThreads.Start(u"Keep the order"_s,
-        [this, port = m_port, container = m_container, sort, data = m_browser.GetDataManager()](auto&) {
-            // A folder that is kept out of the catalog has no memory, and only the person's own order is missed.
-            if (!container.WriteSort(*data, sort) && sort.column == CustomOrder)
-                port.Post([this] { TellOrderIsLost(); });
-        });
+    WriteInTurn([this, port = m_port, container = m_container, sort, data = m_browser.GetDataManager()] {
+        // A folder that is kept out of the catalog has no memory, and only the person's own order is missed.
+        if (!container.WriteSort(*data, sort) && sort.column == CustomOrder)
+            port.Post([this] { TellOrderIsLost(); });
+    });
+}
+
+// Of two that are written together, some entries would keep the older place.
+void CListingOrder::WriteInTurn(const std::function<void()>& write)
+{
+    const auto written = std::make_shared<std::promise<void>>();
+    const std::shared_future<void> earlier = std::exchange(m_lastWritten, written->get_future().share());
+    m_writeThreads.Start(u"Keep the order"_s, [=](auto&) {
+        if (earlier.valid())
+            earlier.wait();
+        write();
+        written->set_value();
+    });
 }
 
 void CListingOrder::TellOrderIsLost()
@@ -183,19 +198,16 @@ void CListingOrder::ForgetPlaces(const CDirRefTable& entries)
     WritePlaces(entries, Places::None);
 }
 
-// One order after the other: of two that are written together, some entries would keep the older place.
 void CListingOrder::WritePlaces(const CDirRefTable& entries, Places places)
 {
-    const auto written = std::make_shared<std::promise<void>>();
-    const std::shared_future<void> earlier = std::exchange(m_lastPlaces, written->get_future().share());
-    m_writeThreads.Start(u"Keep the order"_s, [=, this, port = m_port, container = m_container](auto&) {
-        if (earlier.valid())
-            earlier.wait();
+    WriteInTurn([=, this, port = m_port, container = m_container] {
         bool isKept = true;
         for (int i = 0; i < entries.GetCount(); ++i)
             isKept = container.WritePlace(*entries[i], places == Places::AsListed ? i + 1 : -1) && isKept;
-        written->set_value();
-        if (!isKept)
-            port.Post([this] { TellOrderIsLost(); });
+        port.Post([this, isKept] {
+            if (!isKept)
+                TellOrderIsLost();
+            Q_EMIT PlacesWritten();
+        });
     });
 }

@@ -35,6 +35,7 @@ public:
 
 Q_SIGNALS:
     void Recalled();
+    void PlacesWritten(); // a listing that was asked for meanwhile may have the old ones
 
 private:
     // The one folder, category or collection that is shown.
@@ -53,6 +54,7 @@ private:
     void TakeStored(FolderSortOrder stored);
     void Store(FolderSortOrder sort);
     enum class Places { AsListed, None };
+    void WriteInTurn(const std::function<void()>& write);
     void WritePlaces(const CDirRefTable& entries, Places places);
     void TellOrderIsLost();
 
@@ -62,5 +64,5 @@ private:
     orv::UiPort m_port{this};
     orv::CThreadStore m_readThreads;  // how it was sorted last
     orv::CThreadStore m_writeThreads; // places and sorting
-    std::shared_future<void> m_lastPlaces;
+    std::shared_future<void> m_lastWritten;
 };

@@ -75,8 +75,9 @@ CPathBox::CPathBox(IBrowser& browser, QWidget* parent)
     m_edit->installEventFilter(this); // it has the keyboard, and hands the keys to its field past all filters
     setFocusProxy(m_breadcrumb);
     QStringList history;
-    static_cast<void>(orv::RegKey(orv::RegRoot::User, browser.GetOptions()->GetKeyPath())
-                          .GetMultiString(QLatin1String(s_historyName), history));
+    if (!browser.GetOptions()->Get<orv::CBrowserOptions>()->clearHistoryOnExit) // it may have been chosen last
+        static_cast<void>(orv::RegKey(orv::RegRoot::User, browser.GetOptions()->GetKeyPath())
+                              .GetMultiString(QLatin1String(s_historyName), history));
     for (const QString& path : history)
         m_edit->addItem(ThemeIcon(QStringLiteral("folder")), path); // until somebody looks at them
 

@@ -12,8 +12,6 @@
 #include "Products/Mirell/ViewFilter/FilterCaptions.h"
 #include "Products/Mirell/ViewFilter/ListingNotice.h"
 
-#include <unordered_set>
-
 using orv::Str;
 using enum ViewFilterMode;
 
@@ -35,7 +33,8 @@ CViewFilter::CViewFilter(IBrowser& browser)
     connect(&m_listing, &CListing::Changed, this, &CViewFilter::ListingChanged);
     connect(&m_listing, &CListing::BrowsingChanged, this, &CViewFilter::BrowsingChanged);
     connect(&m_listing, &CListing::EntriesGone, this, &CViewFilter::ForgetFolders);
-    connect(&m_order, &CListingOrder::Recalled, &m_listing, &CListing::Show);
+    connect(&m_order, &CListingOrder::Recalled, &m_listing, &CListing::ShowAsBefore);
+    connect(&m_order, &CListingOrder::PlacesWritten, &m_listing, &CListing::OnPlacesWritten);
 }
 
 CViewFilter::~CViewFilter()
@@ -391,21 +390,12 @@ void CViewFilter::GroupBy(int field, DateGrouping level, bool descending)
 
 void CViewFilter::MoveEntries(const CDirRefTable& entries, int place)
 {
-    const CDirRefTable before = GetGroupTable()->GetAllEntries();
-    const std::unordered_set<DirEntryRefCountPtr> moved(entries.begin(), entries.end());
-    CDirRefTable order;
-    for (int i = 0; i <= before.GetCount(); ++i) {
-        if (i == place)
-            order.AppendTable(entries);
-        if (i < before.GetCount() && !moved.contains(before[i]))
-            order.Add(before[i]);
-    }
-    m_listing.SetOrder(order);
-    m_order.KeepPlaces(order);
+    if (!m_listing.IsBrowsing()) // these may be entries of before, or not all
+        m_order.KeepPlaces(m_listing.MoveEntries(entries, place));
 }
 
 void CViewFilter::ResetCustomOrder()
 {
-    m_order.ForgetPlaces(GetGroupTable()->GetUniqueEntries());
+    m_order.ForgetPlaces(m_listing.GetWholeOrder());
     RegroupListing();
 }

@@ -195,6 +195,7 @@ void CListing::RemoveEntries(const CDirRefTable& entries)
     const CDirRefTable& leaving = m_shown.ListsFolders() ? entries : gone;
     m_groups->RemoveEntries(leaving);
     m_added.RemoveEntries(leaving);
+    m_wholeOrder.RemoveEntries(leaving);
     if (m_browsing)
         m_removed.MergeNew(leaving);
     const bool mayChangeGroups = leaving.GetCount() < entries.GetCount() && !m_browsing;

@@ -113,6 +113,49 @@ TEST_F(ViewFilter, ShowsByRatingWhatThisRunHasNotSeenYet)
     EXPECT_EQ(m_window->Rows(), QStringList({"green.jpg"}));
 }
 
+TEST_F(ViewFilter, AnOwnOrderKeepsWhatAFilterHidesBesideItsNeighbours)
+{
+    for (const QString& name : {u"a.jpg"_s, u"b.jpg"_s, u"c.jpg"_s})
+        ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(name)));
+    for (const QString& name : {u"a.jpg"_s, u"blue.jpg"_s, u"c.jpg"_s})
+        ASSERT_TRUE(Entry(name)->SetRating(3));
+    for (const QString& name : {u"b.jpg"_s, u"green.jpg"_s, u"red.jpg"_s})
+        Scan(name);
+    m_window->GetOptions()->Get<orv::CFileListOptions>()->sortReverse = true;
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    Filter().SortBy(CViewFilter::CustomOrder, false);
+    EXPECT_TRUE(ComesToShow({"a.jpg", "b.jpg", "blue.jpg", "c.jpg", "green.jpg", "Holidays", "red.jpg"}));
+
+    m_window->m_fileList.ViewBy(ViewBy::Rated);
+    EXPECT_TRUE(ComesToShow({"a.jpg", "blue.jpg", "c.jpg"}));
+    Filter().MoveEntries(CDirRefTable({Entry(u"c.jpg"_s)}), 1);
+    Filter().MoveEntries(CDirRefTable({Entry(u"a.jpg"_s)}), 3);
+    EXPECT_EQ(m_window->Rows(), QStringList({"c.jpg", "blue.jpg", "a.jpg"}));
+    m_window->m_fileList.ViewBy(ViewBy::Everything); // while the places are written
+    const QStringList all{"b.jpg", "c.jpg", "blue.jpg", "green.jpg", "Holidays", "red.jpg", "a.jpg"};
+    EXPECT_TRUE(ComesToShow(all));
+    Restart();
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    EXPECT_TRUE(ComesToShow(all));
+    Filter().SortBy(MDSF_FILE_NAME, false);
+    Filter().ResetCustomOrder();
+    Filter().SortBy(CViewFilter::CustomOrder, false);
+    EXPECT_TRUE(ComesToShow({"a.jpg", "b.jpg", "blue.jpg", "c.jpg", "green.jpg", "Holidays", "red.jpg"}));
+}
+
+TEST_F(ViewFilter, GoingUpSelectsTheFolderThatOneCameFromAlsoInAnotherOrder)
+{
+    Scan(u"red.jpg"_s); // now the catalog knows its folder
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    Filter().SortBy(MDSF_FILE_NAME, true);
+    ASSERT_TRUE(m_window->WaitForListing());
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path(u"Holidays"_s)));
+    Filter().SortBy(MDSF_FILE_NAME, false);
+    Filter().GoUp();
+    EXPECT_TRUE(ComesToShow({"Holidays", "red.jpg", "green.jpg", "blue.jpg"}));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return m_window->Selected() == QStringList({"Holidays"}); }));
+}
+
 TEST_F(ViewFilter, SortsNewPicturesByWhatTheScanTells)
 {
     QImage narrow(100, 200, QImage::Format_RGB32);
