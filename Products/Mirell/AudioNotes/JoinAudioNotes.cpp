@@ -25,7 +25,7 @@ public:
     explicit CNotesInManage(IManageHost& host)
     {
         On(
-            Cmd::EditAudioNote, [&host] { EditNote(host, host.GetFocusedEntry(EntrySource::Selection)); },
+            Cmd::EditAudioNote, [&host] { EditNote(host, GetHeardEntry(host)); },
             [&host](CmdUI& ui) { ui.enabled = CanChangeNote(host); });
     }
 };

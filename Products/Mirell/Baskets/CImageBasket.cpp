@@ -87,7 +87,7 @@ void CImageBasket::TakeCommands()
             if (several)
                 GetBrowser().GetFrameWnd()->OnCmdMsg(several->id, nullptr);
             else
-                GetListCtrl()->BeginLabelEdit(GetListCtrl()->GetFocusRow());
+                GetListCtrl()->BeginLabelEdit(GetMeantRow());
         },
         allCan(&EntryCapabilities::canRename));
     for (const auto& [command, style] :
@@ -120,7 +120,7 @@ bool CImageBasket::Takes(const IDirEntry& entry) const
 void CImageBasket::ActivateSelection()
 {
     const CDirRefTable all = GetEntries();
-    if (const int index = all.Find(GetFocusedItem()); index >= 0)
+    if (const int index = all.Find(GetEntry(GetMeantRow())); index >= 0)
         GetBrowser().OpenSelectionInViewer(all, index);
 }
 

@@ -70,7 +70,8 @@ QWidget* CFileListController::CreateWindows(QWidget* parent)
     m_wrapper = new CWrapperWnd(*this, parent);
     connect(GetListCtrl(), &CAdvancedFileListCtrl::SortRequested, this, [this](int field) {
         const ListingSort sort = GetSort();
-        GetBrowser().GetViewFilter()->SortBy(field, sort.field == field && !sort.descending);
+        const bool isAgain = sort.manual == ListingSort::Manual::None && sort.field == field;
+        GetBrowser().GetViewFilter()->SortBy(field, isAgain && !sort.descending);
     });
     return m_wrapper;
 }
@@ -202,7 +203,7 @@ void CFileListController::ActivateSelection()
     const bool isChoice = selection.GetCount() > 1 && selection.GetCount() < GetEntries().GetCount();
     const CDirRefTable pictures = isChoice ? selection.Filter(IsViewable) : GetGroups()->GetViewableEntries();
     if (!pictures.IsEmpty())
-        GetBrowser().OpenSelectionInViewer(pictures, std::max(0, pictures.Find(GetFocusedItem())));
+        GetBrowser().OpenSelectionInViewer(pictures, std::max(0, pictures.Find(GetEntry(GetMeantRow()))));
 }
 
 void CFileListController::ShellOpen(const DirEntryRefCountPtr& entry)
@@ -220,7 +221,7 @@ void CFileListController::ShellOpen(const DirEntryRefCountPtr& entry)
 
 void CFileListController::ShowDesktopMenu(QPoint globalPosition)
 {
-    const DirEntryRefCountPtr first = GetFocusedItem() ? GetFocusedItem() : GetSelection().GetAt(0);
+    const DirEntryRefCountPtr first = GetEntry(GetMeantRow());
     QStringList paths;
     for (const DirEntryRefCountPtr& entry : GetSelection())
         paths << entry->GetPath();

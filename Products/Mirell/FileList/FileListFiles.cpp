@@ -40,9 +40,9 @@ void CFileListController::TakeFileCommands()
         Cmd::Paste, [this] { Paste(GetBrowser().GetSingleFolder()); },
         [this](CmdUI& ui) { ui.enabled = GetBrowser().GetSingleFolder() && ClipboardHasPasteableData(); });
     On(
-        Cmd::PasteIntoFolder, [this] { Paste(GetFocusedItem()); },
+        Cmd::PasteIntoFolder, [this] { Paste(GetEntry(GetMeantRow())); },
         [this](CmdUI& ui) {
-            const auto entry = GetFocusedItem();
+            const auto entry = GetEntry(GetMeantRow());
             ui.enabled = entry && entry->IsFolder() && GetSelectedCount() > 0 && ClipboardHasPasteableData();
         });
     On(
@@ -54,7 +54,7 @@ void CFileListController::TakeFileCommands()
     On(
         Cmd::Rename, [this] { RenameFocused(); },
         [this](CmdUI& ui) {
-            const auto entry = GetFocusedItem();
+            const auto entry = GetEntry(GetMeantRow());
             ui.enabled = entry && CanRename(*entry) && GetSelectionFacts().can.canRename;
         });
     for (const int newFolder : {Cmd::NewFolder, Cmd::OtherNewFolder})
@@ -77,7 +77,7 @@ bool CFileListController::CanRename(const IDirEntry& entry) const
 
 void CFileListController::RenameFocused()
 {
-    GetListCtrl()->BeginLabelEdit(GetListCtrl()->GetFocusRow());
+    GetListCtrl()->BeginLabelEdit(GetMeantRow());
 }
 
 bool CFileListController::RenameEntry(const DirEntryRefCountPtr& entry, const QString& name)

@@ -59,6 +59,13 @@ int CFileListControllerBase::GetSelectedCount() const
     return m_list ? m_list->GetSelectedCount() : 0;
 }
 
+int CFileListControllerBase::GetMeantRow() const
+{
+    if (!m_list)
+        return -1;
+    return GetSelectedCount() == 1 ? m_list->GetSelectedRows().front() : m_list->GetFocusRow();
+}
+
 DirEntryRefCountPtr CFileListControllerBase::GetFocusedItem() const
 {
     return m_list ? GetEntry(m_list->GetFocusRow()) : DirEntryRefCountPtr();

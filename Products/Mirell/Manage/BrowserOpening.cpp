@@ -87,7 +87,8 @@ void CBrowser::TakeOpenCommands()
                 });
     On(Cmd::Open, [this] { OpenFiles(); });
     On(
-        Cmd::CopyPicture, [this] { CopyPicture(*this, Workers(), m_fileList->GetSelection().GetAt(0)); },
+        Cmd::CopyPicture,
+        [this] { CopyPicture(*this, Workers(), GetEntries(EntrySource::Selection, Which::Selected).GetAt(0)); },
         [this](CmdUI& ui) {
             const CSelectionProperties selection = GetSelectionProperties();
             ui.enabled = selection.count == 1 && selection.allImages;
@@ -114,7 +115,7 @@ void CBrowser::SwitchTo(AppMode mode)
     const CDirRefTable selected = basket ? basket->entries(Which::Selected) : m_fileList->GetSelection();
     const CDirRefTable chosen = selected.GetCount() == all.GetCount() ? CDirRefTable() : selected.Filter(IsViewable);
     const CDirRefTable shown = chosen.GetCount() > 1 ? chosen : basket ? all : GetListedPictures();
-    const DirEntryRefCountPtr focused = basket ? selected.GetAt(0) : m_fileList->GetFocusedItem();
+    const DirEntryRefCountPtr focused = basket ? selected.GetAt(0) : m_fileList->GetEntry(m_fileList->GetMeantRow());
     if (FrameModeOf(mode) != AppMode::View)
         SwitchMode(GetGroup(), mode, {shown, focused, GetSingleFolder()});
     else if (const bool isAlone = selected.GetCount() == 1 && !selected[0]->IsFolder();
@@ -247,7 +248,7 @@ void CBrowser::OpenFiles()
 // Of a link: to the folder that holds what it leads to.
 void CBrowser::GoToFolderOfSelection()
 {
-    DirEntryRefCountPtr entry = GetFocusedEntry(EntrySource::ItemSelection);
+    DirEntryRefCountPtr entry = GetEntries(EntrySource::ItemSelection, Which::Selected).GetAt(0);
     if (const DirEntryRefCountPtr target = entry && entry->IsLink() ? entry->GetLinkTarget() : DirEntryRefCountPtr())
         entry = target;
     if (entry)

@@ -67,9 +67,16 @@ void CSoundCommands::RemoveAudioNote(const DirEntryRefCountPtr& picture)
         });
 }
 
+// The focus may have stayed on what Ctrl+click has taken out of the selection, and the mouse doesn't show it.
+DirEntryRefCountPtr GetHeardEntry(IManageHost& host)
+{
+    const CDirRefTable selected = host.GetEntries(EntrySource::Selection);
+    return selected.GetCount() == 1 ? selected[0] : host.GetFocusedEntry(EntrySource::Selection);
+}
+
 bool CanChangeNote(IManageHost& host)
 {
-    const DirEntryRefCountPtr entry = host.GetFocusedEntry(EntrySource::Selection);
+    const DirEntryRefCountPtr entry = GetHeardEntry(host);
     return host.GetActivePane() == FocusPaneId::FileList && host.GetSelectionProperties().count == 1 && entry
         && entry->IsImage();
 }

@@ -31,3 +31,4 @@ private:
 
 // One picture is selected in the list.
 [[nodiscard]] bool CanChangeNote(IManageHost& host);
+[[nodiscard]] DirEntryRefCountPtr GetHeardEntry(IManageHost& host); // the selected one; of several the focused one

@@ -10,8 +10,7 @@ class CSoundFeature : public IManageFeature {
 public:
     explicit CSoundFeature(IManageHost& host)
         : m_commands(
-            host, [&host] { return host.GetFocusedEntry(EntrySource::Selection); },
-            [&host] { return CanChangeNote(host); })
+            host, [&host] { return GetHeardEntry(host); }, [&host] { return CanChangeNote(host); })
     {
         Include(m_commands);
         SoundPlayer& player = m_commands.Player();

@@ -84,7 +84,7 @@ void CBurnFileList::FocusList()
 void CBurnFileList::ActivateSelection()
 {
     const CDirRefTable all = GetEntries();
-    if (const int index = all.Find(GetFocusedItem()); index >= 0)
+    if (const int index = all.Find(GetEntry(GetMeantRow())); index >= 0)
         GetBrowser().OpenSelectionInViewer(all, index);
 }
 
