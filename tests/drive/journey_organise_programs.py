@@ -71,6 +71,33 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title(first.name)
     program.keys("ctrl+alt+p")
     wait_said("--open", first)
+    program.keys("Escape")
+    program.wait_title("For others")
+
+    # Programs that the desktop doesn't know have their names, their places in the menu, and keep their keys.
+    def offered():
+        program.menu("File", "Open with")
+        wait_for(lambda: "Test editor" in [item["text"] for item in program.menu_items()], "the programs")
+        names = [item["text"] for item in program.menu_items()]
+        program.keys("Escape", "Escape", "Escape")
+        return names
+    program.menu("Tools", "Other programs…")
+    program.click("Name")
+    program.type("Mine")
+    program.click("Command")
+    program.type(f'"{editor}" --mine')
+    program.click("Save")  # without "Add"
+    program.wait_title("For others")
+    assert offered()[0] == "Mine"
+    program.menu("Tools", "Other programs…")
+    program.click_row("Mine")
+    program.click("Move down")
+    program.click("Name")
+    program.keys("ctrl+a")
+    program.type("Yours")
+    program.click("Save")
+    program.wait_title("For others")
+    assert offered()[1] == "Yours"
     editor.unlink()
     program.keys("ctrl+alt+p")
     program.find("“Test editor” can't be started.")

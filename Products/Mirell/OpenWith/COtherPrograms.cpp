@@ -17,7 +17,7 @@ orv::RegKey Key()
     return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\OtherPrograms"_s};
 }
 
-constexpr auto OwnPrograms = "Own", Preferred = "Preferred", KeysOfPrograms = "Keys";
+constexpr auto OwnPrograms = "Own", Order = "Order", Preferred = "Preferred", KeysOfPrograms = "Keys";
 
 // What is stored of the preferred one: entries of the desktop may change their names.
 QString MarkOf(const DesktopProgram& program)
@@ -51,6 +51,12 @@ std::vector<DesktopProgram> COtherPrograms::FindFor(const QStringList& fileNames
     std::ranges::copy_if(m_ofDesktop, std::back_inserter(programs), [&](const DesktopProgram& program) {
         return std::ranges::all_of(types, [&](const QMimeType& type) { return Opens(program, type); });
     });
+    QStringList order;
+    static_cast<void>(Key().GetMultiString(QLatin1String(Order), order)); // nobody has made one
+    std::ranges::stable_sort(programs, {}, [&](const DesktopProgram& program) {
+        const qsizetype place = order.indexOf(MarkOf(program));
+        return place < 0 ? order.size() : place; // installed since
+    });
     return programs;
 }
 
@@ -65,12 +71,16 @@ std::vector<DesktopProgram> COtherPrograms::GetOwn()
     return programs;
 }
 
-void COtherPrograms::SetOwn(const std::vector<DesktopProgram>& programs)
+void COtherPrograms::SetAll(const std::vector<DesktopProgram>& programs)
 {
-    QStringList lines;
-    for (const DesktopProgram& program : programs)
-        lines << program.name << orv::JoinCommand(program.command);
-    static_cast<void>(Key().SetMultiString(QLatin1String(OwnPrograms), lines));
+    QStringList own, order;
+    for (const DesktopProgram& program : programs) {
+        order << MarkOf(program);
+        if (program.id.isEmpty())
+            own << program.name << orv::JoinCommand(program.command);
+    }
+    static_cast<void>(Key().SetMultiString(QLatin1String(OwnPrograms), own));
+    static_cast<void>(Key().SetMultiString(QLatin1String(Order), order));
 }
 
 std::optional<DesktopProgram> COtherPrograms::GetPreferred() const

@@ -22,11 +22,11 @@ public:
     ~COtherPrograms() override { m_port.Close(); }
 
     void Refresh();
-    // The person's own first. Those that open each of the files, as their names tell.
+    // Those that open each of the files, as their names tell, in the person's order; without one, the own ones first.
     [[nodiscard]] std::vector<orv::DesktopProgram> FindFor(const QStringList& fileNames) const;
 
     [[nodiscard]] static std::vector<orv::DesktopProgram> GetOwn();
-    static void SetOwn(const std::vector<orv::DesktopProgram>& programs);
+    static void SetAll(const std::vector<orv::DesktopProgram>& programs); // the own ones among them, and the order
 
     // The one with a key and a button. Nothing when it was never chosen, or has gone.
     [[nodiscard]] std::optional<orv::DesktopProgram> GetPreferred() const;

@@ -1,5 +1,6 @@
 #include "Products/Mirell/OpenWith/CProgramsDialog.h"
 
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/PathUtils.h"
@@ -11,7 +12,9 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
+#include <QSignalBlocker>
 #include <QStandardPaths>
+#include <QToolButton>
 
 using namespace Qt::StringLiterals;
 using orv::DesktopProgram;
@@ -20,70 +23,141 @@ using orv::Str;
 CProgramsDialog::CProgramsDialog(QWidget* owner)
     : CMirellDialog(owner, Str(228100, "Other programs"), 520)
     , m_preferred(new QComboBox)
-    , m_list(new QListWidget)
-    , m_name(new QLineEdit)
-    , m_command(new QLineEdit)
 {
     auto* form = new CFormPage;
     form->AddRow(Str(228101, "Used most"), m_preferred);
     form->AddNote(Str(228102, "It opens pictures with Ctrl+Alt+P."));
-    form->AddHeading(Str(228103, "Programs that the desktop doesn't know"));
+    form->AddHeading(Str(228103, "Programs that open pictures"));
     Body()->addWidget(form);
-    m_list->setAccessibleName(Str(228103, "Programs that the desktop doesn't know"));
-    m_list->setMinimumHeight(110);
-    Body()->addWidget(m_list);
-
-    auto* more = new CFormPage;
-    more->AddRow(Str(228104, "Name"), m_name);
-    more->AddRow(Str(228105, "Command"), m_command);
-    more->AddNote(Str(228106, "The files follow the command; “%f” takes their place, one at a time."));
-    Body()->addWidget(more);
-    QPushButton *const add = PushButton(Str(228107, "Add")), *const remove = PushButton(Str(228108, "Remove"));
-    auto* buttons = new QHBoxLayout;
-    buttons->addStretch();
-    buttons->addWidget(remove);
-    buttons->addWidget(add);
-    Body()->addLayout(buttons);
+    Body()->addWidget(MakeList());
+    Body()->addWidget(MakeForm());
     SetAction(Str(228109, "Save"));
 
-    const auto update = [=, this] {
-        add->setEnabled(!m_command->text().trimmed().isEmpty());
-        remove->setEnabled(m_list->currentRow() >= 0);
-    };
-    connect(m_name, &QLineEdit::textChanged, this, update);
-    connect(m_command, &QLineEdit::textChanged, this, update);
-    connect(m_list, &QListWidget::currentRowChanged, this, [=, this](int row) { // to be changed
-        m_name->setText(row < 0 ? QString() : m_own[static_cast<size_t>(row)].name);
-        m_command->setText(row < 0 ? QString() : orv::JoinCommand(m_own[static_cast<size_t>(row)].command));
-        update();
-    });
-    connect(add, &QPushButton::clicked, this, [this] { Add(); });
-    connect(remove, &QPushButton::clicked, this, [this] { Remove(); });
-
-    for (const DesktopProgram& program : m_own)
-        m_list->addItem(program.name);
-    const auto* const programs = Service<COtherPrograms>();
-    FillChoice(programs ? programs->GetPreferred().value_or(DesktopProgram()) : DesktopProgram());
-    update();
+    const auto* const service = Service<COtherPrograms>();
+    m_programs = service ? service->FindFor({u"a.jpg"_s}) : COtherPrograms::GetOwn();
+    const auto preferred = service ? service->GetPreferred() : std::nullopt;
+    const auto found = std::ranges::find_if(m_programs, // it may have a new command
+        [&](const DesktopProgram& each) { return preferred && each.id == preferred->id && each.name == preferred->name; });
+    ShowPrograms(found == m_programs.end() ? -1 : static_cast<int>(found - m_programs.begin()), -1);
 }
 
-void CProgramsDialog::FillChoice(const DesktopProgram& chosen)
+QWidget* CProgramsDialog::MakeList()
 {
-    m_offered = m_own;
-    if (const auto* const programs = Service<COtherPrograms>())
-        for (const DesktopProgram& program : programs->FindFor({u"a.jpg"_s}))
-            if (!program.id.isEmpty())
-                m_offered.push_back(program);
-    m_preferred->clear();
-    for (const DesktopProgram& program : m_offered)
-        m_preferred->addItem(program.name);
-    const auto found = std::ranges::find_if(m_offered, // it may have a new command
-        [&](const DesktopProgram& program) { return program.id == chosen.id && program.name == chosen.name; });
-    m_preferred->setCurrentIndex(found == m_offered.end() ? -1 : static_cast<int>(found - m_offered.begin()));
+    m_list = new QListWidget;
+    m_list->setAccessibleName(Str(228103, "Programs that open pictures"));
+    m_list->setProperty(StyleMark::Framed, true);
+    m_list->setMinimumHeight(150);
+    m_up = IconButton(u"arrow-up"_s, Str(119015, "Move up"));
+    m_down = IconButton(u"arrow-down"_s, Str(119016, "Move down"));
+    connect(m_list, &QListWidget::currentRowChanged, this, [this] { ShowSelected(); });
+    connect(m_up, &QToolButton::clicked, this, [this] { Move(-1); });
+    connect(m_down, &QToolButton::clicked, this, [this] { Move(+1); });
+
+    auto* moves = new QVBoxLayout;
+    moves->addStretch();
+    moves->addWidget(m_up);
+    moves->addWidget(m_down);
+    moves->addStretch();
+    auto* whole = new QWidget;
+    auto* row = new QHBoxLayout(whole);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->addWidget(m_list, 1);
+    row->addLayout(moves);
+    return whole;
 }
 
-// Of a program that is selected in the list, the typed command takes the old one's place.
-bool CProgramsDialog::Add()
+QWidget* CProgramsDialog::MakeForm()
+{
+    m_name = new QLineEdit;
+    m_command = new QLineEdit;
+    m_add = PushButton(Str(228107, "Add"));
+    m_change = PushButton(Str(228115, "Change"));
+    m_remove = PushButton(Str(228108, "Remove"));
+    for (const QLineEdit* const edit : {m_name, m_command})
+        connect(edit, &QLineEdit::textChanged, this, &CProgramsDialog::UpdateButtons);
+    connect(m_add, &QPushButton::clicked, this, [this] { Add(); });
+    connect(m_change, &QPushButton::clicked, this, [this] { Change(); });
+    connect(m_remove, &QPushButton::clicked, this, [this] { Remove(); });
+
+    auto* form = new CFormPage;
+    form->AddHeading(Str(228116, "One that the desktop doesn't know"));
+    form->AddRow(Str(228104, "Name"), m_name);
+    form->AddRow(Str(228105, "Command"), m_command);
+    form->AddNote(Str(228106, "The files follow the command; “%f” takes their place, one at a time."));
+    auto* whole = new QWidget;
+    auto* column = new QVBoxLayout(whole);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->addWidget(form);
+    auto* buttons = new QHBoxLayout;
+    buttons->addStretch();
+    for (QPushButton* const button : {m_remove, m_change, m_add})
+        buttons->addWidget(button);
+    column->addLayout(buttons);
+    return whole;
+}
+
+void CProgramsDialog::ShowPrograms(int preferred, int selected)
+{
+    {
+        const QSignalBlocker blocker(m_list);
+        m_preferred->clear();
+        m_list->clear();
+        for (const DesktopProgram& program : m_programs) {
+            m_preferred->addItem(program.name);
+            m_list->addItem(program.name);
+        }
+        m_preferred->setCurrentIndex(preferred);
+        m_list->setCurrentRow(selected);
+    }
+    ShowSelected();
+}
+
+DesktopProgram* CProgramsDialog::GetSelectedOwn()
+{
+    const int row = m_list->currentRow();
+    DesktopProgram* const program = row < 0 ? nullptr : &m_programs[static_cast<size_t>(row)];
+    return program && program->id.isEmpty() ? program : nullptr;
+}
+
+void CProgramsDialog::ShowSelected()
+{
+    const DesktopProgram* const own = GetSelectedOwn();
+    if (!own && (m_name->isModified() || m_command->isModified())) // a new one is being typed
+        return UpdateButtons();
+    m_name->setText(own ? own->name : QString());
+    m_command->setText(own ? orv::JoinCommand(own->command) : QString());
+    UpdateButtons();
+}
+
+bool CProgramsDialog::IsTyped()
+{
+    const DesktopProgram* const own = GetSelectedOwn();
+    const QString command = m_command->text().trimmed();
+    return !command.isEmpty() && !(own && own->name == m_name->text().trimmed() && orv::JoinCommand(own->command) == command);
+}
+
+void CProgramsDialog::UpdateButtons()
+{
+    const int row = m_list->currentRow();
+    m_up->setEnabled(row > 0);
+    m_down->setEnabled(row >= 0 && row + 1 < m_list->count());
+    m_remove->setEnabled(GetSelectedOwn());
+    m_change->setEnabled(GetSelectedOwn() && IsTyped());
+    m_add->setEnabled(IsTyped());
+}
+
+void CProgramsDialog::Move(int by)
+{
+    if (GetSelectedOwn() && IsTyped() && !Change())
+        return;
+    const int row = m_list->currentRow();
+    int preferred = m_preferred->currentIndex();
+    preferred = preferred == row ? row + by : preferred == row + by ? row : preferred;
+    std::swap(m_programs[static_cast<size_t>(row)], m_programs[static_cast<size_t>(row + by)]);
+    ShowPrograms(preferred, row + by);
+}
+
+std::optional<DesktopProgram> CProgramsDialog::TakeTyped(const DesktopProgram* changed)
 {
     DesktopProgram program{.name = m_name->text().trimmed(), .command = orv::SplitCommand(m_command->text())};
     if (program.name.isEmpty())
@@ -91,44 +165,66 @@ bool CProgramsDialog::Add()
     if (QStandardPaths::findExecutable(program.command.value(0)).isEmpty()) {
         MirellMessageBox(
             this, Str(228110, "There is no program “%1”.").arg(program.command.value(0, m_command->text())));
-        return false;
+        return {};
     }
-    const int chosen = m_preferred->currentIndex();
-    const auto known = std::ranges::find(m_own, program.name, &DesktopProgram::name);
-    if (known == m_own.end()) {
-        m_own.push_back(program);
-        m_list->addItem(program.name);
-    } else if (known - m_own.begin() == m_list->currentRow()) {
-        *known = program;
-    } else {
+    if (std::ranges::any_of(m_programs,
+            [&](const DesktopProgram& each) { return &each != changed && each.name == program.name; })) {
         MirellMessageBox(this, Str(228111, "“%1” is in the list already. Take another name.").arg(program.name));
-        return false;
+        return {};
     }
-    FillChoice(chosen < 0 ? program : DesktopProgram(m_offered[static_cast<size_t>(chosen)]));
-    m_list->setCurrentRow(-1);
-    m_name->clear();
-    m_command->clear();
+    return program;
+}
+
+// Behind the person's other ones.
+bool CProgramsDialog::Add()
+{
+    const std::optional<DesktopProgram> program = TakeTyped(nullptr);
+    if (!program)
+        return false;
+    const auto last = std::ranges::find_if(
+        m_programs.rbegin(), m_programs.rend(), [](const DesktopProgram& each) { return each.id.isEmpty(); });
+    const int row = static_cast<int>(m_programs.rend() - last), preferred = m_preferred->currentIndex();
+    m_programs.insert(m_programs.begin() + row, *program);
+    m_name->setText({}); // and is no longer being typed
+    m_command->setText({});
+    ShowPrograms(preferred < 0 ? row : preferred + (preferred >= row), -1);
+    return true;
+}
+
+bool CProgramsDialog::Change()
+{
+    DesktopProgram& own = *GetSelectedOwn();
+    const std::optional<DesktopProgram> program = TakeTyped(&own);
+    if (!program)
+        return false;
+    if (program->name != own.name) {
+        const auto before = m_namesBefore.extract(own.name);
+        m_namesBefore[program->name] = before.empty() ? own.name : before.mapped();
+    }
+    own = *program;
+    ShowPrograms(m_preferred->currentIndex(), m_list->currentRow());
     return true;
 }
 
 void CProgramsDialog::Remove()
 {
-    const int row = m_list->currentRow(), chosen = m_preferred->currentIndex();
-    const DesktopProgram preferred = chosen < 0 ? DesktopProgram() : m_offered[static_cast<size_t>(chosen)];
-    delete m_list->takeItem(row); // which selects another one, by its old number
-    m_own.erase(m_own.begin() + row);
-    FillChoice(preferred);
+    const int row = m_list->currentRow(), preferred = m_preferred->currentIndex();
+    m_programs.erase(m_programs.begin() + row);
+    ShowPrograms(preferred == row ? -1 : preferred - (preferred > row), -1);
 }
 
 void CProgramsDialog::accept()
 {
-    const int row = m_list->currentRow();
-    const bool isOnlyShown = row >= 0 && m_name->text() == m_own[static_cast<size_t>(row)].name
-        && m_command->text() == orv::JoinCommand(m_own[static_cast<size_t>(row)].command);
-    if (!isOnlyShown && !m_command->text().trimmed().isEmpty() && !Add()) // typed, and nobody pressed "Add"
+    if (IsTyped() && !(GetSelectedOwn() ? Change() : Add())) // and nobody pressed a button
         return;
-    COtherPrograms::SetOwn(m_own);
+    const auto keys = COtherPrograms::LoadKeys();
+    for (const auto& [name, before] : m_namesBefore)
+        if (const auto found = keys.find(before); found != keys.end()) {
+            COtherPrograms::SaveKeys(before, {});
+            COtherPrograms::SaveKeys(name, found->second);
+        }
+    COtherPrograms::SetAll(m_programs);
     if (const int chosen = m_preferred->currentIndex(); chosen >= 0)
-        COtherPrograms::SetPreferred(m_offered[static_cast<size_t>(chosen)]);
+        COtherPrograms::SetPreferred(m_programs[static_cast<size_t>(chosen)]);
     CMirellDialog::accept();
 }
