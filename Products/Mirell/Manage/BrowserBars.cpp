@@ -20,6 +20,7 @@
 #include "Products/Mirell/FileList/CWrapperWnd.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Manage/CColumnKeys.h"
 #include "Products/Mirell/Manage/Commands.h"
 #include "Products/Mirell/Manage/CTaskPaneBar.h"
 #include "Products/Mirell/Shell/Commands.h"
@@ -60,6 +61,7 @@ void CBrowser::CreateBars()
 void CBrowser::CreateFeatures()
 {
     Include(*m_fileList);
+    m_columnKeys = std::make_unique<CColumnKeys>(*this, *m_fileList);
     for (const ManageFeatureFactory make : ManageFeatures())
         Include(*m_features.emplace_back(make(*this)));
     AddPane({.id = Cmd::TasksPane,
@@ -149,6 +151,7 @@ void CBrowser::Customize()
         [&dialog] { ShowHelp(dialog.GetKeyboardPage().isVisible() ? Topic::Keys : Topic::ToolBars); });
     for (const auto& feature : m_features)
         feature->OfferKeys(dialog.GetKeyboardPage());
+    m_columnKeys->OfferIn(dialog.GetKeyboardPage());
     if (dialog.exec() != QDialog::Accepted)
         return;
     CMirellToolbarCustomize::Keep(GetSectionKey(), Actions(), *m_toolBar, MenuNumber);

@@ -49,6 +49,12 @@ void CBrowser::TakeListingCommands()
         Cmd::LookForNewFiles, [this] { Refresh(); },
         [this](CmdUI& ui) { ui.enabled = m_filter && !GetBrowsedFolders().IsEmpty(); });
     On(
+        Cmd::ReadAgain, [this] { ScanEntries(GetEntries(EntrySource::Selection, Which::Selected)); },
+        [this](CmdUI& ui) {
+            const CSelectionProperties selection = GetSelectionProperties();
+            ui.enabled = selection.hasFiles && !selection.hasExcluded;
+        });
+    On(
         Cmd::WatchFolder,
         [this, options] {
             const bool watches = !options()->autoRefresh;

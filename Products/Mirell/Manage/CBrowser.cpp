@@ -15,6 +15,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/Manage/CColumnKeys.h"
 #include "Products/Mirell/PictureView/CPreviewCtrl.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IApplication.h"
@@ -46,6 +47,7 @@ CBrowser::~CBrowser()
     m_describing.request_stop();
     // Panes and list ask the filter, the filter tells the list: whoever asks goes first.
     m_active = m_basket = nullptr;
+    m_columnKeys.reset();
     for (CMirellDockingControlBar* pane : Panes())
         delete pane;
     while (!m_features.empty())
@@ -87,6 +89,11 @@ void CBrowser::CreateFrame()
     connect(m_fileList.get(), &CFileListController::SelectionChanged, &Actions(), &CommandActions::ScheduleUpdate);
     connect(m_fileList.get(), &CFileListController::FocusedEntryChanged, this, &CBrowser::UpdateStatusBar);
     OnMsg<EntriesScannedMsg>([this](EntriesScannedMsg& message) { m_fileList->RedrawEntries(message.entries); });
+    OnMsg<ScanProgressMsg>([this](ScanProgressMsg& message) {
+        if (message.done < message.total)
+            StatusBar()->SetProgress(Str(123004, "Reading the pictures"), message.done, message.total);
+    });
+    OnMsg<ScanCompletedMsg>([this](auto&) { StatusBar()->EndProgress(); });
     connect(&Actions(), &CommandActions::Updated, this, &CBrowser::UpdateTaskPaneContext);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { OnFocusChanged(now); });
 }

@@ -17,6 +17,7 @@
 
 #include <QPointer>
 
+class CColumnKeys;
 class CMirellStatusBarAnimation;
 class CViewFilterCtrl;
 
@@ -168,6 +169,7 @@ private:
     std::unique_ptr<CFileListController> m_fileList;
     std::unique_ptr<CViewFilter> m_filter;
     std::vector<std::unique_ptr<IManageFeature>> m_features;
+    std::unique_ptr<CColumnKeys> m_columnKeys;
     std::vector<ManagePane> m_paneList;   // by rank; complete when the features are made
     const ManagePane* m_active = nullptr; // null: the file list. It stays while the focus is in no pane
     const ManagePane* m_basket = nullptr; // whose selection is meant, as long as there is one; null: the file list's
