@@ -181,8 +181,7 @@ void CCalendarView::FillModeMenu()
     CommandActions& actions = m_browser.GetFrameWnd()->Actions();
     for (const int command : {Cmd::CalendarEvents, Cmd::CalendarYears, Cmd::CalendarMonths, Cmd::CalendarDays,
              Cmd::CalendarPhotoMonth, 0, Cmd::CalendarByDateTaken, Cmd::CalendarByCatalogDate,
-             Cmd::CalendarByDateModified, Cmd::CalendarByDateCreated, 0, Cmd::CalendarCombines,
-             Cmd::CalendarOptions})
+             Cmd::CalendarByDateModified, Cmd::CalendarByDateCreated, 0, Cmd::CalendarCombines, Cmd::CalendarOptions})
         if (command)
             menu.addAction(actions.Get(command));
         else

@@ -78,7 +78,8 @@ public:
     [[nodiscard]] const CSelectionProperties& GetSelectionFacts() const;
     [[nodiscard]] int GetSelectedCount() const;
     [[nodiscard]] DirEntryRefCountPtr GetFocusedItem() const override;
-    // The selected one, and of several the focused one: Ctrl+click leaves the focus on what it takes out of the selection.
+    // The selected one, and of several the focused one: Ctrl+click leaves the focus on what it takes out of the
+    // selection.
     [[nodiscard]] int GetMeantRow() const;
     void SelectEntries(const CDirRefTable& entries); // the first one gets the focus and comes into view
     void SelectIf(const std::function<bool(const IDirEntry&)>& matches);

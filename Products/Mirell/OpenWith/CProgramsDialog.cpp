@@ -37,7 +37,9 @@ CProgramsDialog::CProgramsDialog(QWidget* owner)
     m_programs = service ? service->FindFor({u"a.jpg"_s}) : COtherPrograms::GetOwn();
     const auto preferred = service ? service->GetPreferred() : std::nullopt;
     const auto found = std::ranges::find_if(m_programs, // it may have a new command
-        [&](const DesktopProgram& each) { return preferred && each.id == preferred->id && each.name == preferred->name; });
+        [&](const DesktopProgram& each) {
+            return preferred && each.id == preferred->id && each.name == preferred->name;
+        });
     ShowPrograms(found == m_programs.end() ? -1 : static_cast<int>(found - m_programs.begin()), -1);
 }
 
@@ -133,7 +135,8 @@ bool CProgramsDialog::IsTyped()
 {
     const DesktopProgram* const own = GetSelectedOwn();
     const QString command = m_command->text().trimmed();
-    return !command.isEmpty() && !(own && own->name == m_name->text().trimmed() && orv::JoinCommand(own->command) == command);
+    return !command.isEmpty()
+        && !(own && own->name == m_name->text().trimmed() && orv::JoinCommand(own->command) == command);
 }
 
 void CProgramsDialog::UpdateButtons()
@@ -167,8 +170,8 @@ std::optional<DesktopProgram> CProgramsDialog::TakeTyped(const DesktopProgram* c
             this, Str(228110, "There is no program “%1”.").arg(program.command.value(0, m_command->text())));
         return {};
     }
-    if (std::ranges::any_of(m_programs,
-            [&](const DesktopProgram& each) { return &each != changed && each.name == program.name; })) {
+    if (std::ranges::any_of(
+            m_programs, [&](const DesktopProgram& each) { return &each != changed && each.name == program.name; })) {
         MirellMessageBox(this, Str(228111, "“%1” is in the list already. Take another name.").arg(program.name));
         return {};
     }

@@ -10,6 +10,7 @@ ORV_COMMAND(2261, DeletePicture, "Move the picture to the trash\n&Delete", .icon
 ORV_COMMAND(2255, ClosePicture, "Take the picture out of this window; its file stays\n&Close picture", .keys = "Ctrl+W")
 ORV_COMMAND(2256, CloseAllPictures, "Take all pictures out of this window; their files stay\nClose a&ll pictures")
 ORV_COMMAND(2352, LeaveView, "Go back to where you came from\nLea&ve View")
+ORV_COMMAND(21947, PreviousMode, "Go back to the mode of before, and forth again\nPrevious mode", .keys = "F12")
 ORV_COMMAND(2242, ViewFullScreen, "Show the picture on the whole screen\n&Full screen", .icon = "fullscreen", .keys = "F11; F")
 ORV_COMMAND(954, AlwaysOnTop, "Always on &top")
 ORV_COMMAND(11007, FilmStrip, "F&ilm strip", .icon = "film-strip")

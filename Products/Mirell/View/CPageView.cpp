@@ -1,6 +1,8 @@
 #include "Products/Mirell/View/CPageView.h"
 
 #include "Common/PImage/ToQImage.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Settings/CThumbnailOptions.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -18,32 +20,33 @@ using namespace orv;
 
 namespace {
 
-constexpr QSize s_thumbnail(120, 120);
-constexpr QSize s_icon(120, 132); // with air above and below
-constexpr QSize s_cell(140, 160);
+constexpr QSize s_air(0, 12); // above and below
+constexpr QSize s_aroundIcon(20, 28);
 
 // All of one size, so that the names stand in line.
-QIcon MakeIcon(const QImage& picture, qreal ratio)
+QIcon MakeIcon(const QImage& picture, QSize thumbnail, qreal ratio)
 {
-    QPixmap whole(s_icon * ratio);
+    const QSize icon = thumbnail + s_air;
+    QPixmap whole(icon * ratio);
     whole.setDevicePixelRatio(ratio);
     whole.fill(Qt::transparent);
     if (!picture.isNull()) {
-        QRect place(QPoint(), picture.size().scaled(s_thumbnail, Qt::KeepAspectRatio));
-        place.moveCenter(QRect(QPoint(), s_icon).center());
+        QRect place(QPoint(), picture.size().scaled(thumbnail, Qt::KeepAspectRatio));
+        place.moveCenter(QRect(QPoint(), icon).center());
         QPainter painter(&whole);
         painter.setRenderHint(QPainter::SmoothPixmapTransform);
         painter.drawImage(place, picture);
     }
-    QIcon icon(whole);
-    icon.addPixmap(whole, QIcon::Selected); // in its own colours
-    return icon;
+    QIcon made(whole);
+    made.addPixmap(whole, QIcon::Selected); // in its own colours
+    return made;
 }
 
 } // namespace
 
-CPageView::CPageView(QWidget* frame)
+CPageView::CPageView(QWidget* frame, COptions& options)
     : CMirellDockingControlBar(603, Id, frame)
+    , m_options(options)
     , m_loader(m_port, [this](const ViewPage& page) { OnLoaded(page); })
 {
     // Not closeEvent: a floating pane is also closed with the program.
@@ -70,14 +73,11 @@ void CPageView::OnFirstShow()
     m_list->setViewMode(QListView::IconMode);
     m_list->setMovement(QListView::Static);
     m_list->setResizeMode(QListView::Adjust);
-    m_list->setIconSize(s_icon);
-    m_list->setGridSize(s_cell);
     m_list->setUniformItemSizes(true);
     m_list->setTextElideMode(Qt::ElideNone);
     m_list->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
     m_list->setFrameShape(QFrame::NoFrame);
     m_list->setFocusPolicy(Qt::TabFocus); // after a click the keys still belong to the picture
-    m_list->setMinimumWidth(s_cell.width() + 14);
     connect(m_list, &QListWidget::currentRowChanged, this, &CPageView::PageChosen);
     m_previous = IconButton(QStringLiteral("chevron-left"), Str(229340, "Previous page"));
     m_next = IconButton(QStringLiteral("chevron-right"), Str(229341, "Next page"));
@@ -99,6 +99,15 @@ void CPageView::OnFirstShow()
     column->addLayout(row);
     column->addWidget(m_list);
     setWidget(content);
+}
+
+void CPageView::TakeThumbnailSize()
+{
+    m_thumbnail = m_options.Get<CThumbnailOptions>()->GetThumbCellSize();
+    const QSize icon = m_thumbnail + s_air;
+    m_list->setIconSize(icon);
+    m_list->setGridSize(icon + s_aroundIcon);
+    m_list->setMinimumWidth(m_list->gridSize().width() + 14);
 }
 
 void CPageView::TakeTyped(const QString& text)
@@ -131,10 +140,11 @@ void CPageView::ShowPages(const QString& path, int count, int current)
         Clear();
         m_path = path;
         m_image = OpenImageShared(path);
-        const QIcon empty = MakeIcon({}, devicePixelRatioF());
+        TakeThumbnailSize();
+        const QIcon empty = MakeIcon({}, m_thumbnail, devicePixelRatioF());
         for (int page = 0; page < count; ++page) {
             auto* item = new QListWidgetItem(empty, Str(621, "Page %1").arg(page + 1), m_list);
-            item->setSizeHint(s_cell);
+            item->setSizeHint(m_list->gridSize());
             m_pageBox->addItem(QString::number(page + 1));
         }
         LoadPage(0);
@@ -162,7 +172,7 @@ void CPageView::LoadPage(int page)
     PageOrder order;
     order.image = m_image;
     order.page = page;
-    order.box = s_thumbnail * devicePixelRatioF();
+    order.box = m_thumbnail * devicePixelRatioF();
     order.animate = false;
     m_loader.Load(std::move(order));
 }
@@ -173,9 +183,9 @@ void CPageView::OnLoaded(const ViewPage& page)
     if (!page.isComplete || !item)
         return;
     if (page.HasPixels())
-        item->setIcon(MakeIcon(ToQImage(page.dib), devicePixelRatioF()));
+        item->setIcon(MakeIcon(ToQImage(page.dib), m_thumbnail, devicePixelRatioF()));
     if (const QString name = m_image->GetPageLabel(page.page); !name.isEmpty()) { // the loader rests just now
-        item->setText(m_list->fontMetrics().elidedText(name, Qt::ElideMiddle, s_icon.width()));
+        item->setText(m_list->fontMetrics().elidedText(name, Qt::ElideMiddle, m_thumbnail.width()));
         item->setToolTip(name);
     }
     if (page.page + 1 < m_list->count())

@@ -10,13 +10,16 @@
 class QComboBox;
 class QListWidget;
 class QToolButton;
+namespace orv {
+class COptions;
+}
 
 class CPageView : public CMirellDockingControlBar {
     Q_OBJECT
 public:
     static constexpr int Id = Cmd::PagesPane;
 
-    explicit CPageView(QWidget* frame);
+    CPageView(QWidget* frame, orv::COptions& options);
     ~CPageView() override;
 
     void ShowPages(const QString& path, int count, int current);
@@ -30,11 +33,14 @@ Q_SIGNALS:
 
 private:
     void OnFirstShow() override;
+    void TakeThumbnailSize();
     void TakeTyped(const QString& text);
     void UpdateButtons();
     void LoadPage(int page);
     void OnLoaded(const orv::ViewPage& page);
 
+    orv::COptions& m_options;
+    QSize m_thumbnail; // as large as those of the file lists
     QComboBox* m_pageBox = nullptr;
     QToolButton *m_previous = nullptr, *m_next = nullptr;
     QListWidget* m_list = nullptr;

@@ -141,7 +141,7 @@ void CViewMode::CreatePanes()
         Cmd::MagnifyLess, Cmd::MagnifyMore, [this](int id) { m_magnifier->StepPower(id == Cmd::MagnifyMore ? 1 : -1); },
         [this](CmdUI& ui) { ui.enabled = m_magnifier->isVisible(); });
 
-    m_pages = new CPageView(&Frame());
+    m_pages = new CPageView(&Frame(), *m_host.GetOptions());
     m_host.AddPane(m_pages, {{.layouts = ViewerLayout::View, .side = Qt::LeftDockWidgetArea, .size = 154}});
     connect(m_pages, &CPageView::PageChosen, this, [this](int page) { m_view->SetPage(page); });
     connect(m_pages, &CPageView::NumberTyped, m_view, qOverload<>(&QWidget::setFocus), Qt::QueuedConnection);

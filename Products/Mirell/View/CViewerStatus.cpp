@@ -7,6 +7,7 @@
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/ImageDescription.h"
 #include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -62,6 +63,13 @@ QString DescribeExposure(const IDirEntry& entry)
 }
 
 } // namespace
+
+QString GetNameMark(const IDirEntry& entry, COptions& options)
+{
+    if (entry.IsDeveloped())
+        return u"*"_s;
+    return entry.IsRaw() && options.Get<CDisplayOptions>()->useRAWEmbeddedPreview ? u"^"_s : QString();
+}
 
 CViewerStatus::CViewerStatus(IViewerHost& host, CImageViewWnd& view)
     : QObject(&view)
@@ -130,7 +138,8 @@ void CViewerStatus::Read()
     m_threads.Start(
         u"Picture facts"_s, [this, port = m_port, entry = m_place.entry, date](CThreadStore::CQuitThread& quit) {
             constexpr LoadMode mode = LoadMode::CatalogOrFile;
-            static_cast<void>(entry->IsTagged(LoadMode::Catalog)); // for the state of its button
+            static_cast<void>(entry->IsTagged(LoadMode::Catalog));    // for the state of its button
+            static_cast<void>(entry->IsDeveloped(LoadMode::Catalog)); // for the mark behind its name
             Details details{DescribeSize(*entry, mode), DescribeDate(*entry, date), DescribeExposure(*entry),
                 entry->GetCaption(mode).simplified(), entry->GetRating(mode)};
             port.Post([this, details, label = entry->GetLabel(mode), stop = quit.GetStopToken()] {
@@ -213,8 +222,9 @@ void CViewerStatus::Update()
     const QString pointer = DescribePointer();
     const QString& caption = m_details.caption;
     QStringList facts{u"%1/%2"_s.arg(m_place.index + 1).arg(m_place.count),
-        m_place.showsFullPath ? entry->GetDisplayPath() : entry->GetDisplayName(), m_details.size, DescribePicture(),
-        m_details.date, m_details.exposure,
+        (m_place.showsFullPath ? entry->GetDisplayPath() : entry->GetDisplayName())
+            + GetNameMark(*entry, *m_frame.GetOptions()),
+        m_details.size, DescribePicture(), m_details.date, m_details.exposure,
         u"%1%2 %"_s.arg(m_place.isLocked ? u"*"_s : QString()).arg(std::lround(m_view.GetZoom() * 100)),
         pointer.isEmpty() ? DescribeDecoding() : pointer,
         caption.size() > LongestCaption ? caption.left(LongestCaption - 1) + u'…' : caption};

@@ -13,6 +13,12 @@ class CImageViewWnd;
 class CModeFrameWnd;
 class CRatingCtrl;
 class IViewerHost;
+namespace orv {
+class COptions;
+}
+
+// Behind its name: "*" when it has develop settings, "^" when a RAW file is shown as the camera's own preview.
+[[nodiscard]] QString GetNameMark(const IDirEntry& entry, orv::COptions& options);
 
 class CViewerStatus : public QObject {
     Q_OBJECT

@@ -98,6 +98,7 @@ private:
 
     // ViewerNews.cpp
     void ListenToListing();
+    void UpdateTitle();
 
     CDataManager& m_dataManager;
     CViewerListing m_listing;
@@ -106,5 +107,6 @@ private:
     CPropertyBar2* m_properties = nullptr;
     AppMode m_origin = AppMode::View; // of Edit or Develop
     AppMode m_cameFrom = AppMode::None;
+    AppMode m_previous = AppMode::None; // the mode that was seen before this one
     QByteArray m_placeBeforeFullScreen;
 };

@@ -58,6 +58,8 @@ void Viewer::TakeModeCommands()
                 ui.checked = mode == GetSubMode();
                 ui.enabled = ui.checked || (m_subModes && m_subModes->Offers(mode, m_listing.GetCurrentFile()));
             });
+    On(
+        Cmd::PreviousMode, [this] { SwitchTo(m_previous); }, [this](CmdUI& ui) { ui.enabled = HasMode(m_previous); });
     On(Cmd::Quit, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
     On(Cmd::Help, [] { ShowHelp(Topic::Contents); });
     On(Cmd::HelpOnView, [this] { ShowHelp(GetHelpTopic(GetSubMode())); });
@@ -107,7 +109,7 @@ void Viewer::TakeOver(const ModeHandOver& handOver)
         const auto options = GetOptions()->Get<CViewerOptions>();
         m_origin = handOver.from == AppMode::None ? AppMode::View : handOver.from;
         if (FrameModeOf(handOver.from) != AppMode::View)
-            m_cameFrom = handOver.from;
+            m_cameFrom = m_previous = handOver.from;
         ShowFullScreen(options->fullScreenMode);
         show(); // the picture is decoded for the size that it has then
         const bool canOpen = m_subModes->CanOpen(handOver.to, entries.GetAt(index));
@@ -143,6 +145,7 @@ void Viewer::SwitchTo(AppMode mode)
         m_listing.Leave(LeaveReason::SubMode, [this, mode] {
             if (GetSubMode() == AppMode::View)
                 m_origin = AppMode::View;
+            m_previous = GetSubMode();
             m_subModes->SwitchTo(mode);
         });
     }

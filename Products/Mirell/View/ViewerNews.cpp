@@ -13,6 +13,7 @@
 #include "Products/Mirell/SubModes/CSubModes.h"
 #include "Products/Mirell/View/CFilmStrip.h"
 #include "Products/Mirell/View/Commands.h"
+#include "Products/Mirell/View/CViewerStatus.h"
 #include "Products/Mirell/View/CViewMode.h"
 #include "Products/Mirell/View/Viewer.h"
 
@@ -23,6 +24,7 @@ using namespace Qt::StringLiterals;
 
 void Viewer::ListenToListing()
 {
+    connect(&Actions(), &CommandActions::Updated, this, &Viewer::UpdateTitle); // the catalog has told of the picture
     const auto on = [this](auto signal, auto slot) { connect(&m_listing, signal, this, slot); };
     on(&CViewerListing::EntriesChanged, [this] {
         m_filmStrip->SetEntries(m_listing.GetEntries(), m_listing.GetCurrentIndex());
@@ -108,12 +110,24 @@ bool Viewer::OnOverlayIconClicked(const DirEntryRefCountPtr& entry, QPoint at, O
     return index >= 0;
 }
 
-void Viewer::UpdateStatusBar()
+// "Sunset.cr2* - MirellDesk"
+void Viewer::UpdateTitle()
 {
     const DirEntryRefCountPtr entry = m_listing.GetCurrent();
-    const bool showsFullPath = GetOptions()->Get<CViewerOptions>()->showFullPath;
-    const QString name = !entry ? QString() : showsFullPath ? entry->GetDisplayPath() : entry->GetDisplayName();
-    setWindowTitle(entry ? name + u" - "_s + Str(1034, "MirellDesk") : Str(1034, "MirellDesk"));
+    if (!entry)
+        return setWindowTitle(Str(1034, "MirellDesk"));
+    QString name
+        = GetOptions()->Get<CViewerOptions>()->showFullPath ? entry->GetDisplayPath() : entry->GetDisplayName();
+    if (GetSubMode() == AppMode::View)
+        name += GetNameMark(*entry, *GetOptions());
+    if (entry->IsDocumentFormat())
+        name += u" [%1]"_s.arg(Str(32637, "document"));
+    setWindowTitle(name + u" - "_s + Str(1034, "MirellDesk"));
+}
+
+void Viewer::UpdateStatusBar()
+{
+    UpdateTitle();
     if (GetSubMode() != AppMode::None)
         SubMode().ShowStatus();
     Actions().ScheduleUpdate();
