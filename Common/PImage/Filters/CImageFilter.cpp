@@ -79,8 +79,10 @@ bool CImageFilter::FilterAlphaChannel(const CDIBPtr& source, const CDIBPtr& resu
     CDIBPtr alpha = IP_ExtractAlpha(source);
     if (alpha && !SupportsFormat(alpha->GetPixelFormat(), params))
         alpha = ConvertToSupportedFormat(alpha, params);
+    const std::unique_ptr<CFilterParams> opaque = params.Clone();
+    opaque->SetNumber("Color", 0xFFFFFF); // what moved pixels uncover has a colour: it is no hole
     if (alpha)
-        alpha = Run(alpha, params);
+        alpha = Run(alpha, *opaque);
     if (alpha && !alpha->IsGrayscale())
         alpha = IP_ConvertPixelFormat(alpha, result->Is16BitPerChannel() ? FormatGray16 : FormatGray8);
     return IP_SetAlphaFromGray(alpha, result);

@@ -309,6 +309,19 @@ TEST(FilterResults, QuarterTurnsAndPiecesAreExact)
 }
 
 // Rings, rays and lines leave no pixel out.
+TEST(FilterResults, WhatIsUncoveredIsAsOpaqueAsItsColour)
+{
+    QImage clear(80, 60, QImage::Format_ARGB32);
+    clear.fill(Qt::transparent);
+    QImage white = clear;
+    white.fill(Qt::white);
+    for (const auto& [picture, middle] : {std::pair(white, QColor(Qt::white)), {clear, QColor(Qt::transparent)}}) {
+        const QImage slanted = ToQImage(CShear().Apply(FromQImage(picture), CShearParams()));
+        EXPECT_EQ(slanted.pixelColor(0, 59), QColor(Qt::black));
+        EXPECT_EQ(slanted.pixelColor(40, 30).alpha(), middle.alpha());
+    }
+}
+
 TEST(FilterResults, SmearingReachesEveryPixel)
 {
     QImage board(90, 61, QImage::Format_RGB32);
