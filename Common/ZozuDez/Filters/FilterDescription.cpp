@@ -215,8 +215,11 @@ FilterRun FilterDescription::MakeRun(
     run.render = [this, values, showsClipping, memory = memory ? memory : std::make_shared<std::any>()](
                      const CDIBPtr& source, const FilterRenderInfo& how) {
         const FilterCall call{values, source, how, showsClipping && how.isPreview, *memory};
-        if (!call.showsClipping && !HasEffect(values))
+        if (!call.showsClipping && !HasEffect(values)) {
+            if (prepare && how.isPreview)
+                prepare(call);
             return source;
+        }
         return render ? render(call) : RunKind(*this, call);
     };
     return run;

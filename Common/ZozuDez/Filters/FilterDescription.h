@@ -108,6 +108,7 @@ struct FilterDescription {
     std::function<QTransform(const FilterValues&, QSize)> geometry;
     std::function<SelectionVeil(const FilterValues&)> veil;
     std::function<FrequencySplit(const FilterValues&)> frequencySplit; // applying does that, and runs no filter
+    std::function<void(const FilterCall&)> prepare; // while a preview has no effect yet: what the first would wait for
     FilterRow::Condition needsFullSize;
     bool showsChangeWithAlt = false;
     FilterRow::Condition hasEffect; // without: always, or ByPixel's rule

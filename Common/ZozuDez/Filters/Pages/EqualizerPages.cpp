@@ -81,6 +81,23 @@ struct Equalizer {
     }
 };
 
+// Those of the previews: a rough one and a sharp one take turns, and each has its own measures.
+class CPreviewEqualizers {
+public:
+    Equalizer& For(const FilterCall& call)
+    {
+        const auto known = std::ranges::find(m_sizes, call.info.renderSize);
+        m_last = known == m_sizes.end() ? 1 - m_last : size_t(known - m_sizes.begin());
+        m_sizes[m_last] = call.info.renderSize;
+        return m_equalizers[m_last];
+    }
+
+private:
+    std::array<Equalizer, 2> m_equalizers;
+    std::array<QSize, 2> m_sizes;
+    size_t m_last = 0;
+};
+
 // The window's own, on a small copy: for automatic values, the display and the pointer.
 class CSampledEqualizer : public QObject {
 public:
@@ -119,7 +136,7 @@ FilterDescription& AddPage(FilterDescriptions& pages, const char* name, const QS
     page.info.hasWarning = true;
     page.render = [shape](const FilterCall& call) {
         Equalizer forOnce;
-        Equalizer& own = call.info.isPreview ? call.Remembered<Equalizer>() : forOnce;
+        Equalizer& own = call.info.isPreview ? call.Remembered<CPreviewEqualizers>().For(call) : forOnce;
         if (!own.Measure(call.source, call.values, PartOf(call.info.progress, 0, 0.6)))
             return CDIBPtr();
         own.Reshape(shape, call.values);
@@ -131,6 +148,9 @@ FilterDescription& AddPage(FilterDescriptions& pages, const char* name, const QS
         params.m_warning = call.showsClipping;
         params.m_progress = PartOf(call.info.progress, 0.6, 1);
         return own.filter.Apply(call.source, params);
+    };
+    page.prepare = [](const FilterCall& call) {
+        (void)call.Remembered<CPreviewEqualizers>().For(call).Measure(call.source, call.values, call.info.progress);
     };
     return page;
 }
