@@ -15,7 +15,10 @@ PixelFormat FormatOf(const BitmapHeader& header, const std::vector<ColorQuad>& c
 {
     if (header.compression == CompressionGray16)
         return FormatGray16;
-    const bool gray = std::all_of(colors.begin(), colors.end(), [](ColorQuad color) { return color.IsGray(); });
+    // Whoever gets FormatGray8 takes the indexes for brightness, so greys in another order count as colours.
+    const bool gray = std::all_of(colors.begin(), colors.end(), [&](const ColorQuad& color) {
+        return color.IsGray() && (header.bitCount < 8 || color.red == &color - colors.data());
+    });
     switch (header.bitCount) {
     case 1:
     case 4:

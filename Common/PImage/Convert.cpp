@@ -169,6 +169,15 @@ CDIBPtr IP_ConvertPixelFormat(
     return direct ? ConvertRows(between, target, direct, progress) : CDIBPtr();
 }
 
+CDIBPtr IP_ConvertOverWhite(const CDIBPtr& source, PixelFormat target, const Progress& progress)
+{
+    const bool keepsAlpha = target == FormatBGRA32 || target == FormatRGBA64;
+    const bool isSeeThrough = source && source->HasAlpha() && !IP_IsOpaque(source)
+        && !IP_IsFullyTransparent(source); // else nothing but white would be left
+    return IP_ConvertPixelFormat(
+        isSeeThrough && !keepsAlpha ? IP_FlattenAlphaOnWhite(source, progress) : source, target, progress);
+}
+
 CDIBPtr IP_ConvertToAlphaFormat(const CDIBPtr& source)
 {
     if (source.IsEmpty() || source->HasAlpha())

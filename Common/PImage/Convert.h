@@ -15,6 +15,9 @@ namespace orv {
 [[nodiscard]] CDIBPtr IP_ConvertPixelFormat(
     const CDIBPtr& source, PixelFormat target, const Progress& progress = {}, std::span<const ColorQuad> palette = {});
 
+// The same for saving: what shines through in a picture becomes white when the target has no alpha.
+[[nodiscard]] CDIBPtr IP_ConvertOverWhite(const CDIBPtr& source, PixelFormat target, const Progress& progress = {});
+
 // To 32 or 64 bits, whichever keeps more.
 [[nodiscard]] CDIBPtr IP_ConvertToAlphaFormat(const CDIBPtr& source);
 

@@ -27,7 +27,7 @@ QImage::Format QImageFormat(const CDIB& dib)
         return QImage::Format_Mono;
     case FormatGray8:
     case FormatPalette8:
-        return QImage::Format_Indexed8; // also for greys: a buffer may carry another ramp than 0 to 255
+        return QImage::Format_Indexed8;
     default:
         return QImage::Format_Invalid; // 4 bits
     }

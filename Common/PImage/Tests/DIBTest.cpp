@@ -1,4 +1,5 @@
 #include "Common/PImage/CDIBFactory.h"
+#include "Common/PImage/Convert.h"
 #include "Common/PImage/ToQImage.h"
 
 #include <gmock/gmock.h>
@@ -67,6 +68,22 @@ TEST(DIB, KeepsCornersThroughQImage)
             EXPECT_EQ(qRgba(pixel.red, pixel.green, pixel.blue, pixel.reserved), corners[i]);
         }
         EXPECT_EQ(WrapAsQImage(dib).pixel(0, 2), corners[0]) << "the wrapped picture stands on its head";
+    }
+}
+
+// Who asks for grey pixels reads brightness, whatever order the greys of a palette have.
+TEST(DIB, KeepsTonesOfAPaletteOfGreys)
+{
+    QImage picture(2, 1, QImage::Format_Indexed8);
+    picture.setColorTable({qRgb(200, 200, 200), qRgb(10, 10, 10)});
+    picture.setPixel(0, 0, 0);
+    picture.setPixel(1, 0, 1);
+    const CDIBPtr coloured = IP_ConvertPixelFormat(FromQImage(picture), FormatBGR24);
+    for (const CDIBPtr& source : {FromQImage(picture), IP_ConvertPixelFormat(coloured, FormatPalette8)}) {
+        const CDIBPtr grey = IP_ConvertPixelFormat(source, FormatGray8);
+        ASSERT_TRUE(grey);
+        EXPECT_EQ(grey->GetScanLine(0)[0], 200);
+        EXPECT_EQ(grey->GetScanLine(0)[1], 10);
     }
 }
 

@@ -56,6 +56,20 @@ TEST(Convert, EveryFormatReachesEveryOther)
     }
 }
 
+TEST(Convert, SavesWhiteWhereAPictureIsTransparent)
+{
+    const CDIBPtr picture = CDIBFactory::GetInstance()->GetDIB(2, 1, 32);
+    ASSERT_TRUE(IP_Fill(picture, {}));
+    picture->GetScanLine(0)[3] = 0;
+    for (const PixelFormat format : {FormatBGR24, FormatPalette8, FormatGray8}) {
+        const CDIBPtr saved = IP_ConvertOverWhite(picture, format);
+        ASSERT_TRUE(saved);
+        EXPECT_EQ(saved->GetPixel(0, 0).green, 255) << format;
+        EXPECT_EQ(saved->GetPixel(1, 0).green, 0) << format;
+    }
+    EXPECT_EQ(IP_ConvertOverWhite(picture, FormatBGRA32), picture);
+}
+
 TEST(Convert, ChoosesTheFormatThatKeepsMost)
 {
     EXPECT_EQ(

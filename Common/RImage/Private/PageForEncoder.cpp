@@ -171,9 +171,7 @@ PageForEncoder::PageForEncoder(const PageToSave& page, const std::vector<int>& t
         pixels = reduced.dib;
         transparent = reduced.transparent;
     } else {
-        if (hasAlpha && !keepsAlpha && !IP_IsFullyTransparent(pixels)) // else nothing but white would be left
-            pixels = IP_FlattenAlphaOnWhite(pixels);
-        pixels = IP_ConvertPixelFormat(pixels, PixelFormat(format));
+        pixels = IP_ConvertOverWhite(pixels, PixelFormat(format));
     }
     if (pixels.IsEmpty())
         return;

@@ -124,7 +124,7 @@ void CViewSaving::TakeDepthCommands()
             Show(
                 SaveChanged({Str(601, "Change colour depth"), Str(129068, "The colour depth of “%1” can't be changed."),
                     [format](const CDIBPtr& pixels, const Progress& progress) {
-                        return IP_ConvertPixelFormat(pixels, format, progress);
+                        return IP_ConvertOverWhite(pixels, format, progress);
                     }}));
         },
         [this](CmdUI& ui) {

@@ -275,7 +275,7 @@ void CBatchUnitRun::WritePart(size_t file, const Part& part, Image& image, PageT
                 step.name);
     }
     if (const int wanted = part.output.pixelFormat; wanted > 0 && wanted != picture.pixels->GetPixelFormat()) {
-        picture.pixels = IP_ConvertPixelFormat(picture.pixels, PixelFormat(wanted));
+        picture.pixels = IP_ConvertOverWhite(picture.pixels, PixelFormat(wanted));
         if (!picture.pixels)
             return FailWith(file, part, PlugInNoMemory);
     }
