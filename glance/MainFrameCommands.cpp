@@ -1,8 +1,9 @@
 // The commands of the small viewer. Their places and keys stand in the menus 4401 and 4402 of the resources.
 #include "Common/Platform/FileAssociations.h"
-#include "Common/Platform/FileName.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Programs.h"
 #include "Common/PlugIns/PlugInManager.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/UIControls/Wallpaper/SetDesktopWallpaper.h"
 #include "Common/Utils/CHelpLauncher.h"
@@ -15,7 +16,6 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/PictureView/ShownWallpaper.h"
 
-#include <QFileDialog>
 #include <QTimer>
 #include <QWindow>
 
@@ -177,11 +177,14 @@ void CMainFrameWnd::ShowOpenDialog()
     if (!m_view->ConfirmLeaveImage())
         return;
     const DirEntryRefCountPtr entry = m_view->GetEntry();
-    const QString chosen = QFileDialog::getOpenFileName(this, Str(124, "Open a picture"),
-        entry ? ToDisplayName(GetParentPath(entry->GetPath())) : QString(),
-        PlugInManager::GetInstance().BuildOpenFilter().value(0) + u";;"_s + Str(40120, "All files") + u" (*)"_s);
+    const QString chosen = BrowseForFile(this,
+        {.title = Str(124, "Open a picture"),
+            .kinds
+            = PlugInManager::GetInstance().BuildOpenFilter().value(0) + u";;"_s + Str(40120, "All files") + u" (*)"_s,
+            .path = entry ? entry->GetPath() : QString(),
+            .folder = GetKnownFolder(KnownFolder::Pictures)});
     if (!chosen.isEmpty())
-        OpenPath(FromFileBytes(QFile::encodeName(chosen).toStdString()));
+        OpenPath(chosen);
     else if (!m_view->GetEntry())
         close();
 }

@@ -144,7 +144,12 @@ void CFormPage::AddRow(const QString& label, QWidget* field, int width)
 
     auto* row = new QHBoxLayout;
     row->setSpacing(0);
-    row->addWidget(text);
+    if (const auto* const lines = qobject_cast<QVBoxLayout*>(field->layout()); lines && !lines->isEmpty()) {
+        text->setFixedHeight(lines->itemAt(0)->sizeHint().height()); // in line with the first of them
+        row->addWidget(text, 0, Qt::AlignTop);
+    } else {
+        row->addWidget(text);
+    }
     row->addWidget(field, width ? 0 : 1);
     if (width) {
         FixTextWidth(field, width);

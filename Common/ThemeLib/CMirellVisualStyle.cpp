@@ -77,6 +77,30 @@ public:
     }
 };
 
+// The letters that Alt reaches are marked while it is held, as in the menu bar.
+class AccessKeyMarks : public QObject {
+public:
+    using QObject::QObject;
+    [[nodiscard]] static bool AreShown() { return s_areShown; }
+
+    bool eventFilter(QObject* /*object*/, QEvent* event) override
+    {
+        const bool isPress = event->type() == QEvent::KeyPress;
+        const bool isAlt = (isPress || event->type() == QEvent::KeyRelease)
+            && static_cast<const QKeyEvent*>(event)->key() == Qt::Key_Alt;
+        if ((!isAlt && event->type() != QEvent::WindowDeactivate) || std::exchange(s_areShown, isPress) == isPress)
+            return false;
+        if (const QWidget* const window = QApplication::activeWindow())
+            for (QWidget* const widget : window->findChildren<QWidget*>())
+                if (qobject_cast<QAbstractButton*>(widget) || qobject_cast<QLabel*>(widget))
+                    widget->update();
+        return false;
+    }
+
+private:
+    static inline bool s_areShown = false;
+};
+
 } // namespace
 
 CMirellVisualStyle::CMirellVisualStyle()
@@ -145,6 +169,7 @@ void CMirellVisualStyle::polish(QApplication* application)
 {
     QProxyStyle::polish(application);
     application->installEventFilter(new LateEnters(this));
+    application->installEventFilter(new AccessKeyMarks(this));
 }
 
 int CMirellVisualStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const
@@ -216,6 +241,8 @@ int CMirellVisualStyle::styleHint(
     case SH_Menu_SloppySubMenus:
     case SH_ScrollBar_LeftClickAbsolutePosition:
         return 1;
+    case SH_UnderlineShortcut:
+        return AccessKeyMarks::AreShown();
     case SH_ToolTipLabel_Opacity:
         return 255;
     case SH_ToolTip_WakeUpDelay:

@@ -110,6 +110,7 @@ bool CMirellVisualStyle::DrawPushButtonLabel(const QStyleOption* option, QPainte
             : button->state & State_Sunken    ? "Button/Push/TextPushed"
             : button->state & State_MouseOver ? "Button/Push/TextHilite"
                                               : "Button/Push/Text"));
+    const int marks = proxy()->styleHint(SH_UnderlineShortcut, option) ? Qt::TextShowMnemonic : Qt::TextHideMnemonic;
     QRect rect = button->rect;
     if (!button->icon.isNull()) {
         const int size = button->iconSize.width();
@@ -121,7 +122,7 @@ bool CMirellVisualStyle::DrawPushButtonLabel(const QStyleOption* option, QPainte
         const QIcon::Mode mode = !enabled ? QIcon::Disabled : isDefault ? QIcon::Selected : QIcon::Normal;
         button->icon.paint(painter, iconRect, Qt::AlignCenter, mode, IconState(*button));
         rect.setLeft(left + size + 7);
-        painter->drawText(rect, Qt::AlignVCenter | Qt::AlignLeft | Qt::TextShowMnemonic, button->text);
+        painter->drawText(rect, Qt::AlignVCenter | Qt::AlignLeft | marks, button->text);
         return true;
     }
     if (button->features & QStyleOptionButton::HasMenu) {
@@ -129,7 +130,7 @@ bool CMirellVisualStyle::DrawPushButtonLabel(const QStyleOption* option, QPainte
             *painter, QPointF(rect.right() - 12, rect.center().y() + .5), Chevron::Down, painter->pen().color());
         rect.setRight(rect.right() - 14);
     }
-    painter->drawText(rect, Qt::AlignCenter | Qt::TextShowMnemonic, button->text);
+    painter->drawText(rect, Qt::AlignCenter | marks, button->text);
     return true;
 }
 

@@ -4,7 +4,10 @@
 #include "Common/ThemeLib/Controls/CMirellCheckboxTreeCtrl.h"
 #include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/FileDialogs.h"
+#include "Common/Utils/ResourceLibrary.h"
 
+#include <QFileDialog>
 #include <QMenu>
 #include <QPointer>
 #include <QScrollBar>
@@ -140,6 +143,70 @@ TEST(Progress, TheMenuFromWhichItsCommandCameStaysUntilTheEnd)
     QMetaObject::invokeMethod(&program, click, Qt::QueuedConnection);
     program.exec();
     EXPECT_TRUE(wasThere);
+}
+
+// Each step is for the next window that asks.
+class Answers {
+public:
+    explicit Answers(std::vector<std::function<void(QDialog&)>> steps)
+        : m_steps(std::move(steps))
+    {
+        m_timer.callOnTimeout([this] {
+            auto* const asking = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+            if (!asking || std::exchange(m_isAnswering, true))
+                return;
+            if (m_next < m_steps.size())
+                m_steps[m_next++](*asking);
+            else
+                asking->reject();
+            m_isAnswering = false;
+        });
+        m_timer.start(10);
+    }
+    [[nodiscard]] bool AreAllGiven() const { return m_next == m_steps.size(); }
+
+private:
+    std::vector<std::function<void(QDialog&)>> m_steps;
+    size_t m_next = 0;
+    bool m_isAnswering = false;
+    QTimer m_timer;
+};
+
+TEST(FileDialogs, GiveNewFilesTheirExtensionAndAskBeforeTheyReplaceOne)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.path() + u"/Mühle #1 %20"_s;
+    QFile(path + u".txt"_s).open(QIODevice::WriteOnly);
+    const auto type = [](const QString& name) {
+        return [name](QDialog& dialog) {
+            dialog.findChild<QLineEdit*>(u"fileNameEdit"_s)->setText(name);
+            dialog.accept();
+        };
+    };
+    const orv::FileChoice choice{
+        .title = u"Export"_s, .kinds = u"Texts (*.txt)"_s, .folder = folder.path(), .extension = u"txt"_s};
+
+    const auto replace = [](QDialog& question) {
+        for (auto* const button : question.findChildren<QPushButton*>())
+            if (button->text() == orv::Str(123414, "Replace"))
+                return button->click();
+    };
+    const auto choose = [&](std::vector<std::function<void(QDialog&)>> steps) {
+        const Answers answers(std::move(steps));
+        const QString chosen = orv::BrowseForNewFile(nullptr, choice);
+        EXPECT_TRUE(answers.AreAllGiven());
+        return chosen;
+    };
+    const auto same = type(u"Mühle #1 %20"_s);
+    EXPECT_EQ(
+        choose({same, [](QDialog& question) { question.reject(); }, type(u"2.1"_s)}), folder.path() + u"/2.1.txt"_s);
+    EXPECT_EQ(choose({same, replace}), path + u".txt"_s);
+
+    const Answers answers({[&](QDialog& dialog) {
+        EXPECT_EQ(static_cast<QFileDialog&>(dialog).directory(), QDir(folder.path()));
+        dialog.reject();
+    }});
+    EXPECT_EQ(orv::BrowseForFile(nullptr, {.title = u"Export"_s}), QString());
 }
 
 } // namespace

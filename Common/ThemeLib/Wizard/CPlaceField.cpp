@@ -2,14 +2,13 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ThemeLib/Wizard/CPathAnalyzer.h"
-#include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
-#include <QFileDialog>
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QPushButton>
@@ -20,7 +19,7 @@ namespace {
 
 QString FromTyped(const QString& text)
 {
-    return SetTrailingSlash(FromFileBytes(QFile::encodeName(ExpandHome(text.trimmed())).toStdString()), Slash::Remove);
+    return SetTrailingSlash(FromTypedPath(ExpandHome(text.trimmed())), Slash::Remove);
 }
 
 } // namespace
@@ -60,11 +59,11 @@ QString CPlaceField::GetPath() const
 
 void CPlaceField::Browse()
 {
-    const QString shown = ToDisplayName(m_path);
+    const FileChoice file{
+        .title = window()->windowTitle(), .kinds = m_filter, .path = m_path, .isReplacedLater = true}; // Check asks
     const QString path = m_kind == Kind::Folder ? BrowseForFolderDialog(window(), m_path, Str(909, "Choose a folder"))
-        : m_kind == Kind::OldFile               ? FromTyped(QFileDialog::getOpenFileName(window(), {}, shown, m_filter))
-                                  : FromTyped(QFileDialog::getSaveFileName(window(), {}, shown, m_filter, nullptr,
-                                      QFileDialog::DontConfirmOverwrite)); // Check asks
+        : m_kind == Kind::OldFile               ? BrowseForFile(window(), file)
+                                                : BrowseForNewFile(window(), file);
     if (!path.isEmpty())
         SetPath(path);
 }

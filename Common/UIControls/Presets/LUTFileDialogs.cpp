@@ -3,11 +3,10 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
-
-#include <QFileDialog>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -36,11 +35,11 @@ QString AskForFreePath(QWidget* owner, QString path, const QString& extension, c
                MessageButtons::OkCancel, MessageIcon::Question,
                {.action = Str(123414, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
             != MessageAnswer::Ok) {
-        const QString chosen = QFileDialog::getSaveFileName(owner, {}, ToDisplayName(path),
-            u"%1 (*.%2)"_s.arg(kind, extension), nullptr, QFileDialog::DontConfirmOverwrite);
+        const QString chosen = BrowseForNewFile(owner,
+            {.title = kind, .kinds = u"%1 (*.%2)"_s.arg(kind, extension), .path = path, .isReplacedLater = true});
         if (chosen.isEmpty())
             return {};
-        path = ReplaceFileExtension(FromFileBytes(chosen.toStdString()), extension);
+        path = ReplaceFileExtension(chosen, extension);
     }
     return path;
 }

@@ -6,21 +6,19 @@
 #include "Common/PImage/Adjustments/CAdjustmentLayerSettings.h"
 #include "Common/PImage/Colour/RecentLUTs.h"
 #include "Common/PImage/Effects/Colour/CColourEffect.h"
-#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/UIControls/Presets/LUTFileDialogs.h"
-#include "Common/Utils/FileDialogPath.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Session/CEditMgr.h"
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDir>
-#include <QFileDialog>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QVBoxLayout>
@@ -152,10 +150,12 @@ void SaveLayersAsLUT(QWidget* owner, const CEditMgr& session)
     if (dialog.exec() != QDialog::Accepted)
         return;
     const QString name = dialog.GetName().isEmpty() ? Str(32612, "Lookup table") : dialog.GetName();
-    QDir().mkpath(GetLUTFolder());
-    const QString path = FromFileDialog(QFileDialog::getSaveFileName(owner, dialog.windowTitle(),
-        ToDisplayName(PathCombine(GetLUTFolder(), QString(name).replace(u'/', u'_'))), {}, nullptr,
-        QFileDialog::DontConfirmOverwrite)); // each format asks
+    (void)CreateFolders(GetLUTFolder());
+    const QString path = BrowseForNewFile(owner,
+        {.title = dialog.windowTitle(),
+            .path = GetLUTFolder(),
+            .name = QString(name).replace(u'/', u'_'),
+            .isReplacedLater = true}); // each format asks
     if (path.isEmpty())
         return;
     SetLUTFolder(GetParentPath(path));

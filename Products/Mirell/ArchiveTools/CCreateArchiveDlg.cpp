@@ -1,5 +1,6 @@
 #include "Products/Mirell/ArchiveTools/CCreateArchiveDlg.h"
 
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/PathUtils.h"
@@ -7,7 +8,6 @@
 #include "Products/Mirell/FileOperations/FileNames.h"
 
 #include <QCheckBox>
-#include <QFileDialog>
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QPushButton>
@@ -51,7 +51,7 @@ CCreateArchiveDlg::CCreateArchiveDlg(QWidget* owner, const QString& path, bool h
         connect(field, &QLineEdit::textChanged, this, update);
     update();
     connect(choose, &QToolButton::clicked, this, [this] {
-        if (const QString folder = QFileDialog::getExistingDirectory(this, Str(227026, "Folder"), m_folder->text());
+        if (const QString folder = orv::BrowseForFolderDialog(this, m_folder->text(), Str(227026, "Folder"));
             !folder.isEmpty())
             m_folder->setText(folder);
     });

@@ -4,6 +4,7 @@
 #include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -19,7 +20,6 @@
 
 #include <QCloseEvent>
 #include <QComboBox>
-#include <QFileDialog>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPushButton>
@@ -457,12 +457,13 @@ void CDlgAudioEditor::DeleteSelection()
 
 void CDlgAudioEditor::Open()
 {
-    const QString filter = Str(268335, "WAV files (*.wav *.WAV);;All files (*)");
-    const QString chosen = QFileDialog::getOpenFileName(this, Str(1272, "Open a sound file"), LastFolder(), filter);
-    if (chosen.isEmpty())
+    const QString path = orv::BrowseForFile(this,
+        {.title = Str(1272, "Open a sound file"),
+            .kinds = Str(268335, "WAV files (*.wav *.WAV);;All files (*)"),
+            .path = LastFolder()});
+    if (path.isEmpty())
         return;
-    const QString path = orv::FromFileBytes(QFile::encodeName(chosen).toStdString());
-    LastFolder() = orv::GetParentPath(chosen);
+    LastFolder() = orv::GetParentPath(path);
     m_activity = Activity::Saving;
     UpdateButtons();
     m_threads.Start(u"Open a sound"_s, [this, port = m_port, path](auto&) {
@@ -479,23 +480,23 @@ void CDlgAudioEditor::Open()
 
 void CDlgAudioEditor::SaveAs()
 {
-    const QString start = LastFolder() + u'/' + orv::ReplaceFileExtension(m_picture->GetName(), u"wav"_s);
-    const QString chosen = QFileDialog::getSaveFileName(
-        this, Str(1270, "Save audio note"), start, Str(268335, "WAV files (*.wav *.WAV);;All files (*)"));
-    if (chosen.isEmpty())
+    const QString path = orv::BrowseForNewFile(this,
+        {.title = Str(1270, "Save audio note"),
+            .kinds = Str(268335, "WAV files (*.wav *.WAV);;All files (*)"),
+            .path = LastFolder(),
+            .name = orv::ReplaceFileExtension(m_picture->GetName(), u"wav"_s),
+            .extension = u"wav"_s});
+    if (path.isEmpty())
         return;
-    LastFolder() = orv::GetParentPath(chosen);
-    m_threads.Start(u"Save a sound"_s,
-        [this, port = m_port, note = m_note, path = orv::FromFileBytes(QFile::encodeName(chosen).toStdString())](
-            auto&) {
-            const bool isSaved(orv::ReplaceFile(path, MakeWave(note)));
-            port.Post([this, isSaved, name = orv::ToDisplayName(orv::GetFileNamePart(path))] {
-                Tell(isSaved
-                        ? Str(268336, "“%1” is saved.").arg(name)
-                        : Str(268337, "“%1” can't be written. The disk may be full, or the folder write-protected.")
-                              .arg(name));
-            });
+    LastFolder() = orv::GetParentPath(path);
+    m_threads.Start(u"Save a sound"_s, [this, port = m_port, note = m_note, path](auto&) {
+        const bool isSaved(orv::ReplaceFile(path, MakeWave(note)));
+        port.Post([this, isSaved, name = orv::ToDisplayName(orv::GetFileNamePart(path))] {
+            Tell(isSaved ? Str(268336, "“%1” is saved.").arg(name)
+                         : Str(268337, "“%1” can't be written. The disk may be full, or the folder write-protected.")
+                               .arg(name));
         });
+    });
 }
 
 void CDlgAudioEditor::accept()

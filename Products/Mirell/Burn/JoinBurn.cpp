@@ -5,6 +5,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Settings/CBurnBasketOptions.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -27,7 +28,6 @@
 #include "Products/Mirell/Shell/Services.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
-#include <QFileDialog>
 #include <QMenu>
 #include <QPointer>
 
@@ -224,19 +224,18 @@ void CBurnFeature::Burn()
 bool CBurnFeature::Save()
 {
     const auto options = m_host.GetOptions()->Get<orv::CBurnBasketOptions>();
-    const QString filter = Str(227885, "Burn baskets") + u" (*.burn)"_s;
-    QString chosen = QFileDialog::getSaveFileName(&m_frame, Str(227886, "Save the burn basket"),
-        orv::ToDisplayName(orv::PathCombine(options->burnBasketLoadSaveFolder, Str(227887, "Disc") + u".burn"_s)),
-        filter);
-    if (chosen.isEmpty())
+    const QString path = orv::BrowseForNewFile(&m_frame,
+        {.title = Str(227886, "Save the burn basket"),
+            .kinds = Str(227885, "Burn baskets") + u" (*.burn)"_s,
+            .path = options->burnBasketLoadSaveFolder,
+            .name = Str(227887, "Disc") + u".burn"_s,
+            .extension = u"burn"_s});
+    if (path.isEmpty())
         return false;
-    if (!chosen.endsWith(u".burn"_s))
-        chosen += u".burn"_s;
-    const QString path = orv::FromFileBytes(QFile::encodeName(chosen).toStdString());
     if (const auto saved = orv::ReplaceFile(path, Basket()->ToXml()); !saved) {
         MirellMessageBox(&m_frame,
             Str(227888, "The burn basket can't be saved as “%1”. The system says: %2.")
-                .arg(chosen, QString::fromStdString(saved.error().message)));
+                .arg(orv::ToDisplayName(path), QString::fromStdString(saved.error().message)));
         return false;
     }
     Basket()->SetSaved();
@@ -247,16 +246,18 @@ bool CBurnFeature::Save()
 void CBurnFeature::Load()
 {
     const auto options = m_host.GetOptions()->Get<orv::CBurnBasketOptions>();
-    const QString chosen = QFileDialog::getOpenFileName(&m_frame, Str(227889, "Open a burn basket"),
-        orv::ToDisplayName(options->burnBasketLoadSaveFolder), Str(227885, "Burn baskets") + u" (*.burn)"_s);
-    if (chosen.isEmpty()
+    const QString path = orv::BrowseForFile(&m_frame,
+        {.title = Str(227889, "Open a burn basket"),
+            .kinds = Str(227885, "Burn baskets") + u" (*.burn)"_s,
+            .path = options->burnBasketLoadSaveFolder});
+    if (path.isEmpty()
         || !MayReplace(
             Str(227883, "Replace what the burn basket holds? The files stay where they are."), Str(227884, "Replace")))
         return;
-    const QString path = orv::FromFileBytes(QFile::encodeName(chosen).toStdString());
     const auto text = orv::ReadWholeFile(path);
     if (!text || !Basket()->FromXml(*text)) {
-        MirellMessageBox(&m_frame, Str(227890, "“%1” is no burn basket, or it is damaged.").arg(chosen));
+        MirellMessageBox(
+            &m_frame, Str(227890, "“%1” is no burn basket, or it is damaged.").arg(orv::ToDisplayName(path)));
         return;
     }
     options.Lock()->burnBasketLoadSaveFolder = orv::GetParentPath(path);

@@ -5,15 +5,13 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/Utils/FileDialogPath.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileOperations/ExplainWriteError.h"
 #include "Products/Mirell/Shell/IBrowser.h"
-
-#include <QFileDialog>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -27,10 +25,12 @@ constexpr qint64 LargestList = 64 << 20;
 void ExportKeywords(IBrowser& browser)
 {
     QWidget* const owner = browser.GetFrameWnd();
-    const QString proposed = orv::ToDisplayName(
-        orv::PathCombine(orv::GetKnownFolder(orv::KnownFolder::Documents), Str(32627, "Export keywords") + u".txt"_s));
-    const QString path = orv::FromFileDialog(QFileDialog::getSaveFileName(
-        owner, Str(32625, "Export keywords"), proposed, Str(228200, "Text files (*.txt)")));
+    const QString path = orv::BrowseForNewFile(owner,
+        {.title = Str(32625, "Export keywords"),
+            .kinds = Str(228200, "Text files (*.txt)"),
+            .folder = orv::GetKnownFolder(orv::KnownFolder::Documents),
+            .name = Str(32627, "Export keywords") + u".txt"_s,
+            .extension = u"txt"_s});
     if (path.isEmpty())
         return;
     orv::Result<> written;
@@ -50,8 +50,10 @@ void ExportKeywords(IBrowser& browser)
 void ImportKeywords(IBrowser& browser)
 {
     QWidget* const owner = browser.GetFrameWnd();
-    const QString path = orv::FromFileDialog(QFileDialog::getOpenFileName(owner, Str(32626, "Import keywords"),
-        orv::ToDisplayName(orv::GetKnownFolder(orv::KnownFolder::Documents)), Str(228200, "Text files (*.txt)")));
+    const QString path = orv::BrowseForFile(owner,
+        {.title = Str(32626, "Import keywords"),
+            .kinds = Str(228200, "Text files (*.txt)"),
+            .folder = orv::GetKnownFolder(orv::KnownFolder::Documents)});
     if (path.isEmpty())
         return;
     QString problem;

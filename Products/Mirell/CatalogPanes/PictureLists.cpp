@@ -1,18 +1,18 @@
 #include "Products/Mirell/CatalogPanes/PictureLists.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/Utils/FileDialogPath.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/CatalogItems/CatalogBranch.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 
-#include <QFileDialog>
 #include <QRegularExpression>
 #include <QStringDecoder>
 
@@ -67,9 +67,10 @@ void ImportPictureList(IBrowser& browser)
 {
     QWidget* const owner = browser.GetFrameWnd();
     const QString title = Str(228210, "Import a picture list");
-    const QString path = orv::FromFileDialog(
-        QFileDialog::getOpenFileName(owner, title, orv::ToDisplayName(orv::GetKnownFolder(orv::KnownFolder::Pictures)),
-            Str(3207, "Picture lists") + u" (*.ais *.AIS)"_s));
+    const QString path = orv::BrowseForFile(owner,
+        {.title = title,
+            .kinds = Str(3207, "Picture lists") + u" (*.ais *.AIS)"_s,
+            .folder = orv::GetKnownFolder(orv::KnownFolder::Pictures)});
     if (path.isEmpty())
         return;
     CDataManager& data = *browser.GetDataManager();

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/CMirellLabel.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
@@ -25,8 +26,7 @@ CMirellStatusBar::CMirellStatusBar(QWidget* parent)
 void CMirellStatusBar::SetFacts(const QStringList& facts)
 {
     while (m_facts.size() < static_cast<size_t>(facts.size())) {
-        auto* label = new QLabel;
-        label->setTextFormat(Qt::PlainText); // names of files
+        auto* label = new CMirellLabel({}, Qt::ElideRight);
         label->setContentsMargins(0, 0, 14, 0);
         label->setProperty(StyleMark::Quiet, !m_facts.empty());
         m_factsRow->addWidget(label);

@@ -2,7 +2,6 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/PImage/ToneCurveFile.h"
-#include "Common/Platform/FileName.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/OutputPage.h"
 #include "Common/RImage/SaveImageAs.h"
@@ -10,6 +9,7 @@
 #include "Common/Settings/CCompareOptions.h"
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -37,7 +37,6 @@
 #include "Products/Mirell/Trees/NewCategory.h"
 
 #include <QApplication>
-#include <QFileDialog>
 #include <QMenu>
 
 using namespace Qt::StringLiterals;
@@ -308,12 +307,16 @@ void CImageComparator::StoreToneCurve()
         MirellMessageBox(this, Str(268253, "The two pictures must have the same size in pixels."));
         return;
     }
-    const QString path = QFileDialog::getSaveFileName(this, Str(268254, "Store the tone curve"),
-        orv::GetParentPath(m_images->GetItem(0)->GetPath()) + u"/Curve.txt"_s, Str(268255, "Text files (*.txt)"));
+    const QString path = orv::BrowseForNewFile(this,
+        {.title = Str(268254, "Store the tone curve"),
+            .kinds = Str(268255, "Text files (*.txt)"),
+            .path = orv::GetParentPath(m_images->GetItem(0)->GetPath()),
+            .name = u"Curve.txt"_s,
+            .extension = u"txt"_s});
     if (path.isEmpty())
         return;
     Workers().Start(u"Tone curve"_s,
-        [this, port = Port(), file = orv::FromFileBytes(QFile::encodeName(path).toStdString()),
+        [this, port = Port(), file = path,
             pages = std::array{std::pair{m_images->GetItem(0)->GetPath(), from.page},
                 std::pair{m_images->GetItem(1)->GetPath(), to.page}}](orv::CThreadStore::CQuitThread& quit) {
             const orv::Progress goesOn = [&quit](int, int) { return !quit.IsQuitRequested(); };

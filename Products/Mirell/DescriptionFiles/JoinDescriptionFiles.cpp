@@ -6,9 +6,9 @@
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
-#include "Common/Utils/FileDialogPath.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -18,7 +18,6 @@
 #include "Products/Mirell/Shell/IManageFeature.h"
 
 #include <QCheckBox>
-#include <QFileDialog>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -97,8 +96,8 @@ private:
 
     void Import()
     {
-        const QString path = orv::FromFileDialog(QFileDialog::getOpenFileName(&m_frame,
-            Str(18209, "Import descriptions"), orv::ToDisplayName(orv::GetParentPath(GetUsualPath())), Filter()));
+        const QString path = orv::BrowseForFile(
+            &m_frame, {.title = Str(18209, "Import descriptions"), .kinds = Filter(), .path = GetUsualPath()});
         if (path.isEmpty())
             return;
         CMirellDialog question(&m_frame, Str(18209, "Import descriptions"), 460);
@@ -143,8 +142,8 @@ private:
 
     void Export()
     {
-        const QString path = orv::FromFileDialog(QFileDialog::getSaveFileName(
-            &m_frame, Str(263205, "Export descriptions"), orv::ToDisplayName(GetUsualPath()), Filter()));
+        const QString path = orv::BrowseForNewFile(
+            &m_frame, {.title = Str(263205, "Export descriptions"), .kinds = Filter(), .path = GetUsualPath()});
         if (path.isEmpty())
             return;
         DescriptionFile file;

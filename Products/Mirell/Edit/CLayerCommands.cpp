@@ -2,8 +2,8 @@
 
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
-#include "Common/Platform/FileName.h"
 #include "Common/PlugIns/PlugInManager.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Filters/FilterTable.h"
@@ -19,8 +19,6 @@
 #include "Products/Mirell/Edit/CEditHost.h"
 #include "Products/Mirell/Edit/CEditMode.h"
 #include "Products/Mirell/Edit/Commands.h"
-
-#include <QFileDialog>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -124,9 +122,10 @@ void CLayerCommands::TakeMaskCommands()
 void CLayerCommands::AskForPictures()
 {
     const auto staying = Listing().Stay();
-    QStringList paths = QFileDialog::getOpenFileNames(&Frame(), Str(137, "Add pictures as layers"),
-        ToDisplayName(GetParentPath(m_edit.GetFile()->GetPath())),
-        PlugInManager::GetInstance().BuildOpenFilter().join(u";;"));
+    QStringList paths = BrowseForFiles(&Frame(),
+        {.title = Str(137, "Add pictures as layers"),
+            .kinds = PlugInManager::GetInstance().BuildOpenFilter().join(u";;"),
+            .path = GetParentPath(m_edit.GetFile()->GetPath())});
     std::ranges::reverse(paths); // in the pane they stand as they were chosen
     m_edit.AddFilesAsLayers(paths);
 }

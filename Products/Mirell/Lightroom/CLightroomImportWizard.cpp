@@ -3,6 +3,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ThemeLib/Wizard/CAskingPage.h"
@@ -16,7 +17,6 @@
 #include "Products/Mirell/Chrome/Help.h"
 
 #include <QCheckBox>
-#include <QFileDialog>
 #include <QLineEdit>
 #include <QToolButton>
 
@@ -87,17 +87,18 @@ void CLightroomImportWizard::AddOptionsPage()
 
 void CLightroomImportWizard::Browse()
 {
-    const QString start = m_path->text().trimmed();
-    const QString chosen = QFileDialog::getOpenFileName(this, Str(284016, "Choose the Lightroom catalog"),
-        start.isEmpty() ? ToDisplayName(GetKnownFolder(KnownFolder::Pictures)) : start,
-        Str(284017, "Lightroom catalogs") + u" (*.lrcat *.LRCAT)"_s);
+    const QString chosen = BrowseForFile(this,
+        {.title = Str(284016, "Choose the Lightroom catalog"),
+            .kinds = Str(284017, "Lightroom catalogs") + u" (*.lrcat *.LRCAT)"_s,
+            .path = GetPath(),
+            .folder = GetKnownFolder(KnownFolder::Pictures)});
     if (!chosen.isEmpty())
-        m_path->setText(chosen);
+        m_path->setText(ToDisplayName(chosen));
 }
 
 QString CLightroomImportWizard::GetPath() const
 {
-    return FromFileBytes(QFile::encodeName(m_path->text().trimmed()).toStdString());
+    return FromTypedPath(m_path->text().trimmed());
 }
 
 bool CLightroomImportWizard::CheckOptions()

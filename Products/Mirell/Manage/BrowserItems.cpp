@@ -1,8 +1,8 @@
 // What the Manage window does with single items: captions, links, and clicks on the signs of a thumbnail.
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Platform/FileName.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -15,7 +15,6 @@
 #include "Products/Mirell/Manage/Commands.h"
 #include "Products/Mirell/Shell/Commands.h"
 
-#include <QFileDialog>
 #include <QMenu>
 
 using namespace Qt::StringLiterals;
@@ -58,9 +57,9 @@ DirEntryRefCountPtr CBrowser::GetFolderForNewItems() const
 void CBrowser::AskForLinks()
 {
     const DirEntryRefCountPtr folder = GetFolderForNewItems();
-    const QStringList files = QFileDialog::getOpenFileNames(this,
-        Str(120016, "Choose the files to link to from “%1”").arg(folder->GetDisplayName()),
-        orv::ToDisplayName(folder->GetPath()));
+    const QStringList files = orv::BrowseForFiles(this,
+        {.title = Str(120016, "Choose the files to link to from “%1”").arg(folder->GetDisplayName()),
+            .path = folder->GetPath()});
     if (!files.isEmpty())
         CFileOperation::Link(*this, files, folder);
 }

@@ -3,13 +3,13 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Settings/CGlobalOptions.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/MetadataPresets/CMetadataPresetForm.h"
 
-#include <QFileDialog>
 #include <QHBoxLayout>
 #include <QMenu>
 #include <QToolButton>
@@ -40,14 +40,12 @@ public:
     }
 };
 
-QString ChooseFile(QWidget* owner, bool isNew)
+// The folder that is proposed, made if need be.
+QString PresetsFolder()
 {
-    const QString folder = orv::ToDisplayName(orv::CGlobalOptions::GetMetadataPresetsFolder());
-    (void)orv::CreateFolders(orv::CGlobalOptions::GetMetadataPresetsFolder());
-    const QString kinds = Str(260130, "XML files (*.xml)");
-    const QString chosen = isNew ? QFileDialog::getSaveFileName(owner, Str(260131, "Export preset"), folder, kinds)
-                                 : QFileDialog::getOpenFileName(owner, Str(260132, "Import preset"), folder, kinds);
-    return chosen.isEmpty() ? QString() : orv::FromFileBytes(QFile::encodeName(chosen).toStdString());
+    const QString folder = orv::CGlobalOptions::GetMetadataPresetsFolder();
+    (void)orv::CreateFolders(folder);
+    return folder;
 }
 
 } // namespace
@@ -107,7 +105,8 @@ bool CMetadataPresetsMainDlg::MayLoseChanges()
 
 void CMetadataPresetsMainDlg::Import()
 {
-    const QString path = ChooseFile(this, false);
+    const QString path = orv::BrowseForFile(this,
+        {.title = Str(260132, "Import preset"), .kinds = Str(260130, "XML files (*.xml)"), .folder = PresetsFolder()});
     if (path.isEmpty() || !MayLoseChanges())
         return;
     const auto document = orv::ReadWholeFile(path, LargestDocument);
@@ -123,7 +122,11 @@ void CMetadataPresetsMainDlg::Import()
 
 void CMetadataPresetsMainDlg::Export()
 {
-    const QString path = ChooseFile(this, true);
+    const QString path = orv::BrowseForNewFile(this,
+        {.title = Str(260131, "Export preset"),
+            .kinds = Str(260130, "XML files (*.xml)"),
+            .folder = PresetsFolder(),
+            .extension = u"xml"_s});
     if (!path.isEmpty() && !orv::ReplaceFile(path, m_preset.ToDocument()))
         MirellMessageBox(this, Str(22803, "The preset can't be exported to “%1”.").arg(orv::ToDisplayName(path)));
 }

@@ -1,11 +1,11 @@
+#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/CMsShellOptions.h"
 #include "Common/Settings/CViewerOptions.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Options/Pages.h"
-
-#include <QFileDialog>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -48,7 +48,10 @@ void FillViewWindow(Page& page)
         Str(222196, "Colour"), Then(page.Bind(&CViewerOptions::backgroundColour), [=] { style.set(Colour); }));
     const auto picture = Then(page.Bind(&CViewerOptions::backgroundImage), [=] { style.set(Picture); });
     page.AddChooser(Str(222197, "Picture"), picture, [=, &page] {
-        return QFileDialog::getOpenFileName(page.window(), Str(1024, "Choose a background picture"), picture.get());
+        return orv::BrowseForFile(page.window(),
+            {.title = Str(1024, "Choose a background picture"),
+                .path = picture.get(),
+                .folder = orv::GetKnownFolder(orv::KnownFolder::Pictures)});
     });
 
     page.AddHeading(Str(222198, "Zooming"));

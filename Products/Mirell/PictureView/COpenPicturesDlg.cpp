@@ -2,25 +2,20 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
-#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/ImageDescription.h"
 #include "Common/RImage/View/ImageView.h"
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Widgets.h"
-#include "Common/Utils/FileDialogPath.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
-#include <QHeaderView>
 #include <QLabel>
-#include <QSplitter>
-#include <QTreeView>
-#include <QUrl>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -28,7 +23,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr QSize PreviewSize(260, 200), DialogSize(1040, 560);
-constexpr int PlacesWidth = 130;
 
 } // namespace
 
@@ -46,22 +40,11 @@ COpenPicturesDlg::COpenPicturesDlg(QWidget* owner, COptions& options, const QStr
     setDirectory(ToDisplayName(last.isEmpty() || !IsFolder(last) ? folder : last));
     resize(DialogSize);
 
-    QList<QUrl> places;
-    for (const KnownFolder place : {KnownFolder::Home, KnownFolder::Pictures, KnownFolder::Desktop})
-        if (const QString path = GetKnownFolder(place); IsFolder(path))
-            places << QUrl::fromLocalFile(ToDisplayName(path));
-    setSidebarUrls(places);
-    if (auto* const details = findChild<QTreeView*>(QStringLiteral("treeView"))) {
-        details->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
-        details->header()->setSectionResizeMode(0, QHeaderView::Stretch);
-    }
-    if (auto* const splitter = findChild<QSplitter*>(QStringLiteral("splitter")))
-        splitter->setSizes({PlacesWidth, width() - PlacesWidth});
-
+    ArrangeFileDialog(*this);
     auto* const rows = qobject_cast<QGridLayout*>(layout());
     rows->addWidget(MakePreview(), 0, rows->columnCount(), rows->rowCount(), 1);
     connect(this, &QFileDialog::currentChanged, this, [this](const QString& path) {
-        m_marked = FromFileDialog(path);
+        m_marked = FromTypedPath(path);
         ShowMarked();
     });
 }
@@ -134,6 +117,6 @@ QStringList COpenPicturesDlg::GetPaths() const
 {
     QStringList paths;
     for (const QString& chosen : selectedFiles())
-        paths << FromFileDialog(chosen);
+        paths << FromTypedPath(chosen);
     return paths;
 }

@@ -3,9 +3,9 @@
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
-#include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CMultiplePropertyPickerDialog.h"
 

@@ -1,12 +1,12 @@
 #include "Products/Mirell/View/CWatchFolderDlg.h"
 
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/LetType.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
-#include "Common/Utils/BrowseForFolder.h"
-#include "Common/Utils/FileDialogPath.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QCheckBox>
@@ -44,8 +44,8 @@ CWatchFolderDlg::CWatchFolderDlg(
         m_list->setEditText(ToDisplayName(proposedFolder));
     QToolButton* const choose = IconButton(u"folder2-open"_s, Str(648, "Choose the folder to watch"));
     connect(choose, &QToolButton::clicked, this, [this] {
-        const QString folder = BrowseForFolderDialog(
-            this, FromFileDialog(m_list->currentText()), Str(648, "Choose the folder to watch"));
+        const QString folder
+            = BrowseForFolderDialog(this, FromTypedPath(m_list->currentText()), Str(648, "Choose the folder to watch"));
         if (!folder.isEmpty())
             m_list->setEditText(ToDisplayName(folder));
     });
@@ -69,7 +69,7 @@ CWatchFolderDlg::CWatchFolderDlg(
 
 void CWatchFolderDlg::accept()
 {
-    const QString folder = FromFileDialog(m_list->currentText().trimmed());
+    const QString folder = FromTypedPath(m_list->currentText().trimmed());
     if (!IsFolder(folder)) {
         MirellMessageBox(this, Str(646, "The folder doesn't exist. Choose another folder."));
         m_list->setFocus();

@@ -1,17 +1,14 @@
 #include "Common/UIControls/Presets/Exchange/CExportPresetsDlg.h"
 
-#include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Presets/CORVPresetManager.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
-#include "Common/Utils/FileDialogPath.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
-#include <QDir>
-#include <QFileDialog>
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -68,21 +65,13 @@ void ExportPresets(QWidget* owner)
         owner, title, Str(31198, "Choose the presets to export."), Str(301061, "Export…"), *presets);
     if (dialog.exec() != QDialog::Accepted)
         return;
-    const QString chosen = QFileDialog::getSaveFileName(
-        owner, title, QDir::home().filePath(Str(301062, "My presets") + u".orvpre"_s), GetFileFilter());
-    if (chosen.isEmpty())
+    const QString path = BrowseForNewFile(owner,
+        {.title = title,
+            .kinds = GetFileFilter(),
+            .name = Str(301062, "My presets") + u".orvpre"_s,
+            .extension = u"orvpre"_s}); // else the import wouldn't list it
+    if (path.isEmpty())
         return;
-    QString path = FromFileDialog(chosen);
-    if (!path.endsWith(u".orvpre"_s, Qt::CaseInsensitive)) { // else the import wouldn't list it
-        path += u".orvpre"_s;
-        if (FileExists(path)
-            && MirellMessageBox(owner,
-                   Str(45436, "“%1” already exists. Replace it?").arg(ToDisplayName(GetFileNamePart(path))),
-                   MessageButtons::OkCancel, MessageIcon::Question,
-                   {.action = Str(123414, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
-                != MessageAnswer::Ok)
-            return;
-    }
     Result<> written;
     const auto write = [&](MP_Callbacks&) {
         written = WritePresetFile(path, *presets);
@@ -101,14 +90,14 @@ void ExportPresets(QWidget* owner)
 void ImportPresets(QWidget* owner)
 {
     const QString title = Str(31178, "Import presets");
-    const QStringList chosen = QFileDialog::getOpenFileNames(owner, title, QDir::homePath(), GetFileFilter());
+    const QStringList chosen = BrowseForFiles(owner, {.title = title, .kinds = GetFileFilter()});
     if (chosen.isEmpty())
         return;
     CPresetNode presets;
     const auto read = [&](MP_Callbacks& progress) {
         for (const QString& file : chosen)
             if (!progress.IsCancelled())
-                presets.Add(ReadPresetFile(FromFileBytes(QFile::encodeName(file).toStdString())));
+                presets.Add(ReadPresetFile(file));
         return true;
     };
     if (CMirellMarqueeProgressDialog::Run(

@@ -2,6 +2,7 @@
 #include "Common/PImage/Colour/RecentLUTs.h"
 #include "Common/PImage/Effects/Colour/CPhotoEffectResourceSource.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/BlendModeChoice.h"
 #include "Common/UIControls/Presets/CManageLUTsDlg.h"
@@ -13,7 +14,6 @@
 
 #include <QComboBox>
 #include <QDateTime>
-#include <QFileDialog>
 #include <QMenu>
 #include <QToolButton>
 
@@ -89,8 +89,10 @@ void FillTableMenu(CDevelopGroup& group, QMenu& menu)
         menu.addAction(label(entry), [&group, entry] { UseTable(group, entry.filename); });
     menu.addSeparator();
     menu.addAction(Str(150097, "Open a table…"), [&group] {
-        const QString path = QFileDialog::getOpenFileName(&group, Str(150098, "Open a table"), GetLUTFolder(),
-            Str(45152, "All LUT files") + u" (*.cube *.3dl *.CUBE *.3DL)"_s);
+        const QString path = BrowseForFile(&group,
+            {.title = Str(150098, "Open a table"),
+                .kinds = Str(45152, "All LUT files") + u" (*.cube *.3dl *.CUBE *.3DL)"_s,
+                .folder = GetLUTFolder()});
         if (!path.isEmpty())
             UseTable(group, path);
     });

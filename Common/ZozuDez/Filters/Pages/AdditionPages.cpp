@@ -14,6 +14,8 @@
 #include "Common/PImage/Filters/Overlays/OverlayEffects.h"
 #include "Common/PImage/Filters/Overlays/TextRenderer.h"
 #include "Common/PImage/Filters/Overlays/WatermarkRenderer.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/BlendModeChoice.h"
 #include "Common/Utils/RegKey.h"
@@ -34,7 +36,6 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDir>
-#include <QFileDialog>
 #include <QFileInfo>
 #include <QIcon>
 #include <QPlainTextEdit>
@@ -201,8 +202,10 @@ QString WatermarkName(const QString& path)
 void ChooseWatermark(Page& page)
 {
     const QString used = WatermarkPath(page.Values());
-    const QString path = QFileDialog::getOpenFileName(
-        &page, Str(143130, "Choose a watermark"), used == ProgramIconPath ? QDir::homePath() : used);
+    const QString path = BrowseForFile(&page,
+        {.title = Str(143130, "Choose a watermark"),
+            .path = used == ProgramIconPath ? QString() : used,
+            .folder = GetKnownFolder(KnownFolder::Pictures)});
     if (!path.isEmpty())
         TakeWatermark(page, path);
 }
@@ -520,7 +523,10 @@ void DescribeDifference(FilterDescriptions& pages)
               .Hidden()
               .With({Button(Str(143131, "Choose…"),
                          [](Page& own) {
-                             if (const QString path = QFileDialog::getOpenFileName(&own, Str(26712, "Comparison"));
+                             if (const QString path = BrowseForFile(&own,
+                                     {.title = Str(26712, "Comparison"),
+                                         .path = ComparisonPath(own.Values()),
+                                         .folder = GetKnownFolder(KnownFolder::Pictures)});
                                  !path.isEmpty())
                                  own.Change("Comparison", path);
                          }),

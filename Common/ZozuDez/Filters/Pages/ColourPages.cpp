@@ -17,6 +17,7 @@
 #include "Common/PImage/Filters/Params/AdjustParams.h"
 #include "Common/ThemeLib/Controls/CMirellFancySlider.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/CManageLUTsDlg.h"
@@ -38,7 +39,6 @@
 #include "Common/ZozuDez/View/Pickers/ColourBands.h"
 
 #include <QDateTime>
-#include <QFileDialog>
 #include <QFileInfo>
 #include <QListWidget>
 #include <QListWidgetItem>
@@ -512,8 +512,10 @@ QWidget* MakeTableList(Page& page)
 
 void AddTables(Page& page)
 {
-    const QStringList paths = QFileDialog::getOpenFileNames(&page, Str(143017, "Add colour tables"), GetLUTFolder(),
-        Str(143018, "Colour tables") + u" (*.cube *.3dl *.CUBE *.3DL)"_s);
+    const QStringList paths = BrowseForFiles(&page,
+        {.title = Str(143017, "Add colour tables"),
+            .kinds = Str(143018, "Colour tables") + u" (*.cube *.3dl *.CUBE *.3DL)"_s,
+            .folder = GetLUTFolder()});
     for (const QString& path : paths)
         AddRecentLUT({QFileInfo(path).completeBaseName(), path, QDateTime::currentSecsSinceEpoch()});
     if (!paths.isEmpty())

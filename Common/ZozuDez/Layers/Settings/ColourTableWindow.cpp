@@ -3,6 +3,7 @@
 #include "Common/PImage/Effects/Colour/CColourCube.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -14,7 +15,6 @@
 
 #include <QComboBox>
 #include <QDateTime>
-#include <QFileDialog>
 #include <QGridLayout>
 #include <QPushButton>
 #include <QSet>
@@ -120,16 +120,16 @@ private:
     void AskForFiles()
     {
         const QPointer<QWidget> self(this);
-        const QStringList files = QFileDialog::getOpenFileNames(window(), Str(45150, "Choose a LUT"), {},
-            u"%1 (*.cube *.3dl *.CUBE *.3DL);;%2 (*.cube *.CUBE);;%3 (*.3dl *.3DL)"_s.arg(
-                Str(45152, "All LUT files"), Str(45153, "Cube LUT files"), Str(45154, "3DL LUT files")));
-        if (files.isEmpty() || !self)
+        const QStringList paths = BrowseForFiles(window(),
+            {.title = Str(45150, "Choose a LUT"),
+                .kinds = u"%1 (*.cube *.3dl *.CUBE *.3DL);;%2 (*.cube *.CUBE);;%3 (*.3dl *.3DL)"_s.arg(
+                    Str(45152, "All LUT files"), Str(45153, "Cube LUT files"), Str(45154, "3DL LUT files")),
+                .folder = GetLUTFolder()});
+        if (paths.isEmpty() || !self)
             return;
-        QStringList paths;
-        for (const QString& file : files) {
-            paths << FromFileBytes(file.toStdString());
-            AddRecentLUT({LabelOf(paths.back()), paths.back(), QDateTime::currentSecsSinceEpoch()});
-            m_missing.remove(paths.back());
+        for (const QString& path : paths) {
+            AddRecentLUT({LabelOf(path), path, QDateTime::currentSecsSinceEpoch()});
+            m_missing.remove(path);
         }
         Use(std::ranges::min(paths, {}, [](const QString& path) { return LabelOf(path).toCaseFolded(); }));
         if (self && paths.size() > 1)

@@ -5,9 +5,9 @@
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/CMirellEdit.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
-#include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Actions/ActionPack.h"
@@ -17,7 +17,6 @@
 #include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
-#include <QFileDialog>
 #include <QHBoxLayout>
 #include <QPushButton>
 #include <QRadioButton>
@@ -249,10 +248,13 @@ void ImportActions(QWidget* owner, CActionScriptManager& actions)
     path->setAccessibleName(Str(155017, "Package"));
     QToolButton* const browse = IconButton(u"folder"_s, Str(31001, "Choose a package of actions"));
     QObject::connect(browse, &QToolButton::clicked, &dialog, [&] {
-        const QString chosen = QFileDialog::getOpenFileName(&dialog, Str(31001, "Choose a package of actions"),
-            GetKnownFolder(KnownFolder::Desktop), u"%1 (*.%2)"_s.arg(Str(32568, "Actions"), ActionPackExtension));
+        const QString chosen = BrowseForFile(&dialog,
+            {.title = Str(31001, "Choose a package of actions"),
+                .kinds = u"%1 (*.%2)"_s.arg(Str(32568, "Actions"), ActionPackExtension),
+                .path = FromTypedPath(path->text().trimmed()),
+                .folder = GetKnownFolder(KnownFolder::Desktop)});
         if (!chosen.isEmpty())
-            path->setText(chosen);
+            path->setText(ToDisplayName(chosen));
     });
     form->AddRow(Str(155017, "Package"), InOneLine(path, browse));
     auto* const keep = new QRadioButton(Str(155018, "Keep the categories of the package"));
@@ -280,7 +282,7 @@ void ImportActions(QWidget* owner, CActionScriptManager& actions)
     for (;;) {
         if (dialog.exec() != QDialog::Accepted)
             return;
-        file = FromFileBytes(path->text().trimmed().toStdString());
+        file = FromTypedPath(path->text().trimmed());
         if (PathHasExtension(file, ActionPackExtension.toString()))
             break;
         MirellMessageBox(

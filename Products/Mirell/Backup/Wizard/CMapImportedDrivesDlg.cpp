@@ -2,9 +2,9 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Volumes.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
-#include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QComboBox>

@@ -2,6 +2,7 @@
 
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/PathUtils.h"
@@ -9,8 +10,6 @@
 
 #include <QAbstractTableModel>
 #include <QCheckBox>
-#include <QDir>
-#include <QFileDialog>
 #include <QHeaderView>
 #include <QPushButton>
 #include <QTreeView>
@@ -170,17 +169,17 @@ QString CBatchProcessFinishLog::ToCsv(const std::vector<BatchLogLine>& log)
 
 void CBatchProcessFinishLog::Save()
 {
-    const QString proposed = orv::PathCombine(QDir::homePath(), Str(21044, "batch-log.csv"));
-    const QString chosen = QFileDialog::getSaveFileName(
-        this, Str(133007, "Save log"), proposed, Str(133008, "Tables (*.csv);;All files (*)"));
-    if (chosen.isEmpty())
+    const QString path = orv::BrowseForNewFile(this,
+        {.title = Str(133007, "Save log"),
+            .kinds = Str(133008, "Tables (*.csv);;All files (*)"),
+            .name = Str(21044, "batch-log.csv"),
+            .extension = u"csv"_s});
+    if (path.isEmpty())
         return;
-    if (const auto saved
-        = orv::ReplaceFile(orv::FromFileBytes(QFile::encodeName(chosen).toStdString()), ToCsv(m_log).toUtf8());
-        !saved)
+    if (const auto saved = orv::ReplaceFile(path, ToCsv(m_log).toUtf8()); !saved)
         MirellMessageBox(this,
             Str(133009,
                 "“%1” couldn't be saved. Check that there is enough space and that you may write to the folder.")
-                .arg(orv::GetFileNamePart(chosen)),
+                .arg(orv::ToDisplayName(orv::GetFileNamePart(path))),
             MessageButtons::Ok, MessageIcon::Error);
 }

@@ -2,7 +2,9 @@
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Filters/Overlays/WatermarkRenderer.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/RegistryStore.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/RegKey.h"
@@ -14,7 +16,6 @@
 #include "Products/Mirell/BatchProcess/Operations/Places.h"
 
 #include <QApplication>
-#include <QFileDialog>
 #include <QIcon>
 #include <QLabel>
 #include <QMenu>
@@ -103,7 +104,10 @@ void ShowPictureMenu(FilterPage& page)
     QMenu menu;
     const QString now = page.Values().Text(WatermarkPathKey);
     QObject::connect(menu.addAction(Str(143131, "Choose…")), &QAction::triggered, &page, [&page, now] {
-        const QString path = QFileDialog::getOpenFileName(&page, Str(143130, "Choose a watermark"), now);
+        const QString path = BrowseForFile(&page,
+            {.title = Str(143130, "Choose a watermark"),
+                .path = now == QLatin1StringView(BuiltInWatermark) ? QString() : now,
+                .folder = GetKnownFolder(KnownFolder::Pictures)});
         if (!path.isEmpty())
             ChooseFile(page, path);
     });

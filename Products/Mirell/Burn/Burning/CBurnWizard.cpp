@@ -5,6 +5,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/CBurnBasketOptions.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ThemeLib/Wizard/CAskingPage.h"
@@ -18,7 +19,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QFileDialog>
 #include <QLineEdit>
 #include <QToolButton>
 
@@ -32,7 +32,7 @@ constexpr int MostNamed = 8;
 
 QString FromField(const QLineEdit& field)
 {
-    return orv::FromFileBytes(QFile::encodeName(field.text().trimmed()).toStdString());
+    return orv::FromTypedPath(field.text().trimmed());
 }
 
 QString ListNames(const QStringList& paths)
@@ -156,10 +156,14 @@ void CBurnWizard::ShowTarget()
 
 void CBurnWizard::BrowseForImage()
 {
-    const QString chosen = QFileDialog::getSaveFileName(this, Str(227827, "Choose the image file"), m_image->text(),
-        Str(227828, "Disc images") + u" (*.iso)"_s, nullptr, QFileDialog::DontConfirmOverwrite);
+    const QString chosen = orv::BrowseForNewFile(this,
+        {.title = Str(227827, "Choose the image file"),
+            .kinds = Str(227828, "Disc images") + u" (*.iso)"_s,
+            .path = FromField(*m_image),
+            .extension = u"iso"_s,
+            .isReplacedLater = true});
     if (!chosen.isEmpty())
-        m_image->setText(chosen);
+        m_image->setText(orv::ToDisplayName(chosen));
 }
 
 bool CBurnWizard::CheckTarget()

@@ -5,6 +5,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -23,7 +24,6 @@
 #include "Products/Mirell/SlideShow/SlideShowPages.h"
 
 #include <QButtonGroup>
-#include <QFileDialog>
 #include <QRadioButton>
 #include <QSpinBox>
 
@@ -168,9 +168,10 @@ void CGaldenoWizard::AddKindPage()
     };
     connect(m_opens, &QCheckBox::toggled, this, enable);
     connect(browse, &QPushButton::clicked, this, [this] {
-        const QString path = QFileDialog::getOpenFileName(this, {}, m_recent->currentText(), ToFilter(61));
+        const QString path = BrowseForFile(
+            this, {.title = m_opens->text(), .kinds = ToFilter(61), .path = FromTypedPath(m_recent->currentText())});
         if (!path.isEmpty())
-            m_recent->setEditText(path);
+            m_recent->setEditText(ToDisplayName(path));
     });
     m_opens->setChecked(m_options.opensProject && m_recent->count() > 0);
     enable(m_opens->isChecked());
@@ -180,8 +181,7 @@ bool CGaldenoWizard::LeaveKindPage()
 {
     m_options.opensProject = m_opens->isChecked();
     const int row = m_recent->findText(m_recent->currentText());
-    const QString path = row >= 0 ? m_recent->itemData(row).toString()
-                                  : FromFileBytes(QFile::encodeName(m_recent->currentText()).toStdString());
+    const QString path = row >= 0 ? m_recent->itemData(row).toString() : FromTypedPath(m_recent->currentText());
     if (m_opens->isChecked() && (m_openedPath.isEmpty() || path != m_openedPath)) {
         OpenProject(path);
         return false; // it goes on by itself

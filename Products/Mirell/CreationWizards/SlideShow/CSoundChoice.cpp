@@ -5,6 +5,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -13,7 +14,6 @@
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QComboBox>
-#include <QFileDialog>
 #include <QHBoxLayout>
 #include <QListWidget>
 #include <QPushButton>
@@ -63,10 +63,10 @@ QStringList ChooseSounds(QWidget* owner)
     QString folder = key.GetString(stored, {});
     if (folder.isEmpty() || !FileExists(folder))
         folder = GetKnownFolder(KnownFolder::Music);
-    QStringList files;
-    for (const QString& file : QFileDialog::getOpenFileNames(owner, Str(266521, "Choose sounds"), ToDisplayName(folder),
-             Str(77, "Audio files") + u" (*.wav *.wma *.mp3 *.ogg *.oga *.opus *.flac *.m4a *.aac)"_s))
-        files.append(FromFileBytes(QFile::encodeName(file).toStdString()));
+    QStringList files = BrowseForFiles(owner,
+        {.title = Str(266521, "Choose sounds"),
+            .kinds = Str(77, "Audio files") + u" (*.wav *.wma *.mp3 *.ogg *.oga *.opus *.flac *.m4a *.aac)"_s,
+            .path = folder});
     if (!files.isEmpty())
         key.SetString(stored, GetParentPath(files.front()));
     return files;

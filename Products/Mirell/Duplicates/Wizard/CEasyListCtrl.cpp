@@ -3,14 +3,13 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/ThemeLib/Widgets.h"
-#include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QCheckBox>
-#include <QFileDialog>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QListWidget>
@@ -31,9 +30,8 @@ FinderSelectionItem ItemOf(const QListWidgetItem& row)
 FinderItems AskForFiles(QWidget* owner, const QString& title)
 {
     FinderItems files;
-    for (const QString& file :
-        QFileDialog::getOpenFileNames(owner, title, ToDisplayName(GetKnownFolder(KnownFolder::Pictures))))
-        files.push_back({FromFileBytes(QFile::encodeName(file).toStdString())});
+    for (const QString& file : BrowseForFiles(owner, {.title = title, .folder = GetKnownFolder(KnownFolder::Pictures)}))
+        files.push_back({file});
     return files;
 }
 

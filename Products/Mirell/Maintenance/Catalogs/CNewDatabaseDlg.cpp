@@ -2,10 +2,10 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ThemeLib/Wizard/WizardRows.h"
-#include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileOperations/FileNames.h"

@@ -6,6 +6,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CGlobalOptions.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -14,7 +15,6 @@
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IManageHost.h"
 
-#include <QFileDialog>
 #include <QMenu>
 
 using namespace orv;
@@ -97,8 +97,10 @@ void MakeCatalog(IManageHost& host)
 
 void ChooseCatalog(IManageHost& host)
 {
-    const QString chosen = QFileDialog::getOpenFileName(host.GetFrameWnd(), Str(22772, "Open catalog"),
-        ToDisplayName(GetParentPath(host.GetDataManager()->GetCatalogPath())), Str(22780, "Catalogs") + u" (*.dbin)"_s);
+    const QString chosen = BrowseForFile(host.GetFrameWnd(),
+        {.title = Str(22772, "Open catalog"),
+            .kinds = Str(22780, "Catalogs") + u" (*.dbin)"_s,
+            .path = GetParentPath(host.GetDataManager()->GetCatalogPath())});
     if (!chosen.isEmpty())
         SwitchTo(chosen, host);
 }

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ThemeLib/Wizard/CAskingPage.h"
@@ -19,7 +20,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QFileDialog>
 #include <QLineEdit>
 #include <QToolButton>
 
@@ -93,16 +93,18 @@ void CImportWizard::OfferOldCatalogs(const QStringList& folders)
 
 void CImportWizard::Browse()
 {
-    const QString chosen = QFileDialog::getOpenFileName(this, Str(6154, "Choose the catalog to import"),
-        ToDisplayName(GetExchangeFolder(m_database.GetPath())),
-        Str(281024, "Exported catalogs") + u" (*.dbin *.txt Config.dbf)"_s);
+    const QString chosen = BrowseForFile(this,
+        {.title = Str(6154, "Choose the catalog to import"),
+            .kinds = Str(281024, "Exported catalogs") + u" (*.dbin *.txt Config.dbf)"_s,
+            .path = FromTypedPath(m_file->text().trimmed()),
+            .folder = GetExchangeFolder(m_database.GetPath())});
     if (!chosen.isEmpty())
-        m_file->setText(chosen);
+        m_file->setText(ToDisplayName(chosen));
 }
 
 QString CImportWizard::GetSource() const
 {
-    const QString file = FromFileBytes(m_file->text().trimmed().toStdString());
+    const QString file = FromTypedPath(m_file->text().trimmed());
     if (PathHasExtension(file, u"dbf"_s)) // a table: earlier versions had no other file
         return GetParentPath(file);
     return PathHasExtension(file, u"dbin"_s) ? ReplaceFileExtension(file, {}) : file;

@@ -2,6 +2,7 @@
 
 #include "Common/Platform/Files.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/PathUtils.h"
@@ -11,7 +12,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QFileDialog>
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QPushButton>
@@ -90,8 +90,7 @@ void COnlineSyncFolderDlg::Propose(const QString& localFolder)
 
 void COnlineSyncFolderDlg::Browse()
 {
-    const QString folder
-        = QFileDialog::getExistingDirectory(this, Str(21906, "Choose the local folder"), m_local->text());
+    const QString folder = orv::BrowseForFolderDialog(this, m_local->text(), Str(21906, "Choose the local folder"));
     if (folder.isEmpty() || !MaySynchronise(this, folder))
         return;
     m_local->setText(folder);

@@ -1,13 +1,12 @@
 #include "Products/Mirell/Online/Frame/OnlineOptionsPage.h"
 
 #include "Common/Settings/COnlineOptions.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Online/Frame/OnlineAddress.h"
 #include "Products/Mirell/OnlineClient/OnlineService.h"
 #include "Products/Mirell/OptionsDialog/COptionsDlgTemplate.h"
 #include "Products/Mirell/OptionsDialog/OptionsPages.h"
-
-#include <QFileDialog>
 
 using namespace Qt::StringLiterals;
 using orv::COnlineOptions;
@@ -35,9 +34,11 @@ void FillOnline(Page& page)
                                                                   return service ? service->certificateFile : QString();
                                                               },
         [](orv::COptions&, const QString& path) { SetOnlineCertificateFile(path); }, {}});
-    page.AddChooser(Str(295156, "Trusted certificate"), certificate, [&page] {
-        return QFileDialog::getOpenFileName(page.window(), Str(295157, "Choose the certificate of your own service"),
-            {}, Str(295158, "Certificates") + u" (*.pem *.crt *.cer)"_s);
+    page.AddChooser(Str(295156, "Trusted certificate"), certificate, [&page, certificate] {
+        return orv::BrowseForFile(page.window(),
+            {.title = Str(295157, "Choose the certificate of your own service"),
+                .kinds = Str(295158, "Certificates") + u" (*.pem *.crt *.cer)"_s,
+                .path = certificate.get()});
     });
     page.EnabledIf(page.AddButton(Str(295169, "Trust only those of the system"), [=] { certificate.set({}); }),
         [=] { return !certificate.get().isEmpty(); });

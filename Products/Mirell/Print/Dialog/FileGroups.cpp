@@ -3,6 +3,7 @@
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/EncoderOptions.h"
 #include "Common/ThemeLib/Controls/LetType.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ComboHistory.h"
 #include "Common/Utils/PathUtils.h"
@@ -13,7 +14,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QFileDialog>
 #include <QLineEdit>
 #include <QSignalBlocker>
 #include <QToolButton>
@@ -44,7 +44,7 @@ public:
         row->addWidget(m_list, 1);
         row->addWidget(browse);
         connect(m_list, &QComboBox::editTextChanged, this, [&session, value](const QString& text) {
-            const QString path = FromFileBytes(QFile::encodeName(text).toStdString());
+            const QString path = FromTypedPath(text);
             if (std::exchange(value(session.setup), path) != path)
                 session.Touch();
         });
@@ -58,10 +58,13 @@ public:
             SaveComboHistoryToRegistry(*m_list, path, key, history);
         });
         connect(browse, &QToolButton::clicked, this, [this, filter] {
-            const QString path = QFileDialog::getSaveFileName(window(), Str(13370, "Create a contact sheet"),
-                m_list->currentText(), filter, nullptr, QFileDialog::DontConfirmOverwrite);
+            const QString path = BrowseForNewFile(window(),
+                {.title = Str(13370, "Create a contact sheet"),
+                    .kinds = filter,
+                    .path = FromTypedPath(m_list->currentText()),
+                    .isReplacedLater = true});
             if (!path.isEmpty())
-                m_list->setEditText(path);
+                m_list->setEditText(ToDisplayName(path));
         });
     }
     [[nodiscard]] QComboBox& List() const { return *m_list; }

@@ -2,8 +2,10 @@
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Metadata/Fields.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/Image.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/PathUtils.h"
@@ -13,7 +15,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QFileDialog>
 #include <QPushButton>
 #include <QSignalBlocker>
 #include <QToolButton>
@@ -51,11 +52,13 @@ void AddGround(CPrintForm& form, CPrintSession& session, const CPrintForm::Value
     form.EnableWhen({choose}, isOffered);
     // Without a picture it is the colour again.
     QObject::connect(choose, &QPushButton::clicked, choose, [&session, choose, isPlain, picture] {
-        const QString chosen = QFileDialog::getOpenFileName(
-            choose->window(), Str(13363, "Choose a picture"), ToDisplayName(picture(session.setup)));
+        const QString chosen = BrowseForFile(choose->window(),
+            {.title = Str(13363, "Choose a picture"),
+                .path = picture(session.setup),
+                .folder = GetKnownFolder(KnownFolder::Pictures)});
         QString& path = picture(session.setup);
         if (!chosen.isEmpty())
-            path = FromFileBytes(QFile::encodeName(chosen).toStdString());
+            path = chosen;
         const bool canBeUsed = !chosen.isEmpty() && Image(path).CanOpen();
         isPlain(session.setup) = !canBeUsed;
         if (!chosen.isEmpty() && !canBeUsed)

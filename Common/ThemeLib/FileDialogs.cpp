@@ -1,0 +1,158 @@
+#include "Common/ThemeLib/FileDialogs.h"
+
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QDir>
+#include <QFileDialog>
+#include <QHash>
+#include <QHeaderView>
+#include <QLineEdit>
+#include <QSplitter>
+#include <QTreeView>
+#include <QUrl>
+
+using namespace Qt::StringLiterals;
+
+namespace orv {
+
+namespace {
+
+constexpr QSize DialogSize(840, 520);
+constexpr int PlacesWidth = 150;
+
+QHash<QString, QString>& LastFolders() // by the dialogs' titles
+{
+    static QHash<QString, QString> s_folders;
+    return s_folders;
+}
+
+// The nearest folder that the dialog can show: it reads neither archives nor names that are no letters.
+QString FindFolder(QString path)
+{
+    while (!path.isEmpty() && !QFileInfo(ToDisplayName(path)).isDir())
+        path = GetParentPath(path);
+    return path;
+}
+
+void Prepare(QFileDialog& dialog, const FileChoice& choice)
+{
+    if (!choice.kinds.isEmpty())
+        dialog.setNameFilters(choice.kinds.split(u";;"_s));
+    ArrangeFileDialog(dialog);
+    dialog.resize(DialogSize);
+
+    QString folder = FindFolder(choice.path);
+    if (folder.isEmpty())
+        folder = FindFolder(LastFolders().value(choice.title, choice.folder));
+    dialog.setDirectory(folder.isEmpty() ? QDir::homePath() : ToDisplayName(folder));
+    QString name = choice.name;
+    if (name.isEmpty() && folder != choice.path
+        && (dialog.acceptMode() == QFileDialog::AcceptSave || FileExists(choice.path)))
+        name = GetFileNamePart(choice.path);
+    if (!name.isEmpty())
+        dialog.selectFile(ToDisplayName(name));
+}
+
+QStringList Run(QFileDialog& dialog, const FileChoice& choice)
+{
+    QStringList paths;
+    if (dialog.exec() == QDialog::Accepted)
+        for (const QString& chosen : dialog.selectedFiles())
+            paths << FromTypedPath(chosen);
+    if (!paths.isEmpty())
+        LastFolders()[choice.title] = GetParentPath(paths.front());
+    return paths;
+}
+
+QStringList BrowseForOldFiles(QWidget* owner, const FileChoice& choice, QFileDialog::FileMode mode)
+{
+    QFileDialog dialog(owner, choice.title);
+    dialog.setFileMode(mode);
+    Prepare(dialog, choice);
+    return Run(dialog, choice);
+}
+
+} // namespace
+
+QString BrowseForFile(QWidget* owner, const FileChoice& choice)
+{
+    return BrowseForOldFiles(owner, choice, QFileDialog::ExistingFile).value(0);
+}
+
+QStringList BrowseForFiles(QWidget* owner, const FileChoice& choice)
+{
+    return BrowseForOldFiles(owner, choice, QFileDialog::ExistingFiles);
+}
+
+QString BrowseForNewFile(QWidget* owner, const FileChoice& choice)
+{
+    QFileDialog dialog(owner, choice.title);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setFileMode(QFileDialog::AnyFile);
+    // The desktop's own dialog asks before a file is replaced, but only about the name as it was typed.
+    const bool asksItself = !dialog.findChild<QLineEdit*>();
+    dialog.setOption(QFileDialog::DontConfirmOverwrite, !asksItself || choice.isReplacedLater);
+    Prepare(dialog, choice);
+    for (;;) {
+        const QString typed = Run(dialog, choice).value(0);
+        const bool isWhole = choice.extension.isEmpty() || PathHasExtension(typed, choice.extension);
+        const QString path = typed.isEmpty() || isWhole ? typed : AppendExtension(typed, choice.extension);
+        if (path.isEmpty() || choice.isReplacedLater || (asksItself && isWhole) || !FileExists(path)
+            || MirellMessageBox(owner,
+                   Str(45436, "“%1” already exists. Replace it?").arg(ToDisplayName(GetFileNamePart(path))),
+                   MessageButtons::OkCancel, MessageIcon::Question,
+                   {.action = Str(123414, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
+                == MessageAnswer::Ok)
+            return path;
+    }
+}
+
+QString BrowseForFolderDialog(QWidget* owner, const QString& path, const QString& title)
+{
+    QFileDialog dialog(owner, title);
+    dialog.setFileMode(QFileDialog::Directory);
+    dialog.setOption(QFileDialog::ShowDirsOnly);
+    const FileChoice choice{.title = title, .path = path};
+    Prepare(dialog, choice);
+    return Run(dialog, choice).value(0);
+}
+
+void ArrangeFileDialog(QFileDialog& dialog)
+{
+    dialog.setOption(QFileDialog::HideNameFilterDetails); // some have a hundred extensions
+    const bool isForFolders = dialog.fileMode() == QFileDialog::Directory;
+    dialog.setLabelText(QFileDialog::LookIn, Str(288044, "In"));
+    dialog.setLabelText(QFileDialog::FileName, isForFolders ? Str(288045, "Folder") : Str(288046, "Name"));
+    dialog.setLabelText(QFileDialog::FileType, Str(288047, "Kind"));
+    for (const QString& name : {u"fileTypeLabel"_s, u"fileTypeCombo"_s})
+        if (auto* const kind = dialog.findChild<QWidget*>(name); kind && isForFolders)
+            kind->hide();
+    QList<QUrl> places;
+    for (const KnownFolder place : {KnownFolder::Home, KnownFolder::Pictures, KnownFolder::Desktop})
+        if (const QString path = GetKnownFolder(place); IsFolder(path))
+            places << QUrl::fromLocalFile(ToDisplayName(path));
+    dialog.setSidebarUrls(places);
+    if (auto* const details = dialog.findChild<QTreeView*>(u"treeView"_s)) {
+        details->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        details->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    }
+    if (auto* const splitter = dialog.findChild<QSplitter*>(u"splitter"_s))
+        splitter->setSizes({PlacesWidth, DialogSize.width() - PlacesWidth});
+}
+
+QString FromTypedPath(const QString& text)
+{
+    return FromFileBytes(QFile::encodeName(text).toStdString());
+}
+
+QString ExpandHome(QString path)
+{
+    return path == u"~" || path.startsWith(u"~/") ? path.replace(0, 1, QDir::homePath()) : path;
+}
+
+} // namespace orv
