@@ -2,7 +2,9 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Machine.h"
 #include "Common/Platform/Volumes.h"
+#include "Common/PlugIns/Worker/CPacket.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -13,6 +15,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <thread>
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -24,6 +27,7 @@ namespace {
 constexpr uint64_t MostInMemory = 256 << 20;
 constexpr uint64_t SpaceLeft = 512 << 20; // on a disk that we fill with what can be read again
 constexpr int DeepestPath = 100;          // people have no such folders; who wants to harm us has
+constexpr size_t MostNodes = 2'000'000;   // half a gigabyte
 constexpr size_t IdleHandles = 8;
 constexpr auto HelperStart = 10ms; // about: most members are read faster than another helper is there
 constexpr uint64_t MostRecent = 96 << 20;
@@ -45,6 +49,8 @@ Result<std::unique_ptr<QFile>> Adopt(int descriptor)
 
 Result<std::unique_ptr<QFile>> MakeNamelessFile(uint64_t size, bool isSecret)
 {
+    if (size > MostInMemory && isSecret && size > GetMachineFacts().memoryFree / 2)
+        return Failure("too little memory for a secret of " + std::to_string(size) + " bytes", ENOMEM);
     if (size <= MostInMemory || isSecret)
         return Adopt(memfd_create("orv-archive", MFD_CLOEXEC));
     const QString folder = GetKnownFolder(KnownFolder::Temporary);
@@ -108,6 +114,7 @@ Result<> CArchiveFile::Load()
         m_byName.reserve(qsizetype(members.size()));
         for (size_t i = 0; i < members.size(); ++i)
             AddMember(uint32_t(i), members[i]);
+        m_copies = {};
     });
     return m_loaded;
 }
@@ -138,7 +145,7 @@ void CArchiveFile::AddMember(uint32_t index, const CArchiveHandle::Member& membe
     for (const QByteArray& part : QByteArray::fromStdString(path).split('/'))
         if (!part.isEmpty() && part != "." && part != "..") // they would lead out of the archive
             names.append(FromFileBytes({part.constData(), size_t(part.size())}));
-    if (names.isEmpty() || names.size() > DeepestPath || member.flags & ORV_M_LINK)
+    if (names.isEmpty() || names.size() > DeepestPath || member.flags & ORV_M_LINK || m_nodes.size() > MostNodes)
         return;
 
     int node = Root;
@@ -146,8 +153,10 @@ void CArchiveFile::AddMember(uint32_t index, const CArchiveHandle::Member& membe
         const bool isFile = i + 1 == names.size() && !(member.flags & ORV_M_FOLDER);
         QString name = names[i];
         int next = m_byName.value({node, name}, -1);
-        // Two members of one name: both can be seen.
-        for (int n = 2; next >= 0 && (isFile || m_nodes[size_t(next)].info.kind != FileKind::Folder); ++n) {
+        // Two members of one name: both can be seen. A folder finds the number that it got before.
+        for (int n = 0; next >= 0 && (isFile || m_nodes[size_t(next)].info.kind != FileKind::Folder);) {
+            int& last = m_copies[{node, isFile ? names[i] : names[i] + u'/'}];
+            n = last = isFile || n > 0 ? std::max(last, 1) + 1 : std::max(last, 2);
             const QString extension = GetExtension(names[i]);
             name = extension.isEmpty()
                 ? u"%1 (%2)"_s.arg(names[i]).arg(n)
@@ -207,10 +216,13 @@ Result<CArchiveFile::Handle> CArchiveFile::TakeHandle()
 
 void CArchiveFile::GiveBack(Handle handle)
 {
+    decltype(m_idle) lost;
     {
         const std::lock_guard lock(m_lock);
         m_lent.extract(GetPriority());
-        if (handle && m_idle.size() < IdleHandles)
+        if (!handle)
+            lost.swap(m_idle); // who killed one may have killed them all
+        else if (m_idle.size() < IdleHandles)
             m_idle.emplace_back(GetPriority(), std::move(handle));
     }
     m_givenBack.notify_all();
@@ -268,19 +280,58 @@ Result<std::unique_ptr<QFile>> CArchiveFile::Extract(int node, const QString& pa
     auto target = MakeNamelessFile(file.info.size, m_isSecret);
     if (!target)
         return target;
-    auto handle = TakeHandle();
-    if (!handle)
-        return tl::unexpected(handle.error());
-    const int result = (*handle)->Extract(file.members.front(), password, (*target)->handle(), progress);
-    GiveBack(result == CodecLease::Crashed ? nullptr : std::move(*handle));
-    if (result != PlugInOk)
-        return tl::unexpected(ExplainArchiveError(result));
-    return target;
+    for (bool isFirst = true;; isFirst = false) {
+        auto handle = TakeHandle();
+        if (!handle)
+            return tl::unexpected(handle.error());
+        const int result = (*handle)->Extract(file.members.front(), password, (*target)->handle(), progress);
+        const bool hasCrashed = result == CodecLease::Crashed;
+        GiveBack(hasCrashed ? nullptr : std::move(*handle));
+        if (result == PlugInOk)
+            return target;
+        if (!hasCrashed || !isFirst) // else its helper may have been killed while it waited
+            return tl::unexpected(ExplainArchiveError(result));
+    }
+}
+
+Result<> CArchiveFile::ReadThrough(int node, const QString& password, const IContainedFiles::Take& take)
+{
+    const Node& file = GetNode(node);
+    if (file.info.size <= MostInMemory || !(m_flags & ORV_A_RANDOM)) {
+        const auto whole = Read(node, password);
+        return whole ? orv::ReadThrough(**whole, take) : tl::unexpected(whole.error());
+    }
+
+    int ends[2];
+    if (pipe2(ends, O_CLOEXEC) != 0)
+        return Failure("no pipe for what an archive holds", errno);
+    QFile out;
+    CPassedFile in(ends[1]);
+    if (!out.open(ends[0], QIODevice::ReadOnly | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle))
+        return Failure("no pipe for what an archive holds", EMFILE);
+    CArchiveHandle handle;
+    int result = handle.Open(m_file->handle());
+    std::thread extraction([&] {
+        if (result == PlugInOk)
+            result = handle.Extract(file.members.front(), password, in.Get());
+        in = {};
+    });
+    const Result<> copied = orv::ReadThrough(out, take);
+    out.close(); // ends the extraction, too
+    extraction.join();
+    return !copied || result == PlugInOk ? copied : tl::unexpected(ExplainArchiveError(result));
 }
 
 bool CArchiveFile::IsRightPassword(const QString& password)
 {
-    return m_smallestSecret < 0 || Extract(m_smallestSecret, password, {}); // what was read before proves nothing
+    if (m_smallestSecret < 0 || GetNode(m_smallestSecret).info.size <= MostInMemory)
+        return m_smallestSecret < 0 || Extract(m_smallestSecret, password, {}); // what was read before proves nothing
+    bool hasBegun = false;                                                      // a film: its beginning will do
+    static_cast<void>(ReadThrough(m_smallestSecret, password, [&hasBegun](QByteArrayView) {
+        hasBegun = true;
+        return Result<>(Failure("that is enough", ECANCELED));
+    }));
+    return hasBegun;
 }
 
 // ---- archives that are read in one go
@@ -306,6 +357,7 @@ bool CArchiveFile::BeginPass()
     if (!file)
         return false;
     m_unpacked = std::move(*file);
+    m_wasUnpacked = true;
     m_thread = std::jthread([this](const std::stop_token& quit) { RunPass(quit); });
     return true;
 }

@@ -4,11 +4,12 @@
 // lead nowhere but into its own tree, and nothing gets larger than it was announced.
 #pragma once
 
-#include "Common/Platform/Files.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/PlugIns/CArchiveHandle.h"
 
 #include <QHash>
 
+#include <atomic>
 #include <condition_variable>
 #include <list>
 #include <mutex>
@@ -41,9 +42,12 @@ public:
     [[nodiscard]] bool HasEncrypted() const { return m_smallestSecret >= 0; }
 
     Result<std::unique_ptr<QFile>> Read(int node, const QString& password, const PlugInProgress& progress = {});
+    // From the first byte to the last. Of a large one nothing is kept, neither in memory nor on a disk.
+    Result<> ReadThrough(int node, const QString& password, const IContainedFiles::Take& take);
     [[nodiscard]] bool IsRightPassword(const QString& password);
 
     [[nodiscard]] QFile& GetFile() const { return *m_file; }
+    [[nodiscard]] bool WasUnpacked() const { return m_wasUnpacked; } // as a whole, which took its time
 
 private:
     using Handle = std::unique_ptr<CArchiveHandle>;
@@ -67,7 +71,8 @@ private:
     FileTime m_modified = FileTime::None;
     std::vector<Node> m_nodes;
     QHash<std::pair<int, QString>, int> m_byName;
-    std::vector<uint64_t> m_lengths; // of all members
+    QHash<std::pair<int, QString>, int> m_copies; // while it loads: the last numbers of names that come again
+    std::vector<uint64_t> m_lengths;              // of all members
     uint32_t m_flags = 0;
     int m_smallestSecret = -1; // node
 
@@ -85,6 +90,7 @@ private:
     // Of archives that are read from the beginning to the end: all members, one behind the other, in a file that
     // nobody else sees.
     enum class Pass { NotBegun, Runs, Ended, Impossible } m_pass = Pass::NotBegun;
+    std::atomic<bool> m_wasUnpacked = false;
     std::condition_variable m_passed; // at its end
     std::unique_ptr<QFile> m_unpacked;
     std::vector<uint64_t> m_offsets;

@@ -2,6 +2,7 @@
 
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Threads/ReleaseLater.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
@@ -11,7 +12,9 @@
 
 #include <cerrno>
 #include <set>
+#include <thread>
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace orv {
@@ -123,6 +126,54 @@ std::shared_ptr<CArchiveFile> CArchives::Remember(const QString& path, std::shar
     m_known.push_front({path, archive, info, holder});
     if (m_known.size() > KnownArchives)
         dropped.splice(dropped.end(), m_known, std::prev(m_known.end()));
+    if (!std::exchange(m_isWatched, true))
+        ReleaseLater({nullptr, [this](void*) { LetGoOfUnused(); }}); // beside us
+    return archive;
+}
+
+std::shared_ptr<CArchiveFile> CArchives::FindKnown(const std::function<bool(const Known&)>& suits)
+{
+    const std::lock_guard lock(m_lock);
+    const auto known = std::ranges::find_if(m_known, suits);
+    if (known == m_known.end())
+        return {};
+    if (!known->hasFailed)
+        known->lastUse = Clock::now();
+    m_known.splice(m_known.begin(), m_known, known);
+    return m_known.front().archive;
+}
+
+// An open archive keeps its drive from being taken out, and has a helper and much memory.
+void CArchives::LetGoOfUnused()
+{
+    for (;;) {
+        std::this_thread::sleep_for(5s);
+        std::list<Known> dropped; // let go after the lock
+        const std::lock_guard lock(m_lock);
+        const auto now = Clock::now();
+        for (auto known = m_known.begin(); known != m_known.end();) {
+            const auto here = known++;
+            if (here->archive.use_count() > 1)
+                here->lastUse = now;
+            // Perhaps only the helper was killed: then it opens the next time.
+            else if (now - here->lastUse > (here->hasFailed ? 5s : here->archive->WasUnpacked() ? 10min : 1min))
+                dropped.splice(dropped.end(), m_known, here);
+        }
+        if (m_known.empty()) {
+            m_isWatched = false;
+            return;
+        }
+    }
+}
+
+Result<std::shared_ptr<CArchiveFile>> CArchives::Load(std::shared_ptr<CArchiveFile> archive)
+{
+    if (const Result<> loaded = archive->Load(); !loaded) {
+        const std::lock_guard lock(m_lock);
+        for (Known& known : m_known)
+            known.hasFailed |= known.archive == archive;
+        return tl::unexpected(loaded.error());
+    }
     return archive;
 }
 
@@ -131,43 +182,27 @@ Result<std::shared_ptr<CArchiveFile>> CArchives::OpenOnDisk(const QString& path)
     const auto info = GetFileInfo(path);
     if (!info)
         return tl::unexpected(info.error());
-    std::shared_ptr<CArchiveFile> archive;
-    {
-        const std::lock_guard lock(m_lock);
-        for (auto known = m_known.begin(); known != m_known.end() && !archive; ++known)
-            if (known->path == path && IsUnchanged(known->info, *info)) {
-                archive = known->archive;
-                m_known.splice(m_known.begin(), m_known, known);
-                break;
-            }
-    }
+    auto archive = FindKnown([&](const Known& known) { return known.path == path && IsUnchanged(known.info, *info); });
     if (!archive) {
         auto file = OpenFile(path);
         if (!file)
             return tl::unexpected(file.error());
         archive = Remember(path, std::make_shared<CArchiveFile>(std::move(*file), IsSecret(path)), *info, nullptr);
     }
-    const Result<> loaded = archive->Load();
-    return loaded ? Result<std::shared_ptr<CArchiveFile>>(archive) : tl::unexpected(loaded.error());
+    return Load(std::move(archive));
 }
 
 Result<std::shared_ptr<CArchiveFile>> CArchives::OpenNested(const Place& place, const QString& path)
 {
-    std::shared_ptr<CArchiveFile> archive;
-    {
-        const std::lock_guard lock(m_lock);
-        for (const Known& known : m_known)
-            if (known.path == path && known.holder.lock() == place.archive)
-                archive = known.archive;
-    }
+    auto archive
+        = FindKnown([&](const Known& known) { return known.path == path && known.holder.lock() == place.archive; });
     if (!archive) {
         auto file = ReadMember(place);
         if (!file)
             return tl::unexpected(file.error());
         archive = Remember(path, std::make_shared<CArchiveFile>(std::move(*file), IsSecret(path)), {}, place.archive);
     }
-    const Result<> loaded = archive->Load();
-    return loaded ? Result<std::shared_ptr<CArchiveFile>>(archive) : tl::unexpected(loaded.error());
+    return Load(std::move(archive));
 }
 
 Result<CArchives::Place> CArchives::Find(const QString& path, LastArchive last)
@@ -237,6 +272,13 @@ Result<std::unique_ptr<QFile>> CArchives::Open(const QString& path)
     if (!place)
         return tl::unexpected(place.error());
     return ReadMember(*place);
+}
+
+Result<> CArchives::Read(const QString& path, const Take& take)
+{
+    const auto place = Find(path);
+    return place ? place->archive->ReadThrough(place->node, GetPassword(place->path), take)
+                 : tl::unexpected(place.error());
 }
 
 // ---- passwords
@@ -411,11 +453,12 @@ private:
         if (!target)
             return target;
         file.seek(0);
-        for (QByteArray block = file.read(1 << 20); !block.isEmpty(); block = file.read(1 << 20))
-            if ((*target)->write(block) != block.size())
+        const auto copied = ReadThrough(file, [&](QByteArrayView bytes) -> Result<> {
+            if ((*target)->write(bytes.data(), bytes.size()) != bytes.size() || !(*target)->flush())
                 return Failure("a file can't be copied for an archive", ENOSPC);
-        (*target)->flush();
-        return target;
+            return {};
+        });
+        return copied ? std::move(target) : tl::unexpected(copied.error());
     }
 
     CArchiveHandle& m_handle;

@@ -7,6 +7,7 @@
 #include "Common/ArchiveFiles/CArchiveFile.h"
 #include "Common/Platform/ContainedFiles.h"
 
+#include <chrono>
 #include <list>
 #include <map>
 #include <span>
@@ -27,6 +28,7 @@ public:
     Result<FileInfo> GetInfo(const QString& path) override;
     Result<std::vector<Child>> List(const QString& path) override;
     Result<std::unique_ptr<QFile>> Open(const QString& path) override;
+    Result<> Read(const QString& path, const Take& take) override;
     [[nodiscard]] bool IsSecret(const QString& path) override;
 
     // ZIP files only: the others can be read and no more.
@@ -50,6 +52,8 @@ public:
     void OnRenamed(const QString& oldPath, const QString& newPath);
 
 private:
+    using Clock = std::chrono::steady_clock;
+
     struct Place {
         std::shared_ptr<CArchiveFile> archive;
         QString path; // of the archive
@@ -70,9 +74,15 @@ private:
         std::shared_ptr<CArchiveFile> archive;
         FileInfo info;                      // as the file on the disk was
         std::weak_ptr<CArchiveFile> holder; // of one in an archive
+        Clock::time_point lastUse = Clock::now();
+        bool hasFailed = false;
     };
+    std::shared_ptr<CArchiveFile> FindKnown(const std::function<bool(const Known&)>& suits);
+    Result<std::shared_ptr<CArchiveFile>> Load(std::shared_ptr<CArchiveFile> archive);
+    void LetGoOfUnused();                   // works until there is none
     std::mutex m_lock;                      // guards what follows
     std::list<Known> m_known;               // the one that was used last comes first
+    bool m_isWatched = false;               // LetGoOfUnused runs
     std::map<QString, QString> m_passwords; // by the path of the archive
     QString m_secretFolder;
 };

@@ -1,6 +1,9 @@
 #include "Common/Platform/ContainedFiles.h"
 
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
+
+#include <sys/stat.h>
 
 #include <cerrno>
 
@@ -19,12 +22,25 @@ std::vector<IContainedFiles*>& Sources()
 Result<> IContainedFiles::Read(const QString& path, const Take& take)
 {
     const auto file = Open(path);
-    if (!file)
-        return tl::unexpected(file.error());
-    for (QByteArray block = (*file)->read(1 << 20); !block.isEmpty(); block = (*file)->read(1 << 20))
+    return file ? ReadThrough(**file, take) : tl::unexpected(file.error());
+}
+
+Result<> ReadThrough(QFile& file, const IContainedFiles::Take& take)
+{
+    for (QByteArray block = file.read(1 << 20); !block.isEmpty(); block = file.read(1 << 20))
         if (auto taken = take(block); !taken)
             return taken;
-    return (*file)->error() == QFile::NoError ? Result<>() : Failure((*file)->errorString().toStdString(), EIO);
+    return file.error() == QFile::NoError ? Result<>() : Failure(file.errorString().toStdString(), EIO);
+}
+
+Result<> ReadThrough(const QString& path, const IContainedFiles::Take& take)
+{
+    struct stat data { };
+    const bool isOnDisk = stat(ToFileBytes(path).c_str(), &data) == 0 || errno != ENOTDIR;
+    if (IContainedFiles* const container = isOnDisk ? nullptr : FindContainer(path))
+        return container->Read(path, take);
+    const auto file = OpenFile(path);
+    return file ? ReadThrough(**file, take) : tl::unexpected(file.error());
 }
 
 void AddContainedFiles(IContainedFiles& source)

@@ -63,4 +63,8 @@ void AddContainedFiles(IContainedFiles& source);
 [[nodiscard]] IContainedFiles* FindContainer(const QString& path);
 [[nodiscard]] bool IsFarFile(const QString& path); // in one that is far: other programs and the catalog can't have it
 
+// Any file from the first byte to the last, with little memory also for a film in an archive.
+Result<> ReadThrough(const QString& path, const IContainedFiles::Take& take);
+Result<> ReadThrough(QFile& file, const IContainedFiles::Take& take); // from where it stands
+
 } // namespace orv

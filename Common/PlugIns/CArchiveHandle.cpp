@@ -100,8 +100,14 @@ int CArchiveHandle::Open(int descriptor)
 {
     if (!HasModule())
         return PlugInMissingFunction;
-    CPacket answer;
-    return m_pLease->Call(CPacket().Put(WorkerCall::OpenArchive).PutText(ModulePath()), answer, {&descriptor, 1});
+    const auto open = [&] {
+        CPacket answer;
+        return m_pLease->Call(CPacket().Put(WorkerCall::OpenArchive).PutText(ModulePath()), answer, {&descriptor, 1});
+    };
+    if (const int result = open(); result != CodecLease::Crashed)
+        return result;
+    m_pLease = std::make_unique<CodecLease>(CodecLease::From::Fresh); // the one that waited may have been killed
+    return open();
 }
 
 int CArchiveHandle::List(std::vector<Member>& members, uint32_t& flags, const PlugInProgress& progress)

@@ -51,7 +51,7 @@ public:
     int Rewrite(const QString& password, int target, const PlugInProgress& progress);
 
 private:
-    const std::unique_ptr<CodecLease> m_pLease;
+    std::unique_ptr<CodecLease> m_pLease;
 };
 
 } // namespace orv

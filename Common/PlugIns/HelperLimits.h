@@ -21,7 +21,8 @@ inline void LimitHelper()
 #ifndef __SANITIZE_ADDRESS__ // which reserves terabytes of addresses
     limit(RLIMIT_AS, rlim_t(sysconf(_SC_PHYS_PAGES)) * rlim_t(sysconf(_SC_PAGESIZE)) / 2);
 #endif
-    std::signal(SIGINT, SIG_IGN); // the program decides when it ends
+    std::signal(SIGINT, SIG_IGN);  // the program decides when it ends
+    std::signal(SIGPIPE, SIG_IGN); // whoever reads what we write may stop
 }
 
 } // namespace orv

@@ -4,8 +4,10 @@
 #include <QTemporaryDir>
 
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <cerrno>
+#include <csignal>
 
 using namespace Qt::StringLiterals;
 using namespace orv;
@@ -155,6 +157,24 @@ TEST_F(Archives, FromStrangersLeadNowhereAndStayAsTheyWere)
     const QString cut = Write(u"cut.zip"_s, Read(Make(u"whole.zip"_s, {u"a.txt"_s, u"b.txt"_s})).first(60));
     EXPECT_EQ(Read(cut + u"/a.txt"_s), "a.txt");
     EXPECT_FALSE(Change(cut, {Kind::Remove, u"a.txt"_s}));
+    // As programs write them that don't know yet how long a file gets.
+    const QByteArray streamed = "PK\3\4\x14\0\x8\0\x8\0\0\0\x21\0"_ba + QByteArray(12, 0) + "\5\0\0\0a.txt"_ba
+        + "\1\5\0\xFA\xFFhello"_ba + "PK\7\x8\x86\xA6\x10\x36\xA\0\0\0\5\0\0\0"_ba + QByteArray(30, 0);
+    EXPECT_EQ(Read(Write(u"streamed.zip"_s, streamed) + u"/a.txt"_s), "hello");
+}
+
+// The system does so when memory runs out.
+TEST_F(Archives, DontMissAHelperThatWasKilled)
+{
+    const QString zip = Make(u"trip.zip"_s, {u"a.txt"_s, u"b.txt"_s});
+    const auto killHelpers = [] {
+        const QByteArray children = ReadWholeFile(u"/proc/self/task/%1/children"_s.arg(getpid())).value();
+        for (const QByteArray& child : children.simplified().split(' '))
+            kill(child.toInt(), SIGKILL);
+    };
+    EXPECT_EQ(Read(zip + u"/a.txt"_s), "a.txt");
+    killHelpers();
+    EXPECT_EQ(Read(zip + u"/b.txt"_s), "b.txt");
 }
 
 } // namespace

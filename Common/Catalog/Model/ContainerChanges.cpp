@@ -38,15 +38,12 @@ QString NameBelow(const DirEntryRefCountPtr& top, const QString& path)
 
 orv::Result<orv::ContentHash> HashFile(const QString& path)
 {
-    const auto file = orv::OpenFile(path);
-    if (!file)
-        return tl::unexpected(file.error());
     orv::CContentHasher hasher;
-    for (QByteArray block = (*file)->read(1 << 20); !block.isEmpty(); block = (*file)->read(1 << 20))
-        hasher.Add(block);
-    if ((*file)->error() != QFileDevice::NoError) // two halves are alike, too
-        return orv::Failure("a file can't be read to its end", EIO);
-    return hasher.Get();
+    const auto read = orv::ReadThrough(path, [&hasher](QByteArrayView bytes) {
+        hasher.Add(bytes);
+        return orv::Result<>();
+    });
+    return read ? orv::Result<orv::ContentHash>(hasher.Get()) : tl::unexpected(read.error()); // halves are alike, too
 }
 
 QByteArray ToKey(const orv::ContentHash& hash)
@@ -108,6 +105,14 @@ CFileOpEngine::Step CFileOpEngine::Gather(const DirEntryRefCountPtr& entry, QStr
     const auto info = orv::GetFileInfo(entry->GetPath());
     if (!entry->Exists(true) || !info || info->kind != orv::FileKind::File) // a link to a folder stays where it is
         return Step::Skipped;
+    if (!IsContained(*entry)) { // later all would fail with it, and nobody could say which it was
+        const Step step = Try([&]() -> orv::Result<> {
+            const auto file = orv::OpenFile(entry->GetPath());
+            return file ? orv::Result<>() : tl::unexpected(file.error());
+        });
+        if (step != Step::Done)
+            return step;
+    }
     while (isTaken(name)) {
         m_context.name = orv::GetFileNamePart(name);
         m_context.targetPath = targetOf(name);

@@ -1,11 +1,15 @@
 #include "Common/Codecs/Archive/CArchive.h"
 
+#include <iconv.h>
 #include <sys/stat.h>
 #include <zip.h>
 #include <zlib.h>
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
+#include <cstring>
+#include <string_view>
 #include <vector>
 
 namespace orv {
@@ -177,6 +181,54 @@ int Open(Streams& streams, int flags, Zip& archive)
     return result;
 }
 
+// Programs that know no Unicode write names in the code page of their system, and don't say which. Mostly it is that of
+// the person's language. Null: the one that all assume.
+const char* GetCodePage()
+{
+    constexpr std::pair<std::string_view, const char*> pages[]
+        = {{"ja", "CP932"}, {"ko", "CP949"}, {"zh_TW", "BIG5"}, {"zh_HK", "BIG5"}, {"zh", "GBK"}, {"ru", "CP866"},
+            {"uk", "CP866"}, {"be", "CP866"}, {"bg", "CP866"}, {"el", "CP737"}, {"he", "CP862"}, {"tr", "CP857"},
+            {"pl", "CP852"}, {"cs", "CP852"}, {"sk", "CP852"}, {"hu", "CP852"}, {"ro", "CP852"}, {"hr", "CP852"}};
+    for (const char* const name : {"LC_ALL", "LC_CTYPE", "LANG"})
+        if (const char* const locale = getenv(name); locale && *locale) {
+            const auto page = std::ranges::find_if(
+                pages, [&](const auto& each) { return std::string_view(locale).starts_with(each.first); });
+            return page == std::end(pages) ? nullptr : page->second;
+        }
+    return nullptr;
+}
+
+class COldNames {
+public:
+    COldNames()
+        : m_converter(GetCodePage() ? iconv_open("UTF-8", GetCodePage()) : iconv_t(-1))
+    {
+    }
+    ~COldNames()
+    {
+        if (m_converter != iconv_t(-1))
+            iconv_close(m_converter);
+    }
+    COldNames(const COldNames&) = delete;
+    COldNames& operator=(const COldNames&) = delete;
+
+    // `usual`: as the code page that all assume has it. Good until the next call.
+    const char* Read(const char* raw, const char* usual)
+    {
+        if (m_converter == iconv_t(-1) || !raw || std::strcmp(raw, usual) == 0) // Unicode
+            return usual;
+        size_t from = std::strlen(raw), to = 4 * from;
+        m_name.assign(to, 0);
+        char *in = const_cast<char*>(raw), *out = m_name.data();
+        iconv(m_converter, nullptr, nullptr, nullptr, nullptr);
+        return iconv(m_converter, &in, &from, &out, &to) == size_t(-1) ? usual : m_name.c_str();
+    }
+
+private:
+    const iconv_t m_converter;
+    std::string m_name;
+};
+
 class CZipArchive : public CArchive {
 public:
     explicit CZipArchive(const orv_input& input) { m_streams.old = &input; }
@@ -187,13 +239,15 @@ public:
     {
         flags = ORV_A_RANDOM | ORV_A_WRITES;
         const int64_t count = zip_get_num_entries(m_archive.get(), 0);
+        COldNames oldNames;
         for (int64_t i = 0; i < count; ++i) {
             zip_stat_t facts;
             orv_member member{};
             member.size = sizeof member;
             member.path = "";
             if (zip_stat_index(m_archive.get(), uint64_t(i), 0, &facts) == 0) {
-                member.path = facts.valid & ZIP_STAT_NAME ? facts.name : "";
+                if (facts.valid & ZIP_STAT_NAME)
+                    member.path = oldNames.Read(zip_get_name(m_archive.get(), uint64_t(i), ZIP_FL_ENC_RAW), facts.name);
                 member.length = facts.valid & ZIP_STAT_SIZE ? facts.size : 0;
                 member.modified = facts.valid & ZIP_STAT_MTIME ? int64_t(facts.mtime) : 0;
                 if (facts.valid & ZIP_STAT_ENCRYPTION_METHOD && facts.encryption_method != ZIP_EM_NONE)
@@ -392,9 +446,12 @@ int RewriteZip(const orv_input* old, std::span<const orv_change> changes, const 
     Zip archive;
     if (const int result = Open(streams, old ? 0 : ZIP_CREATE | ZIP_TRUNCATE, archive))
         return result;
-    for (const orv_change& change : changes)
+    for (const orv_change& change : changes) {
         if (const int result = Apply(archive.get(), change, password, progress))
             return result;
+        if (!progress.step(progress.ctx, 0, 0)) // a hundred thousand pictures take a minute
+            return ORV_E_CANCELLED;
+    }
 
     struct Watch {
         const orv_progress& progress;

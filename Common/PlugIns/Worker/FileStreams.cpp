@@ -29,8 +29,10 @@ int64_t ReadAt(void* context, uint64_t offset, void* to, uint64_t count)
 int64_t WriteAt(void* context, uint64_t offset, const void* from, uint64_t count)
 {
     for (uint64_t done = 0; done < count;) {
-        const ssize_t written = pwrite(
-            FileOf(context), static_cast<const uint8_t*>(from) + done, size_t(count - done), off_t(offset + done));
+        const auto* const rest = static_cast<const uint8_t*>(from) + done;
+        ssize_t written = pwrite(FileOf(context), rest, size_t(count - done), off_t(offset + done));
+        if (written < 0 && errno == ESPIPE) // who reads it wants it in order
+            written = write(FileOf(context), rest, size_t(count - done));
         if (written < 0 && errno == EINTR)
             continue;
         if (written <= 0)

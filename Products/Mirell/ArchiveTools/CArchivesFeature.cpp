@@ -14,6 +14,7 @@
 #include "Products/Mirell/ArchiveTools/CCreateArchiveDlg.h"
 #include "Products/Mirell/ArchiveTools/Commands.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
@@ -42,10 +43,23 @@ public:
                 ui.enabled = selection.count > 0 && selection.allExist && !selection.hasRoots;
             });
         connect(host.GetViewFilter(), &CViewFilter::StateChanged, this, [this] { LookForSecrets(); });
+        connect(&host.GetFileList(), &IFileList::SelectionChanged, this, [this] { ListAhead(); });
     }
     ~CArchivesFeature() override { m_port.Close(); }
 
 private:
+    // Whoever chooses an archive mostly opens it: at the second click of a double click its names are known.
+    void ListAhead()
+    {
+        const CDirRefTable& selection = m_host.GetFileList().GetSelection();
+        if (selection.GetCount() != 1 || !selection[0]->IsArchive())
+            return;
+        const QString path = selection[0]->GetPath();
+        if (orv::CArchives::CanWriteFormat(path)) // others are read to their end for it
+            m_threads.Start(
+                u"List an archive"_s, [path](auto&) { static_cast<void>(orv::CArchives::Get().List(path)); });
+    }
+
     // Names can be seen without the password, pictures can't.
     void LookForSecrets()
     {
@@ -140,12 +154,14 @@ private:
     void Fill(const CDirRefTable& entries, const QString& path, bool withSubfolders)
     {
         const DirEntryRefCountPtr archive = m_host.GetDataManager()->GetEntryForPath(path);
-        CFileOperation::Pack(m_host, entries, archive, withSubfolders, [this, archive](bool isPacked) {
-            if (isPacked)
-                m_host.BroadcastFileChanges({.added = CDirRefTable({archive})});
-            else // it is still empty: all goes in or nothing
-                m_threads.Start(u"Give an archive up"_s,
-                    [path = archive->GetPath()](auto&) { static_cast<void>(orv::DeleteFile(path)); });
+        CFileOperation::Pack(m_host, entries, archive, withSubfolders, [this, archive](bool) {
+            m_threads.Start(u"Look into a new archive"_s, [this, port = m_port, archive](auto&) {
+                const auto held = orv::CArchives::Get().List(archive->GetPath());
+                if (held && held->empty()) // stopped, or all was skipped
+                    static_cast<void>(orv::DeleteFile(archive->GetPath()));
+                else
+                    port.Post([this, archive] { m_host.BroadcastFileChanges({.added = CDirRefTable({archive})}); });
+            });
         });
     }
 

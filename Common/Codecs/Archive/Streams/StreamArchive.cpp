@@ -14,6 +14,9 @@ namespace orv {
 
 namespace {
 
+// Some ZIP files tell a length only behind the member, or in the list at their end, which a cut one has lost.
+constexpr uint64_t MostUntold = uint64_t(4) << 30;
+
 // One reading of the archive from its beginning.
 class CPass {
 public:
@@ -79,6 +82,20 @@ public:
         }
     }
 
+    // A damaged member counts as far as it goes.
+    int Measure(uint64_t& length, const orv_progress& progress)
+    {
+        const void* bytes = nullptr;
+        size_t count = 0;
+        la_int64_t offset = 0;
+        while (length < MostUntold && archive_read_data_block(m_archive.get(), &bytes, &count, &offset) == ARCHIVE_OK) {
+            length = uint64_t(offset) + count;
+            if (!progress.step(progress.ctx, 0, 0))
+                return ORV_E_CANCELLED;
+        }
+        return ORV_OK;
+    }
+
 private:
     la_ssize_t Read(const void** bytes)
     {
@@ -142,6 +159,7 @@ public:
             }
             if (result != ORV_OK)
                 break;
+            const auto kind = archive_entry_filetype(entry);
             const char* path = archive_entry_pathname(entry);
             if (!path)
                 path = archive_entry_pathname_utf8(entry);
@@ -149,8 +167,9 @@ public:
             member.size = sizeof member;
             member.path = path ? path : "";
             member.length = LengthOf(entry);
+            if (kind == AE_IFREG && !archive_entry_size_is_set(entry))
+                result = pass.Measure(member.length, progress);
             member.modified = archive_entry_mtime_is_set(entry) ? int64_t(archive_entry_mtime(entry)) : 0;
-            const auto kind = archive_entry_filetype(entry);
             member.flags = (kind == AE_IFDIR ? ORV_M_FOLDER : 0)
                 | (archive_entry_is_encrypted(entry) ? ORV_M_ENCRYPTED : 0)
                 | (IsLink(entry) || (kind != AE_IFDIR && kind != AE_IFREG && kind != 0) ? ORV_M_LINK : 0);
@@ -172,7 +191,10 @@ public:
             if (!progress.step(progress.ctx, 0, 0))
                 return ORV_E_CANCELLED;
         }
-        return result == ORV_OK ? pass.Copy(entry, {to, 0, LengthOf(entry), progress}, 0, 0) : result;
+        if (result != ORV_OK)
+            return result;
+        const uint64_t length = archive_entry_size_is_set(entry) ? LengthOf(entry) : MostUntold;
+        return pass.Copy(entry, {to, 0, length, progress}, 0, 0);
     }
 
     int ExtractAll(const uint64_t* offsets, const orv_output& to, const orv_progress& progress) override
