@@ -1,5 +1,6 @@
 // The bars and panes of the Manage window, and how it finds them again at the next start.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
@@ -169,7 +170,8 @@ void CBrowser::KeepLayout() const
     const bool hasStatusBar = m_beforeFullScreen ? m_beforeFullScreen->hadStatusBar : !statusBar()->isHidden();
     GetSectionKey().SetDWORD(s_statusBar, hasStatusBar);
     const DirEntryRefCountPtr focused = m_fileList->GetFocusedItem();
-    GetSectionKey().SetString(s_focusedEntry, focused ? focused->GetPath() : QString());
+    const bool isPrivate = focused && CPrivateFolderRoot::IsPrivate(*focused); // nobody finds its name here
+    GetSectionKey().SetString(s_focusedEntry, focused && !isPrivate ? focused->GetPath() : QString());
 }
 
 // Among ten thousand pictures the folder alone doesn't tell where one was.
