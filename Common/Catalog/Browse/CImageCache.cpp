@@ -82,12 +82,8 @@ public:
         index[entry] = items.begin();
         bytes += static_cast<size_t>(image.sizeInBytes());
         // What is in sight, or next to it, stays: on a large screen that alone may be more than the budget.
-        for (auto item = items.end(); bytes > budget && item != std::next(items.begin());)
-            if (!wantedNow.contains((--item)->entry)) {
-                const DirEntryRefCountPtr oldest = item->entry;
-                ++item;
-                Remove(oldest);
-            }
+        while (bytes > budget && items.size() > 1 && !wantedNow.contains(items.back().entry))
+            Remove(DirEntryRefCountPtr(items.back().entry));
     }
 
     void Remove(const DirEntryRefCountPtr& entry)
@@ -171,9 +167,14 @@ void CImageCache::Want(const CDirRefTable& entries, QSize box)
     m_pPrivate->wantedNow.swap(wanted);
     m_pPrivate->box = box;
     m_pPrivate->queue.clear();
-    for (const DirEntryRefCountPtr& entry : entries)
-        if (!m_pPrivate->Has(entry, box))
+    for (const DirEntryRefCountPtr& entry : entries) {
+        const auto known = m_pPrivate->index.find(entry);
+        const bool isKnown = known != m_pPrivate->index.end();
+        if (isKnown) // before all that nobody wants now: those go first
+            m_pPrivate->items.splice(m_pPrivate->items.begin(), m_pPrivate->items, known->second);
+        if (!isKnown || known->second->box != box)
             m_pPrivate->queue.push_back(entry);
+    }
     m_pPrivate->wanted.notify_all();
     m_pPrivate->StartWorker(lock);
 }
