@@ -183,7 +183,7 @@ class Program:
         self.desktop = desktop
         self.socket = None
         self.last_click = None, 0
-        self.waits_long = False  # for the second half of a double click
+        self.pause = 400  # after which the program takes a second click for another one
         if starter:
             self.process, self.socket_path = None, f"{starter.socket_path}-{name}"
             return
@@ -263,17 +263,21 @@ class Program:
     # ---- mouse and keys
     def part_clicks(self, place, double=False):
         """Two quick clicks on one spot would be a double click. One that is wanted may take long on a busy machine."""
-        spot, when = (place["x"], place["y"]), time.monotonic()
-        if spot == self.last_click[0]:
-            time.sleep(max(0, self.last_click[1] + 0.5 - when))
-        self.last_click = spot, time.monotonic()
-        if double != self.waits_long:
-            self.ask({"pause": 10000 if double else 400})
-            self.waits_long = double
+        pause = 10000 if double else 400
+        if (place["x"], place["y"]) == self.last_click[0]:
+            pause = min(pause, 2000)
+            time.sleep(max(0, self.last_click[1] + pause / 1000 + 0.1 - time.monotonic()))
+        if pause != self.pause:
+            self.ask({"pause": pause})
+            self.pause = pause
 
     def click_at(self, place, button=1, double=False):
         self.part_clicks(place, double)
-        self.xdo("mousemove", place["x"], place["y"], "click", *(["--repeat", 2, "--delay", 60] if double else []), button)
+        # A display that has waited for the processor gives both clicks one time, which isn't a double click: so the
+        # second comes when it has answered after the first.
+        again = ["getmouselocation", "sleep", 0.06, "click", button] if double else []
+        self.xdo("mousemove", place["x"], place["y"], "click", button, *again)
+        self.last_click = None if double else (place["x"], place["y"]), time.monotonic()
 
     def click(self, name, **how):
         self.click_at(self.find(name), **how)
@@ -310,18 +314,27 @@ class Program:
             self.xdo("mousemove", end["x"] + wiggle, end["y"])
             time.sleep(0.15)
         self.xdo("mouseup", 1)
+        self.last_click = (start["x"], start["y"]), time.monotonic()
         if key:
             self.xdo("keyup", key)
 
+    def wait_keyboard(self):
+        """When a window closes, the window manager gives the keyboard to the next one a moment later: until then keys
+        are lost. A program may have no window that wants it."""
+        with contextlib.suppress(AssertionError, OSError):
+            wait_for(lambda: any(window["active"] for window in self.windows()), "the keyboard", 3)
+
     def keys(self, *keys):
+        self.wait_keyboard()
         for key in keys:
             self.xdo("key", key)
 
     def type(self, text):
+        self.wait_keyboard()
         self.xdo("type", "--delay", 15, text)
 
     def xdo(self, *arguments):
-        subprocess.run(["xdotool", *map(str, arguments)], env=self.desktop.env, check=True)
+        subprocess.run(["xdotool", *map(str, arguments)], env=self.desktop.env, check=True, stdout=subprocess.DEVNULL)
 
     def close(self):
         """Asks the program to end in order and answers how long that took."""

@@ -150,9 +150,9 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
     program.click("Make folder")
     everything = desktop.home / "All"
-    wait_for((everything / "new.jpg").exists, "what was extracted")
+    wait_for(lambda: {p.relative_to(everything).as_posix() for p in everything.rglob("*") if p.is_file()} == names(trip),
+             "all that was extracted")
     program.wait_idle()
-    assert {p.relative_to(everything).as_posix() for p in everything.rglob("*") if p.is_file()} == names(trip)
     assert (everything / "rome/photo.jpg").read_bytes() == photo.read_bytes()
 
     # A new one with a password, which other programs read, and which asks for it.
