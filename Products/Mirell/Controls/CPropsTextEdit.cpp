@@ -51,10 +51,15 @@ CPropsTextEdit::CPropsTextEdit(QWidget* parent)
 
 void CPropsTextEdit::SetTextQuietly(const QString& text)
 {
-    const QSignalBlocker blocker(this);
-    setPlainText(text);
-    if (hasFocus() && !isReadOnly())
-        moveCursor(QTextCursor::End);
+    if (text != toPlainText()) { // else whoever is about to type keeps the caret, and what is selected
+        const QTextCursor caret = textCursor();
+        const bool isAllSelected = caret.hasSelection() && caret.selectionStart() == 0
+            && caret.selectionEnd() == document()->characterCount() - 1;
+        const QSignalBlocker blocker(this);
+        setPlainText(text);
+        if (hasFocus() && !isReadOnly())
+            isAllSelected ? selectAll() : moveCursor(QTextCursor::End);
+    }
     FitHeight();
 }
 

@@ -62,9 +62,18 @@ namespace {
 constexpr int SelectionDelayMs = 30;
 constexpr int LoadingDelayMs = 400; // values that come sooner just replace the old ones
 
+// In any order: a list that is sorted by what was just changed brings its pictures into another one.
 bool IsSame(const CDirRefTable& one, const CDirRefTable& other)
 {
-    return std::equal(one.begin(), one.end(), other.begin(), other.end());
+    const auto sort = [](const CDirRefTable& entries) {
+        std::vector<const IDirEntry*> sorted;
+        for (const DirEntryRefCountPtr& entry : entries)
+            sorted.push_back(&*entry);
+        std::ranges::sort(sorted);
+        return sorted;
+    };
+    return one.GetCount() == other.GetCount()
+        && (std::equal(one.begin(), one.end(), other.begin()) || sort(one) == sort(other));
 }
 
 } // namespace

@@ -80,6 +80,8 @@ protected:
     {
         m_differs = value.differs;
         m_edit->setPlaceholderText(m_differs ? Str(DifferentValues) : QString());
+        if (m_differs && m_edit->hasFocus() && !m_edit->isReadOnly())
+            return ShowStar(); // somebody is about to add to it
         QString text;
         if (!value.value.GetText(text)) // as stored: a display text may look different
             text = value.GetText();
@@ -90,23 +92,34 @@ protected:
         m_edit->SetTextQuietly({});
         m_edit->setPlaceholderText(Str(Loading));
     }
-    void Lock(bool locked) override { m_edit->setReadOnly(locked); }
+    void Lock(bool locked) override
+    {
+        m_edit->setReadOnly(locked);
+        if (m_differs && !IsModified() && !locked && m_edit->hasFocus())
+            ShowStar(); // it was locked when the keyboard came
+    }
 
-    // Where texts differ, "*" stands for what each picture has: typing behind it adds, typing over it replaces.
     bool eventFilter(QObject* object, QEvent* event) override
     {
         if (m_differs && !IsModified() && !m_edit->isReadOnly()) {
-            if (event->type() == QEvent::FocusIn) {
-                m_edit->SetTextQuietly(u"*"_s);
-                m_edit->selectAll();
-            } else if (event->type() == QEvent::FocusOut) {
+            if (event->type() == QEvent::FocusIn)
+                ShowStar();
+            else if (event->type() == QEvent::FocusOut)
                 m_edit->SetTextQuietly({});
-            }
         }
         return CPropsControl::eventFilter(object, event);
     }
 
 private:
+    // Where texts differ, "*" stands for what each picture has: typing behind it adds, typing over it replaces.
+    void ShowStar()
+    {
+        if (m_edit->toPlainText() == u"*")
+            return;
+        m_edit->SetTextQuietly(u"*"_s);
+        m_edit->selectAll();
+    }
+
     CPropsTextEdit* m_edit;
     bool m_differs = false;
 };
@@ -189,7 +202,8 @@ protected:
     {
         m_isLocked = locked;
         m_edit->setReadOnly(m_hasSeparators || m_isLocked);
-        if (m_edit->hasFocus()) // Page Down went to the next picture
+        if (const QTextCursor caret = m_edit->textCursor();
+            m_edit->hasFocus() && caret.atEnd() && !caret.hasSelection()) // Page Down went to the next picture
             m_edit->BeginNextValue();
         if (m_list)
             m_list->setEnabled(!locked);

@@ -128,6 +128,7 @@ void CImporter::CopyItem(PlannedItem plan)
 {
     const auto travelling = std::make_shared<Travelling>();
     travelling->plan = std::move(plan);
+    travelling->number = m_numbered++;
     for (const ImportMove& move : travelling->plan.moves) {
         auto& copy = travelling->copies.emplace_back();
         if (auto copied = Copy(move, copy); !copied)

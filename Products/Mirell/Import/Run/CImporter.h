@@ -31,6 +31,7 @@ private:
         std::vector<std::unique_ptr<orv::CVerifiedCopy>> copies; // one for each move; null: all is there
         QString target;                                          // of the picture, once it has arrived
         bool hasRecord = false;                                  // of what the catalog knew of the original
+        int number = 0; // in the order of the source, for texts that count: they arrive in any order
     };
     using Item = std::shared_ptr<Travelling>;
 
@@ -67,5 +68,5 @@ private:
 
     CHandOver<Item> m_toVerify, m_toFinish;
     std::atomic<int> m_onTheirWay = 0; // copied and not yet verified
-    int m_described = 0;
+    int m_numbered = 0;
 };

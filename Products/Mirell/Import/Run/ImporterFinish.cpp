@@ -83,7 +83,6 @@ void CImporter::TurnUpright(const Travelling& item) const
 
 void CImporter::Describe(const Travelling& item, const DirEntryRefCountPtr& entry)
 {
-    const int number = m_described++;
     if (m_metadata == ImportMetadata())
         return;
     const CDirRefTable one({entry});
@@ -93,13 +92,13 @@ void CImporter::Describe(const Travelling& item, const DirEntryRefCountPtr& entr
     for (FieldEdit& edit : edits)
         if (edit.tag == MDSF_DB_KEYWORDS || edit.tag == MDSF_IPTC_KEYWORDS)
             edit.isWholeList = false; // the picture keeps those that it came with
-    if (const auto written = edits.empty() ? orv::Result<>() : ApplyEdits(entry, edits, number); !written)
+    if (const auto written = edits.empty() ? orv::Result<>() : ApplyEdits(entry, edits, item.number); !written)
         problems << QString::fromStdString(written.error().message);
 
     bool isAssigned = true;
     for (const FieldEdit& edit : edits)
         if (edit.tag == MDSF_DB_KEYWORDS)
-            isAssigned = ApplyAssignments(one, edit, m_session.data, number) && isAssigned;
+            isAssigned = ApplyAssignments(one, edit, m_session.data, item.number) && isAssigned;
     for (const int64_t category : m_metadata.categories)
         isAssigned = m_session.data.GetCategoryHelper()->AssignEntries(category, one) && isAssigned;
     if (m_metadata.isTagged)

@@ -6,6 +6,7 @@
 #include "Common/Utils/QtValues.h"
 #include "Products/Mirell/Properties/CMetadataClipboard.h"
 #include "Products/Mirell/Properties/CMetadataWriter.h"
+#include "Products/Mirell/Properties/CPropsControl.h"
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
 #include "Products/Mirell/Properties/MergedValues.h"
 #include "Products/Mirell/Properties/PictureDensity.h"
@@ -14,6 +15,7 @@
 
 #include <QDir>
 #include <QImage>
+#include <QPlainTextEdit>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
@@ -160,6 +162,36 @@ TEST_F(Properties, TwoCreatorsDifferAndEachKeepsHisOwn)
     EXPECT_TRUE(MergeValues(entries, {MDSF_IPTC_BYLINE}, m_dataManager).at(MDSF_IPTC_BYLINE).differs);
     ASSERT_TRUE(ApplyEdits(entries[1], {{MDSF_IPTC_BYLINE, u"* Smith"_s, true}}));
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_BYLINE), u"Bert Smith"_s);
+}
+
+// The catalog and other programs bring news at any moment.
+TEST_F(Properties, FreshValuesLeaveAloneWhoeverIsAboutToType)
+{
+    QWidget window;
+    auto* const control = MakePropsControl(m_dataManager.GetFieldDefinition(MDSF_IPTC_CAPTIONABSTRACT), &window);
+    auto* const edit = control->findChild<QPlainTextEdit*>();
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const MetadataValue lake(&m_dataManager.GetFieldDefinition(MDSF_IPTC_CAPTIONABSTRACT), u"Lake"_s);
+    const struct {
+        MergedValue value;
+        QKeySequence::StandardKey before;
+        QString after;
+    } cases[] = {{{{}, true}, QKeySequence::MoveToEndOfLine, u"*!"_s}, {{lake}, QKeySequence::SelectAll, u"!"_s},
+        {{lake}, QKeySequence::MoveToStartOfLine, u"!Lake"_s}};
+    for (const auto& [value, before, after] : cases) {
+        const auto show = [&] {
+            control->ShowValue(value);
+            control->SetLocked(false);
+        };
+        show();
+        edit->setFocus();
+        QTest::keySequence(edit, before);
+        show();
+        QTest::keyClicks(edit, u"!"_s);
+        EXPECT_EQ(edit->toPlainText(), after);
+    }
 }
 
 TEST_F(Properties, TypedTextsMeanEachPicturesOwnValues)
