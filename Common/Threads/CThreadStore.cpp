@@ -2,13 +2,27 @@
 
 #include <QLoggingCategory>
 
+#include <cstdlib>
+#include <thread>
+
 using namespace std::chrono_literals;
 
 namespace orv {
 
 namespace {
+
 Q_LOGGING_CATEGORY(s_log, "orv.threads")
+
+// A worker that is left running uses what its owner held. So only one that hangs is: where many want a processor, each
+// gets its part of them, and takes as much longer.
+std::chrono::duration<double> GetPatience()
+{
+    double running = 0;
+    getloadavg(&running, 1);
+    return 5s * std::clamp(running / std::max(std::thread::hardware_concurrency(), 1U), 1.0, 12.0);
 }
+
+} // namespace
 
 void CThreadStore::CQuitThread::DetachFromStore()
 {
@@ -26,7 +40,7 @@ bool CThreadStore::CQuitThread::IsDetached()
 bool CThreadStore::CQuitThread::WaitUntilDetached()
 {
     std::unique_lock guard(m_lock);
-    const bool detached = m_changed.wait_for(guard, 5s, [this] { return m_detached; });
+    const bool detached = m_changed.wait_for(guard, GetPatience(), [this] { return m_detached; });
     if (!detached)
         qCWarning(s_log) << "worker" << m_thread << "doesn't stop and is left running";
     return detached;
