@@ -109,8 +109,8 @@ CActionScriptManager::~CActionScriptManager()
 
 void CActionScriptManager::StartLoading()
 {
-    m_threads.Start(u"Load actions"_s, [this, port = m_port](auto&) {
-        const QHash<QString, QString> shipped = InstallShippedActions();
+    m_threads.Start(u"Load actions"_s, [this, port = m_port](auto& quit) {
+        const QHash<QString, QString> shipped = InstallShippedActions(quit.GetStopToken());
         Rescan();
         m_pCategories->Load();
         if (!shipped.isEmpty())
@@ -216,8 +216,9 @@ void CActionScriptManager::ScanFolder(ActionOrigin origin, Files& files) const
     std::ranges::move(found, std::back_inserter(files));
 }
 
-// Each comes once: one that the person has deleted stays deleted.
-QHash<QString, QString> CActionScriptManager::InstallShippedActions()
+// Each comes once: one that the person has deleted stays deleted. On a busy disk they take long; those that the end of
+// the program leaves out come with its next start.
+QHash<QString, QString> CActionScriptManager::InstallShippedActions(const std::stop_token& quit)
 {
     const RegKey key(RegRoot::User, GetActionsKeyPath() + uR"(\<Actions>)"_s);
     QStringList before;
@@ -227,7 +228,7 @@ QHash<QString, QString> CActionScriptManager::InstallShippedActions()
     for (const QString& category : QDir(s_shippedFolder).entryList(QDir::Dirs | QDir::NoDotAndDotDot))
         for (const QFileInfo& shipped : QDir(s_shippedFolder + u'/' + category).entryInfoList(QDir::Files)) {
             QFile file(shipped.filePath());
-            if (before.contains(shipped.fileName()) || !file.open(QIODevice::ReadOnly))
+            if (quit.stop_requested() || before.contains(shipped.fileName()) || !file.open(QIODevice::ReadOnly))
                 continue;
             const QByteArray bytes = file.readAll();
             const Result<ActionScriptPtr> script = ReadAction(bytes, shipped.completeBaseName());
