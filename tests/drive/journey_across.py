@@ -1,9 +1,8 @@
 """Files change while the catalog shows them; what was said about them outlives new names, folders and the trash."""
 import os
 import sys
-import time
 
-from drive import Desktop, make_pictures, wait_for
+from drive import Desktop, make_pictures, wait_for, wait_settled
 
 
 def enter(program, text):
@@ -69,11 +68,9 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("ctrl+a", "ctrl+bracketright")
     wait_for(lambda: original.stat().st_nlink < 1000, "the first turns")
 
-    def has_ended():  # on a busy machine other work is shown, too, with a button of its own
-        for place in program.places("Cancel"):
-            program.click_at(place)
-            time.sleep(1)
-        return not program.places("Cancel")
-    wait_for(has_ended, "the work to end")
+    def turning():  # the scan may be shown beside it, with a button of its own
+        return next(({"x": place["x"], "y": place["y"]} for place in program.places("Cancel") if place["description"].startswith("Rotating")), None)
+    program.click_at(wait_settled(turning, "the turning's Cancel"))
+    wait_for(lambda: not turning(), "the work to end")
     assert original.stat().st_nlink > 100
     program.close()

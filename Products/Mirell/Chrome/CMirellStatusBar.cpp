@@ -4,7 +4,6 @@
 #include "Common/ThemeLib/Controls/CMirellLabel.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
-#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
@@ -20,7 +19,6 @@ CMirellStatusBar::CMirellStatusBar(QWidget* parent)
     m_factsRow->setSpacing(0);
     m_factsRow->setAlignment(Qt::AlignLeft);
     addWidget(facts, 1);
-    m_progress = new CMirellStatusBarAnimation(this, [this] { Q_EMIT CancelClicked(); });
 }
 
 void CMirellStatusBar::SetFacts(const QStringList& facts)
@@ -62,16 +60,6 @@ void CMirellStatusBar::AddControl(QWidget* control)
 {
     addPermanentWidget(control);
     addPermanentWidget(Gap(6));
-}
-
-void CMirellStatusBar::SetProgress(const QString& what, int done, int total)
-{
-    m_progress->SetProgress(what, done, total);
-}
-
-void CMirellStatusBar::EndProgress()
-{
-    m_progress->Stop();
 }
 
 void CMirellStatusBar::paintEvent(QPaintEvent* event)

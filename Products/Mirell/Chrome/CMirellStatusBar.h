@@ -1,9 +1,9 @@
-// CMirellStatusBar: the facts about what is shown and chosen, the progress of long work, and a few controls.
+// CMirellStatusBar: the facts about what is shown and chosen, and a few controls. Long work has a
+// CMirellStatusBarAnimation there.
 #pragma once
 
 #include <QStatusBar>
 
-class CMirellStatusBarAnimation;
 class QHBoxLayout;
 class QLabel;
 
@@ -19,13 +19,6 @@ public:
     void ShowNotice(const QString& sentence);
     void AddControl(QWidget* control); // at the right end
 
-    // For work of which a window does one at a time. What runs beside other work has a CMirellStatusBarAnimation.
-    void SetProgress(const QString& what, int done, int total);
-    void EndProgress();
-
-Q_SIGNALS:
-    void CancelClicked();
-
 protected:
     void paintEvent(QPaintEvent* event) override;
 
@@ -33,5 +26,4 @@ private:
     QHBoxLayout* m_factsRow;
     std::vector<QLabel*> m_facts;
     QWidget* m_icon = nullptr;
-    CMirellStatusBarAnimation* m_progress;
 };

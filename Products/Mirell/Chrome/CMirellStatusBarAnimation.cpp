@@ -17,6 +17,12 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+constexpr int FirstPlace = 1; // behind the facts; the others are right of it
+
+} // namespace
+
 CMirellStatusBarAnimation::CMirellStatusBarAnimation(CMirellStatusBar* bar, std::function<void()> cancel)
     : QWidget(bar)
     , m_text(new QLabel)
@@ -32,12 +38,12 @@ CMirellStatusBarAnimation::CMirellStatusBarAnimation(CMirellStatusBar* bar, std:
     row->addWidget(m_text);
     row->addWidget(m_bar);
     if (cancel) {
-        QToolButton* cross = IconButton(u"x"_s, orv::Str(17421, "Cancel"), 20, 12);
-        connect(cross, &QToolButton::clicked, this, std::move(cancel));
-        row->addWidget(cross);
+        m_cancel = IconButton(u"x"_s, orv::Str(17421, "Cancel"), 20, 12);
+        connect(m_cancel, &QToolButton::clicked, this, std::move(cancel));
+        row->addWidget(m_cancel);
     }
     setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
-    bar->insertPermanentWidget(1, this); // behind the facts
+    bar->insertPermanentWidget(FirstPlace, this);
     hide();
 }
 
@@ -72,6 +78,8 @@ void CMirellStatusBarAnimation::ShowText(const QString& text)
 {
     m_text->setText(text);
     m_bar->setAccessibleName(text);
+    if (m_cancel)
+        m_cancel->setAccessibleDescription(text); // several may be there
 }
 
 void CMirellStatusBarAnimation::showEvent(QShowEvent* event)
@@ -96,8 +104,23 @@ void CMirellStatusBarAnimation::SetProgress(const QString& what, int done, int t
 void CMirellStatusBarAnimation::Stop()
 {
     m_appear.stop();
-    hide();
+    if (!isHidden()) {
+        hide();
+        KeepPlaces();
+    }
     qApp->removeEventFilter(this);
+}
+
+// Whose work has ended leaves a gap as long as there are others left of it.
+void CMirellStatusBarAnimation::KeepPlaces()
+{
+    const auto all = parentWidget()->findChildren<CMirellStatusBarAnimation*>(Qt::FindDirectChildrenOnly);
+    for (CMirellStatusBarAnimation* const one : all) {
+        QSizePolicy policy = one->sizePolicy();
+        policy.setRetainSizeWhenHidden((one == this || policy.retainSizeWhenHidden())
+            && std::ranges::any_of(all, [one](const auto* other) { return !other->isHidden() && other->x() < one->x(); }));
+        one->setSizePolicy(policy);
+    }
 }
 
 QString CMirellStatusBarAnimation::FindUnfinishedWork()
@@ -114,6 +137,11 @@ void CMirellStatusBarAnimation::timerEvent(QTimerEvent* event)
     if (event->timerId() != m_appear.timerId())
         return QWidget::timerEvent(event);
     m_appear.stop();
+    if (!sizePolicy().retainSizeWhenHidden()) { // else its place is still free
+        auto* const bar = static_cast<QStatusBar*>(parentWidget());
+        bar->removeWidget(this);
+        bar->insertPermanentWidget(FirstPlace, this);
+    }
     show();
     if (!m_unfinishedWork.isEmpty())
         qApp->installEventFilter(this);

@@ -3,7 +3,8 @@
 //     m_progress = new CMirellStatusBarAnimation(StatusBar(), [this] { m_threads.QuitAll(false); });
 //     m_progress->SetProgress(Str(1582), done, total);
 //
-// Each piece of work has its own, so that cancelling one leaves the others alone. They stand side by side.
+// Each piece of work has its own, so that cancelling one leaves the others alone. They stand side by side, and none
+// moves when another one comes or goes: a click would cancel something else.
 #pragma once
 
 #include <QBasicTimer>
@@ -14,6 +15,7 @@
 class CMirellStatusBar;
 class QLabel;
 class QProgressBar;
+class QToolButton;
 
 class CMirellStatusBarAnimation : public QWidget {
     Q_OBJECT
@@ -41,8 +43,10 @@ protected:
 
 private:
     void ShowText(const QString& text);
+    void KeepPlaces();
 
     QLabel* m_text;
+    QToolButton* m_cancel = nullptr;
     QProgressBar* m_bar;
     QBasicTimer m_appear;
     QString m_unfinishedWork;

@@ -120,6 +120,7 @@ void CListing::Refresh()
 
 void CListing::Cancel()
 {
+    HideScan();
     if (m_job)
         m_job->Cancel();
     if (!m_browsing)
@@ -170,6 +171,7 @@ FileTypeFilter CListing::GetTypeFilter() const
 
 void CListing::StartBrowse(const CBrowseParam& param)
 {
+    HideScan(); // of what was shown before
     *m_picturesAndFilms = !param.query.dates.empty()
         && !m_browser.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarUseFileListFilters;
     m_job = m_browser.GetBrowseAndScanManager()->Browse(param, {*this, m_port});

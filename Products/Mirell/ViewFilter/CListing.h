@@ -15,6 +15,7 @@
 #include <atomic>
 
 class CListingOrder;
+class CMirellStatusBarAnimation;
 class FileTypeFilter;
 class IBrowser;
 
@@ -33,7 +34,7 @@ public:
     void Refresh();              // reads everything again; selection and place of the file list stay
     void FilterAgain();          // asks again: other kinds of files are shown, or what the selection means has changed
     void Regroup();              // after a change of sorting or grouping
-    void Cancel();               // what has come so far stays
+    void Cancel();               // listing and scan; what has come so far stays
     void SetPaused(bool paused); // nothing is listed, scanned or watched; at its end everything is read again
     void StartScan();            // by itself after every browse
     [[nodiscard]] bool IsBrowsing() const { return m_browsing; }
@@ -76,6 +77,7 @@ private:
     void OnFolderChanged(const FolderChanges& changes);
     void ReadAgain(const CDirRefTable& written, const FolderChanges& changes);
     void EndScan();
+    void HideScan();
 
     IBrowser& m_browser;
     const CHistoryItem& m_shown;
@@ -97,4 +99,5 @@ private:
     CDirRefTable m_added;      // not in the groups yet: a listing or an arrangement is on its way
     CDirRefTable m_removed;    // the listing that is on its way may still have them
     QElapsedTimer m_scanTime;
+    CMirellStatusBarAnimation* m_scanProgress = nullptr; // the status bar's
 };

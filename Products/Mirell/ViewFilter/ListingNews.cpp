@@ -11,6 +11,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
@@ -57,9 +58,12 @@ void CListing::TakeNews()
             list->RedrawEntries(message.entries);
     });
     OnMsg<ScanProgressMsg>([this](ScanProgressMsg& message) {
-        if (message.job == m_job && m_scanTime.elapsed() > s_quietScanMs)
-            m_browser.GetFrameWnd()->StatusBar()->SetProgress(
-                orv::Str(123004, "Reading the pictures"), message.done, message.total);
+        if (message.job != m_job || m_job->IsCancelled() || m_scanTime.elapsed() <= s_quietScanMs)
+            return;
+        if (!m_scanProgress)
+            m_scanProgress
+                = new CMirellStatusBarAnimation(m_browser.GetFrameWnd()->StatusBar(), [this] { Cancel(); });
+        m_scanProgress->SetProgress(orv::Str(123004, "Reading the pictures"), message.done, message.total);
     });
     OnMsg<ScanCompletedMsg>([this](ScanCompletedMsg& message) {
         if (message.job != m_job)
@@ -90,9 +94,15 @@ void CListing::StartScan()
     m_browser.GetBrowseAndScanManager()->Scan(m_job, param);
 }
 
+void CListing::HideScan()
+{
+    if (m_scanProgress)
+        m_scanProgress->Stop();
+}
+
 void CListing::EndScan()
 {
-    m_browser.GetFrameWnd()->StatusBar()->EndProgress();
+    HideScan();
     m_browser.Notify(nullptr); // the catalog may know more pictures now
     // Of pictures that are seen for the first time, only the scan has told when and with what they were taken.
     if (const ViewDataRequest view = GetViewData(); view.sort.manual == ListingSort::Manual::None
@@ -109,7 +119,7 @@ void CListing::SetPaused(bool paused)
     m_readThreads.QuitAll(false);
     m_job.reset(); // its answers may be on the way
     m_browser.GetBrowseAndScanManager()->Rest();
-    m_browser.GetFrameWnd()->StatusBar()->EndProgress();
+    HideScan();
     SetBrowsing(false);
 }
 

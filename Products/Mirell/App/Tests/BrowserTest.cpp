@@ -307,6 +307,31 @@ TEST_F(BrowserWithFeature, ExclusiveWorkPausesTheWindowAndRefusesBesideAnother)
     EXPECT_TRUE(m_window->RunExclusive([] {}));
 }
 
+TEST_F(Browser, LongWorkThatComesOrEndsMovesNoOthersCancel)
+{
+    int cancelled = 0;
+    const auto start = [&](const QString& what) {
+        auto* work = new CMirellStatusBarAnimation(m_window->StatusBar(), [&cancelled] { ++cancelled; });
+        work->SetProgress(what);
+        EXPECT_TRUE(QTest::qWaitFor([work] { return work->isVisible(); }));
+        return work;
+    };
+    auto *first = start(u"First"_s), *second = start(u"Second"_s);
+    const auto end = [](const QWidget* work) { return work->geometry().right(); };
+    const int endOfFirst = end(first), endOfSecond = end(second);
+    auto* third = start(u"Third"_s);
+    EXPECT_EQ(end(first), endOfFirst);
+    EXPECT_EQ(end(second), endOfSecond);
+    first->Stop();
+    QTest::qWait(50);
+    EXPECT_EQ(end(second), endOfSecond);
+    second->findChild<QToolButton*>()->click();
+    EXPECT_EQ(cancelled, 1);
+    for (CMirellStatusBarAnimation* work : {second, third})
+        work->Stop();
+    EXPECT_EQ(end(start(u"Fourth"_s)), endOfFirst);
+}
+
 TEST_F(Browser, WhatAJobDidReachesWindowsThatDoNotWatch)
 {
     m_window->GetOptions()->Get<orv::CFileListOptions>()->autoRefresh = false;

@@ -11,6 +11,7 @@
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/Commands.h"
 #include "Products/Mirell/Chrome/Help.h"
 #include "Products/Mirell/Chrome/ModePlacement.h"
@@ -157,6 +158,7 @@ void COnlineFrameWnd::ShowMenus()
 
 void COnlineFrameWnd::FollowPages()
 {
+    m_loading = new CMirellStatusBarAnimation(StatusBar(), {});
     connect(m_cover, &COnlineFrameStartingView::AddressTyped, this, &COnlineFrameWnd::ConnectTo);
     connect(m_cover, &COnlineFrameStartingView::RetryWanted, this, &COnlineFrameWnd::Start);
     connect(m_cover, &COnlineFrameStartingView::OtherAddressWanted, this,
@@ -177,8 +179,8 @@ void COnlineFrameWnd::FollowPages()
     });
     connect(m_web, &COnlineWebBrowserView::Progress, this, [this](int percent) {
         percent < 100 && m_views->currentWidget() == m_web
-            ? StatusBar()->SetProgress(Str(259, "Loading…"), percent, 100)
-            : StatusBar()->EndProgress();
+            ? m_loading->SetProgress(Str(259, "Loading…"), percent, 100)
+            : m_loading->Stop();
         Actions().ScheduleUpdate();
     });
 }
@@ -379,7 +381,7 @@ void COnlineFrameWnd::ShowUnavailable(const QString& why)
     m_cover->ShowUnavailable(why);
     m_views->setCurrentWidget(m_cover);
     m_cover->setFocus();
-    StatusBar()->EndProgress();
+    m_loading->Stop();
     Actions().ScheduleUpdate();
 }
 

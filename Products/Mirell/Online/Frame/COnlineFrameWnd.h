@@ -12,6 +12,7 @@
 #include <QTimer>
 
 class CMirellMultiToggleButton;
+class CMirellStatusBarAnimation;
 class COnlineFrameStartingView;
 class COnlineWebBrowserView;
 class QLabel;
@@ -91,6 +92,7 @@ private:
     QStackedWidget* m_views = nullptr;
     COnlineFrameStartingView* m_cover = nullptr;
     COnlineWebBrowserView* m_web = nullptr;
+    CMirellStatusBarAnimation* m_loading = nullptr;
     std::unique_ptr<IOnlineBrowseView> m_browse; // from the first look
     QList<QAction*> m_pageMenus, m_folderMenus;
     CMirellMultiToggleButton* m_switch = nullptr;
