@@ -68,13 +68,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Next")
     program.click("Delete")
     wait_for(lambda: program.places("Keep it"), "the question")
-
-    def is_ticked():  # the window manager may still move the question
-        box = program.find("Do the same for all that follow")
-        if not box["checked"]:
-            program.click_at(box | {"x": box["x"] - box["width"] // 2 + 8})
-        return program.find("Do the same for all that follow")["checked"]
-    wait_for(is_ticked, "the tick")
+    box = program.find("Do the same for all that follow")
+    program.click_at(box | {"x": box["x"] - box["width"] // 2 + 8})
     program.keys("Return")
     close()
     assert all(path.exists() for path in (pictures / "IMG_002.jpg", copies / "IMG_002.jpg", copies / "best.jpg"))

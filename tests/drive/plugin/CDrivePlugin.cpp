@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QDateTime>
 #include <QFileInfo>
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -21,10 +22,26 @@ QString Plain(QString text) // without the mark of the access key, the shortcut 
     return text.remove(u'&').section(u'\t', 0, 0);
 }
 
-// A button there takes no click, and often has the same name as one of the dialog.
+// The window manager gives a new one its place, and the keyboard last. A click before that meets something else, and a
+// key goes to the window before. One that never gets the keyboard, since another program has it, arrives by waiting.
+bool HasArrived(QWidget& dialog)
+{
+    constexpr qint64 MostMs = 3000;
+    constexpr char Since[] = "driveWaitsSince";
+    const qint64 now = QDateTime::currentMSecsSinceEpoch();
+    if (dialog.isActiveWindow())
+        dialog.setProperty(Since, 0);
+    else if (!dialog.property(Since).isValid())
+        dialog.setProperty(Since, now);
+    return now - dialog.property(Since).toLongLong() > MostMs;
+}
+
+// A button behind a dialog takes no click, and often has the same name as one of the dialog.
 bool IsBehindDialog(const QWidget* widget)
 {
-    const QWidget* dialog = QApplication::activeModalWidget();
+    QWidget* const dialog = QApplication::activeModalWidget();
+    if (dialog && !HasArrived(*dialog))
+        return true;
     while (widget && widget != dialog)
         widget = widget->parentWidget();
     return widget != dialog;
