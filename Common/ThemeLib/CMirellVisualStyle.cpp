@@ -290,7 +290,7 @@ QSize CMirellVisualStyle::sizeFromContents(
     case CT_SpinBox:
         return {result.width(), controlHeight};
     case CT_HeaderSection:
-        return {result.width(), std::max(26, textHeight + 10)};
+        return {result.width() + 8, std::max(26, textHeight + 10)}; // its text has that much room beside it
     case CT_TabBarTab:
         return {size.width() + 8, controlHeight};
     case CT_ItemViewItem:

@@ -7,6 +7,7 @@
 #include "Common/ZozuDez/Develop/DevelopScope.h"
 #include "Common/ZozuDez/View/Pickers/CDragTool.h"
 
+#include <QAbstractSpinBox>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QHBoxLayout>
@@ -158,6 +159,10 @@ void CDevelopGroup::BeginPart(DevelopCondition condition)
 
 void CDevelopGroup::Add(QWidget* widget)
 {
+    for (QWidget* child : widget->findChildren<QWidget*>()) // curves and wheels need all their keys
+        if (qobject_cast<CValueControl*>(child) || qobject_cast<QLineEdit*>(child)
+            || qobject_cast<QAbstractSpinBox*>(child) || qobject_cast<QComboBox*>(child))
+            child->installEventFilter(this);
     m_pPart->addWidget(widget);
 }
 
@@ -186,8 +191,6 @@ CMirellSpinControlAndSlider* CDevelopGroup::MakeSlider(const DevelopSlider& slid
         = new Row(slider.caption, {.least = slider.least, .greatest = slider.greatest, .decimals = slider.decimals},
             isUpright ? Row::Style::Upright : Row::Style::Row);
     row->Slider()->SetTrackGradient(slider.track);
-    row->Slider()->installEventFilter(this);
-    row->findChild<QLineEdit*>()->installEventFilter(this);
     const auto change = [this, set = slider.number.set](
                             double value) { Change([&](CDevelopParams& params) { set(params, value); }); };
     connect(row, &Row::ValueChanging, this, change);
@@ -213,7 +216,7 @@ CMirellSpinControlAndSlider* CDevelopGroup::MakeSlider(const DevelopSlider& slid
     return row;
 }
 
-// Page Up and Page Down go to other pictures, also from a slider that was just dragged.
+// Page Up and Page Down go to other pictures, also from what was used last.
 bool CDevelopGroup::eventFilter(QObject* /*watched*/, QEvent* event)
 {
     if (event->type() != QEvent::KeyPress || !event->spontaneous())
@@ -294,6 +297,7 @@ QComboBox* MakeChoice(const QStringList& items)
 {
     auto* choice = new QComboBox;
     choice->addItems(items);
+    choice->setMaxVisibleItems(30); // nobody looks for more below the last one
     choice->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // long names don't widen the pane
     return choice;
 }

@@ -95,7 +95,8 @@ private:
     void WatchFolders();
     void SwitchFolder(const QString& folder);
     void ScanFolder(ActionOrigin origin, Files& files) const;
-    QHash<QString, QString> InstallShippedActions(const std::stop_token& quit); // the categories of the new ones, by GUID
+    QHash<QString, QString> InstallShippedActions(
+        const std::stop_token& quit); // the categories of the new ones, by GUID
     void PruneOptions() const;
 
     const std::unique_ptr<CActionCategoryManager> m_pCategories;

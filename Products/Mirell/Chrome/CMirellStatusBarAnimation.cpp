@@ -118,7 +118,8 @@ void CMirellStatusBarAnimation::KeepPlaces()
     for (CMirellStatusBarAnimation* const one : all) {
         QSizePolicy policy = one->sizePolicy();
         policy.setRetainSizeWhenHidden((one == this || policy.retainSizeWhenHidden())
-            && std::ranges::any_of(all, [one](const auto* other) { return !other->isHidden() && other->x() < one->x(); }));
+            && std::ranges::any_of(
+                all, [one](const auto* other) { return !other->isHidden() && other->x() < one->x(); }));
         one->setSizePolicy(policy);
     }
 }

@@ -5,6 +5,7 @@
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
@@ -91,6 +92,12 @@ void ReadSettingsFiles(const BatchCall& call)
 {
     const QString title = Str(11074, "Import develop settings");
     const CDirRefTable cameraFiles = call.pictures.Filter([](const IDirEntry& picture) { return !picture.CanSave(); });
+    if (cameraFiles.IsEmpty())
+        return void(MirellMessageBox(call.browser.GetFrameWnd(),
+            Str(301051,
+                "Only camera files take their settings from files. Copy and paste settings to give them to other "
+                "pictures."),
+            MessageButtons::Ok, MessageIcon::Information, {.title = title}));
     const BatchReport report = ChangeSettings(call.browser.GetFrameWnd(), {title, cameraFiles, Read});
     call.changes = report.changes;
     Report(call, report, title, Str(11076, "%1: imported from %2"), Str(11075, "Imported: %1 of %2"));

@@ -61,8 +61,7 @@ void CListing::TakeNews()
         if (message.job != m_job || m_job->IsCancelled() || m_scanTime.elapsed() <= s_quietScanMs)
             return;
         if (!m_scanProgress)
-            m_scanProgress
-                = new CMirellStatusBarAnimation(m_browser.GetFrameWnd()->StatusBar(), [this] { Cancel(); });
+            m_scanProgress = new CMirellStatusBarAnimation(m_browser.GetFrameWnd()->StatusBar(), [this] { Cancel(); });
         m_scanProgress->SetProgress(orv::Str(123004, "Reading the pictures"), message.done, message.total);
     });
     OnMsg<ScanCompletedMsg>([this](ScanCompletedMsg& message) {

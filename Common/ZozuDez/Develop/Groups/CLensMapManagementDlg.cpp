@@ -18,7 +18,7 @@ enum Column { Always, Kind, Maker, Model, Lens, Profile };
 } // namespace
 
 CLensMapManagementDlg::CLensMapManagementDlg(QWidget* owner, std::vector<LensProfileMapping> mappings)
-    : CMirellDialog(owner, Str(301100, "Remembered lenses"), 760)
+    : CMirellDialog(owner, Str(301100, "Remembered lenses"), 960)
     , m_mappings(std::move(mappings))
     , m_list(new QTreeWidget)
 {
@@ -34,9 +34,12 @@ CLensMapManagementDlg::CLensMapManagementDlg(QWidget* owner, std::vector<LensPro
             m_list, {{}, key.imageType, key.maker, key.model, key.lens, display.isEmpty() ? lens : display});
         item->setCheckState(Always, autoApply ? Qt::Checked : Qt::Unchecked);
         item->setData(Always, Qt::UserRole, qulonglong(i));
+        item->setToolTip(Lens, key.lens);
         item->setToolTip(Profile, maker + u'\n' + model + u'\n' + lens);
     }
     m_list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    for (const Column column : {Lens, Profile})
+        m_list->header()->setSectionResizeMode(column, QHeaderView::Stretch);
     m_list->setCurrentItem(m_list->topLevelItem(0));
     Body()->addWidget(Note(Str(301103, "Tick a lens to have all its new pictures corrected from the start.")));
     Body()->addWidget(m_list, 1);

@@ -211,15 +211,20 @@ std::array<int, 256> MakeTable(const H& colours, const HueCurve& curve)
     return table;
 }
 
+// The table takes over what the points and sliders have become since.
+void FollowEdit(H& colours, const HueCurve& curve, const H& before)
+{
+    const std::array from = MakeTable(before, curve), to = MakeTable(colours, curve);
+    for (size_t i = 0; i < to.size(); ++i)
+        (colours.*curve.table)[i] = std::clamp((colours.*curve.table)[i] + to[i] - from[i], -512, 512);
+}
+
 void EditCurve(P& params, const HueCurve& curve, const std::function<void(H&)>& edit)
 {
-    H& colours = params.AdvancedHSL;
-    const std::array before = MakeTable(colours, curve);
-    edit(colours);
-    const std::array after = MakeTable(colours, curve);
-    colours.Mode = ColorMode::Curves;
-    for (size_t i = 0; i < after.size(); ++i)
-        (colours.*curve.table)[i] = std::clamp((colours.*curve.table)[i] + after[i] - before[i], -512, 512);
+    const H before = params.AdvancedHSL;
+    edit(params.AdvancedHSL);
+    params.AdvancedHSL.Mode = ColorMode::Curves;
+    FollowEdit(params.AdvancedHSL, curve, before);
 }
 
 auto CurveBand(const HueCurve& curve)
@@ -311,15 +316,24 @@ WheelTone ToTone(const ToneWheelZone& zone)
 
 void FillColourBands(CDevelopGroup& group)
 {
+    // Another program may have made the tables. They wait here while the sliders are in use.
+    const auto left = std::make_shared<H>();
+    QObject::connect(&group.Session(), &CDevelopSession::Opened, &group, [left] { *left = {}; });
     const DevelopNumber method{[](const P& p) { return HasCurves(p) ? 0 : 1; },
-        [](P& p, double chosen) {
-            const bool hadCurves = HasCurves(p); // then their tables stay: another program may have made them
-            p.AdvancedHSL.Mode = ColorMode(int(chosen));
+        [left](P& p, double chosen) {
+            H& colours = p.AdvancedHSL;
+            const bool hadCurves = HasCurves(p);
+            colours.Mode = ColorMode(int(chosen));
             GetDevelopKey().SetDWORD(s_methodValue, uint32_t(chosen));
-            for (const HueCurve& curve : HueCurves) // what the bands say, unless they say nothing
-                if (const std::array table = MakeTable(p.AdvancedHSL, curve);
-                    !hadCurves && HasCurves(p) && table != decltype(table){})
-                    p.AdvancedHSL.*curve.table = table;
+            if (hadCurves)
+                *left = colours;
+            for (const HueCurve& curve : HueCurves)
+                if (!hadCurves && HasCurves(p)) {
+                    if (colours.*curve.table == (*left).*curve.table)
+                        FollowEdit(colours, curve, *left);
+                    else if (const std::array table = MakeTable(colours, curve); table != decltype(table){})
+                        colours.*curve.table = table; // what the sliders say, unless they say nothing
+                }
         }};
     group.AddRow(Str(150031, "Method"),
         {group.Bind(

@@ -286,7 +286,6 @@ void CLightingEditor::AddBands(LightSide side)
     line->setSpacing(0);
     row->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     row->setFixedHeight(110);
-    m_group.Add(row);
     const bool isUp = side == Brightening;
     for (int band = 0; band < MostBands; ++band) {
         const DevelopNumber value([=](auto& p) -> decltype(auto) { return BandsOf(p.Lighting, side)[band]; }, 0.01);
@@ -300,6 +299,7 @@ void CLightingEditor::AddBands(LightSide side)
         line->addWidget(slider, 1);
         m_group.ShowIf(slider, [band](const P& p) { return band < CountBands(p.Lighting); });
     }
+    m_group.Add(row);
 }
 
 void CLightingEditor::AddAdvanced()
@@ -440,7 +440,9 @@ void CLightingEditor::OnPointer(const DragToolEvent& event)
     } else if (event.kind == DragToolEvent::DragMoved) {
         Drag(side, level, std::exchange(m_lastY, event.current.y()) - event.current.y(), reach);
     } else if (event.kind == DragToolEvent::Wheel) {
-        Drag(side, level, event.wheelDelta / double(QWheelEvent::DefaultDeltasPerStep), reach);
+        // A percent of what has a slider. A curve that is drawn needs more for a change that one can see.
+        const bool draws = KindOf(m_group.Params()) == L::Kind::Advanced && reach == Reach::Nearby;
+        Drag(side, level, (draws ? 6 : 1) * event.wheelDelta / double(QWheelEvent::DefaultDeltasPerStep), reach);
         EndDrag(what, CDevelopSession::Merge::WithSameName);
     } else if (event.kind == DragToolEvent::DoubleClick) {
         KindOf(m_group.Params()) == L::Kind::Simple ? SetLevelsAt(*tones, darkens) : SetAutomaticallyAt(side, level);

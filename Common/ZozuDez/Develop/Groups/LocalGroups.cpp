@@ -324,10 +324,14 @@ void CLocalEditor::PointAt(int index)
 
 bool CLocalEditor::eventFilter(QObject* watched, QEvent* event)
 {
-    if (watched == m_pChoice && event->type() == QEvent::Enter)
+    if (watched == m_pChoice && event->type() == QEvent::Enter) {
         PointAt(m_pChoice->currentIndex());
-    else if (event->type() == (watched == m_pChoice ? QEvent::Leave : QEvent::Hide))
+    } else if (event->type() == (watched == m_pChoice ? QEvent::Leave : QEvent::Hide)) {
         PointAt(-1);
+        for (QWidget* owner = m_group.Preview().GetToolButton(); owner; owner = owner->parentWidget())
+            if (auto* group = qobject_cast<CDevelopGroup*>(owner))
+                group->Refresh(); // the mask of the tool in use may be another group's
+    }
     return false;
 }
 

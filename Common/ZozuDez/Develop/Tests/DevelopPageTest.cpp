@@ -387,6 +387,11 @@ TEST(DevelopPage, OldColourCurvesAreEditedWithoutLosingThem)
     EXPECT_EQ(curve[0], -8);
     test.Choose(u"Colour bands"_s, u"Method"_s, u"Colour curves"_s); // which it is
     EXPECT_EQ(curve[0], -8);
+    test.Choose(u"Colour bands"_s, u"Method"_s, u"Colour sliders"_s);
+    test.Set(u"Colour bands"_s, u"Green"_s, 50);
+    test.Choose(u"Colour bands"_s, u"Method"_s, u"Colour curves"_s);
+    EXPECT_NEAR(curve[0], -8, 1);
+    EXPECT_GT(curve[79], 15);
     test.Choose(u"Colour bands"_s, u"Method"_s, u"Colour sliders"_s); // the next picture begins with it
 }
 

@@ -178,9 +178,8 @@ void COnlineFrameWnd::FollowPages()
         ShowFolders();
     });
     connect(m_web, &COnlineWebBrowserView::Progress, this, [this](int percent) {
-        percent < 100 && m_views->currentWidget() == m_web
-            ? m_loading->SetProgress(Str(259, "Loading…"), percent, 100)
-            : m_loading->Stop();
+        percent < 100 && m_views->currentWidget() == m_web ? m_loading->SetProgress(Str(259, "Loading…"), percent, 100)
+                                                           : m_loading->Stop();
         Actions().ScheduleUpdate();
     });
 }
