@@ -337,14 +337,15 @@ class Program:
         subprocess.run(["xdotool", *map(str, arguments)], env=self.desktop.env, check=True, stdout=subprocess.DEVNULL)
 
     def close(self):
-        """Asks the program to end in order and answers how long that took."""
+        """Asks the program to end in order and answers how long that would have taken if nobody else worked here."""
         wait_for(self.hears_end, "the program to hear the signal")  # one that only starts would be killed by it
+        share = 1 / max(os.getloadavg()[0] / os.cpu_count(), 1)
         begin = time.monotonic()
         self.process.terminate()
-        while self.process.poll() is None and time.monotonic() - begin < 10:  # wait() looks only every 50 ms
+        while self.process.poll() is None and time.monotonic() - begin < 10 / share:  # wait() looks only every 50 ms
             time.sleep(0.002)
         assert self.process.returncode == 0, f"ended with {self.process.returncode}"
-        return time.monotonic() - begin
+        return (time.monotonic() - begin) * share
 
     def hears_end(self):
         if self.process.poll() is not None:

@@ -57,6 +57,11 @@ void CBrowser::CreateBars()
     StatusBar()->AddControl(new CItemMarks(*m_fileList));
     StatusBar()->AddControl(new CThumbSizeCtrl(*m_fileList, StatusBar()));
     m_browseProgress = new CMirellStatusBarAnimation(StatusBar(), [this] { OnBrowseCancelled(); });
+    m_readProgress = new CMirellStatusBarAnimation(StatusBar(), [this] {
+        if (const auto job = m_readAgain.lock())
+            job->Cancel();
+        m_readProgress->Stop();
+    });
 }
 
 void CBrowser::CreateFeatures()

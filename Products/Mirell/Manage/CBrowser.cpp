@@ -90,10 +90,10 @@ void CBrowser::CreateFrame()
     connect(m_fileList.get(), &CFileListController::FocusedEntryChanged, this, &CBrowser::UpdateStatusBar);
     OnMsg<EntriesScannedMsg>([this](EntriesScannedMsg& message) { m_fileList->RedrawEntries(message.entries); });
     OnMsg<ScanProgressMsg>([this](ScanProgressMsg& message) {
-        if (message.done < message.total)
-            StatusBar()->SetProgress(Str(123004, "Reading the pictures"), message.done, message.total);
+        if (message.done < message.total && !message.job->IsCancelled())
+            m_readProgress->SetProgress(Str(123004, "Reading the pictures"), message.done, message.total);
     });
-    OnMsg<ScanCompletedMsg>([this](auto&) { StatusBar()->EndProgress(); });
+    OnMsg<ScanCompletedMsg>([this](auto&) { m_readProgress->Stop(); });
     connect(&Actions(), &CommandActions::Updated, this, &CBrowser::UpdateTaskPaneContext);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { OnFocusChanged(now); });
 }
@@ -206,7 +206,7 @@ void CBrowser::ScanEntries(const CDirRefTable& entries)
     CScanParam param = MakeScanParam(*GetOptions());
     param.refresh = true;
     m_fileList->RedrawEntries(entries, CFileListController::Picture::Changed);
-    m_browseManager.StartScan(entries, param, {*this, Port()});
+    m_readAgain = m_browseManager.StartScan(entries, param, {*this, Port()});
 }
 
 // "2026 - MirellDesk"

@@ -179,7 +179,8 @@ private:
     bool m_isPart = false;                         // of another mode's window
     CMirellToolBar* m_toolBar = nullptr;
     CViewFilterCtrl* m_address = nullptr;
-    CMirellStatusBarAnimation* m_browseProgress = nullptr;
+    CMirellStatusBarAnimation *m_browseProgress = nullptr, *m_readProgress = nullptr;
+    std::weak_ptr<CFolderEnumJob> m_readAgain; // of selected files
     QByteArray m_factoryLayout;
     struct BeforeFullScreen {
         QByteArray placement, layout;
