@@ -6,6 +6,7 @@
 #include "Products/Mirell/Baskets/CImageBasketGroup.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 
+#include <QApplication>
 #include <QLabel>
 #include <QSignalBlocker>
 #include <QTabBar>
@@ -60,6 +61,10 @@ CImageBasketBar::CImageBasketBar(IBrowser& browser, CImageBasketGroup& baskets)
     connect(m_removeGone, &QToolButton::clicked, &baskets, &CImageBasketGroup::RemoveGone);
     connect(&baskets, &CImageBasketGroup::BasketsChanged, this, &CImageBasketBar::ShowTabs);
     connect(&baskets, &CImageBasketGroup::MissingChanged, this, &CImageBasketBar::ShowMissing);
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive && isVisible()) // other programs may have moved some
+            m_baskets.LookForMissing();
+    });
     ShowTabs();
 }
 

@@ -77,7 +77,11 @@ void COpenWithCommands::FillMenu(QMenu& menu) const
                 [this, program, paths] { Open(m_frame, program, paths); });
             action->setEnabled(paths.size() == 1 || program.TakesSeveral());
         }
-        programs->Refresh(); // one may have been installed since
+        if (programs->IsRead())
+            programs->Refresh(); // one may have been installed since
+        else
+            QObject::connect(
+                programs, &COtherPrograms::Read, &menu, [this, &menu] { FillMenu(menu); }, Qt::SingleShotConnection);
     }
     if (menu.isEmpty())
         menu.addAction(Str(228112, "No program is known for these files"))->setEnabled(false);

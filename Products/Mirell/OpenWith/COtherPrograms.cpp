@@ -35,7 +35,11 @@ bool Opens(const DesktopProgram& program, const QMimeType& type)
 void COtherPrograms::Refresh()
 {
     m_threads.Start(u"Read the desktop's programs"_s, [this, port = m_port](auto&) {
-        port.Post([this, programs = orv::ReadDesktopPrograms()]() mutable { m_ofDesktop = std::move(programs); });
+        port.Post([this, programs = orv::ReadDesktopPrograms()]() mutable {
+            m_ofDesktop = std::move(programs);
+            m_isRead = true;
+            Q_EMIT Read();
+        });
     });
 }
 

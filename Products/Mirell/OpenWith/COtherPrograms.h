@@ -22,6 +22,7 @@ public:
     ~COtherPrograms() override { m_port.Close(); }
 
     void Refresh();
+    [[nodiscard]] bool IsRead() const { return m_isRead; } // for the first time
     // Those that open each of the files, as their names tell, in the person's order; without one, the own ones first.
     [[nodiscard]] std::vector<orv::DesktopProgram> FindFor(const QStringList& fileNames) const;
 
@@ -36,7 +37,11 @@ public:
     [[nodiscard]] static std::map<QString, QKeySequence> LoadKeys();
     static void SaveKeys(const QString& program, const QKeySequence& keys);
 
+Q_SIGNALS:
+    void Read();
+
 private:
+    bool m_isRead = false;
     std::vector<orv::DesktopProgram> m_ofDesktop;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;

@@ -18,6 +18,7 @@
 #include "Products/Mirell/ViewFilter/FilterCaptions.h"
 #include "Products/Mirell/ViewFilter/ListingNotice.h"
 
+#include <QApplication>
 #include <QTimer>
 
 #include <unordered_set>
@@ -73,6 +74,11 @@ CListing::CListing(IBrowser& browser, const CHistoryItem& shown, const CListingO
     OnMsg<EntriesListedMsg>([this](auto& message) { OnEntriesListed(message); });
     OnMsg<BrowseCompletedMsg>([this](auto& message) { OnBrowseCompleted(message); });
     TakeNews();
+    // People look into a file manager why a folder can't be opened, and come back when they have mended it.
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive && m_isLost && !m_browsing)
+            Refresh();
+    });
 
     // On the browse thread: what the person doesn't want to see isn't grouped and sorted either.
     ViewFilterCallbacks callbacks;
@@ -251,6 +257,7 @@ void CListing::OnBrowseCompleted(const BrowseCompletedMsg& message)
     // A keyword that has gone is a fault, too, but then CheckShownItems knows what is left.
     const bool isLost = !fault.isEmpty() && (!groups || groups->GetEntryCount() == 0)
         && (m_shown.ListsFolders() || !m_browser.GetDataManager()->IsConnected());
+    m_isLost = isLost && m_shown.ListsFolders();
     if (const auto select = std::exchange(selectAnother, {}); select && isLost && select())
         return;
     if (IFileList* list = m_browser.GetFileListController())

@@ -94,6 +94,7 @@ private:
     std::shared_ptr<std::atomic<bool>> m_picturesAndFilms; // browse threads ask, too: see FileTypeFilter
     std::shared_ptr<CFolderEnumJob> m_job;
     std::shared_ptr<CGroupTable> m_groups = std::make_shared<CGroupTable>();
+    bool m_isLost = false;     // the folder couldn't be read
     bool m_isAsMoved = false;  // by hand, and not listed again since
     CDirRefTable m_wholeOrder; // of the last browse in a person's own order, and what was moved since
     CDirRefTable m_added;      // not in the groups yet: a listing or an arrangement is on its way

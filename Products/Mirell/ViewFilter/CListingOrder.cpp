@@ -122,8 +122,8 @@ void CListingOrder::Recall(const CHistoryItem& shown)
     if (m_container.kind == Manual::None)
         return;
     m_readThreads.Start(u"Recall the order"_s,
-        [this, port = m_port, container = m_container, data = m_browser.GetDataManager(),
-            written = m_lastWritten](auto& quit) {
+        [this, port = m_port, container = m_container, data = m_browser.GetDataManager(), written = m_lastWritten](
+            auto& quit) {
             if (written.valid()) // one may come back at once
                 written.wait();
             port.Post([this, stored = container.ReadSort(*data), stop = quit.GetStopToken()] {
