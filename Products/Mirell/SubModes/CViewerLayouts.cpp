@@ -135,7 +135,7 @@ void CViewerLayouts::Place(const Pane& each)
     const bool isAtASide = place.side == Qt::LeftDockWidgetArea || place.side == Qt::RightDockWidgetArea;
     if (place.size > 0)
         m_frame.resizeDocks({pane},
-            {isAtASide ? std::clamp(Look::ForText(place.size), place.size, std::max(place.size, m_frame.width() / 3))
+            {isAtASide ? std::clamp(Look::ForText(place.size), place.size, std::max(place.size, m_frame.width() / 4))
                        : place.size},
             isAtASide ? Qt::Horizontal : Qt::Vertical);
     pane->setFloating(place.floats);
