@@ -75,7 +75,8 @@ bool CMirellVisualStyle::DrawToolButtonLabel(const QStyleOption* option, QPainte
         return false;
 
     const int size = button->iconSize.width();
-    const bool hasMenu = button->features & QStyleOptionToolButton::HasMenu;
+    constexpr int ArrowRoom = 18; // a small button has its icon alone
+    const bool hasArrow = button->features & QStyleOptionToolButton::HasMenu && button->rect.width() >= size + ArrowRoom;
     const QColor color = !(button->state & State_Enabled) ? ThemeColor("ToolBar/TextDisabled")
         : button->state & State_On                        ? Look::SelectText()
                                                           : ThemeColor("ToolBar/Text");
@@ -86,11 +87,11 @@ bool CMirellVisualStyle::DrawToolButtonLabel(const QStyleOption* option, QPainte
         painter->setPen(color);
         painter->drawText(
             button->rect.adjusted(size + 17, 0, 0, 0), Qt::AlignVCenter | Qt::TextHideMnemonic, button->text);
-    } else if (hasMenu) {
+    } else if (hasArrow) {
         iconRect.translate(-6, 0);
     }
     button->icon.paint(painter, iconRect, Qt::AlignCenter, IconMode(*button), IconState(*button));
-    if (hasMenu)
+    if (hasArrow)
         PaintChevron(
             *painter, QPointF(button->rect.right() - 10, button->rect.center().y() + .5), Chevron::Down, color);
     return true;
