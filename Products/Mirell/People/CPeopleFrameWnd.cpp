@@ -72,7 +72,7 @@ orv::RegKey CPeopleFrameWnd::GetSectionKey() const
 
 void CPeopleFrameWnd::CreateFrame()
 {
-    setWindowTitle(Str(1034, "MirellDesk"));
+    setWindowTitle(Str(224004, "People - MirellDesk"));
     GetModeToolBar()->SetActiveMode(AppMode::People);
     m_document
         = std::make_unique<CPeopleModeDocument>(*GetDataManager(), *GetOptions(), Service<CPeopleService>()->People());
