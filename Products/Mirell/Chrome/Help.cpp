@@ -6,6 +6,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QProcess>
 #include <QUrl>
 
@@ -33,10 +34,13 @@ void OpenPage(const QString& address)
             tellFailure();
         }
     });
-    QObject::connect(opener, &QProcess::finished, qApp, [opener, tellFailure](int answer) {
-        constexpr int NoBrowser = 3;
+    QElapsedTimer sinceStart;
+    sinceStart.start();
+    QObject::connect(opener, &QProcess::finished, qApp, [opener, tellFailure, sinceStart](int answer) {
+        constexpr int NoBrowser = 3, ItFailed = 4; // also much later, when the browser is ended
+        constexpr int SoonMs = 10'000;
         opener->deleteLater();
-        if (answer == NoBrowser)
+        if (answer == NoBrowser || (answer == ItFailed && sinceStart.elapsed() < SoonMs))
             tellFailure();
     });
     opener->start(QStringLiteral("xdg-open"), {address});
