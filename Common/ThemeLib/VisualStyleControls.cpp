@@ -76,7 +76,8 @@ bool CMirellVisualStyle::DrawToolButtonLabel(const QStyleOption* option, QPainte
 
     const int size = button->iconSize.width();
     constexpr int ArrowRoom = 18; // a small button has its icon alone
-    const bool hasArrow = button->features & QStyleOptionToolButton::HasMenu && button->rect.width() >= size + ArrowRoom;
+    const bool hasArrow
+        = button->features & QStyleOptionToolButton::HasMenu && button->rect.width() >= size + ArrowRoom;
     const QColor color = !(button->state & State_Enabled) ? ThemeColor("ToolBar/TextDisabled")
         : button->state & State_On                        ? Look::SelectText()
                                                           : ThemeColor("ToolBar/Text");

@@ -37,6 +37,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("ctrl+alt+d")
     in_develop("IMG_001.jpg", "900 × 600")
     opened = seen()
+    program.keys("Tab")  # leads from the picture to the settings
+    program.wait_focus("CMirellSpinControlAndSlider")
     pull("Exposure", 25)
     brighter = seen(unlike=opened)
     program.keys("ctrl+z")

@@ -7,6 +7,7 @@
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QAbstractButton>
 #include <QEvent>
 #include <QPainter>
 #include <QScrollBar>
@@ -182,6 +183,18 @@ void CPropsColumn::SetGroups(const std::vector<CPropsGroup*>& groups)
         layout->addWidget(group);
     layout->addStretch();
     setWidget(content);
+}
+
+bool CPropsColumn::FocusFirstValue()
+{
+    for (QWidget* each = nextInFocusChain(); each != this; each = each->nextInFocusChain())
+        if (isAncestorOf(each) && each->isVisible() && each->isEnabled() && each->focusPolicy() & Qt::TabFocus
+            && !qobject_cast<QAbstractButton*>(each) && !qobject_cast<CPropsGroupTitle*>(each)) {
+            each->setFocus(Qt::TabFocusReason);
+            ensureWidgetVisible(each);
+            return true;
+        }
+    return false;
 }
 
 // It only scrolls up and down: what stands at the right, such as the numbers of sliders, must have its room.

@@ -76,6 +76,7 @@ public:
     explicit CPropsColumn(QWidget* parent = nullptr);
 
     void SetGroups(const std::vector<CPropsGroup*>& groups); // those that were there are deleted
+    bool FocusFirstValue();                                  // false: there is none
 
     QSize minimumSizeHint() const override;
 

@@ -1,5 +1,6 @@
 #include "Common/ZozuDez/View/CEditDIBView.h"
 
+#include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/ZozuDez/Session/CEditedPicture.h"
 #include "Common/ZozuDez/Session/CEditMgr.h"
 #include "Common/ZozuDez/Session/Commands/CEditSelection.h"
@@ -363,6 +364,15 @@ bool CEditDIBView::event(QEvent* event)
         }
     }
     return CLayerView::event(event);
+}
+
+bool CEditDIBView::focusNextPrevChild(bool next)
+{
+    if (next && m_pSettings)
+        for (CPropsColumn* column : m_pSettings->findChildren<CPropsColumn*>())
+            if (column->isVisible() && column->FocusFirstValue())
+                return true;
+    return CLayerView::focusNextPrevChild(next);
 }
 
 void CEditDIBView::keyPressEvent(QKeyEvent* event)

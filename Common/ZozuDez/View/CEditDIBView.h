@@ -47,6 +47,7 @@ public:
     [[nodiscard]] bool IsInGesture() const { return m_pGestureTool || m_drag != Drag::None; }
     void EndGesture();
     void UpdateCursor();
+    void LeadTabTo(QWidget* settings) { m_pSettings = settings; } // to the first value in its column, if it has one
     [[nodiscard]] std::optional<QPointF> GetPointerPosition() const { return m_pointer; } // while it is over the view
 
     // A brush that paints into the shown selection calls InvalidateImageRect.
@@ -82,6 +83,7 @@ protected:
     void PaintOverlays(QPainter& painter, const QRect& area) override;
 
     bool event(QEvent* event) override;
+    bool focusNextPrevChild(bool next) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
@@ -124,6 +126,7 @@ private:
     std::unique_ptr<QObject> m_pSessionLink; // the context of all that is connected to it
     std::array<CEditViewTool*, 2> m_tools{}; // by family
     bool m_hasToolInput = true, m_pansOnly = false;
+    QPointer<QWidget> m_pSettings;
 
     std::optional<QPointF> m_pointer;
     QPointF m_lastMove, m_pressedAt;

@@ -53,6 +53,7 @@ CDevelopDisplay::CDevelopDisplay(IViewerHost& host)
     AddButtons();
     TakeHistoryCommands();
     TakeSettingsCommands();
+    m_mode.Preview().View().LeadTabTo(m_pPage);
 
     connect(m_pPage, &CDevelopPage::CancelClicked, this, [this] { m_host.EndSubMode(); });
     connect(m_pPage, &CDevelopPage::SaveClicked, this, [this] {

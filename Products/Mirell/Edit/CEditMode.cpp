@@ -108,6 +108,7 @@ void CEditMode::PlaceThePage()
     bar(Cmd::OptionBar, m_pPage->OptionBar(), ViewerLayout::Edit | ViewerLayout::Filter, Qt::TopToolBarArea);
     bar(Cmd::ToolStrip, m_pPage->ToolStrip(), ViewerLayout::Edit, Qt::LeftToolBarArea);
     auto* const pane = new CEditPanelPane(*m_pPage->Panel(), &Frame());
+    m_pPage->Canvas()->View().LeadTabTo(pane);
     m_host.AddPane(pane,
         {{.layouts = ViewerLayout::Edit | ViewerLayout::Filter,
             .side = Qt::LeftDockWidgetArea,
