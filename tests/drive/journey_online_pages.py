@@ -66,6 +66,15 @@ with Desktop(sys.argv[1]) as desktop:
         program = desktop.start("MirellDesk", pictures)
         open_online(program)
         wait_page(service, "clientpage_signin", 2)  # nobody stays any more
+        program.wait_idle()
+
+        # A page that takes its time: people read so, and then it is there.
+        service.set(late=14)
+        program.keys("F5")
+        program.find("Try again")
+        program.find("“localhost” isn't answering. Waiting…")
+        wait_for(lambda: not program.places("Try again"), "the late page", 60)
+        service.set(late=0)
         program.close()
         assert service.get()["problems"] == []
         assert "correct horse" not in "".join(file.read_text(errors="replace") for file in desktop.home.rglob("*") if file.is_file())

@@ -65,13 +65,13 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
     program.kill()
     service.set(delay=0)
     program = start()
-    program.click("Resume")  # it is offered
+    program.click(MANAGE)
+    program.click("Resume")  # it is offered wherever people are
     wait_for(lambda: len(kept(service)) == 3, "the film", 60)
     sent = count(service, "UploadBlock") - before
     assert sent < blocks * 1.5 + 20, f"{sent} blocks of a film of {blocks}"
 
     # And all of it comes back the same.
-    program.click(MANAGE)
     program.click_row("ann")
     program.row(film.name)
     program.wait_idle()

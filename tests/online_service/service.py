@@ -16,6 +16,7 @@ Switches, as JSON posted to /control (client.py has them as calls), until they a
     fail      this many answers are errors of the server  base64    blocks come down as text
     account   changes all accounts: {"space": 1000, "uploads": 0, "downloads": 0, "video": 0}
     expire    forgets all sessions, once                  redirect  where sign-ins are sent on to
+    late      seconds before each page                     slow      {operation: seconds} before its answers
 Whatever names operations may be a list of them: {"cut": ["GetAssetsOnly"]}; true means all.
 """
 import argparse
@@ -160,6 +161,7 @@ class Handler(BaseHTTPRequestHandler):
             if number not in service.sessions:
                 return self.reply(b"Sign in again", "text/plain", 401)
             answer, operation = service.answer(url.path, number, body)
+        time.sleep(service.switches.get("slow", {}).get(operation, 0))
         if service.is_on("html", operation):
             return self.reply(b"<html><body><h1>Welcome to our hotel</h1></body></html>", "text/html")
         if service.is_on("drop", operation):
@@ -195,6 +197,7 @@ class Handler(BaseHTTPRequestHandler):
         if self.path.startswith("/signout.php") and cookie:
             self.service.web.pop(cookie.value, None)
         self.service.requests.append("GET " + self.path)
+        time.sleep(self.service.switches.get("late", 0))
         page = pages.answer(self.service, self.path, user)
         self.reply((page or pages.page("Not found", "<h1>This page isn't here</h1>")).encode(), "text/html; charset=utf-8", 200 if page else 404)
 

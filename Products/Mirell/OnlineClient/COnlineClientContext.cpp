@@ -20,8 +20,11 @@ public:
         const std::lock_guard guard(m_lock);
         const auto tell = [done, context = m_context, begin = Clock::now()](const COSAccessResults& results) {
             // "I don't know you" is an answer, too, and so is one to a transfer: they may fill a slow line.
-            done(results.status == OnlineStatus::Succeeded || results.problem == OnlineProblem::SessionExpired
-                || context->m_lastAnswer.load() > begin);
+            const bool isReachable = results.status == OnlineStatus::Succeeded
+                || results.problem == OnlineProblem::SessionExpired || context->m_lastAnswer.load() > begin;
+            if (results.problem == OnlineProblem::Unreachable)
+                context->NoteSilentPing();
+            done(isReachable);
         };
         if (!m_context || m_context->GetStorage().Ping(tell, timeout) == 0)
             done(true);
@@ -63,9 +66,17 @@ COnlineClientContext::COnlineClientContext(OnlineService service)
 
 void COnlineClientContext::NoteSilence()
 {
-    if (m_silence)
+    if (m_login->GetSession().IsSignedIn())
+        m_networkState->NoteSilence();
+    else if (m_silence) // nobody else can ask
         m_silence();
-    m_networkState->RequestCheck();
+}
+
+void COnlineClientContext::NoteSilentPing()
+{
+    constexpr auto recently = std::chrono::seconds(3);
+    if (m_silence && Clock::now() - m_lastAnswer.load() > recently)
+        m_silence();
 }
 
 COnlineClientContext::~COnlineClientContext()

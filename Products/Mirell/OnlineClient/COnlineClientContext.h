@@ -33,9 +33,11 @@ public:
     void SetTimeout(std::chrono::milliseconds timeout) { m_timeout = timeout; }
     [[nodiscard]] std::chrono::milliseconds GetTimeout() const { return m_timeout; }
 
-    // A request has waited for seconds, or reached nobody. The service is asked whether it is there at all, and the
-    // listener, which is called on a worker, may tell people meanwhile. Set it before the first request.
+    // A request has waited for seconds, or reached nobody. The service is asked whether it is there at all: it may only
+    // have much to do. Without an answer to that, too, the listener, which is called on a worker, tells people. Set it
+    // before the first request.
     void NoteSilence();
+    void NoteSilentPing();
     void SetSilenceListener(std::function<void()> listener) { m_silence = std::move(listener); }
     void NoteAnswer() { m_lastAnswer = Clock::now(); }
 

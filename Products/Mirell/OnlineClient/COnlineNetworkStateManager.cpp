@@ -31,7 +31,7 @@ struct COnlineNetworkStateManager::Private
 
     std::mutex lock; // guards what follows
     std::condition_variable_any changed;
-    std::optional<bool> wentOffline, recheck, pinged;
+    std::optional<bool> wentOffline, recheck, silence, pinged;
     State state = State::Online;
     std::time_t since = std::time(nullptr);
     std::vector<std::pair<const void*, Listener>> listeners;
@@ -82,9 +82,9 @@ void COnlineNetworkStateManager::Private::Work(const std::stop_token& stop)
     COnlineNetStateMachine machine(*this);
     while (!stop.stop_requested()) {
         std::unique_lock guard(lock);
-        const bool isCalled = changed.wait_for(guard, stop, 2s, [this] { return wentOffline || recheck || pinged; });
+        changed.wait_for(guard, stop, 2s, [this] { return wentOffline || recheck || silence || pinged; });
         const auto offline = std::exchange(wentOffline, {}), check = std::exchange(recheck, {}),
-                   result = std::exchange(pinged, {});
+                   silent = std::exchange(silence, {}), result = std::exchange(pinged, {});
         guard.unlock();
         if (stop.stop_requested())
             break;
@@ -93,10 +93,11 @@ void COnlineNetworkStateManager::Private::Work(const std::stop_token& stop)
             machine.GoOffline(now);
         if (check)
             machine.RequestCheck(now);
+        if (silent)
+            machine.NoteSilence(now);
         if (result)
             machine.PingResult(*result, now);
-        if (!isCalled)
-            machine.Tick(now);
+        machine.Tick(now); // also when somebody calls all the time
     }
 }
 
@@ -144,6 +145,11 @@ COnlineNetworkStateManager::State COnlineNetworkStateManager::GetState() const
 void COnlineNetworkStateManager::RequestCheck()
 {
     m_d->Post(m_d->recheck, true);
+}
+
+void COnlineNetworkStateManager::NoteSilence()
+{
+    m_d->Post(m_d->silence, true);
 }
 
 void COnlineNetworkStateManager::SetState(State state, bool notify)

@@ -38,6 +38,7 @@ public:
 
     [[nodiscard]] State GetState() const;
     void RequestCheck();
+    void NoteSilence(); // a request waits for its answer: the same, unless it is clear by now that nobody answers
     void SetState(State state, bool notify); // it looks again after 15 seconds
 
     // The owner is only a name for the pair; one owner has one listener.

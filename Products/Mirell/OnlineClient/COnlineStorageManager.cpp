@@ -59,8 +59,9 @@ void COnlineStorageManager::Private::Exchange(const COSAItem& item, const QStrin
         .path = MakeRequestPath(u"/client/osm.php"_s, session.sessionId),
         .key = session.secret,
         .certificateFile = context.GetService().certificateFile};
-    if (item.operation != Operation::Ping)
-        endpoint.onSilence = [this] { context.NoteSilence(); };
+    endpoint.onSilence = [this, isPing = item.operation == Operation::Ping] {
+        isPing ? context.NoteSilentPing() : context.NoteSilence();
+    };
     const CSocketConnection::TextReply reply = connection->PostText(endpoint, document, stop);
     results.problem = reply.problem;
     if (reply.problem != OnlineProblem::None)

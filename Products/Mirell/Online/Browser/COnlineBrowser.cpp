@@ -314,10 +314,11 @@ void COnlineBrowser::Preview(const DirEntryRefCountPtr& file)
             if (model)
                 model->CancelPreview(*request);
         });
-    *request = m_model->LoadPreview(file, [shown = QPointer(&dialog)](const std::shared_ptr<orv::Image>& picture) {
-        if (shown)
-            shown->ShowPicture(picture);
-    });
+    *request = m_model->LoadPreview(
+        file, [shown = QPointer(&dialog)](const std::shared_ptr<orv::Image>& picture, const QString& problem) {
+            if (shown)
+                shown->ShowPicture(picture, problem);
+        });
     dialog.exec();
     m_list->FocusList();
 }

@@ -9,6 +9,8 @@
 #include "Products/Mirell/Online/Model/COnlineAccountInfo.h"
 #include "Products/Mirell/Shell/CAssociatedModes.h"
 
+#include <QApplication>
+#include <QPointer>
 #include <QTimerEvent>
 
 using namespace Qt::StringLiterals;
@@ -17,6 +19,7 @@ using orv::Str;
 namespace {
 
 constexpr int s_lookMs = 1000;
+constexpr int s_firstOfferMs = 8000, s_nextOfferMs = 5000; // not while the person is at something
 
 IOnlineTransfers* GetTransfers() // null before the first sign-in
 {
@@ -98,6 +101,20 @@ void CNimbrelProgressBar::Start()
     m_looking.start(s_lookMs, this);
 }
 
+// Of those that may, the window that people look at first does it.
+void CNimbrelProgressBar::OfferPausedTransfers()
+{
+    const COnlineAccountInfo* const account = COnlineAccountInfo::GetOpen();
+    if (!account || !account->IsSignedIn() || !account->Storage())
+        return m_offering.stop();
+    const bool isQuiet = m_frame.isActiveWindow() && QApplication::mouseButtons() == Qt::NoButton
+        && !QApplication::activeModalWidget() && !QApplication::activePopupWidget();
+    m_offering.start(s_nextOfferMs, this);
+    const QPointer self(this); // the window may close during the question
+    if (isQuiet && account->Storage()->OfferPausedTransfers(&m_frame) && self)
+        m_offering.stop();
+}
+
 // Whoever waits for the service learns that it isn't the program that is slow.
 void CNimbrelProgressBar::FollowConnection(const COnlineAccountInfo& account)
 {
@@ -105,13 +122,19 @@ void CNimbrelProgressBar::FollowConnection(const COnlineAccountInfo& account)
         m_frame.StatusBar()->ShowNotice(sentence.arg(account.Client().GetService().api.name));
     };
     const auto tell = [=](const QString& sentence) { return [=] { show(sentence); }; };
+    if (account.IsSignedIn())
+        m_offering.start(s_firstOfferMs, this);
+    connect(&account, &COnlineAccountInfo::SignedIn, this, [this] { m_offering.start(s_firstOfferMs, this); });
     connect(&account, &COnlineAccountInfo::SessionExpired, this,
         tell(Str(176005, "You were signed out by “%1”. Sign in again.")));
     connect(&account, &COnlineAccountInfo::SignInFailed, this, [this](const QString& why) {
         if (!why.isEmpty()) // it may have been by itself, when the session was lost
             m_frame.StatusBar()->ShowNotice(why);
     });
-    connect(&account, &COnlineAccountInfo::ServiceSilent, this, tell(Str(295212, "“%1” isn't answering. Waiting…")));
+    connect(&account, &COnlineAccountInfo::ServiceSilent, this, [=, &account] {
+        show(account.IsOffline() ? Str(176001, "“%1” can't be reached.")
+                                 : Str(295212, "“%1” isn't answering. Waiting…"));
+    });
     connect(&account, &COnlineAccountInfo::ConnectionLost, this, tell(Str(176001, "“%1” can't be reached.")));
     connect(&account, &COnlineAccountInfo::ConnectionRestored, this, [=, &account] {
         if (account.IsSignedIn()) // else what has become of the session matters more
@@ -130,6 +153,8 @@ void CNimbrelProgressBar::SetActive(bool isActive)
 
 void CNimbrelProgressBar::timerEvent(QTimerEvent* event)
 {
+    if (event->timerId() == m_offering.timerId())
+        return OfferPausedTransfers();
     if (event->timerId() != m_looking.timerId())
         return QObject::timerEvent(event);
     const IOnlineTransfers* const all = GetTransfers();

@@ -1,4 +1,5 @@
 // CNimbrelProgressBar: how far uploads and downloads are, in the status bar of a window. A click shows them one by one.
+// It also tells of the connection, and offers to go on with what was paused.
 //
 // Before anything online was opened, it does nothing at all.
 #pragma once
@@ -35,6 +36,7 @@ protected:
 private:
     void Start();
     void FollowConnection(const COnlineAccountInfo& account);
+    void OfferPausedTransfers();
     void SetActive(bool isActive);
 
     static inline std::vector<CNimbrelProgressBar*> s_all;
@@ -42,5 +44,5 @@ private:
     CModeFrameWnd& m_frame;
     CMirellStatusBarAnimation* m_bar = nullptr;
     bool m_isActive = false;
-    QBasicTimer m_looking;
+    QBasicTimer m_looking, m_offering;
 };

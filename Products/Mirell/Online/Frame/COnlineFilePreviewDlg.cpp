@@ -61,10 +61,12 @@ void COnlineFilePreviewDlg::Fit(QSize picture)
     resize(picture + QSize(0, Below));
 }
 
-void COnlineFilePreviewDlg::ShowPicture(const std::shared_ptr<orv::Image>& picture)
+void COnlineFilePreviewDlg::ShowPicture(const std::shared_ptr<orv::Image>& picture, const QString& problem)
 {
     m_giveUp = {};
-    m_status->setText(picture ? QString() : Str(295182, "There is no larger picture."));
+    m_status->setText(picture  ? QString()
+            : problem.isEmpty() ? Str(295182, "There is no larger picture.")
+                                : problem);
     if (!picture)
         return;
     m_view->SetImage(picture);

@@ -24,7 +24,8 @@ public:
     COnlineFilePreviewDlg(QWidget* owner, orv::COptions& options, const IDirEntry& file, const QImage& thumbnail,
         std::function<void()> giveUp);
 
-    void ShowPicture(const std::shared_ptr<orv::Image>& picture); // null: there is no larger one
+    // Null: there is no larger one, or a problem kept it from coming.
+    void ShowPicture(const std::shared_ptr<orv::Image>& picture, const QString& problem);
 
 protected:
     void hideEvent(QHideEvent* event) override;

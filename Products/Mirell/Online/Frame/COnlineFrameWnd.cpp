@@ -41,7 +41,6 @@ using orv::Str;
 namespace {
 
 constexpr int MenuNumber = 21800, FoldersMenu = 21801; // the second stands beside those of the folders
-constexpr auto FirstOffer = 8s, NextOffer = 5s; // of transfers that were paused: not while the person is at something
 
 OnlineProblem ProblemOf(WebFailure why)
 {
@@ -66,8 +65,6 @@ COnlineFrameWnd::COnlineFrameWnd(const std::shared_ptr<CAssociatedModes>& group,
 {
     TakeCommands();
     TakePageCommands();
-    m_resumeOffer.setSingleShot(true);
-    connect(&m_resumeOffer, &QTimer::timeout, this, &COnlineFrameWnd::OfferPausedTransfers);
 }
 
 COnlineFrameWnd::~COnlineFrameWnd()
@@ -162,13 +159,24 @@ void COnlineFrameWnd::FollowPages()
     connect(m_cover, &COnlineFrameStartingView::AddressTyped, this, &COnlineFrameWnd::ConnectTo);
     connect(m_cover, &COnlineFrameStartingView::RetryWanted, this, &COnlineFrameWnd::Start);
     connect(m_cover, &COnlineFrameStartingView::OtherAddressWanted, this,
-        [this] { m_cover->ShowAddressField(GetOnlineAddress()); });
+        [this] {
+            m_isPageLate = false;
+            m_cover->ShowAddressField(GetOnlineAddress());
+        });
     connect(m_cover, &COnlineFrameStartingView::OtherWindowWanted, this, [] {
         if (s_open && s_open->GetGroup())
             BringToFront(*SwitchMode(s_open->GetGroup(), AppMode::Online));
     });
     connect(m_web, &COnlineWebBrowserView::Unreachable, this,
         [this](WebFailure why) { ShowUnavailable(DescribeOnlineProblem(ProblemOf(why), m_service->web.name)); });
+    connect(m_web, &COnlineWebBrowserView::PageLate, this, [this] {
+        ShowUnavailable(Str(295212, "“%1” isn't answering. Waiting…").arg(m_service->web.name));
+        m_isPageLate = true;
+    });
+    connect(m_web, &COnlineWebBrowserView::PageCame, this, [this] {
+        if (std::exchange(m_isPageLate, false))
+            ShowPages();
+    });
     connect(m_web, &COnlineWebBrowserView::PageDied, this,
         [this] { ShowUnavailable(Str(295126, "The page has stopped working. Transfers go on.")); });
     connect(m_web, &COnlineWebBrowserView::SignOutWanted, this, [this] { SignOut(this); });
@@ -188,7 +196,6 @@ void COnlineFrameWnd::FollowAccount()
 {
     connect(m_account, &COnlineAccountInfo::SignedIn, this, &COnlineFrameWnd::OnSignedIn);
     connect(m_account, &COnlineAccountInfo::SignedOut, this, [this] {
-        m_resumeOffer.stop();
         if (SeesFolders())
             ShowPages();
     });
@@ -319,6 +326,7 @@ void COnlineFrameWnd::TakeOver(const ModeHandOver& handOver)
 void COnlineFrameWnd::Start()
 {
     const auto service = OnlineService::Load();
+    m_isPageLate = false;
     m_views->setCurrentWidget(m_cover);
     if (!service)
         return m_cover->ShowAddressField({});
@@ -377,6 +385,7 @@ void COnlineFrameWnd::OnOptionsUpdated(uint64_t changes, bool rescan)
 
 void COnlineFrameWnd::ShowUnavailable(const QString& why)
 {
+    m_isPageLate = false;
     m_cover->ShowUnavailable(why);
     m_views->setCurrentWidget(m_cover);
     m_cover->setFocus();
@@ -502,17 +511,7 @@ void COnlineFrameWnd::OnSignedIn()
 {
     if (GetOptions()->Get<COnlineOptions>()->showsFolders)
         ShowFolders();
-    m_resumeOffer.start(FirstOffer);
     Actions().ScheduleUpdate();
-}
-
-void COnlineFrameWnd::OfferPausedTransfers()
-{
-    const bool isQuiet = isActiveWindow() && QApplication::mouseButtons() == Qt::NoButton;
-    if (!isQuiet || QApplication::activeModalWidget())
-        return m_resumeOffer.start(NextOffer);
-    if (IOnlineStorage* const storage = Storage())
-        storage->OfferPausedTransfers(this);
 }
 
 // Without an address, the Online window asks for one.

@@ -9,8 +9,6 @@
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/Modes.h"
 
-#include <QTimer>
-
 class CMirellMultiToggleButton;
 class CMirellStatusBarAnimation;
 class COnlineFrameStartingView;
@@ -76,7 +74,6 @@ private:
     void ShowUnavailable(const QString& why);
     void ShowFolderPage();
     void OnSignedIn();
-    void OfferPausedTransfers();
     void ShowStatus();
     [[nodiscard]] IOnlineStorage* Storage() const; // while somebody is signed in
     [[nodiscard]] bool HasPages() const;
@@ -87,7 +84,7 @@ private:
     std::optional<OnlineService> m_service;  // that is shown
     COnlineAccountInfo* m_account = nullptr; // as soon as there is one
     QString m_folderPage;                    // whose folder the pages showed last
-    QTimer m_resumeOffer;
+    bool m_isPageLate = false;               // it may still come
 
     QStackedWidget* m_views = nullptr;
     COnlineFrameStartingView* m_cover = nullptr;

@@ -40,7 +40,12 @@ COnlineWebBrowserView::COnlineWebBrowserView()
     TakeMarkers();
     m_patience.setSingleShot(true); // the web engine waits for minutes
     m_patience.setInterval(10s);
-    connect(&m_patience, &QTimer::timeout, this, [this] { Q_EMIT Unreachable(WebFailure::NoAnswer); });
+    connect(&m_patience, &QTimer::timeout, this, [this] {
+        if (m_isComing)
+            m_account->Client().NoteSilence(); // people may read what is there
+        else
+            Q_EMIT PageLate();
+    });
 }
 
 QString COnlineWebBrowserView::Open(const CServicePages& pages, COnlineAccountInfo& account)
@@ -127,6 +132,8 @@ void COnlineWebBrowserView::TakeMarkers()
                                               : void(m_viewer.NavigateToMarker(u"GOTO_HOME_PAGE"_s));
     });
     hooks.OnProgress([this](int percent) {
+        constexpr int atBegin = 10; // the web engine tells as much before the first byte
+        m_isComing = percent > atBegin;
         percent < 100 ? m_patience.start() : m_patience.stop();
         Q_EMIT Progress(percent);
     });
@@ -139,6 +146,7 @@ void COnlineWebBrowserView::TakeMarkers()
     hooks.OnComplete(u"GOTO_LOGOUT_PAGE"_s, [this](const QUrl&) { ShowSignOut(); });
     hooks.OnComplete(u"GOTO_HOME_PAGE"_s, [this](const QUrl&) { ShowFirstPage(); });
     hooks.OnComplete(u"GOTO_AUTOLOGIN"_s, [this](const QUrl&) { SignInByItself(); });
+    hooks.OnComplete({}, [this](const QUrl&) { Q_EMIT PageCame(); }); // any other
 }
 
 // The pages forget their user when the program ends; the program itself remembers who wanted to stay.
@@ -193,6 +201,7 @@ void COnlineWebBrowserView::ShowThroughLoadingPage(const QUrl& address)
 void COnlineWebBrowserView::ShowPage(const QUrl& address)
 {
     m_hasShownPage = true;
+    m_isComing = false;
     if (m_viewer.Navigate(address))
         m_patience.start();
 }

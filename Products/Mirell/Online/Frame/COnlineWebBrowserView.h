@@ -30,6 +30,8 @@ Q_SIGNALS:
     void UploadWanted(const QString& folder); // in the program's own list in place of the service's page
     void SignOutWanted();                     // by a link on a page, which waits for ShowSignOut
     void Unreachable(WebFailure why);
+    void PageLate(); // nothing of it has come for seconds. PageCame may follow
+    void PageCame();
     void PageDied();
     void Progress(int percent); // 100: nothing is loading
 
@@ -59,5 +61,6 @@ private:
     bool m_hasShownPage = false;
     bool m_isPageDue = false; // as soon as somebody looks
     bool m_isUploadNoticeDue = true;
-    QTimer m_patience; // with a page that doesn't come
+    QTimer m_patience;        // with a page that doesn't come
+    bool m_isComing = false; // something of it is there
 };

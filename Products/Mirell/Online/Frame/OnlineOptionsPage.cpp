@@ -1,9 +1,13 @@
 #include "Products/Mirell/Online/Frame/OnlineOptionsPage.h"
 
+#include "Common/Platform/FileName.h"
 #include "Common/Settings/COnlineOptions.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/FileDialogs.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Online/Frame/OnlineAddress.h"
+#include "Products/Mirell/Online/Model/COnlineFile.h"
 #include "Products/Mirell/OnlineClient/OnlineService.h"
 #include "Products/Mirell/OptionsDialog/COptionsDlgTemplate.h"
 #include "Products/Mirell/OptionsDialog/OptionsPages.h"
@@ -15,6 +19,32 @@ using orv::Str;
 namespace {
 
 using Page = COptionsDlgTemplate;
+
+// What was paused, and the pairs of folders, belong to the person and not to the folder.
+void TakeListsAlong(QWidget* owner, const QString& from, const QString& to)
+{
+    if (from == to)
+        return;
+    bool isDone = false;
+    CMirellMarqueeProgressDialog::Run(owner,
+        {.title = Str(240, "Online storage"),
+            .text = Str(295171, "Moving the lists of transfers and synchronised folders…"),
+            .work =
+                [&](MP_Callbacks&) {
+                    isDone = bool(MoveOnlineFiles(from, to));
+                    return true;
+                },
+            .canCancel = false});
+    if (isDone)
+        return;
+    orv::COptions changes;
+    changes.Get<COnlineOptions>().Lock()->tempFolder = from;
+    changes.HandChangesToAll();
+    MirellMessageBox(owner,
+        Str(295172, "The work folder stays as it was, because nothing can be written into “%1”.")
+            .arg(orv::ToDisplayName(to)),
+        MessageButtons::Ok, MessageIcon::Warning, {.title = Str(240, "Online storage")});
+}
 
 void FillOnline(Page& page)
 {
@@ -57,6 +87,9 @@ void FillOnline(Page& page)
          },
             folder.set},
         Str(295164, "Choose the folder for files that are on their way"));
+    page.AfterSaving([&page, before = page.Options().Get<COnlineOptions>()->GetTempFolder()](OptionsChange&) {
+        TakeListsAlong(page.window(), before, page.Options().Get<COnlineOptions>()->GetTempFolder());
+    });
 
     page.AddHeading(Str(295165, "Ratings"));
     page.AddRadios(Str(295166, "The best rating"), page.Bind(&COnlineOptions::ratingConversion),

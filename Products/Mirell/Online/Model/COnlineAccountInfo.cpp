@@ -22,6 +22,7 @@ namespace {
 constexpr uint32_t s_isSignedOut = 2; // bit of "OnlineFlags"
 constexpr auto s_patienceAtEnd = 2s;  // with a service that doesn't answer when the program ends
 constexpr auto s_patienceAtSignIn = 20s;
+constexpr auto s_renewalPause = 30s; // a service that forgets everybody at once isn't asked without end
 
 } // namespace
 
@@ -88,6 +89,8 @@ COnlineAccountInfo::COnlineAccountInfo(std::shared_ptr<orv::COptions> options)
     : m_options(std::move(options))
 {
     s_open = this;
+    m_renewal.setSingleShot(true);
+    connect(&m_renewal, &QTimer::timeout, this, &COnlineAccountInfo::RenewSession);
     TakeSettings();
     s_onOpened();
 }
@@ -119,6 +122,7 @@ bool COnlineAccountInfo::TakeSettings()
     if (std::exchange(m_isSignedIn, false))
         OnSignedOut();
     m_isSigningIn = m_isOffline = false;
+    EndRenewal();
     if (service)
         Connect(*service);
     return true;
@@ -173,6 +177,7 @@ bool COnlineAccountInfo::SignIn(const QString& user, const QString& password, bo
 {
     if (!m_client || m_isSignedIn || m_isSigningIn)
         return false;
+    EndRenewal();
     m_isSigningIn = true;
     BeginSignIn(user, password, staysSignedIn);
     return true;
@@ -199,9 +204,13 @@ bool COnlineAccountInfo::SignInAgain()
         [self = QPointer(this), user, service = m_client->GetService()](const QString& password) {
             if (!self || !self->m_client || self->m_client->GetService() != service)
                 return; // another address has come meanwhile
+            if (!password.isEmpty())
+                return self->BeginSignIn(user, password, true);
             self->m_isSigningIn = false;
-            if (password.isEmpty() || !self->SignIn(user, password, true))
-                Q_EMIT self->SignInFailed({}, {});
+            if (self->m_isRenewing)
+                Q_EMIT self->SessionExpired();
+            self->EndRenewal();
+            Q_EMIT self->SignInFailed({}, {});
         });
     return true;
 }
@@ -216,6 +225,7 @@ void COnlineAccountInfo::OnSignInDone(
             OnlinePassword::Forget(service, user); // it isn't the one any more
         return FailSignIn(result);
     }
+    EndRenewal();
     {
         const auto options = m_options->Get<COnlineOptions>().Lock();
         options->lastUserName = user;
@@ -244,6 +254,13 @@ void COnlineAccountInfo::OnSignInDone(
 void COnlineAccountInfo::FailSignIn(const COLMResult& result)
 {
     using enum COLMResult::Error;
+    if (m_isRenewing && result.problem == OnlineProblem::Unreachable) {
+        m_renewal.start(s_renewalPause);
+        if (std::exchange(m_hasToldRenewal, true))
+            return;
+    } else {
+        EndRenewal();
+    }
     const QUrl page(result.error == RefusedWithReason ? result.message : QString(), QUrl::StrictMode);
     const bool isPage = page.scheme() == u"https" || page.scheme() == u"http";
     const QString why = result.error == WrongPassword ? Str(295301, "The name or the password is wrong. Try again.")
@@ -313,6 +330,23 @@ void COnlineAccountInfo::OnSessionExpired()
     if (m_storage)
         m_storage->End(OnlineLeave::Expired, [] {});
     OnSignedOut();
-    if (!SignInAgain())
+    m_renewal.start(std::chrono::milliseconds(m_nextRenewal.remainingTime()));
+}
+
+void COnlineAccountInfo::RenewSession()
+{
+    if (m_isSignedIn || m_isSigningIn)
+        return;
+    m_nextRenewal.setRemainingTime(s_renewalPause);
+    m_isRenewing = true;
+    if (!SignInAgain()) {
+        EndRenewal();
         Q_EMIT SessionExpired();
+    }
+}
+
+void COnlineAccountInfo::EndRenewal()
+{
+    m_renewal.stop();
+    m_isRenewing = m_hasToldRenewal = false;
 }

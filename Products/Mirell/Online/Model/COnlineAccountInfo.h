@@ -11,7 +11,9 @@
 #include "Products/Mirell/Online/Model/IOnlineStorage.h"
 #include "Products/Mirell/OnlineClient/COnlineClientContext.h"
 
+#include <QDeadlineTimer>
 #include <QObject>
+#include <QTimer>
 #include <QUrl>
 
 class IApplication;
@@ -80,6 +82,8 @@ private:
     void BeginSignIn(const QString& user, const QString& password, bool staysSignedIn);
     void OnSignInDone(const QString& user, const QString& password, bool staysSignedIn, const COLMResult& result);
     void OnSessionExpired();
+    void RenewSession();
+    void EndRenewal();
     void OnSilence();
     void OnNetworkChanged(bool isOffline);
     void OnSignedOut();
@@ -93,4 +97,9 @@ private:
     std::unique_ptr<IOnlineStorage> m_storage; // uses the client
     COnlineAccountProfile m_profile;
     bool m_isSignedIn = false, m_isSigningIn = false, m_isOffline = false;
+
+    // A lost session is renewed by itself, when somebody stays signed in.
+    bool m_isRenewing = false, m_hasToldRenewal = false;
+    QDeadlineTimer m_nextRenewal{0};
+    QTimer m_renewal;
 };

@@ -3,9 +3,12 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Utils/PathUtils.h"
 
+#include <QRegularExpression>
 #include <QtEndian>
 
 #include <cerrno>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -65,6 +68,25 @@ orv::Result<QByteArray> ReadOnlineFile(const QString& path)
     constexpr qint64 Most = 256 << 20; // a file of 5 GB has 80,000 blocks
     const auto bytes = orv::ReadWholeFile(path, Most);
     return bytes || bytes.error().code != ENOENT ? bytes : QByteArray();
+}
+
+orv::Result<> MoveOnlineFiles(const QString& from, const QString& to)
+{
+    static const QRegularExpression s_names(u"^(UploadTransferQueue|DownloadTransferQueue|OnlineSyncList)-.*\\.dat$"_s);
+    QStringList moved;
+    if (auto made = orv::CreateFolders(to); !made)
+        return made;
+    for (orv::CFolderReader folder(from); folder.Next();) {
+        if (folder.Kind() != orv::FileKind::File || !s_names.match(folder.Name()).hasMatch())
+            continue;
+        const QString path = orv::PathCombine(from, folder.Name());
+        if (auto copied = orv::CopyFile(path, orv::PathCombine(to, folder.Name()), orv::IfThere::Replace); !copied)
+            return copied;
+        moved << path;
+    }
+    for (const QString& path : moved)
+        static_cast<void>(orv::DeleteFile(path)); // one that stays is an old copy
+    return {};
 }
 
 QByteArray COnlineFileReader::GetBytes(uint64_t count)

@@ -23,6 +23,8 @@ private:
 // Replaces the file whole, and makes its folder. Reading: a missing file is empty.
 [[nodiscard]] orv::Result<> WriteOnlineFile(const QString& path, const QByteArray& bytes);
 [[nodiscard]] orv::Result<QByteArray> ReadOnlineFile(const QString& path);
+// The lists of all accounts, to another work folder. None is missing there, or none has gone.
+[[nodiscard]] orv::Result<> MoveOnlineFiles(const QString& from, const QString& to);
 
 // Whatever lies beyond the end is 0 or empty, and the reader is broken from then on.
 class COnlineFileReader {

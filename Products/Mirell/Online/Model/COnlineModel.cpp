@@ -134,11 +134,7 @@ void COnlineModel::Refresh(const DirEntryRefCountPtr& folder)
     if (folder)
         Tree().Load(folder->GetPath(), Listing::IsNew, [this, port = m_port](OnlineProblem problem) {
             if (problem != OnlineProblem::None && problem != OnlineProblem::Cancelled)
-                port.Post([this, problem] {
-                    if (problem == OnlineProblem::Unreachable && m_account.IsOffline())
-                        return; // all windows say so
-                    TellFailure(Str(269, "The folder couldn't be read. Check your internet connection and try again."));
-                });
+                port.Post([this, problem] { TellUnreadFolder(problem); });
         });
     m_account.ReadProfileAgain();
 }
@@ -225,6 +221,14 @@ QString COnlineModel::CheckName(const QString& name, bool isFolder)
     return isFolder && trimmed.startsWith(u'.')
         ? Str(21987, "A folder name can't begin with a full stop. Enter another name.")
         : QString();
+}
+
+void COnlineModel::TellUnreadFolder(OnlineProblem problem)
+{
+    const bool allWindowsSaySo = problem == OnlineProblem::SessionExpired
+        || (problem == OnlineProblem::Unreachable && m_account.IsOffline());
+    if (!allWindowsSaySo)
+        TellFailure(Str(269, "The folder couldn't be read. Check your internet connection and try again."));
 }
 
 void COnlineModel::CreateFolder(const QString& path, const Done& done)
@@ -331,9 +335,7 @@ void COnlineModel::CopyOrMove(
     // Names that are taken there have to be known.
     Tree().Load(target, Listing::MayBeKnown, [this, port = m_port, go](OnlineProblem problem) {
         port.Post([this, go, problem] {
-            problem == OnlineProblem::None
-                ? go()
-                : TellFailure(Str(269, "The folder couldn't be read. Check your internet connection and try again."));
+            problem == OnlineProblem::None ? go() : TellUnreadFolder(problem);
         });
     });
 }
@@ -341,9 +343,15 @@ void COnlineModel::CopyOrMove(
 uint32_t COnlineModel::LoadPreview(const DirEntryRefCountPtr& file, Preview done)
 {
     return m_account.Client().GetStorage().GetAssetLargePreview(
-        Tree().ToClientPath(file->GetPath()), [port = m_port, done = std::move(done)](const COSAccessResults& results) {
+        Tree().ToClientPath(file->GetPath()),
+        [port = m_port, done = std::move(done), host = m_account.Client().GetService().api.name](
+            const COSAccessResults& results) {
+            const QString problem
+                = results.problem == OnlineProblem::None || results.problem == OnlineProblem::Refused // it has none
+                ? QString()
+                : DescribeOnlineProblem(results.problem, host);
             if (results.status != OnlineStatus::Cancelled)
-                port.Post([done, picture = results.preview] { done(picture); });
+                port.Post([done, picture = results.preview, problem] { done(picture, problem); });
         });
 }
 
@@ -455,6 +463,8 @@ void COnlineModel::CancelSync()
 void COnlineModel::OnSignedIn()
 {
     m_transfers.Open(); // first: what a lost session has left ends in it, and with that the folders of before
+    // After a lost session, what people have paused was their wish a moment ago.
+    m_isOfferDue = std::exchange(m_lostUser, {}) != m_account.Options().Get<orv::COnlineOptions>()->lastUserName;
     m_shown = {};
     Tree().Open(m_account.Client(), m_account.GetProfile().screenName);
     m_syncList.Clear();
@@ -502,6 +512,8 @@ bool COnlineModel::MayEnd(OnlineLeave why, QWidget* owner)
 void COnlineModel::End(OnlineLeave why, std::function<void()> then)
 {
     CancelSync();
+    if (why == OnlineLeave::Expired)
+        m_lostUser = m_account.Options().Get<orv::COnlineOptions>()->lastUserName;
     const bool waits = why == OnlineLeave::Close || why == OnlineLeave::NewAddress;
     m_transfers.Close(waits, why == OnlineLeave::Expired, [this, why, then = std::move(then)] {
         const DirEntryRefCountPtr root = why == OnlineLeave::Close ? DirEntryRefCountPtr() : GetRoot();
@@ -516,10 +528,12 @@ void COnlineModel::End(OnlineLeave why, std::function<void()> then)
     });
 }
 
-void COnlineModel::OfferPausedTransfers(QWidget* owner)
+bool COnlineModel::OfferPausedTransfers(QWidget* owner)
 {
-    if (!m_transfers.HasPaused())
-        return;
+    if (m_transfers.IsLoading())
+        return false;
+    if (!std::exchange(m_isOfferDue, false) || !m_transfers.HasPaused())
+        return true;
     const auto options = m_account.Options().Get<orv::COnlineOptions>();
     if (!options->resumeTransfersOnStartup) {
         MessageAnswer remembered = MessageAnswer::None;
@@ -533,13 +547,14 @@ void COnlineModel::OfferPausedTransfers(QWidget* owner)
                     .checkDisablesCancel = true})
                 != MessageAnswer::Ok
             || !self)
-            return;
+            return true;
         if (remembered == MessageAnswer::Ok) {
             options->resumeTransfersOnStartup = true;
             options->Save();
         }
     }
     m_transfers.ResumePaused();
+    return true;
 }
 
 QString COnlineModel::ToPath(const QString& folder) const

@@ -59,7 +59,7 @@ public:
     [[nodiscard]] static QString CheckName(const QString& name, bool isFolder);
 
     // The picture may be null. 0: nothing was asked for.
-    using Preview = std::function<void(const std::shared_ptr<orv::Image>&)>;
+    using Preview = std::function<void(const std::shared_ptr<orv::Image>&, const QString& problem)>;
     uint32_t LoadPreview(const DirEntryRefCountPtr& file, Preview done);
     void CancelPreview(uint32_t request);
 
@@ -83,7 +83,7 @@ public:
     void OnSignedIn() override;
     [[nodiscard]] bool MayEnd(OnlineLeave why, QWidget* owner) override;
     void End(OnlineLeave why, std::function<void()> then) override;
-    void OfferPausedTransfers(QWidget* owner) override;
+    bool OfferPausedTransfers(QWidget* owner) override;
     [[nodiscard]] IOnlineTransfers& Transfers() override { return m_transfers; }
     [[nodiscard]] OnlineFolder GetCurrentFolder() const override;
     void OpenFolder(const QString& path) override;
@@ -105,6 +105,7 @@ private:
     void OnTreeChanged(const COnlineDataTree::Change& change);
     void OnMoved(const COnlineDataTree::Change& change);
     void TellFailure(const QString& why);
+    void TellUnreadFolder(OnlineProblem problem);
     [[nodiscard]] QString GetSyncFile() const;
     [[nodiscard]] QString ToPath(const QString& folder) const; // of "Holiday/Rome"
     [[nodiscard]] std::optional<QStringList> AskAboutTaken(
@@ -119,6 +120,8 @@ private:
     COnlineTransferController m_transfers;
     COnlineSyncList m_syncList;
     DirEntryRefCountPtr m_shown;
+    QString m_lostUser;       // whose session the service has ended
+    bool m_isOfferDue = true; // of paused transfers
     orv::ThreadId m_sync = 0; // while it runs
     QThreadPool m_files;      // the list's, one after the other
     orv::CThreadStore m_threads;

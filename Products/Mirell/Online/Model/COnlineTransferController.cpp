@@ -95,11 +95,8 @@ void COnlineTransferController::Open()
 {
     if (m_closed) // the session was lost a moment ago
         std::exchange(m_closed, {})();
-    const auto ratings = m_account.Options().Get<orv::COnlineOptions>()->ratingConversion == 0
-        ? COnlineMetadataXml::Ratings::OneIsBest
-        : COnlineMetadataXml::Ratings::FiveIsBest;
     m_work = std::make_shared<CTransferWork>(
-        m_dataManager, ratings, [this, port = m_port] { port.Post([this] { TakeEnded(); }); });
+        m_dataManager, [this, port = m_port] { port.Post([this] { TakeEnded(); }); });
     m_user = m_account.Client().GetLogin().GetUserId();
     m_isClosing = m_hasTold = false;
     ++m_session;
@@ -150,7 +147,9 @@ void COnlineTransferController::TakeSaved(TransferKind kind, const QString& path
 
 void COnlineTransferController::Save()
 {
-    if (m_user.isEmpty() || m_loading > 0 || std::exchange(m_savedRevision, GetRevision()) == GetRevision())
+    if (m_user.isEmpty() || m_loading > 0)
+        return;
+    if (const std::pair now(GetRevision(), GetFile(TransferKind::Upload)); std::exchange(m_saved, now) == now)
         return;
     for (const TransferKind kind : s_kinds)
         m_files.start([this, port = m_port, path = GetFile(kind), bytes = At(kind).queue.ToBytes()] {
@@ -276,19 +275,26 @@ void COnlineTransferController::BeginWaiting()
     }
 }
 
+COnlineUploadPackager COnlineTransferController::MakePackager() const
+{
+    const bool isOneBest = m_account.Options().Get<orv::COnlineOptions>()->ratingConversion == 0;
+    return COnlineUploadPackager(
+        isOneBest ? COnlineMetadataXml::Ratings::OneIsBest : COnlineMetadataXml::Ratings::FiveIsBest);
+}
+
 void COnlineTransferController::Begin(TransferKind kind, uint32_t id)
 {
     COnlineTransferEntry& entry = *At(kind).queue.Find(id);
     bool isTaken = false;
     if (kind == TransferKind::Upload) {
-        CUploadJob job = m_work->MakeUpload(id, entry, GetWorkFolder(kind));
+        CUploadJob job = m_work->MakeUpload(id, entry, GetWorkFolder(kind), MakePackager());
         isTaken = Client().AddUploadJobs({&job, 1});
         entry.jobKey = job.key;
     } else {
         if (entry.packagePath.isEmpty())
             entry.packagePath
                 = orv::PathCombine(GetWorkFolder(kind), QUuid::createUuid().toString(QUuid::WithoutBraces) + u".zip"_s);
-        CDownloadJob job = m_work->MakeDownload(id, entry);
+        CDownloadJob job = m_work->MakeDownload(id, entry, MakePackager());
         isTaken = Client().AddDownloadJobs({&job, 1});
         entry.jobKey = job.key;
     }
@@ -483,8 +489,9 @@ void COnlineTransferController::TakeProgress()
     for (const CUploadJob& job : Client().GetActiveUploads()) {
         TakeProgress(m_uploads, job);
         if (COnlineTransferEntry* const entry = m_uploads.queue.Find(uint32_t(job.jobId));
-            entry && entry->jobKey == job.key && job.localPath != entry->localPath) {
-            entry->packagePath = job.localPath; // a killed program shall find it
+            entry && entry->jobKey == job.key && !job.modified.isEmpty()) {
+            if (job.localPath != entry->localPath)
+                entry->packagePath = job.localPath; // a killed program shall find it
             entry->builtFrom = job.modified;
         }
     }

@@ -9,6 +9,7 @@
 #include "Products/Mirell/Online/Model/COnlineItemOperations.h"
 #include "Products/Mirell/Online/Model/COnlineTransferQueue.h"
 #include "Products/Mirell/Online/Model/TransferPlans.h"
+#include "Products/Mirell/Online/Packages/COnlineUploadPackager.h"
 #include "Products/Mirell/OnlineClient/COnlineTransferManager.h"
 
 #include <QBasicTimer>
@@ -52,6 +53,7 @@ public:
     [[nodiscard]] UploadType GetUsualUploadType() const;
 
     [[nodiscard]] bool IsRunning() const; // also what only waits
+    [[nodiscard]] bool IsLoading() const { return m_loading > 0; } // the queues of who has just signed in
     [[nodiscard]] bool HasPaused() const;
     void ResumePaused();
 
@@ -92,6 +94,7 @@ private:
     std::vector<uint32_t> Queue(TransferKind kind, std::vector<COnlineTransferEntry> entries);
     void Remove(TransferKind kind, const std::vector<uint32_t>& ids); // from the list
     void BeginWaiting();                                              // as many as the client may have
+    [[nodiscard]] COnlineUploadPackager MakePackager() const;
     void Begin(TransferKind kind, uint32_t id);
     void TakeEnded(); // what the workers have left
     void TakeEnded(const EndedTransfer& ended);
@@ -133,7 +136,7 @@ private:
     bool m_isClosing = false, m_hasTold = false;
     std::function<void()> m_closed; // when nothing runs any more
     int m_looks = 0;
-    uint64_t m_savedRevision = 0;
+    std::pair<uint64_t, QString> m_saved; // the revision, and where
     QBasicTimer m_looking, m_saving;
     QThreadPool m_files; // one after the other: saving and deleting
 };

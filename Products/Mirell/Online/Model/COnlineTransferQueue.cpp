@@ -129,9 +129,10 @@ std::optional<std::vector<COnlineTransferEntry>> COnlineTransferQueue::FromBytes
     std::erase_if(entries, [](const auto& entry) { return entry.state == Finished || entry.state == Cancelled; });
     for (COnlineTransferEntry& entry : entries) {
         // A package that isn't there any more, or another one, is built or fetched anew.
-        const auto info = orv::GetFileInfo(entry.packagePath);
+        const bool isSentItself = isUpload && entry.packagePath.isEmpty() && !entry.builtFrom.isEmpty();
+        const auto info = orv::GetFileInfo(isSentItself ? entry.localPath : entry.packagePath);
         const bool isHuge = info && info->size > s_mostBytes; // then only the number of blocks tells its size
-        if (entry.packagePath.isEmpty() || !info
+        if (!info
             || (isUpload && std::min(info->size, s_mostBytes) != uint64_t(entry.totalBytes))
             || (isHuge && entry.blocks.GetCount() != BlockStateArray::CountFor(info->size))) {
             entry.blocks = {};

@@ -14,12 +14,14 @@ using namespace Qt::StringLiterals;
 struct CTransferWork::Upload {
     QString localPath, packagePath, builtFrom, workFolder, message;
     UploadType type;
+    COnlineUploadPackager packager;
 };
 
-CUploadJob CTransferWork::MakeUpload(uint32_t id, const COnlineTransferEntry& entry, const QString& workFolder)
+CUploadJob CTransferWork::MakeUpload(
+    uint32_t id, const COnlineTransferEntry& entry, const QString& workFolder, const COnlineUploadPackager& packager)
 {
     const auto upload = std::make_shared<Upload>(
-        Upload{entry.localPath, entry.packagePath, entry.builtFrom, workFolder, {}, entry.uploadType});
+        Upload{entry.localPath, entry.packagePath, entry.builtFrom, workFolder, {}, entry.uploadType, packager});
     CUploadJob job;
     job.jobId = int(id);
     job.localPath = entry.localPath;
@@ -48,15 +50,22 @@ bool CTransferWork::Prepare(CUploadJob& job, Upload& upload) const
     if (!known || upload.builtFrom != job.modified) {
         if (known)
             static_cast<void>(orv::DeleteFile(upload.packagePath));
+        const bool wasSentItself = upload.packagePath.isEmpty() && upload.builtFrom == job.modified;
+        const BlockStateArray done = wasSentItself ? job.blocks : BlockStateArray();
         upload.packagePath.clear();
         job.blocks = {};
         const DirEntryRefCountPtr entry = m_dataManager.GetEntryForPath(upload.localPath);
+        const auto sendItself = [&] {
+            upload.builtFrom = job.modified;
+            job.blocks = done;
+            return true;
+        };
         if (!entry->IsImage() && !entry->IsVideo())
-            return true; // it goes up as it is
-        const auto package = m_packager.BuildPackage(
+            return sendItself();
+        const auto package = upload.packager.BuildPackage(
             entry, upload.type, upload.workFolder, [this](int, int) { return !m_isStopping; });
         if (!package && entry->IsVideo() && package.error().code == EBADMSG)
-            return true; // a film that nothing here can show goes up as it is, too
+            return sendItself(); // a film that nothing here can show
         if (!package) {
             upload.message = QString::fromStdString(package.error().message);
             job.problem = package.error().code == ENOSPC ? OnlineProblem::DiskFull : OnlineProblem::LocalFile;
@@ -69,7 +78,8 @@ bool CTransferWork::Prepare(CUploadJob& job, Upload& upload) const
     return true;
 }
 
-CDownloadJob CTransferWork::MakeDownload(uint32_t id, const COnlineTransferEntry& entry)
+CDownloadJob CTransferWork::MakeDownload(
+    uint32_t id, const COnlineTransferEntry& entry, const COnlineUploadPackager& packager)
 {
     CDownloadJob job;
     job.jobId = int(id);
@@ -77,13 +87,14 @@ CDownloadJob CTransferWork::MakeDownload(uint32_t id, const COnlineTransferEntry
     job.onlinePath = entry.onlinePath;
     job.packagePath = entry.servicePackage;
     job.blocks = entry.servicePackage.isEmpty() ? BlockStateArray() : entry.blocks;
-    job.callback = [self = shared_from_this(), id, target = entry.localPath, drive = entry.drive](CDownloadJob& at) {
+    job.callback = [self = shared_from_this(), id, target = entry.localPath, drive = entry.drive, packager](
+                       CDownloadJob& at) {
         if (at.state == TransferState::Active)
             return bool(orv::CreateFolders(orv::GetParentPath(at.localPath)));
         EndedTransfer ended{TransferKind::Download, id, {}, at.packagePath, {}};
         static_cast<TransferJob&>(ended.job) = at;
         if (at.state == TransferState::Completed)
-            if (const orv::Result<> placed = self->Place(at.localPath, target, drive); !placed) {
+            if (const orv::Result<> placed = self->Place(at.localPath, target, drive, packager); !placed) {
                 ended.job.state = TransferState::Failed;
                 ended.job.error = TransferError::NotStarted;
                 ended.message = QString::fromStdString(placed.error().message);
@@ -96,7 +107,8 @@ CDownloadJob CTransferWork::MakeDownload(uint32_t id, const COnlineTransferEntry
 
 // A package that is whole stays until its picture has its place: a full disk or a drive that was taken away doesn't
 // mean that all has to come once more.
-orv::Result<> CTransferWork::Place(const QString& package, const QString& target, uint64_t drive) const
+orv::Result<> CTransferWork::Place(
+    const QString& package, const QString& target, uint64_t drive, const COnlineUploadPackager& packager) const
 {
     const QString folder = orv::GetParentPath(target);
     const auto info = orv::GetFileInfo(folder + u"/."_s);
@@ -106,7 +118,7 @@ orv::Result<> CTransferWork::Place(const QString& package, const QString& target
             ENOENT);
     if (orv::IsFolder(target))
         return orv::Failure(orv::Str(295510, "A folder has this name here.").toStdString(), EISDIR);
-    const auto file = m_packager.UnpackDownloadedPackage(package, target, m_dataManager);
+    const auto file = packager.UnpackDownloadedPackage(package, target, m_dataManager);
     if (file || file.error().code == EBADMSG || file.error().code == EIO)
         static_cast<void>(orv::DeleteFile(package));
     return file ? orv::Result<>() : tl::unexpected(file.error());

@@ -21,15 +21,16 @@ struct EndedTransfer {
 
 class CTransferWork : public std::enable_shared_from_this<CTransferWork> {
 public:
-    CTransferWork(CDataManager& dataManager, COnlineMetadataXml::Ratings ratings, std::function<void()> hasNews)
+    CTransferWork(CDataManager& dataManager, std::function<void()> hasNews)
         : m_dataManager(dataManager)
-        , m_packager(ratings)
         , m_hasNews(std::move(hasNews))
     {
     }
 
-    [[nodiscard]] CUploadJob MakeUpload(uint32_t id, const COnlineTransferEntry& entry, const QString& workFolder);
-    [[nodiscard]] CDownloadJob MakeDownload(uint32_t id, const COnlineTransferEntry& entry);
+    [[nodiscard]] CUploadJob MakeUpload(uint32_t id, const COnlineTransferEntry& entry, const QString& workFolder,
+        const COnlineUploadPackager& packager);
+    [[nodiscard]] CDownloadJob MakeDownload(
+        uint32_t id, const COnlineTransferEntry& entry, const COnlineUploadPackager& packager);
 
     [[nodiscard]] std::vector<EndedTransfer> TakeEnded();
     void Stop() { m_isStopping = true; } // packages that are being built are given up
@@ -37,11 +38,11 @@ public:
 private:
     struct Upload;
     [[nodiscard]] bool Prepare(CUploadJob& job, Upload& upload) const;
-    [[nodiscard]] orv::Result<> Place(const QString& package, const QString& target, uint64_t drive) const;
+    [[nodiscard]] orv::Result<> Place(const QString& package, const QString& target, uint64_t drive,
+        const COnlineUploadPackager& packager) const;
     void End(EndedTransfer ended);
 
     CDataManager& m_dataManager;
-    const COnlineUploadPackager m_packager;
     const std::function<void()> m_hasNews;
     std::atomic<bool> m_isStopping = false;
     std::mutex m_lock; // guards what follows

@@ -36,7 +36,8 @@ public:
     // more, and soon in any case; when the program closes, before this returns.
     virtual void End(OnlineLeave why, std::function<void()> then) = 0;
 
-    virtual void OfferPausedTransfers(QWidget* owner) = 0; // when there are any
+    // Once after each sign-in, when there are any. False: it isn't known yet.
+    virtual bool OfferPausedTransfers(QWidget* owner) = 0;
     [[nodiscard]] virtual IOnlineTransfers& Transfers() = 0;
 
     [[nodiscard]] virtual OnlineFolder GetCurrentFolder() const = 0;

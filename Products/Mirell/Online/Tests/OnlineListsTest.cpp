@@ -1,4 +1,5 @@
 #include "Products/Mirell/Online/Model/CFolderSync.h"
+#include "Products/Mirell/Online/Model/COnlineFile.h"
 #include "Products/Mirell/Online/Model/COnlineTransferQueue.h"
 
 #include <QTemporaryDir>
@@ -75,6 +76,20 @@ TEST(TransferQueue, GoesOnAboveFourGigabytes)
     EXPECT_EQ(read->at(0).doneBytes, size - block);
     EXPECT_TRUE(package.resize(size - block)); // not the same any more
     EXPECT_EQ(COnlineTransferQueue::FromBytes(TransferKind::Upload, queue.ToBytes())->at(0).doneBytes, 0);
+}
+
+TEST(OnlineFiles, GoAlongToAnotherWorkFolder)
+{
+    const QTemporaryDir folder;
+    const QString from = folder.filePath(u"from"_s), to = folder.filePath(u"to/new"_s);
+    const QString list = u"/OnlineSyncList-host-443-u1.dat"_s, other = u"/accounts.dat"_s;
+    ASSERT_TRUE(WriteOnlineFile(from + list, "pairs") && WriteOnlineFile(from + other, "somebody's own"));
+    ASSERT_TRUE(MoveOnlineFiles(from, to));
+    EXPECT_EQ(ReadOnlineFile(to + list), "pairs");
+    EXPECT_FALSE(QFile::exists(from + list));
+    EXPECT_TRUE(QFile::exists(from + other));
+    EXPECT_FALSE(MoveOnlineFiles(to, from + other)); // no folder
+    EXPECT_TRUE(QFile::exists(to + list));
 }
 
 TEST(SyncList, ComesBackFromItsFile)

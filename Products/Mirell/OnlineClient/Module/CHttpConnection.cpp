@@ -2,12 +2,25 @@
 
 #include <mutex>
 
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <sys/socket.h>
+
 using std::chrono::milliseconds;
 using std::chrono::steady_clock;
 
 namespace {
 
-constexpr std::chrono::seconds s_silence{5};
+constexpr std::chrono::seconds s_silence{3};
+
+// When this computer has come into another network, nothing arrives any more on the connections of before, and nobody
+// tells. What isn't confirmed for so long counts as lost, and the request goes out again on a new one.
+int PrepareSocket(void* /*context*/, curl_socket_t socket, curlsocktype /*kind*/)
+{
+    constexpr unsigned unconfirmedMs = 15'000;
+    setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &unconfirmedMs, sizeof(unconfirmedMs));
+    return CURL_SOCKOPT_OK;
+}
 
 HttpFailure ToFailure(CURLcode code)
 {
@@ -65,6 +78,7 @@ void CHttpConnection::Prepare(const HttpRequest& request, HttpReply& reply)
     curl_easy_reset(handle); // the connection stays
     curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L); // don't wait for the resolver when the request is cancelled
+    curl_easy_setopt(handle, CURLOPT_SOCKOPTFUNCTION, &PrepareSocket);
     curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
     curl_easy_setopt(handle, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_1);
     curl_easy_setopt(handle, CURLOPT_SSL_VERIFYPEER, 1L);

@@ -31,6 +31,13 @@ void COnlineNetStateMachine::RequestCheck(Clock::time_point now)
         BeginCheck(now);
 }
 
+// Many requests wait then, one after the other: each would put off the announcement.
+void COnlineNetStateMachine::NoteSilence(Clock::time_point now)
+{
+    if (m_step != Step::Settling || m_outcome != State::Offline)
+        RequestCheck(now);
+}
+
 void COnlineNetStateMachine::PingResult(bool isReachable, Clock::time_point now)
 {
     const State outcome = isReachable ? State::Online : State::Offline;

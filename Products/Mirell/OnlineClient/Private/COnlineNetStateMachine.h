@@ -23,6 +23,7 @@ public:
     }
 
     void RequestCheck(Clock::time_point now);
+    void NoteSilence(Clock::time_point now);
     void PingResult(bool isReachable, Clock::time_point now);
     void GoOffline(Clock::time_point now) { Enter(Step::Offline, now); } // somebody else found out
     void Tick(Clock::time_point now);

@@ -142,4 +142,15 @@ TEST(OnlineNetStateTest, LetsAnAnswerSettle)
     machine.Tick(begin + 36s); // what the system thinks holds until the service answers
     machine.Tick(begin + 38s);
     EXPECT_EQ(owner.states.back(), 1);
+
+    // While nobody answers, one request after the other waits for it: that puts nothing off.
+    owner.isGone = false;
+    machine.RequestCheck(begin + 40s);
+    machine.PingResult(true, begin + 41s);
+    machine.Tick(begin + 44s);
+    machine.NoteSilence(begin + 50s);
+    machine.PingResult(false, begin + 58s);
+    machine.NoteSilence(begin + 60s);
+    machine.Tick(begin + 61s);
+    EXPECT_EQ(owner.states.back(), 1);
 }
