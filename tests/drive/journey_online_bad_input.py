@@ -91,11 +91,12 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
     def wait_notices(*sentences):
         for sentence in sentences:
             wait_for(lambda: any(sentence in window["notice"] for window in program.windows()), sentence, 60)
-    for leave, come_back, then in ((service.pause, service.resume, "answers again"),
-                                   (service.stop, service.start, "You were signed out")):  # the new one knows nobody
+    for leave, told, come_back, then in (
+            (service.pause, ["isn't answering", "can't be reached"], service.resume, "answers again"),
+            (service.stop, ["can't be reached"], service.start, "You were signed out")):  # the new one knows nobody
         leave()
         program.keys("F5")
-        wait_notices("isn't answering", "can't be reached")
+        wait_notices(*told)
         program.row("IMG_001.jpg")
         come_back()
         wait_notices(then)

@@ -20,11 +20,8 @@ public:
         const std::lock_guard guard(m_lock);
         const auto tell = [done, context = m_context, begin = Clock::now()](const COSAccessResults& results) {
             // "I don't know you" is an answer, too, and so is one to a transfer: they may fill a slow line.
-            const bool isReachable = results.status == OnlineStatus::Succeeded
-                || results.problem == OnlineProblem::SessionExpired || context->m_lastAnswer.load() > begin;
-            if (results.problem == OnlineProblem::Unreachable)
-                context->NoteSilentPing();
-            done(isReachable);
+            done(results.status == OnlineStatus::Succeeded || results.problem == OnlineProblem::SessionExpired
+                || context->m_lastAnswer.load() > begin);
         };
         if (!m_context || m_context->GetStorage().Ping(tell, timeout) == 0)
             done(true);
@@ -64,18 +61,24 @@ COnlineClientContext::COnlineClientContext(OnlineService service)
     m_networkState->Start();
 }
 
+bool COnlineClientContext::IsOffline() const
+{
+    return m_networkState->GetState() == COnlineNetworkStateManager::State::Offline;
+}
+
 void COnlineClientContext::NoteSilence()
 {
-    if (m_login->GetSession().IsSignedIn())
-        m_networkState->NoteSilence();
-    else if (m_silence) // nobody else can ask
+    const bool canAsk = m_login->GetSession().IsSignedIn();
+    if (m_silence && (!canAsk || IsOffline()))
         m_silence();
+    if (canAsk)
+        m_networkState->NoteSilence();
 }
 
 void COnlineClientContext::NoteSilentPing()
 {
     constexpr auto recently = std::chrono::seconds(3);
-    if (m_silence && Clock::now() - m_lastAnswer.load() > recently)
+    if (m_silence && !IsOffline() && Clock::now() - m_lastAnswer.load() > recently)
         m_silence();
 }
 

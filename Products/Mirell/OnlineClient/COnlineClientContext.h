@@ -44,6 +44,7 @@ public:
 private:
     using Clock = std::chrono::steady_clock;
     class CONSMethods;
+    [[nodiscard]] bool IsOffline() const;
 
     const OnlineService m_service;
     std::atomic<std::chrono::milliseconds> m_timeout{std::chrono::seconds(90)};
