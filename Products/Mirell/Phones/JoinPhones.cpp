@@ -33,13 +33,22 @@ public:
 void FillMobileSync(COptionsDlgTemplate& page)
 {
     const QString usualName = Str(41702, "MirellDesk");
-    const auto name = page.Bind(&CMirellSyncOptions::serverName);
+    const auto name = page.Bind(
+        COptionsDlgTemplate::Storage<QString>{[=](orv::COptions& from) {
+                                                  const QString stored = from.Get<CMirellSyncOptions>()->serverName;
+                                                  return stored.isEmpty() ? usualName : stored;
+                                              },
+            [=](orv::COptions& to, const QString& typed) {
+                const QString chosen = typed.trimmed(); // not before: a space is typed in the middle, too
+                to.Get<CMirellSyncOptions>().Lock()->serverName = chosen == usualName ? QString() : chosen;
+            },
+            usualName},
+        OptionsChange::KeyOf(&CMirellSyncOptions::serverName));
     constexpr int longest = 62;
-    QWidget* const field = page.AddText(Str(291060, "Name on phones"),
-        {[=] { return name.get().isEmpty() ? usualName : name.get(); },
-            [=](const QString& text) { name.set(text.trimmed() == usualName ? QString() : text.trimmed()); }});
+    QWidget* const field = page.AddText(Str(291060, "Name on phones"), name);
     page.Require(field, [=] {
-        return name.get().toUcs4().size() > longest ? Str(29827, "The name is too long. Enter at most 62") : QString();
+        return name.get().trimmed().toUcs4().size() > longest ? Str(29827, "The name is too long. Enter at most 62")
+                                                              : QString();
     });
     page.AddFolder(Str(291061, "Received pictures"),
         AsPath(page.Bind(&CMirellSyncOptions::rootFolder), orv::GetDefaultMobileSyncFolder()),

@@ -53,7 +53,7 @@ enum : uint64_t {
 
     // After these the listing is read again.
     NeedScan = Details | FileManagement | FileList | Thumbnails | Colours | ExifImportSwitchedOn | RawPreview
-        | ExifRotate | DisplayFields | FileFilters,
+        | ExifRotate | DisplayFields | FaceDetection | FileFilters,
 };
 }
 

@@ -64,9 +64,7 @@ void COnlineFilePreviewDlg::Fit(QSize picture)
 void COnlineFilePreviewDlg::ShowPicture(const std::shared_ptr<orv::Image>& picture, const QString& problem)
 {
     m_giveUp = {};
-    m_status->setText(picture  ? QString()
-            : problem.isEmpty() ? Str(295182, "There is no larger picture.")
-                                : problem);
+    m_status->setText(picture ? QString() : problem.isEmpty() ? Str(295182, "There is no larger picture.") : problem);
     if (!picture)
         return;
     m_view->SetImage(picture);

@@ -158,11 +158,10 @@ void COnlineFrameWnd::FollowPages()
     m_loading = new CMirellStatusBarAnimation(StatusBar(), {});
     connect(m_cover, &COnlineFrameStartingView::AddressTyped, this, &COnlineFrameWnd::ConnectTo);
     connect(m_cover, &COnlineFrameStartingView::RetryWanted, this, &COnlineFrameWnd::Start);
-    connect(m_cover, &COnlineFrameStartingView::OtherAddressWanted, this,
-        [this] {
-            m_isPageLate = false;
-            m_cover->ShowAddressField(GetOnlineAddress());
-        });
+    connect(m_cover, &COnlineFrameStartingView::OtherAddressWanted, this, [this] {
+        m_isPageLate = false;
+        m_cover->ShowAddressField(GetOnlineAddress());
+    });
     connect(m_cover, &COnlineFrameStartingView::OtherWindowWanted, this, [] {
         if (s_open && s_open->GetGroup())
             BringToFront(*SwitchMode(s_open->GetGroup(), AppMode::Online));

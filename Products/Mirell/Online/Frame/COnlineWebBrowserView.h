@@ -61,6 +61,6 @@ private:
     bool m_hasShownPage = false;
     bool m_isPageDue = false; // as soon as somebody looks
     bool m_isUploadNoticeDue = true;
-    QTimer m_patience;        // with a page that doesn't come
+    QTimer m_patience;       // with a page that doesn't come
     bool m_isComing = false; // something of it is there
 };

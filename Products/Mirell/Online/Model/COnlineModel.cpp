@@ -225,8 +225,8 @@ QString COnlineModel::CheckName(const QString& name, bool isFolder)
 
 void COnlineModel::TellUnreadFolder(OnlineProblem problem)
 {
-    const bool allWindowsSaySo = problem == OnlineProblem::SessionExpired
-        || (problem == OnlineProblem::Unreachable && m_account.IsOffline());
+    const bool allWindowsSaySo
+        = problem == OnlineProblem::SessionExpired || (problem == OnlineProblem::Unreachable && m_account.IsOffline());
     if (!allWindowsSaySo)
         TellFailure(Str(269, "The folder couldn't be read. Check your internet connection and try again."));
 }
@@ -334,16 +334,13 @@ void COnlineModel::CopyOrMove(
     };
     // Names that are taken there have to be known.
     Tree().Load(target, Listing::MayBeKnown, [this, port = m_port, go](OnlineProblem problem) {
-        port.Post([this, go, problem] {
-            problem == OnlineProblem::None ? go() : TellUnreadFolder(problem);
-        });
+        port.Post([this, go, problem] { problem == OnlineProblem::None ? go() : TellUnreadFolder(problem); });
     });
 }
 
 uint32_t COnlineModel::LoadPreview(const DirEntryRefCountPtr& file, Preview done)
 {
-    return m_account.Client().GetStorage().GetAssetLargePreview(
-        Tree().ToClientPath(file->GetPath()),
+    return m_account.Client().GetStorage().GetAssetLargePreview(Tree().ToClientPath(file->GetPath()),
         [port = m_port, done = std::move(done), host = m_account.Client().GetService().api.name](
             const COSAccessResults& results) {
             const QString problem
@@ -532,7 +529,7 @@ bool COnlineModel::OfferPausedTransfers(QWidget* owner)
 {
     if (m_transfers.IsLoading())
         return false;
-    if (!std::exchange(m_isOfferDue, false) || !m_transfers.HasPaused())
+    if (!std::exchange(m_isOfferDue, false) || !m_transfers.HasLeft())
         return true;
     const auto options = m_account.Options().Get<orv::COnlineOptions>();
     if (!options->resumeTransfersOnStartup) {
@@ -553,7 +550,7 @@ bool COnlineModel::OfferPausedTransfers(QWidget* owner)
             options->Save();
         }
     }
-    m_transfers.ResumePaused();
+    m_transfers.ResumeLeft();
     return true;
 }
 

@@ -95,8 +95,8 @@ void COnlineTransferController::Open()
 {
     if (m_closed) // the session was lost a moment ago
         std::exchange(m_closed, {})();
-    m_work = std::make_shared<CTransferWork>(
-        m_dataManager, [this, port = m_port] { port.Post([this] { TakeEnded(); }); });
+    m_work
+        = std::make_shared<CTransferWork>(m_dataManager, [this, port = m_port] { port.Post([this] { TakeEnded(); }); });
     m_user = m_account.Client().GetLogin().GetUserId();
     m_isClosing = m_hasTold = false;
     ++m_session;
@@ -132,8 +132,9 @@ void COnlineTransferController::TakeSaved(TransferKind kind, const QString& path
     if (!entries)
         Q_EMIT Problem(Str(295507, "The list of paused transfers was damaged. It was put aside as “%1”.")
                            .arg(orv::GetFileNamePart(path) + u".damaged"_s));
-    for (const COnlineTransferEntry& entry : entries.value_or(std::vector<COnlineTransferEntry>())) {
+    for (COnlineTransferEntry entry : entries.value_or(std::vector<COnlineTransferEntry>())) {
         m_batch = std::max(m_batch, entry.batch);
+        entry.isFromBefore = true;
         At(kind).queue.Add(entry);
     }
     if (m_loading > 0)
@@ -240,18 +241,24 @@ bool COnlineTransferController::IsRunning() const
     });
 }
 
-bool COnlineTransferController::HasPaused() const
+std::vector<uint32_t> COnlineTransferController::GetLeft(TransferKind kind, OnlineTransferState state) const
 {
-    return std::ranges::any_of(s_kinds, [this](TransferKind kind) {
-        return At(kind).queue.CountIn({Paused, Failed}) > 0;
-    });
+    std::vector<uint32_t> ids = At(kind).queue.GetIdsIn({state});
+    std::erase_if(ids, [&](uint32_t id) { return !At(kind).queue.GetAll().at(id).isFromBefore; });
+    return ids;
 }
 
-void COnlineTransferController::ResumePaused()
+bool COnlineTransferController::HasLeft() const
+{
+    return std::ranges::any_of(s_kinds,
+        [this](TransferKind kind) { return !GetLeft(kind, Paused).empty() || !GetLeft(kind, Failed).empty(); });
+}
+
+void COnlineTransferController::ResumeLeft()
 {
     for (const TransferKind kind : s_kinds) {
-        Apply(kind, At(kind).queue.GetIdsIn({Paused}), TransferAction::Resume);
-        Apply(kind, At(kind).queue.GetIdsIn({Failed}), TransferAction::Retry);
+        Apply(kind, GetLeft(kind, Paused), TransferAction::Resume);
+        Apply(kind, GetLeft(kind, Failed), TransferAction::Retry);
     }
 }
 

@@ -52,10 +52,10 @@ public:
     [[nodiscard]] UploadRules GetUploadRules(UploadType type) const;
     [[nodiscard]] UploadType GetUsualUploadType() const;
 
-    [[nodiscard]] bool IsRunning() const; // also what only waits
+    [[nodiscard]] bool IsRunning() const;                          // also what only waits
     [[nodiscard]] bool IsLoading() const { return m_loading > 0; } // the queues of who has just signed in
-    [[nodiscard]] bool HasPaused() const;
-    void ResumePaused();
+    [[nodiscard]] bool HasLeft() const; // something that the last sign-out or end of the program has stopped
+    void ResumeLeft();
 
     // IOnlineTransfers
     [[nodiscard]] uint64_t GetRevision() const override;
@@ -91,6 +91,7 @@ private:
     }
     [[nodiscard]] COnlineTransferManager& Client() const;
 
+    [[nodiscard]] std::vector<uint32_t> GetLeft(TransferKind kind, OnlineTransferState state) const;
     std::vector<uint32_t> Queue(TransferKind kind, std::vector<COnlineTransferEntry> entries);
     void Remove(TransferKind kind, const std::vector<uint32_t>& ids); // from the list
     void BeginWaiting();                                              // as many as the client may have

@@ -132,8 +132,7 @@ std::optional<std::vector<COnlineTransferEntry>> COnlineTransferQueue::FromBytes
         const bool isSentItself = isUpload && entry.packagePath.isEmpty() && !entry.builtFrom.isEmpty();
         const auto info = orv::GetFileInfo(isSentItself ? entry.localPath : entry.packagePath);
         const bool isHuge = info && info->size > s_mostBytes; // then only the number of blocks tells its size
-        if (!info
-            || (isUpload && std::min(info->size, s_mostBytes) != uint64_t(entry.totalBytes))
+        if (!info || (isUpload && std::min(info->size, s_mostBytes) != uint64_t(entry.totalBytes))
             || (isHuge && entry.blocks.GetCount() != BlockStateArray::CountFor(info->size))) {
             entry.blocks = {};
             entry.doneBytes = 0;

@@ -28,6 +28,7 @@ struct COnlineTransferEntry {
     bool waitsForNetwork = false; // it goes on by itself
     int retries = 0;
     bool tellsFailure = false;
+    bool isFromBefore = false; // the last sign-in: it was read from the file
 };
 
 class COnlineTransferQueue {

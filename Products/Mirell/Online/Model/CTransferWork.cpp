@@ -87,21 +87,21 @@ CDownloadJob CTransferWork::MakeDownload(
     job.onlinePath = entry.onlinePath;
     job.packagePath = entry.servicePackage;
     job.blocks = entry.servicePackage.isEmpty() ? BlockStateArray() : entry.blocks;
-    job.callback = [self = shared_from_this(), id, target = entry.localPath, drive = entry.drive, packager](
-                       CDownloadJob& at) {
-        if (at.state == TransferState::Active)
-            return bool(orv::CreateFolders(orv::GetParentPath(at.localPath)));
-        EndedTransfer ended{TransferKind::Download, id, {}, at.packagePath, {}};
-        static_cast<TransferJob&>(ended.job) = at;
-        if (at.state == TransferState::Completed)
-            if (const orv::Result<> placed = self->Place(at.localPath, target, drive, packager); !placed) {
-                ended.job.state = TransferState::Failed;
-                ended.job.error = TransferError::NotStarted;
-                ended.message = QString::fromStdString(placed.error().message);
-            }
-        self->End(std::move(ended));
-        return true;
-    };
+    job.callback
+        = [self = shared_from_this(), id, target = entry.localPath, drive = entry.drive, packager](CDownloadJob& at) {
+              if (at.state == TransferState::Active)
+                  return bool(orv::CreateFolders(orv::GetParentPath(at.localPath)));
+              EndedTransfer ended{TransferKind::Download, id, {}, at.packagePath, {}};
+              static_cast<TransferJob&>(ended.job) = at;
+              if (at.state == TransferState::Completed)
+                  if (const orv::Result<> placed = self->Place(at.localPath, target, drive, packager); !placed) {
+                      ended.job.state = TransferState::Failed;
+                      ended.job.error = TransferError::NotStarted;
+                      ended.message = QString::fromStdString(placed.error().message);
+                  }
+              self->End(std::move(ended));
+              return true;
+          };
     return job;
 }
 

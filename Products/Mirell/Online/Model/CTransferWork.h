@@ -38,8 +38,8 @@ public:
 private:
     struct Upload;
     [[nodiscard]] bool Prepare(CUploadJob& job, Upload& upload) const;
-    [[nodiscard]] orv::Result<> Place(const QString& package, const QString& target, uint64_t drive,
-        const COnlineUploadPackager& packager) const;
+    [[nodiscard]] orv::Result<> Place(
+        const QString& package, const QString& target, uint64_t drive, const COnlineUploadPackager& packager) const;
     void End(EndedTransfer ended);
 
     CDataManager& m_dataManager;

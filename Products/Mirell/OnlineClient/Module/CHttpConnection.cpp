@@ -1,10 +1,10 @@
 #include "Products/Mirell/OnlineClient/Module/CHttpConnection.h"
 
-#include <mutex>
-
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <sys/socket.h>
+
+#include <mutex>
 
 using std::chrono::milliseconds;
 using std::chrono::steady_clock;
