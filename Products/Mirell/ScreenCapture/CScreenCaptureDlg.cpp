@@ -14,12 +14,27 @@
 #include <QSpinBox>
 #include <QVBoxLayout>
 
+using namespace Qt::StringLiterals;
 using orv::Str;
 using Options = CScreenCaptureOptions;
 
 namespace {
 
 constexpr int LongestDelay = 60, LargestSide = 16384;
+
+constexpr QSize UsualSizes[] = {{320, 240}, {640, 480}, {800, 600}, {1024, 768}, {1280, 1024}, {1600, 1200}};
+
+QStringList KeepOwnSize(const QStringList& own, QSize size)
+{
+    constexpr qsizetype most = 8;
+    QStringList kept = own;
+    if (std::ranges::find(UsualSizes, size) == std::end(UsualSizes)) {
+        const QString text = u"%1x%2"_s.arg(size.width()).arg(size.height());
+        kept.removeAll(text);
+        kept.prepend(text);
+    }
+    return kept.mid(0, most);
+}
 
 QSpinBox* Number(int least, int most, int value, const QString& name)
 {
@@ -49,6 +64,7 @@ CScreenCaptureDlg::CScreenCaptureDlg(QWidget* owner, CScreenCaptureOptions& opti
     , m_options(options)
     , m_source(new QComboBox)
     , m_destination(new QComboBox)
+    , m_sizes(new QComboBox)
     , m_width(Number(1, LargestSide, options.width, Str(229400, "Width")))
     , m_height(Number(1, LargestSide, options.height, Str(229401, "Height")))
     , m_delay(Number(0, LongestDelay, options.delay, Str(229402, "Seconds")))
@@ -76,7 +92,23 @@ void CScreenCaptureDlg::AddSource(CFormPage& page)
         Str(229415, "A part that I draw"), Str(229416, "The window or menu under the pointer")});
     m_source->setCurrentIndex(std::clamp<int>(m_options.source, 0, Options::SourceCount - 1));
     page.AddRow(Str(229417, "Show"), m_source);
-    page.AddRow(Str(229418, "Size"), Line({m_width, new QLabel(QStringLiteral("×")), m_height}));
+    const auto addSize
+        = [this](QSize size) { m_sizes->addItem(u"%1 × %2"_s.arg(size.width()).arg(size.height()), size); };
+    for (const QString& own : m_options.ownSizes.Get().split(u' ', Qt::SkipEmptyParts))
+        addSize({own.section(u'x', 0, 0).toInt(), own.section(u'x', 1).toInt()});
+    for (const QSize size : UsualSizes)
+        addSize(size);
+    m_sizes->setPlaceholderText(Str(4542, "Other size…"));
+    m_sizes->setAccessibleName(Str(229418, "Size"));
+    page.AddRow(Str(229418, "Size"), Line({m_width, new QLabel(QStringLiteral("×")), m_height, m_sizes}));
+    connect(m_sizes, &QComboBox::activated, this, [this] {
+        const QSize size = m_sizes->currentData().toSize();
+        m_width->setValue(size.width());
+        m_height->setValue(size.height());
+    });
+    for (QSpinBox* const side : {m_width, m_height})
+        connect(side, &QSpinBox::valueChanged, this, &CScreenCaptureDlg::ShowSize);
+    ShowSize();
     m_withPointer = page.AddCheck(Str(229419, "With the pointer"), m_options.withPointer);
     connect(m_source, &QComboBox::currentIndexChanged, this, &CScreenCaptureDlg::Update);
 }
@@ -101,9 +133,15 @@ void CScreenCaptureDlg::Update()
     const int source = m_source->currentIndex();
     m_width->setEnabled(source == Options::FixedRegion);
     m_height->setEnabled(source == Options::FixedRegion);
+    m_sizes->setEnabled(source == Options::FixedRegion);
     m_withPointer->setEnabled(X11Screen::IsThere() && source != Options::FixedRegion && source != Options::DrawnRegion);
     m_delay->setEnabled(m_afterDelay->isChecked());
     m_key->setEnabled(m_byKey->isChecked());
+}
+
+void CScreenCaptureDlg::ShowSize()
+{
+    m_sizes->setCurrentIndex(m_sizes->findData(QSize(m_width->value(), m_height->value())));
 }
 
 void CScreenCaptureDlg::accept()
@@ -120,6 +158,10 @@ void CScreenCaptureDlg::accept()
     m_options.key = m_key->keySequence().toString(QKeySequence::PortableText);
     m_options.width = m_width->value();
     m_options.height = m_height->value();
+    if (m_options.source == Options::FixedRegion)
+        m_options.ownSizes = KeepOwnSize(
+            m_options.ownSizes.Get().split(u' ', Qt::SkipEmptyParts), {m_width->value(), m_height->value()})
+                                 .join(u' ');
     m_options.Save();
     CMirellDialog::accept();
 }

@@ -19,9 +19,10 @@ private:
     void AddSource(CFormPage& page);
     void AddStart(CFormPage& page);
     void Update();
+    void ShowSize(); // in the list, if it has it
 
     CScreenCaptureOptions& m_options;
-    QComboBox *m_source, *m_destination;
+    QComboBox *m_source, *m_destination, *m_sizes;
     QSpinBox *m_width, *m_height, *m_delay;
     QRadioButton *m_byKey, *m_afterDelay;
     QKeySequenceEdit* m_key;

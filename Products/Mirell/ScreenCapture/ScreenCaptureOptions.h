@@ -23,5 +23,6 @@ public:
     orv::Option<QString> key{this, "Hotkey", QStringLiteral("Ctrl+Shift+P")};
     orv::Option<int> width{this, "FixedCaptureWidth", 800};
     orv::Option<int> height{this, "FixedCaptureHeight", 600};
+    orv::Option<QString> ownSizes{this, "OwnSizes"}; // "1200x800 500x500", the latest first
     orv::Option<QString> lastFolder{this, "SCLastFolder"};
 };
