@@ -117,6 +117,19 @@ struct Editing {
     std::unique_ptr<Viewer> viewer = std::make_unique<Viewer>(group, &group->GetOptions());
 };
 
+TEST(SubModes, ThePreviousModeIsOneKeyAwayAndSoIsThisOneThen)
+{
+    Editing it;
+    it.Run(Cmd::ViewMode);
+    it.Answer(true);
+    EXPECT_EQ(it.State(), "view a b* c no");
+    it.Run(Cmd::PreviousMode);
+    EXPECT_EQ(it.State(), "edit a b* c no");
+    it.Run(Cmd::PreviousMode);
+    it.Answer(true);
+    EXPECT_EQ(it.State(), "view a b* c no");
+}
+
 TEST(SubModes, EveryWayOutOfAPictureAsksFirst)
 {
     using enum LeaveReason;
