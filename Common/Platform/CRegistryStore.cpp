@@ -2,6 +2,7 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/OldSettings.h"
 
 #include <QDateTime>
 #include <QLoggingCategory>
@@ -34,6 +35,11 @@ QString& FileToUse()
 {
     static QString file;
     return file;
+}
+
+QString UsersFile()
+{
+    return GetKnownFolder(KnownFolder::Settings) + u"/Settings.db"_s;
 }
 
 void BindText(sqlite3_stmt* statement, int index, const QString& text)
@@ -106,6 +112,19 @@ void CRegistryStore::UseFile(const QString& file)
     FileToUse() = file;
 }
 
+void WipeOldSettings()
+{
+    sqlite3* database = nullptr;
+    if (sqlite3_open_v2(
+            ToFileBytes(UsersFile()).c_str(), &database, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr)
+        == SQLITE_OK) {
+        sqlite3_busy_timeout(database, 2000);
+        if (sqlite3_exec(database, "VACUUM; PRAGMA wal_checkpoint(TRUNCATE)", nullptr, nullptr, nullptr) != SQLITE_OK)
+            qCWarning(logRegistry) << "old settings stay in their file:" << sqlite3_errmsg(database);
+    }
+    sqlite3_close(database);
+}
+
 CRegistryStore& CRegistryStore::Instance()
 {
     static auto* store = new CRegistryStore(FileToUse());
@@ -113,7 +132,7 @@ CRegistryStore& CRegistryStore::Instance()
 }
 
 CRegistryStore::CRegistryStore(const QString& file)
-    : m_file(file.isEmpty() ? GetKnownFolder(KnownFolder::Settings) + u"/Settings.db"_s : file)
+    : m_file(file.isEmpty() ? UsersFile() : file)
 {
     m_path = ToFileBytes(m_file);
     m_counterPath = m_path + ".counter";

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Platform/OldSettings.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
@@ -133,6 +134,9 @@ CPrivateFolderFeature::~CPrivateFolderFeature()
 {
     m_port.Close();
     std::erase(s_all, this);
+    // What is private now may have been chosen or shown before, and the settings tell where one was.
+    if (s_all.empty() && orv::FileExists(CPrivateFolderRoot::GetDataFolder()))
+        orv::WipeOldSettings();
 }
 
 // Deleted records are only marked as such, and small pictures stay where they were, until the catalog is made anew.
