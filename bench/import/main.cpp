@@ -91,6 +91,8 @@ int MeasureArchive(const QString& folder, const QString& work)
         CDirRefTable listing;
         data.GetEntryForPath(place.path())->EnumerateChildren(listing);
         std::this_thread::sleep_for(std::chrono::seconds(1)); // a person has to find it
+        const std::jthread firstClick([&] { static_cast<void>(orv::CArchives::Get().List(zip)); });
+        std::this_thread::sleep_for(std::chrono::milliseconds(150)); // until the second one
         inZip.push_back(ShowFirstScreen(data, place.filePath(u"pictures.zip"_s), seen));
     }
     const double first = inZip.front();
