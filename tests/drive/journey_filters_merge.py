@@ -1,5 +1,6 @@
 """A person makes one picture of several in Manage: a focus stack, and an HDR merge with a style."""
 import hashlib
+import os
 import subprocess
 import sys
 
@@ -65,11 +66,25 @@ with Desktop(sys.argv[1]) as desktop:
     assert likeness(stack) > best + 5, (likeness(stack), best)
     assert desktop.run("exiftool", "-s3", "-n", "-Artist", "-Orientation", "-ImageSize", stack).split() == ["Ada", "1", "900", "600"]
 
+    # A full disk doesn't cost the work: the person is asked again.
     merge("light 1.jpg", "light 3.jpg", "HDR merge…")
     program.wait_title("HDR merge")
     program.find("Style")
     program.click("Merge")
     program.wait_title("Save")
+    if os.geteuid() == 0:
+        full = desktop.home / "full"
+        full.mkdir()
+        subprocess.run(["mount", "-t", "tmpfs", "-o", "size=16k", "none", full], check=True)
+        try:
+            program.keys("ctrl+a")
+            program.type(f"{full}/merged.jpg")
+            program.keys("Return")
+            program.find("The disk is full. Make room on it, or choose another one.")
+            program.keys("Return")
+            program.wait_title("Save")
+        finally:
+            subprocess.run(["umount", "-l", full], check=True)
     program.keys("Return")
     merged = folder / "Mirell HDR.jpg"
     wait_for(merged.exists, "the HDR merge")

@@ -374,18 +374,21 @@ QString FileIn(const QString& folder, const QString& setting)
     return name.isEmpty() ? name : QDir(folder).filePath(name);
 }
 
-// These are the program's own files.
+// These are the program's own files. One after the other: the page that opens needs the other cores.
 void ShowPicturesIn(QComboBox* list, const QString& folder)
 {
+    QStringList paths;
     for (int index = 1; index < list->count(); ++index)
-        QThreadPool::globalInstance()->start(
-            [list = QPointer(list), index, path = QDir(folder).filePath(list->itemData(index).toString())] {
-                QMetaObject::invokeMethod(
-                    qApp, [=, small = QImage(path).scaled(96, 96, Qt::KeepAspectRatio, Qt::SmoothTransformation)] {
-                        if (list)
-                            list->setItemIcon(index, QPixmap::fromImage(small));
-                    });
-            });
+        paths << QDir(folder).filePath(list->itemData(index).toString());
+    QThreadPool::globalInstance()->start([list = QPointer(list), paths] {
+        for (int index = 1; const QString& path : paths)
+            QMetaObject::invokeMethod(qApp,
+                [list, index = index++,
+                    small = QImage(path).scaled(96, 96, Qt::KeepAspectRatio, Qt::SmoothTransformation)] {
+                    if (list)
+                        list->setItemIcon(index, QPixmap::fromImage(small));
+                });
+    });
 }
 
 FilterRow PictureChoice(QString (*folder)(), const char* key, const QString& caption, const QString& none)
