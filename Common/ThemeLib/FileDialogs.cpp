@@ -41,8 +41,8 @@ QString FindFolder(QString path)
 
 void Prepare(QFileDialog& dialog, const FileChoice& choice)
 {
-    if (!choice.kinds.isEmpty())
-        dialog.setNameFilters(choice.kinds.split(u";;"_s));
+    dialog.setNameFilters(
+        choice.kinds.isEmpty() ? QStringList(Str(32246, "All files") + u" (*)"_s) : choice.kinds.split(u";;"_s));
     ArrangeFileDialog(dialog);
     dialog.resize(DialogSize);
 

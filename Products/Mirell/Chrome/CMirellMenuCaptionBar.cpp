@@ -100,6 +100,13 @@ void CMirellMenuCaptionBar::ShowSystemMenu(QPoint globalPosition)
         m_frame->close();
 }
 
+bool CMirellMenuCaptionBar::event(QEvent* event)
+{
+    if (event->type() == QEvent::LayoutRequest) // another mode has other menus, which leave the title another place
+        update();
+    return QWidget::event(event);
+}
+
 void CMirellMenuCaptionBar::paintEvent(QPaintEvent* event)
 {
     QPainter painter(this);

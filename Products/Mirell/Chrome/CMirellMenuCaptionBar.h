@@ -24,6 +24,7 @@ public:
     void OnWindowStateChanged(); // the middle button maximises or restores
 
 protected:
+    bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;

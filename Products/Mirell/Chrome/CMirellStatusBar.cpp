@@ -8,16 +8,43 @@
 #include <QHBoxLayout>
 #include <QLabel>
 
+namespace {
+
+constexpr int ShortestFact = 60;
+
+// As many as there is room for; the last of them may be shortened.
+void FitFacts(const QHBoxLayout& row)
+{
+    int room = row.parentWidget()->width() - row.contentsMargins().left();
+    for (int i = 0; i < row.count() - 1; ++i) { // the last is the stretch
+        QWidget* const fact = row.itemAt(i)->widget();
+        const int whole = fact->sizeHint().width();
+        if (const auto* const label = qobject_cast<CMirellLabel*>(fact)) {
+            fact->setVisible(!label->text().isEmpty() && room >= std::min(whole, ShortestFact));
+            fact->setMaximumWidth(std::clamp(room, 1, std::max(1, whole)));
+        }
+        if (!fact->isHidden())
+            room -= whole;
+    }
+}
+
+class FactsPlace final : public QWidget {
+protected:
+    void resizeEvent(QResizeEvent* /*event*/) override { FitFacts(*static_cast<QHBoxLayout*>(layout())); }
+};
+
+} // namespace
+
 CMirellStatusBar::CMirellStatusBar(QWidget* parent)
     : QStatusBar(parent)
 {
     setSizeGripEnabled(false);
-    auto* facts = new QWidget; // hidden as one while there is a notice
-    facts->setMinimumWidth(1); // a long name doesn't make the window wider
+    auto* facts = new FactsPlace; // hidden as one while there is a notice
+    facts->setMinimumWidth(1);    // a long name doesn't make the window wider
     m_factsRow = new QHBoxLayout(facts);
     m_factsRow->setContentsMargins(4, 0, 0, 0);
     m_factsRow->setSpacing(0);
-    m_factsRow->setAlignment(Qt::AlignLeft);
+    m_factsRow->addStretch();
     addWidget(facts, 1);
 }
 
@@ -27,13 +54,12 @@ void CMirellStatusBar::SetFacts(const QStringList& facts)
         auto* label = new CMirellLabel({}, Qt::ElideRight);
         label->setContentsMargins(0, 0, 14, 0);
         label->setProperty(StyleMark::Quiet, !m_facts.empty());
-        m_factsRow->addWidget(label);
+        m_factsRow->insertWidget(m_factsRow->count() - 1, label);
         m_facts.push_back(label);
     }
-    for (size_t i = 0; i < m_facts.size(); ++i) {
+    for (size_t i = 0; i < m_facts.size(); ++i)
         m_facts[i]->setText(facts.value(static_cast<qsizetype>(i)));
-        m_facts[i]->setVisible(!m_facts[i]->text().isEmpty());
-    }
+    FitFacts(*m_factsRow);
 }
 
 void CMirellStatusBar::SetItemIcon(const QString& name)
@@ -49,6 +75,7 @@ void CMirellStatusBar::SetItemIcon(const QString& name)
     room->setContentsMargins(0, 0, Look::Step, 0);
     room->addWidget(IconPicture(name, 12));
     m_factsRow->insertWidget(1, m_icon);
+    FitFacts(*m_factsRow);
 }
 
 void CMirellStatusBar::ShowNotice(const QString& sentence)

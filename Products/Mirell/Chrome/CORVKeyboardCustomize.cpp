@@ -1,6 +1,7 @@
 #include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
 
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/SearchField.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -65,9 +66,7 @@ CORVKeyboardCustomize::CORVKeyboardCustomize(CommandActions& actions, int menu, 
     , m_remove(PushButton(Str(119002, "Remove")))
 {
     auto* find = new QLineEdit;
-    find->setPlaceholderText(Str(119003, "Find a command"));
-    find->setAccessibleName(Str(119003, "Find a command"));
-    find->setClearButtonEnabled(true);
+    MakeSearchField(*find, Str(119003, "Find a command"));
     connect(find, &QLineEdit::textChanged, this, [this](const QString& text) {
         for (int heading = 0; heading < m_list->topLevelItemCount(); ++heading)
             m_list->topLevelItem(heading)->setHidden(true);

@@ -2,6 +2,7 @@
 
 #include "Common/Metadata/CMetadataFieldDefn.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/SearchField.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QHBoxLayout>
@@ -27,9 +28,7 @@ CMultiplePropertyPickerDialog::CMultiplePropertyPickerDialog(QWidget* owner, con
     , m_tree(new QTreeWidget(this))
     , m_action(nullptr)
 {
-    m_filter->setPlaceholderText(Str(125001, "Find a property"));
-    m_filter->setAccessibleName(Str(125001, "Find a property"));
-    m_filter->setClearButtonEnabled(true);
+    MakeSearchField(*m_filter, Str(125001, "Find a property"));
     m_tree->setHeaderHidden(true);
     m_tree->setProperty(StyleMark::Framed, true);
     m_tree->setMinimumHeight(380);

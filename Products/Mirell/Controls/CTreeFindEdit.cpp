@@ -1,11 +1,9 @@
 #include "Products/Mirell/Controls/CTreeFindEdit.h"
 
-#include "Common/ThemeLib/Theme.h"
+#include "Common/ThemeLib/Controls/SearchField.h"
 
 #include <QKeyEvent>
 #include <QTimer>
-
-using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -20,10 +18,7 @@ int RateMatch(const QString& name, const QString& text)
 CTreeFindEdit::CTreeFindEdit(CBaseTreeCtrl& tree, const QString& prompt)
     : m_tree(tree)
 {
-    setPlaceholderText(prompt);
-    setAccessibleName(prompt);
-    addAction(ThemeIcon(u"search"_s), LeadingPosition);
-    setClearButtonEnabled(true);
+    MakeSearchField(*this, prompt);
     connect(this, &QLineEdit::textChanged, this, &CTreeFindEdit::Filter);
 
     auto* again = new QTimer(this); // once for all the changes of one reading

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/SearchField.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -33,9 +34,7 @@ CMultiValuePickerDialog::CMultiValuePickerDialog(QWidget* owner, CDataManager& d
     , m_rename(IconButton(u"pencil"_s, Str(59135, "Rename this value")))
     , m_delete(IconButton(u"trash3"_s, Str(59136, "Delete this value from the list")))
 {
-    m_filter->setPlaceholderText(Str(59137, "Find a value"));
-    m_filter->setAccessibleName(m_filter->placeholderText());
-    m_filter->setClearButtonEnabled(true);
+    MakeSearchField(*m_filter, Str(59137, "Find a value"));
     m_list->setProperty(StyleMark::Framed, true);
     m_list->setMinimumHeight(320);
     m_list->setAccessibleName(windowTitle());

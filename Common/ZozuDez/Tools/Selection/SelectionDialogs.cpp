@@ -1,6 +1,7 @@
 #include "Common/ZozuDez/Tools/Selection/SelectionDialogs.h"
 
 #include "Common/PImage/Convert.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -21,6 +22,7 @@ QListWidget* AddNameList(CMirellDialog& dialog, const QStringList& names)
 {
     auto* list = new QListWidget;
     list->setAccessibleName(Str(26428, "Saved selections"));
+    list->setProperty(StyleMark::Framed, true);
     list->addItems(names);
     list->setCurrentRow(0);
     dialog.Body()->addWidget(list, 1);

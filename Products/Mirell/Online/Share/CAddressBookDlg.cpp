@@ -1,6 +1,7 @@
 #include "Products/Mirell/Online/Share/CAddressBookDlg.h"
 
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/Controls/SearchField.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -30,9 +31,7 @@ CAddressBookDlg::CAddressBookDlg(QWidget* owner, const std::vector<Contact>& con
     , m_search(new QLineEdit)
     , m_list(new QListWidget)
 {
-    m_search->setPlaceholderText(Str(295196, "Search"));
-    m_search->setAccessibleName(Str(295196, "Search"));
-    m_search->setClearButtonEnabled(true);
+    MakeSearchField(*m_search, Str(295196, "Search"));
     m_list->setAccessibleName(Str(5370, "Choose a recipient"));
     m_list->setMinimumHeight(280);
     for (const Contact& contact : m_contacts) {
