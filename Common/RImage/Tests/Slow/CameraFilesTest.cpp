@@ -94,6 +94,31 @@ TEST_F(CameraFiles, LoseTheShadingThatTheyTellOf)
     EXPECT_NEAR(edges[0].blue(), edges[1].blue(), 2);
 }
 
+// The library interpolates sensors of four colours; ours take the others.
+TEST_F(CameraFiles, HaveTheSameColoursWhateverTheSensorsMosaic)
+{
+    QColor first;
+    for (const QString& mosaic : {u"bayer"_s, u"x-trans"_s, u"four-colours"_s}) {
+        SCOPED_TRACE(mosaic.toStdString());
+        const QString path = m_folder.filePath(mosaic + u".dng"_s), copy = m_folder.filePath(u"copy.dng"_s);
+        ASSERT_EQ(QProcess::execute(u"../../../tools/make-camera-file"_s,
+                      {u"xc:#806040"_s, path, u"--size=601x400"_s, u"--previews=none"_s, u"--mosaic="_s + mosaic}),
+            0);
+        Image image(path);
+        ASSERT_EQ(WriteDng(image, {copy}), PlugInOk);
+        for (const QString& file : {path, copy}) {
+            Image seen(file);
+            ASSERT_TRUE(seen.Decode({}));
+            const QColor colour = ToQImage(seen.GetDisplayDIB()).pixelColor(300, 200);
+            first = first.isValid() ? first : colour;
+            EXPECT_GT(colour.red(), colour.blue() + 60);
+            EXPECT_NEAR(colour.red(), first.red(), 3);
+            EXPECT_NEAR(colour.green(), first.green(), 3);
+            EXPECT_NEAR(colour.blue(), first.blue(), 3);
+        }
+    }
+}
+
 TEST_F(CameraFiles, KeepTheirValuesAndWhatTheyMeanInADng)
 {
     Image source(Make(u"a.dng"_s));
