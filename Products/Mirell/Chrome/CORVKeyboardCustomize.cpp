@@ -70,8 +70,11 @@ CORVKeyboardCustomize::CORVKeyboardCustomize(CommandActions& actions, int menu, 
     connect(find, &QLineEdit::textChanged, this, [this](const QString& text) {
         for (int heading = 0; heading < m_list->topLevelItemCount(); ++heading)
             m_list->topLevelItem(heading)->setHidden(true);
+        const QStringList words = text.split(u' ', Qt::SkipEmptyParts);
         ForEachItem(*m_list, [&](QTreeWidgetItem* item) {
-            item->setHidden(!item->text(0).contains(text, Qt::CaseInsensitive));
+            const QString name = item->parent()->text(0) + u' ' + item->text(0); // "sort size"
+            item->setHidden(std::ranges::any_of(
+                words, [&](const QString& word) { return !name.contains(word, Qt::CaseInsensitive); }));
             if (!item->isHidden())
                 item->parent()->setHidden(false);
         });

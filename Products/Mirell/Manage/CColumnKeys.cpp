@@ -42,9 +42,12 @@ CColumnKeys::CColumnKeys(CModeFrameWnd& frame, const CFileListController& list)
 
 std::vector<int> CColumnKeys::GetFields() const
 {
+    if (m_commands.empty())
+        for (const auto& [command, heading] : m_frame.Actions().GetMenuCommands(m_frame.Actions().GetKeysMenu()))
+            m_commands.insert(command);
     std::vector<int> fields;
     for (const FileListColumn& column : m_list.GetColumns())
-        if (!FindCommand(Cmd::FirstSort + column.field))
+        if (!m_commands.contains(Cmd::FirstSort + column.field))
             fields.push_back(column.field);
     return fields;
 }
@@ -61,6 +64,8 @@ QStringList CColumnKeys::GetNames() const
 CNamedKeys::Keys CColumnKeys::Load() const
 {
     const QStringList lines = ReadLines();
+    if (lines.isEmpty()) // mostly, and the window is waiting
+        return {};
     const std::vector<int> fields = GetFields();
     Keys keys;
     for (qsizetype i = 0; i + 1 < lines.size(); i += 2)

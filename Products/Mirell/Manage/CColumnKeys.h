@@ -3,6 +3,8 @@
 
 #include "Products/Mirell/Chrome/CNamedKeys.h"
 
+#include <set>
+
 class CFileListController;
 
 class CColumnKeys final : public CNamedKeys {
@@ -18,4 +20,5 @@ private:
 
     CModeFrameWnd& m_frame;
     const CFileListController& m_list;
+    mutable std::set<int> m_commands; // of the window's menus
 };
