@@ -32,12 +32,6 @@ FileTime ToClockTime(FileTime universal)
 constexpr int BatchSize = 256;
 constexpr int BatchesAtOnce = 4; // where nothing has changed, the catalog is asked on several connections
 
-bool TurnsPictures()
-{
-    const auto& isOn = BrowseHost().IsExifAutoRotateEnabled;
-    return !isOn || isOn();
-}
-
 // On all processors. False when the token asked to stop.
 bool ForEach(int count, const std::stop_token& quit, const std::function<void(int)>& work)
 {
@@ -229,7 +223,7 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
         return changed;
     }
 
-    const TriState madeOtherwise = TurnsPictures() ? TriState::Unset : TriState::Yes;
+    const TriState madeOtherwise = GetMarkOfOthers();
     CDirRefTable unknown, altered; // these may be other files than their records mean
     for (int i = 0; i < files.GetCount(); ++i) {
         const CDBAssetRec& record = records[static_cast<size_t>(i)];

@@ -85,8 +85,8 @@ bool IsCurrent(const IDirEntry& entry)
     const orv::FileTime modified = GetScanStamp(entry);
     const int64_t size = entry.GetFileSize(LoadMode::Loaded).value_or(0);
     const CDBAssetRec* const record = entry.LockRecord();
-    const bool current
-        = record && SameTimeInMilliseconds(record->LMTSCNCMPL, modified) && (record->SIZE <= 0 || record->SIZE == size);
+    const bool current = record && SameTimeInMilliseconds(record->LMTSCNCMPL, modified)
+        && (record->SIZE <= 0 || record->SIZE == size) && record->ISTHMBROT != GetMarkOfOthers();
     entry.UnlockRecord();
     return current;
 }
@@ -179,6 +179,17 @@ QImage MakeFolderThumbnail(const IDirEntry& folder, QSize box, const std::stop_t
 }
 
 } // namespace
+
+bool TurnsPictures()
+{
+    const auto& isOn = BrowseHost().IsExifAutoRotateEnabled;
+    return !isOn || isOn();
+}
+
+TriState GetMarkOfOthers()
+{
+    return TurnsPictures() ? TriState::Unset : TriState::Yes;
+}
 
 EncodedThumbnail MakeStoredThumbnail(
     const IDirEntry& entry, orv::Image& image, ThumbnailKind kind, const std::stop_token& quit)

@@ -59,7 +59,7 @@ void CFileListController::Update(orv::Observable* /*subject*/, const orv::Update
             && notification->code != orv::Notification::FrameActivated))
         return;
     if (notification->code == orv::Notification::OptionsUpdated
-        && LastOptionsChange().mask & OptionsChanged::ColourPage)
+        && LastOptionsChange().mask & (OptionsChanged::ColourPage | OptionsChanged::ExifRotate))
         ForgetThumbnails();
     GetListCtrl()->ApplyViewMode();
     Q_EMIT ViewChanged();

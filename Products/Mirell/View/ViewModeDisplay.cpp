@@ -196,6 +196,7 @@ void CViewMode::OnOptionsUpdated(uint64_t changes)
         ApplyFitting(); // else the zoom stays as the person left it
     if (changes != ColourOptions)
         ApplyOptions();
+    m_view->HidePointerWhenIdle(Frame().isFullScreen() && m_options->blankCursor);
     if (changes & (ColourPage | RawPreview | ExifRotate | OptionsChanged::Display)) {
         m_readAhead.Clear();
         m_view->Reload();
