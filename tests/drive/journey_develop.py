@@ -94,6 +94,15 @@ with Desktop(sys.argv[1]) as desktop:
         program.row("Bright")
         program.keys(key)
         wait_for(lambda: not program.rows("Bright"), "the snapshots to go")
+    program.find("900 × 600, 24 bit, JPG")
+    program.keys("ctrl+shift+s")  # what is shown is saved, and never over the picture
+    program.wait_title("Save")
+    program.keys("Return")
+    program.wait_title("IMG_001")
+    saved = wait_for(lambda: [file for file in folder.glob("IMG_001?*.jpg")], "the snapshot as a file")[0]
+    assert subprocess.check_output(["identify", "-format", "%wx%h", saved]) == b"900x600"
+    assert subprocess.check_output(["identify", "-format", "%wx%h", photo]) == b"600x900"
+    saved.unlink()
     program.close()
 
     program = desktop.start("MirellDesk", folder)
