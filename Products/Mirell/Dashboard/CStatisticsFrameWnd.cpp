@@ -55,7 +55,6 @@ CDataManager* CStatisticsFrameWnd::GetDataManager()
 void CStatisticsFrameWnd::CreateFrame()
 {
     setWindowTitle(Str(283030, "Dashboard - MirellDesk"));
-    setMinimumSize(1000, 500);
     GetModeToolBar()->SetActiveMode(AppMode::Dashboard);
     m_figures = std::make_unique<CStatisticsDataManager>(*GetDataManager());
     CreatePages();

@@ -58,7 +58,7 @@ void AddDates(Page& page)
     times.removeIf([](const QString& format) { return format.contains(u't') && QLocale().amText().isEmpty(); });
 
     page.AddHeading(Str(222064, "Dates and times"));
-    page.AddRadios(Str(222065, "In captions and new names"), AsNumber(isOwn),
+    page.AddRadios(Str(222065, "In captions and names"), AsNumber(isOwn),
         Page::Numbered({Str(222066, "As the system writes them"), Str(222067, "My own format")}));
     page.EnabledBy(AddFormat(page, Str(222068, "Date"), date, dates, u"yMdg"_s), isOwn);
     page.EnabledBy(AddFormat(page, Str(222069, "Time"), time, times, u"hHmst"_s), isOwn);

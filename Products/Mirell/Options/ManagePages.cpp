@@ -162,7 +162,7 @@ void AddEmbedding(Page& page)
 {
     page.AddHeading(Str(222310, "Writing into the files"));
     const auto reminds = Not(page.Bind(&CBrowserOptions::dontShowEmbedORVInfo));
-    page.AddCheck(Str(222311, "When I close the program, remind me of what only the catalog knows"), reminds);
+    page.AddCheck(Str(222311, "At the end, remind me of what only the catalog knows"), reminds);
     page.EnabledBy(page.AddChoice(Str(222312, "How often"), page.Bind(&CBrowserOptions::metadataEmbedTimeInterval),
                        Page::Numbered({Str(222313, "Each time"), Str(222314, "Once a day"), Str(222315, "Once a week"),
                            Str(222316, "Every two weeks"), Str(222317, "Once a month")})),

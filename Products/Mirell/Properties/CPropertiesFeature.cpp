@@ -78,8 +78,8 @@ bool CPropertiesFeature::OnOverlayIconClicked(const DirEntryRefCountPtr& entry, 
 void FillOptionsPage(COptionsDlgTemplate& page)
 {
     page.AddHeading(Str(222152, "At the top of the pane"));
-    page.AddCheck(Str(222153, "Show the first row"), page.Bind(&CGenericOptions::propertyPaneHeaderRow1));
-    page.AddCheck(Str(222154, "Show the second row"), page.Bind(&CGenericOptions::propertyPaneHeaderRow2));
+    page.AddCheck(Str(222153, "Tag and rating"), page.Bind(&CGenericOptions::propertyPaneHeaderRow1));
+    page.AddCheck(Str(222154, "Categories"), page.Bind(&CGenericOptions::propertyPaneHeaderRow2));
     page.AddHeading(Str(22175, "Metadata"));
     page.AddButton(Str(222321, "Choose what the page shows…"), [&page] {
         CMetadataPropsPickerDlg::ChooseView(page.window());

@@ -12,6 +12,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Actions/ActionPack.h"
 #include "Products/Mirell/Actions/CActionCategoryManager.h"
+#include "Products/Mirell/Actions/Panel/ActionLabel.h"
 #include "Products/Mirell/Actions/Panel/CActionsTreeCtrl.h"
 
 #include <QButtonGroup>
@@ -166,8 +167,9 @@ bool RenameAction(QWidget* owner, CActionScriptManager& actions, const Action& a
 
 bool DeleteAction(QWidget* owner, CActionScriptManager& actions, const Action& action)
 {
-    if (MirellMessageBox(owner, Str(25766, "Delete the action “%1”?").arg(action.GetName()), MessageButtons::OkCancel,
-            MessageIcon::Warning, {.action = Str(25832, "Delete"), .title = Str(25765, "Delete action")})
+    if (MirellMessageBox(owner, Str(25766, "Delete the action “%1”?").arg(GetShownName(action.GetName())),
+            MessageButtons::OkCancel, MessageIcon::Warning,
+            {.action = Str(25832, "Delete"), .title = Str(25765, "Delete action")})
         != MessageAnswer::Ok)
         return false;
     return Run(owner, Str(25765, "Delete action"),

@@ -10,14 +10,19 @@
 
 using namespace Qt::StringLiterals;
 
+QString GetShownName(QString actionName)
+{
+    if (actionName.startsWith(u"HDR_") && actionName.size() > 4)
+        actionName.remove(0, 4);
+    return actionName;
+}
+
 QString GetActionLabel(const Action& action)
 {
     // For whoever works on the program: the kinds of ScriptAnalysis, as letters.
     static const bool s_showsKind
         = orv::RegKey(orv::RegRoot::User, GetActionsKeyPath()).GetDWORD(u"ActionsDebug"_s, 0) == 1;
-    QString label = action.GetName();
-    if (label.startsWith(u"HDR_") && label.size() > 4) // of the styles for HDR merges
-        label.remove(0, 4);
+    QString label = GetShownName(action.GetName());
     if (action.script->GetAnalysis().hasLayerBoundStep)
         label += u' ' + orv::Str(25812, "(needs the layers of its recording)");
     return s_showsKind ? QChar(u'A' + int(action.script->GetAnalysis().GetKind())) + u"_"_s + label : label;

@@ -70,8 +70,8 @@ QStringList PlayOnFiles(IBrowser& browser, const CDirRefTable& pictures, const A
     RunBatchTool(browser, pictures, BatchTakes::Images, [&](const BatchCall& call) {
         CDataManager& dataManager = *browser.GetDataManager();
         const ActionOptions options = ActionOptions::Load(action->GetName());
-        const BatchReport report = RunBatchWithProgress(browser.GetFrameWnd(), action->GetName(), dataManager,
-            MakeActionJob(dataManager, action->script, call.pictures, options));
+        const BatchReport report = RunBatchWithProgress(browser.GetFrameWnd(), GetShownName(action->GetName()),
+            dataManager, MakeActionJob(dataManager, action->script, call.pictures, options));
         call.changes = report.changes;
         written = report.written;
         ShowProblems(browser.GetFrameWnd(), report);
@@ -88,7 +88,8 @@ void PlayInEdit(CEditHost& edit, const ActionPtr& action)
             return;
         const auto refuse = [&edit, action](const QString& why) {
             edit.ShowError(
-                Str(155038, "“%1” can't be played, and the picture is as it was.").arg(action->GetName()) + u' ' + why);
+                Str(155038, "“%1” can't be played, and the picture is as it was.").arg(GetShownName(action->GetName()))
+                + u' ' + why);
         };
         if (const QStringList problems = FindProblems(*action->script, before->document); !problems.isEmpty())
             return refuse(problems.join(u' '));
@@ -113,10 +114,10 @@ void PlayInEdit(CEditHost& edit, const ActionPtr& action)
                 const QTransform geometry = state->geometry;
                 state->document.guidelines = MapGuidelines(step.GetStateBefore().document.guidelines, geometry);
                 std::move(*state).PutInto(session.History().GetPicture());
-                step.Commit(CUndoRedoParamContainer(action->GetName()), geometry);
+                step.Commit(CUndoRedoParamContainer(GetShownName(action->GetName())), geometry);
             };
         };
-        session.Worker().Run(action->GetName(), work);
+        session.Worker().Run(GetShownName(action->GetName()), work);
     });
 }
 

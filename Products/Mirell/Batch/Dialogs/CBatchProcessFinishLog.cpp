@@ -131,9 +131,11 @@ CBatchProcessFinishLog::CBatchProcessFinishLog(
     for (int column = 0; column < int(widths.size()); ++column)
         list->header()->resizeSection(column, widths[size_t(column)]);
     // The reasons get whatever room there is, also that of columns that would be empty.
-    constexpr int Details = 2, Step = 3, NewFile = 4;
+    constexpr int Result = 1, Details = 2, Step = 3, NewFile = 4, Time = 5;
     list->header()->setStretchLastSection(false);
     list->header()->setSectionResizeMode(Details, QHeaderView::Stretch);
+    for (const int column : {Result, Step, Time}) // short words, of which none may be cut off
+        list->resizeColumnToContents(column);
     list->setColumnHidden(Step, std::ranges::all_of(m_log, &QString::isEmpty, &BatchLogLine::step));
     list->setColumnHidden(NewFile, std::ranges::all_of(m_log, &QString::isEmpty, &BatchLogLine::output));
     Body()->addWidget(list, 1);

@@ -84,7 +84,6 @@ CDataManager* COnlineFrameWnd::GetDataManager()
 void COnlineFrameWnd::CreateFrame()
 {
     setWindowTitle(Str(295130, "Online - MirellDesk"));
-    setMinimumSize(1000, 500);
     GetModeToolBar()->SetActiveMode(AppMode::Online);
     m_cover = new COnlineFrameStartingView;
     m_web = new COnlineWebBrowserView;
