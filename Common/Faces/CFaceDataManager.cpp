@@ -85,6 +85,15 @@ std::optional<LabelMatch> CFaceDataManager::FindLabelMatchForDescriptor(int64_t 
     return m_people.FindBestMatchingPerson(similar, threshold, {});
 }
 
+bool CFaceDataManager::WasNamed(const CDBFaceRec& face)
+{
+    CDBRecognizedPersonRec link;
+    if (face.ISMANUAL)
+        return !m_people.GetPersonNameOfFace(0, face.FACE_ID).isEmpty();
+    return GetCatalog()->Do(Request::GetRecognizedPersonRec, face.DESC_ID, link)
+        && link.ISAUTO == FaceAssignment::ByUser;
+}
+
 DistanceDescriptorIDVector CFaceDataManager::FindNeighbourDescriptors(int64_t descriptorID, const Cancelled& cancelled)
 {
     const FaceSettings settings = GetSettings();

@@ -159,6 +159,8 @@ private:
     [[nodiscard]] CFaceCatalog* GetCatalog(); // null likewise
     [[nodiscard]] std::optional<LabelMatch> FindBestLabelMatch(
         int64_t descriptorID, double threshold, const Cancelled& cancelled);
+    // By a person, whose word counts more than what is found or what files say.
+    [[nodiscard]] bool WasNamed(const CDBFaceRec& face);
 
     // ---- FaceDetectionJob.cpp
     PageResult DetectFacesOnPage(const CPage& page, const std::vector<CDBFaceRec>& stored, bool recognize,
@@ -170,6 +172,7 @@ private:
     void TakeBack(const Findings& findings); // what was added for a search that came to nothing
 
     // ---- FaceRegions.cpp
+    bool LeaveOutNamedFaces(const DirEntryRefCountPtr& entry, CRegions& regions); // false: the catalog can't be read
     struct NamedFace {
         int64_t descriptorID;
         PersonID personID;

@@ -419,8 +419,14 @@ void CPersonDataManager::TellAssigned(const CDBIDSet& descriptorIDs, PersonID pe
 CDBIDSet CPersonDataManager::SetStates(const CDBIDSet& descriptorIDs, PersonID personID, FaceAssignment state,
     const Cancelled& cancelled, ObserverHandle source)
 {
-    const CDBIDSet changed = ChangeEach(descriptorIDs, cancelled,
-        [&](int64_t descriptorID) { return m_pCatalog->Do(Request::SetIsAutoState, descriptorID, state); });
+    const CDBIDSet changed = ChangeEach(descriptorIDs, cancelled, [&](int64_t descriptorID) {
+        // Since the person was asked, a search may have found somebody who looks more like it.
+        CDBRecognizedPersonRec link;
+        if (m_pCatalog->Do(Request::GetRecognizedPersonRec, descriptorID, link) && link.PERSON_ID != personID)
+            return state != FaceAssignment::ByUser || link.ISAUTO == FaceAssignment::ByUser
+                || m_pCatalog->Do(Request::RenameAFace, descriptorID, personID, 0.0, state);
+        return m_pCatalog->Do(Request::SetIsAutoState, descriptorID, state);
+    });
     if (!changed.empty())
         m_listeners.Tell(source, &Callbacks::statesChanged, changed, personID, state);
     return changed;

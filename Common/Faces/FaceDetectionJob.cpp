@@ -149,14 +149,6 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
         if (face.PAGE_NUM == page.number)
             (face.ISMANUAL ? drawn : known).push_back(face);
 
-    // By a person, whose word counts more than what is found, also when nothing is found there any more.
-    const auto wasNamed = [this, catalog = GetCatalog()](const CDBFaceRec& face) {
-        CDBRecognizedPersonRec link;
-        if (face.ISMANUAL)
-            return !m_people.GetPersonNameOfFace(0, face.FACE_ID).isEmpty();
-        return catalog->Do(Request::GetRecognizedPersonRec, face.DESC_ID, link)
-            && link.ISAUTO == FaceAssignment::ByUser;
-    };
     struct Seen {
         ORVCore::CRectRelative box;
         orv::FaceDescriptor descriptor;
@@ -195,7 +187,7 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
               const Seen& face) { return recognition->IsNear(face.descriptor, old.DESC_ID, limit); };
     findAgain([&](const auto& old, const auto& face) { return isThere(old, face) && looksAlike(old, face); });
     findAgain(looksAlike);
-    findAgain([&](const auto& old, const auto& face) { return isThere(old, face) && wasNamed(old); });
+    findAgain([&](const auto& old, const auto& face) { return isThere(old, face) && WasNamed(old); });
 
     for (const Seen& face : seen) {
         CDBDetectedFaceRec record = page.MakeRecord(face.box);
@@ -208,7 +200,7 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
     if (!page.isWhole)
         return PageResult::Done; // the others may be in the part that can't be read
     std::erase_if(known, [&](const CDBFaceRec& gone) {
-        const bool goes = !wasNamed(gone);
+        const bool goes = !WasNamed(gone); // else it stays, also when nothing is found there any more
         if (goes)
             findings.stale.push_back(gone.FACE_ID);
         return goes;
@@ -229,7 +221,7 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
             now = {shift->Move(face.alignment).value_or(*shown), *shown};
         if (now && !FaceRectsNearlyEqual(now->shown, face.display, 1e-6))
             findings.moved.push_back(page.MakeMoved(face, *now));
-        else if (!now && !wasNamed(face))
+        else if (!now && !WasNamed(face))
             findings.stale.push_back(face.FACE_ID);
         else if (!now && IsInPicture(face))
             findings.lost.push_back(face);

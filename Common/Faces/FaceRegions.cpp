@@ -121,6 +121,10 @@ auto CFaceDataManager::ImportFaceRegions(
             result = RegionResult::OtherCrop;
             break;
         }
+        if (regions.kind == CRegions::Kind::Foreign && !LeaveOutNamedFaces(entry, regions)) {
+            result = RegionResult::Failed;
+            break;
+        }
         result = MatchFaceRegionsOnPage(*page, pixels, detection.get(), regions, findings, named, cancelled);
     }
     if (result == RegionResult::Done
@@ -137,6 +141,22 @@ auto CFaceDataManager::ImportFaceRegions(
         m_listeners.Tell({}, &Callbacks::facesReplaced, entry, image);
     m_listeners.Tell({}, &Callbacks::workEnded, entry, result != RegionResult::Cancelled, Regions);
     return result;
+}
+
+// A phone marks faces without a name, and another program may still have one that was corrected here: neither may take
+// the place of what people said.
+bool CFaceDataManager::LeaveOutNamedFaces(const DirEntryRefCountPtr& entry, CRegions& regions)
+{
+    std::vector<CDBFaceRec> stored;
+    if (!GetCatalog()->Read(Request::GetAssetFaceList, stored, entry->GetAssetID(LoadMode::CatalogOrFile)))
+        return false;
+    std::erase_if(stored, [this](const CDBFaceRec& face) { return !WasNamed(face); });
+    std::erase_if(regions.regions, [&](const FaceRegion& region) {
+        return std::ranges::any_of(stored, [&](const CDBFaceRec& face) {
+            return face.PAGE_NUM == region.page && FaceRectsOverlap(face.display, ToBox(region));
+        });
+    });
+    return true;
 }
 
 auto CFaceDataManager::MatchFaceRegionsOnPage(int number, const orv::CDIBPtr& pixels, CFaceDetection* detection,
@@ -205,25 +225,30 @@ bool CFaceDataManager::SaveRegions(const DirEntryRefCountPtr& entry, FileTime st
         face.ASSET_ID = assetID;
     const std::vector<CDBDetectedFaceRec> detected = findings.faces;
     const size_t newManual = findings.manual.size();
-    for (const CDBFaceRec& face : stored)
-        if (kind == CRegions::Kind::Foreign || !IsInPicture(face)) { // others only mark some: the rest stays
+    MetadataValue pending;
+    const bool hasNews = entry->GetMetadata(MDSF_DB_FACEDATAPENDING, pending, LoadMode::Catalog);
+    bool isOutdated = false; // the catalog knows better than the file
+    for (const CDBFaceRec& face : stored) {
+        const bool isNews = kind == CRegions::Kind::Own && hasNews && WasNamed(face); // since the file was written
+        if (kind == CRegions::Kind::Foreign || !IsInPicture(face) || isNews) { // others only mark some: the rest stays
             const auto isSame = [&](const CDBFaceRec& one) {
                 return one.PAGE_NUM == face.PAGE_NUM && FaceRectsOverlap(one.display, face.display);
             };
             if (std::ranges::any_of(detected, isSame) || std::ranges::any_of(findings.manual, isSame))
                 continue;
+            isOutdated = isOutdated || isNews;
             if (face.ISMANUAL)
                 static_cast<CDBFaceRec&>(findings.manual.emplace_back()) = face;
             else
                 static_cast<CDBFaceRec&>(findings.faces.emplace_back()) = face;
         }
+    }
     CDBIDVector unused;
     if (!catalog.Do(Request::ReplaceFacesForAsset, assetID, findings.manual, findings.faces, unused))
         return false;
 
     const std::vector<int64_t> removed(unused.begin(), unused.end());
     GetRecognition()->RemoveFaceDescriptors(removed);
-    bool isOutdated = false; // the catalog knows better than the file
     for (NamedFace& face : named)
         isOutdated = !TakeRegionName(face) || isOutdated;
     for (const CDBDetectedFaceRec& face : findings.faces)
@@ -362,5 +387,12 @@ bool EmbedFaceRegions(const DirEntryRefCountPtr& entry, CPersonDataManager& peop
         qWarning("the names of the faces can't be written: %s", written.error().message.c_str());
         return false;
     }
-    return SetFacesPending(entry, false);
+    if (!SetFacesPending(entry, false))
+        return false;
+    auto now = MakeFaceRegions(entry, people);
+    if (!now)
+        return true;
+    now->appliedWidth = regions->appliedWidth; // only names and places count
+    now->appliedHeight = regions->appliedHeight;
+    return now->ToText() == regions->ToText() || SetFacesPending(entry); // somebody was named while it was written
 }

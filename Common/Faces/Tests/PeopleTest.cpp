@@ -38,6 +38,9 @@ TEST_F(PeopleTest, ANameSpreadsToFacesThatLookAlikeAndStaysWhatPeopleSaid)
     EXPECT_TRUE(persons.ConfirmFace(near, anna));
     EXPECT_EQ(persons.UnassignAllAutoAssignedNames(true), CDBIDSet());
     EXPECT_EQ(GetLink(far).ISAUTO, Denied);
+    ASSERT_TRUE(persons.AssignPersonToFace(other, {}, bert, Suggested, 0.4));
+    EXPECT_TRUE(persons.ConfirmFace(other, anna));
+    EXPECT_EQ(GetLink(other).PERSON_ID, anna) << "who was asked for, though another suggestion came meanwhile";
 
     ClosePeople(); // all of it is there after a restart
     OpenPeople();

@@ -181,7 +181,8 @@ void WriteForeignRegions(XmpPacket& packet, const CRegions& faces)
     QStringList formerNames;
     for (const FaceRegion& face :
         CRegions::Parse(packet.GetText(XmpPacket::Own, "regions"), CRegions::Kind::Own).regions)
-        formerNames << face.name;
+        if (!face.name.isEmpty()) // those without one were never written for others
+            formerNames << face.name;
     const auto pathOf = [](int item) { return u"RegionList[%1]"_s.arg(item); };
     int count = CountForeignRegions(packet);
     for (int i = count; i > 0; --i) {

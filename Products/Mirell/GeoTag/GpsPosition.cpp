@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Catalog/Records/CDBAssetRec.h"
+#include "Common/RImage/WriteMetadata.h"
 #include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileOperations/ExplainWriteError.h"
@@ -80,7 +81,11 @@ orv::Result<> RemoveGpsPosition(const DirEntryRefCountPtr& entry)
         return CantRemove({{}, EACCES});
     if (entry->RemoveMetadataFields({std::begin(s_placeFields), std::end(s_placeFields)}))
         return {};
-    return orv::Failure(Str(168300, "The camera wrote it into the file, which is never changed.").toStdString());
+    const auto support = orv::QueryMetadataSupport(entry->GetPath());
+    return orv::Failure((support && !support->isRaw
+            ? Str(168359, "It can't be written. The disk may be full, or the file damaged.")
+            : Str(168300, "The camera wrote it into the file, which is never changed."))
+                            .toStdString());
 }
 
 orv::Result<> WritePlaceNames(const DirEntryRefCountPtr& entry, const PlaceNames& names)

@@ -94,7 +94,7 @@ bool GiveName(Work& work, int64_t descriptorID, PersonID personID, const QString
     double distance = 0;
     if (!work.database.Do(Request::FindPersonNameByDescriptorID, descriptorID, oldName, state, distance))
         return work.persons.AssignPersonToFace(descriptorID, {}, personID);
-    if (state == FaceAssignment::NotAutomatic)
+    if (state == FaceAssignment::NotAutomatic && oldName.isEmpty())
         return work.persons.AssignPersonToFace(descriptorID, {}, personID);
     if (NamesFace(state) && named == Named::StayAsTheyAre)
         return true; // somebody was quicker

@@ -249,6 +249,11 @@ TEST_F(PicturesOfPeople, KeepANameThatWasDrawnWhereNobodyIsFound)
     ASSERT_TRUE(persons.AssignPersonToFace(0, drawn, persons.FindOrAddPerson(u"Anna"_s)));
 
     const int w = photo.width(), h = photo.height();
+    const CRegions ofPhone = CRegions::Parse( // at the same place, without a name
+        u"%1,%2\n0,0.2,0.5,0.1,0.2,9999,0,-1,0,0,0,"_s.arg(w).arg(h), CRegions::Kind::Foreign);
+    ASSERT_EQ(ofPhone.regions.size(), 1U);
+    EXPECT_EQ(people->Faces().ImportFaceRegions(Entry("a.jpg"), ofPhone, {}), CFaceDataManager::RegionResult::Done);
+    EXPECT_EQ(NamesIn("a.jpg"), std::set<std::string>{"Anna"});
     const struct {
         QRect rest;
         double x, width; // 0: not in it
