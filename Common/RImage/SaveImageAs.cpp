@@ -111,6 +111,9 @@ private:
         if (const QByteArray profile = ProfileOfSavedPage(m_params, m_source.get()); !profile.isEmpty())
             if (m_profileName = DescribeColorProfile(profile); m_profileName.isEmpty())
                 m_profileName = Str(123418, "without a name");
+        // Nobody would see that another format takes its place, nor over which file.
+        if (m_params.mode == SaveAsMode::Silent && m_params.targetFormat != 0 && !CanSaveAs(m_params.targetFormat))
+            return PlugInNoFormat;
         ProposeTarget();
         // The first question loads the encoder's libraries: here, where no window waits for it.
         (void)LoadEncoderOptions({}, {}, m_params.targetFormat);

@@ -81,6 +81,16 @@ struct CBackgroundEngine::State : std::enable_shared_from_this<State> {
             pictures.erase(known);
         return jobs.erase(job);
     }
+    void Finish(std::map<int, Job>::iterator job, const orv::Result<>& result) // a failed one stays in the list
+    {
+        if (result) {
+            Remove(job);
+            return;
+        }
+        qWarning("a background task failed: %s", result.error().message.c_str());
+        job->second.status = Status::Failed;
+        job->second.error = QString::fromStdString(result.error().message);
+    }
     std::map<int, Job>::iterator Cancel(std::map<int, Job>::iterator job)
     {
         if (job->second.status != Status::Running)
@@ -174,13 +184,7 @@ struct CBackgroundEngine::State : std::enable_shared_from_this<State> {
             Changed();
             return;
         }
-        if (result || wasStopped) {
-            Remove(job);
-        } else {
-            qWarning("a background task failed: %s", result.error().message.c_str());
-            own.status = Status::Failed;
-            own.error = QString::fromStdString(result.error().message);
-        }
+        Finish(job, wasStopped ? orv::Result<>() : result);
         ListChanged();
     }
 
@@ -424,11 +428,12 @@ orv::Result<> CBackgroundEngine::CHold::FinishTasksOf(const CDirRefTable& pictur
         const int id = job->first;
         const std::shared_ptr<CBackgroundTask> task = job->second.task;
         lock.unlock();
-        if (auto done = task->Run(progress); !done && done.error().code == ECANCELED)
+        orv::Result<> done = task->Run(progress);
+        if (!done && done.error().code == ECANCELED)
             return done; // it goes on waiting
         lock.lock();
         if (const auto still = state.jobs.find(id); still != state.jobs.end()) {
-            state.Remove(still);
+            state.Finish(still, done);
             state.ListChanged();
         }
     }

@@ -58,7 +58,9 @@ CBatchDevelopDlg::CBatchDevelopDlg(QWidget* owner, int pictureCount)
     connect(m_settings, &QListWidget::itemActivated, this, &QDialog::accept);
     connect(m_exports, &QCheckBox::toggled, this, &CBatchDevelopDlg::ShowExport);
     connect(m_options, &QPushButton::clicked, this, [this] {
-        CExportDlg(this, {.pictureCount = m_pictureCount, .action = Str(301047, "Use these")}).exec(); // remembers them
+        CExportDlg presets(this, {.pictureCount = m_pictureCount, .action = Str(301047, "Use these")});
+        if (presets.exec() == Accepted)
+            m_chosenExports = presets.GetExportSettings(); // also what was changed and not saved
         ShowExport();
     });
     ShowExport();
@@ -78,7 +80,9 @@ QString CBatchDevelopDlg::GetSettingsText() const
 std::vector<CExportSettings> CBatchDevelopDlg::GetExportSettings() const
 {
     std::vector<CExportSettings> settings;
-    if (m_exports->isChecked())
+    if (m_exports->isChecked() && !m_chosenExports.empty())
+        settings = m_chosenExports;
+    else if (m_exports->isChecked())
         for (ExportPresets::Named& named : ExportPresets::LoadTicked())
             settings.push_back(std::move(named.settings));
     return settings;

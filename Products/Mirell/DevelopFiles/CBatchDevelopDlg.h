@@ -23,6 +23,7 @@ private:
     void ShowExport();
 
     const int m_pictureCount;
+    std::vector<CExportSettings> m_chosenExports; // here; else those of the last export count
     QListWidget* m_settings;
     QCheckBox* m_exports;
     QPushButton* m_options;

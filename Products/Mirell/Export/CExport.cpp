@@ -52,8 +52,11 @@ CDIBPtr DevelopKeepingAlpha(const CDIBPtr& source, const QString& text, const Pr
 BatchStep MakeDevelopStep(const QString& text)
 {
     return {Str(133075, "Develop"), [text](BatchPicture& picture, const Progress& progress) -> Result<> {
-                if (!picture.isRaw) // the decoder has done it with the sensor's values
-                    picture.pixels = DevelopKeepingAlpha(picture.pixels, text, progress);
+                if (picture.isRaw) // the decoder has done it with the sensor's values
+                    return {};
+                picture.pixels = DevelopKeepingAlpha(picture.pixels, text, progress);
+                if (picture.pixels)
+                    picture.fullSize = picture.pixels->GetSize(); // it may be turned or cropped
                 return {};
             }};
 }

@@ -156,7 +156,7 @@ void CExportDlg::SaveAsNew()
             known = m_list->item(i)->text();
     if (ExportPresets::Load(known)
         && MirellMessageBox(this, Str(26604, "There is already a preset with this name."), MessageButtons::OkCancel,
-               MessageIcon::Question, {.action = Str(26605, "Replace preset")})
+               MessageIcon::Question, {.action = Str(26605, "Replace preset"), .defaultAnswer = MessageAnswer::Cancel})
             != MessageAnswer::Ok)
         return;
     const CExportSettings settings = m_settings;

@@ -405,10 +405,11 @@ public:
             m_actions->setCurrentIndex(m_settings.hasAction ? std::max(m_actions->findText(m_settings.action), 0) : 0);
             m_settings.hasAction = m_actions->currentIndex() > 0;
         }
-        const int preset = m_presets && m_settings.isDeveloped ? m_presets->findText(m_settings.developPreset) : 0;
+        if (!m_presets) // pixels of a window aren't developed again, but the preset keeps what it says of files
+            return;
+        const int preset = m_settings.isDeveloped ? m_presets->findText(m_settings.developPreset) : 0;
         m_settings.isDeveloped = preset > 0;
-        if (m_presets)
-            m_presets->setCurrentIndex(std::max(preset, 0));
+        m_presets->setCurrentIndex(std::max(preset, 0));
         if (preset > 0)
             m_settings.developText = m_presets->itemData(preset).toString();
     }

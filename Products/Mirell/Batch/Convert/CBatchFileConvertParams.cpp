@@ -8,6 +8,8 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/Private/EncoderBlocks.h"
 
+#include <cerrno>
+
 using namespace Qt::StringLiterals;
 using namespace orv;
 
@@ -94,6 +96,22 @@ bool Read(const QJsonValue& group, CBatchFileConvertParams& params)
     return reader.isGood;
 }
 
+// The picture that has the name goes when the new file is safe.
+struct CMakeRoom final : IOriginalsController {
+    explicit CMakeRoom(const BatchFileWork& work)
+        : work(work)
+    {
+    }
+    Result<> KeepOriginal(const QString& /*path*/) override { return {}; }
+    void OnReplaced(const QString& /*path*/) override { }
+    Result<> PutAside(const QString& /*path*/) override
+    {
+        return work.existing == ImageSaver::Existing::Fail ? Failure("another file was first", EEXIST)
+                                                           : work.beforeReplacing();
+    }
+    const BatchFileWork& work;
+};
+
 // Cameras' own files can become DNG files, which hold the sensor's values.
 Result<> WriteDng(const BatchFileWork& work, bool keepsMetadata)
 {
@@ -104,11 +122,9 @@ Result<> WriteDng(const BatchFileWork& work, bool keepsMetadata)
     params.keepMetadata = keepsMetadata;
     params.mode = SaveAsMode::Silent;
     params.progress = work.progress;
-    if (work.existing == ImageSaver::Existing::Fail && FileExists(work.target))
-        params.error = PlugInNameTaken;
-    else if (const Result<> ready = FileExists(work.target) ? work.beforeReplacing() : Result<>(); !ready)
-        return ready;
-    else if (SaveImageAs(params))
+    CMakeRoom room(work);
+    params.originals = &room;
+    if (SaveImageAs(params))
         return {};
     return Failure(Str(TextOfPlugInError(params.error)).toStdString(), params.error);
 }

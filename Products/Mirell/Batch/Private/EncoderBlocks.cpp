@@ -37,9 +37,8 @@ bool ReadEncoderBlock(uint32_t format, const QJsonValue& text, const QJsonValue&
 
 QJsonObject WriteFormatSettings(uint32_t format, const QByteArray& options)
 {
-    QJsonObject settings{{u"FormatID"_s, qint64(format)}};
+    QJsonObject settings{{u"FormatID"_s, qint64(format)}, {u"FormatVersion"_s, BlockVersion}};
     if (const PlugInFormat* described = PlugInManager::GetInstance().FindSaveFormat(format)) {
-        settings[u"FormatVersion"] = BlockVersion;
         settings[u"FormatName"] = described->name;
         if (!options.isEmpty()) {
             settings[u"FormatEncodeParams"] = QString::fromLatin1(options.toBase64());

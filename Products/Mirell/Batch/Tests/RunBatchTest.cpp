@@ -87,6 +87,14 @@ TEST_F(RunBatchTest, LetterCaseMakesNoOtherFile)
     WritePicture("b.JPG"); // "b.jpg" beside it would be lost on a card
     Open();
     EXPECT_EQ(Names(RunBatch(*data, Convert(Entries({"b.png"})), *this)), QStringList(u"b_2.jpg"_s));
+
+    BatchJob job = Convert(Entries({"b.JPG", "b.png"})); // into a folder that has neither
+    job.plan = [](const BatchSource& source) {
+        const QString name = source.index == 0 ? u"new/b.JPG"_s : u"new/b.jpg"_s;
+        return std::vector{
+            BatchOutput{.path = PathCombine(GetParentPath(source.path), name), .format = FormatId("JPG")}};
+    };
+    EXPECT_EQ(Names(RunBatch(*data, job, *this)), QStringList({u"b.JPG"_s, u"b_2.jpg"_s}));
 }
 
 TEST_F(RunBatchTest, AnAnswerForAllIsAskedOnce)

@@ -114,4 +114,19 @@ TEST_F(BatchToolTest, APictureIsResizedInPlace)
     EXPECT_EQ(image.GetExifMetadata().GetInteger(282), 72);
 }
 
+// Presets of older versions may ask for it, whatever is chosen.
+TEST_F(BatchToolTest, OnlyCameraFilesBecomeDngFiles)
+{
+    WritePicture("a.jpg");
+    Open();
+    const QString path = Entry("a.jpg")->GetPath();
+    const QByteArray before = *ReadWholeFile(path);
+    CBatchFileConvertParams params;
+    params.format = FormatId("DNG");
+    params.removesOriginals = true;
+    const BatchReport report = RunBatch(*data, params.MakeJob(CDirRefTable({Entry("a.jpg")})), *this);
+    EXPECT_EQ(report.log.at(0).result, BatchLogLine::Result::Failed);
+    EXPECT_EQ(ReadWholeFile(path).value_or(QByteArray()), before);
+}
+
 } // namespace

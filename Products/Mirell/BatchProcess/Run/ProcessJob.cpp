@@ -118,7 +118,7 @@ std::function<QSize(QSize)> FindReduction(const CBatchProfile& profile)
         const auto target = GetBatchResizeTarget(values, full);
         const bool isSmaller
             = target && target->picture.width() < full.width() && target->picture.height() < full.height();
-        return isSmaller ? target->picture : QSize();
+        return isSmaller ? target->picture : full; // else all of it is needed, and counts as such
     };
 }
 

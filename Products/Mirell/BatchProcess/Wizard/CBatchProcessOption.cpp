@@ -25,6 +25,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QScrollArea>
+#include <QSignalBlocker>
 #include <QToolButton>
 
 using namespace orv;
@@ -172,7 +173,11 @@ void CBatchProcessOption::OnSetActive()
     m_template->setText(values.Text(OutputKey::Template));
     m_numbering->setCurrentIndex(values.Int(OutputKey::NumbersAreDigits));
     m_firstNumber->SetValue(values[OutputKey::FirstNumber]);
-    FillEncoderFormatCombo(*m_format, GetProcessedFormat(values));
+    {
+        const QSignalBlocker quiet(m_format); // a format on the way may lack the profile's colour depth
+        FillEncoderFormatCombo(*m_format, GetProcessedFormat(values));
+    }
+    m_depth->clear(); // what was shown before may be of another profile
     ShowFormat();
     m_metadata->setChecked(values.Int(OutputKey::Metadata) & MetadataFlag);
     m_sound->setChecked(values.Int(OutputKey::Metadata) & SoundFlags);

@@ -207,12 +207,13 @@ void CBatchProcessProgress2::Finish(const BatchReport& report)
 // The run ends after the question; its report then leads to the last page.
 bool CBatchProcessProgress2::OnQueryCancel()
 {
-    if (m_isRunning
-        && MirellMessageBox(this, Str(11163, "The pictures aren't finished yet. Stop anyway?"), MessageButtons::YesNo,
-               MessageIcon::Question, {.action = Str(162139, "Stop"), .refusal = Str(162140, "Go on")})
-            == MessageAnswer::Yes) {
+    if (!m_isRunning)
+        return true;
+    if (MirellMessageBox(this, Str(11163, "The pictures aren't finished yet. Stop anyway?"), MessageButtons::YesNo,
+            MessageIcon::Question, {.action = Str(162139, "Stop"), .refusal = Str(162140, "Go on")})
+        == MessageAnswer::Yes) {
         m_step->setText(Str(162141, "Stopping…"));
         m_runner.Cancel();
     }
-    return !m_isRunning;
+    return false; // it may have ended during the question: then its results are here by now
 }

@@ -24,7 +24,7 @@ void AdjustDates(const BatchCall& call)
         dates.SaveSettings();
 
     FileChangeJob job{.title = orv::Str(4259, "Changing the dates"), .files = files};
-    if (dates.mode == CBatchTimeStamp::NewStart)
+    if (dates.mode == CBatchTimeStamp::NewStart || dates.mode == CBatchTimeStamp::Offset)
         job.look = [&](const DirEntryRefCountPtr& file) { dates.Look(*file); };
     job.change = [&](const DirEntryRefCountPtr& file, int) {
         const orv::Result<> changed = dates.Change(file);

@@ -98,8 +98,15 @@ std::vector<CBatchTimeStamp::SyncSource> CBatchTimeStamp::GetSyncSources(Source 
     return sources;
 }
 
+bool CBatchTimeStamp::StartsAtOnce() const
+{
+    return skipsOptions && (mode != FromAnotherDate || std::ranges::count(GetSyncSources(source), syncSource) > 0);
+}
+
 orv::Result<FileTime> CBatchTimeStamp::GetOwnDate(const IDirEntry& file) const
 {
+    if (const auto looked = m_ofCameraFiles.constFind(file.GetPath()); looked != m_ofCameraFiles.cend())
+        return *looked;
     if (source == ExifDates)
         return OrWhy(file.GetExifDate(LoadMode::File), Str(4063, "The picture has no date taken."));
     if (source == CatalogDate)
@@ -111,7 +118,13 @@ orv::Result<FileTime> CBatchTimeStamp::GetOwnDate(const IDirEntry& file) const
 
 void CBatchTimeStamp::Look(const IDirEntry& file)
 {
-    if (const auto own = GetOwnDate(file); own && (m_earliest == FileTime::None || *own < m_earliest))
+    const bool isOfCamera = source == ExifDates && file.IsRaw();
+    if (mode != NewStart && !isOfCamera)
+        return;
+    const auto own = GetOwnDate(file);
+    if (own && isOfCamera)
+        m_ofCameraFiles.insert(file.GetPath(), *own);
+    if (own && (m_earliest == FileTime::None || *own < m_earliest))
         m_earliest = *own;
 }
 

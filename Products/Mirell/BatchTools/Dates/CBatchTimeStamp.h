@@ -7,6 +7,8 @@
 #include "Common/Base/Result.h"
 #include "Common/Catalog/Folders/IDirEntry.h"
 
+#include <QHash>
+
 class CBatchTimeStamp {
 public:
     enum Source { ExifDates, FileModified, FileCreated, CatalogDate }; // stored. That of creation can't be changed here
@@ -31,8 +33,10 @@ public:
     bool isRemembered = true;
 
     [[nodiscard]] static std::vector<SyncSource> GetSyncSources(Source source); // a date is never taken from itself
+    [[nodiscard]] bool StartsAtOnce() const; // unless what was chosen last doesn't fit the source
 
-    // On a worker. For NewStart all files are looked at before the first one is changed.
+    // On a worker, of all files before the first one is changed: NewStart begins with the earliest, and camera files
+    // may have one sidecar, whose date must not be moved twice.
     void Look(const IDirEntry& file);
     [[nodiscard]] orv::Result<orv::FileTime> ComputeNewTime(const IDirEntry& file) const; // as the date is kept
     [[nodiscard]] orv::Result<> Change(const DirEntryRefCountPtr& file) const;
@@ -43,7 +47,8 @@ private:
 
     QString m_keyPath;
     orv::FileTime m_earliest{};
-    orv::FileTime m_now; // one for all files
+    QHash<QString, orv::FileTime> m_ofCameraFiles; // as Look found them, by path
+    orv::FileTime m_now;                           // one for all files
 };
 
 [[nodiscard]] orv::FileTime ToWallClock(orv::FileTime worldTime);

@@ -76,7 +76,7 @@ void CTimeStampSourceDialog::OnChanged()
 {
     for (QCheckBox* check : m_exifDates)
         check->setEnabled(m_dates.source == CBatchTimeStamp::ExifDates);
-    SetAction(m_dates.skipsOptions ? Str(4253, "Adjust dates") : QString());
+    SetAction(m_dates.StartsAtOnce() ? Str(4253, "Adjust dates") : QString());
 }
 
 bool CTimeStampSourceDialog::IsComplete() const
@@ -87,7 +87,7 @@ bool CTimeStampSourceDialog::IsComplete() const
 
 bool CTimeStampSourceDialog::OnWizardNext()
 {
-    return !m_dates.skipsOptions || MayChangeReadOnlyFiles(this, m_files);
+    return !m_dates.StartsAtOnce() || MayChangeReadOnlyFiles(this, m_files);
 }
 
 CTimeStampDestinationDialog::CTimeStampDestinationDialog(CBatchTimeStamp& dates, const CDirRefTable& files)

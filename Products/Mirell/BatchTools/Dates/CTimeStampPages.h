@@ -20,6 +20,7 @@ public:
     CTimeStampSourceDialog(CBatchTimeStamp& dates, const CDirRefTable& files);
 
     [[nodiscard]] bool IsComplete() const override;
+    void OnSetActive() override { OnChanged(); } // the other page has a part in what the button says
     bool OnWizardNext() override;
 
 private:
@@ -39,7 +40,7 @@ class CTimeStampDestinationDialog : public CMirellPropertyPage {
 public:
     CTimeStampDestinationDialog(CBatchTimeStamp& dates, const CDirRefTable& files);
 
-    [[nodiscard]] bool IsWanted() const override { return !m_dates.skipsOptions; }
+    [[nodiscard]] bool IsWanted() const override { return !m_dates.StartsAtOnce(); }
     [[nodiscard]] bool IsComplete() const override;
     void OnSetActive() override;
     bool OnWizardNext() override;

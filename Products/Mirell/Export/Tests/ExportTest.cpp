@@ -139,4 +139,21 @@ TEST_F(ExportTest, ADevelopPresetChangesOnlyTheCopies)
     EXPECT_GT(QImage(Entry("b.png")->GetPath()).pixelColor(5, 5).saturation(), 100);
 }
 
+TEST_F(ExportTest, WhatADevelopPresetCropsKeepsItsProportions)
+{
+    WritePicture("a.jpg", 200);
+    Open();
+    CDevelopParams half;
+    half.Crop.Active = true;
+    half.Crop.Right = 0.5;
+    CExportSettings settings;
+    settings.isDeveloped = settings.resizes = true;
+    settings.developText = SerializeDevelopParams(half);
+    settings.mode = CExportSettings::LongSide;
+    settings.height = 50;
+    const BatchReport report = RunBatch(*data, CExport(CDirRefTable({Entry("a.jpg")}), {settings}).MakeJob(), *this);
+    ASSERT_EQ(report.written.size(), 1);
+    EXPECT_EQ(QImage(report.written[0]).size(), QSize(50, 20));
+}
+
 } // namespace

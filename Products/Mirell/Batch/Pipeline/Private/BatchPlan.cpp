@@ -162,10 +162,12 @@ private:
         const bool isOwn = picture != m_identities.end() && !isOther;
         const bool isFolder = there && there->kind != FileKind::File;
         OverWriteMode mode = output.changesPicture && isOwn ? OWM_REPLACE : m_job.existing;
-        if (m_taken.contains(file.path) || isOther || isFolder) {
+        // Of a pair, "a.JPG" and "a.jpg" would be made: one file on a card.
+        const bool hasTwin = !there && m_takenInAnyCase.contains(file.path.toCaseFolded());
+        if (m_taken.contains(file.path) || hasTwin || isOther || isFolder) {
             mode = OWM_RENAME;
         } else if (!FileExists(file.path)) {
-            m_taken.insert(file.path);
+            Take(file.path);
             return true;
         }
 
@@ -184,8 +186,14 @@ private:
                 return false;
             }
         }
-        m_taken.insert(file.path);
+        Take(file.path);
         return true;
+    }
+
+    void Take(const QString& path)
+    {
+        m_taken.insert(path);
+        m_takenInAnyCase.insert(path.toCaseFolded());
     }
 
     QString Number(const QString& path)
@@ -194,7 +202,7 @@ private:
         int& number = m_numbers.try_emplace(path, m_job.numbersFromOne ? 1 : 2).first->second;
         for (;; ++number) {
             const QString numbered = AppendExtension(base + u'_' + QString::number(number), extension);
-            if (!m_taken.contains(numbered) && !FileExists(FindSpelling(numbered)))
+            if (!m_takenInAnyCase.contains(numbered.toCaseFolded()) && !FileExists(FindSpelling(numbered)))
                 return numbered;
         }
     }
@@ -208,7 +216,7 @@ private:
     BatchPlan m_plan;
     std::vector<BatchSource> m_pictures;
     std::map<std::pair<uint64_t, uint64_t>, int> m_identities; // of all pictures, with their index
-    QSet<QString> m_taken;                                     // by files of this run
+    QSet<QString> m_taken, m_takenInAnyCase;                   // by files of this run
     std::map<QString, int> m_numbers;                          // the next one to try
 };
 
