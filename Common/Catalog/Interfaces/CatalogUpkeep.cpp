@@ -63,7 +63,9 @@ CatalogResult CDBMaintenanceInterface::RebindSpecialFolder(const QString& newPat
     if (found == NotFound || old.PRNT_ID == 0)
         return Success;
     CATALOG_TRY(found);
-    return RebindFolderTo(old.FOLDER_ID, newPath);
+    // One may lie in the other. Then both are here, and nothing has moved.
+    const CatalogResult moved = RebindFolderTo(old.FOLDER_ID, newPath);
+    return moved == BadArgument ? Success : moved;
 }
 
 CatalogResult CDBMaintenanceInterface::RebindFolderTo(int64_t folderID, const QString& newPath)
@@ -75,14 +77,25 @@ CatalogResult CDBMaintenanceInterface::RebindFolderTo(int64_t folderID, const QS
     CATALOG_TRY(folders.GetFolderInfo(folderID, old));
     CATALOG_TRY(AddFolderRoot(newPath, newRootID));
     const QString place = GetStoredPathBelow(orv::WithoutLinks(newPath), orv::FindMountPoint(newPath));
-    CATALOG_TRY(folders.RebindFolder(old.FOLDER_ID, newRootID, place));
+    if (place.isEmpty()) { // the top of a disk stays, and takes all that is in the folder
+        int64_t topID = 0;
+        bool added = false;
+        if (newRootID == old.FOLD_RT_ID)
+            return BadArgument;
+        CATALOG_TRY(folders.GetFolderIDForPath(newRootID, {}, MissingFolders::StayAway, added, topID));
+        CATALOG_TRY(folders.MergeFolders(topID, folderID)); // where both have a name, that of the folder stays
+        CATALOG_TRY(folders.MergeFolders(folderID, topID));
+        CATALOG_TRY(folders.DeleteFolder(folderID, false));
+    } else {
+        CATALOG_TRY(folders.RebindFolder(folderID, newRootID, place));
+    }
     // The folder has an item at its new place. The old one would show a folder that isn't there.
     auto& assets = Tables().Get<CDBAssetTable>();
     int64_t itemID = 0;
     const CatalogResult hasItem = assets.FindAssetByFolderAndName(old.PRNT_ID, old.NAME, itemID);
     CATALOG_TRY(IgnoreNotFound(hasItem));
     CDBFolderRec present;
-    CATALOG_TRY(folders.GetFolderInfo(old.FOLDER_ID, present));
+    CATALOG_TRY(IgnoreNotFound(folders.GetFolderInfo(old.FOLDER_ID, present)));
     const bool isSamePlace = present.PRNT_ID == old.PRNT_ID && present.NAME == old.NAME;
     return hasItem == NotFound || isSamePlace ? Success : CDBAssetInterface(m_core).DeleteAssetNoFolderCheck(itemID);
 }

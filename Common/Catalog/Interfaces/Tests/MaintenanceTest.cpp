@@ -80,6 +80,20 @@ TEST_F(Maintenance, AMovedFolderKeepsItsRecordsAndThoseOfItsNewPlace)
     EXPECT_EQ(upkeep().RebindSpecialFolder(home, "/home/nobody"), Success) << "the catalog doesn't have it";
 }
 
+TEST_F(Maintenance, AMovedFolderMayTakeAWholeDisk)
+{
+    catalog.AddAsset(catalog.AddFolder("home\\anna\\Pictures"), "a.jpg");
+    catalog.AddAsset(catalog.AddFolder("home\\anna\\Pictures\\Inner"), "b.jpg");
+    const QString disk = orv::FindMountPoint(catalog.folder.path());
+    int64_t rootID = 0;
+    ASSERT_EQ(upkeep().AddFolderRoot(disk, rootID), Success);
+    catalog.AddAsset(FindFolder({}, rootID), "c.jpg");
+    ASSERT_EQ(upkeep().RebindSpecialFolder(disk, "/home/anna/Pictures"), Success);
+    EXPECT_THAT(List(FindFolder({}, rootID)), ElementsAre("a.jpg", "c.jpg", "Inner"));
+    EXPECT_THAT(List(FindFolder("Inner", rootID)), ElementsAre("b.jpg"));
+    EXPECT_EQ(FindFolder("home\\anna\\Pictures", catalog.root.FOLD_RT_ID), 0);
+}
+
 TEST_F(Maintenance, TwoOldDisksLieOnANewOne)
 {
     CDBFolderRootRec home{.NAME = "/home", .DISC_ID = "4711", .ROOT_TYPE = "Local", .SYS_PATH = "/home"};

@@ -15,7 +15,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr auto s_lastFolder = "BackupLastLocal"_L1, s_lostUnit = "BackupLostWithDrive"_L1;
+constexpr auto s_lastFolder = "BackupLastLocal"_L1, s_lostUnit = "BackupLostWithDrive"_L1,
+               s_restores = "BackupRestores"_L1; // "from-to from-to"
 
 orv::RegKey Settings()
 {
@@ -67,6 +68,24 @@ void RemoveLostBackup()
     if (const QString lost = Settings().GetString(s_lostUnit, {});
         !lost.isEmpty() && CProvedCopies::DiscardUnfinished(lost))
         Settings().SetString(s_lostUnit, {});
+}
+
+void NoteRestore(const RestoreTime& time)
+{
+    constexpr qsizetype most = 20;
+    QStringList restores = Settings().GetString(s_restores, {}).split(u' ', Qt::SkipEmptyParts);
+    restores << QString::number(static_cast<qulonglong>(time.first)) + u'-'
+            + QString::number(static_cast<qulonglong>(time.second));
+    Settings().SetString(s_restores, restores.last(std::min(restores.size(), most)).join(u' '));
+}
+
+std::vector<RestoreTime> GetRestores()
+{
+    std::vector<RestoreTime> restores;
+    for (const QString& restore : Settings().GetString(s_restores, {}).split(u' ', Qt::SkipEmptyParts))
+        restores.emplace_back(static_cast<FileTime>(restore.section(u'-', 0, 0).toULongLong()),
+            static_cast<FileTime>(restore.section(u'-', 1, 1).toULongLong()));
+    return restores;
 }
 
 std::vector<CBackupInfo> FindBackups(CDatabaseAccess* database, const QString& catalogPath)

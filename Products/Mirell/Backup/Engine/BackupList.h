@@ -14,6 +14,11 @@ void RememberBackup(const QString& catalogPath, const QString& unitPath); // and
 // One that couldn't be finished, because its drive was taken away, is removed once that is back.
 void NoteLostBackup(const QString& unitPath);
 void RemoveLostBackup();
+// What a restore has written is as the backup has it, though the disk says that it was changed since. Without this the
+// next backup would hold all of it again, and a disk that is full of them has no room for that.
+using RestoreTime = std::pair<FileTime, FileTime>; // its beginning and end
+void NoteRestore(const RestoreTime& time);
+[[nodiscard]] std::vector<RestoreTime> GetRestores();
 
 // Those that the catalog knows and those that lie in these folders, so that a lost catalog isn't missed. Grouped by
 // series. Null: there is no catalog. It looks at disks: never on the window's thread.

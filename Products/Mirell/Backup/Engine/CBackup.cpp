@@ -13,6 +13,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Volumes.h"
+#include "Common/Utils/CRunDrives.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Backup/Engine/BackupList.h"
@@ -21,6 +22,7 @@
 
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <cerrno>
 
 using namespace Qt::StringLiterals;
@@ -139,6 +141,21 @@ Result<BackupSize> CBackup::LookAtFiles(const std::stop_token& stop)
     for (CBackupInfo& unit : units)
         m_knownUnits[unit.unitID] = std::move(unit);
 
+    CRunDrives drives; // one that is taken away meanwhile must not count as a deletion
+    for (const CBackupAsset& asset : assets)
+        if (!asset.sourcePath.isEmpty() && !asset.isDiskAbsent)
+            drives.Note(orv::GetParentPath(asset.sourcePath));
+
+    const std::vector<RestoreTime> restores = GetRestores();
+    const auto lookAtFile = [&restores](const QString& path) {
+        FileState file = LookAt(path);
+        if (std::ranges::any_of(restores, [&file](const RestoreTime& restore) {
+                return restore.first <= file.changed && file.changed <= restore.second;
+            }))
+            file.changed = FileTime::None;
+        return file;
+    };
+
     constexpr size_t fewAssets = 256;
     size_t looked = 0;
     for (const CBackupAsset& asset : assets) {
@@ -152,12 +169,12 @@ Result<BackupSize> CBackup::LookAtFiles(const std::stop_token& stop)
         if (BackupSet::IsInUnit(asset.sourcePath))
             continue;
         const auto copy = FindCopy(asset);
-        if (asset.isDiskAbsent) {
+        const FileState file = asset.isDiskAbsent ? FileState() : lookAtFile(asset.sourcePath);
+        if (asset.isDiskAbsent || (file.error == ENOENT && drives.HasLost(orv::GetParentPath(asset.sourcePath)))) {
             if (!copy)
                 NoteFailure(asset.sourcePath, {Str(280001, "its disk isn't connected").toStdString()});
             continue;
         }
-        const FileState file = LookAt(asset.sourcePath);
         if (file.error == ENOENT)
             continue; // the catalog will hear of it
         if (file.error != 0) {
@@ -168,7 +185,7 @@ Result<BackupSize> CBackup::LookAtFiles(const std::stop_token& stop)
         bool isSaved = copy && IsCopyOf(LookAt(copy->path), file, copy->date);
         const std::vector<RelatedPath> related = FindRelatedPaths(asset.sourcePath);
         for (const RelatedPath& each : related) {
-            const FileState state = LookAt(each.path);
+            const FileState state = lookAtFile(each.path);
             picture.related << each.path;
             picture.bytes += state.size;
             isSaved

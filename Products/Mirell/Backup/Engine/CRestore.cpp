@@ -13,6 +13,7 @@
 #include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Backup/Engine/BackupList.h"
 #include "Products/Mirell/Backup/Engine/BackupSet.h"
 
 #include <algorithm>
@@ -420,7 +421,10 @@ RestoreReport CRestore::Run(IRestoreHost& host)
                                .arg(orv::ToDisplayName(orv::GetParentPath(m_catalogPath)));
         return m_report;
     }
+    const FileTime begun = GetCurrentFileTime();
     m_report.failure = Work(staged);
+    if (!m_report.restored.isEmpty())
+        NoteRestore({begun, GetCurrentFileTime()});
     m_report.wasCancelled = m_isCancelled && !m_report.isDone;
     return m_report;
 }

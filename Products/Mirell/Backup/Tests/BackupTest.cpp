@@ -80,6 +80,26 @@ TEST_F(BackupFixture, EachStateComesBackFromAMovedBackup)
     EXPECT_EQ(ReadPictures().size(), firstFiles.size()) << "old ones went to the trash, not beside the new ones";
 }
 
+TEST_F(BackupFixture, WhatWasRestoredIsntSavedAgain)
+{
+    for (const char* name : {"a.jpg", "b.jpg"})
+        WritePicture(name);
+    WriteText("b.jpg.xmp", "what b says");
+    Open();
+    Scan();
+    const BackupReport first = BackUp();
+    ASSERT_TRUE(first.isDone);
+    for (const char* name : {"a.jpg", "b.jpg", "b.jpg.xmp"})
+        std::filesystem::remove(Pictures(name));
+    AgreeingHost host;
+    ASSERT_TRUE(CRestore(Path("restored"), first.unit).Run(host).isDone);
+    const BackupReport second = BackUp(&first.unit);
+    ASSERT_TRUE(second.isDone) << second.failure.toStdString();
+    EXPECT_THAT(ListUnit(second.unit.backupPath), IsEmpty());
+    WritePicture("a.jpg", 80);
+    EXPECT_EQ(BackUp(&second.unit).fileCount, 1);
+}
+
 TEST_F(BackupFixture, ADamagedCopyLeavesItsPictureAlone)
 {
     WritePicture("a.jpg");
@@ -296,6 +316,30 @@ TEST_F(BackupFixture, LinkedPicturesComeBackWhereTheFolderIsNow)
     AgreeingHost host;
     EXPECT_TRUE(CRestore(Path("restored"), made.unit).Run(host).isDone);
     EXPECT_TRUE(std::filesystem::exists(link + "/a.jpg"));
+    std::filesystem::remove(settings.toStdString());
+}
+
+TEST_F(BackupFixture, PicturesStayWhenTheirFolderIsNowOneThatWasInIt)
+{
+    const QString settings = qEnvironmentVariable("XDG_CONFIG_HOME") + u"/user-dirs.dirs"_s;
+    ASSERT_TRUE(orv::CreateFolders(orv::GetParentPath(settings)));
+    const auto choose = [&](const std::string& folder) {
+        return orv::ReplaceFile(settings, QByteArray::fromStdString("XDG_PICTURES_DIR=\"" + folder + "\"\n"));
+    };
+    ASSERT_TRUE(choose(Pictures("all")));
+    std::filesystem::create_directories(Pictures("all/new"));
+    WritePicture("all/new/a.jpg");
+    Open();
+    Scan();
+    const BackupReport made = BackUp();
+    ASSERT_TRUE(made.isDone) << made.failure.toStdString();
+    Close();
+    ASSERT_TRUE(choose(Pictures("all/new")));
+    std::filesystem::remove(Pictures("all/new/a.jpg"));
+    AgreeingHost host;
+    const RestoreReport report = CRestore(Path("restored"), made.unit).Run(host);
+    EXPECT_TRUE(report.isDone) << report.failure.toStdString();
+    EXPECT_TRUE(std::filesystem::exists(Pictures("all/new/a.jpg")));
     std::filesystem::remove(settings.toStdString());
 }
 

@@ -155,7 +155,7 @@ bool CBackupWizard::CheckUpdated()
         MirellMessageBox(this, Str(11468, "This backup was written to a disc, so it can't"));
         return false;
     }
-    return IsFolder(info->backupPath) || (info->rootFlags & BackupFlag::OnlyCatalog)
+    return IsFolder(info->backupPath) // else its disk may not be connected, and another one would get the new one
         || MirellMessageBox(this, Str(11466, "The folder of this backup can't be found."), MessageButtons::OkCancel,
                MessageIcon::Question, {.action = Str(280024, "Continue")})
         == MessageAnswer::Ok;

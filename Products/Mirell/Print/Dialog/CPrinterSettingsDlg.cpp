@@ -160,6 +160,8 @@ void CPrinterSettingsDlg::AddQuality()
     });
     Follow([this] {
         const int found = m_resolutions->findData(m_session.setup.Common().netDpi);
+        if (found < 0) // one of the person's own that was removed
+            m_session.setup.Common().netDpi = 0;
         m_resolutions->setCurrentIndex(std::max(found, 0));
     });
     m_copies = new CMirellNumericEdit({.least = 1, .greatest = 999, .value = 1});
