@@ -129,7 +129,7 @@ void ActionOptions::Remove(const QString& actionName)
 void ActionOptions::RemoveAllBut(const QStringList& actionNames)
 {
     for (const QString& name : RegKey(RegRoot::User, GetActionsKeyPath()).EnumSubKeys())
-        if (name != s_general && !actionNames.contains(name))
+        if (name != s_general && !actionNames.contains(name, Qt::CaseInsensitive))
             Remove(name);
 }
 

@@ -168,6 +168,8 @@ Result<> CActionCategoryManager::Change(const std::function<void(State&)>& chang
     {
         const std::lock_guard guard(m_lock);
         State changed = m_state;
+        for (const int origin : {s_user, s_program}) // another computer may share the folder, or its drive was missing
+            ReadDocument(changed, PathCombine(m_actions.GetFolder(ActionOrigin(origin)), s_documentName), origin);
         change(changed);
         for (const int origin : {s_user, s_program})
             if (const Result<> written = Write(changed, origin); !written)

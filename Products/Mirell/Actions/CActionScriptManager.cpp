@@ -248,10 +248,11 @@ void CActionScriptManager::PruneOptions() const
 {
     QStringList names;
     for (const ActionOrigin origin : {ActionOrigin::User, ActionOrigin::Program}) {
+        const qsizetype before = names.size();
         CFolderReader folder(GetFolder(origin));
         while (folder.Next())
             names << ReplaceFileExtension(folder.Name(), {});
-        if (!folder.Outcome())
+        if (!folder.Outcome() || names.size() == before) // an empty one may wait for its drive
             return;
     }
     ActionOptions::RemoveAllBut(names);

@@ -87,7 +87,7 @@ Result<> PlayOnLayers(CDataManager& dataManager, const ActionScriptPtr& script, 
     params.targetFormat = format;
     params.options = options.encoderOptions;
     params.keepMetadata = options.keepsMetadata;
-    params.originals = &dataManager.GetOriginalsController();
+    params.originals = work.originals ? work.originals : &dataManager.GetOriginalsController();
     params.keepOriginal = work.originals != nullptr;
     params.progress = [&](int done, int total) { return !work.progress || work.progress(done, total); };
     return SaveImageAs(params) ? Result<>() : Failure(Str(TextOfPlugInError(params.error)).toStdString(), params.error);

@@ -77,6 +77,8 @@ struct ExposureBrightness {
     }
     [[nodiscard]] bool FromPage(const FilterValues& values, QSize /*picture*/)
     {
+        black = values.Int("BlackPoint");
+        white = values.Int("WhitePoint");
         exposure = values["Exposure"];
         contrast = values.Int("Contrast");
         fillLight = values["FillLight"] / 100;

@@ -310,8 +310,11 @@ struct CAddAdjustmentLayerAction final : CAdjustmentLayerAction {
     }
     [[nodiscard]] bool Apply(State& state, int /*layer*/) const override
     {
+        const CDIBPtr area = mask.GetMask();
+        if (!area && !mask.IsEmpty()) // the layer would change the whole picture
+            return state.Fail(Str(156004, "The picture of this step is missing or damaged."));
         const SelectionPtr before = state.Selection().GetSelection();
-        (void)state.Selection().SetSelectionMask(mask.GetMask());
+        (void)state.Selection().SetSelectionMask(area);
         const bool isDone = state.Layers().AddAdjustmentLayer(settings);
         if (mask.IsEmpty())
             (void)state.Selection().SetSelection(before);

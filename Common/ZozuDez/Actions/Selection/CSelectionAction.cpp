@@ -22,7 +22,10 @@ QString CSelectionAction::GetName() const
 
 bool CSelectionAction::Execute(CMirellActionStepState& state) const
 {
-    return state.Selection().SetSelectionMask(m_mask.GetMask());
+    const CDIBPtr mask = m_mask.GetMask();
+    if (!mask && !m_mask.IsEmpty()) // the next steps would change the whole picture
+        return state.Fail(Str(156004, "The picture of this step is missing or damaged."));
+    return state.Selection().SetSelectionMask(mask);
 }
 
 bool CSelectionAction::SaveValues(const Writer& to) const

@@ -1,6 +1,7 @@
 #include "Common/LayerEngine/Text/CTextLayerSettings.h"
 #include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
 #include "Common/PImage/CDIBFactory.h"
+#include "Common/Utils/CXMLParser.h"
 #include "Common/ZozuDez/Actions/CActionRecorder.h"
 #include "Common/ZozuDez/Actions/CRunLengthEncoding.h"
 #include "Common/ZozuDez/Actions/RunOnDocument.h"
@@ -77,6 +78,21 @@ TEST_F(RunTest, FlattensWhatIsFlat)
         {.options = {.commits = true, .flattensBeforeFirstEdit = true, .flattens = true}});
     EXPECT_EQ(result.outcome, RunResult::Done) << result.reason.toStdString();
     EXPECT_EQ(state.document.layers.size(), 1U);
+}
+
+TEST_F(RunTest, EndsWhenTheRecordedSelectionIsDamaged)
+{
+    for (const QString& mask : {QString(), u"Width=4,Height=4,9x1,"_s}) {
+        CXMLNode element(u"Selection"_s);
+        element.SetVersionAttribute(1, 0);
+        element.AddAttributeInt(u"idx"_s, 0);
+        element.AddChildText(u"Mask"_s, mask);
+        int index = 0;
+        const ActionSteps steps{CreateStepFromXml(element, index, {})};
+        EditState state = session.Picture().GetState();
+        const RunResult result = RunOnDocument(CActionScript(u"Test"_s, {}, steps), state);
+        EXPECT_EQ(result.outcome, mask.isEmpty() ? RunResult::Done : RunResult::Failed);
+    }
 }
 
 // What a script adds lies above all that a picture has, and its next steps find it there.

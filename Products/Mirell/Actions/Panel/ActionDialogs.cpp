@@ -284,7 +284,7 @@ void ImportActions(QWidget* owner, CActionScriptManager& actions)
     for (;;) {
         if (dialog.exec() != QDialog::Accepted)
             return;
-        file = FromTypedPath(path->text().trimmed());
+        file = FromTypedPath(ExpandHome(path->text().trimmed()));
         if (PathHasExtension(file, ActionPackExtension.toString()))
             break;
         MirellMessageBox(
@@ -365,7 +365,7 @@ void ExportActions(QWidget* owner, CActionScriptManager& actions)
     update();
 
     while (dialog.exec() == QDialog::Accepted) {
-        const QString place = SetTrailingSlash(FromFileBytes(folder->text().trimmed().toStdString()), Slash::Remove);
+        const QString place = SetTrailingSlash(FromTypedPath(ExpandHome(folder->text().trimmed())), Slash::Remove);
         const QString path
             = PathCombine(place, AppendExtension(name->text().trimmed(), ActionPackExtension.toString()));
         const QStringList guids = tree->GetCheckedActions();

@@ -63,6 +63,7 @@ TEST(ActionFiles, KeepStepsAndCategoryWhateverTheyAreCalled)
     options.Save(u"Pale"_s);
     ActionOptions::SaveKeys(u"Pale"_s, QKeySequence(u"F7"_s));
     ASSERT_TRUE(home.actions->Rename(guid, u"PALE"_s)); // the settings don't know letter case
+    ActionOptions::RemoveAllBut({u"pale"_s});
     EXPECT_TRUE(ActionOptions::Load(u"PALE"_s).keepsDate);
     EXPECT_TRUE(ActionOptions::LoadKeys().contains(u"PALE"_s));
     ASSERT_TRUE(RenameFile(home.PathOf(u"PALE.orva"_s), home.PathOf(u"Paler.orva"_s))); // by another program
@@ -99,6 +100,21 @@ TEST(ActionFiles, LeaveAloneWhatTheyCannotRead)
     EXPECT_EQ(ReadActionFile(home.PathOf(u"Newer.orva"_s)).error().code, ActionFileTooNew);
     ASSERT_TRUE(home.actions->Categories().AddCategory(u"Summer"_s));
     EXPECT_TRUE(FileExists(home.PathOf(u"ActionsCategories.json.unreadable"_s)));
+}
+
+TEST(ActionFiles, KeepTheCategoriesThatAnotherComputerGaveThem)
+{
+    Home home;
+    const QStringList guids(home.Add(u"Pale"_s));
+    CActionScriptManager other(home.folder.filePath(u"mine"_s), home.folder.filePath(u"shipped"_s));
+    other.Rescan();
+    other.Categories().Load();
+    ASSERT_TRUE(other.Categories().MoveActions(guids, u"Spring"_s));
+    ASSERT_TRUE(home.actions->Categories().AddCategory(u"Summer"_s));
+
+    home.Start();
+    EXPECT_EQ(home.CategoryOf(u"Pale"_s), u"Spring"_s);
+    EXPECT_TRUE(home.actions->Categories().CategoryExists(u"Summer"_s));
 }
 
 TEST(ActionFiles, AFolderMovesWithItsCategoriesAndReplacesNothing)

@@ -114,6 +114,22 @@ TEST_F(RunBatchTest, AnAnswerForAllIsAskedOnce)
     EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 4);
 }
 
+TEST_F(RunBatchTest, FilesThatAToolWritesItselfKeepTheirDateToo)
+{
+    WritePicture("a.png");
+    Open();
+    const QString source = Entry("a.png")->GetPath();
+    ASSERT_TRUE(SetModifiedTime(source, FileTime(132'000'000'000'000'000)));
+    BatchJob job{.pictures = Entries({"a.png"})};
+    job.plan = [](const BatchSource& picture) {
+        BatchOutput output{.path = PathCombine(GetParentPath(picture.path), u"b.png"_s), .keepsTime = true};
+        output.write = [](const BatchFileWork& work) { return ReplaceFile(work.target, *ReadWholeFile(work.source)); };
+        return std::vector{output};
+    };
+    EXPECT_EQ(RunBatch(*data, job, *this).Count(LogResult::Done), 1);
+    EXPECT_EQ(GetFileInfo(Entry("b.png")->GetPath())->modified, FileTime(132'000'000'000'000'000));
+}
+
 TEST_F(RunBatchTest, OnlyWhatIsWhollySafeIsRemoved)
 {
     WritePicture("good.png");

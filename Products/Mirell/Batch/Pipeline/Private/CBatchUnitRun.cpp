@@ -465,6 +465,9 @@ void CBatchUnitRun::Finish(size_t file)
         written.hasFailed = true;
     }
     const bool isDone = written.pages > 0 && !written.hasFailed;
+    if (const FileTime modified = m_pictures[size_t(first.source)].info.modified;
+        isDone && written.isOwnWork && first.output.keepsTime && modified != FileTime::None)
+        (void)SetModifiedTime(planned.path, modified);
     if (written.wasReadOnly && (!isDone || planned.place == Place::ChangesPicture))
         (void)SetReadOnly(planned.path, true);
     if (isDone)
