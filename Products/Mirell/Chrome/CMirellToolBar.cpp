@@ -2,6 +2,8 @@
 
 #include "Products/Mirell/Chrome/CommandActions.h"
 
+#include <QWidgetAction>
+
 CMirellToolBar::CMirellToolBar(const QString& title, CommandActions& actions, std::vector<int> commands, QWidget* frame)
     : QToolBar(title, frame)
     , m_actions(actions)
@@ -20,6 +22,8 @@ void CMirellToolBar::SetCommands(const std::vector<int>& commands)
     for (QAction* action : actions()) {
         if (action == m_end)
             break;
+        if (qobject_cast<QWidgetAction*>(action)) // somebody has put it beside a button that stands here now
+            continue;
         removeAction(action);
         if (action->isSeparator())
             delete action;

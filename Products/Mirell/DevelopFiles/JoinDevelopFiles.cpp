@@ -31,7 +31,7 @@ void MakeMissingPreviews(IManageHost& host)
             auto* const engine = CBackgroundEngine::Instance();
             if (quit.IsQuitRequested() || !engine)
                 return;
-            if (picture && picture->IsImage() && !picture->CanSave() && picture->IsDeveloped()
+            if (picture && picture->IsImage() && !picture->CanSave() && picture->IsDeveloped(LoadMode::CatalogOrFile)
                 && CDevelopOutputController::FindDevelopedVariant(picture).isEmpty())
                 count += engine->AddRIPGenerationTask(picture);
         }

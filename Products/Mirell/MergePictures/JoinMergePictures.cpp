@@ -116,7 +116,7 @@ private:
             params = {};
             params.pixels = picture;
             params.metadata = sources.metadata;
-            params.exifOverrides.Add(ExifMetadataItem::Short(Orientation, 1));
+            params.exifOverrides.Add(ExifMetadataItem::Short(Orientation, uint16_t(sources.orientation)));
             params.initialFolder = GetParentPath(first->GetPath());
             params.targetPath = name;
             params.targetFormat = sources.format;

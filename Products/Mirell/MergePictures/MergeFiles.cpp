@@ -56,6 +56,7 @@ Result<PicturesToMerge> LoadPicturesToMerge(const CDirRefTable& files, const Pro
             colours = image->GetColorProfile();
             loaded.metadata = DescribeMerge(*image);
             loaded.format = image->GetFormatID();
+            loaded.orientation = image->GetRemainingOrientation();
             const auto bytes = uint64_t(picture->GetWidth()) * uint64_t(picture->GetHeight()) * 4;
             if (!ProbeMemoryAvailability(bytes, files.GetCount() + PicturesForWork))
                 return Refuse(Str(146057, "There isn't enough memory for these pictures. Close"));

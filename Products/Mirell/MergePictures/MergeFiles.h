@@ -8,9 +8,10 @@
 #include "Common/Vision/IVision.h"
 
 struct PicturesToMerge {
-    std::vector<orv::CDIBPtr> pictures;            // upright, of one size, and in the colours of the first
+    std::vector<orv::CDIBPtr> pictures;            // of one size, and in the colours of the first
     std::shared_ptr<const CMetadataList> metadata; // of the first, whose colour profile it has
     uint32_t format = 0;                           // of its file
+    int orientation = 1;                           // in EXIF's numbers: some want pictures as they lie in their files
 };
 
 struct MergedPicture {

@@ -269,13 +269,12 @@ void CViewMode::ShowStandIn(const DirEntryRefCountPtr& entry)
 
 void CViewMode::FileChanged(FileChange change)
 {
-    if (change == FileChange::Name) {
-        m_view->ReloadFrom(Listing().GetCurrent()->GetPath());
-    } else if (change == FileChange::Content) {
+    if (change == FileChange::Gone)
+        return;
+    if (change == FileChange::Content)
         m_pages->Clear();
-        m_showsForNow = false;
-        m_view->ReloadFrom(Listing().GetCurrent()->GetPath());
-    }
+    m_showsForNow = false;
+    m_view->ReloadFrom(Listing().GetCurrent()->GetPath());
 }
 
 void CViewMode::OnLayoutChanged()

@@ -176,8 +176,10 @@ DirEntryRefCountPtr CViewSaving::SaveLevels(const QRect& part)
         {Str(1524, "Auto levels"), Str(123416, "“%1” wasn't saved."),
             [](const CDIBPtr& pixels, const Progress& progress) { return IP_AutoLevels(pixels, {}, progress); }},
         part);
-    if (saved)
+    if (saved) {
         m_view.SetLens(LensKind::None); // they are in the file now
+        m_host.Get<CViewMode>().ChooseRawRendering();
+    }
     return saved;
 }
 
