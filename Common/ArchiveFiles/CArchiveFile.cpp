@@ -364,9 +364,15 @@ bool CArchiveFile::BeginPass()
 
 void CArchiveFile::RunPass(const std::stop_token& quit)
 {
-    CArchiveHandle handle;
-    if (handle.Open(m_file->handle()) == PlugInOk)
-        handle.ExtractAll(m_offsets, m_unpacked->handle(), [&](int, int) { return !quit.stop_requested(); });
+    const auto unpack = [&] {
+        CArchiveHandle handle;
+        const int result = handle.Open(m_file->handle());
+        return result != PlugInOk
+            ? result
+            : handle.ExtractAll(m_offsets, m_unpacked->handle(), [&](int, int) { return !quit.stop_requested(); });
+    };
+    if (unpack() == CodecLease::Crashed) // its helper may have been killed
+        unpack();
     const std::lock_guard lock(m_lock);
     m_pass = Pass::Ended; // what isn't marked as whole by now never will be
     m_passed.notify_all();

@@ -2,6 +2,7 @@
 
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Machine.h"
 #include "Common/Threads/ReleaseLater.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
@@ -347,9 +348,10 @@ namespace {
 // Turns what a command wants into changes of members.
 class CChangeList {
 public:
-    CChangeList(CArchiveHandle& handle, const CArchiveFile* old)
+    CChangeList(CArchiveHandle& handle, const CArchiveFile* old, bool isEncrypted)
         : m_handle(handle)
         , m_old(old)
+        , m_isEncrypted(isEncrypted)
     {
     }
 
@@ -436,10 +438,15 @@ private:
         if (!file)
             return tl::unexpected(file.error());
         if (FindContainer(change.source) && (m_inMemory += info->size) > MostSourcesInMemory) {
-            auto onDisk = MoveToDisk(**file, info->size);
-            if (!onDisk)
-                return tl::unexpected(onDisk.error());
-            file = std::move(onDisk);
+            if (m_isEncrypted && CArchives::Get().IsSecret(change.source)) { // never on a disk in the clear
+                if (GetMachineFacts().memoryFree < MostSourcesInMemory)
+                    return Failure("too little memory for so many secrets at once", ENOMEM);
+            } else {
+                auto onDisk = MoveToDisk(**file, info->size);
+                if (!onDisk)
+                    return tl::unexpected(onDisk.error());
+                file = std::move(onDisk);
+            }
         }
         if (node >= 0)
             if (auto removed = Remove(node); !removed)
@@ -463,6 +470,7 @@ private:
 
     CArchiveHandle& m_handle;
     const CArchiveFile* const m_old;
+    const bool m_isEncrypted;
     std::set<int> m_removed, m_left;
     uint64_t m_inMemory = 0;
 };
@@ -475,7 +483,7 @@ Result<> CArchives::Write(const std::shared_ptr<CArchiveFile>& old, std::span<co
     CArchiveHandle handle;
     if (const int opened = old ? handle.Open(old->GetFile().handle()) : int(PlugInOk); opened != PlugInOk)
         return tl::unexpected(ExplainArchiveError(opened));
-    CChangeList list(handle, old.get());
+    CChangeList list(handle, old.get(), !password.isEmpty());
     for (const ContainedChange& change : changes) {
         if (auto noted = list.Note(change); !noted)
             return noted;

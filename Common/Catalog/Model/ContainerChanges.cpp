@@ -93,12 +93,27 @@ CFileOpEngine::Step CFileOpEngine::Gather(const DirEntryRefCountPtr& entry, QStr
             return step;
         gathered.names.insert(name);
         m_context.count += children.GetCount();
-        for (const DirEntryRefCountPtr& child : children) {
+        CDirRefTable needed; // here, too, by pictures that stay
+        for (const DirEntryRefCountPtr& child : PutPicturesFirst(children)) {
             ++m_context.index;
-            if (child->IsFolder() && !m_request.withSubfolders)
+            if ((child->IsFolder() && !m_request.withSubfolders) || m_related.contains(child))
                 continue;
-            if (const Step done = Gather(child, orv::PathCombine(name, child->GetName()), gathered); done == Step::Stop)
+            const size_t before = gathered.files.size();
+            const Step done = Gather(child, orv::PathCombine(name, child->GetName()), gathered);
+            if (done == Step::Stop)
                 return done;
+            if (needed.Find(child) >= 0 && gathered.files.size() > before) {
+                gathered.shared.push_back(gathered.files.back());
+                gathered.files.pop_back();
+            }
+            if (done != Step::Skipped)
+                continue;
+            for (const RelatedFile& file : FindRelatedFiles(*child)) { // its sidecar stays with it
+                if (file.isShared)
+                    needed.Add(file.entry);
+                else
+                    m_related[file.entry] = Step::Skipped;
+            }
         }
         return Step::Done;
     }
@@ -239,8 +254,12 @@ FileOpResult CFileOpEngine::PutIntoContainer()
             step = Gather(entry, name, gathered);
         if (step == Step::Stop)
             return m_result;
-        if (step == Step::Skipped)
+        if (step == Step::Skipped) {
+            for (const RelatedFile& file : related)
+                if (!file.isShared)
+                    m_related[file.entry] = Step::Skipped;
             continue;
+        }
         tops.Add(entry);
         if (isBare || gathered.files.size() == before)
             continue;

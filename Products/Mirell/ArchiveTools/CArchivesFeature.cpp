@@ -20,6 +20,7 @@
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
+#include <atomic>
 #include <cerrno>
 #include <cstring>
 
@@ -55,9 +56,14 @@ private:
         if (selection.GetCount() != 1 || !selection[0]->IsArchive())
             return;
         const QString path = selection[0]->GetPath();
-        if (orv::CArchives::CanWriteFormat(path)) // others are read to their end for it
-            m_threads.Start(
-                u"List an archive"_s, [path](auto&) { static_cast<void>(orv::CArchives::Get().List(path)); });
+        if (!orv::CArchives::CanWriteFormat(path)) // others are read to their end for it
+            return;
+        if (m_isListing->exchange(true)) // an arrow key that is held passes by hundreds, and their drive may be slow
+            return;
+        m_threads.Start(u"List an archive"_s, [path, isListing = m_isListing](auto&) {
+            static_cast<void>(orv::CArchives::Get().List(path));
+            *isListing = false;
+        });
     }
 
     // Names can be seen without the password, pictures can't.
@@ -167,6 +173,7 @@ private:
 
     IManageHost& m_host;
     DirEntryRefCountPtr m_folder; // that was looked at
+    const std::shared_ptr<std::atomic<bool>> m_isListing = std::make_shared<std::atomic<bool>>(false);
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;
 };

@@ -82,10 +82,10 @@ orv::Result<> RemoveGpsPosition(const DirEntryRefCountPtr& entry)
     if (entry->RemoveMetadataFields({std::begin(s_placeFields), std::end(s_placeFields)}))
         return {};
     const auto support = orv::QueryMetadataSupport(entry->GetPath());
-    return orv::Failure((support && !support->isRaw
-            ? Str(168359, "It can't be written. The disk may be full, or the file damaged.")
-            : Str(168300, "The camera wrote it into the file, which is never changed."))
-                            .toStdString());
+    return orv::Failure(
+        (support && !support->isRaw ? Str(168359, "It can't be written. The disk may be full, or the file damaged.")
+                                    : Str(168300, "The camera wrote it into the file, which is never changed."))
+            .toStdString());
 }
 
 orv::Result<> WritePlaceNames(const DirEntryRefCountPtr& entry, const PlaceNames& names)

@@ -165,14 +165,18 @@ void COnlineFrameWnd::FollowPages()
         if (s_open && s_open->GetGroup())
             BringToFront(*SwitchMode(s_open->GetGroup(), AppMode::Online));
     });
-    connect(m_web, &COnlineWebBrowserView::Unreachable, this,
-        [this](WebFailure why) { ShowUnavailable(DescribeOnlineProblem(ProblemOf(why), m_service->web.name)); });
+    connect(m_web, &COnlineWebBrowserView::Unreachable, this, [this](WebFailure why) {
+        if (m_service) // else the address has been removed meanwhile
+            ShowUnavailable(DescribeOnlineProblem(ProblemOf(why), m_service->web.name));
+    });
     connect(m_web, &COnlineWebBrowserView::PageLate, this, [this] {
+        if (!m_service || SeesFolders()) // who works there doesn't wait for a page
+            return;
         ShowUnavailable(Str(295212, "“%1” isn't answering. Waiting…").arg(m_service->web.name));
         m_isPageLate = true;
     });
     connect(m_web, &COnlineWebBrowserView::PageCame, this, [this] {
-        if (std::exchange(m_isPageLate, false))
+        if (std::exchange(m_isPageLate, false) && !HasPages())
             ShowPages();
     });
     connect(m_web, &COnlineWebBrowserView::PageDied, this,

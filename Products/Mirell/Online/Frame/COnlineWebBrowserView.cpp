@@ -41,10 +41,10 @@ COnlineWebBrowserView::COnlineWebBrowserView()
     m_patience.setSingleShot(true); // the web engine waits for minutes
     m_patience.setInterval(10s);
     connect(&m_patience, &QTimer::timeout, this, [this] {
-        if (m_isComing)
-            m_account->Client().NoteSilence(); // people may read what is there
-        else
+        if (!m_isComing)
             Q_EMIT PageLate();
+        else if (OnlineService::Load()) // else there is no client any more. People may read what is there
+            m_account->Client().NoteSilence();
     });
 }
 

@@ -76,6 +76,8 @@ orv::Result<> MoveOnlineFiles(const QString& from, const QString& to)
     QStringList moved;
     if (auto made = orv::CreateFolders(to); !made)
         return made;
+    if (orv::IsSameFile(from, to)) // by another name: what was moved would be deleted
+        return {};
     for (orv::CFolderReader folder(from); folder.Next();) {
         if (folder.Kind() != orv::FileKind::File || !s_names.match(folder.Name()).hasMatch())
             continue;
