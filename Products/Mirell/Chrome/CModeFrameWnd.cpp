@@ -153,9 +153,9 @@ void CModeFrameWnd::TakeThemeCommands()
         On(
             command,
             [theme = theme] {
-                for (QWidget* window : QApplication::topLevelWidgets()) // whichever is closed last stores it
-                    if (auto* frame = qobject_cast<CModeFrameWnd*>(window))
-                        frame->GetOptions()->Get<orv::CGenericOptions>()->theme = QString::fromLatin1(theme);
+                orv::COptions choice;
+                choice.Get<orv::CGenericOptions>()->theme = QString::fromLatin1(theme);
+                choice.HandChangesToAll(); // stored at once, for the companions
                 CMirellThemeManager::Get().SetCurrentTheme(theme);
                 ApplyThemeChangeToAllWindows();
             },
