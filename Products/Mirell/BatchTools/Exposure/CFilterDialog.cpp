@@ -22,6 +22,7 @@
 #include <QEvent>
 #include <QHBoxLayout>
 #include <QPushButton>
+#include <QScreen>
 #include <QScrollArea>
 
 using orv::Str;
@@ -29,7 +30,8 @@ using orv::Str;
 namespace {
 
 constexpr int PreviewSize = 420, PageWidth = 400;
-constexpr int PreviewDelayMs = 10; // a burst of changes is one
+constexpr int RoomForTheRest = 270; // of a screen's height, when that is small
+constexpr int PreviewDelayMs = 10;  // a burst of changes is one
 
 } // namespace
 
@@ -58,7 +60,7 @@ CFilterDialog::CFilterDialog(
     for (const auto& [view, name] :
         {std::pair(m_before, Str(260110, "Before")), std::pair(m_after, Str(260111, "After"))}) {
         view->setAccessibleName(name);
-        view->setMinimumSize(200, PreviewSize);
+        view->setMinimumSize(200, std::min(PreviewSize, screen()->availableSize().height() - RoomForTheRest));
         view->SetZoomMode(orv::ZoomMode::FitWindow);
         view->installEventFilter(this);
         auto* column = new QVBoxLayout;
@@ -66,13 +68,14 @@ CFilterDialog::CFilterDialog(
         column->addWidget(view, 1);
         views->addLayout(column, 1);
     }
-    auto* checks = new QHBoxLayout;
-    checks->addWidget(m_stepper, 1);
+    auto* checks = new QHBoxLayout; // below the stepper: beside it they would be wider than a screen at 200 %
     checks->addWidget(m_skips);
     checks->addSpacing(Look::GroupGap);
     checks->addWidget(m_forAll);
+    checks->addStretch();
     auto* shown = new QVBoxLayout;
     shown->addLayout(views, 1);
+    shown->addWidget(m_stepper);
     shown->addLayout(checks);
     auto* values = new QVBoxLayout;
     values->addLayout(m_presetPlace);
