@@ -14,6 +14,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMenuBar>
+#include <QScreen>
 #include <QTimer>
 #include <QToolBar>
 
@@ -117,7 +118,7 @@ void CMainFrameWnd::CreateBars()
 
 void CMainFrameWnd::ShowInPlace()
 {
-    resize(1000, 750);
+    resize(QSize(1000, 750).boundedTo(screen()->availableSize() - QSize(0, 40))); // the desktop adds a title
     restoreGeometry(QByteArray::fromBase64(m_settings.windowPlace->toLatin1()));
     UpdateBars();
     show();
