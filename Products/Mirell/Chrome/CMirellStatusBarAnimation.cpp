@@ -140,7 +140,7 @@ void CMirellStatusBarAnimation::timerEvent(QTimerEvent* event)
     m_appear.stop();
     if (!sizePolicy().retainSizeWhenHidden()) { // else its place is still free
         auto* const bar = static_cast<QStatusBar*>(parentWidget());
-        bar->removeWidget(this);
+        setParent(nullptr); // QStatusBar::removeWidget would also hide its neighbour
         bar->insertPermanentWidget(FirstPlace, this);
     }
     show();
