@@ -216,7 +216,8 @@ private:
             CDBCollectionRec collection;
             if (collections.GetCollectionInfo(id, collection) && collection.ATTRIBS & CollectionAttribute::Smart) {
                 CDBSearchCriteria& search = searches.emplace_back(m_base);
-                for (const CDBQueryPhraseRec& rule : collections.GetQueryRules(id))
+                for (const CDBQueryPhraseRec& rule :
+                    collections.GetQueryRules(id).value_or(std::vector<CDBQueryPhraseRec>()))
                     AddRule(search, rule);
                 if (search.phrases.size() > m_base.phrases.size())
                     continue;

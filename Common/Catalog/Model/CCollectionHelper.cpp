@@ -231,16 +231,16 @@ bool CCollectionHelper::AddQueryRule(int64_t collectionID, const CDBQueryPhraseR
 
 bool CCollectionHelper::ReplaceQueryRules(int64_t collectionID, const std::vector<CDBQueryPhraseRec>& rules)
 {
-    return m_database.Do(Request::ReplaceCollectionQueries, collectionID, rules);
+    return m_database.Insist(Request::ReplaceCollectionQueries, collectionID, rules) == CatalogResult::Done;
 }
 
-std::vector<CDBQueryPhraseRec> CCollectionHelper::GetQueryRules(int64_t collectionID)
+std::optional<std::vector<CDBQueryPhraseRec>> CCollectionHelper::GetQueryRules(int64_t collectionID)
 {
     CollectionClass<CDBCollectionQueryRec> queries;
     // Nobody shall take a busy catalog for a collection without rules, and save it so.
     if (m_database.Insist(Request::GetCollectionQueryList, collectionID, false, queries) != CatalogResult::Done)
         return {};
-    return {queries.begin(), queries.end()};
+    return std::vector<CDBQueryPhraseRec>(queries.begin(), queries.end());
 }
 
 bool CCollectionHelper::SetAttribute(int64_t collectionID, int32_t attribute, bool set)

@@ -9,6 +9,7 @@
 #include "Common/Catalog/Records/TreeRecords.h"
 
 #include <map>
+#include <optional>
 
 class CDatabaseAccess;
 
@@ -36,7 +37,7 @@ public:
     // Rules of a smart collection (CollectionAttribute::Smart).
     bool AddQueryRule(int64_t collectionID, const CDBQueryPhraseRec& rule);
     bool ReplaceQueryRules(int64_t collectionID, const std::vector<CDBQueryPhraseRec>& rules);
-    std::vector<CDBQueryPhraseRec> GetQueryRules(int64_t collectionID);
+    std::optional<std::vector<CDBQueryPhraseRec>> GetQueryRules(int64_t collectionID); // nothing: the catalog is busy
 
     // The collection that "add to collection" without a question means; 0: none.
     bool SetTargetCollection(int64_t collectionID);

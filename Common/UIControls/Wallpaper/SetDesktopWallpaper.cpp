@@ -106,6 +106,9 @@ QString Set(const WallpaperOrder& order, QSize screen, MP_Callbacks& window)
     const QString before = ReadWallpaper();
     const auto done = SetWallpaper(*path, goesOn);
     if (!done) {
+        // It may have taken some of its settings, and would go on showing a file that goes.
+        if (done.error().code == EIO && !before.isEmpty())
+            static_cast<void>(RestoreWallpaper(before));
         static_cast<void>(DeleteFile(*path));
         return done.error().code == ECANCELED ? QString() : Describe(done.error());
     }

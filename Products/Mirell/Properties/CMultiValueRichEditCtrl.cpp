@@ -144,8 +144,8 @@ void CMultiValueRichEditCtrl::keyPressEvent(QKeyEvent* event)
     const bool isDeleting = event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace;
     if (isDeleting)
         m_completer->popup()->hide();
-    else if (!event->text().isEmpty() && event->text().at(0).isPrint())
-        ShowCompletions();
+    else if (hasFocus() && !event->text().isEmpty() && event->text().at(0).isPrint())
+        ShowCompletions(); // they take the keys of the whole window
 }
 
 void CMultiValueRichEditCtrl::focusInEvent(QFocusEvent* event)

@@ -112,8 +112,10 @@ void CPropertyBar2::OnFirstShow()
     m_header = new CPropsHeader;
     m_stack = new QStackedWidget;
     m_keys = new CWaitingKeys(m_stack);
-    connect(m_keys, &CWaitingKeys::FirstKeyHeld, this,
-        [this] { m_typedFor = m_browser.GetEntries(EntrySource::ItemSelection); });
+    connect(m_keys, &CWaitingKeys::FirstKeyHeld, this, [this] {
+        m_typedFor = m_browser.GetEntries(EntrySource::ItemSelection);
+        WatchClosing();
+    });
     m_listed = Note({});
     m_nothing = EmptyState(u"info-circle"_s, Str(1095, "Nothing selected"),
         Str(59107, "Select a picture to see what is known about it."), m_listed);
@@ -141,7 +143,7 @@ void CPropertyBar2::OnFirstShow()
 
     connect(m_tabs, &QTabBar::currentChanged, this, &CPropertyBar2::SwitchTab);
     connect(m_header, &CPropsHeader::Edited, this, [this](const std::vector<FieldEdit>& edits) {
-        Write({m_selection, edits});
+        Write({GetMeantEntries(), edits});
         FollowUp(edits);
     });
     connect(m_writer.get(), &CMetadataWriter::Progress, this, &CPropertyBar2::ShowProgress);
@@ -283,6 +285,7 @@ void CPropertyBar2::FillInPreset(const QString& name)
     ActivateTab(Metadata);
     if (m_areRowsOld) { // their values would come over it
         m_presetToFillIn = name;
+        m_presetFor = GetMeantEntries();
         return;
     }
     m_metadata->FillIn(MakePresetEdits(CMetadataPresets::Load(name), *m_browser.GetDataManager()));
@@ -306,6 +309,7 @@ void CPropertyBar2::FollowUp(const std::vector<FieldEdit>& edits)
 
 void CPropertyBar2::ShowView(const QString& name)
 {
+    FinishTyping();
     Apply(); // the rows go
     CPropsMetadataView::SetCurrentViewName(name);
     m_metadata->SetView(name);
@@ -324,9 +328,10 @@ void CPropertyBar2::AddPage(int tab, int title, CPropertyDialog* page)
     m_stack->addWidget(page);
     connect(page, &CPropertyDialog::Modified, this, [this] { SetModified(true); });
     connect(page, &CPropertyDialog::Edited, this, [this](const std::vector<FieldEdit>& edits) {
+        const CDirRefTable meant = GetMeantEntries(); // the selection may change while the question is open
         if (!edits[0].removedIDs.empty() && !ConfirmRemoval(m_browser, GetAssignedKind(edits[0].tag)))
             return Refresh(); // the tick comes back
-        Write({m_selection, edits});
+        Write({meant, edits});
         if (!edits[0].addedIDs.empty())
             FollowUp(edits);
     });
@@ -378,8 +383,10 @@ void CPropertyBar2::showEvent(QShowEvent* event)
 void CPropertyBar2::hideEvent(QHideEvent* event)
 {
     CMirellDockingControlBar::hideEvent(event);
-    if (!event->spontaneous())
-        Apply();
+    if (event->spontaneous())
+        return;
+    FinishTyping();
+    Apply();
 }
 
 void CPropertyBar2::timerEvent(QTimerEvent* event)
@@ -399,8 +406,9 @@ void CPropertyBar2::timerEvent(QTimerEvent* event)
 
 void CPropertyBar2::OnSelectionChanged()
 {
-    CDirRefTable selection = m_browser.GetEntries(EntrySource::ItemSelection);
-    m_selection = std::move(selection);
+    if (m_keys->HasKeys() && !IsSame(m_typedFor, m_browser.GetEntries(EntrySource::ItemSelection)))
+        FinishTyping();
+    m_selection = m_browser.GetEntries(EntrySource::ItemSelection);
     if (m_isModified && IsSame(m_selection, m_shown))
         return OnRowsReady();
     if (!IsSame(m_selection, m_shown))
@@ -408,6 +416,12 @@ void CPropertyBar2::OnSelectionChanged()
     Apply(); // to those that it was typed for
     ShowTabs();
     RequestValues();
+}
+
+// On a busy machine a click comes before the pane has followed the selection.
+CDirRefTable CPropertyBar2::GetMeantEntries() const
+{
+    return m_isFinishing ? m_selection : m_browser.GetEntries(EntrySource::ItemSelection);
 }
 
 void CPropertyBar2::ShowTabs()
@@ -441,6 +455,7 @@ void CPropertyBar2::TellWhatIsListed()
 
 void CPropertyBar2::SwitchTab(int index)
 {
+    FinishTyping();
     Apply();
     WaitForRows();
     m_preferredTab = m_tabs->tabData(index).toInt();
@@ -495,14 +510,42 @@ void CPropertyBar2::OnRowsReady()
     if (!IsSame(std::exchange(m_typedFor, {}), m_shown))
         m_keys->Forget();
     m_keys->Release();
-    if (const QString preset = std::exchange(m_presetToFillIn, {}); !preset.isEmpty())
-        FillInPreset(preset);
+    if (const QString preset = std::exchange(m_presetToFillIn, {}); !preset.isEmpty() && IsSame(m_presetFor, m_shown))
+        FillInPreset(preset); // else the person has gone on to other pictures
+}
+
+// A busy catalog may answer long after the person has clicked on the next picture, or closed the window. What the
+// pictures have stays then, and what was typed stands behind it.
+void CPropertyBar2::FinishTyping()
+{
+    if (!m_keys || !m_keys->HasKeys() || !m_current)
+        return;
+    const QScopedValueRollback finishing(m_isFinishing, true);
+    MergedValueMap unseen;
+    for (const METADATA_TAG tag : m_current->widget->GetTags())
+        unseen[tag].differs = true;
+    m_selection = m_typedFor;
+    if (!IsSame(m_shown, m_selection)) // with the mouse, the rows of others were changed
+        Apply();
+    while (m_keys->HasKeys() && !m_selection.IsEmpty()) { // those behind Enter and Page Down wait again
+        const QScopedValueRollback adding(m_addsToUnseen, !m_isModified);
+        if (m_addsToUnseen) // else it was begun in their own rows
+            m_current->widget->UpdateProperties(m_shown = m_selection, unseen);
+        m_areRowsOld = false;
+        m_keys->Release();
+        Apply();
+    }
+    m_keys->Forget();
+    WaitForRows();
+    m_selectionTimer.start(SelectionDelayMs, this);
 }
 
 void CPropertyBar2::Refresh()
 {
-    if (m_isModified || !isVisible() || !m_current || m_selectionTimer.isActive())
+    if (!isVisible() || !m_current || m_selectionTimer.isActive() || (m_isModified && !m_areRowsOld))
         return;
+    if (m_isModified) // with the mouse, before the rows were ready: keys wait for them
+        Apply();
     ShowTabs(); // the catalog may have come since the selection was made, and with it a page
     RequestValues();
 }
@@ -518,7 +561,11 @@ void CPropertyBar2::Apply()
 {
     if (!m_isModified || !m_current)
         return;
-    Write({m_shown, m_current->widget->GetEdits()});
+    std::vector<FieldEdit> edits = m_current->widget->GetEdits();
+    for (FieldEdit& edit : edits)
+        if (m_addsToUnseen && edit.keepsOwnText && !edit.text.contains(u'*'))
+            edit.text.prepend(u"* "_s);
+    Write({m_shown, std::move(edits)});
     SetModified(false);
     WaitForRows(); // the writer asks for them when it is done
 }
@@ -533,7 +580,7 @@ void CPropertyBar2::Write(CMetadataWriter::Job job)
 
 void CPropertyBar2::WatchClosing()
 {
-    if (m_isModified || m_writer->GetState().total > 0)
+    if (m_isModified || m_keys->HasKeys() || m_writer->GetState().total > 0)
         qApp->installEventFilter(this);
     else
         qApp->removeEventFilter(this);
@@ -544,6 +591,7 @@ bool CPropertyBar2::eventFilter(QObject* object, QEvent* event)
 {
     const auto* const closing = event->type() == QEvent::Close ? qobject_cast<CModeFrameWnd*>(object) : nullptr;
     if (closing && closing->GetGroup() == m_browser.GetFrameWnd()->GetGroup()) {
+        FinishTyping();
         Apply();
         while (ShowWriting()) { }
     }
@@ -565,6 +613,10 @@ void CPropertyBar2::StepSelection(int by)
         return;
     const int from = all.Find(m_selection[by > 0 ? m_selection.GetCount() - 1 : 0]);
     const DirEntryRefCountPtr next = all.GetAt(from + by);
+    if (m_isFinishing && (from < 0 || next)) { // the list shows something else by now, maybe another folder
+        m_selection = from < 0 ? CDirRefTable() : CDirRefTable({next});
+        return WaitForRows();
+    }
     if (from < 0 || !next)
         return;
     m_browser.SelectEntries(CDirRefTable({next}));
@@ -580,6 +632,8 @@ void CPropertyBar2::keyPressEvent(QKeyEvent* event)
         const std::vector<FieldEdit> edits
             = m_isModified && m_current ? m_current->widget->GetEdits() : std::vector<FieldEdit>();
         Apply();
+        if (m_isFinishing) // of pictures that the person has left
+            break;
         FollowUp(edits);
         Refresh();
         break;

@@ -77,6 +77,7 @@ private:
     void FillInPreset(const QString& name);
     void FollowUp(const std::vector<FieldEdit>& edits);
     void OnSelectionChanged();
+    [[nodiscard]] CDirRefTable GetMeantEntries() const; // by a click
     void ShowTabs();
     void TellWhatIsListed();
     void SwitchTab(int index);
@@ -85,6 +86,7 @@ private:
 
     void WaitForRows();
     void OnRowsReady();
+    void FinishTyping(); // for the pictures that it was begun for, without waiting for their values
     void SetModified(bool modified);
     void Apply();
     void Write(CMetadataWriter::Job job);
@@ -101,12 +103,15 @@ private:
     CDirRefTable m_shown;    // whose values the rows show: what is typed there is theirs
     CDirRefTable m_typedFor; // of the keys that wait
     CWaitingKeys* m_keys = nullptr;
+    bool m_isFinishing = false;  // what was typed for pictures that the person has left
+    bool m_addsToUnseen = false; // what these have wasn't read yet
     bool m_areRowsOld = true;
     std::vector<Page> m_pages;
     Page* m_current = nullptr; // null: nothing is selected
     int m_preferredTab = Metadata;
     bool m_isModified = false;
     QString m_presetToFillIn;      // once the rows stand
+    CDirRefTable m_presetFor;      // these pictures alone
     bool m_hasNewKeywords = false; // among what is being written
 
     CPropsHeader* m_header = nullptr;

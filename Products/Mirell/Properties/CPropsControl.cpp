@@ -94,9 +94,14 @@ protected:
     }
     void Lock(bool locked) override
     {
+        const bool wasLocked = m_edit->isReadOnly();
         m_edit->setReadOnly(locked);
-        if (m_differs && !IsModified() && !locked && m_edit->hasFocus())
+        if (IsModified() || locked || !m_edit->hasFocus())
+            return;
+        if (m_differs)
             ShowStar(); // it was locked when the keyboard came
+        else if (wasLocked)
+            m_edit->moveCursor(QTextCursor::End); // what is typed now stands behind the text, as in a quick answer
     }
 
     bool eventFilter(QObject* object, QEvent* event) override

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Properties/CWaitingKeys.h"
 
 #include <QApplication>
+#include <QPointer>
 
 CWaitingKeys::CWaitingKeys(QWidget* pane)
     : QObject(pane)
@@ -13,19 +14,54 @@ void CWaitingKeys::Hold()
     qApp->installEventFilter(this);
 }
 
+// The keyboard may be elsewhere by now, and Tab would lead on from there.
 void CWaitingKeys::Release()
 {
     qApp->removeEventFilter(this);
-    for (const std::unique_ptr<QKeyEvent>& key : std::exchange(m_keys, {}))
-        if (QWidget* const field = m_pane->focusWidget())
-            QCoreApplication::sendEvent(field, key.get());
+    QPointer<QWidget> field = m_pane->focusWidget();
+    const bool isLeft = field && field->window()->focusWidget() != field.data();
+    for (const std::unique_ptr<QEvent>& event : std::exchange(m_keys, {})) {
+        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent&>(*event).key() : 0;
+        if (!isLeft)
+            field = m_pane->focusWidget();
+        if (isLeft && field && (key == Qt::Key_Tab || key == Qt::Key_Backtab))
+            field = FindNeighbour(field, key == Qt::Key_Tab);
+        else if (field)
+            QCoreApplication::sendEvent(field, event.get());
+    }
+}
+
+QWidget* CWaitingKeys::FindNeighbour(QWidget* field, bool next) const
+{
+    const auto stopsThere = [this](const QWidget& widget) {
+        return m_pane->isAncestorOf(&widget) && widget.isVisibleTo(m_pane) && widget.isEnabled()
+            && (widget.focusPolicy() & Qt::TabFocus) && !widget.focusProxy();
+    };
+    QWidget* neighbour = field;
+    do
+        neighbour = next ? neighbour->nextInFocusChain() : neighbour->previousInFocusChain();
+    while (neighbour != field && !stopsThere(*neighbour));
+    return neighbour;
+}
+
+void CWaitingKeys::Keep(QEvent* event)
+{
+    m_keys.emplace_back(event);
+    if (m_keys.size() == 1)
+        Q_EMIT FirstKeyHeld();
 }
 
 bool CWaitingKeys::eventFilter(QObject* receiver, QEvent* event)
 {
+    const bool isComposed = event->type() == QEvent::InputMethod; // an accent and its letter, or a whole word
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
-    if (!isKey || !receiver->isWidgetType() || !m_pane->isAncestorOf(static_cast<QWidget*>(receiver)))
+    if ((!isKey && !isComposed) || !receiver->isWidgetType() || !m_pane->isAncestorOf(static_cast<QWidget*>(receiver)))
         return false;
+    if (isComposed) {
+        if (!static_cast<QInputMethodEvent*>(event)->commitString().isEmpty())
+            Keep(event->clone());
+        return true;
+    }
     auto& key = static_cast<QKeyEvent&>(*event);
     if (key.key() == Qt::Key_Escape) {
         Forget();
@@ -39,8 +75,6 @@ bool CWaitingKeys::eventFilter(QObject* receiver, QEvent* event)
             key.accept();
         return isTyping || isPasting;
     }
-    m_keys.push_back(std::make_unique<QKeyEvent>(QEvent::KeyPress, key.key(), key.modifiers(), key.text()));
-    if (m_keys.size() == 1)
-        Q_EMIT FirstKeyHeld();
+    Keep(new QKeyEvent(QEvent::KeyPress, key.key(), key.modifiers(), key.text()));
     return true;
 }

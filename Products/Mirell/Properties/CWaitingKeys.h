@@ -14,6 +14,7 @@ public:
 
     void Hold(); // from now on; but Escape, which also forgets the others
     void Forget() { m_keys.clear(); }
+    [[nodiscard]] bool HasKeys() const { return !m_keys.empty(); }
     void Release(); // a key may call Hold: those behind it wait again
 
 Q_SIGNALS:
@@ -21,7 +22,9 @@ Q_SIGNALS:
 
 private:
     bool eventFilter(QObject* receiver, QEvent* event) override;
+    void Keep(QEvent* event); // takes it over
+    [[nodiscard]] QWidget* FindNeighbour(QWidget* field, bool next) const;
 
     QWidget* const m_pane;
-    std::vector<std::unique_ptr<QKeyEvent>> m_keys;
+    std::vector<std::unique_ptr<QEvent>> m_keys; // and letters that are made of several
 };

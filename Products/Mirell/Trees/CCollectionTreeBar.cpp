@@ -30,7 +30,8 @@ QString DescribeContents(CDataManager& data, const CatalogBranches& collections,
     for (const auto& [item, below] : collections) {
         QString content = DescribeContents(data, below, contents);
         if (item.IsSmart())
-            for (const CDBQueryPhraseRec& rule : data.GetCollectionHelper()->GetQueryRules(item.id))
+            for (const CDBQueryPhraseRec& rule :
+                data.GetCollectionHelper()->GetQueryRules(item.id).value_or(std::vector<CDBQueryPhraseRec>()))
                 content += u"%1 %2 %3 %4 %5\n"_s.arg(rule.FieldName.c_str())
                                .arg(rule.Operator)
                                .arg(static_cast<qint64>(rule.FirstDate))

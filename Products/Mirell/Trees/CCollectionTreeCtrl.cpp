@@ -133,8 +133,9 @@ void CCollectionTreeCtrl::EditCollection()
         const auto rules = std::make_shared<std::vector<CDBQueryPhraseRec>>();
         Change(
             [=](CDataManager& data) {
-                *rules = data.GetCollectionHelper()->GetQueryRules(item.id);
-                return true;
+                const auto read = data.GetCollectionHelper()->GetQueryRules(item.id);
+                *rules = read.value_or(std::vector<CDBQueryPhraseRec>());
+                return read.has_value(); // saved without them, the collection would lose them all
             },
             [=, this] { EditSmart(item, *rules); });
         return;
