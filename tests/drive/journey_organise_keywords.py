@@ -75,7 +75,11 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("Plants", button=3)
     program.click("Merge into…")
     program.wait_title("Merge")
-    program.click_row("Fowl")
+
+    def choose():  # until the list is there, the row is that of the window behind
+        program.click_row("Fowl")
+        return any(place["enabled"] for place in program.places("Merge"))
+    wait_for(choose, "the keyword to be chosen")
     program.click("Merge")
     wait_for(lambda: program.places("Fowl"), "the button of what was merged")
     program.click("Keyword sets")

@@ -309,6 +309,7 @@ TEST_F(BrowserWithFeature, ExclusiveWorkPausesTheWindowAndRefusesBesideAnother)
 
 TEST_F(Browser, LongWorkThatComesOrEndsMovesNoOthersCancel)
 {
+    m_window->resize(1400, 800); // room for all three
     int cancelled = 0;
     const auto start = [&](const QString& what) {
         auto* work = new CMirellStatusBarAnimation(m_window->StatusBar(), [&cancelled] { ++cancelled; });
