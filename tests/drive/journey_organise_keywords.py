@@ -1,7 +1,7 @@
 """A list of keywords comes from a text file and goes into one; buttons give those that are needed most."""
 import sys
 
-from drive import Desktop, make_pictures, wait_for
+from drive import Desktop, make_pictures, wait_for, wait_settled
 
 
 def file_dialog(program, title, path):
@@ -75,11 +75,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("Plants", button=3)
     program.click("Merge into…")
     program.wait_title("Merge")
-
-    def choose():  # until the list is there, the row is that of the window behind
-        program.click_row("Fowl")
-        return any(place["enabled"] for place in program.places("Merge"))
-    wait_for(choose, "the keyword to be chosen")
+    # The trees of the window behind have such a row, too.
+    program.click_at(wait_settled(lambda: next((row for row in program.rows("Fowl") if row["x"] > 600), None), "the row in the dialog"))
     program.click("Merge")
     wait_for(lambda: program.places("Fowl"), "the button of what was merged")
     program.click("Keyword sets")
