@@ -426,8 +426,8 @@ CalendarRanges CCalendarGrid::GetDragged(const Hit& to) const
     } else if (m_kind.part == CalendarUnit::Hour) { // halves of days
         dragged.push_back({first, last + 12});
     } else { // the same weekdays of a month; over several months all that lies between
-        const auto [from, until] = std::minmax(std::pair(StartOf(m_kind.cell, m_press.hour), m_press.column),
-            std::pair(StartOf(m_kind.cell, to.hour), to.column));
+        const auto [from, until] = std::minmax({std::pair(StartOf(m_kind.cell, m_press.hour), m_press.column),
+            std::pair(StartOf(m_kind.cell, to.hour), to.column)});
         const CalendarRange whole{from.first, RangeOf(m_kind.cell, until.first).end};
         for (CalendarHour day = whole.first; day < whole.end; day += 24) {
             const std::pair place(StartOf(m_kind.cell, day), GetFirstColumn(day));

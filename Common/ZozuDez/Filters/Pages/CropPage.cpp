@@ -85,7 +85,7 @@ double KeptRatio(const FilterValues& values)
     const QSizeF sides = choice == OfPicture ? QSizeF(MeasuredOn(values))
         : choice == Custom                   ? QSizeF(values["RatioWidth"], values["RatioHeight"])
                                              : QSizeF(Ratios[choice - Custom - 1]);
-    const auto [less, more] = std::minmax(sides.width(), sides.height());
+    const auto [less, more] = std::minmax({sides.width(), sides.height()});
     const double ratio = std::max(less, 0.01) / std::max(more, 0.01);
     const QSize crop = GetCropFrame(values).size();
     return crop.width() >= crop.height() ? ratio : 1 / ratio;

@@ -55,11 +55,11 @@ QRect FitCropToImage(const CCropParams& params, QSize picture, double scale)
     if (const auto& anchor = params.m_anchor;
         anchor && anchor->m_active && anchor->m_originalImageWidth > 0 && anchor->m_originalImageHeight > 0) {
         const auto [shorter, longer] = std::minmax(anchor->m_originalImageWidth, anchor->m_originalImageHeight);
-        const auto [thin, thick] = std::minmax(crop.width(), crop.height());
+        const auto [thin, thick] = std::minmax({crop.width(), crop.height()});
         const bool isTurned
             = (anchor->m_originalImageWidth < anchor->m_originalImageHeight) != (picture.width() < picture.height());
         const bool isWide = (crop.width() >= crop.height()) != isTurned;
-        const auto [side, length] = std::minmax(picture.width(), picture.height());
+        const auto [side, length] = std::minmax({picture.width(), picture.height()});
         const int most = int(double(length) * thick / longer + 1e-6);
         const int least = params.m_maintainAspectRatio ? int(std::lround(double(thin) / thick * most))
                                                        : int(double(side) * thin / shorter + 1e-6);

@@ -31,7 +31,7 @@ std::vector<QSize> GetOwnCropRatios()
     for (const QString& name : list.EnumSubKeys()) {
         RegKey key;
         key.OpenSubKey(list, name);
-        const auto [less, more] = std::minmax(key.GetDWORD(u"Width"_s, 0), key.GetDWORD(u"Height"_s, 0));
+        const auto [less, more] = std::minmax({key.GetDWORD(u"Width"_s, 0), key.GetDWORD(u"Height"_s, 0)});
         if (less > 0 && more <= MostCropRatio)
             ratios.emplace_back(int(more), int(less));
     }
@@ -56,7 +56,7 @@ std::optional<QSize> AskForCropRatio(QWidget* owner)
     sides[0]->selectAll();
     if (dialog.exec() != QDialog::Accepted)
         return {};
-    const auto [less, more] = std::minmax(sides[0]->GetInt(), sides[1]->GetInt());
+    const auto [less, more] = std::minmax({sides[0]->GetInt(), sides[1]->GetInt()});
     RegKey key;
     key.OpenSubKey(ListKey(), u"%1 x %2"_s.arg(more).arg(less));
     std::ignore = key.SetDWORD(u"Width"_s, uint32_t(more));

@@ -92,7 +92,7 @@ TEST(Calendar, ADateTakesThePlaceOfAFolderAndNarrowsASearch)
         CalendarRanges ranges;
         if (day != 0)
             ranges.Add(Days(day, day));
-        choice.Choose(ranges, Days(day, day).first);
+        choice.Choose(ranges, Days(std::max(day, 1), std::max(day, 1)).first);
         return QTest::qWaitFor([&] { return CalendarRanges(shown.calendarRanges) == ranges; });
     };
 
