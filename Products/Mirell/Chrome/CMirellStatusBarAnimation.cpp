@@ -1,6 +1,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/CMirellLabel.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -9,7 +10,6 @@
 
 #include <QApplication>
 #include <QHBoxLayout>
-#include <QLabel>
 #include <QMouseEvent>
 #include <QProgressBar>
 #include <QTimerEvent>
@@ -25,7 +25,7 @@ constexpr int FirstPlace = 1; // behind the facts; the others are right of it
 
 CMirellStatusBarAnimation::CMirellStatusBarAnimation(CMirellStatusBar* bar, std::function<void()> cancel)
     : QWidget(bar)
-    , m_text(new QLabel)
+    , m_text(new CMirellLabel({}, Qt::ElideRight))
     , m_bar(new QProgressBar)
 {
     m_bar->setTextVisible(false);
@@ -91,6 +91,8 @@ void CMirellStatusBarAnimation::showEvent(QShowEvent* event)
 
 void CMirellStatusBarAnimation::SetProgress(const QString& what, int done, int total)
 {
+    if (m_isOver)
+        return;
     if (!m_provideText)
         ShowText(what);
     else if (isVisible())
@@ -111,6 +113,14 @@ void CMirellStatusBarAnimation::Stop()
     qApp->removeEventFilter(this);
 }
 
+void CMirellStatusBarAnimation::End()
+{
+    m_isOver = true;
+    Stop();
+    if (!sizePolicy().retainSizeWhenHidden())
+        deleteLater();
+}
+
 // Whose work has ended leaves a gap as long as there are others left of it.
 void CMirellStatusBarAnimation::KeepPlaces()
 {
@@ -121,6 +131,8 @@ void CMirellStatusBarAnimation::KeepPlaces()
             && std::ranges::any_of(
                 all, [one](const auto* other) { return !other->isHidden() && other->x() < one->x(); }));
         one->setSizePolicy(policy);
+        if (one->m_isOver && !policy.retainSizeWhenHidden())
+            one->deleteLater();
     }
 }
 

@@ -12,8 +12,8 @@
 
 #include <functional>
 
+class CMirellLabel;
 class CMirellStatusBar;
-class QLabel;
 class QProgressBar;
 class QToolButton;
 
@@ -29,6 +29,7 @@ public:
     // Appears only when the work takes longer than a moment. A total of 0: nobody knows how much there is.
     void SetProgress(const QString& what, int done = 0, int total = 0);
     void Stop();
+    void End(); // for the last time; in place of deleting it, which would move the others
     // For work that changes files or the catalog: while it is seen, its window closes only after a question.
     void AskBeforeClosing(const QString& work) { m_unfinishedWork = work; }
     // Of all windows, the first such work that goes on; empty when there is none.
@@ -45,11 +46,12 @@ private:
     void ShowText(const QString& text);
     void KeepPlaces();
 
-    QLabel* m_text;
+    CMirellLabel* m_text;
     QToolButton* m_cancel = nullptr;
     QProgressBar* m_bar;
     QBasicTimer m_appear;
     QString m_unfinishedWork;
+    bool m_isOver = false;
     std::function<void()> m_clicked;
     std::function<void(const QPoint&)> m_openMenu;
     std::function<QString()> m_provideText;

@@ -114,7 +114,8 @@ void CCmdExtInfo::Invoke(IBrowser& browser, const CDirRefTable& items, std::func
                 answer = module->table->invoke(index, records.Records().data(), uint32_t(records.Records().size()),
                     &services->GetTable(), &result);
             port.Post([=, &frame] {
-                delete progress;
+                if (progress)
+                    progress->End();
                 if (answer != ORV_OK && answer != ORV_E_CANCELLED)
                     MirellMessageBox(&frame, Str(TextOfError(answer)), MessageButtons::Ok, MessageIcon::Warning);
                 if (then)

@@ -312,7 +312,7 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
         }
         finished->set_value();
         port.Post([this, entries, failed, progress] {
-            delete progress;
+            progress->End();
             RedrawEntries(entries);
             if (const auto& tellAllWindows = BrowseHost().OnDirEntriesChanged)
                 tellAllWindows(entries);

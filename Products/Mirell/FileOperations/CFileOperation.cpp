@@ -101,7 +101,8 @@ CFileOperation::~CFileOperation()
     m_port.Close();
     // However slow the disk is: the worker uses this object, and may be between a picture and its sidecar.
     while (!m_threads.QuitThread(m_worker, true)) { }
-    delete m_progress;
+    if (m_progress)
+        m_progress->End();
 }
 
 // What people ask for

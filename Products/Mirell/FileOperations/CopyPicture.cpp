@@ -47,7 +47,7 @@ void CopyPicture(
             = ReadPictureToCopy(entry->GetPath(), page, {.progress = [=](int, int) { return !*isCancelled; }});
         port.Post([=, &frame, picture = part.isEmpty() ? picture : picture.copy(part)] {
             if (progress)
-                progress->deleteLater();
+                progress->End();
             if (*isCancelled)
                 return;
             if (picture.isNull())

@@ -80,7 +80,8 @@ void CPeopleService::ShowProgress()
         m_progressTimer.stop();
         m_total = 0;
         for (const auto& [frame, progress] : std::exchange(m_progress, {}))
-            delete progress;
+            if (progress)
+                progress->End();
         return;
     }
     m_total = std::max(m_total, work.waiting);

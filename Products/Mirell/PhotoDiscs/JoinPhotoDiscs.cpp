@@ -136,7 +136,8 @@ private:
 
     void Finish(const QString& name, const DiscReport& report)
     {
-        delete m_progress;
+        if (m_progress)
+            std::exchange(m_progress, nullptr)->End();
         CDataManager& data = *m_host.GetDataManager();
         const DirEntryRefCountPtr disc = data.GetEntryForPath(CDiscFiles::GetPath(name));
         CFolderTree::RefreshEverywhere(CDirRefTable({data.GetSpecialEntry(EntryKind::OfflineContainer), disc}));

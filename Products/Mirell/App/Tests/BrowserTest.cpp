@@ -323,7 +323,7 @@ TEST_F(Browser, LongWorkThatComesOrEndsMovesNoOthersCancel)
     auto* third = start(u"Third"_s);
     EXPECT_EQ(end(first), endOfFirst);
     EXPECT_EQ(end(second), endOfSecond);
-    first->Stop();
+    first->End();
     QTest::qWait(50);
     EXPECT_EQ(end(second), endOfSecond);
     second->findChild<QToolButton*>()->click();

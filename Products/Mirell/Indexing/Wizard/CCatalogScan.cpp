@@ -54,7 +54,7 @@ CCatalogScan::~CCatalogScan()
     m_port.Close();
     m_manager.CancelAll();
     if (m_progress)
-        m_progress->deleteLater();
+        m_progress->End();
 }
 
 void CCatalogScan::Cancel()
