@@ -75,8 +75,10 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(
             Str(22093, "The file wasn't rotated")};
     }
 
-    // Turning a JPEG file back restores it. Of the others, which are written anew, the original is kept.
-    const bool isLossless = image.GetFormatID() == orv::FormatId("JPG");
+    // Turning these back restores them. Of the others, which are written anew, the original is kept.
+    using orv::FormatId;
+    const uint32_t format = image.GetFormatID();
+    const bool isLossless = format == FormatId("JPG") || format == FormatId("PNG") || format == FormatId("TIFF");
     const int result = orv::RotateImageFile(
         *path, degrees, isLossless ? nullptr : &originals, [&](int, int) { return !quit.stop_requested(); });
     picture.ClearScanTime();
