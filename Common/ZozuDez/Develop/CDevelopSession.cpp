@@ -106,9 +106,9 @@ void CDevelopSession::Apply(const CDevelopParams& from, DevelopGroupSelection gr
 {
     if (!IsOpen())
         return;
+    Settle();
     CDevelopParams params = m_params;
     params.CopySelectedGroups(from, groups);
-    Settle();
     if (groups.Has(DevelopGroup::Crop)) { // it comes with the outline that it was made for
         m_params = std::move(params);
         m_isSettled = false;
@@ -120,6 +120,7 @@ void CDevelopSession::Apply(const CDevelopParams& from, DevelopGroupSelection gr
 
 void CDevelopSession::Settle()
 {
+    Q_EMIT Settling();
     Commit(Str(150001, "Change of settings"));
 }
 

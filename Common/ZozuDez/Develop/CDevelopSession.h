@@ -76,7 +76,8 @@ public:
 Q_SIGNALS:
     void Opened(); // or closed; before the other two
     void Changed();
-    void Settled(); // after Changed; the steps or what is saved may differ too
+    void Settling(); // who still waits for the end of typing gives what there is
+    void Settled();  // after Changed; the steps or what is saved may differ too
 
 private:
     void Announce();

@@ -39,8 +39,8 @@ CMirellStatusBar::CMirellStatusBar(QWidget* parent)
     : QStatusBar(parent)
 {
     setSizeGripEnabled(false);
-    auto* facts = new FactsPlace; // hidden as one while there is a notice
-    facts->setMinimumWidth(1);    // a long name doesn't make the window wider
+    auto* facts = new FactsPlace;                                       // hidden as one while there is a notice
+    facts->setMinimumWidth(1);                                          // a long name doesn't make the window wider
     facts->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // nor does it shorten what stands beside it
     m_factsRow = new QHBoxLayout(facts);
     m_factsRow->setContentsMargins(4, 0, 0, 0);

@@ -166,8 +166,8 @@ void CDevelopMode::Load(const DirEntryRefCountPtr& entry)
             StopLoading();
             if (!loaded)
                 return Refuse(QString::fromStdString(loaded.error().message));
-            m_source = {
-                loaded->source.colourProfile, info ? std::make_shared<CKnownFile>(*info) : nullptr, loaded->losesEdits};
+            m_source = {loaded->source.colourProfile, info ? std::make_shared<CKnownFile>(*info) : nullptr,
+                loaded->losesEdits, loaded->settings, loaded->snapshots};
             if (!m_session.Open(picture))
                 Frame().StatusBar()->ShowNotice(
                     Str(150206, "The settings of “%1” can't be read. They stay until you save new ones.")

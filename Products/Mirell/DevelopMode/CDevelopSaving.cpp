@@ -35,6 +35,31 @@ Progress Reporting(MP_Callbacks& progress)
     };
 }
 
+QString NowForNames()
+{
+    return QLocale().toString(QDateTime::currentDateTime(), u"yyyy-MM-dd HH:mm:ss");
+}
+
+QString NameOf(const QString& snapshot)
+{
+    return snapshot.section(u'<', 0, 0).remove(u'>');
+}
+
+// Another window, program or computer may have worked on the picture since we read it. What would be overwritten stays
+// as snapshots.
+QStringList JoinWithOthers(QStringList own, const IDirEntry& file, const CDevelopMode::Source& known, bool hasSettings)
+{
+    for (const QString& snapshot : file.GetSnapshots(LoadMode::File)) {
+        const auto isIt = [name = NameOf(snapshot)](const QString& other) { return NameOf(other) == name; };
+        if (std::ranges::none_of(known.snapshots, isIt) && std::ranges::none_of(own, isIt))
+            own << (snapshot.startsWith(u'>') ? snapshot.sliced(1) : snapshot); // it isn't the one that is shown
+    }
+    if (const QString stored = hasSettings ? CImageProxyUtil::GetSettings(file) : QString();
+        !stored.isEmpty() && stored != known.settings)
+        own << Str(150268, "From elsewhere, %1").arg(NowForNames()) + stored;
+    return own;
+}
+
 } // namespace
 
 CDevelopSaving::CDevelopSaving(IViewerHost& host)
@@ -93,6 +118,7 @@ bool CDevelopSaving::Save()
         const bool isStill = before && source.file && source.file->IsStill(*before);
         if (!isStill) // the settings must fit what is kept as the original
             development.source = {};
+        development.snapshots = JoinWithOthers(*development.snapshots, *file, source, hasSettings);
         if (hasSettings)
             stored = CImageProxyUtil::Store(file, development, Reporting(progress));
         else if (!file->SetSnapshots(*development.snapshots))
@@ -100,6 +126,8 @@ bool CDevelopSaving::Save()
                 Str(150209, "The snapshots of “%1” couldn't be saved.").arg(file->GetDisplayName()).toStdString());
         if (const auto after = GetFileInfo(file->GetPath()); after && isStill)
             source.file = std::make_shared<CKnownFile>(*after);
+        source.settings = CImageProxyUtil::GetSettings(*file);
+        source.snapshots = file->GetSnapshots(LoadMode::File);
         return true;
     };
     const auto outcome = CMirellMarqueeProgressDialog::Run(
@@ -119,6 +147,8 @@ bool CDevelopSaving::Save()
     m_mode.GetSource() = source;
     if (hasSettings && !development.settings.isEmpty())
         RememberLastUsedSettings(m_session.GetParams());
+    if (const QStringList& joined = *development.snapshots; joined != m_session.Snapshots().SaveSnapshots())
+        m_session.Snapshots().ReplaceSnapshots(joined);
     m_session.MarkSaved();
     AnnounceSavedPicture(m_host, file, file, true);
     Frame().StatusBar()->ShowNotice(Str(129015, "“%1” is saved.").arg(file->GetDisplayName()));
@@ -207,11 +237,12 @@ void CDevelopSaving::Rescue()
     if (!m_session.IsModified())
         return;
     CSnapshotController& snapshots = m_session.Snapshots();
-    if (m_session.HasUnsavedSettings()) {
-        const QString now = QLocale().toString(QDateTime::currentDateTime(), u"yyyy-MM-dd HH:mm:ss");
-        snapshots.AddSnapshot(Str(150213, "Not saved on %1").arg(now), SerializeDevelopParams(m_session.GetParams()));
+    const QString settings = SerializeDevelopParams(m_session.GetParams());
+    if (m_session.HasUnsavedSettings() && std::exchange(m_rescued, settings) != settings) { // both may ask for it
+        snapshots.AddSnapshot(Str(150213, "Not saved on %1").arg(NowForNames()), settings);
         snapshots.ClearCurrentSnapshot();
     }
-    if (!m_mode.GetFile()->SetSnapshots(snapshots.SaveSnapshots()))
+    const DirEntryRefCountPtr file = m_mode.GetFile();
+    if (!file->SetSnapshots(JoinWithOthers(snapshots.SaveSnapshots(), *file, m_mode.GetSource(), false)))
         RememberLastUsedSettings(m_session.GetParams());
 }

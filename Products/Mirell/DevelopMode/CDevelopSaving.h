@@ -29,4 +29,5 @@ private:
 
     CDevelopMode& m_mode;
     orv::CDevelopSession& m_session;
+    QString m_rescued;
 };

@@ -150,17 +150,6 @@ bool HasCurves(const P& params)
     return GetDevelopKey().GetDWORD(s_methodValue, int(ColorMode::Bands)) == int(ColorMode::Curves);
 }
 
-auto ColourBand(std::array<int, 8> CDevelopAdvancedHSLParams::*values, int sign = 1)
-{
-    return [=](int band) {
-        return DevelopNumber([=](const P& p) { return (p.AdvancedHSL.*values)[band] * sign; },
-            [=](P& p, double value) {
-                p.AdvancedHSL.Mode = ColorMode::Bands;
-                (p.AdvancedHSL.*values)[band] = qRound(value) * sign;
-            });
-    };
-}
-
 auto GreyBand(std::array<int, 8> CDevelopAdvancedBlackAndWhiteParams::*values, int sign = 1)
 {
     return [=](int band) {
@@ -217,6 +206,28 @@ void FollowEdit(H& colours, const HueCurve& curve, const H& before)
     const std::array from = MakeTable(before, curve), to = MakeTable(colours, curve);
     for (size_t i = 0; i < to.size(); ++i)
         (colours.*curve.table)[i] = std::clamp((colours.*curve.table)[i] + to[i] - from[i], -512, 512);
+}
+
+bool HasTable(const H& colours, const HueCurve& curve)
+{
+    return std::ranges::any_of(colours.*curve.table, [](int value) { return value != 0; });
+}
+
+// The sliders don't need the tables. Those that a picture has follow all the same, so that the way back to them leads
+// to what another program may have made, also after days.
+auto ColourBand(std::array<int, 8> H::*values, int sign = 1)
+{
+    return [=](int band) {
+        return DevelopNumber([=](const P& p) { return (p.AdvancedHSL.*values)[band] * sign; },
+            [=](P& p, double value) {
+                const H before = p.AdvancedHSL;
+                p.AdvancedHSL.Mode = ColorMode::Bands;
+                (p.AdvancedHSL.*values)[band] = qRound(value) * sign;
+                for (const HueCurve& curve : HueCurves)
+                    if (curve.sliders == values && HasTable(before, curve))
+                        FollowEdit(p.AdvancedHSL, curve, before);
+            });
+    };
 }
 
 void EditCurve(P& params, const HueCurve& curve, const std::function<void(H&)>& edit)
@@ -316,24 +327,15 @@ WheelTone ToTone(const ToneWheelZone& zone)
 
 void FillColourBands(CDevelopGroup& group)
 {
-    // Another program may have made the tables. They wait here while the sliders are in use.
-    const auto left = std::make_shared<H>();
-    QObject::connect(&group.Session(), &CDevelopSession::Opened, &group, [left] { *left = {}; });
     const DevelopNumber method{[](const P& p) { return HasCurves(p) ? 0 : 1; },
-        [left](P& p, double chosen) {
+        [](P& p, double chosen) {
             H& colours = p.AdvancedHSL;
             const bool hadCurves = HasCurves(p);
             colours.Mode = ColorMode(int(chosen));
             GetDevelopKey().SetDWORD(s_methodValue, uint32_t(chosen));
-            if (hadCurves)
-                *left = colours;
             for (const HueCurve& curve : HueCurves)
-                if (!hadCurves && HasCurves(p)) {
-                    if (colours.*curve.table == (*left).*curve.table)
-                        FollowEdit(colours, curve, *left);
-                    else if (const std::array table = MakeTable(colours, curve); table != decltype(table){})
-                        colours.*curve.table = table; // what the sliders say, unless they say nothing
-                }
+                if (!hadCurves && HasCurves(p) && !HasTable(colours, curve))
+                    colours.*curve.table = MakeTable(colours, curve); // what the sliders say
         }};
     group.AddRow(Str(150031, "Method"),
         {group.Bind(

@@ -13,6 +13,7 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QLineEdit>
 #include <QToolButton>
 
 using namespace Qt::StringLiterals;
@@ -247,8 +248,13 @@ QWidget* MakeSideField(CDevelopGroup& group, Qt::Orientation side, const CropUni
         const QSize size = session.IsOpen() ? session.GetMapper().GetOutputSize() : QSize(1, 1);
         return isWidth ? size.width() : size.height();
     };
-    group.Show([=](auto&) { field->SetValue(pixels() / unit.GetPixels()); });
-    QObject::connect(field, &QAbstractSpinBox::editingFinished, &group, [=, &group] {
+    auto* const typed = field->findChild<QLineEdit*>();
+    group.Show([=](auto&) {
+        if (!typed->isModified()) // a click elsewhere in the panel doesn't end the typing
+            field->SetValue(pixels() / unit.GetPixels());
+    });
+    const auto take = [=, &group] {
+        typed->setModified(false);
         // As it is shown, rounded: leaving the field alone changes nothing.
         if (!group.Session().IsOpen() || std::abs(field->GetValue() - pixels() / unit.GetPixels()) < 0.0051)
             return;
@@ -260,7 +266,13 @@ QWidget* MakeSideField(CDevelopGroup& group, Qt::Orientation side, const CropUni
                 const QSizeF size = tool.GetCropRect().size();
                 tool.SetCropSize({size.width() * (isWidth ? times : other), size.height() * (isWidth ? other : times)});
             });
+    };
+    QObject::connect(field, &QAbstractSpinBox::editingFinished, &group, take);
+    QObject::connect(&group.Session(), &CDevelopSession::Settling, field, [=] {
+        if (typed->isModified())
+            take();
     });
+    QObject::connect(&group.Session(), &CDevelopSession::Opened, field, [=] { typed->setModified(false); });
     return field;
 }
 

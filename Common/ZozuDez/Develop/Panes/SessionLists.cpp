@@ -92,6 +92,7 @@ QWidget* MakeSnapshotList(CDevelopSession& session)
         list->clear();
         for (const Snapshot& snapshot : snapshots.GetSnapshots()) {
             auto* item = new QListWidgetItem(ThemeIcon(u"clock-history"_s), snapshot.name, list);
+            item->setToolTip(snapshot.name);
             if (snapshot.name == snapshots.GetCurrentName())
                 list->setCurrentItem(item);
         }

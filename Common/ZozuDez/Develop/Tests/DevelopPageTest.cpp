@@ -13,6 +13,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QComboBox>
+#include <QLineEdit>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QWheelEvent>
@@ -212,6 +213,22 @@ TEST(DevelopPage, ADraggedCropTurnsAlong)
     EXPECT_EQ(test.canvas.View().GetImageSize(), cropped.size().transposed());
 }
 
+TEST(DevelopPage, ASizeThatIsBeingTypedIsMeantForThisPicture)
+{
+    Develop test;
+    auto* const typed = test.Find<QAbstractSpinBox>(u"Crop"_s, u"Width"_s).findChild<QLineEdit*>();
+    typed->selectAll();
+    typed->insert(u"100"_s);
+    test.Set(u"General"_s, u"Contrast"_s, 30);
+    EXPECT_EQ(typed->text(), u"100"_s);
+    test.session.Settle(); // as before another picture comes
+    EXPECT_EQ(test.Saved().width(), 100);
+    test.session.Open({FromQImage(MakeScene())});
+    EXPECT_EQ(typed->text(), u"240"_s);
+    test.session.Settle();
+    EXPECT_FALSE(test.session.IsModified());
+}
+
 TEST(DevelopPage, TheWheelOverTheFrameStraightensByTenthsOfADegree)
 {
     Develop test;
@@ -389,6 +406,7 @@ TEST(DevelopPage, OldColourCurvesAreEditedWithoutLosingThem)
     EXPECT_EQ(curve[0], -8);
     test.Choose(u"Colour bands"_s, u"Method"_s, u"Colour sliders"_s);
     test.Set(u"Colour bands"_s, u"Green"_s, 50);
+    test.session.Open({FromQImage(MakeScene()), {}, SerializeDevelopParams(test.session.GetParams())}); // the next day
     test.Choose(u"Colour bands"_s, u"Method"_s, u"Colour curves"_s);
     EXPECT_NEAR(curve[0], -8, 1);
     EXPECT_GT(curve[79], 15);
