@@ -264,6 +264,11 @@ QString CCalendarGrid::GetTitle(CalendarHour cell) const
     return DescribeRange(RangeOf(m_kind.cell, cell));
 }
 
+int CCalendarGrid::CountFiles(CalendarHour cell) const
+{
+    return m_parts.counts.GetCount(RangeOf(m_kind.cell, cell));
+}
+
 QString CCalendarGrid::GetValueText() const
 {
     QStringList chosen;
@@ -300,7 +305,7 @@ void CCalendarGrid::DrawHead(QPainter& painter, int index) const
     const CalendarHour cell = AddUnits(m_kind.cell, m_first, index);
     if (!IsSingle()) {
         const QRect title(parts.left() + 4, GetCellRect(index).top(), parts.width() - 8, s_titleHeight);
-        if (const int count = m_parts.counts.GetCount(RangeOf(m_kind.cell, cell)); count > 0) {
+        if (const int count = CountFiles(cell); count > 0) {
             painter.setFont(Look::Small());
             painter.setPen(Look::Dim());
             painter.drawText(title, Qt::AlignRight | Qt::AlignVCenter, QLocale().toString(count));
@@ -455,13 +460,16 @@ void CCalendarGrid::mousePressEvent(QMouseEvent* event)
         return;
     }
     m_press = m_now = hit;
-    m_before = keeps ? m_parts.choice.Get() : CalendarRanges();
-    const CalendarUnit unit = hit.what == Hit::Title ? m_kind.cell : m_kind.part;
-    m_removes = keeps && hit.what != Hit::Column && m_before.Contains(RangeOf(unit, hit.hour));
+    m_before = {};
+    m_removes = false;
+    const CalendarRanges wanted = GetDragged(hit);
+    if (keeps)
+        m_before = m_parts.choice.Get();
     if (const auto anchor = m_parts.choice.GetAnchor(); anchor && event->modifiers() & Qt::ShiftModifier) {
-        m_removes = false;
         if (hit.what != Hit::Column)
-            m_press.hour = StartOf(unit, *anchor);
+            m_press.hour = StartOf(hit.what == Hit::Title ? m_kind.cell : m_kind.part, *anchor);
+    } else {
+        m_removes = std::ranges::all_of(wanted, [this](const CalendarRange& one) { return m_before.Contains(one); });
     }
     update();
 }
@@ -612,7 +620,7 @@ void CCalendarGrid::ShowJumpList(CalendarHour cell, QPoint globalPosition)
     QAction* current = nullptr;
     for (const CalendarHour each : cells) {
         QAction* const action = menu->addAction(
-            u"%1\t%2"_s.arg(GetTitle(each), QLocale().toString(counts.GetCount(RangeOf(m_kind.cell, each)))));
+            u"%1\t%2"_s.arg(GetTitle(each), QLocale().toString(CountFiles(each))));
         // It takes the place of the one that was clicked.
         connect(action, &QAction::triggered, this,
             [=, this] { ShowFrom(AddUnits(m_kind.cell, each, CountUnits(m_kind.cell, cell, m_first))); });

@@ -42,6 +42,7 @@ public:
 
     [[nodiscard]] bool IsSingle() const { return m_columns * m_rows == 1; } // its title then stands above the control
     [[nodiscard]] QString GetTitle(CalendarHour cell) const;
+    [[nodiscard]] int CountFiles(CalendarHour cell) const;
     void ChooseCell(CalendarHour cell);
     void ShowJumpList(CalendarHour cell, QPoint globalPosition);
     void StepToPictures(int direction); // the next or previous part with pictures

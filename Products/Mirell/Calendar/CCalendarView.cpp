@@ -126,7 +126,6 @@ QWidget* CCalendarView::MakeBar()
     m_title = TextButton({}, {});
     m_title->setFont(Look::Strong());
     m_title->setContextMenuPolicy(Qt::CustomContextMenu);
-    m_title->setToolTip(Str(169107, "Click: choose all of it. Right click: go to another one"));
     connect(m_title, &QToolButton::clicked, this, [this] {
         if (CCalendarGrid* const grid = GetGrid(m_mode); grid && grid->IsSingle())
             grid->ChooseCell(grid->GetFirst());
@@ -220,8 +219,12 @@ void CCalendarView::ShowTitle()
     m_title->setVisible(grid && grid->IsSingle());
     m_previous->setVisible(grid);
     m_next->setVisible(grid);
-    if (grid)
-        m_title->setText(grid->GetTitle(grid->GetFirst()));
+    if (!grid)
+        return;
+    const CalendarHour cell = grid->GetFirst();
+    m_title->setText(grid->GetTitle(cell));
+    m_title->setToolTip(DescribeCount(grid->CountFiles(cell)) + u'\n'
+        + Str(169107, "Click: choose all of it. Right click: go to another one"));
 }
 
 void CCalendarView::ShowChosen()

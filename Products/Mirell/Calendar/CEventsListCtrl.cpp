@@ -8,9 +8,12 @@
 #include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QContextMenuEvent>
+#include <QHelpEvent>
 #include <QLocale>
 #include <QMenu>
 #include <QPainter>
+#include <QTextDocument>
+#include <QToolTip>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -264,6 +267,18 @@ bool CEventsListCtrl::CommitLabelEdit(int row, const QString& text, EditEnd /*en
     }
     if (const auto day = GetDay(row); day && text != GetLabelText(row))
         m_parts.days->SetDescription(ToDate(*day), text.trimmed());
+    return true;
+}
+
+bool CEventsListCtrl::viewportEvent(QEvent* event)
+{
+    if (event->type() != QEvent::ToolTip)
+        return GroupingListView::viewportEvent(event);
+    const auto* const help = static_cast<QHelpEvent*>(event);
+    const int row = HitTest(help->pos());
+    const QString description = row == GetEditedRow() ? QString() : GetLabelText(row);
+    QToolTip::showText(help->globalPos(), description.isEmpty() ? QString() : Qt::convertFromPlainText(description),
+        viewport()); // in lines of a bearable length
     return true;
 }
 

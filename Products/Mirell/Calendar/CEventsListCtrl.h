@@ -26,6 +26,7 @@ protected:
     [[nodiscard]] bool EditsOnClick() const override { return true; }
     bool CommitLabelEdit(int row, const QString& text, EditEnd end) override;
 
+    bool viewportEvent(QEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;

@@ -1,7 +1,9 @@
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/ModeOptions.h"
-#include "Products/Mirell/Calendar/CCalendarChoice.h"
+#include "Products/Mirell/Calendar/CCalendarCache.h"
 #include "Products/Mirell/Calendar/CCalendarDateInfoCache.h"
+#include "Products/Mirell/Calendar/CCalendarGrid.h"
+#include "Products/Mirell/Calendar/CCalendarPictures.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 
@@ -139,4 +141,29 @@ TEST(Calendar, ADayKeepsItsTextWhenItGetsAPicture)
     days.ResetCovers({day});
     ASSERT_TRUE(QTest::qWaitFor([&] { return days.Get(day).cover == 0; }));
     EXPECT_EQ(days.Get(day).description, u"Regatta"_s);
+}
+
+TEST(Calendar, ASecondCtrlClickOnAWeekdayTakesItAway)
+{
+    const TestPictures pictures;
+    const QTemporaryDir home;
+    CalendarWindow window{{home.filePath(u"Catalog"_s)}};
+    ASSERT_TRUE(window.GetDataManager()->GetEntryForPath(pictures.Path(u"red.jpg"_s))->SetRating(1));
+    window.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarTagName = MDSF_FILE_MODIFIED;
+    CCalendarCache counts(window, nullptr);
+    counts.SetShown(true);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !counts.GetSpan().IsEmpty(); }));
+    CCalendarChoice choice(window, nullptr);
+    CCalendarPictures covers(*window.GetDataManager(), counts, nullptr, nullptr);
+    CCalendarGrid grid(CalendarMode::Month, {window, counts, choice, covers, nullptr}, nullptr);
+    grid.resize(300, 240); // one month
+    grid.show();
+
+    QTest::mouseClick(&grid, Qt::LeftButton, {}, {30, 10});
+    const CalendarRanges first = choice.Get();
+    QTest::mouseClick(&grid, Qt::LeftButton, Qt::ControlModifier, {70, 10});
+    EXPECT_GE(std::distance(choice.Get().begin(), choice.Get().end()), 4);
+    EXPECT_NE(choice.Get(), first);
+    QTest::mouseClick(&grid, Qt::LeftButton, Qt::ControlModifier, {70, 10});
+    EXPECT_EQ(choice.Get(), first);
 }
