@@ -118,6 +118,7 @@ void CMediaFrameWnd::CreatePanes()
     add(Cmd::MediaFoldersPane, Qt::LeftDockWidgetArea, [this] {
         m_folders = new CMediaModeFolderTreeCtrl(*GetDataManager());
         connect(m_folders, &CMediaModeFolderTreeCtrl::FolderChosen, this, &CMediaFrameWnd::ShowFolder);
+        connect(m_filter.get(), &CMediaModeViewFilter::CatalogAnswered, m_folders, &CMediaModeFolderTreeCtrl::Reload);
         return m_folders;
     });
     add(Cmd::TimelinePane, Qt::RightDockWidgetArea, [this] {
@@ -166,8 +167,6 @@ void CMediaFrameWnd::TakeOver(const ModeHandOver& handOver)
 void CMediaFrameWnd::Refresh()
 {
     m_keepsPlace = true;
-    if (m_folders)
-        m_folders->Reload();
     m_filter->Browse();
 }
 

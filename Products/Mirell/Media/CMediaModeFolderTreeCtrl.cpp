@@ -76,17 +76,17 @@ private:
         std::vector<MediaFolderItem> items;
         if (&node == &Top())
             items.push_back({AllOfThem()});
-        for (const size_t child : below[place])
-            items.push_back({folders[child]});
+        const size_t first = items.size();
+        std::vector<size_t> inside = below[place];
         if (&node != &Top())
-            std::ranges::sort(items, [](const MediaFolderItem& a, const MediaFolderItem& b) {
-                return QString::localeAwareCompare(a.name, b.name) < 0;
+            std::ranges::sort(inside, [&](size_t a, size_t b) {
+                return QString::localeAwareCompare(folders[a].name, folders[b].name) < 0;
             });
+        for (const size_t child : inside)
+            items.push_back({folders[child]});
         SetChildren(node, items);
-        for (const auto& child : node.children)
-            for (const size_t i : below[place])
-                if (child->item.IsSame({folders[i]}))
-                    Fill(*child, folders, below, i);
+        for (size_t i = 0; i < inside.size(); ++i)
+            Fill(*node.children[first + i], folders, below, inside[i]);
     }
 };
 

@@ -258,7 +258,7 @@ void CMediaModeListCtrl::DrawItem(QPainter& painter, const QRect& rect, int row,
         painter.drawImage(place, picture, part);
     }
     painter.setOpacity(1);
-    if (entry->IsVideo())
+    if (entry->IsVideo() || (entry->IsAudio() && !picture.isNull()))
         DrawPlayMark(painter, place, std::min(place.height() / 3, place.width() - 4));
     if (isAway)
         TintedIcon(QStringLiteral("plug"), Look::Text())
@@ -298,7 +298,7 @@ void CMediaModeListCtrl::DrawPage(QPainter& painter, const QRect& rect, int row)
     painter.setOpacity(IsAway(*entry) ? s_awayOpacity : 1);
     painter.drawImage(place, picture);
     painter.setOpacity(1);
-    if (entry->IsVideo() && !(m_player && m_player->GetEntry()))
+    if (entry->IsMedia() && !(m_player && m_player->GetEntry()))
         DrawPlayMark(painter, place, std::min({place.width() / 2, place.height() / 2, 96}));
 }
 

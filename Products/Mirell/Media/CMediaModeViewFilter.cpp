@@ -173,8 +173,11 @@ void CMediaModeViewFilter::Take(
     const CDirRefTable& found, const std::shared_ptr<const MediaListing>& listing, std::chrono::milliseconds took)
 {
     m_isBusy = false;
-    if (listing)
+    if (listing) {
+        if (!m_found)
+            Q_EMIT CatalogAnswered();
         m_found = found;
+    }
     m_pause.setInterval(std::max<std::chrono::milliseconds>(s_restAfterChange, 10 * took));
     Q_EMIT Delivered(listing);
     if (m_isOutdated && m_isWatched)

@@ -47,6 +47,7 @@ public:
 
 Q_SIGNALS:
     void Started();                                                     // because somebody wanted it
+    void CatalogAnswered();                                             // before Delivered, when it was asked
     void Delivered(const std::shared_ptr<const MediaListing>& listing); // null: the catalog didn't answer
 
 private:

@@ -73,6 +73,7 @@ TEST_F(MediaFilterTest, ArrangesWhatItKnowsByFolderGroupAndOrder)
 {
     Settings()->sortReverse = true;
     EXPECT_THAT(Show(s_browse), ElementsAre("c.jpg b.jpg a.jpg"));
+    const QSignalSpy asked(filter.get(), &CMediaModeViewFilter::CatalogAnswered);
     const int64_t below = Entry("below")->GetCatalogFolderID(false);
     EXPECT_THAT(Show([&](auto& shown) { shown.ShowFolder(below); }), ElementsAre("c.jpg"));
     EXPECT_THAT(Show([](auto& shown) { shown.ShowFolder(CMediaModeViewFilter::NoFolder); }), IsEmpty());
@@ -81,6 +82,7 @@ TEST_F(MediaFilterTest, ArrangesWhatItKnowsByFolderGroupAndOrder)
     Settings()->groupReverse = true;
     EXPECT_THAT(Show([](auto& shown) { shown.ShowFolder(CMediaModeViewFilter::AllFolders); }),
         ElementsAre("Rating 3 c.jpg", "Rating 2 b.jpg", "Rating 1 a.jpg"));
+    EXPECT_EQ(asked.count(), 0);
 }
 
 TEST_F(MediaFilterTest, ShowsMissingFilesOnlyWhenThatIsWanted)
