@@ -15,6 +15,7 @@ class ImageView;
 struct MagnifierSettings {
     double factor = 4; // times the view's zoom
     bool smooth = true;
+    bool fromActualSize = false; // the factor means the picture's own pixels, whatever the zoom
 };
 
 class MagnifyWindow : public QWidget {

@@ -91,16 +91,23 @@ QWidget* CPropertiesPanel::MakeMagnifier()
     column->addWidget(power);
     auto* const smooth = new QCheckBox(Str(716, "Smooth"));
     smooth->setChecked(options->magnifyingGlassSmoothing);
-    column->addWidget(smooth);
+    auto* const fromActualSize = new QCheckBox(Str(268257, "From actual size"));
+    fromActualSize->setToolTip(Str(268258, "Enlarges the picture's own pixels, whatever the zoom"));
+    auto* const switches = new QHBoxLayout;
+    switches->addWidget(smooth);
+    switches->addWidget(fromActualSize);
+    switches->addStretch();
+    column->addLayout(switches);
 
     const auto apply = [=] {
         options->magnifyingGlassPower = int(std::lround(power->GetValue() * 10));
         options->magnifyingGlassSmoothing = smooth->isChecked();
-        glass->SetSettings({power->GetValue(), smooth->isChecked()});
+        glass->SetSettings({power->GetValue(), smooth->isChecked(), fromActualSize->isChecked()});
     };
     for (const auto changed : {&CMirellSpinControlAndSlider::ValueChanging, &CMirellSpinControlAndSlider::ValueChanged})
         connect(power, changed, this, apply);
-    connect(smooth, &QCheckBox::toggled, this, apply);
+    for (const QCheckBox* const box : {smooth, fromActualSize})
+        connect(box, &QCheckBox::toggled, this, apply);
     apply();
     return page;
 }

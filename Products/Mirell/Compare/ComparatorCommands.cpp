@@ -287,15 +287,14 @@ void CImageComparator::TakeItemCommands()
 void CImageComparator::SaveActivePictureAs()
 {
     const DirEntryRefCountPtr source = m_images->GetActiveItem();
-    static QString s_folder; // of the last one
     orv::SaveAsParams params;
     params.sourcePath = source->GetPath();
     params.page = m_images->ActiveView().GetPage().page;
     params.originals = &GetDataManager()->GetOriginalsController();
-    params.initialFolder = s_folder;
+    params.initialFolder = m_saveFolder;
     if (!SavePicture(*this, params))
         return;
-    s_folder = orv::GetParentPath(params.targetPath);
+    m_saveFolder = orv::GetParentPath(params.targetPath);
     if (const DirEntryRefCountPtr saved = GetDataManager()->GetEntryForPath(params.targetPath))
         AnnounceSavedPicture(*this, source, saved, params.keepCatalogData);
 }
