@@ -107,7 +107,7 @@ void CCmdExtInfo::Invoke(IBrowser& browser, const CDirRefTable& items, std::func
         [module = module, index = index, port = frame.Port(), &frame, items, services, stop, progress, then](
             auto& quit) {
             const std::stop_callback atEnd(quit.GetStopToken(), [stop] { stop->request_stop(); });
-            const CModuleItems records(items);
+            const CModuleItems records(items, CModuleItems::Files::Real);
             int answer = ORV_E_CANCELLED;
             uint32_t result = 0;
             if (const std::lock_guard guard(module->lock); !stop->stop_requested())

@@ -132,7 +132,9 @@ void JoinCommandModules()
     AddSwitch("page-returned", [](const CDirRefTable&, const QString& text) {
         if (CModuleServices::TakeReturnedText(text))
             MirellMessageBox(QApplication::activeWindow(),
-                Str(29847, "MirellDesk is now allowed to use your photo-sharing account. Go back to"),
+                Str(29847,
+                    "MirellDesk is now allowed to use your photo-sharing account. Go back to the upload window to "
+                    "continue."),
                 MessageButtons::Ok, MessageIcon::Information);
         const bool isNew = Application()->GetModeRegistry().GetGroups().empty(); // nobody has waited for it
         return isNew ? Application()->OpenManageWindow()->GetFrameWnd() : nullptr;

@@ -1,18 +1,25 @@
 // CModuleItems: entries as plug-in modules get them. The records point into this object.
+//
+// A module opens files, also those in an archive or on a camera: for it they are copied. That takes a worker.
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Codecs/orv_sharing.h"
+#include "Common/Platform/CFileToTempFileManager.h"
 #include "Common/Platform/FileName.h"
 #include "Common/PlugIns/PlugInManager.h"
 
 class CModuleItems {
 public:
-    explicit CModuleItems(const CDirRefTable& items)
+    enum class Files { Named, Real };
+    explicit CModuleItems(const CDirRefTable& items, Files files = Files::Named)
     {
         for (const DirEntryRefCountPtr& item : items)
             if (!item->IsOrphan()) {
-                m_paths.push_back(orv::ToFileBytes(item->GetPath()));
+                const QString path = item->GetPath();
+                m_paths.push_back(orv::ToFileBytes(files == Files::Real && item->IsFile()
+                        ? orv::CFileToTempFileManager::Get().GetFile(path).value_or(path)
+                        : path));
                 uint32_t flags = item->IsFolder() ? ORV_I_FOLDER : ORV_I_FILE;
                 flags |= item->IsImage() ? ORV_I_IMAGE : 0;
                 flags |= item->IsMedia() ? ORV_I_MEDIA : 0;
