@@ -1,5 +1,6 @@
 #include "Products/Mirell/AudioNotes/CDlgAudioEditor.h"
 
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
@@ -489,9 +490,14 @@ void CDlgAudioEditor::SaveAs()
     if (path.isEmpty())
         return;
     LastFolder() = orv::GetParentPath(path);
+    m_activity = Activity::Saving;
+    UpdateButtons();
     m_threads.Start(u"Save a sound"_s, [this, port = m_port, note = m_note, path](auto&) {
-        const bool isSaved(orv::ReplaceFile(path, MakeWave(note)));
+        const bool isSaved
+            = (!orv::FileExists(path) || KeepInTrash(path)) && orv::ReplaceFile(path, MakeWave(note)).has_value();
         port.Post([this, isSaved, name = orv::ToDisplayName(orv::GetFileNamePart(path))] {
+            m_activity = Activity::None;
+            UpdateButtons();
             Tell(isSaved ? Str(268336, "“%1” is saved.").arg(name)
                          : Str(268337, "“%1” can't be written. The disk may be full, or the folder write-protected.")
                                .arg(name));
