@@ -55,8 +55,8 @@ void MagnifyWindow::paintEvent(QPaintEvent* /*event*/)
     const double scale = devicePixelRatioF();
     const QPointF point = m_host.ToPicture(m_pointer.value_or(QRectF(m_host.rect()).center()));
     const double zoom = m_settings.factor * (m_settings.fromActualSize ? 1 : m_host.GetZoom());
-    QImage part = m_host.DrawPart(point, zoom, (QSizeF(size()) * scale).toSize(),
-        m_settings.smooth ? Enlarging::Smooth : Enlarging::Squares);
+    QImage part = m_host.DrawPart(
+        point, zoom, (QSizeF(size()) * scale).toSize(), m_settings.smooth ? Enlarging::Smooth : Enlarging::Squares);
     part.setDevicePixelRatio(scale);
     QPainter painter(this);
     if (m_kind == Kind::Docked)

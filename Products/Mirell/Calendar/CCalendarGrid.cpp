@@ -619,8 +619,7 @@ void CCalendarGrid::ShowJumpList(CalendarHour cell, QPoint globalPosition)
     menu->setAttribute(Qt::WA_DeleteOnClose);
     QAction* current = nullptr;
     for (const CalendarHour each : cells) {
-        QAction* const action = menu->addAction(
-            u"%1\t%2"_s.arg(GetTitle(each), QLocale().toString(CountFiles(each))));
+        QAction* const action = menu->addAction(u"%1\t%2"_s.arg(GetTitle(each), QLocale().toString(CountFiles(each))));
         // It takes the place of the one that was clicked.
         connect(action, &QAction::triggered, this,
             [=, this] { ShowFrom(AddUnits(m_kind.cell, each, CountUnits(m_kind.cell, cell, m_first))); });

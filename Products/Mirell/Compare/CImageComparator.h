@@ -90,7 +90,7 @@ private:
     CImageBar* m_images = nullptr;
     CPropertiesPanel* m_panel = nullptr;
     QLabel* m_keptCount = nullptr;
-    QString m_saveFolder; // of the last picture that was saved from here
+    QString m_saveFolder;                    // of the last picture that was saved from here
     std::array<CompareFieldSet, 3> m_fields; // by CompareFieldSet::Place
     std::unordered_map<DirEntryRefCountPtr, ItemTexts> m_texts;
     CDirRefTable m_untold; // whose texts are being read

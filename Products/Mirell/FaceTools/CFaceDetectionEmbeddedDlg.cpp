@@ -100,6 +100,7 @@ void CFaceDetectionEmbeddedDlg::ShowFaces()
     std::erase_if(m_rows, [&](CFaceRow* row) {
         const bool hasGone = !m_controller.FindFace(row->Id());
         if (hasGone) {
+            m_column->removeWidget(row);
             row->hide();
             row->deleteLater(); // the call may come from its own button
         }

@@ -79,9 +79,8 @@ private:
         const size_t first = items.size();
         std::vector<size_t> inside = below[place];
         if (&node != &Top())
-            std::ranges::sort(inside, [&](size_t a, size_t b) {
-                return QString::localeAwareCompare(folders[a].name, folders[b].name) < 0;
-            });
+            std::ranges::sort(inside,
+                [&](size_t a, size_t b) { return QString::localeAwareCompare(folders[a].name, folders[b].name) < 0; });
         for (const size_t child : inside)
             items.push_back({folders[child]});
         SetChildren(node, items);

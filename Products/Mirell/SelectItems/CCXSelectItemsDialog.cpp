@@ -1,6 +1,7 @@
 #include "Products/Mirell/SelectItems/CCXSelectItemsDialog.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -15,7 +16,7 @@ CCXSelectItemsDialog::CCXSelectItemsDialog(const SelectItemsRequest& request, IB
     if (!start) {
         const QString chosen = GetOptions()->Get<orv::CBrowserOptions>()->defaultFolder->Path();
         start = GetDataManager()->GetEntryForPath(
-            chosen.isEmpty() ? orv::GetKnownFolder(orv::KnownFolder::Pictures) : chosen);
+            orv::IsFolder(chosen) ? chosen : orv::GetKnownFolder(orv::KnownFolder::Pictures));
     }
     ShowFolder(start);
     Choose(request.chosen);
