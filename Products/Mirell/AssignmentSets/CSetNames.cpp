@@ -48,9 +48,11 @@ CSetNames::~CSetNames()
 void CSetNames::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)
 {
     if (const auto* const merged = dynamic_cast<const CategoriesMergedUT*>(notification);
-        merged && merged->source.kind == m_kind.kind) {
-        m_mergers.erase(merged->target.id); // it is there, whatever was tried with it before: no way leads in a circle
-        m_mergers[merged->source.id] = merged->target.id;
+        merged && merged->kind == m_kind.kind) {
+        for (const auto& [from, to] : merged->ids) {
+            m_mergers.erase(to); // it is there, whatever was tried with it before: no way leads in a circle
+            m_mergers[from] = to;
+        }
     } else if (notification && notification->code == orv::Notification::CategoriesRefresh) {
         Read();
     }

@@ -126,18 +126,41 @@ QString ToValidItemName(const QString& name)
 
 // Merging
 
+namespace {
+
+// Of the target's children, the one of that name; the source may be one of them itself.
+const CatalogBranch* FindTwin(const CatalogBranch& child, const CatalogBranch& source, const CatalogBranch& target)
+{
+    const CatalogBranch* const twin = FindChild(target.below, child.item.name);
+    return twin && twin->item.id != source.item.id ? twin : nullptr;
+}
+
+} // namespace
+
+std::vector<std::pair<int64_t, int64_t>> FindMergers(const CatalogBranch& source, const CatalogBranch& target)
+{
+    std::vector<std::pair<int64_t, int64_t>> mergers{{source.item.id, target.item.id}};
+    for (const CatalogBranch& child : source.below)
+        if (const CatalogBranch* const twin = FindTwin(child, source, target);
+            twin && child.item.CanBeMergedInto(twin->item)) {
+            const auto below = FindMergers(child, *twin);
+            mergers.insert(mergers.end(), below.begin(), below.end());
+        }
+    return mergers;
+}
+
 bool MergeBranches(CDataManager& data, const CatalogBranch& source, const CatalogBranch& target)
 {
     CatalogBranches siblings = target.below;
     for (const CatalogBranch& child : source.below) {
-        const CatalogBranch* twin = FindChild(target.below, child.item.name);
-        if (twin && twin->item.id != source.item.id && child.item.CanBeMergedInto(twin->item)) {
+        const CatalogBranch* const twin = FindTwin(child, source, target);
+        if (twin && child.item.CanBeMergedInto(twin->item)) {
             if (!MergeBranches(data, child, *twin))
                 return false;
             continue;
         }
         CatalogTreeItem moved = child.item;
-        if (twin && twin->item.id != source.item.id) // a smart collection, say: both stay
+        if (twin) // a smart collection, say: both stay
             moved.name = MakeUniqueName(siblings, moved.name);
         if ((moved.name != child.item.name && !RenameCatalogItem(data, moved, moved.name))
             || !MoveCatalogItem(data, moved, target.item.id))

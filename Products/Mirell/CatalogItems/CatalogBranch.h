@@ -28,3 +28,6 @@ constexpr int LongestItemName = 125;
 
 // The target gets the pictures of the source and what stands below it; then the source is deleted. On a worker.
 bool MergeBranches(CDataManager& data, const CatalogBranch& source, const CatalogBranch& target);
+// What goes by that, and what has its pictures then: the two themselves, and those below them of one name.
+[[nodiscard]] std::vector<std::pair<int64_t, int64_t>> FindMergers(
+    const CatalogBranch& source, const CatalogBranch& target);

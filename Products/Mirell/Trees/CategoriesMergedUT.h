@@ -1,17 +1,18 @@
-// CategoriesMergedUT: a category, keyword or collection is about to become another one. Whoever keeps its id keeps the
-// other one from then on, if this one has gone.
+// CategoriesMergedUT: categories, keywords or collections are about to become others. Whoever keeps the id of one keeps
+// the other one's from then on, if the first has gone.
 #pragma once
 
 #include "Common/Utils/Observable.h"
 #include "Products/Mirell/CatalogItems/CatalogTreeItem.h"
 
 struct CategoriesMergedUT : orv::UpdateType {
-    CategoriesMergedUT(CatalogTreeItem from, CatalogTreeItem into)
+    CategoriesMergedUT(CatalogKind kindOfAll, std::vector<std::pair<int64_t, int64_t>> mergers)
         : UpdateType(orv::Notification::CategoriesMerged)
-        , source(std::move(from))
-        , target(std::move(into))
+        , kind(kindOfAll)
+        , ids(std::move(mergers))
     {
     }
 
-    CatalogTreeItem source, target;
+    CatalogKind kind;
+    std::vector<std::pair<int64_t, int64_t>> ids; // what goes, and what has its pictures then
 };

@@ -211,8 +211,11 @@ void CBaseCategoryTreeCtrl::MergeTarget()
 
 void CBaseCategoryTreeCtrl::Merge(const CatalogTreeItem& source, const CatalogTreeItem& target)
 {
-    const CategoriesMergedUT news(source, target);
-    m_browser.Notify(&news);
+    const CatalogBranches all = m_tree->GetBranches(source.kind);
+    if (const CatalogBranch* from = FindBranch(all, source.id), *to = FindBranch(all, target.id); from && to) {
+        const CategoriesMergedUT news(source.kind, FindMergers(*from, *to));
+        m_browser.Notify(&news);
+    }
     Change(
         [source, target](CDataManager& data) {
             const CatalogBranches branches = ReadBranches(data, source.kind);

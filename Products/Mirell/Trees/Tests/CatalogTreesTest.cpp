@@ -14,6 +14,8 @@
 #include <QFile>
 #include <QMenu>
 
+#include <gmock/gmock.h>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -130,10 +132,14 @@ TEST_F(CatalogTrees, MergingKeepsEveryPictureAndEverythingBelow)
     for (const CatalogKind kind : {CatalogKind::Category, CatalogKind::Keyword, CatalogKind::Collection}) {
         const CatalogTreeItem pets = Make(kind, u"Pets"_s), animals = Make(kind, u"Animals"_s);
         GiveCatalogItem(m_data, pets, Entries({u"Holidays/sea.jpg"_s}));
-        GiveCatalogItem(m_data, Make(kind, u"dog"_s, pets.id), Entries({u"red.jpg"_s}));
+        const CatalogTreeItem dog = Make(kind, u"dog"_s, pets.id);
+        GiveCatalogItem(m_data, dog, Entries({u"red.jpg"_s}));
         GiveCatalogItem(m_data, Make(kind, u"Cat"_s, pets.id), Entries({u"red.jpg"_s}));
-        GiveCatalogItem(m_data, Make(kind, u"Dog"_s, animals.id), Entries({u"green.jpg"_s}));
+        const CatalogTreeItem otherDog = Make(kind, u"Dog"_s, animals.id);
+        GiveCatalogItem(m_data, otherDog, Entries({u"green.jpg"_s}));
         const CatalogBranches all = ReadBranches(m_data, kind);
+        EXPECT_THAT(FindMergers(*FindBranch(all, pets.id), *FindBranch(all, animals.id)),
+            testing::ElementsAre(std::pair(pets.id, animals.id), std::pair(dog.id, otherDog.id)));
         ASSERT_TRUE(MergeBranches(m_data, *FindBranch(all, pets.id), *FindBranch(all, animals.id)));
         EXPECT_EQ(Tell(animals), "Animals(sea, Cat(red), Dog(red, green))");
         EXPECT_EQ(Tell(pets), "gone");
