@@ -90,7 +90,7 @@ CRemoveMetadataDialog::CRemoveMetadataDialog(QWidget* owner, orv::COptions& opti
     m_own = form->AddCheck(Str(228013, "Ratings, labels, texts, keywords"), stored->removeORVMetadata);
     m_ownOfCatalog = form->AddCheck(Str(228014, "Also from the catalog"), stored->removeORVMetadataFromDB);
     m_faces = form->AddCheck(Str(228015, "Faces and the names of people"), stored->removeORVFaceData);
-    m_facesOfCatalog = form->AddCheck(Str(228014, "Also from the catalog"), stored->removeORVFaceDataFromDB);
+    m_facesOfCatalog = form->AddCheck(Str(228021, "Faces and names also from"), stored->removeORVFaceDataFromDB);
     Body()->addWidget(form);
     EnabledBy(m_ownOfCatalog, m_own);
     EnabledBy(m_facesOfCatalog, m_faces);

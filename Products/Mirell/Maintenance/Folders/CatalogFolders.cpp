@@ -100,8 +100,8 @@ private:
         std::map<int64_t, size_t> byID{{top, disk}};
         for (const CDBFolderRec& record : tree) {
             const auto above = byID.find(record.PRNT_ID);
-            if (record.FOLDER_ID == top || above == byID.end())
-                continue;
+            if (record.FOLDER_ID == top || above == byID.end() || record.IS_EXCLUDE == TriState::Yes)
+                continue; // with all that lies below it
             if (m_stop.stop_requested())
                 return false;
             const CatalogFolder& owner = m_all.folders[above->second];
