@@ -32,19 +32,15 @@ bool IsShown(const IDirEntry& entry, const CBrowseParam& param)
 // Where a person has put the pictures in the category or collection that is shown.
 void LoadPlaces(const CDatabaseAccess& database, const CBrowseParam& param, const CDirRefTable& listing)
 {
-    using Request = CDatabaseRequestManager;
     const ListingSort::Manual manual = param.viewData.sort.manual;
     const bool isCategory = manual == ListingSort::Manual::Category;
     const std::vector<int64_t>& ids = isCategory ? param.query.categories : param.query.collections;
     if ((!isCategory && manual != ListingSort::Manual::Collection) || ids.empty())
         return;
-    CollectionClass<CDBAssetLinkRec> links;
-    if (!(isCategory ? database.Do(Request::GetCategoryAssetJoinList, ids[0], false, links)
-                     : database.Do(Request::GetCollectionAssetJoinList, ids[0], false, links)))
+    const auto read = ReadPlaces(database, manual, ids[0]);
+    if (!read)
         qWarning("the order of a category or collection couldn't be read");
-    std::unordered_map<int64_t, int> places;
-    for (const CDBAssetLinkRec& link : links)
-        places[link.ASSET_ID] = link.SORT_ORDER;
+    const std::unordered_map<int64_t, int> places = read.value_or(std::unordered_map<int64_t, int>());
     for (const DirEntryRefCountPtr& entry : listing) {
         const auto found = places.find(entry->GetAssetID(LoadMode::Loaded));
         const int place = found != places.end() && found->second > 0 ? found->second : -1;
@@ -278,6 +274,7 @@ void CBrowseAndScanManager::Private::Arrange(
 void CBrowseAndScanManager::Private::Scan(const std::shared_ptr<CFolderEnumJob>& job, const CScanParam& param)
 {
     CScanner(dataManager, job, param).Run();
+    job->SetState(CFolderEnumJob::State::Finished); // also when only the scan was cancelled
 }
 
 // ---- what others do in the folders that are shown

@@ -9,6 +9,12 @@ void CFolderEnumJob::Cancel()
 {
     m_state = State::Cancelled;
     m_quit.request_stop();
+    m_quitScan.request_stop();
+}
+
+void CFolderEnumJob::CancelScan()
+{
+    m_quitScan.request_stop();
 }
 
 void CFolderEnumJob::SetState(State state)

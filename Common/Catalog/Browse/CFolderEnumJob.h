@@ -21,6 +21,8 @@ public:
     void Cancel(); // returns at once; the threads stop within milliseconds and post nothing more
     [[nodiscard]] bool IsCancelled() const { return m_quit.stop_requested(); }
     [[nodiscard]] std::stop_token GetQuitToken() const { return m_quit.get_token(); }
+    void CancelScan(); // the catalog goes on following what others do in the job's folders
+    [[nodiscard]] std::stop_token GetScanToken() const { return m_quitScan.get_token(); }
     [[nodiscard]] State GetState() const { return m_state; }
 
     // The listing in its order, and in groups. Both are there from BrowseCompletedMsg on.
@@ -46,7 +48,7 @@ public:
 
 private:
     BrowseListener m_listener;
-    std::stop_source m_quit;
+    std::stop_source m_quit, m_quitScan;
     std::atomic<State> m_state = State::Created;
     std::atomic<int> m_threads = 0;
 

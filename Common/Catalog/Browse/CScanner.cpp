@@ -51,7 +51,7 @@ CScanner::CScanner(CDataManager& dataManager, std::shared_ptr<CFolderEnumJob> jo
     : m_dataManager(dataManager)
     , m_job(std::move(job))
     , m_param(param)
-    , m_quit(m_job->GetQuitToken())
+    , m_quit(m_job->GetScanToken())
     , m_pWriter(param.addToCatalog ? dataManager.GetCatalogWriter() : nullptr)
     , m_faceWork(m_pWriter ? dataManager.GetFaceWork() : nullptr)
 {
@@ -88,6 +88,7 @@ void CScanner::Run()
 void CScanner::Update(const CDirRefTable& written, const CDirRefTable& removed)
 {
     const CFaceWorkPause pause(m_faceWork);
+    m_quit = m_job->GetQuitToken(); // who cancels a scan still wants new files in the catalog
     m_entries = written;
     for (const CDirRefTable* const files : {&written, &removed})
         for (const DirEntryRefCountPtr& sidecar : files->Filter(&IDirEntry::IsXmpFile))

@@ -33,7 +33,7 @@ private:
     CDataManager& m_dataManager;
     const std::shared_ptr<CFolderEnumJob> m_job;
     const CScanParam& m_param;
-    const std::stop_token m_quit;
+    std::stop_token m_quit;
     CCatalogWriter* const m_pWriter;             // null: nothing is written
     const std::shared_ptr<IFaceWork> m_faceWork; // null, too, where nothing is written
     CMetadataHandler::LoadRequest m_loadRequest;

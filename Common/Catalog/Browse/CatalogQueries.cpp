@@ -423,3 +423,16 @@ DirEntryRefCountPtr CRecordEntries::GetFolder(const CDBAssetRec& record)
         folder = m_dataManager.GetEntryForPlace(record.FolderRootID, record.FolderPath);
     return folder;
 }
+
+std::optional<std::unordered_map<int64_t, int>> ReadPlaces(
+    const CDatabaseAccess& database, ListingSort::Manual of, int64_t id)
+{
+    CollectionClass<CDBAssetLinkRec> links;
+    if (!(of == ListingSort::Manual::Category ? database.Do(Request::GetCategoryAssetJoinList, id, false, links)
+                                              : database.Do(Request::GetCollectionAssetJoinList, id, false, links)))
+        return {};
+    std::unordered_map<int64_t, int> places;
+    for (const CDBAssetLinkRec& link : links)
+        places[link.ASSET_ID] = link.SORT_ORDER;
+    return places;
+}

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Browse/CBrowseParam.h"
 #include "Common/Catalog/Records/CatalogResult.h"
 
+class CDatabaseAccess;
 struct CDBAssetRec;
 
 // The entries come in pieces while the search goes on; false stops it. Done, Cancelled, or why it failed.
@@ -16,6 +17,10 @@ CatalogResult RunCatalogQuery(
 // A file that the catalog knows may have an unwanted word in its caption.
 [[nodiscard]] CDirRefTable KeepWhatCatalogAllows(
     CDataManager& dataManager, const CatalogQuery& query, CDirRefTable named, const CDirRefTable& found);
+
+// Where a person has put the pictures of a category or collection, by their ids. Nothing when it can't be read.
+[[nodiscard]] std::optional<std::unordered_map<int64_t, int>> ReadPlaces(
+    const CDatabaseAccess& database, ListingSort::Manual of, int64_t id);
 
 // Turns records into entries. One for each request: it remembers the folders that it met.
 class CRecordEntries {

@@ -39,12 +39,14 @@ protected:
         {
             OnMsg<BrowseCompletedMsg>([this](auto& message) { completed = message.job; });
             OnMsg<FolderChangedMsg>([this](auto& message) { changes.push_back(message.changes); });
+            OnMsg<EntriesScannedMsg>([this](auto& message) { scanned.AppendTable(message.entries); });
         }
         ~Window() override { port.Close(); }
 
         orv::UiPort port{this};
         std::shared_ptr<CFolderEnumJob> completed;
         std::vector<FolderChanges> changes;
+        CDirRefTable scanned;
     };
 
     ~BrowseTest() override
@@ -280,6 +282,17 @@ TEST_F(BrowseTest, MissesNothingThatHappensWhileAFolderIsListed)
         return list.List(ShowFolder(), job, {}, kept) && kept.SortEntries({})
             && Names(kept) == QStringList{u"new early.jpg"_s, u"new late.jpg"_s};
     }));
+}
+
+TEST_F(BrowseTest, NewFilesAreStillReadAfterTheScanWasCancelled)
+{
+    Write("old.jpg");
+    const auto job = Browse(ShowFolder());
+    job->CancelScan();
+    manager.Scan(job, {});
+    Write("new.jpg");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !window.scanned.IsEmpty(); }));
+    EXPECT_THAT(Names(window.scanned), ElementsAre(u"new.jpg"_s));
 }
 
 TEST_F(BrowseTest, AnotherBrowseEndsTheOneBefore)

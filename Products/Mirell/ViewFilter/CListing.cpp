@@ -126,11 +126,10 @@ void CListing::Refresh()
 
 void CListing::Cancel()
 {
-    HideScan();
-    if (m_job)
-        m_job->Cancel();
     if (!m_browsing)
         return;
+    if (m_job)
+        m_job->Cancel();
     StopArranging();
     m_job.reset();       // its answer may be on the way
     if (!m_keepsPlace) { // the list still shows what was asked for before

@@ -34,7 +34,7 @@ public:
     void Refresh();              // reads everything again; selection and place of the file list stay
     void FilterAgain();          // asks again: other kinds of files are shown, or what the selection means has changed
     void Regroup();              // after a change of sorting or grouping
-    void Cancel();               // listing and scan; what has come so far stays
+    void Cancel();               // what has come so far stays
     void SetPaused(bool paused); // nothing is listed, scanned or watched; at its end everything is read again
     void StartScan();            // by itself after every browse
     [[nodiscard]] bool IsBrowsing() const { return m_browsing; }

@@ -1,5 +1,6 @@
 #include "Products/Mirell/ViewFilter/CListingOrder.h"
 
+#include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Settings/CFileListOptions.h"
@@ -9,6 +10,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CHistoryItem.h"
+#include "Products/Mirell/ViewFilter/ManualPlaces.h"
 
 using namespace Qt::StringLiterals;
 using orv::CFileListOptions;
@@ -65,7 +67,26 @@ bool CListingOrder::Container::WritePlace(IDirEntry& entry, int place) const
         return entry.SetCategorySortOrder(place, id);
     if (kind == Manual::Collection)
         return entry.SetCollectionSortOrder(place, id);
-    return (place > 0 && entry.GetSortOrder() == place) || entry.SetSortOrder(place); // mostly few have moved
+    return entry.SetSortOrder(place);
+}
+
+std::optional<std::vector<int>> CListingOrder::Container::ReadPlaces(
+    CDataManager& data, const CDirRefTable& entries) const
+{
+    std::vector<int> places;
+    if (folder) {
+        for (const DirEntryRefCountPtr& entry : entries)
+            places.push_back(entry->GetSortOrder());
+        return places;
+    }
+    const auto known = data.GetDatabase() ? ::ReadPlaces(*data.GetDatabase(), kind, id) : std::nullopt;
+    if (!known)
+        return {};
+    for (const DirEntryRefCountPtr& entry : entries) {
+        const auto place = known->find(entry->GetAssetID(LoadMode::Catalog));
+        places.push_back(place == known->end() ? 0 : place->second);
+    }
+    return places;
 }
 
 CListingOrder::CListingOrder(IBrowser& browser)
@@ -191,23 +212,31 @@ bool CListingOrder::CanBeCustom() const
 
 void CListingOrder::KeepPlaces(const CDirRefTable& order)
 {
-    WritePlaces(order, Places::AsListed);
+    WritePlaces([order, data = m_browser.GetDataManager()](const Container& container) {
+        const auto places = container.ReadPlaces(*data, order);
+        bool isKept = places.has_value();
+        for (const auto& [index, place] : places ? FindPlaceChanges(*places) : std::vector<PlaceChange>())
+            isKept = container.WritePlace(*order[index], place) && isKept;
+        return isKept;
+    });
 }
 
 void CListingOrder::ForgetPlaces(const CDirRefTable& entries)
 {
     m_showsCustom = m_hasCustom = false;
     Store({});
-    WritePlaces(entries, Places::None);
+    WritePlaces([entries](const Container& container) {
+        bool isKept = true;
+        for (const DirEntryRefCountPtr& entry : entries)
+            isKept = container.WritePlace(*entry, -1) && isKept;
+        return isKept;
+    });
 }
 
-void CListingOrder::WritePlaces(const CDirRefTable& entries, Places places)
+void CListingOrder::WritePlaces(const std::function<bool(const Container&)>& write)
 {
     WriteInTurn([=, this, port = m_port, container = m_container] {
-        bool isKept = true;
-        for (int i = 0; i < entries.GetCount(); ++i)
-            isKept = container.WritePlace(*entries[i], places == Places::AsListed ? i + 1 : -1) && isKept;
-        port.Post([this, isKept] {
+        port.Post([this, isKept = write(container)] {
             if (!isKept)
                 TellOrderIsLost();
             Q_EMIT PlacesWritten();

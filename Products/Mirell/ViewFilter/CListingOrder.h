@@ -47,15 +47,15 @@ private:
         // These wait for the catalog.
         [[nodiscard]] FolderSortOrder ReadSort(CDataManager& data) const;
         [[nodiscard]] bool WriteSort(CDataManager& data, FolderSortOrder sort) const;
+        [[nodiscard]] std::optional<std::vector<int>> ReadPlaces(CDataManager& data, const CDirRefTable& entries) const;
         [[nodiscard]] bool WritePlace(IDirEntry& entry, int place) const;
     };
     [[nodiscard]] static Container FindContainer(const CHistoryItem& shown);
 
     void TakeStored(FolderSortOrder stored);
     void Store(FolderSortOrder sort);
-    enum class Places { AsListed, None };
     void WriteInTurn(const std::function<void()>& write);
-    void WritePlaces(const CDirRefTable& entries, Places places);
+    void WritePlaces(const std::function<bool(const Container&)>& write);
     void TellOrderIsLost();
 
     IBrowser& m_browser;

@@ -58,10 +58,14 @@ void CListing::TakeNews()
             list->RedrawEntries(message.entries);
     });
     OnMsg<ScanProgressMsg>([this](ScanProgressMsg& message) {
-        if (message.job != m_job || m_job->IsCancelled() || m_scanTime.elapsed() <= s_quietScanMs)
+        if (message.job != m_job || m_job->GetScanToken().stop_requested() || m_scanTime.elapsed() <= s_quietScanMs)
             return;
         if (!m_scanProgress)
-            m_scanProgress = new CMirellStatusBarAnimation(m_browser.GetFrameWnd()->StatusBar(), [this] { Cancel(); });
+            m_scanProgress = new CMirellStatusBarAnimation(m_browser.GetFrameWnd()->StatusBar(), [this] {
+                HideScan();
+                if (m_job)
+                    m_job->CancelScan();
+            });
         m_scanProgress->SetProgress(orv::Str(123004, "Reading the pictures"), message.done, message.total);
     });
     OnMsg<ScanCompletedMsg>([this](ScanCompletedMsg& message) {
