@@ -2,6 +2,8 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CVirtualFolder.h"
+#include "Common/Catalog/Model/CPendingWrites.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/LinksToRenamed.h"
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Platform/FileName.h"
@@ -10,8 +12,10 @@
 
 #include <cerrno>
 #include <cstring>
+#include <thread>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 using State = FileOpContext::State;
 
 namespace {
@@ -170,8 +174,18 @@ FileOpResult CFileOpEngine::Run()
     return m_leaving.IsEmpty() ? FileOpResult::Done : RemoveFromContainers(m_leaving);
 }
 
+CFileOpEngine::Step CFileOpEngine::WaitForWrites(const DirEntryRefCountPtr& entry)
+{
+    for (; CPendingWrites::Get().Has(entry); std::this_thread::sleep_for(20ms))
+        if (!Report(0, 0))
+            return Stop(FileOpResult::Cancelled);
+    return Step::Done;
+}
+
 CFileOpEngine::Step CFileOpEngine::RunOne(const DirEntryRefCountPtr& entry)
 {
+    if (WaitForWrites(entry) == Step::Stop)
+        return Step::Stop;
     entry->Exists(true); // a list from the catalog doesn't know links from files
     m_forEver = m_request.deleteForEver;
     const QString name = HasOneItem() && !m_request.newName.isEmpty() ? m_request.newName : entry->GetName();
@@ -260,6 +274,7 @@ CFileOpEngine::Step CFileOpEngine::Delete(const DirEntryRefCountPtr& entry)
     if (entry->IsOnUnmountedVolume())
         return Stop(FileOpResult::NotAllowed,
             orv::Str(111003, "“%1” lies on a drive that isn't connected.").arg(entry->GetDisplayName()));
+    const CPictureTurn turn(entry);
     const std::vector<RelatedFile> related = FindRelatedFiles(*entry);
     const auto info = orv::GetFileInfo(entry->GetPath());
     const bool isLost = !info && info.error().code == ENOENT; // all that is left is what the catalog knows
@@ -315,6 +330,7 @@ CFileOpEngine::Step CFileOpEngine::Rename(const DirEntryRefCountPtr& entry)
     if (IsContained(*entry))
         return RenameContained(entry);
 
+    const CPictureTurn turn(entry);
     const std::vector<RelatedFile> related = FindRelatedFiles(*entry);
     const auto companionsTo
         = [&](const QString& path) { return CCompanions(related, oldPath, path, CCompanions::Going::Moved); };

@@ -29,12 +29,14 @@ private:
     Step Stop(const orv::Error& error);
     Step CheckTarget();
     Step ConfirmReadOnly(const IDirEntry& entry);
+    Step WaitForWrites(const DirEntryRefCountPtr& entry); // what people typed for it comes along
     Step RunOne(const DirEntryRefCountPtr& entry);
 
     CDirRefTable PutInOrder(const CDirRefTable& entries, const QString& folder);
     Step CopyOrMove(const DirEntryRefCountPtr& entry, const QString& folder, QString name);
     Step ConfirmLeavingCatalog(const DirEntryRefCountPtr& entry, const QString& folder);
     Step TransferFolder(const DirEntryRefCountPtr& entry, const QString& target);
+    bool MoveFolder(const DirEntryRefCountPtr& entry, const QString& target);
     Step TransferFile(
         const DirEntryRefCountPtr& entry, const QString& target, orv::IfThere ifThere, CCompanions& companions);
     Step FinishCompanions(CCompanions& companions);

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFileOpEngine.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Metadata/Sidecar.h"
@@ -106,6 +107,9 @@ CFileOpEngine::Step CFileOpEngine::ConfirmLeavingCatalog(const DirEntryRefCountP
 CFileOpEngine::Step CFileOpEngine::CopyOrMove(const DirEntryRefCountPtr& entry, const QString& folder, QString name)
 {
     const bool moves = m_request.m_kind == FileOpKind::Move;
+    std::optional<CPictureTurn> turn; // a folder's pictures have theirs
+    if (!entry->IsFolder() || entry->IsLink())
+        turn.emplace(entry);
     if (const QString paired = m_freeNames.FindOfPartner(*entry); !paired.isEmpty()) {
         name = paired;
     } else if (name == entry->GetName() && orv::IsSameFile(folder, orv::GetParentPath(entry->GetPath()))) {
@@ -166,13 +170,22 @@ CFileOpEngine::Step CFileOpEngine::FinishCompanions(CCompanions& companions)
     return Step::Done;
 }
 
+// Whole, where that can be done.
+bool CFileOpEngine::MoveFolder(const DirEntryRefCountPtr& entry, const QString& target)
+{
+    const CPictureTurn turn(entry);
+    if (!orv::RenameFile(entry->GetPath(), target))
+        return false;
+    FollowWithEntry(entry, target);
+    return true;
+}
+
 CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& entry, const QString& target)
 {
     const bool moves = m_request.m_kind == FileOpKind::Move;
     const bool isNew = !orv::FileExists(target);
-    if (moves && isNew && orv::RenameFile(entry->GetPath(), target)) {
+    if (moves && isNew && MoveFolder(entry, target)) {
         m_request.m_removed.Add(entry);
-        FollowWithEntry(entry, target);
         if (!m_request.keepExclusion && entry->IsExcluded())
             entry->SetExclusionState(false);
         m_request.m_created.Add(entry);
@@ -271,9 +284,22 @@ orv::Result<> CFileOpEngine::MoveContents(
         if (auto renamed = orv::RenameFile(path, target); renamed || renamed.error().code != EXDEV)
             return renamed;
     }
-    if (auto copied = CopyContents(entry, target, ifThere, prepare); !copied)
-        return copied;
-    return HasLostTarget() ? Refuse(ENODEV) : orv::DeleteFile(path);
+    // Another program may save it while it is copied, and what it saved is all that there is of that.
+    for (int attempt = 0; attempt < 3; ++attempt) {
+        const auto before = orv::GetFileInfo(path);
+        if (auto copied = attempt == 0
+                ? CopyContents(entry, target, ifThere, prepare)
+                : CopyContents(entry, target, orv::IfThere::Replace, [] { return orv::Result<>(); });
+            !copied)
+            return copied;
+        if (HasLostTarget())
+            return Refuse(ENODEV);
+        if (const auto now = orv::GetFileInfo(path);
+            before && now && now->IsSameFile(*before) && now->size == before->size && now->modified == before->modified)
+            return orv::DeleteFile(path);
+    }
+    static_cast<void>(orv::DeleteFile(target));
+    return Refuse(EBUSY);
 }
 
 orv::Result<> CFileOpEngine::MakeRoom(const DirEntryRefCountPtr& old)

@@ -52,7 +52,7 @@ private:
                 return written;
             for (const FieldEdit& edit : edits)
                 if (edit.tag == MDSF_DB_KEYWORDS
-                    && !ApplyAssignments(CDirRefTable({file}), edit, *file->GetDataManager(), index))
+                    && !ApplyAssignments(CDirRefTable({file}), edit, *file->GetDataManager(), {index}))
                     return orv::Failure("the catalog didn't take the keywords", EBUSY);
             return {};
         };

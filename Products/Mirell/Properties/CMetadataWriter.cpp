@@ -1,6 +1,7 @@
 #include "Products/Mirell/Properties/CMetadataWriter.h"
 
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Model/CPendingWrites.h"
 #include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Properties/MergedValues.h"
@@ -69,7 +70,7 @@ void CMetadataWriter::Write(Job job)
 {
     if (job.entries.IsEmpty() || job.edits.empty())
         return;
-    m_pending->Add(job.entries);
+    CPendingWrites::Get().Add(job.entries);
     {
         const std::lock_guard guard(m_lock);
         m_total += job.entries.GetCount();
@@ -99,7 +100,6 @@ void CMetadataWriter::Work()
             number = ++m_begun;
         }
         Run(job, number);
-        m_pending->Remove(job.entries);
         if (BrowseHost().OnDirEntriesChanged)
             BrowseHost().OnDirEntriesChanged(job.entries);
 
@@ -114,41 +114,54 @@ void CMetadataWriter::Work()
 void CMetadataWriter::Run(const Job& job, int number)
 {
     const auto isCancelled = [this, number] { return number <= m_lastCancelled; };
-    if (isCancelled())
-        return;
-    const CDirRefTable files = FindFiles(job.entries);
+    const CDirRefTable files = job.numbers.empty() && !isCancelled() ? FindFiles(job.entries) : job.entries;
+    CPendingWrites::Get().Add(files); // each as long as it waits itself
+    CPendingWrites::Get().Remove(job.entries);
     std::vector<FieldEdit> refused;
     for (const FieldEdit& edit : job.edits)
-        if (IsAssignedField(edit.tag) && !ApplyAssignments(files, edit, m_dataManager))
+        if (IsAssignedField(edit.tag) && !isCancelled() && !ApplyAssignments(files, edit, m_dataManager, job.numbers))
             refused.push_back(edit);
     if (!refused.empty()) // for all of them, and apart from what goes into files: that may have worked
-        AddFailures(
-            {{files, refused}, QStringList(files.GetCount(), orv::Str(59114, "The catalog didn't take the change."))});
+        AddFailures({{files, refused, job.numbers},
+            QStringList(files.GetCount(), orv::Str(59114, "The catalog didn't take the change."))});
+    WriteFiles(files, job, isCancelled);
+}
 
-    std::mutex lock; // guards the failures
-    std::vector<std::pair<int, QString>> failed;
+void CMetadataWriter::WriteFiles(const CDirRefTable& files, const Job& job, const std::function<bool()>& isCancelled)
+{
+    const auto getNumber = [&](int i) { return job.numbers.empty() ? i : job.numbers[static_cast<size_t>(i)]; };
+    std::vector<std::optional<orv::Error>> failed(static_cast<size_t>(files.GetCount()));
     std::atomic<int> next = 0;
     const auto write = [&] {
-        for (int i = next++; i < files.GetCount() && !isCancelled(); i = next++) {
-            if (const auto applied = TryToApply(files[i], job.edits, i); !applied) {
-                const std::lock_guard guard(lock);
-                failed.emplace_back(i, QString::fromStdString(applied.error().message));
-            }
+        for (int i = next++; i < files.GetCount(); i = next++) {
+            if (!isCancelled())
+                if (const auto applied = TryToApply(files[i], job.edits, getNumber(i)); !applied)
+                    failed[static_cast<size_t>(i)] = applied.error();
+            CPendingWrites::Get().Remove(CDirRefTable({files[i]}));
             if (++m_done % 16 == 0)
                 TellProgress();
         }
     };
     orv::OnSeveralThreads(std::min(WriterCount, files.GetCount()), write);
-    if (failed.empty())
-        return;
 
-    std::sort(failed.begin(), failed.end());
-    Failures failures{{{}, job.edits}, {}};
-    for (const auto& [index, reason] : failed) {
-        failures.job.entries.Add(files[index]);
-        failures.reasons += reason;
+    // What was written already isn't tried again: "* in summer" would say it twice.
+    for (const bool isOfCatalog : {false, true}) {
+        Failures failures{{.entries = {}, .edits = job.edits}, {}};
+        const auto isDone = [=](const FieldEdit& edit) {
+            return IsAssignedField(edit.tag) || IsCatalogField(edit.tag) != isOfCatalog;
+        };
+        if (!std::ranges::all_of(job.edits, isDone))
+            std::erase_if(failures.job.edits, isDone);
+        for (int i = 0; i < files.GetCount(); ++i)
+            if (const auto& error = failed[static_cast<size_t>(i)];
+                error && (error->code == NotInCatalog) == isOfCatalog) {
+                failures.job.entries.Add(files[i]);
+                failures.job.numbers.push_back(getNumber(i));
+                failures.reasons += QString::fromStdString(error->message);
+            }
+        if (!failures.job.entries.IsEmpty())
+            AddFailures(std::move(failures));
     }
-    AddFailures(std::move(failures));
 }
 
 void CMetadataWriter::AddFailures(Failures failures)

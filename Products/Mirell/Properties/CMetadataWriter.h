@@ -6,7 +6,6 @@
 
 #include "Common/Threads/ThreadLib.h"
 #include "Common/Threads/UiPort.h"
-#include "Products/Mirell/Properties/CPendingWrites.h"
 #include "Products/Mirell/Properties/FieldEdit.h"
 
 #include <QObject>
@@ -21,6 +20,7 @@ public:
     struct Job {
         CDirRefTable entries;
         std::vector<FieldEdit> edits;
+        std::vector<int> numbers = {}; // running ones of a second attempt, one for each; else they begin at 0
     };
     struct Failures {
         Job job;             // the same edits for those that failed: hand it over again to try again
@@ -41,8 +41,6 @@ public:
     // As long as the answer lives, only TellFailures tells of them.
     [[nodiscard]] QScopedValueRollback<bool> HoldFailures() { return QScopedValueRollback(m_isHolding, true); }
 
-    [[nodiscard]] const std::shared_ptr<CPendingWrites>& Pending() const { return m_pending; }
-
 Q_SIGNALS:
     void Progress(int done, int total); // of everything that waits; both 0 at the end
     void Failed(const CMetadataWriter::Failures& failures);
@@ -50,11 +48,11 @@ Q_SIGNALS:
 private:
     void Work();
     void Run(const Job& job, int number);
+    void WriteFiles(const CDirRefTable& files, const Job& job, const std::function<bool()>& isCancelled);
     void AddFailures(Failures failures);
     void TellProgress();
 
     CDataManager& m_dataManager;
-    const std::shared_ptr<CPendingWrites> m_pending = std::make_shared<CPendingWrites>();
     orv::UiPort m_port{this};
     bool m_isHolding = false; // failures
 

@@ -104,8 +104,8 @@ void CPropertyBar2::OnFirstShow()
 {
     CDataManager& dataManager = *m_browser.GetDataManager();
     m_writer = std::make_unique<CMetadataWriter>(dataManager);
-    m_manager = std::make_unique<CPropsDataRequestManager>(dataManager, m_port, m_writer->Pending());
-    m_copier = std::make_unique<CPropsDataRequestManager>(dataManager, m_port, m_writer->Pending());
+    m_manager = std::make_unique<CPropsDataRequestManager>(dataManager, m_port);
+    m_copier = std::make_unique<CPropsDataRequestManager>(dataManager, m_port);
     m_preferredTab = m_browser.GetOptions()->Get<orv::CPropertiesOptions>()->defaultPropertyTab;
 
     auto* content = new QWidget;

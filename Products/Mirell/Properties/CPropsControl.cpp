@@ -24,6 +24,15 @@ namespace {
 
 constexpr int DifferentValues = 748, Loading = TextId(22184, "Loading…");
 
+// What is typed meanwhile waits for the values (CWaitingKeys). Only an input method makes one letter of an accent and
+// the next key, and a locked field has none.
+void ShowLoadingIn(CPropsTextEdit& edit)
+{
+    edit.SetTextQuietly({});
+    edit.setPlaceholderText(Str(Loading));
+    edit.setAttribute(Qt::WA_InputMethodEnabled);
+}
+
 class CPropsFactControl : public CPropsControl {
 public:
     CPropsFactControl(METADATA_TAG tag, QWidget* parent)
@@ -87,11 +96,7 @@ protected:
             text = value.GetText();
         m_edit->SetTextQuietly(text);
     }
-    void FillLoading() override
-    {
-        m_edit->SetTextQuietly({});
-        m_edit->setPlaceholderText(Str(Loading));
-    }
+    void FillLoading() override { ShowLoadingIn(*m_edit); }
     void Lock(bool locked) override
     {
         const bool wasLocked = m_edit->isReadOnly();
@@ -198,11 +203,7 @@ protected:
         m_edit->setReadOnly(m_hasSeparators || m_isLocked);
         m_edit->setToolTip(m_hasSeparators ? Str(59106, "One of the values has a comma or semicolon") : QString());
     }
-    void FillLoading() override
-    {
-        m_edit->SetTextQuietly({});
-        m_edit->setPlaceholderText(Str(Loading));
-    }
+    void FillLoading() override { ShowLoadingIn(*m_edit); }
     void Lock(bool locked) override
     {
         m_isLocked = locked;

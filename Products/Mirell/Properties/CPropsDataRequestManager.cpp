@@ -1,12 +1,13 @@
 #include "Products/Mirell/Properties/CPropsDataRequestManager.h"
 
+#include "Common/Catalog/Model/CPendingWrites.h"
+
 using namespace Qt::StringLiterals;
 
-CPropsDataRequestManager::CPropsDataRequestManager(
-    CDataManager& dataManager, orv::UiPort port, std::shared_ptr<CPendingWrites> writes)
+CPropsDataRequestManager::CPropsDataRequestManager(CDataManager& dataManager, orv::UiPort port)
 {
     m_threads.Start(u"Properties"_s,
-        [state = m_state, latest = m_latest, &dataManager, port = std::move(port), writes = std::move(writes)](
+        [state = m_state, latest = m_latest, &dataManager, port = std::move(port)](
             orv::CThreadStore::CQuitThread& quit) {
             for (;;) {
                 Question question;
@@ -18,8 +19,7 @@ CPropsDataRequestManager::CPropsDataRequestManager(
                     state->running = question.stop;
                 }
                 const std::stop_token stop = question.stop.get_token();
-                if (writes)
-                    writes->WaitFor(question.entries, stop);
+                CPendingWrites::Get().WaitFor(question.entries, stop);
                 auto values
                     = std::make_shared<MergedValueMap>(MergeValues(question.entries, question.tags, dataManager, stop));
                 if (!stop.stop_requested())

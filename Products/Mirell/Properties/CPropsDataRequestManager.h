@@ -6,14 +6,13 @@
 
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
-#include "Products/Mirell/Properties/CPendingWrites.h"
 #include "Products/Mirell/Properties/MergedValues.h"
 
 class CPropsDataRequestManager {
 public:
     using Receiver = std::function<void(MergedValueMap&)>; // on the window's thread
 
-    CPropsDataRequestManager(CDataManager& dataManager, orv::UiPort port, std::shared_ptr<CPendingWrites> writes = {});
+    CPropsDataRequestManager(CDataManager& dataManager, orv::UiPort port);
     ~CPropsDataRequestManager();
 
     void Request(CDirRefTable entries, std::vector<METADATA_TAG> tags, Receiver receiver);

@@ -7,6 +7,7 @@
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileOperations/ExplainWriteError.h"
@@ -196,6 +197,7 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
     const DirEntryRefCountPtr target = entry->IsLink() ? entry->GetLinkTarget() : entry;
     if (!target)
         return orv::Failure(Str(59103, "The file isn't there any more.").toStdString(), ENOENT);
+    const CPictureTurn turn(target); // from here on it stays where it is
     if (edits.size() == 1 && edits[0].tag == MDSF_FILE_READONLY)
         return Protect(*target, edits[0].text.toInt() > 0);
 
@@ -223,11 +225,12 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
         target->SetMetadata(value.GetTag(), value, StoreMode::Record);
     if ((!ofCatalog.empty() || (written && !ofFile.empty())) && !target->CommitRecord(true) && written
         && !ofCatalog.empty())
-        return orv::Failure(Str(59114, "The catalog didn't take the change.").toStdString());
+        return orv::Failure(Str(59114, "The catalog didn't take the change.").toStdString(), NotInCatalog);
     return written;
 }
 
-bool ApplyAssignments(const CDirRefTable& entries, const FieldEdit& edit, CDataManager& dataManager, int index)
+bool ApplyAssignments(
+    const CDirRefTable& entries, const FieldEdit& edit, CDataManager& dataManager, const std::vector<int>& numbers)
 {
     if (!dataManager.GetDatabase())
         return false;
@@ -236,15 +239,17 @@ bool ApplyAssignments(const CDirRefTable& entries, const FieldEdit& edit, CDataM
     if (isOwn && entries.GetCount() > 1) {
         bool allDone = true;
         for (int i = 0; i < entries.GetCount(); ++i)
-            allDone &= ApplyAssignments(CDirRefTable({entries[i]}), edit, dataManager, index + i);
+            allDone &= ApplyAssignments(
+                CDirRefTable({entries[i]}), edit, dataManager, {numbers.empty() ? i : numbers[static_cast<size_t>(i)]});
         return allDone;
     }
     CDBIDVector added(edit.addedIDs), removed(edit.removedIDs);
     bool done = true;
     if (edit.tag == MDSF_DB_KEYWORDS) {
         CKeywordHelper& keywords = *dataManager.GetKeywordHelper();
+        const int number = numbers.empty() ? 0 : numbers[0];
         for (const QString& text : edit.added)
-            if (const int64_t id = ObtainTypedKeyword(dataManager, CTypedText(edit, *entries[0], index).Get(text)))
+            if (const int64_t id = ObtainTypedKeyword(dataManager, CTypedText(edit, *entries[0], number).Get(text)))
                 added.Add(id);
             else
                 done = false;

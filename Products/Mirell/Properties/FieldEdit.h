@@ -31,10 +31,13 @@ struct FieldEdit {
 void AddPairedFields(std::vector<FieldEdit>& edits);         // those that are changed themselves stay so
 
 // Into the file or its sidecar first, then into the catalog, so that both say the same. Assignments are left out: see
-// ApplyAssignments. MDSF_FILE_READONLY comes alone. Error::message is for people. `index`: of the picture among those
-// that are changed together.
+// ApplyAssignments. MDSF_FILE_READONLY comes alone. Error::message is for people; its code is NotInCatalog when only
+// the catalog's own fields failed, which are written also when the file refuses. `index`: of the picture among those
+// that are changed together. On a worker.
+constexpr int NotInCatalog = -2;
 orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits, int index = 0);
 
 // Keywords, categories or collections of all pictures at once. Keywords that are new are added at the top.
-// Placeholders become what each picture has. `index`: of the first among those that are changed together.
-bool ApplyAssignments(const CDirRefTable& entries, const FieldEdit& edit, CDataManager& dataManager, int index = 0);
+// Placeholders become what each picture has. `numbers`: the running one of each; none: they begin at 0.
+bool ApplyAssignments(const CDirRefTable& entries, const FieldEdit& edit, CDataManager& dataManager,
+    const std::vector<int>& numbers = {});

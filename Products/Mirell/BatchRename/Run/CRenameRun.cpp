@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/SyncFolder.h"
@@ -28,6 +29,7 @@ std::mutex s_running; // one plan at a time
 struct Quiet {
     const std::shared_ptr<void> tasks = BrowseHost().HoldBackgroundTasks ? BrowseHost().HoldBackgroundTasks() : nullptr;
     const CScanPause scans;
+    const CPictureTurn pictures;
 };
 
 bool HasRecord(const DirEntryRefCountPtr& entry)

@@ -7,6 +7,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <cerrno>
+#include <map>
 #include <thread>
 
 using namespace Qt::StringLiterals;
@@ -128,12 +129,12 @@ void CImporter::CopyItem(PlannedItem plan)
 {
     const auto travelling = std::make_shared<Travelling>();
     travelling->plan = std::move(plan);
-    travelling->number = m_numbered++;
     for (const ImportMove& move : travelling->plan.moves) {
         auto& copy = travelling->copies.emplace_back();
         if (auto copied = Copy(move, copy); !copied)
             return Fail(*travelling->plan.item, copied.error());
     }
+    travelling->place = m_copied++;
     ++m_onTheirWay;
     m_toVerify.Put(travelling);
 }
@@ -196,10 +197,9 @@ void CImporter::VerifyAll()
             item->copies.clear(); // takes back what didn't arrive
             --m_onTheirWay;
             m_onTheirWay.notify_all();
-            if (verified)
-                m_toFinish.Put(item);
-            else
+            if (!verified)
                 Fail(*item->plan.item, verified.error());
+            m_toFinish.Put(item); // also one that failed: others may wait for their turn
         }
     }
 }
@@ -244,13 +244,25 @@ orv::Result<> CImporter::Verify(Travelling& item)
 
 // ---- Afterwards: the steps are in ImporterFinish.cpp
 
+// Texts may count the pictures that arrive, in the order of the source. Else no picture waits for a long film before
+// it.
 void CImporter::FinishAll()
 {
-    while (true) {
-        std::vector<Item> items = m_toFinish.Take(ScannedTogether);
-        if (items.empty())
-            return;
-        if (m_goOn())
-            Finish(std::move(items));
+    const bool mayCount
+        = std::ranges::any_of(m_metadata.fields.values, [](const auto& value) { return value.text.contains(u'<'); });
+    std::map<int, Item> waiting;
+    int next = 0;
+    for (auto items = m_toFinish.Take(ScannedTogether); !items.empty(); items = m_toFinish.Take(ScannedTogether)) {
+        for (Item& item : items)
+            waiting.emplace(item->place, std::move(item));
+        std::vector<Item> arrived;
+        while (!waiting.empty() && (!mayCount || waiting.begin()->first == next)) {
+            Item item = std::move(waiting.extract(waiting.begin()).mapped());
+            next = item->place + 1;
+            if (!item->target.isEmpty())
+                arrived.push_back(std::move(item));
+        }
+        if (!arrived.empty() && m_goOn())
+            Finish(std::move(arrived));
     }
 }

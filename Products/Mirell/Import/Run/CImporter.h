@@ -31,7 +31,7 @@ private:
         std::vector<std::unique_ptr<orv::CVerifiedCopy>> copies; // one for each move; null: all is there
         QString target;                                          // of the picture, once it has arrived
         bool hasRecord = false;                                  // of what the catalog knew of the original
-        int number = 0; // in the order of the source, for texts that count: they arrive in any order
+        int place = 0; // among those that were copied, in the order of the source: they arrive in any order
     };
     using Item = std::shared_ptr<Travelling>;
 
@@ -51,7 +51,7 @@ private:
     void FinishAll();
     void Finish(std::vector<Item> items);
     void TurnUpright(const Travelling& item) const;
-    void Describe(const Travelling& item, const DirEntryRefCountPtr& entry);
+    void Describe(const Travelling& item, const DirEntryRefCountPtr& entry, int number);
     void SetDate(const Travelling& item, const DirEntryRefCountPtr& entry) const;
     void DeleteOriginals(const Travelling& item);
 
@@ -68,5 +68,6 @@ private:
 
     CHandOver<Item> m_toVerify, m_toFinish;
     std::atomic<int> m_onTheirWay = 0; // copied and not yet verified
-    int m_numbered = 0;
+    int m_copied = 0;
+    int m_described = 0;
 };

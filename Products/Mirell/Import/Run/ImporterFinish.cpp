@@ -55,7 +55,7 @@ void CImporter::Finish(std::vector<Item> items)
     for (int i = 0; const Item& item : items) {
         const DirEntryRefCountPtr& entry = arrived[i++];
         if (item->plan.picture != Picture::Imported)
-            Describe(*item, entry);
+            Describe(*item, entry, m_described++);
         if (item->plan.picture == Picture::New)
             SetDate(*item, entry);
         if (!m_history.Add(*item->plan.item))
@@ -81,7 +81,7 @@ void CImporter::TurnUpright(const Travelling& item) const
     static_cast<void>(orv::SetModifiedTime(item.target, item.plan.item->modified));
 }
 
-void CImporter::Describe(const Travelling& item, const DirEntryRefCountPtr& entry)
+void CImporter::Describe(const Travelling& item, const DirEntryRefCountPtr& entry, int number)
 {
     if (m_metadata == ImportMetadata())
         return;
@@ -92,13 +92,13 @@ void CImporter::Describe(const Travelling& item, const DirEntryRefCountPtr& entr
     for (FieldEdit& edit : edits)
         if (edit.tag == MDSF_DB_KEYWORDS || edit.tag == MDSF_IPTC_KEYWORDS)
             edit.isWholeList = false; // the picture keeps those that it came with
-    if (const auto written = edits.empty() ? orv::Result<>() : ApplyEdits(entry, edits, item.number); !written)
+    if (const auto written = edits.empty() ? orv::Result<>() : ApplyEdits(entry, edits, number); !written)
         problems << QString::fromStdString(written.error().message);
 
     bool isAssigned = true;
     for (const FieldEdit& edit : edits)
         if (edit.tag == MDSF_DB_KEYWORDS)
-            isAssigned = ApplyAssignments(one, edit, m_session.data, item.number) && isAssigned;
+            isAssigned = ApplyAssignments(one, edit, m_session.data, {number}) && isAssigned;
     for (const int64_t category : m_metadata.categories)
         isAssigned = m_session.data.GetCategoryHelper()->AssignEntries(category, one) && isAssigned;
     if (m_metadata.isTagged)

@@ -8,6 +8,7 @@
 #include "Products/Mirell/Import/Run/CImportLedger.h"
 #include "Products/Mirell/Import/Source/CFolderImportController.h"
 #include "Products/Mirell/Properties/FieldEdit.h"
+#include "Products/Mirell/Properties/MergedValues.h"
 
 #include <QDirIterator>
 
@@ -18,6 +19,26 @@ using testing::IsEmpty;
 using testing::UnorderedElementsAre;
 
 namespace {
+
+// Some of its files can't be read to their end.
+class BadCard final : public CFolderImportController {
+public:
+    BadCard(CDataManager& data, const QString& path, QStringList badFiles)
+        : CFolderImportController(data, path)
+        , m_badFiles(std::move(badFiles))
+    {
+    }
+    orv::Result<> ReadFile(const ImportFile& file, const Take& take) override
+    {
+        if (!m_badFiles.contains(orv::GetFileNamePart(file.path)))
+            return CFolderImportController::ReadFile(file, take);
+        static_cast<void>(take("bad"));
+        return orv::Failure("input/output error", EIO);
+    }
+
+private:
+    const QStringList m_badFiles;
+};
 
 class ImporterTest : public CatalogTest {
 protected:
@@ -49,11 +70,11 @@ protected:
 
     CImportSession::Outcome Import(
         const ImportSettings& settings, const QString& pattern = {},
-        const std::function<bool()>& goOn = [] { return true; })
+        const std::function<bool()>& goOn = [] { return true; }, const QStringList& badFiles = {})
     {
         CImportSession session(*data);
         session.source = {ImportSource::Kind::Card, Path(u"card"_s), u"card"_s};
-        session.controller = std::make_shared<CFolderImportController>(*data, session.source.path);
+        session.controller = std::make_shared<BadCard>(*data, session.source.path, badFiles);
         session.items = session.controller->CollectItems([](int) { return true; }).value().items;
         session.settings = settings;
         session.namePattern = pattern;
@@ -61,6 +82,15 @@ protected:
         CImporter(session, goOn).Run();
         EXPECT_TRUE(session.GetProgress().hasEnded);
         return session.GetOutcome();
+    }
+    [[nodiscard]] static QString Describe(METADATA_TAG tag, const QString& text)
+    {
+        ImportMetadata metadata;
+        const auto fields = CMetadataPreset::GetFields();
+        metadata.fields.values[size_t(std::ranges::find(fields, tag, &CMetadataPreset::Field::tag) - fields.begin())]
+            .text
+            = text;
+        return metadata.ToText();
     }
     [[nodiscard]] ImportSettings Into(const QString& folder) const
     {
@@ -128,18 +158,30 @@ TEST_F(ImporterTest, AnInterruptedImportIsFinishedByTheNext)
     }
 }
 
+TEST_F(ImporterTest, TextsCountThePicturesThatArrive)
+{
+    Open();
+    for (const char* name : {"a.jpg", "b.jpg", "c.jpg"}) {
+        WritePicture(name);
+        Put(u"card/"_s + name, *orv::ReadWholeFile(Path(u"pictures/"_s + name)));
+    }
+    ImportSettings settings = Into(u"in"_s);
+    settings.ownMetadata = Describe(MDSF_IPTC_HEADLINE, u"Trip <01>"_s);
+    EXPECT_EQ(Import(settings, {}, [] { return true; }, {u"b.jpg"_s}).problems.size(), 1U);
+    for (const auto& [name, headline] : {std::pair(u"in/a.jpg"_s, u"Trip 01"_s), {u"in/c.jpg"_s, u"Trip 02"_s}}) {
+        QString read;
+        EXPECT_TRUE(ReadFromFile(*data->GetEntryForPath(Path(name)), MDSF_IPTC_HEADLINE).GetText(read));
+        EXPECT_EQ(read, headline);
+    }
+}
+
 TEST_F(ImporterTest, APictureThatWasDescribedIsKnownAgain)
 {
     Open();
     WritePicture("a.jpg");
     Put(u"card/a.jpg"_s, *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s)));
     ImportSettings settings = Into(u"in"_s);
-    ImportMetadata metadata;
-    const auto fields = CMetadataPreset::GetFields();
-    for (size_t i = 0; i < fields.size(); ++i)
-        if (fields[i].tag == MDSF_IPTC_BYLINE)
-            metadata.fields.values[i].text = u"Anna"_s;
-    settings.ownMetadata = metadata.ToText();
+    settings.ownMetadata = Describe(MDSF_IPTC_BYLINE, u"Anna"_s);
     // The program was killed when the first file had its name, and before that was noted.
     ASSERT_TRUE(orv::CreateFolders(Path(u"in"_s)));
     ASSERT_TRUE(orv::CopyFile(Path(u"card/a.jpg"_s), Path(u"in/a.jpg"_s)));
@@ -292,40 +334,15 @@ TEST_F(ImporterTest, ABadCardCostsOnlyWhatIsBad)
     Put(u"card/b.jpg"_s, "bad one");
     Put(u"card/c.dng"_s, "bad one, too");
     Put(u"card/c.jpg"_s, "good one");
-    struct BadCard final : IImportController {
-        explicit BadCard(CDataManager& data, const QString& path)
-            : card(data, path)
-        {
-        }
-        orv::Result<ImportListing> CollectItems(const std::function<bool(int)>& goOn) override
-        {
-            return card.CollectItems(goOn);
-        }
-        orv::Result<> ReadFile(const ImportFile& file, const Take& take) override
-        {
-            if (file.path.endsWith(u"a.jpg"_s) || file.path.endsWith(u"c.jpg"_s))
-                return card.ReadFile(file, take);
-            static_cast<void>(take("bad"));
-            return orv::Failure("input/output error", EIO);
-        }
-        orv::Result<> DeleteFile(const ImportFile& file) override { return card.DeleteFile(file); }
-        QString GetFolderOf(const ImportFile& file) const override { return card.GetFolderOf(file); }
-        CFolderImportController card;
-    };
-    CImportSession session(*data);
-    session.source = {ImportSource::Kind::Card, Path(u"card"_s), u"card"_s};
-    session.controller = std::make_shared<BadCard>(*data, session.source.path);
-    session.items = session.controller->CollectItems([](int) { return true; }).value().items;
-    session.settings = Into(u"in"_s);
-    session.settings.deletesOriginals = true;
-    session.namePattern = u"Trip #"_s;
-    CImporter(session, [] { return true; }).Run();
-    ASSERT_EQ(session.GetOutcome().problems.size(), 2U);
-    EXPECT_EQ(session.GetOutcome().problems[0].name, u"b.jpg"_s);
+    ImportSettings settings = Into(u"in"_s);
+    settings.deletesOriginals = true;
+    const auto problems = Import(settings, u"Trip #"_s, [] { return true; }, {u"b.jpg"_s, u"c.dng"_s}).problems;
+    ASSERT_EQ(problems.size(), 2U);
+    EXPECT_EQ(problems[0].name, u"b.jpg"_s);
     EXPECT_THAT(Names(u"in"_s), ElementsAre("Trip 1.jpg", "Trip 3.jpg"));
     EXPECT_THAT(Names(u"card"_s), ElementsAre("b.jpg", "c.dng"));
 
-    EXPECT_THAT(Import(session.settings, session.namePattern).problems, IsEmpty());
+    EXPECT_THAT(Import(settings, u"Trip #"_s).problems, IsEmpty());
     EXPECT_THAT(Names(u"in"_s), ElementsAre("Trip 1.jpg", "Trip 2.jpg", "Trip 3.dng", "Trip 3.jpg"));
 }
 

@@ -1,5 +1,6 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/Format.h"
@@ -109,6 +110,53 @@ TEST_F(Properties, WritesEditsIntoEveryPictureAndNamesThoseThatFail)
     ASSERT_EQ(failures.job.entries.GetCount(), 1);
     EXPECT_EQ(failures.job.entries[0]->GetName(), u"protected.jpg"_s);
     EXPECT_EQ(failures.job.edits.size(), 2U);
+}
+
+TEST_F(Properties, ASecondAttemptGoesOnCountingWhereTheFirstFailed)
+{
+    const CDirRefTable entries({AddPicture(u"a.jpg"_s, {}, {}), AddPicture(u"b.jpg"_s, {}, {})});
+    const QString away = m_folder.filePath(u"away"_s);
+    ASSERT_TRUE(QFile::rename(entries[1]->GetPath(), away));
+    CMetadataWriter writer(m_dataManager);
+    std::optional<CMetadataWriter::Failures> failures;
+    QObject::connect(&writer, &CMetadataWriter::Failed, [&failures](const auto& told) { failures = told; });
+    FieldEdit edit{MDSF_IPTC_HEADLINE, u"Lake <01>"_s};
+    edit.hasPlaceholders = true;
+    writer.Write({entries, {edit}});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return failures.has_value(); }));
+    ASSERT_TRUE(QFile::rename(away, entries[1]->GetPath()));
+    writer.Write(failures->job);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return writer.GetState().total == 0; }));
+    EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_HEADLINE), u"Lake 01"_s);
+    EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_HEADLINE), u"Lake 02"_s);
+}
+
+TEST_F(Properties, WhatIsTypedWhileAPictureMovesToAnotherDiskGoesAlong)
+{
+    const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"Old"_s, {});
+    const QTemporaryDir otherDisk(u"/dev/shm/properties-XXXXXX"_s);
+    CMetadataWriter writer(m_dataManager);
+    bool isTyped = false;
+    CFileOpRequest move(FileOpKind::Move);
+    move.AddEntry(picture);
+    move.targetFolder = m_dataManager.GetEntryForPath(otherDisk.path());
+    move.decide = [&](const FileOpContext& context) {
+        if (context.bytesDone > 0 && !std::exchange(isTyped, true)) {
+            writer.Write({CDirRefTable({picture}), {{MDSF_IPTC_CAPTIONABSTRACT, u"New"_s}}});
+            QTest::qSleep(200); // enough to write it into the old file
+        }
+        return FileOpAnswer::Continue;
+    };
+    ASSERT_EQ(move.Run(), FileOpResult::Done);
+    if (!isTyped)
+        GTEST_SKIP() << "there is no other disk";
+    ASSERT_TRUE(QTest::qWaitFor([&] { return writer.GetState().total == 0; }));
+    CDataManager other({});
+    QString caption;
+    EXPECT_TRUE(ReadFromFile(*other.GetEntryForPath(otherDisk.filePath(u"a.jpg"_s)), MDSF_IPTC_CAPTIONABSTRACT)
+                    .GetText(caption));
+    EXPECT_EQ(caption, u"New"_s);
+    EXPECT_FALSE(QFile::exists(m_folder.filePath(u"a.jpg"_s)));
 }
 
 TEST_F(Properties, APictureAndALinkToItAreOnePicture)

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/CPendingWrites.h"
 #include "Common/Metadata/Fields.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/PImage/CDIB.h"
@@ -102,6 +103,8 @@ CBatchUnitRun::Outcome CBatchUnitRun::Run()
 void CBatchUnitRun::RunSource(int source)
 {
     const QString& path = m_unit.sources[size_t(source)].path;
+    CPendingWrites::Get().WaitFor(
+        CDirRefTable({m_unit.sources[size_t(source)].entry}), {}); // what was typed comes along
     if (const auto info = GetFileInfo(path))
         m_pictures[size_t(source)].info = *info;
 

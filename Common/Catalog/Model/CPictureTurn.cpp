@@ -1,0 +1,37 @@
+#include "Common/Catalog/Model/CPictureTurn.h"
+
+#include <condition_variable>
+#include <mutex>
+#include <unordered_set>
+
+namespace {
+
+std::mutex s_lock; // guards the two below
+std::condition_variable s_ended;
+std::unordered_set<const IDirEntry*> s_inWork; // null: all
+int s_wantAll = 0;                             // who wants or has them: no other begins
+
+} // namespace
+
+CPictureTurn::CPictureTurn(const DirEntryRefCountPtr& entry)
+    : m_picture(entry && entry->IsFolder() && !entry->IsLink() ? nullptr : entry)
+{
+    std::unique_lock lock(s_lock);
+    s_wantAll += !m_picture;
+    s_ended.wait(
+        lock, [this] { return m_picture ? s_wantAll == 0 && !s_inWork.contains(m_picture.Get()) : s_inWork.empty(); });
+    s_inWork.insert(m_picture.Get());
+}
+
+CPictureTurn::CPictureTurn()
+    : CPictureTurn(nullptr)
+{
+}
+
+CPictureTurn::~CPictureTurn()
+{
+    const std::lock_guard lock(s_lock);
+    s_wantAll -= !m_picture;
+    s_inWork.erase(m_picture.Get());
+    s_ended.notify_all();
+}

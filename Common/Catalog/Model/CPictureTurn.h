@@ -1,0 +1,19 @@
+// CPictureTurn: as long as it lives, no other thread changes what a picture says, or brings it elsewhere.
+//
+// What is written into a file that is just being copied to another disk would go with the old one, and a name may
+// belong to another picture a moment later. Never on the window's thread: a question may be open meanwhile.
+#pragma once
+
+#include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
+
+class CPictureTurn {
+public:
+    explicit CPictureTurn(const DirEntryRefCountPtr& entry); // a folder stands for all pictures
+    CPictureTurn();                                          // all, too: names are exchanged
+    ~CPictureTurn();
+    CPictureTurn(const CPictureTurn&) = delete;
+    CPictureTurn& operator=(const CPictureTurn&) = delete;
+
+private:
+    const DirEntryRefCountPtr m_picture; // null: all
+};
