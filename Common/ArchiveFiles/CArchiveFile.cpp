@@ -45,6 +45,17 @@ Result<std::unique_ptr<QFile>> Adopt(int descriptor)
     return file;
 }
 
+// Films, mostly; layered files, scans and other archives get as large.
+bool BeginsLikeALargeFile(QByteArrayView bytes)
+{
+    constexpr std::pair<qsizetype, QByteArrayView> marks[] = {{4, "ftyp"}, {4, "moov"}, {4, "mdat"}, {4, "wide"},
+        {4, "free"}, {4, "skip"}, {0, "RIFF"}, {0, "\x1A\x45\xDF\xA3"}, {0, "\x30\x26\xB2\x75"}, {0, {"\0\0\1\xBA", 4}},
+        {0, {"\0\0\1\xB3", 4}}, {0, {"\x47\x40\0", 3}}, {4, {"\x47\x40\0", 3}}, {0, {"II*\0", 4}}, {0, {"MM\0*", 4}},
+        {0, {"II+\0", 4}}, {0, {"MM\0+", 4}}, {0, "8BPS"}, {0, "PK\3\4"}, {0, "7z\xBC\xAF"}, {0, "Rar!"}};
+    return std::ranges::any_of(marks,
+        [&](const auto& mark) { return bytes.sliced(std::min(mark.first, bytes.size())).startsWith(mark.second); });
+}
+
 } // namespace
 
 Result<std::unique_ptr<QFile>> MakeNamelessFile(uint64_t size, bool isSecret)
@@ -80,13 +91,41 @@ Error ExplainArchiveError(int plugInError)
     }
 }
 
-CArchiveFile::CArchiveFile(std::shared_ptr<QFile> file, bool isSecret)
-    : m_file(std::move(file))
+CArchiveFile::CArchiveFile(std::shared_ptr<QFile> file, bool isSecret, const QString& path)
+    : m_path(path)
     , m_isSecret(isSecret)
+    , m_file(std::move(file))
 {
+    fstat(m_file->handle(), &m_onDisk);
 }
 
 CArchiveFile::~CArchiveFile() = default;
+
+Result<std::shared_ptr<QFile>> CArchiveFile::GetFile()
+{
+    const std::lock_guard lock(m_lock);
+    if (m_file)
+        return m_file;
+    auto file = OpenFile(m_path);
+    if (!file)
+        return tl::unexpected(file.error());
+    struct stat now { };
+    if (fstat((*file)->handle(), &now) != 0 || now.st_dev != m_onDisk.st_dev || now.st_ino != m_onDisk.st_ino
+        || now.st_size != m_onDisk.st_size || ToFileTime(now.st_mtim) != ToFileTime(m_onDisk.st_mtim))
+        return Failure("another archive has taken its place", ESTALE);
+    return m_file = std::move(*file);
+}
+
+void CArchiveFile::LetGoOfFile()
+{
+    decltype(m_idle) idle; // let go after the lock
+    std::shared_ptr<QFile> file;
+    const std::lock_guard lock(m_lock);
+    if (m_path.isEmpty() || !m_lent.empty() || m_pass == Pass::Runs)
+        return;
+    idle.swap(m_idle);
+    file.swap(m_file);
+}
 
 // ---- the tree
 
@@ -106,10 +145,6 @@ Result<> CArchiveFile::Load()
             GiveBack(m_loaded ? std::move(*handle) : nullptr);
         if (!m_loaded)
             return;
-        struct stat archive { };
-        fstat(m_file->handle(), &archive);
-        m_device = ~uint64_t(archive.st_ino); // never that of a disk
-        m_modified = ToFileTime(archive.st_mtim);
         m_nodes.reserve(members.size() + 1);
         m_byName.reserve(qsizetype(members.size()));
         for (size_t i = 0; i < members.size(); ++i)
@@ -127,9 +162,9 @@ int CArchiveFile::AddNode(int parent, const QString& name, FileKind kind)
     added.parent = parent;
     added.info.kind = kind;
     added.info.isReadOnly = kind == FileKind::File; // no editor can write into it
-    added.info.device = m_device;
+    added.info.device = ~uint64_t(m_onDisk.st_ino); // never that of a disk
     added.info.inode = uint64_t(node);
-    added.info.modified = m_modified;
+    added.info.modified = ToFileTime(m_onDisk.st_mtim);
     m_nodes[size_t(parent)].children.push_back(node);
     m_byName.insert({parent, name}, node);
     return node;
@@ -191,6 +226,15 @@ int CArchiveFile::Find(const QString& path) const
 
 // ---- reading
 
+Result<> CArchiveFile::Open(CArchiveHandle& handle)
+{
+    const auto file = GetFile();
+    if (!file)
+        return tl::unexpected(file.error());
+    const int result = handle.Open((*file)->handle());
+    return result == PlugInOk ? Result<>() : tl::unexpected(ExplainArchiveError(result));
+}
+
 Result<CArchiveFile::Handle> CArchiveFile::TakeHandle()
 {
     const int priority = GetPriority(); // people don't wait for a helper of the background
@@ -207,9 +251,9 @@ Result<CArchiveFile::Handle> CArchiveFile::TakeHandle()
     if (handle)
         return handle;
     handle = std::make_unique<CArchiveHandle>();
-    if (const int result = handle->Open(m_file->handle()); result != PlugInOk) {
+    if (const auto opened = Open(*handle); !opened) {
         GiveBack(nullptr);
-        return tl::unexpected(ExplainArchiveError(result));
+        return tl::unexpected(opened.error());
     }
     return handle;
 }
@@ -302,18 +346,20 @@ Result<> CArchiveFile::ReadThrough(int node, const QString& password, const ICon
         return whole ? orv::ReadThrough(**whole, take) : tl::unexpected(whole.error());
     }
 
+    CArchiveHandle handle;
+    if (auto opened = Open(handle); !opened)
+        return opened;
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0)
         return Failure("no pipe for what an archive holds", errno);
     QFile out;
     CPassedFile in(ends[1]);
+    fcntl(in.Get(), F_SETFL, O_NONBLOCK); // the helper tells that it waits for us
     if (!out.open(ends[0], QIODevice::ReadOnly | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle))
         return Failure("no pipe for what an archive holds", EMFILE);
-    CArchiveHandle handle;
-    int result = handle.Open(m_file->handle());
+    int result = PlugInOk;
     std::thread extraction([&] {
-        if (result == PlugInOk)
-            result = handle.Extract(file.members.front(), password, in.Get());
+        result = handle.Extract(file.members.front(), password, in.Get());
         in = {};
     });
     const Result<> copied = orv::ReadThrough(out, take);
@@ -324,14 +370,32 @@ Result<> CArchiveFile::ReadThrough(int node, const QString& password, const ICon
 
 bool CArchiveFile::IsRightPassword(const QString& password)
 {
-    if (m_smallestSecret < 0 || GetNode(m_smallestSecret).info.size <= MostInMemory)
-        return m_smallestSecret < 0 || Extract(m_smallestSecret, password, {}); // what was read before proves nothing
-    bool hasBegun = false;                                                      // a film: its beginning will do
-    static_cast<void>(ReadThrough(m_smallestSecret, password, [&hasBegun](QByteArrayView) {
-        hasBegun = true;
-        return Result<>(Failure("that is enough", ECANCELED));
-    }));
-    return hasBegun;
+    if (m_smallestSecret < 0)
+        return true;
+    {
+        const std::lock_guard lock(m_lock);
+        if (m_password)
+            return *m_password == password;
+    }
+    if (!Opens(password))
+        return false;
+    const std::lock_guard lock(m_lock);
+    m_password = password;
+    return true;
+}
+
+// Of the old encryption, one wrong password in 256 opens a member, too, and gives nonsense; its checksum tells that at
+// the end. A film that begins like one needn't be read so far.
+bool CArchiveFile::Opens(const QString& password)
+{
+    if (GetNode(m_smallestSecret).info.size <= MostInMemory)
+        return Extract(m_smallestSecret, password, {}).has_value(); // what was read before proves nothing
+    bool isFirst = true, isKnown = false;
+    const auto read = ReadThrough(m_smallestSecret, password, [&](QByteArrayView bytes) {
+        isKnown = std::exchange(isFirst, false) && BeginsLikeALargeFile(bytes);
+        return isKnown ? Result<>(Failure("that is enough", ECANCELED)) : Result<>();
+    });
+    return isKnown || read;
 }
 
 // ---- archives that are read in one go
@@ -366,10 +430,9 @@ void CArchiveFile::RunPass(const std::stop_token& quit)
 {
     const auto unpack = [&] {
         CArchiveHandle handle;
-        const int result = handle.Open(m_file->handle());
-        return result != PlugInOk
-            ? result
-            : handle.ExtractAll(m_offsets, m_unpacked->handle(), [&](int, int) { return !quit.stop_requested(); });
+        return Open(handle)
+            ? handle.ExtractAll(m_offsets, m_unpacked->handle(), [&](int, int) { return !quit.stop_requested(); })
+            : int(PlugInDamaged);
     };
     if (unpack() == CodecLease::Crashed) // its helper may have been killed
         unpack();

@@ -9,10 +9,13 @@
 
 #include <QHash>
 
+#include <sys/stat.h>
+
 #include <atomic>
 #include <condition_variable>
 #include <list>
 #include <mutex>
+#include <optional>
 #include <set>
 #include <thread>
 
@@ -20,8 +23,9 @@ namespace orv {
 
 class CArchiveFile {
 public:
-    // `isSecret`: what it holds never gets on a disk in the clear.
-    CArchiveFile(std::shared_ptr<QFile> file, bool isSecret);
+    // `isSecret`: what it holds never gets on a disk in the clear. `path`: where it is opened again; empty for one that
+    // lies in memory.
+    CArchiveFile(std::shared_ptr<QFile> file, bool isSecret, const QString& path = {});
     ~CArchiveFile();
 
     Result<> Load(); // once, by whoever comes first; what can be read of a damaged one counts
@@ -46,7 +50,9 @@ public:
     Result<> ReadThrough(int node, const QString& password, const IContainedFiles::Take& take);
     [[nodiscard]] bool IsRightPassword(const QString& password);
 
-    [[nodiscard]] QFile& GetFile() const { return *m_file; }
+    Result<std::shared_ptr<QFile>> GetFile(); // fails when another one has taken its place meanwhile
+    Result<> Open(CArchiveHandle& handle);
+    void LetGoOfFile(); // while nobody reads; so its drive can be taken out. Its tree stays
     [[nodiscard]] bool WasUnpacked() const { return m_wasUnpacked; } // as a whole, which took its time
 
 private:
@@ -59,16 +65,16 @@ private:
     Result<std::unique_ptr<QFile>> Extract(int node, const QString& password, const PlugInProgress& progress);
     std::unique_ptr<QFile> FindRecent(int node);
     Result<std::unique_ptr<QFile>> ReadFromPass(int node, const PlugInProgress& progress);
+    bool Opens(const QString& password);
     bool BeginPass(); // false: there is no room for all of it
     void RunPass(const std::stop_token& quit);
 
-    const std::shared_ptr<QFile> m_file;
+    const QString m_path;
     const bool m_isSecret;
+    struct stat m_onDisk { };
 
     std::once_flag m_loading; // what follows doesn't change afterwards
     Result<> m_loaded;
-    uint64_t m_device = 0; // of all its files
-    FileTime m_modified = FileTime::None;
     std::vector<Node> m_nodes;
     QHash<std::pair<int, QString>, int> m_byName;
     QHash<std::pair<int, QString>, int> m_copies; // while it loads: the last numbers of names that come again
@@ -76,7 +82,9 @@ private:
     uint32_t m_flags = 0;
     int m_smallestSecret = -1; // node
 
-    std::mutex m_lock;                          // guards what follows
+    std::mutex m_lock; // guards what follows
+    std::shared_ptr<QFile> m_file;
+    std::optional<QString> m_password;          // the right one, once it is known
     std::vector<std::pair<int, Handle>> m_idle; // with the priority of the thread that started their helper
     std::multiset<int> m_lent;                  // the priorities of those that are in use
     std::condition_variable m_givenBack;

@@ -144,11 +144,12 @@ std::shared_ptr<CArchiveFile> CArchives::FindKnown(const std::function<bool(cons
     return m_known.front().archive;
 }
 
-// An open archive keeps its drive from being taken out, and has a helper and much memory.
+// An open archive keeps its drive from being taken out, so the file is let go at once. Its list of members isn't: the
+// next click wants it.
 void CArchives::LetGoOfUnused()
 {
     for (;;) {
-        std::this_thread::sleep_for(5s);
+        std::this_thread::sleep_for(1s);
         std::list<Known> dropped; // let go after the lock
         const std::lock_guard lock(m_lock);
         const auto now = Clock::now();
@@ -159,6 +160,8 @@ void CArchives::LetGoOfUnused()
             // Perhaps only the helper was killed: then it opens the next time.
             else if (now - here->lastUse > (here->hasFailed ? 5s : here->archive->WasUnpacked() ? 10min : 1min))
                 dropped.splice(dropped.end(), m_known, here);
+            else if (now - here->lastUse > 1s)
+                here->archive->LetGoOfFile();
         }
         if (m_known.empty()) {
             m_isWatched = false;
@@ -188,7 +191,8 @@ Result<std::shared_ptr<CArchiveFile>> CArchives::OpenOnDisk(const QString& path)
         auto file = OpenFile(path);
         if (!file)
             return tl::unexpected(file.error());
-        archive = Remember(path, std::make_shared<CArchiveFile>(std::move(*file), IsSecret(path)), *info, nullptr);
+        archive
+            = Remember(path, std::make_shared<CArchiveFile>(std::move(*file), IsSecret(path), path), *info, nullptr);
     }
     return Load(std::move(archive));
 }
@@ -481,8 +485,8 @@ Result<> CArchives::Write(const std::shared_ptr<CArchiveFile>& old, std::span<co
     const QString& password, int target, const Progress& progress)
 {
     CArchiveHandle handle;
-    if (const int opened = old ? handle.Open(old->GetFile().handle()) : int(PlugInOk); opened != PlugInOk)
-        return tl::unexpected(ExplainArchiveError(opened));
+    if (auto opened = old ? old->Open(handle) : Result<>(); !opened)
+        return opened;
     CChangeList list(handle, old.get(), !password.isEmpty());
     for (const ContainedChange& change : changes) {
         if (auto noted = list.Note(change); !noted)
@@ -528,7 +532,8 @@ Result<> CArchives::Apply(const QString& archive, std::span<const ContainedChang
     const QString holder = FindArchiveOf(archive);
     if (holder.isEmpty() || !CanWriteFormat(holder))
         return Failure("it lies in an archive that can't be changed", ENOTSUP);
-    auto file = MakeNamelessFile(uint64_t(place->archive->GetFile().size()), IsSecret(archive));
+    const auto old = place->archive->GetFile();
+    auto file = old ? MakeNamelessFile(uint64_t((*old)->size()), IsSecret(archive)) : tl::unexpected(old.error());
     if (!file)
         return tl::unexpected(file.error());
     if (auto written = Write(place->archive, changes, password, (*file)->handle(), progress); !written)

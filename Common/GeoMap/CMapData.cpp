@@ -98,6 +98,16 @@ QString CMapData::GetText(uint32_t text) const
     return QString::fromUtf8(reinterpret_cast<const char*>(&m_sections[Texts][text]));
 }
 
+uint32_t CMapData::FindText(const QString& text) const
+{
+    const auto all = m_sections[Texts];
+    const std::string wanted = '\0' + text.toStdString() + '\0';
+    if (text.isEmpty())
+        return 0;
+    const auto found = std::string_view(reinterpret_cast<const char*>(all.data()), all.size()).find(wanted);
+    return found == std::string_view::npos ? 0 : static_cast<uint32_t>(found + 1);
+}
+
 void CMapData::ForEachPlace(const QRectF& box, const std::function<bool(const MapPlace&)>& visit) const
 {
     const auto cellOf = [](double pixel) { return static_cast<int>(std::floor(pixel / (1 << s_cellShift))); };

@@ -59,9 +59,11 @@ public:
     [[nodiscard]] std::span<const MapPoint> GetPoints(const MapLine& line) const;
     [[nodiscard]] std::span<const MapBox> GetBoxes(const MapLine& line) const;
 
+    [[nodiscard]] std::span<const MapCountry> GetCountries() const { return Read<MapCountry>(Countries); }
     [[nodiscard]] const MapCountry& GetCountry(int country) const;
     [[nodiscard]] QString GetStateName(int state) const; // 0: none
     [[nodiscard]] QString GetText(uint32_t text) const;
+    [[nodiscard]] uint32_t FindText(const QString& text) const; // 0: there is none; equal ones have one number
 
     // Those of the cells that the box touches, which may reach across the date line. Within a cell the ones that are
     // named first come first, and `visit` answers whether it wants more of it.

@@ -8,6 +8,7 @@
 namespace {
 
 constexpr double s_farthestCityKm = 50, s_farthestPartKm = 1;
+constexpr double s_farthestTripKm = 100; // from the city whose name a picture has
 
 // How often a line to the right crosses this outline.
 int CountCrossings(const CMapData& data, const MapLine& line, MapPoint at)
@@ -96,4 +97,38 @@ std::optional<PlaceNames> FindPlaceNames(const CMapData& data, const GeoPosition
     if (part)
         names.sublocation = data.GetText(part->name);
     return names;
+}
+
+bool AreFarFrom(const CMapData& data, const PlaceNames& names, const GeoPosition& position)
+{
+    const MapPoint at = ToMapPoint(position);
+    const auto countries = data.GetCountries();
+    const auto isNamed = [&](const MapCountry& country) {
+        return names.countryCode.isEmpty() ? data.GetText(country.name).compare(names.country, Qt::CaseInsensitive) == 0
+                                           : QLatin1String(country.code, strnlen(country.code, sizeof country.code))
+                                                 .compare(names.countryCode, Qt::CaseInsensitive)
+                == 0;
+    };
+    const auto named = std::ranges::find_if(countries, isNamed);
+    const int country = named == countries.end() || (names.country.isEmpty() && names.countryCode.isEmpty())
+        ? -1
+        : static_cast<int>(named - countries.begin());
+
+    // There are several towns called Paris.
+    if (const uint32_t name = data.FindText(names.city)) {
+        const double kmPerPixel = KilometresPerWorldPixel(position.latitude.GetDegrees());
+        bool isKnown = false, isNear = false;
+        data.ForEachPlace({0, 0, MapWorldSize - 1, MapWorldSize - 1}, [&](const MapPlace& place) {
+            if (place.name != name || (country >= 0 && place.country != country))
+                return true;
+            const double dx = std::remainder(static_cast<double>(place.at.x) - at.x, MapWorldSize);
+            isKnown = true;
+            isNear |= std::hypot(dx, static_cast<double>(place.at.y) - at.y) * kmPerPixel <= s_farthestTripKm;
+            return true;
+        });
+        if (isKnown)
+            return !isNear;
+    }
+    const int here = FindCountry(data, at);
+    return country >= 0 && here >= 0 && country != here;
 }

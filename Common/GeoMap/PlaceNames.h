@@ -17,3 +17,7 @@ struct PlaceNames {
 
 // Nothing out at sea. What isn't known stays empty.
 [[nodiscard]] std::optional<PlaceNames> FindPlaceNames(const CMapData& data, const GeoPosition& position);
+
+// Whether names that a picture has are those of somewhere else. What only people know, such as "Grandma's garden" or
+// "München", proves nothing.
+[[nodiscard]] bool AreFarFrom(const CMapData& data, const PlaceNames& names, const GeoPosition& position);

@@ -71,6 +71,15 @@ public:
         return std::chrono::nanoseconds(waited);
     }
 
+    // Amid reading or writing. A disk that is slow, or gone for a while, doesn't make the file a damaged one.
+    [[nodiscard]] bool WaitsForDisk() const
+    {
+        char state = 0;
+        const std::unique_ptr<FILE, decltype(&fclose)> file(
+            fopen(("/proc/" + std::to_string(pid) + "/stat").c_str(), "re"), &fclose);
+        return file && fscanf(file.get(), "%*d (%*[^)]) %c", &state) == 1 && state == 'D';
+    }
+
     // It wasn't needed any more and has ended as it should.
     [[nodiscard]] bool HasRetired()
     {
@@ -227,6 +236,10 @@ int CodecLease::Wait(CPacket& packet, const PlugInProgress& progress)
             waitBefore = m_helper->GetProcessorWait();
         } else if (Clock::now() - lastStep > m_patience
             && Clock::now() - lastStep > m_patience + m_helper->GetProcessorWait() - *waitBefore) {
+            if (m_helper->WaitsForDisk()) {
+                lastStep = Clock::now();
+                continue;
+            }
             qCWarning(s_log, "a decoder hangs");
             return Lose();
         }

@@ -1,6 +1,7 @@
 #include "Common/ArchiveFiles/CArchives.h"
 #include "Common/Utils/PathUtils.h"
 
+#include <QDir>
 #include <QTemporaryDir>
 
 #include <gmock/gmock.h>
@@ -8,7 +9,9 @@
 
 #include <cerrno>
 #include <csignal>
+#include <thread>
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 using namespace orv;
 using testing::ElementsAre;
@@ -161,6 +164,27 @@ TEST_F(Archives, FromStrangersLeadNowhereAndStayAsTheyWere)
     const QByteArray streamed = "PK\3\4\x14\0\x8\0\x8\0\0\0\x21\0"_ba + QByteArray(12, 0) + "\5\0\0\0a.txt"_ba
         + "\1\5\0\xFA\xFFhello"_ba + "PK\7\x8\x86\xA6\x10\x36\xA\0\0\0\5\0\0\0"_ba + QByteArray(30, 0);
     EXPECT_EQ(Read(Write(u"streamed.zip"_s, streamed) + u"/a.txt"_s), "hello");
+}
+
+// A drive with an open file on it can't be taken out.
+TEST_F(Archives, AreClosedAsSoonAsNobodyReads)
+{
+    const QString zip = Make(u"trip.zip"_s, {u"a.txt"_s, u"b.txt"_s});
+    EXPECT_EQ(Read(zip + u"/a.txt"_s), "a.txt");
+    const auto isOpen = [&] { // here, or in a helper
+        QStringList processes{u"self"_s};
+        processes += QString::fromUtf8(ReadWholeFile(u"/proc/self/task/%1/children"_s.arg(getpid())).value())
+                         .split(u' ', Qt::SkipEmptyParts);
+        return std::ranges::any_of(processes, [&](const QString& process) {
+            const auto files = QDir(u"/proc/%1/fd"_s.arg(process)).entryInfoList(QDir::System | QDir::Files);
+            return std::ranges::any_of(files, [&](const QFileInfo& file) { return file.symLinkTarget() == zip; });
+        });
+    };
+    EXPECT_TRUE(isOpen());
+    for (int i = 0; i < 100 && isOpen(); ++i)
+        std::this_thread::sleep_for(100ms);
+    EXPECT_FALSE(isOpen());
+    EXPECT_EQ(Read(zip + u"/b.txt"_s), "b.txt");
 }
 
 // The system does so when memory runs out.

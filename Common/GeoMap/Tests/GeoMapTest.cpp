@@ -65,6 +65,36 @@ TEST_F(BuiltInMap, KnowsThePlacesOfTheWorld)
     EXPECT_FALSE(FindPlaceNames(*m_data, At(30, -40))) << "open sea";
 }
 
+// A picture was moved on the map, and its file still has the names of the old place.
+TEST_F(BuiltInMap, TellsNamesOfSomewhereElse)
+{
+    const GeoPosition sahara = At(23.5, 2), paris = At(48.85837, 2.29448), lyon = At(45.76, 4.84),
+                      outback = At(-25, 125), mountains = At(-33.73, 150.31), sea = At(30, -40);
+    const PlaceNames france{.country = "France", .countryCode = "FRA", .state = "Île-de-France", .city = "Paris"};
+    const PlaceNames ownWords{.country = "Frankreich", .city = "Omas Garten"};
+    const struct {
+        const char* what;
+        PlaceNames names;
+        GeoPosition position;
+        bool areFar;
+    } cases[] = {
+        {"into the desert", france, sahara, true},
+        {"to another city", france, lyon, true},
+        {"out at sea", france, sea, true},
+        {"where it was", france, paris, false},
+        {"far away in one country", {.country = "Australia", .city = "Sydney"}, outback, true},
+        {"a day trip", {.country = "Australia", .city = "Sydney", .sublocation = "Three Sisters"}, mountains, false},
+        {"by the code alone", {.countryCode = "fra", .sublocation = "Camp 3"}, sahara, true},
+        {"by the country alone", {.country = "FRANCE"}, sahara, true},
+        {"a town in the same country that nobody knows", {.country = "France", .city = "Omas Garten"}, lyon, false},
+        {"another town of the same name", {.country = "United States", .city = "Paris"}, At(33.66, -95.55), false},
+        {"another language", ownWords, sahara, false},
+        {"no names", {}, sahara, false},
+    };
+    for (const auto& one : cases)
+        EXPECT_EQ(AreFarFrom(*m_data, one.names, one.position), one.areFar) << one.what;
+}
+
 // The system's list of time zones names a place and its country in each row.
 TEST_F(BuiltInMap, FindsNearlyAllCountriesOfTheTimeZones)
 {

@@ -1,5 +1,6 @@
 #include "Common/PlugIns/Worker/FileStreams.h"
 
+#include <poll.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -30,14 +31,29 @@ int64_t WriteAt(void* context, uint64_t offset, const void* from, uint64_t count
 {
     for (uint64_t done = 0; done < count;) {
         const auto* const rest = static_cast<const uint8_t*>(from) + done;
-        ssize_t written = pwrite(FileOf(context), rest, size_t(count - done), off_t(offset + done));
-        if (written < 0 && errno == ESPIPE) // who reads it wants it in order
-            written = write(FileOf(context), rest, size_t(count - done));
+        const ssize_t written = pwrite(FileOf(context), rest, size_t(count - done), off_t(offset + done));
         if (written < 0 && errno == EINTR)
             continue;
         if (written <= 0)
             return -1;
         done += uint64_t(written);
+    }
+    return int64_t(count);
+}
+
+int64_t WriteInOrder(void* context, uint64_t, const void* from, uint64_t count)
+{
+    const PipeOutput& pipe = *static_cast<PipeOutput*>(context);
+    for (uint64_t done = 0; done < count;) {
+        const ssize_t written = write(pipe.descriptor, static_cast<const uint8_t*>(from) + done, size_t(count - done));
+        if (written > 0) {
+            done += uint64_t(written);
+            continue;
+        }
+        if (written == 0 || (errno != EINTR && errno != EAGAIN) || !pipe.progress.step(pipe.progress.ctx, 0, 0))
+            return -1;
+        pollfd ready{pipe.descriptor, POLLOUT, 0};
+        poll(&ready, 1, 200);
     }
     return int64_t(count);
 }
@@ -54,6 +70,12 @@ orv_input InputOfFile(int descriptor)
 orv_output OutputToFile(int descriptor)
 {
     return {sizeof(orv_output), 0, WriteAt, ReadAt, ContextOf(descriptor)};
+}
+
+orv_output OutputToPipe(PipeOutput& pipe)
+{
+    const auto refuse = [](void*, uint64_t, void*, uint64_t) -> int64_t { return -1; };
+    return {sizeof(orv_output), 0, WriteInOrder, refuse, &pipe};
 }
 
 } // namespace orv

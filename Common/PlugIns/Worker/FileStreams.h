@@ -8,4 +8,12 @@ namespace orv {
 [[nodiscard]] orv_input InputOfFile(int descriptor);
 [[nodiscard]] orv_output OutputToFile(int descriptor);
 
+// A pipe that doesn't block. Whoever reads it may be busy for minutes, with a slow disk: `progress` hears of that,
+// since who waits for others doesn't hang.
+struct PipeOutput {
+    int descriptor;
+    const orv_progress& progress;
+};
+[[nodiscard]] orv_output OutputToPipe(PipeOutput& pipe); // in order
+
 } // namespace orv

@@ -3,6 +3,7 @@
 #include "Common/PlugIns/Worker/FileStreams.h"
 
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 namespace orv {
 
@@ -52,7 +53,10 @@ void CWorker::ExtractMember(CPacket& packet)
     const std::string password = packet.GetText();
     if (!m_archive.handle || packet.files.empty())
         return Answer(ORV_E_STATE);
-    const orv_output output = OutputToFile(packet.files.front().Get());
+    PipeOutput pipe{packet.files.front().Get(), m_progress};
+    struct stat target { };
+    const bool isPipe = fstat(pipe.descriptor, &target) == 0 && S_ISFIFO(target.st_mode);
+    const orv_output output = isPipe ? OutputToPipe(pipe) : OutputToFile(pipe.descriptor);
     Answer(m_archive.table->extract(m_archive.handle, member, password.c_str(), &output, &m_progress));
 }
 

@@ -297,7 +297,7 @@ void CEventsListCtrl::contextMenuEvent(QContextMenuEvent* event)
             if (const QDate day = ToDate(*GetDay(selected)); m_parts.days->Get(day).cover != 0)
                 covered.push_back(day);
         connect(menu->addAction(Str(169104, "&Describe this day\tF2")), &QAction::triggered, this,
-            [this, row] { BeginLabelEdit(row); });
+            [this, day = *GetDay(row)] { BeginLabelEdit(FindRow(day)); }); // a scan may have added days meanwhile
         QAction* const reset = menu->addAction(Str(169103, "&Forget the picture that was chosen for this day"));
         reset->setEnabled(!covered.empty());
         connect(reset, &QAction::triggered, this, [this, covered] { m_parts.days->ResetCovers(covered); });

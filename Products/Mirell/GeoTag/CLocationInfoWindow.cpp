@@ -36,6 +36,7 @@ CLocationInfoWindow::CLocationInfoWindow(IBrowser& browser, const CDirRefTable& 
     pictures->addWidget(Note(u"%1: %2"_s.arg(Str(22761, "Selected files"), QLocale().toString(files.GetCount()))), 1);
     Body()->addLayout(pictures);
 
+    bool isComplete = true;
     auto* const form = new CFormPage;
     for (const auto& [label, text] : {std::pair(Str(22728, "Country"), names.country),
              {Str(22729, "Country code"), names.countryCode}, {Str(22727, "State or province"), names.state},
@@ -44,7 +45,10 @@ CLocationInfoWindow::CLocationInfoWindow(IBrowser& browser, const CDirRefTable& 
         value->setTextFormat(Qt::PlainText);
         value->setTextInteractionFlags(Qt::TextSelectableByMouse);
         form->AddRow(label, value);
+        isComplete &= !text.isEmpty();
     }
+    if (!isComplete)
+        form->AddNote(Str(168360, "Where no name was found, each picture keeps"));
     Body()->addWidget(form);
     SetAction(Str(168317, "Write into the files"))->setFocus();
 }

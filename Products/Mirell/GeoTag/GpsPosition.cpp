@@ -88,16 +88,24 @@ orv::Result<> RemoveGpsPosition(const DirEntryRefCountPtr& entry)
             .toStdString());
 }
 
-orv::Result<> WritePlaceNames(const DirEntryRefCountPtr& entry, const PlaceNames& names)
+orv::Result<> WritePlaceNames(const DirEntryRefCountPtr& entry, const PlaceNames& names, const GeoPosition& position)
 {
-    std::vector<FieldEdit> edits;
-    for (const auto& [field, text] : {std::pair(MDSF_IPTC_PRIMARYLOCATIONNAME, names.country),
-             {MDSF_IPTC_PRIMARYCODELOCATION, names.countryCode}, {MDSF_IPTC_PROVICESTATE, names.state},
-             {MDSF_IPTC_CITY, names.city}, {MDSF_IPTC_SUBLOCATION, names.sublocation}})
-        if (!text.isEmpty())
-            edits.push_back({.tag = field, .text = text});
-    if (edits.empty())
+    constexpr std::pair<METADATA_TAG, QString PlaceNames::*> fields[]
+        = {{MDSF_IPTC_PRIMARYLOCATIONNAME, &PlaceNames::country},
+            {MDSF_IPTC_PRIMARYCODELOCATION, &PlaceNames::countryCode}, {MDSF_IPTC_PROVICESTATE, &PlaceNames::state},
+            {MDSF_IPTC_CITY, &PlaceNames::city}, {MDSF_IPTC_SUBLOCATION, &PlaceNames::sublocation}};
+    if (names.IsEmpty())
         return {};
+    PlaceNames old;
+    for (const auto& [field, name] : fields)
+        if (MetadataValue value; entry->GetMetadata(field, value, LoadMode::CatalogOrFile))
+            value.GetText(old.*name);
+    const auto data = CMapData::Get();
+    const bool wasElsewhere = data && AreFarFrom(*data, old, position);
+    std::vector<FieldEdit> edits;
+    for (const auto& [field, name] : fields)
+        if (!(names.*name).isEmpty() || (wasElsewhere && !(old.*name).isEmpty()))
+            edits.push_back({.tag = field, .text = names.*name});
     MarkPlaceLookup(*entry, TriState::No);
     return ApplyEdits(entry, edits);
 }

@@ -13,8 +13,9 @@
 orv::Result<> WriteGpsPosition(const DirEntryRefCountPtr& entry, const GeoPosition& position);
 orv::Result<> RemoveGpsPosition(const DirEntryRefCountPtr& entry);
 
-// What is empty stays as the file has it.
-orv::Result<> WritePlaceNames(const DirEntryRefCountPtr& entry, const PlaceNames& names);
+// Of the place at `position`. What is empty stays as the file has it, unless the file's names are of somewhere else: a
+// picture that was moved from Paris into the desert isn't in Paris any more.
+orv::Result<> WritePlaceNames(const DirEntryRefCountPtr& entry, const PlaceNames& names, const GeoPosition& position);
 
 [[nodiscard]] bool CanTakeLocation(const IDirEntry& entry); // asks no disk
 

@@ -172,16 +172,18 @@ std::optional<Answers> LookUp(QWidget* owner, const std::function<std::vector<Pl
     return {};
 }
 
-void Write(IBrowser& browser, const CDirRefTable& files, const Answers& names)
+// One place for all files, or one for each.
+void Write(
+    IBrowser& browser, const CDirRefTable& files, const Answers& names, const std::vector<GeoPosition>& positions)
 {
     const CDirRefTable reached = ForEachFile(browser.GetFrameWnd(),
         {.title = Str(168313, "Writing place names"),
             .failure = Str(168314, "Its names stay as they are"),
             .files = files,
-            .change = [&names](const DirEntryRefCountPtr& file, int index) -> orv::Result<> {
-                const auto& found = names[names.size() == 1 ? 0 : static_cast<size_t>(index)];
-                return found ? WritePlaceNames(file, *found)
-                             : orv::Failure(Str(168315, "No place was found there.").toStdString());
+            .change = [&](const DirEntryRefCountPtr& file, int index) -> orv::Result<> {
+                const size_t place = names.size() == 1 ? 0 : static_cast<size_t>(index);
+                return names[place] ? WritePlaceNames(file, *names[place], positions[place])
+                                    : orv::Failure(Str(168315, "No place was found there.").toStdString());
             },
             .explain = ExplainByMessage});
     if (const auto& tellAllWindows = BrowseHost().OnDirEntriesChanged; tellAllWindows && !reached.IsEmpty())
@@ -209,13 +211,14 @@ void ShowPlaceNames(IBrowser& browser, const CDirRefTable& files, const GeoPosit
     }
     CLocationInfoWindow window(browser, files, *answers->front());
     if (window.exec() == QDialog::Accepted)
-        Write(browser, files, *answers);
+        Write(browser, files, *answers, {position});
 }
 
 void FillInPlaceNames(IBrowser& browser, const CDirRefTable& files)
 {
     QWidget* const owner = browser.GetFrameWnd();
     CDirRefTable placed;
+    std::vector<GeoPosition> positions;
     const auto answers = LookUp(owner, [&](const Cancelled& isCancelled) {
         LoadGpsPositions(*browser.GetDataManager(), files, {});
         std::vector<PlaceQuestion> questions;
@@ -224,6 +227,7 @@ void FillInPlaceNames(IBrowser& browser, const CDirRefTable& files)
                 break;
             if (const auto position = ReadGpsPosition(*file, LoadMode::CatalogOrFile)) {
                 placed.Add(file);
+                positions.push_back(*position);
                 questions.push_back({file->GetUniqueID(), *position});
             }
         }
@@ -235,5 +239,5 @@ void FillInPlaceNames(IBrowser& browser, const CDirRefTable& files)
         MirellMessageBox(owner, Str(168316, "None of these pictures has a place on the map yet."), MessageButtons::Ok,
             MessageIcon::Information);
     else
-        Write(browser, placed, *answers);
+        Write(browser, placed, *answers, positions);
 }
