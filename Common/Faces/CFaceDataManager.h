@@ -149,6 +149,7 @@ private:
             LabelMatch match;
         };
         std::vector<Rename> renames; // suggestions that have a better one
+        std::vector<std::pair<int64_t, PersonID>> learnt; // descriptors that have the name of a drawn face now
         bool namesChanged = false;   // what the file says is out of date
     };
     class CPage;
@@ -169,6 +170,7 @@ private:
         Findings& findings, const Cancelled& cancelled);
     void ReviseSuggestion(int64_t descriptorID, Findings& findings, const Cancelled& cancelled);
     bool SaveDetectedFaces(const DirEntryRefCountPtr& entry, FileTime stamp, Findings& findings);
+    void JoinDrawnFaces(int64_t assetID, Findings& findings);
     void TakeBack(const Findings& findings); // what was added for a search that came to nothing
 
     // ---- FaceRegions.cpp

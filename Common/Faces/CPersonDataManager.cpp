@@ -420,9 +420,13 @@ CDBIDSet CPersonDataManager::SetStates(const CDBIDSet& descriptorIDs, PersonID p
     const Cancelled& cancelled, ObserverHandle source)
 {
     const CDBIDSet changed = ChangeEach(descriptorIDs, cancelled, [&](int64_t descriptorID) {
-        // Since the person was asked, a search may have found somebody who looks more like it.
+        // Since the person was asked, a search may have found somebody who looks more like it, or taken the suggestion
+        // back.
         CDBRecognizedPersonRec link;
-        if (m_pCatalog->Do(Request::GetRecognizedPersonRec, descriptorID, link) && link.PERSON_ID != personID)
+        if (!m_pCatalog->Do(Request::GetRecognizedPersonRec, descriptorID, link))
+            return state != FaceAssignment::ByUser
+                || m_pCatalog->Do(Request::AssignPersonToFace, descriptorID, personID, 0.0, state);
+        if (link.PERSON_ID != personID)
             return state != FaceAssignment::ByUser || link.ISAUTO == FaceAssignment::ByUser
                 || m_pCatalog->Do(Request::RenameAFace, descriptorID, personID, 0.0, state);
         return m_pCatalog->Do(Request::SetIsAutoState, descriptorID, state);

@@ -119,6 +119,9 @@ auto CFaceDataManager::DetectFacesInFile(
         isSaved = SaveDetectedFaces(entry, stamp, findings);
     if (!isSaved)
         TakeBack(findings);
+    for (const auto& [descriptorID, personID] : findings.learnt)
+        if (!IsCancelled(cancelled))
+            PropagateLabelToNeighbours(descriptorID, personID, cancelled);
     if (result == PageResult::Unreadable && entry->Exists(true)) // its old faces stay, and it isn't tried for ever
         SetSearched(entry, stamp);
 
@@ -312,12 +315,64 @@ bool CFaceDataManager::SaveDetectedFaces(const DirEntryRefCountPtr& entry, FileT
     }
     std::vector<FaceID> deleted;
     DeleteFaces(findings.stale, deleted, changed);
+    JoinDrawnFaces(assetID, findings);
     if (findings.namesChanged || !deleted.empty() || !findings.moved.empty() || !findings.lost.empty())
         SetFacesPending(entry);
     const bool isNoted = SetSearched(entry, stamp);
     if (!changed.empty())
         m_listeners.Tell({}, &Callbacks::descriptorsChanged, changed);
     return isNoted;
+}
+
+// Who draws a face before its picture is searched sees it once afterwards: in the own frame and with the own name, which
+// others that look alike can have now.
+void CFaceDataManager::JoinDrawnFaces(int64_t assetID, Findings& findings)
+{
+    const CFaceCatalog& catalog = *GetCatalog();
+    std::vector<CDBFaceRec> faces;
+    if (!catalog.Read(Request::GetAssetFaceList, faces, assetID))
+        return;
+    std::vector<CDBFaceRec> found;
+    std::ranges::copy_if(faces, std::back_inserter(found), [](const CDBFaceRec& face) { return !face.ISMANUAL; });
+    std::erase_if(faces, [](const CDBFaceRec& face) { return !face.ISMANUAL; });
+    for (const CDBFaceRec& drawn : faces) {
+        const auto isSame = [&](const CDBFaceRec& face) {
+            return face.PAGE_NUM == drawn.PAGE_NUM && IsFrameOfFace(drawn.display, face.display);
+        };
+        const auto face = std::ranges::find_if(found, isSame);
+        if (face == found.end() || std::find_if(face + 1, found.end(), isSame) != found.end())
+            continue; // a frame around several is none of them
+        const auto person = m_people.GetPersonOfFace(0, drawn.FACE_ID);
+        CDBRecognizedPersonRec link;
+        const bool isNamed = catalog.Do(Request::GetRecognizedPersonRec, face->DESC_ID, link);
+        const bool isKnown = isNamed && link.ISAUTO == FaceAssignment::ByUser;
+        if (person && isKnown && link.PERSON_ID != person->PERSON_ID)
+            continue; // both names were given by people
+        if (person && !isKnown
+            && !(isNamed ? m_people.RenameFace(face->DESC_ID, {}, person->PERSON_ID)
+                         : m_people.AssignPersonToFace(face->DESC_ID, {}, person->PERSON_ID)))
+            continue;
+
+        CDBNewFaceRec joined; // it keeps its id: somebody may just be typing its name
+        static_cast<CDBFaceRec&>(joined) = drawn;
+        joined.ISMANUAL = false;
+        joined.DESC_ID = face->DESC_ID;
+        joined.alignment = face->alignment;
+        (void)catalog.Do(Request::GetFaceThumbnail, face->FACE_ID, joined.thumbnail); // else it is made later
+        if (!catalog.Do(Request::UpdateFaceBoxes, joined))
+            continue;
+        std::vector<FaceID> deleted;
+        std::vector<int64_t> changed;
+        DeleteFaces({face->FACE_ID}, deleted, changed);
+        if (person) {
+            if (!catalog.Do(Request::UnassignPersonFromManualFace, drawn.FACE_ID))
+                qWarning("a face that was drawn has its name twice");
+            GivePicture(person, drawn.FACE_ID);
+            findings.learnt.emplace_back(face->DESC_ID, person->PERSON_ID);
+            findings.namesChanged = true;
+        }
+        found.erase(face);
+    }
 }
 
 void CFaceDataManager::TakeBack(const Findings& findings)

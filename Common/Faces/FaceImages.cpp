@@ -230,6 +230,13 @@ bool FaceRectsOverlap(const ORVCore::CRectRelative& one, const ORVCore::CRectRel
     return width > 0 && height > 0 && smaller > 0 && width * height > Most * smaller;
 }
 
+bool IsFrameOfFace(const ORVCore::CRectRelative& frame, const ORVCore::CRectRelative& face)
+{
+    constexpr double Generous = 5; // a little more than twice as wide and as high
+    const double size = frame.width * frame.height, ofFace = face.width * face.height;
+    return FaceRectsOverlap(frame, face) && size < ofFace * Generous && ofFace < size * Generous;
+}
+
 bool FaceRectsNearlyEqual(const ORVCore::CRectRelative& one, const ORVCore::CRectRelative& other, double tolerance)
 {
     const auto isNear

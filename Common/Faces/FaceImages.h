@@ -36,6 +36,8 @@ class Image;
 
 // One lies in the other for the greater part.
 [[nodiscard]] bool FaceRectsOverlap(const ORVCore::CRectRelative& one, const ORVCore::CRectRelative& other);
+// Somebody may have drawn it around this face, and around no more than that: people draw generously.
+[[nodiscard]] bool IsFrameOfFace(const ORVCore::CRectRelative& frame, const ORVCore::CRectRelative& face);
 // The numbers agree, but for what is lost in files. A 0 only equals a 0.
 [[nodiscard]] bool FaceRectsNearlyEqual(
     const ORVCore::CRectRelative& one, const ORVCore::CRectRelative& other, double tolerance);

@@ -38,11 +38,11 @@ with Desktop(sys.argv[1]) as desktop:
     def rows(count):
         wait_for(lambda: len(program.places("FaceRow")) == count, f"{count} faces", 60)
 
-    # From name to name with Tab, from the left to the right
+    # From name to name with Tab, from the left to the right. The list that offers "Berta" closes again.
     program.keys("shift+f", "shift+n")
     rows(3)
     program.keys("shift+n")
-    for name, end in ("Anna Berg", "Tab"), ("Berta", "Tab"), ("Cleo", "Return"):
+    for name, end in ("Anna Berg", "Tab"), ("Berta", "Tab"), ("Beata", "Return"):
         program.type(name)
         program.keys(end)
 
@@ -75,5 +75,5 @@ with Desktop(sys.argv[1]) as desktop:
     program.find("1280 × 1920, 24 bit, JPG")
     program.wait_idle()
     program.menu("Tools", "Faces", "Write the names into the files")
-    wait_for(lambda: names_in(folder / "Second.jpg") == ["Berta", "Cleo"], "the names in the file")
+    wait_for(lambda: names_in(folder / "Second.jpg") == ["Beata", "Berta"], "the names in the file")
     program.close()

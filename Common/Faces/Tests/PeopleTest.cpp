@@ -41,6 +41,9 @@ TEST_F(PeopleTest, ANameSpreadsToFacesThatLookAlikeAndStaysWhatPeopleSaid)
     ASSERT_TRUE(persons.AssignPersonToFace(other, {}, bert, Suggested, 0.4));
     EXPECT_TRUE(persons.ConfirmFace(other, anna));
     EXPECT_EQ(GetLink(other).PERSON_ID, anna) << "who was asked for, though another suggestion came meanwhile";
+    ASSERT_TRUE(persons.UnassignFace(other));
+    EXPECT_TRUE(persons.ConfirmFace(other, anna));
+    EXPECT_EQ(GetLink(other).PERSON_ID, anna) << "also when the suggestion was taken back meanwhile";
 
     ClosePeople(); // all of it is there after a restart
     OpenPeople();

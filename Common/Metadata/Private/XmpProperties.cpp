@@ -174,14 +174,15 @@ bool AreSameFace(const FaceRegion& one, const FaceRegion& other)
         && std::abs(2 * (one.y - other.y) + one.height - other.height) < std::max(one.height, other.height);
 }
 
-// Pets, bar codes and faces that only others know stay.
+// Pets, bar codes and faces that only others know or name stay.
 void WriteForeignRegions(XmpPacket& packet, const CRegions& faces)
 {
     constexpr auto List = "Regions/mwg-rs:RegionList";
+    constexpr int Denied = 3; // says who it isn't
     QStringList formerNames;
     for (const FaceRegion& face :
         CRegions::Parse(packet.GetText(XmpPacket::Own, "regions"), CRegions::Kind::Own).regions)
-        if (!face.name.isEmpty()) // those without one were never written for others
+        if (!face.name.isEmpty() && face.state != Denied) // the others were never written for other programs
             formerNames << face.name;
     const auto pathOf = [](int item) { return u"RegionList[%1]"_s.arg(item); };
     int count = CountForeignRegions(packet);
@@ -189,7 +190,8 @@ void WriteForeignRegions(XmpPacket& packet, const CRegions& faces)
         const std::optional<FaceRegion> face = ReadForeignFace(packet, i);
         const bool isOurs = face
             && (formerNames.contains(face->name)
-                || std::ranges::any_of(faces.regions, [&](const FaceRegion& one) { return AreSameFace(one, *face); }));
+                || std::ranges::any_of(faces.regions,
+                    [&](const FaceRegion& one) { return !one.name.isEmpty() && AreSameFace(one, *face); }));
         if (isOurs) {
             packet.Remove(XmpPacket::FaceRegions, ("Regions/mwg-rs:" + pathOf(i).toLatin1()).constData());
             --count;

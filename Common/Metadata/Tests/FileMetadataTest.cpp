@@ -1,6 +1,8 @@
 #include "Common/Metadata/FileMetadata.h"
 
+#include "Common/Metadata/CRegions.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/Metadata/Private/XmpProperties.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Metadata/Tests/Samples.h"
 #include "Common/Metadata/XmpPacket.h"
@@ -397,6 +399,27 @@ TEST(FileMetadata, WhatWasSpokenStaysInsideItsPicture)
     ASSERT_TRUE(speak({}));
     EXPECT_EQ(orv::ReadWholeFile(path).value().right(500), before.right(500));
     EXPECT_FALSE(orv::ReadWholeFile(path).value().contains("FPXR"));
+}
+
+TEST(FileMetadata, AFaceThatOnlyAnotherProgramNamesKeepsItsName)
+{
+    XmpPacket packet;
+    const auto write = [&](const QString& name, const QString& former) {
+        CRegions faces{.appliedWidth = 300, .appliedHeight = 200, .regions = {{.x = 0.4, .y = 0.4, .width = 0.2, .height = 0.2}}};
+        OrvMetadata own;
+        faces.regions[0].name = former;
+        own.Set(OwnKey::Regions, faces.ToText());
+        orv::SetInXmp(packet, own);
+        faces.regions[0].name = name;
+        own = {};
+        own.Set(OwnKey::ForeignRegions, faces.ToText());
+        orv::SetInXmp(packet, own);
+        return packet.GetText(XmpPacket::FaceRegions, "Regions/mwg-rs:RegionList[1]/mwg-rs:Name");
+    };
+    ASSERT_EQ(write(u"Berta"_s, {}), u"Berta"_s);
+    EXPECT_EQ(write({}, {}), u"Berta"_s) << "nobody has a name for it here";
+    EXPECT_EQ(write(u"Anna"_s, {}), u"Anna"_s);
+    EXPECT_EQ(write({}, u"Anna"_s), QString()) << "the name was ours, and was taken away";
 }
 
 TEST(FileMetadata, LeavesAloneWhatItCannotReadOrWrite)

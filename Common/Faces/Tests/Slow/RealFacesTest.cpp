@@ -270,6 +270,41 @@ TEST_F(PicturesOfPeople, KeepANameThatWasDrawnWhereNobodyIsFound)
     }
 }
 
+TEST_F(PicturesOfPeople, AreOneFaceEachAlsoWhenSomebodyDrewItBeforeTheSearch)
+{
+    const QImage photo(SamplePath(1));
+    Save(photo, "a.jpg");
+    CFaceModels models([] {});
+    const auto found = models.Borrow()->DetectFaces(ToPage(photo), {});
+    ASSERT_TRUE(found && found->size() >= 2);
+    Start();
+    people->SetSettings({.detection = false});
+    Scan();
+    CFaceDataManager& faces = people->Faces();
+    CPersonDataManager& persons = people->Persons();
+    const auto draw = [&](ORVCore::CRectRelative box, const QString& name) {
+        const FaceID id = faces.AddManualFace(Entry("a.jpg"), box, 0, {});
+        EXPECT_TRUE(persons.AssignPersonToFace(0, id, persons.FindOrAddPerson(name)));
+        return id;
+    };
+    ORVCore::CRectRelative box = (*found)[0].box;
+    box.x -= box.width / 5;
+    box.width *= 1.4;
+    const FaceID anna = draw(box, u"Anna"_s), all = draw({0, 0, 1, 1}, u"The family"_s);
+    for (int i = 0; i < 2; ++i) { // the second search finds nothing to do
+        ASSERT_EQ(faces.DetectFacesInFile(Entry("a.jpg"), {.force = true, .onRequest = true}, {}),
+            CFaceDataManager::JobResult::Done);
+        const std::vector<CDBFaceRec> now = FacesOf("a.jpg");
+        EXPECT_EQ(now.size(), found->size() + 1);
+        EXPECT_EQ(NamesIn("a.jpg"), (std::set<std::string>{"Anna", "The family"}));
+        const auto its = std::ranges::find(now, anna, &CDBFaceRec::FACE_ID);
+        ASSERT_NE(its, now.end());
+        EXPECT_NEAR(its->display.width, box.width, 1e-6);
+        EXPECT_EQ(GetLink(its->DESC_ID).ISAUTO, FaceAssignment::ByUser) << "others may have the name, too";
+        EXPECT_TRUE(std::ranges::find(now, all, &CDBFaceRec::FACE_ID)->ISMANUAL);
+    }
+}
+
 TEST_F(PicturesOfPeople, KeepTheOnlyNameWhenTheyAreTurnedAndWhenItIsCutOff)
 {
     const QImage photo(SamplePath(1));
