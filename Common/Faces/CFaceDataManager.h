@@ -148,9 +148,9 @@ private:
             int64_t descriptorID;
             LabelMatch match;
         };
-        std::vector<Rename> renames; // suggestions that have a better one
+        std::vector<Rename> renames;                      // suggestions that have a better one
         std::vector<std::pair<int64_t, PersonID>> learnt; // descriptors that have the name of a drawn face now
-        bool namesChanged = false;   // what the file says is out of date
+        bool namesChanged = false;                        // what the file says is out of date
     };
     class CPage;
     enum class PageResult { Done, Unreadable, Cancelled };

@@ -324,8 +324,8 @@ bool CFaceDataManager::SaveDetectedFaces(const DirEntryRefCountPtr& entry, FileT
     return isNoted;
 }
 
-// Who draws a face before its picture is searched sees it once afterwards: in the own frame and with the own name, which
-// others that look alike can have now.
+// Who draws a face before its picture is searched sees it once afterwards: in the own frame and with the own name,
+// which others that look alike can have now.
 void CFaceDataManager::JoinDrawnFaces(int64_t assetID, Findings& findings)
 {
     const CFaceCatalog& catalog = *GetCatalog();

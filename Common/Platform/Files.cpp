@@ -137,10 +137,28 @@ bool IsReadOnly(const QString& path)
     return info && info->isReadOnly;
 }
 
+namespace {
+
+bool HasEntry(const QString& path)
+{
+    const qsizetype slash = path.lastIndexOf(u'/');
+    for (CFolderReader folder(path.left(std::max<qsizetype>(slash, 1))); folder.Next();)
+        if (folder.Name() == QStringView(path).sliced(slash + 1))
+            return true;
+    return false;
+}
+
+} // namespace
+
 bool IsSameFile(const QString& one, const QString& other)
 {
     const auto first = GetFileInfo(one), second = GetFileInfo(other);
-    return first && second && first->IsSameFile(*second);
+    if (!first || !second || first->IsSameFile(*second))
+        return first && second;
+    // On a card each spelling leads to the file, and some drivers then give each a number of its own. But the folder
+    // has an entry for one of them alone.
+    return first->device == second->device && first->size == second->size && first->modified == second->modified
+        && one.compare(other, Qt::CaseInsensitive) == 0 && !(HasEntry(one) && HasEntry(other));
 }
 
 bool IsFolder(const QString& path)

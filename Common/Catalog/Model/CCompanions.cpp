@@ -7,8 +7,8 @@
 bool IsOtherSpelling(const QString& path, const QString& other)
 {
     const auto first = orv::GetFileInfo(path), second = orv::GetFileInfo(other);
-    return path.compare(other, Qt::CaseInsensitive) == 0 && first && second && first->IsSameFile(*second)
-        && first->isLink == second->isLink;
+    return path.compare(other, Qt::CaseInsensitive) == 0 && first && second && first->isLink == second->isLink
+        && orv::IsSameFile(path, other);
 }
 
 CCompanions::CCompanions(

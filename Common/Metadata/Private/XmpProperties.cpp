@@ -189,9 +189,9 @@ void WriteForeignRegions(XmpPacket& packet, const CRegions& faces)
     for (int i = count; i > 0; --i) {
         const std::optional<FaceRegion> face = ReadForeignFace(packet, i);
         const bool isOurs = face
-            && (formerNames.contains(face->name)
-                || std::ranges::any_of(faces.regions,
-                    [&](const FaceRegion& one) { return !one.name.isEmpty() && AreSameFace(one, *face); }));
+            && (formerNames.contains(face->name) || std::ranges::any_of(faces.regions, [&](const FaceRegion& one) {
+                   return !one.name.isEmpty() && AreSameFace(one, *face);
+               }));
         if (isOurs) {
             packet.Remove(XmpPacket::FaceRegions, ("Regions/mwg-rs:" + pathOf(i).toLatin1()).constData());
             --count;

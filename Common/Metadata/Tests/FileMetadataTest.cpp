@@ -405,7 +405,8 @@ TEST(FileMetadata, AFaceThatOnlyAnotherProgramNamesKeepsItsName)
 {
     XmpPacket packet;
     const auto write = [&](const QString& name, const QString& former) {
-        CRegions faces{.appliedWidth = 300, .appliedHeight = 200, .regions = {{.x = 0.4, .y = 0.4, .width = 0.2, .height = 0.2}}};
+        CRegions faces{
+            .appliedWidth = 300, .appliedHeight = 200, .regions = {{.x = 0.4, .y = 0.4, .width = 0.2, .height = 0.2}}};
         OrvMetadata own;
         faces.regions[0].name = former;
         own.Set(OwnKey::Regions, faces.ToText());

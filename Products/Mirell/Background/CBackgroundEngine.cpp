@@ -321,7 +321,8 @@ void CBackgroundEngine::CancelAllTasks()
     const std::lock_guard lock(m_state->lock);
     for (auto job = m_state->jobs.begin(); job != m_state->jobs.end();) {
         const CBackgroundTask& task = *job->second.task;
-        job = task.GetType() == Type::Import || !task.CanCancel() ? std::next(job) : m_state->Cancel(job);
+        const bool canGo = task.CanCancel() || !job->second.IsAlive(); // what has failed only stands in the list
+        job = task.GetType() == Type::Import || !canGo ? std::next(job) : m_state->Cancel(job);
     }
     m_state->ListChanged();
 }

@@ -97,6 +97,22 @@ TEST_F(RunBatchTest, LetterCaseMakesNoOtherFile)
     EXPECT_EQ(Names(RunBatch(*data, job, *this)), QStringList({u"b.JPG"_s, u"b_2.jpg"_s}));
 }
 
+TEST_F(RunBatchTest, TwoNamesOfOneFileAreTwoPictures)
+{
+    std::filesystem::create_directory(Pictures("folder"));
+    WritePicture("folder/a.png", 40);
+    std::filesystem::create_hard_link(Pictures("folder/a.png"), Pictures("folder/b.png"));
+    std::filesystem::create_directory_symlink(Pictures("folder"), Pictures("way"));
+    Open();
+    const CDirRefTable chosen = Entries({"folder/a.png", "folder/b.png", "way/a.png"});
+    EXPECT_EQ(Names(RunBatch(*data, Convert(chosen), *this)), QStringList({u"a.jpg"_s, u"b.jpg"_s}));
+    BatchJob job{.pictures = chosen};
+    job.plan = [](const BatchSource& source) {
+        return std::vector{BatchOutput{.path = source.path, .changesPicture = true}};
+    };
+    EXPECT_EQ(Names(RunBatch(*data, job, *this)), QStringList({u"a.png"_s, u"b.png"_s}));
+}
+
 TEST_F(RunBatchTest, AnAnswerForAllIsAskedOnce)
 {
     for (const char* name : {"a.png", "b.png", "a.jpg", "b.jpg"})
@@ -183,6 +199,18 @@ TEST_F(RunBatchTest, PicturesBecomePagesOfOneFile)
     EXPECT_EQ(Names(report), QStringList(u"a.tif"_s));
     EXPECT_EQ(Image(report.written.value(0)).GetPageCount(), 2);
     EXPECT_EQ(report.Count(LogResult::Failed), 1);
+
+    // Not finished: the log has all of its pictures.
+    job.plan = [this, plan = job.plan](const BatchSource& source) {
+        auto outputs = plan(source);
+        outputs->front().steps = {{u"Step"_s, [this, isLast = source.index == 2](BatchPicture&, const Progress&) {
+                                       m_isCancelled = isLast;
+                                       return Result<>();
+                                   }}};
+        return outputs;
+    };
+    EXPECT_EQ(RunBatch(*data, job, *this).log.size(), 3U);
+    m_isCancelled = false;
 
     // None of its pages may be lost when it is changed.
     job = Convert(Entries({"a.tif"}), FormatId("TIFF"), OWM_REPLACE);

@@ -42,6 +42,13 @@ NameParts PartsOf(const IDirEntry& entry, const QString& name)
 
 } // namespace
 
+bool CNamePlanner::CPaths::Contains(const QString& path) const
+{
+    const auto [first, last] = m_byKey.equal_range(KeyOf(path));
+    return std::find(first, last, path) != last
+        || std::any_of(first, last, [&](const QString& known) { return orv::IsSameFile(known, path); });
+}
+
 CNamePlanner::CNamePlanner(std::vector<File> files, const CBatchFileRenameParams& params, IBatchHost& host)
     : m_extensions(params.warnExtensionChanges)
     , m_conflicts(params.resolveNamingConflicts)
@@ -129,7 +136,7 @@ void CNamePlanner::MakeUnits()
         item.unit = *unit;
         m_units[*unit].items.push_back(size_t(&item - m_items.data()));
         if (moves)
-            m_leaving.insert(item.path);
+            m_leaving.Insert(item.path);
     }
     for (const Unit& unit : m_units)
         for (const RenameStep& step : unit.stays ? std::vector<RenameStep>() : GetSteps(unit)) {
@@ -137,9 +144,9 @@ void CNamePlanner::MakeUnits()
                 return;
             if (step.from == step.to)
                 continue;
-            const QStringList owners = m_leaving.contains(step.from) ? QStringList() : FindPicturesOf(step.from);
-            if (std::ranges::all_of(owners, [this](const QString& owner) { return m_leaving.contains(owner); }))
-                m_leaving.insert(step.from); // else it stays with a picture that does
+            const QStringList owners = m_leaving.Contains(step.from) ? QStringList() : FindPicturesOf(step.from);
+            if (std::ranges::all_of(owners, [this](const QString& owner) { return m_leaving.Contains(owner); }))
+                m_leaving.Insert(step.from); // else it stays with a picture that does
         }
     // "x.jpg", "x_1.jpg", …; of ten and more "x_01.jpg"
     QHash<QString, int> wishes;
@@ -223,7 +230,7 @@ void CNamePlanner::ReadFolder(const QString& folder)
         return;
     m_readFolders.insert(folder);
     for (orv::CFolderReader reader(folder); reader.Next();)
-        if (const QString path = orv::PathCombine(folder, reader.Name()); !m_leaving.contains(path))
+        if (const QString path = orv::PathCombine(folder, reader.Name()); !m_leaving.Contains(path))
             m_taken.insert(KeyOf(path));
 }
 
@@ -239,7 +246,8 @@ bool CNamePlanner::IsTaken(const RenameStep& step, size_t unit)
 bool CNamePlanner::WouldMixCompanions(size_t unit, const std::vector<RenameStep>& steps)
 {
     const auto isOwn = [&](const QString& path) {
-        return std::ranges::any_of(steps, [&](const RenameStep& step) { return step.from == path || step.to == path; });
+        return std::ranges::any_of(steps,
+            [key = KeyOf(path)](const RenameStep& step) { return KeyOf(step.from) == key || KeyOf(step.to) == key; });
     };
     const auto isOfOther = [&](const QHash<QString, size_t>& names, const QString& path) {
         const auto found = names.constFind(KeyOf(path));
@@ -252,7 +260,7 @@ bool CNamePlanner::WouldMixCompanions(size_t unit, const std::vector<RenameStep>
             continue;
         for (const RelatedPath& file :
             FindRelatedPaths(target)) // what a picture that stays has, or one has left behind
-            if (!m_leaving.contains(file.path) && !isOwn(file.path)
+            if (!m_leaving.Contains(file.path) && !isOwn(file.path)
                 && std::ranges::find(item.related, file.path, &RelatedFile::path) == item.related.end())
                 return true;
         for (const QString& name : GetSidecarNames(target))
@@ -262,7 +270,7 @@ bool CNamePlanner::WouldMixCompanions(size_t unit, const std::vector<RenameStep>
     return std::ranges::any_of(steps, [&](const RenameStep& step) {
         const QStringList owners = FindPicturesOf(step.to);
         return isOfOther(m_sidecarNames, step.to) || std::ranges::any_of(owners, [&](const QString& owner) {
-            return !m_leaving.contains(owner) && !isOwn(owner);
+            return !m_leaving.Contains(owner) && !isOwn(owner);
         });
     });
 }
@@ -309,7 +317,7 @@ void CNamePlanner::KeepName(size_t unit, int reason)
         m_open.push_back(other);
     };
     for (const RenameStep& step : steps) {
-        m_leaving.remove(step.from);
+        m_leaving.Remove(step.from);
         m_taken.insert(KeyOf(step.from));
         evict(m_claimed, step.from);
         evict(m_sidecarNames, step.from);
@@ -359,15 +367,15 @@ RenameMoves CNamePlanner::GetMoves() const
     // A sidecar that pictures share goes with the first, or stays with one that does; the others get a copy.
     QHash<QString, QStringList> targets; // of related files
     QSet<QString> staying;
-    QSet<QString> moving;
+    CPaths moving;
     for (const Item& item : m_items)
         if (!m_units[item.unit].stays && GetTarget(item, m_units[item.unit]) != item.path)
-            moving.insert(item.path);
+            moving.Insert(item.path);
     for (const Item& item : m_items)
         for (const RelatedFile& file : item.related)
             if (file.isShared)
                 for (const QString& picture : FindPicturesOf(file.path))
-                    if (!moving.contains(picture))
+                    if (!moving.Contains(picture))
                         staying.insert(file.path);
 
     RenameMoves moves;
@@ -377,7 +385,7 @@ RenameMoves CNamePlanner::GetMoves() const
         for (const RenameStep& step : GetSteps(unit)) {
             if (step.from == step.to)
                 continue;
-            const bool isPicture = moving.contains(step.from);
+            const bool isPicture = moving.Contains(step.from);
             if (isPicture && m_items[unit.items[0]].entry->IsFolder()) {
                 moves.folders.push_back(step);
                 continue;

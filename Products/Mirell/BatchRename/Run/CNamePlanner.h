@@ -28,6 +28,16 @@ public:
     [[nodiscard]] const std::vector<BatchLogLine>& GetLog() const { return m_log; } // one for each file
 
 private:
+    // Of files that are there. On a card, each spelling leads to them.
+    class CPaths {
+    public:
+        void Insert(const QString& path) { m_byKey.insert(path.toCaseFolded(), path); }
+        void Remove(const QString& path) { m_byKey.remove(path.toCaseFolded(), path); }
+        [[nodiscard]] bool Contains(const QString& path) const;
+
+    private:
+        QMultiHash<QString, QString> m_byKey;
+    };
     struct Item : File {
         QString path, wanted; // whole paths
         std::vector<RelatedFile> related;
@@ -64,7 +74,7 @@ private:
     QHash<QString, bool> m_isWritable; // folders
 
     // Names in any letter case: pictures travel to disks that don't tell them apart.
-    QSet<QString> m_leaving; // exact paths of what may give its name to others
+    CPaths m_leaving; // what may give its name to others
     QSet<QString> m_readFolders;
     QSet<QString> m_taken;                 // paths that stay
     QHash<QString, size_t> m_claimed;      // paths that a unit gets

@@ -1,7 +1,6 @@
 #include "Products/Mirell/BatchTools/Metadata/CApplyContext.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
@@ -10,6 +9,7 @@
 #include "Common/Metadata/FieldDates.h"
 #include "Common/Metadata/FieldValues.h"
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/Sidecar.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -82,11 +82,21 @@ int64_t CCategoryFinder::Obtain(const QString& name)
     return id;
 }
 
-CApplyContext::CApplyContext(DirEntryRefCountPtr entry, const CBatchSetMetadata& settings, int number)
+CApplyContext::CApplyContext(
+    DirEntryRefCountPtr entry, const CBatchSetMetadata& settings, int number, std::optional<Values> ofFile)
     : m_entry(std::move(entry))
     , m_settings(settings)
     , m_number(number)
+    , m_ofFile(std::move(ofFile))
 {
+}
+
+auto CApplyContext::ReadFile(const DirEntryRefCountPtr& entry) -> Values
+{
+    const auto list = entry->IsFolder() ? orv::Failure("no file") : ReadFileMetadata(entry->GetPath());
+    return list ? ReadFieldValues((*list)->Split(), **list,
+               [&](METADATA_TAG field) { return &entry->GetDataManager()->GetFieldDefinition(field); })
+                : Values();
 }
 
 const CMetadataFieldDefn& CApplyContext::Definition(METADATA_TAG tag) const
@@ -102,12 +112,8 @@ MetadataValue CApplyContext::Read(METADATA_TAG tag)
         m_entry->GetMetadata(tag, value);
         return value;
     }
-    if (!m_ofFile) {
-        m_ofFile.emplace();
-        if (const auto list = m_entry->IsFolder() ? orv::Failure("no file") : ReadFileMetadata(m_entry->GetPath()))
-            m_ofFile
-                = ReadFieldValues((*list)->Split(), **list, [this](METADATA_TAG field) { return &Definition(field); });
-    }
+    if (!m_ofFile)
+        m_ofFile = ReadFile(m_entry);
     const auto found = std::ranges::find(*m_ofFile, tag, &MetadataValue::GetTag);
     return found == m_ofFile->end() ? value : *found;
 }
@@ -374,4 +380,19 @@ QStringList CApplyContext::Apply(CCategoryFinder& categories)
             problems += Str(59114, "The catalog didn't take the change.");
     problems.removeDuplicates();
     return problems;
+}
+
+void CSharedSidecars::Look(const DirEntryRefCountPtr& file)
+{
+    if (m_users.isEmpty())
+        for (const DirEntryRefCountPtr& each : m_files)
+            ++m_users[SidecarPathFor(each->GetPath())];
+    if (m_users[SidecarPathFor(file->GetPath())] > 1)
+        m_before.insert(file->GetPath(), CApplyContext::ReadFile(file));
+}
+
+std::optional<CApplyContext::Values> CSharedSidecars::Find(const DirEntryRefCountPtr& file) const
+{
+    const auto known = m_before.constFind(file->GetPath());
+    return known == m_before.cend() ? std::nullopt : std::optional(*known);
 }

@@ -5,9 +5,11 @@
 //     context.Apply(categories);       all of them
 #pragma once
 
-#include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
+#include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Products/Mirell/BatchTools/Metadata/CBatchSetMetadata.h"
+
+#include <QHash>
 
 #include <map>
 #include <mutex>
@@ -32,7 +34,12 @@ private:
 class CApplyContext {
 public:
     using CItem = CBatchSetMetadata::CItem;
-    CApplyContext(DirEntryRefCountPtr entry, const CBatchSetMetadata& settings, int number);
+    using Values = std::vector<MetadataValue>;
+    // `ofFile`: what the file counts as saying; else it is read when that is first needed.
+    CApplyContext(
+        DirEntryRefCountPtr entry, const CBatchSetMetadata& settings, int number, std::optional<Values> ofFile = {});
+
+    [[nodiscard]] static Values ReadFile(const DirEntryRefCountPtr& entry);
 
     [[nodiscard]] QString GetValueText(const CItem& item);
     // Each problem is a sentence for people; all else was done.
@@ -62,7 +69,24 @@ private:
     const DirEntryRefCountPtr m_entry;
     const CBatchSetMetadata& m_settings;
     const int m_number;
-    std::optional<std::vector<MetadataValue>> m_ofFile; // read when first needed
+    std::optional<Values> m_ofFile;
+};
+
+// What camera files that share a sidecar say before the first of them is changed. Else the second would get "* and
+// more" twice.
+class CSharedSidecars {
+public:
+    explicit CSharedSidecars(CDirRefTable files)
+        : m_files(std::move(files))
+    {
+    }
+    void Look(const DirEntryRefCountPtr& file); // at each of them, on one thread
+    [[nodiscard]] std::optional<CApplyContext::Values> Find(const DirEntryRefCountPtr& file) const;
+
+private:
+    const CDirRefTable m_files;
+    QHash<QString, int> m_users; // how many of the files each sidecar has
+    QHash<QString, CApplyContext::Values> m_before;
 };
 
 // "###" becomes the number in three digits or more, "\#" a "#".

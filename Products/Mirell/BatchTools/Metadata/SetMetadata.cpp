@@ -23,13 +23,17 @@ void SetMetadata(const BatchCall& call)
 
     std::optional<CCategoryFinder> categories;
     std::once_flag areListed; // on the first worker: the catalog may take its time
+    CSharedSidecars sidecars(files);
     const BatchReport report = ChangeFiles(owner,
         {.title = orv::Str(4226, "Setting the metadata"),
             .files = files,
-            .change = [&](const DirEntryRefCountPtr& file, int index) {
-                std::call_once(areListed, [&] { categories.emplace(data); });
-                return CApplyContext(file, settings, settings.startNumber + index).Apply(*categories);
-            }});
+            .look = [&](const DirEntryRefCountPtr& file) { sidecars.Look(file); },
+            .change =
+                [&](const DirEntryRefCountPtr& file, int index) {
+                    std::call_once(areListed, [&] { categories.emplace(data); });
+                    return CApplyContext(file, settings, settings.startNumber + index, sidecars.Find(file))
+                        .Apply(*categories);
+                }});
     call.changes = report.changes;
     call.changes.hasNewCategories = categories && categories->HasAdded();
     ShowBatchLog(owner, report, orv::Str(4207, "Batch set metadata"),

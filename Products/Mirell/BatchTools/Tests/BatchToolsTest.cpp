@@ -128,6 +128,28 @@ TEST_F(BatchTools, PatternsBecomeWhatTheFileIsToSay)
     }
 }
 
+TEST_F(BatchTools, CameraFilesThatShareASidecarGetAStarOnce)
+{
+    const QString raw = m_folder.filePath(u"pictures/b.CR2"_s), dng = m_folder.filePath(u"pictures/b.dng"_s);
+    for (const QString& path : {raw, dng})
+        ASSERT_TRUE(orv::ReplaceFile(path, "no picture"));
+    const CDirRefTable files({m_data.GetEntryForPath(raw), m_data.GetEntryForPath(dng)});
+    ASSERT_TRUE(ApplyEdits(files[0], {{.tag = MDSF_IPTC_HEADLINE, .text = u"Lake"_s}}));
+    m_settings.Find(MDSF_IPTC_HEADLINE).text = u"* in summer"_s;
+    OnWorker([&] {
+        CCategoryFinder categories(m_data);
+        CSharedSidecars sidecars(files);
+        for (const DirEntryRefCountPtr& file : files)
+            sidecars.Look(file);
+        for (const DirEntryRefCountPtr& file : files)
+            EXPECT_THAT(CApplyContext(file, m_settings, 1, sidecars.Find(file)).Apply(categories), ElementsAre());
+        return true;
+    });
+    const QByteArray sidecar = *orv::ReadWholeFile(m_folder.filePath(u"pictures/b.xmp"_s));
+    EXPECT_TRUE(sidecar.contains("Lake in summer")) << sidecar.constData();
+    EXPECT_FALSE(sidecar.contains("summer in summer"));
+}
+
 TEST_F(BatchTools, TheCatalogKeepsWhatAStarStandsFor)
 {
     m_settings.Find(MDSF_DB_KEYWORDS).text = u"Paris, night"_s;

@@ -80,9 +80,38 @@ private:
             m_plan.drives.Note(GetParentPath(source.path));
             if (!info && !m_job.pixels)
                 Log(source, LogResult::Failed, Str(41271, "The picture can't be opened."));
-            else if (!info || m_identities.insert({Identity(*info), i}).second)
+            else if (!info || IsNew(*info, source.path))
                 m_pictures.push_back(std::move(source));
         }
+    }
+
+    // One file may have several names, each of them a picture of its own, but also several ways that lead to one name.
+    bool IsNew(const FileInfo& info, const QString& path)
+    {
+        const auto [first, last] = m_identities.equal_range(Identity(info));
+        if (std::any_of(
+                first, last, [&](const auto& known) { return IsSameName(m_pictures[known.second].path, path); }))
+            return false;
+        m_identities.emplace(Identity(info), m_pictures.size());
+        return true;
+    }
+    static bool IsSameName(const QString& one, const QString& other)
+    {
+        if (one == other)
+            return true;
+        const auto real = GetRealPath(one), otherReal = GetRealPath(other);
+        return real && otherReal && *real == *otherReal;
+    }
+
+    // The picture of the job that this file is.
+    const BatchSource* FindPicture(const FileInfo& info, const QString& path) const
+    {
+        const auto [first, last] = m_identities.equal_range(Identity(info));
+        const auto named
+            = m_identities.count(Identity(info)) < 2 ? first : std::find_if(first, last, [&](const auto& known) {
+                  return IsSameName(m_pictures[known.second].path, path);
+              });
+        return first == last ? nullptr : &m_pictures[(named == last ? first : named)->second];
     }
 
     void PlanPicture(const BatchSource& source)
@@ -157,13 +186,13 @@ private:
 
         m_plan.drives.Note(GetParentPath(file.path));
         const auto there = GetFileInfo(file.path);
-        const auto picture = there ? m_identities.find(Identity(*there)) : m_identities.end();
-        const bool isOther = picture != m_identities.end() && picture->second != source.index;
-        const bool isOwn = picture != m_identities.end() && !isOther;
+        const BatchSource* const picture = there ? FindPicture(*there, file.path) : nullptr;
+        const bool isOther = picture && picture->index != source.index;
+        const bool isOwn = picture && !isOther;
         const bool isFolder = there && there->kind != FileKind::File;
         OverWriteMode mode = output.changesPicture && isOwn ? OWM_REPLACE : m_job.existing;
         // Of a pair, "a.JPG" and "a.jpg" would be made: one file on a card.
-        const bool hasTwin = !there && m_takenInAnyCase.contains(file.path.toCaseFolded());
+        const bool hasTwin = m_takenInAnyCase.contains(file.path.toCaseFolded()) && !(there && IsListed(file.path));
         if (m_taken.contains(file.path) || hasTwin || isOther || isFolder) {
             mode = OWM_RENAME;
         } else if (!FileExists(file.path)) {
@@ -188,6 +217,16 @@ private:
         }
         Take(file.path);
         return true;
+    }
+
+    // On a card, "a.JPG" is there as soon as "a.jpg" is. Only one of them has an entry in the folder.
+    bool IsListed(const QString& path)
+    {
+        const auto [listed, isNew] = m_listed.try_emplace(GetParentPath(path));
+        if (isNew)
+            for (CFolderReader reader(listed->first); reader.Next();)
+                listed->second.insert(reader.Name());
+        return listed->second.contains(GetFileNamePart(path));
     }
 
     void Take(const QString& path)
@@ -215,9 +254,10 @@ private:
     const QString m_step = Str(133117, "Preparing");
     BatchPlan m_plan;
     std::vector<BatchSource> m_pictures;
-    std::map<std::pair<uint64_t, uint64_t>, int> m_identities; // of all pictures, with their index
-    QSet<QString> m_taken, m_takenInAnyCase;                   // by files of this run
-    std::map<QString, int> m_numbers;                          // the next one to try
+    std::multimap<std::pair<uint64_t, uint64_t>, size_t> m_identities; // of all pictures, with their place above
+    QSet<QString> m_taken, m_takenInAnyCase;                           // by files of this run
+    std::map<QString, QSet<QString>> m_listed;                         // names by folder, before anything is written
+    std::map<QString, int> m_numbers;                                  // the next one to try
 };
 
 } // namespace

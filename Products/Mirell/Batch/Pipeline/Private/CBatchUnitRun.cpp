@@ -95,6 +95,7 @@ CBatchUnitRun::Outcome CBatchUnitRun::Run()
         else
             RunSource(i);
     }
+    LogRest();
     if (m_run.job.removesSources)
         RemoveSources();
     return std::move(m_outcome);
@@ -556,6 +557,21 @@ void CBatchUnitRun::LogStop(int source)
 {
     Log(source, LogResult::Skipped,
         m_run.host.IsCancelled() ? Str(41315, "Cancelled") : Str(133027, "The run ended before this file."));
+}
+
+// Of a common file that was never finished, also the pictures whose own pages were good.
+void CBatchUnitRun::LogRest()
+{
+    std::set<int> told;
+    for (const IndexedLine& line : m_outcome.log)
+        told.insert(line.picture);
+    for (int i = 0; i < int(m_unit.sources.size()); ++i)
+        if (told.contains(m_unit.sources[size_t(i)].index))
+            continue;
+        else if (m_run.host.IsCancelled())
+            LogStop(i);
+        else
+            Log(i, LogResult::Failed, Str(133121, "It isn't saved, because its file couldn't be finished."));
 }
 
 bool CBatchUnitRun::HasFailed(size_t file, const Part& part) const

@@ -74,6 +74,7 @@ private:
     void Log(int source, BatchLogLine::Result result, const QString& message, const QString& step = {},
         const QString& output = {});
     void LogStop(int source);
+    void LogRest();
     [[nodiscard]] bool HasFailed(size_t file, const Part& part) const;
     void GiveUp(size_t file, const Part& part);
     void Fail(size_t file, const Part& part, const QString& message, const QString& step = {});
