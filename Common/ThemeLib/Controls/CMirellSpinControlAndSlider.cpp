@@ -83,6 +83,8 @@ CMirellSpinControlAndSlider::CMirellSpinControlAndSlider(
     });
     connect(m_number, &QLineEdit::textEdited, this, &CMirellSpinControlAndSlider::FollowTyping);
     connect(m_number, &QLineEdit::editingFinished, this, &CMirellSpinControlAndSlider::TakeNumber);
+    // A click then begins another number, as the first one did, and the arrow keys go on from this one.
+    connect(m_number, &QLineEdit::returnPressed, this, [this] { m_slider->setFocus(); });
 }
 
 QLayout* CMirellSpinControlAndSlider::MakeArrows()
