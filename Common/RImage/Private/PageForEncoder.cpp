@@ -217,8 +217,9 @@ std::vector<MetaBlock> BlocksForEncoder(
         = list.HasKind(MetadataKind::Iptc) && (isCorrected || !holds(kIptc)) ? list.GetIptc() : IptcMetadata();
     // New pixels show the develop settings already: nobody may apply them again.
     OrvMetadata own;
-    if (list.HasKind(MetadataKind::Xmp) && list.GetOwn().FindItem(OwnKey::DevelopSettings))
-        for (const OwnKey key : {OwnKey::DevelopSettings, OwnKey::DevelopSettingsUsed, OwnKey::Snapshots})
+    const OrvMetadata before = list.HasKind(MetadataKind::Xmp) ? list.GetOwn() : OrvMetadata();
+    for (const OwnKey key : {OwnKey::DevelopSettings, OwnKey::DevelopSettingsUsed, OwnKey::Snapshots})
+        if (before.FindItem(key))
             own.Set(key, QStringList());
     const MetadataChanges changes{.exif = exif.IsEmpty() ? nullptr : &exif,
         .iptc = iptc.IsEmpty() ? nullptr : &iptc,
