@@ -285,12 +285,15 @@ QToolButton* CDevelopGroup::MakeToolButton(const QString& icon, const QString& t
 
 QToolButton* CDevelopGroup::MakeDragButton(const QString& tip, std::function<void(const DragToolEvent&)> heard)
 {
-    return MakeToolButton(u"bullseye"_s, tip, [this, heard] {
+    const auto leave = [heard] { heard({.currentRelative = {-1, -1}}); };
+    QToolButton* button = MakeToolButton(u"bullseye"_s, tip, [=, this] {
         auto tool = std::make_unique<CDragTool>();
         connect(tool.get(), &CDragTool::Reported, this, heard);
-        connect(tool.get(), &CDragTool::PointerLeft, this, [heard] { heard({.currentRelative = {-1, -1}}); });
+        connect(tool.get(), &CDragTool::PointerLeft, this, leave);
         return tool;
     });
+    connect(button, &QToolButton::toggled, this, leave); // else what it pointed at would stay marked
+    return button;
 }
 
 QComboBox* MakeChoice(const QStringList& items)
