@@ -108,9 +108,11 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
     const bool hasRecord = file->GetAssetID(LoadMode::Loaded) != 0;
     for (const CDBAssetRec& record : alike[0]) {
         const DirEntryRefCountPtr old = GetEntry(dataManager, record);
-        if (!old || old == file || (hasRecord && !HasSameContents(record, facts)))
+        // The path is the same, but the disk isn't: it was mounted where the folder had been, with copies of its files.
+        const bool isCovered = old == file && record.FOLDER_ID != file->GetFolderID(true);
+        if (!old || (old == file && !isCovered) || (hasRecord && !HasSameContents(record, facts)))
             continue;
-        if ((IsLost(*old) || HasGivenWay(record, *old, *file)) && MakeRoomAt(*file, record.ASSET_ID)
+        if ((isCovered || IsLost(*old) || HasGivenWay(record, *old, *file)) && MakeRoomAt(*file, record.ASSET_ID)
             && Move(record, *file) == Done) {
             old->ForgetRecord();
             if (hasRecord)
