@@ -21,8 +21,9 @@ const QString s_documentName = u"ActionsCategories.json"_s;
 const QString s_version = u"Version"_s, s_major = u"Major"_s, s_minor = u"Minor"_s;
 const QString s_categories = u"Categories"_s, s_actions = u"Actions"_s, s_name = u"Name"_s, s_category = u"Category"_s;
 
-constexpr std::pair<ActionCategoryType, QStringView> s_types[] = {{ActionCategoryType::General, u"General"},
-    {ActionCategoryType::Protected, u"Protected"}, {ActionCategoryType::Phantom, u"Phantom"}};
+constexpr std::pair<ActionCategoryType, QStringView> s_types[]
+    = {{ActionCategoryType::General, u"General"}, {ActionCategoryType::Protected, u"Protected"},
+        {ActionCategoryType::Phantom, u"Phantom"}, {ActionCategoryType::Error, u"Error"}};
 
 QString ToText(ActionCategoryType type)
 {
@@ -40,7 +41,7 @@ ActionCategoryType ToType(const QString& name, const QString& text)
 
 bool IsStored(ActionCategoryType type)
 {
-    return type == ActionCategoryType::General || type == ActionCategoryType::Protected;
+    return type != ActionCategoryType::Phantom; // also one of a newer program, with its actions
 }
 
 QByteArray ToDocument(const QJsonObject& categories, const QJsonObject& actions)
@@ -80,32 +81,58 @@ void CActionCategoryManager::Load()
 {
     {
         const std::lock_guard guard(m_lock);
-        const QString userFolder = m_actions.GetFolder(ActionOrigin::User);
-        const QString programFolder = m_actions.GetFolder(ActionOrigin::Program);
-        State state;
-        ReadDocument(state, PathCombine(userFolder, s_documentName), s_user);
-        ReadDocument(state, PathCombine(programFolder, s_documentName), s_program);
-        QStringList further = ListFolderFiles(programFolder, u".json"_s);
-        further.sort();
-        for (const QString& path : further)
-            if (GetFileNamePart(path).compare(s_documentName, Qt::CaseInsensitive) != 0)
-                ReadDocument(state, path, s_program);
-        state.categories.try_emplace(GetDefaultCategory(), ActionCategoryType::Phantom, s_user);
-        state.categories.try_emplace(Str(29667, "Favourites"), ActionCategoryType::Protected, s_user);
+        m_state = Read({});
+    }
+    Q_EMIT CategoriesChanged();
+}
+
+void CActionCategoryManager::Reload()
+{
+    {
+        const std::lock_guard guard(m_lock);
+        State state = Read(m_state);
+        if (state == m_state)
+            return;
         m_state = std::move(state);
     }
     Q_EMIT CategoriesChanged();
 }
 
-void CActionCategoryManager::ReadDocument(State& state, const QString& path, int origin) const
+CActionCategoryManager::State CActionCategoryManager::Read(const State& known) const
+{
+    State state;
+    for (const int origin : {s_user, s_program}) {
+        if (ReadDocument(state, PathCombine(m_actions.GetFolder(ActionOrigin(origin)), s_documentName), origin))
+            continue;
+        for (const auto& [name, category] : known.categories)
+            if (category.origins & origin)
+                state.categories.try_emplace(name, category.type).first->second.origins |= origin;
+        for (auto action = known.filed.begin(); action != known.filed.end(); ++action)
+            if (const ActionPtr there = m_actions.Find(action.key());
+                (!there || int(there->origin) == origin) && !state.filed.contains(action.key()))
+                state.filed.insert(action.key(), action.value());
+    }
+    QStringList further = ListFolderFiles(m_actions.GetFolder(ActionOrigin::Program), u".json"_s);
+    further.sort();
+    for (const QString& path : further)
+        if (GetFileNamePart(path).compare(s_documentName, Qt::CaseInsensitive) != 0)
+            (void)ReadDocument(state, path, s_program);
+    state.categories.try_emplace(GetDefaultCategory(), ActionCategoryType::Phantom, s_user);
+    state.categories.try_emplace(Str(29667, "Favourites"), ActionCategoryType::Protected, s_user);
+    return state;
+}
+
+bool CActionCategoryManager::ReadDocument(State& state, const QString& path, int origin)
 {
     const Result<QByteArray> bytes = ReadWholeFile(path);
     if (!bytes)
-        return;
+        return false;
     const QJsonObject document = FromDocument(*bytes);
-    if (!document.isEmpty())
-        return Merge(state, document, origin);
-    qCWarning(logActions) << path << "is damaged or of a newer program";
+    if (document.isEmpty())
+        qCWarning(logActions) << path << "is damaged or of a newer program";
+    else
+        Merge(state, document, origin);
+    return !document.isEmpty();
 }
 
 // What was read first stays.
@@ -167,9 +194,7 @@ Result<> CActionCategoryManager::Change(const std::function<void(State&)>& chang
 {
     {
         const std::lock_guard guard(m_lock);
-        State changed = m_state;
-        for (const int origin : {s_user, s_program}) // another computer may share the folder, or its drive was missing
-            ReadDocument(changed, PathCombine(m_actions.GetFolder(ActionOrigin(origin)), s_documentName), origin);
+        State changed = Read(m_state); // another computer may share the folder, or its drive was missing
         change(changed);
         for (const int origin : {s_user, s_program})
             if (const Result<> written = Write(changed, origin); !written)
@@ -186,17 +211,25 @@ Result<> CActionCategoryManager::Write(const State& state, int origin) const
     for (const auto& [name, category] : state.categories)
         if (category.origins & origin && IsStored(category.type))
             categories[name] = ToText(category.type);
-    for (const ActionPtr& action : m_actions.GetActions()) {
-        const auto category = state.categories.find(state.filed.value(action->GetGuid()));
-        if (int(action->origin) == origin && category != state.categories.end() && IsStored(category->second.type))
-            actions[action->GetGuid()] = QJsonObject{{s_name, action->GetName()}, {s_category, category->first}};
-    }
+    const auto file = [&](const QString& guid, const QString& name) {
+        const auto category = state.categories.find(state.filed.value(guid));
+        if (category != state.categories.end() && IsStored(category->second.type))
+            actions[guid] = QJsonObject{{s_name, name}, {s_category, category->first}};
+    };
+    for (const ActionPtr& action : m_actions.GetActions())
+        if (int(action->origin) == origin)
+            file(action->GetGuid(), action->GetName());
     const QString folder = m_actions.GetFolder(ActionOrigin(origin));
     if (const Result<> made = CreateFolders(folder); !made)
         return made;
     const QString path = PathCombine(folder, s_documentName);
-    const QByteArray document = ToDocument(categories, actions);
     const Result<QByteArray> present = ReadWholeFile(path);
+    // Of an action that is in the trash, or still on its way from another computer.
+    const QJsonObject before = FromDocument(present.value_or(QByteArray()))[s_actions].toObject();
+    for (auto action = before.begin(); action != before.end(); ++action)
+        if (!m_actions.Find(action.key()))
+            file(action.key(), action->toObject()[s_name].toString());
+    const QByteArray document = ToDocument(categories, actions);
     if (present && *present == document)
         return {};
     if (FileExists(path) && (!present || FromDocument(*present).isEmpty())) // nobody has read what it says

@@ -33,6 +33,7 @@ public:
     explicit CActionCategoryManager(CActionScriptManager& actions);
 
     void Load();                      // when the actions are known; again for another folder
+    void Reload();                    // another program may have changed the documents
     orv::Result<> LoadAndTakeAlong(); // the same for actions that have moved: what was known holds there too
 
     [[nodiscard]] QStringList GetCategoryNames() const; // sorted; letter case doesn't count in any name
@@ -64,6 +65,8 @@ private:
     struct Category {
         ActionCategoryType type = ActionCategoryType::General;
         int origins = 0; // of the documents that have it: bits of ActionOrigin
+
+        bool operator==(const Category&) const = default;
     };
     struct LessWithoutCase {
         bool operator()(const QString& a, const QString& b) const { return a.compare(b, Qt::CaseInsensitive) < 0; }
@@ -71,9 +74,14 @@ private:
     struct State {
         std::map<QString, Category, LessWithoutCase> categories;
         QHash<QString, QString> filed; // the category of an action, by its GUID
+
+        bool operator==(const State&) const = default;
     };
 
-    void ReadDocument(State& state, const QString& path, int origin) const;
+    // What the documents say. Of one that is missing or damaged, such as that of a folder whose drive is away, what was
+    // known counts on.
+    [[nodiscard]] State Read(const State& known) const;
+    [[nodiscard]] static bool ReadDocument(State& state, const QString& path, int origin);
     static void Merge(State& state, const QJsonObject& document, int origin);
     orv::Result<> Write(const State& state, int origin) const;
     // Makes the change, writes both documents and tells everybody.

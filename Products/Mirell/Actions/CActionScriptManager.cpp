@@ -1,5 +1,7 @@
 #include "Products/Mirell/Actions/CActionScriptManager.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Records/CatalogTime.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
@@ -86,6 +88,8 @@ CActionScriptManager::CActionScriptManager(IApplication& application)
 {
     application.GetGlobalOptions()->actions.OnChangedElsewhere(
         [this, port = m_port](const QString& folder) { port.Post([this, folder] { SetActionsFolderSoon(folder); }); });
+    m_pData = &application.GetDataManager();
+    m_watch.emplace(*m_pData, [this, port = m_port](const FolderChanges&) { port.Post([this] { m_rescan.start(); }); });
     StartLoading();
 }
 
@@ -96,9 +100,12 @@ CActionScriptManager::CActionScriptManager(QString userFolder, QString programFo
 {
     m_rescan.setSingleShot(true);
     m_rescan.setInterval(300); // files that are copied come one after another
-    connect(&m_rescan, &QTimer::timeout, this,
-        [this] { m_threads.Start(u"Look for actions"_s, [this](auto&) { Rescan(); }); });
-    connect(&m_watcher, &QFileSystemWatcher::directoryChanged, &m_rescan, qOverload<>(&QTimer::start));
+    connect(&m_rescan, &QTimer::timeout, this, [this] {
+        m_threads.Start(u"Look for actions"_s, [this](auto&) {
+            Rescan();
+            m_pCategories->Reload();
+        });
+    });
 }
 
 CActionScriptManager::~CActionScriptManager()
@@ -109,7 +116,7 @@ CActionScriptManager::~CActionScriptManager()
 
 void CActionScriptManager::StartLoading()
 {
-    m_threads.Start(u"Load actions"_s, [this, port = m_port](auto& quit) {
+    m_threads.Start(u"Load actions"_s, [this](auto& quit) {
         const QHash<QString, QString> shipped = InstallShippedActions(quit.GetStopToken());
         Rescan();
         m_pCategories->Load();
@@ -118,16 +125,19 @@ void CActionScriptManager::StartLoading()
         PruneOptions();
         m_isLoaded = true;
         Q_EMIT Loaded();
-        port.Post([this] { WatchFolders(); });
+        WatchFolders();
     });
 }
 
+// Also one that isn't there: its drive may come back.
 void CActionScriptManager::WatchFolders()
 {
-    if (const QStringList before = m_watcher.directories(); !before.isEmpty())
-        m_watcher.removePaths(before);
+    if (!m_watch)
+        return;
+    CDirRefTable folders;
     for (const ActionOrigin origin : {ActionOrigin::User, ActionOrigin::Program})
-        m_watcher.addPath(QFile::decodeName(ToFileBytes(GetFolder(origin)).c_str()));
+        folders.Add(m_pData->GetEntryForPath(GetFolder(origin)));
+    m_watch->WatchSoon(std::move(folders));
 }
 
 // ---- Questions
@@ -184,6 +194,13 @@ void CActionScriptManager::Rescan()
             }
         std::ranges::stable_sort(actions,
             [](const auto& a, const auto& b) { return CompareNamesLogically(a->GetName(), b->GetName()) < 0; });
+
+        // The network doesn't tell when somebody has finished copying a file.
+        constexpr int64_t minute = 60 * 10'000'000ll;
+        if (std::ranges::any_of(files, [now = int64_t(GetCurrentFileTime())](const File& file) {
+                return !file.action && now - int64_t(file.info.modified) < minute;
+            }))
+            m_port.Post([this] { QTimer::singleShot(3000, &m_rescan, qOverload<>(&QTimer::start)); });
 
         const std::lock_guard guard(m_lock);
         isChanged = actions != m_actions;
@@ -359,7 +376,7 @@ void CActionScriptManager::SwitchFolder(const QString& folder)
         m_userFolder = folder;
     }
     Rescan();
-    m_port.Post([this] { WatchFolders(); });
+    WatchFolders();
 }
 
 void CActionScriptManager::SetActionsFolder(const QString& folder)

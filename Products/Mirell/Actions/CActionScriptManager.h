@@ -11,19 +11,20 @@
 // Whatever changes files waits for the disk, and isn't called on the window's thread.
 #pragma once
 
+#include "Common/Catalog/Folders/CFolderWatch.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/Parallel.h"
 #include "Common/Threads/UiPort.h"
 #include "Common/ZozuDez/Actions/CActionScript.h"
 #include "Products/Mirell/Actions/ActionFile.h"
 
-#include <QFileSystemWatcher>
 #include <QTimer>
 
 #include <mutex>
 #include <shared_mutex>
 
 class CActionCategoryManager;
+class CDataManager;
 class IApplication;
 
 // Where an action lies. The numbers are stored, and added where something belongs to both.
@@ -109,8 +110,9 @@ private:
     Actions m_actions;
 
     std::atomic<bool> m_isLoaded = false;
-    QFileSystemWatcher m_watcher;
+    CDataManager* m_pData = nullptr; // null in tests: then nobody watches the folders
     QTimer m_rescan;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;
+    std::optional<CFolderWatch> m_watch; // last: its thread ends first
 };

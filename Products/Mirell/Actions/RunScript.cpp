@@ -69,20 +69,43 @@ BatchStep MakeColourStep(const ActionOptions& options)
         }};
 }
 
-// Layers stay layers, which no step of a batch can do. The codes tell the batch when it has to end.
-Result<> PlayOnLayers(CDataManager& dataManager, const ActionScriptPtr& script, const DirEntryRefCountPtr& entry,
-    const ActionOptions& options, uint32_t format, const BatchFileWork& work)
+// The codes of failures tell the batch when it has to end.
+Result<DocumentState> PlayOnFile(
+    const CActionScript& script, const DirEntryRefCountPtr& entry, const Progress& progress)
 {
-    auto loaded = LoadDocument(*entry, 0, {}, work.progress);
+    auto loaded = LoadDocument(*entry, 0, {}, progress);
     if (!loaded)
         return Failure(DescribeLoadFailure(entry->GetDisplayName(), loaded.error()).toStdString(), loaded.error().code);
     EditState state{.document = std::move(loaded->document)};
-    if (const Result<> played = Play(*script, state, MakeRun(*script, entry, work.progress)); !played)
-        return played;
+    if (const Result<> played = Play(script, state, MakeRun(script, entry, progress)); !played)
+        return tl::unexpected(played.error());
+    return std::move(state.document);
+}
+
+// For formats without layers. The steps after it see a picture like any other.
+BatchStep MakeLayersStep(const ActionScriptPtr& script)
+{
+    return {script->GetName(), [script](BatchPicture& picture, const Progress& progress) -> Result<> {
+                picture.pixels = {}; // as the file shows it flattened: the layers need the room
+                const Result<DocumentState> played = PlayOnFile(*script, picture.entry, progress);
+                if (!played)
+                    return tl::unexpected(played.error());
+                picture.pixels = FlattenDocument(*played, {}, progress);
+                return {};
+            }};
+}
+
+// Layers stay layers, which no step of a batch can do.
+Result<> SaveLayered(CDataManager& dataManager, const ActionScriptPtr& script, const DirEntryRefCountPtr& entry,
+    const ActionOptions& options, uint32_t format, const BatchFileWork& work)
+{
+    Result<DocumentState> played = PlayOnFile(*script, entry, work.progress);
+    if (!played)
+        return tl::unexpected(played.error());
     SaveAsParams params;
     params.mode = SaveAsMode::Silent;
     params.sourcePath = work.source;
-    params.document = std::make_shared<const DocumentState>(std::move(state.document));
+    params.document = std::make_shared<const DocumentState>(std::move(*played));
     params.targetPath = work.target;
     params.targetFormat = format;
     params.options = options.encoderOptions;
@@ -224,14 +247,18 @@ BatchJob MakeActionJob(CDataManager& dataManager, const ActionScriptPtr& script,
         output.keepsMetadata = options.keepsMetadata;
         output.keepsTime = options.keepsDate;
         output.keepsCatalogData = options.keepsCatalogData;
-        if (isLayered || output.format == s_layered) {
+        if (output.format == s_layered) {
             output.write = [=, &dataManager, entry = source.entry, format = output.format](const BatchFileWork& work) {
-                return PlayOnLayers(dataManager, script, entry, options, format, work);
+                return SaveLayered(dataManager, script, entry, options, format, work);
             };
         } else {
             output.pixelFormat = options.pixelFormat;
-            output.steps.push_back(MakeActionStep(script));
+            output.steps.push_back(isLayered ? MakeLayersStep(script) : MakeActionStep(script));
             output.copiesInSteps = 2; // what a step makes, and what it needs meanwhile
+            if (isLayered) {
+                output.pages = {0}; // the others are layers
+                output.copiesInSteps += int(layers->size());
+            }
             if (options.convertsColours)
                 output.steps.push_back(MakeColourStep(options));
         }

@@ -127,16 +127,28 @@ struct ExposureLevels {
                 .Set(Numbered("White", entry), levels.m_white)
                 .Set(Numbered("Gamma", entry), levels.m_gamma);
         };
-        if (mode == Brightness && source)
+        if (mode == Brightness && source) {
             set(All, FindClipLevels(ImageHistogram(source), tolerance, tolerance));
-        else if (mode != Manual && source)
+        } else if (mode == DarkAndLightColours && source) {
+            const auto [dark, light]
+                = FindShadowHighlightColors(source, tolerance, tolerance).value_or(ShadowHighlightColors());
+            const double most = source->Is16BitPerChannel() ? 65535 : 255;
+            const auto stretch = [&](Entry entry, int black, int white) {
+                if (black < white)
+                    set(entry, {std::floor(black / most * 255), std::floor(white / most * 255)});
+            };
+            stretch(Red, dark.red, light.red);
+            stretch(Green, dark.green, light.green);
+            stretch(Blue, dark.blue, light.blue);
+        } else if (mode != Manual && source) {
             for (size_t i = 0;
                  const ChannelLevels& levels : FindClipLevelsRGB(ImageHistogram(source), tolerance, tolerance))
                 set(std::array{Red, Green, Blue}[i++], levels);
-        else
+        } else {
             for (const Entry entry : channel == All ? std::vector{All} : std::vector{Red, Blue, Green})
                 if (const auto i = size_t(entry); i < gammas.size() && i < blacks.size() && i < whites.size())
                     set(entry, {double(blacks[i]), double(whites[i]), AsTyped(gammas[i])});
+        }
         return values;
     }
     [[nodiscard]] bool FromPage(const FilterValues& values, QSize /*picture*/)

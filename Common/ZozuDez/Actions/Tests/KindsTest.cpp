@@ -216,6 +216,28 @@ TEST(ActionKinds, GeometryFitsOtherPictures)
     }
 }
 
+// The darkest and the brightest colour become black and white, though each channel goes further elsewhere.
+TEST(ActionKinds, LevelsFollowTheDarkAndLightColours)
+{
+    QImage picture(30, 30, QImage::Format_RGB32);
+    for (int x = 0; x < 30; ++x)
+        for (int y = 0; y < 30; ++y)
+            picture.setPixelColor(x, y,
+                x < 10       ? QColor(40, 30, 20)
+                    : x < 20 ? QColor(0, 255, 100)
+                             : QColor(210, 230, 240));
+    StoredStep stored(*CreateStepFromAction(FindActionKind(u"ExposureLevels")->Create()));
+    stored.text.replace(u"<AutoMode>0<"_s, u"<AutoMode>3<"_s); // our own pages never store it
+    TestSession test;
+    test.Open(FromQImage(picture));
+    EditState played = test.session.Picture().GetState();
+    const CActionScript script(u"Test"_s, {}, {stored.Read()});
+    ASSERT_EQ(RunOnDocument(script, played, ScriptRun::For(script, false)).outcome, RunResult::Done);
+    const QImage result = ToQImage(FlattenDocument(played.document));
+    EXPECT_EQ(result.pixelColor(5, 5), QColor(Qt::black));
+    EXPECT_EQ(result.pixelColor(25, 5), QColor(Qt::white));
+}
+
 // Else only its lowest layer would change, which the others may cover.
 TEST(ActionKinds, AFileWithLayersIsOnePictureToAFilter)
 {

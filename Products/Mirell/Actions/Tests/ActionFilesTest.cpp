@@ -105,16 +105,38 @@ TEST(ActionFiles, LeaveAloneWhatTheyCannotRead)
 TEST(ActionFiles, KeepTheCategoriesThatAnotherComputerGaveThem)
 {
     Home home;
-    const QStringList guids(home.Add(u"Pale"_s));
+    const QStringList guids(home.Add(u"Pale"_s, u"Winter"_s));
     CActionScriptManager other(home.folder.filePath(u"mine"_s), home.folder.filePath(u"shipped"_s));
     other.Rescan();
     other.Categories().Load();
     ASSERT_TRUE(other.Categories().MoveActions(guids, u"Spring"_s));
+    ASSERT_TRUE(other.Categories().DeleteCategory(u"Winter"_s));
     ASSERT_TRUE(home.actions->Categories().AddCategory(u"Summer"_s));
 
     home.Start();
     EXPECT_EQ(home.CategoryOf(u"Pale"_s), u"Spring"_s);
     EXPECT_TRUE(home.actions->Categories().CategoryExists(u"Summer"_s));
+    EXPECT_FALSE(home.actions->Categories().CategoryExists(u"Winter"_s));
+}
+
+TEST(ActionFiles, KeepTheirCategoriesWhileTheyAreAway)
+{
+    Home home;
+    home.Add(u"Pale"_s, u"Spring"_s);
+    ASSERT_TRUE(RenameFile(home.PathOf(u"Pale.orva"_s), home.folder.filePath(u"Pale.orva"_s)));
+    home.Start();
+    ASSERT_TRUE(home.actions->Categories().AddCategory(u"Summer"_s));
+    ASSERT_TRUE(RenameFile(home.folder.filePath(u"Pale.orva"_s), home.PathOf(u"Pale.orva"_s)));
+    home.Start();
+    EXPECT_EQ(home.CategoryOf(u"Pale"_s), u"Spring"_s);
+
+    const QString drive = home.folder.filePath(u"mine"_s), away = home.folder.filePath(u"away"_s);
+    ASSERT_TRUE(RenameFile(drive, away));
+    home.Start(); // without its drive
+    ASSERT_TRUE(RenameFile(away, drive));
+    home.actions->Rescan();
+    home.actions->Categories().Reload();
+    EXPECT_EQ(home.CategoryOf(u"Pale"_s), u"Spring"_s);
 }
 
 TEST(ActionFiles, AFolderMovesWithItsCategoriesAndReplacesNothing)

@@ -4,6 +4,8 @@
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/RImage/Image.h"
+#include "Common/RImage/LayeredFile.h"
 #include "Common/Utils/CXMLParser.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -83,6 +85,24 @@ TEST_F(RunScriptTest, KeepsTheOriginalOfWhatItReplaces)
     EXPECT_EQ(report.written, QStringList(QString::fromStdString(Pictures("blue.jpg"))));
     EXPECT_TRUE(IsYellow("blue.jpg"));
     EXPECT_TRUE(COriginalsController::HasOriginal(QString::fromStdString(Pictures("blue.jpg"))));
+}
+
+TEST_F(RunScriptTest, ALayeredFileIsSavedAsTheOptionsSay)
+{
+    TestSession test;
+    test.Open(TestSession::MakePicture({64, 48}, FormatRGBA64));
+    test.session.Layers().AddAdjustmentLayer(CAdjustmentLayerFactory::CreateByType(AdjustmentType::Invert));
+    ASSERT_EQ(
+        SaveLayeredFile(test.session.Picture().GetState().document, QString::fromStdString(Pictures("layers.orvc"))),
+        PlugInOk);
+    ActionOptions options;
+    options.format = FormatId("PNG");
+    options.pixelFormat = FormatGray8;
+    const BatchReport report = Run(options, {"layers.orvc"});
+    ASSERT_FALSE(report.HasProblems()) << report.log[0].message.toStdString();
+    Image saved(QString::fromStdString(Pictures("layers_0.png")));
+    ASSERT_TRUE(saved.DecodeForSaving());
+    EXPECT_EQ(saved.GetDisplayDIB()->GetPixelFormat(), FormatGray8);
 }
 
 TEST_F(RunScriptTest, NeverWritesOverAnotherPictureOfTheRun)
