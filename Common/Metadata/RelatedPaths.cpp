@@ -135,6 +135,12 @@ orv::Result<> TrashPicture(const QString& picture)
     return {};
 }
 
+orv::Result<> PutFileAside(const QString& path)
+{
+    auto aside = TrashPicture(path);
+    return !aside && aside.error().code == ENOTSUP ? orv::RenameFile(path, orv::MakeUniqueFileName(path)) : aside;
+}
+
 orv::Result<> KeepInTrash(const QString& path)
 {
     const QString second = orv::MakeTemporaryPath(path);

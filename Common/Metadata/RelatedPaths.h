@@ -40,6 +40,8 @@ struct RelatedPath {
 
 // With what is its own alone. A link goes by itself.
 orv::Result<> TrashPicture(const QString& picture);
+// For one whose name another file is about to get: where there is no trash, it stays beside that under another name.
+orv::Result<> PutFileAside(const QString& path);
 
 // For a file that is about to be replaced: it stays in its place until then, and the trash has it, too. Where there is
 // no trash it gets a second name beside the first.

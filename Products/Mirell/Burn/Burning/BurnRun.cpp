@@ -1,6 +1,7 @@
 #include "Products/Mirell/Burn/Burning/BurnRun.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
@@ -98,8 +99,7 @@ private:
         static_cast<void>(orv::DeleteFile(unfinished));
         auto written = Write(plan, u"stdio:"_s + unfinished);
         if (written && orv::FileExists(m_target.image))
-            if (const auto trashed = orv::MoveToTrash(m_target.image); !trashed && trashed.error().code != ENOTSUP)
-                written = trashed;
+            written = PutFileAside(m_target.image);
         if (written)
             written = orv::RenameFile(unfinished, m_target.image, orv::IfThere::Replace);
         if (!written)

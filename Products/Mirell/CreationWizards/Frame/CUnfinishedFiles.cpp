@@ -27,8 +27,8 @@ Result<> CUnfinishedFiles::Finish()
     while (!m_files.empty()) {
         const File& file = m_files.front();
         if (FileExists(file.target))
-            if (const Result<> trashed = TrashPicture(file.target); !trashed && trashed.error().code != ENOTSUP)
-                return trashed;
+            if (const Result<> aside = PutFileAside(file.target); !aside)
+                return aside;
         if (Result<> renamed = RenameFile(file.unfinished, file.target, IfThere::Replace); !renamed)
             return renamed;
         m_files.erase(m_files.begin());

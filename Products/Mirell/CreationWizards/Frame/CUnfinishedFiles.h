@@ -21,7 +21,7 @@ public:
 
     [[nodiscard]] orv::Result<QString> Begin(const QString& target); // where to write; nothing is there yet
 
-    // What had the names goes to the trash. The person has agreed to lose it, so it may go where there is no trash.
+    // What had the names goes to the trash. Where there is none, it stays beside the new file under another name.
     [[nodiscard]] orv::Result<> Finish();
 
 private:
