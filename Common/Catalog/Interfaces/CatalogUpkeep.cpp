@@ -2,6 +2,7 @@
 #include "Common/Catalog/Interfaces/CDBAssetInterface.h"
 #include "Common/Catalog/Interfaces/CDBFolderInterface.h"
 #include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
+#include "Common/Catalog/Interfaces/FolderOfPath.h"
 #include "Common/Catalog/Interfaces/Private/CDBFolderPath.h"
 #include "Common/Catalog/Interfaces/Private/FolderPlaces.h"
 #include "Common/Catalog/Records/CatalogChange.h"
@@ -43,24 +44,29 @@ CatalogResult CDBMaintenanceInterface::AddFolderRoot(const QString& path, int64_
     return Success;
 }
 
-CatalogResult CDBMaintenanceInterface::RebindSpecialFolder(const QString& newPath, const QString& oldPath)
+CatalogResult FindFolderOfPath(CDBFolderInterface& folders, const QString& path, CDBFolderRec& folder)
 {
-    CATALOG_TRY(CheckWritable());
-    // The old path may be that of another machine: the catalog's own roots say where it lies.
-    CDBFolderInterface folders(m_core);
     CDBFolderRootList roots;
     CATALOG_TRY(folders.GetFolderRootList(roots));
     const CDBFolderRootRec* root = nullptr;
     for (const CDBFolderRootRec& each : roots)
-        if (orv::IsBelowFolder(oldPath, each.SYS_PATH) && (!root || each.SYS_PATH.size() > root->SYS_PATH.size()))
+        if (orv::IsBelowFolder(path, each.SYS_PATH) && (!root || each.SYS_PATH.size() > root->SYS_PATH.size()))
             root = &each;
     if (!root)
-        return Success;
+        return NotFound;
     bool added = false;
+    CATALOG_TRY(folders.GetFolderInfoForPath(
+        root->FOLD_RT_ID, GetStoredPathBelow(path, root->SYS_PATH), MissingFolders::StayAway, added, folder));
+    return folder.PRNT_ID == 0 ? NotFound : Success;
+}
+
+CatalogResult CDBMaintenanceInterface::RebindSpecialFolder(const QString& newPath, const QString& oldPath)
+{
+    CATALOG_TRY(CheckWritable());
+    CDBFolderInterface folders(m_core);
     CDBFolderRec old;
-    const CatalogResult found = folders.GetFolderInfoForPath(
-        root->FOLD_RT_ID, GetStoredPathBelow(oldPath, root->SYS_PATH), MissingFolders::StayAway, added, old);
-    if (found == NotFound || old.PRNT_ID == 0)
+    const CatalogResult found = FindFolderOfPath(folders, oldPath, old);
+    if (found == NotFound)
         return Success;
     CATALOG_TRY(found);
     // One may lie in the other. Then both are here, and nothing has moved.

@@ -16,7 +16,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr auto s_lastFolder = "BackupLastLocal"_L1, s_lostUnit = "BackupLostWithDrive"_L1,
-               s_restores = "BackupRestores"_L1; // "from-to from-to"
+               s_restores = "BackupRestores"_L1; // "begin-end-unit begin-end-unit"
 
 orv::RegKey Settings()
 {
@@ -74,17 +74,19 @@ void NoteRestore(const RestoreTime& time)
 {
     constexpr qsizetype most = 20;
     QStringList restores = Settings().GetString(s_restores, {}).split(u' ', Qt::SkipEmptyParts);
-    restores << QString::number(static_cast<qulonglong>(time.first)) + u'-'
-            + QString::number(static_cast<qulonglong>(time.second));
+    const auto number = [](FileTime part) { return QString::number(static_cast<qulonglong>(part)); };
+    restores << u"%1-%2-%3"_s.arg(number(time.begin), number(time.end), number(time.unit));
     Settings().SetString(s_restores, restores.last(std::min(restores.size(), most)).join(u' '));
 }
 
 std::vector<RestoreTime> GetRestores()
 {
     std::vector<RestoreTime> restores;
-    for (const QString& restore : Settings().GetString(s_restores, {}).split(u' ', Qt::SkipEmptyParts))
-        restores.emplace_back(static_cast<FileTime>(restore.section(u'-', 0, 0).toULongLong()),
-            static_cast<FileTime>(restore.section(u'-', 1, 1).toULongLong()));
+    for (const QString& restore : Settings().GetString(s_restores, {}).split(u' ', Qt::SkipEmptyParts)) {
+        const auto part
+            = [&](int number) { return static_cast<FileTime>(restore.section(u'-', number, number).toULongLong()); };
+        restores.push_back({part(0), part(1), part(2)});
+    }
     return restores;
 }
 

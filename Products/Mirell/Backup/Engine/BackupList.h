@@ -16,7 +16,10 @@ void NoteLostBackup(const QString& unitPath);
 void RemoveLostBackup();
 // What a restore has written is as the backup has it, though the disk says that it was changed since. Without this the
 // next backup would hold all of it again, and a disk that is full of them has no room for that.
-using RestoreTime = std::pair<FileTime, FileTime>; // its beginning and end
+struct RestoreTime {
+    FileTime begin{}, end{};
+    FileTime unit{}; // the date of the backup: the files are as it and those before it have them
+};
 void NoteRestore(const RestoreTime& time);
 [[nodiscard]] std::vector<RestoreTime> GetRestores();
 

@@ -24,6 +24,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <ranges>
 
 using namespace Qt::StringLiterals;
 using orv::Result;
@@ -146,14 +147,19 @@ Result<BackupSize> CBackup::LookAtFiles(const std::stop_token& stop)
         if (!asset.sourcePath.isEmpty() && !asset.isDiskAbsent)
             drives.Note(orv::GetParentPath(asset.sourcePath));
 
-    const std::vector<RestoreTime> restores = GetRestores();
-    const auto lookAtFile = [&restores](const QString& path) {
-        FileState file = LookAt(path);
-        if (std::ranges::any_of(restores, [&file](const RestoreTime& restore) {
-                return restore.first <= file.changed && file.changed <= restore.second;
+    // Only those of this series: another one may have had another state of the files.
+    std::vector<RestoreTime> restores = GetRestores();
+    std::erase_if(restores, [this](const RestoreTime& restore) {
+        return std::ranges::none_of(m_knownUnits | std::views::values, [&](const CBackupInfo& unit) {
+            return unit.rootID == m_info.rootID && SameTimeInMilliseconds(unit.date, restore.unit);
+        });
+    });
+    const auto isSame = [&restores](const QString& copy, FileState file, FileTime copied) {
+        if (std::ranges::any_of(restores, [&](const RestoreTime& restore) {
+                return restore.begin <= file.changed && file.changed <= restore.end && copied <= restore.unit;
             }))
             file.changed = FileTime::None;
-        return file;
+        return IsCopyOf(LookAt(copy), file, copied);
     };
 
     constexpr size_t fewAssets = 256;
@@ -169,27 +175,26 @@ Result<BackupSize> CBackup::LookAtFiles(const std::stop_token& stop)
         if (BackupSet::IsInUnit(asset.sourcePath))
             continue;
         const auto copy = FindCopy(asset);
-        const FileState file = asset.isDiskAbsent ? FileState() : lookAtFile(asset.sourcePath);
+        const FileState file = asset.isDiskAbsent ? FileState() : LookAt(asset.sourcePath);
         if (asset.isDiskAbsent || (file.error == ENOENT && drives.HasLost(orv::GetParentPath(asset.sourcePath)))) {
             if (!copy)
                 NoteFailure(asset.sourcePath, {Str(280001, "its disk isn't connected").toStdString()});
             continue;
         }
-        if (file.error == ENOENT)
-            continue; // the catalog will hear of it
+        if (file.error == ENOENT || file.error == ENOTDIR)
+            continue; // the catalog will hear of it, or it lies in an archive, which is a file of its own
         if (file.error != 0) {
             NoteFailure(asset.sourcePath, {{}, file.error});
             continue;
         }
         Picture picture{asset.id, asset.sourcePath, {}, file.size};
-        bool isSaved = copy && IsCopyOf(LookAt(copy->path), file, copy->date);
+        bool isSaved = copy && isSame(copy->path, file, copy->date);
         const std::vector<RelatedPath> related = FindRelatedPaths(asset.sourcePath);
         for (const RelatedPath& each : related) {
-            const FileState state = lookAtFile(each.path);
+            const FileState state = LookAt(each.path);
             picture.related << each.path;
             picture.bytes += state.size;
-            isSaved
-                = isSaved && IsCopyOf(LookAt(GetRelatedNewPath(each, asset.sourcePath, copy->path)), state, copy->date);
+            isSaved = isSaved && isSame(GetRelatedNewPath(each, asset.sourcePath, copy->path), state, copy->date);
         }
         if (isSaved && FindRelatedPaths(copy->path).size() <= related.size())
             continue;

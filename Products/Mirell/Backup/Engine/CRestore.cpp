@@ -5,6 +5,7 @@
 #include "Common/Catalog/Interfaces/CDBConnection.h"
 #include "Common/Catalog/Interfaces/CDBFolderInterface.h"
 #include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
+#include "Common/Catalog/Interfaces/FolderOfPath.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
@@ -15,6 +16,8 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Backup/Engine/BackupList.h"
 #include "Products/Mirell/Backup/Engine/BackupSet.h"
+
+#include <sys/stat.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -45,6 +48,16 @@ bool StaysInside(const QString& copy, const QString& unit)
 {
     const auto file = orv::GetRealPath(copy), folder = orv::GetRealPath(unit);
     return !file || !folder || orv::IsBelowFolder(*file, *folder); // a missing one is told as such
+}
+
+// It is as the backup has it, but maybe since a restore that was cut off: then the next backup would hold it again, as
+// NoteRestore tells. The system notes a time whenever rights are set, and these are the same.
+void CountAsRestored(const QString& path, FileTime unit)
+{
+    const std::string bytes = orv::ToFileBytes(path);
+    struct stat data = {};
+    if (stat(bytes.c_str(), &data) == 0 && orv::ToFileTime(data.st_ctim) > unit)
+        static_cast<void>(chmod(bytes.c_str(), data.st_mode & 07777));
 }
 
 bool GoesAstray(const QString& path)
@@ -207,7 +220,13 @@ QString CRestore::MoveToThisMachine(CStagedCatalog& staged)
              &Folders::desktop, &Folders::home}) // the home folder takes what the others have left
         if (!(then.*folder).isEmpty() && !(now.*folder).isEmpty() && then.*folder != now.*folder)
             moved.emplace_back(now.*folder, then.*folder);
-    if (disks.empty() && moved.empty())
+    auto& folders = *connection.Get<CDBFolderInterface>();
+    // A disk may be mounted within another one now, such as one of its own for /home or for the pictures.
+    std::vector<QString> mounts;
+    for (const orv::Volume& volume : orv::GetVolumes())
+        if (CDBFolderRec covered; !disks.empty() || Succeeded(FindFolderOfPath(folders, volume.mountPoint, covered)))
+            mounts.push_back(volume.mountPoint);
+    if (disks.empty() && moved.empty() && mounts.empty())
         return {};
 
     if (!FindTheirPlaces(disks, [this](std::vector<OldDisk>& others) { return m_host->AskForDisks(others); })) {
@@ -221,6 +240,9 @@ QString CRestore::MoveToThisMachine(CStagedCatalog& staged)
     auto& upkeep = *connection.Get<CDBMaintenanceInterface>();
     for (const OldDisk& disk : disks)
         if (!disk.newPlace.isEmpty() && !Succeeded(upkeep.RebindFolderRoot(disk.rootID, disk.newPlace)))
+            return failure;
+    for (const QString& mount : mounts)
+        if (!Succeeded(upkeep.RebindSpecialFolder(mount, mount)))
             return failure;
     for (const auto& [newPath, oldPath] : moved)
         if (!Succeeded(upkeep.RebindSpecialFolder(newPath, oldPath)))
@@ -274,6 +296,8 @@ Result<> CRestore::RestorePicture(const CBackupAsset& asset, const Unit& unit)
                                                                     : Result<QByteArray>(QByteArray());
         piece.isWanted = !sum || *sum != piece.sum;
         hasChanged = hasChanged || piece.isWanted;
+        if (!piece.isWanted)
+            CountAsRestored(piece.target, m_selected.date);
     }
     for (const Piece& piece : pieces) {
         if (!piece.isWanted)
@@ -423,8 +447,8 @@ RestoreReport CRestore::Run(IRestoreHost& host)
     }
     const FileTime begun = GetCurrentFileTime();
     m_report.failure = Work(staged);
-    if (!m_report.restored.isEmpty())
-        NoteRestore({begun, GetCurrentFileTime()});
+    if (!(m_selected.rootFlags & BackupFlag::OnlyCatalog))
+        NoteRestore({begun, GetCurrentFileTime(), m_selected.date});
     m_report.wasCancelled = m_isCancelled && !m_report.isDone;
     return m_report;
 }

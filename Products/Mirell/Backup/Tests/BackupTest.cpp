@@ -93,6 +93,9 @@ TEST_F(BackupFixture, WhatWasRestoredIsntSavedAgain)
         std::filesystem::remove(Pictures(name));
     AgreeingHost host;
     ASSERT_TRUE(CRestore(Path("restored"), first.unit).Run(host).isDone);
+    ASSERT_TRUE(orv::CopyFile(first.unit.backupPath + u"/pictures/a.jpg"_s, orv::FromFileBytes(Pictures("a.jpg")),
+        orv::IfThere::Replace)); // by a restore that was killed
+    ASSERT_TRUE(CRestore(Path("again"), first.unit).Run(host).isDone);
     const BackupReport second = BackUp(&first.unit);
     ASSERT_TRUE(second.isDone) << second.failure.toStdString();
     EXPECT_THAT(ListUnit(second.unit.backupPath), IsEmpty());

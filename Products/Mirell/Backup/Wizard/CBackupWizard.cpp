@@ -157,7 +157,7 @@ bool CBackupWizard::CheckUpdated()
     }
     return IsFolder(info->backupPath) // else its disk may not be connected, and another one would get the new one
         || MirellMessageBox(this, Str(11466, "The folder of this backup can't be found."), MessageButtons::OkCancel,
-               MessageIcon::Question, {.action = Str(280024, "Continue")})
+               MessageIcon::Question, {.action = Str(280024, "Continue"), .defaultAnswer = MessageAnswer::Cancel})
         == MessageAnswer::Ok;
 }
 
