@@ -79,7 +79,7 @@ Development CDevelopSaving::GetDevelopment() const
     const DevelopPicture& picture = m_session.GetPicture();
     const CDevelopParams untouched(picture.raw ? CDevelopParams::Defaults::Raw : CDevelopParams::Defaults::Plain);
     const QStringList snapshots = m_session.Snapshots().SaveSnapshots();
-    const bool isTakenBack = snapshots.isEmpty() && AreStoredAlike(m_session.GetParams(), untouched);
+    const bool isTakenBack = AreStoredAlike(m_session.GetParams(), untouched);
     return {.settings = isTakenBack ? QString() : SerializeDevelopParams(m_session.GetParams()),
         .snapshots = snapshots,
         .source = {picture.source, picture.raw, m_mode.GetSource().profile},
