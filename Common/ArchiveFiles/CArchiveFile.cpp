@@ -368,7 +368,7 @@ Result<> CArchiveFile::ReadThrough(int node, const QString& password, const ICon
     return !copied || result == PlugInOk ? copied : tl::unexpected(ExplainArchiveError(result));
 }
 
-bool CArchiveFile::IsRightPassword(const QString& password)
+bool CArchiveFile::IsRightPassword(const QString& password, const PlugInProgress& progress)
 {
     if (m_smallestSecret < 0)
         return true;
@@ -377,7 +377,7 @@ bool CArchiveFile::IsRightPassword(const QString& password)
         if (m_password)
             return *m_password == password;
     }
-    if (!Opens(password))
+    if (!Opens(password, progress))
         return false;
     const std::lock_guard lock(m_lock);
     m_password = password;
@@ -386,14 +386,14 @@ bool CArchiveFile::IsRightPassword(const QString& password)
 
 // Of the old encryption, one wrong password in 256 opens a member, too, and gives nonsense; its checksum tells that at
 // the end. A film that begins like one needn't be read so far.
-bool CArchiveFile::Opens(const QString& password)
+bool CArchiveFile::Opens(const QString& password, const PlugInProgress& progress)
 {
     if (GetNode(m_smallestSecret).info.size <= MostInMemory)
-        return Extract(m_smallestSecret, password, {}).has_value(); // what was read before proves nothing
+        return Extract(m_smallestSecret, password, progress).has_value(); // what was read before proves nothing
     bool isFirst = true, isKnown = false;
     const auto read = ReadThrough(m_smallestSecret, password, [&](QByteArrayView bytes) {
         isKnown = std::exchange(isFirst, false) && BeginsLikeALargeFile(bytes);
-        return isKnown ? Result<>(Failure("that is enough", ECANCELED)) : Result<>();
+        return isKnown || (progress && !progress(0, 0)) ? Result<>(Failure("that is enough", ECANCELED)) : Result<>();
     });
     return isKnown || read;
 }

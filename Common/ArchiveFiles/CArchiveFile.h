@@ -48,7 +48,7 @@ public:
     Result<std::unique_ptr<QFile>> Read(int node, const QString& password, const PlugInProgress& progress = {});
     // From the first byte to the last. Of a large one nothing is kept, neither in memory nor on a disk.
     Result<> ReadThrough(int node, const QString& password, const IContainedFiles::Take& take);
-    [[nodiscard]] bool IsRightPassword(const QString& password);
+    [[nodiscard]] bool IsRightPassword(const QString& password, const PlugInProgress& progress = {});
 
     Result<std::shared_ptr<QFile>> GetFile(); // fails when another one has taken its place meanwhile
     Result<> Open(CArchiveHandle& handle);
@@ -65,7 +65,7 @@ private:
     Result<std::unique_ptr<QFile>> Extract(int node, const QString& password, const PlugInProgress& progress);
     std::unique_ptr<QFile> FindRecent(int node);
     Result<std::unique_ptr<QFile>> ReadFromPass(int node, const PlugInProgress& progress);
-    bool Opens(const QString& password);
+    bool Opens(const QString& password, const PlugInProgress& progress);
     bool BeginPass(); // false: there is no room for all of it
     void RunPass(const std::stop_token& quit);
 

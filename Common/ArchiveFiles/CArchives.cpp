@@ -304,10 +304,10 @@ bool CArchives::NeedsPassword(const QString& archive)
     return known.isEmpty() || !place->archive->IsRightPassword(known);
 }
 
-bool CArchives::SetPassword(const QString& archive, const QString& password)
+bool CArchives::SetPassword(const QString& archive, const QString& password, const PlugInProgress& progress)
 {
     const auto place = Find(archive, LastArchive::IsEntered);
-    if (!place || !place->archive->IsRightPassword(password))
+    if (!place || !place->archive->IsRightPassword(password, progress))
         return false;
     const std::lock_guard lock(m_lock);
     m_passwords[archive] = password;

@@ -43,7 +43,9 @@ public:
 
     // Passwords live in memory, and only as long as the program.
     [[nodiscard]] bool NeedsPassword(const QString& archive); // has secrets, and none is known that opens them
-    [[nodiscard]] bool SetPassword(const QString& archive, const QString& password); // false: the wrong one
+    // False: the wrong one. A film may have to be read to its end for that.
+    [[nodiscard]] bool SetPassword(
+        const QString& archive, const QString& password, const PlugInProgress& progress = {});
     [[nodiscard]] QString GetPassword(const QString& archive);
 
     // What lies below this folder never gets on a disk in the clear, and is forgotten on the spot.

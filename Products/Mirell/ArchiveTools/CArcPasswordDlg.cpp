@@ -42,14 +42,15 @@ bool AskForArchivePassword(QWidget* owner, const QString& archive)
         if (dialog.exec() != QDialog::Accepted)
             return false;
         bool isRight = false;
-        const auto look = [&, password = dialog.GetPassword()](MP_Callbacks&) {
-            isRight = orv::CArchives::Get().SetPassword(archive, password);
+        const auto look = [&, password = dialog.GetPassword()](MP_Callbacks& progress) {
+            isRight = orv::CArchives::Get().SetPassword(
+                archive, password, [&progress](int, int) { return !progress.IsCancelled(); });
             return true;
         };
-        CMirellMarqueeProgressDialog::Run(
-            owner, {.title = dialog.windowTitle(), .text = name, .work = look, .canCancel = false});
-        if (isRight)
-            return true;
+        const auto looked
+            = CMirellMarqueeProgressDialog::Run(owner, {.title = dialog.windowTitle(), .text = name, .work = look});
+        if (isRight || looked == ORV_ProgressMarqueeResult::Cancelled)
+            return isRight;
         MirellMessageBox(owner, Str(227037, "That isn't the password of “%1”.").arg(name));
     }
 }
