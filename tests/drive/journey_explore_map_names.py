@@ -28,10 +28,12 @@ def main(build):
     with Desktop(build) as desktop:
         server.tell(desktop)
         folder = desktop.home / "Pictures" / "Trip"
-        paris, sea, plain, protected = make_pictures(folder, 4, size="300x200")
+        paris, sea, plain, protected, moved = make_pictures(folder, 5, size="300x200")
         take(paris, 48.85837, 2.29448)
         take(sea, 30, -40)
         take(protected, 48.2, 16.37)
+        take(moved, 23.5, 2)  # from Paris into the Sahara, where nothing has a name
+        subprocess.run(["exiftool", "-q", "-overwrite_original", "-IPTC:Country-PrimaryLocationName=France", "-IPTC:City=Paris", moved], check=True)
         protected.chmod(0o444)
         program = desktop.start("MirellDesk", folder)
         program.click_row(paris.name)
@@ -45,6 +47,7 @@ def main(build):
         program.keys("Escape")
         program.wait_idle()
         assert names(paris)[:4] == ["France", "FRA", "Île-de-France", "Paris"], names(paris)
+        assert names(moved) == ["Algeria", "DZA", None, None, None], names(moved)
         assert names(sea) == names(plain) == names(protected) == [None] * 5
         program.close()
         assert not server.questions

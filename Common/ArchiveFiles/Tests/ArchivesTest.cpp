@@ -2,6 +2,7 @@
 #include "Common/Utils/PathUtils.h"
 
 #include <QDir>
+#include <QProcess>
 #include <QTemporaryDir>
 
 #include <gmock/gmock.h>
@@ -130,6 +131,36 @@ TEST_F(Archives, OpenTheirSecretsWithThePasswordOnly)
     archives.ForgetBelow(m_folder.path());
     EXPECT_EQ(Read(zip + u"/diary.txt"_s), "(none)");
     EXPECT_EQ(Read(zip + u"/more.txt"_s), "(none)");
+}
+
+// Most others store no checksum beside what they encrypt.
+TEST_F(Archives, OpenTheSecretsOfOtherPrograms)
+{
+    const QByteArray text = QByteArray("many words that can be packed. ").repeated(5000);
+    Write(u"long.txt"_s, text);
+    Write(u"short.txt"_s, "short");
+    for (const auto& [name, method] : {std::pair(u"packed"_s, u"-mx5"_s), {u"stored"_s, u"-mx0"_s}})
+        for (const QString& cipher : {u"AES128"_s, u"AES192"_s, u"AES256"_s, u"ZipCrypto"_s}) {
+            const QString zip = Path(name + cipher + u".zip"_s);
+            SCOPED_TRACE(zip.toStdString());
+            if (QProcess::execute(u"7zz"_s,
+                    {u"a"_s, u"-bso0"_s, u"-bsp0"_s, method, u"-mem="_s + cipher, u"-psecret"_s, zip,
+                        Path(u"long.txt"_s), Path(u"short.txt"_s)})
+                != 0)
+                GTEST_SKIP() << "no 7zz";
+            EXPECT_FALSE(CArchives::Get().SetPassword(zip, u"another"_s));
+            ASSERT_TRUE(CArchives::Get().SetPassword(zip, u"secret"_s));
+            EXPECT_EQ(Read(zip + u"/long.txt"_s), text);
+            EXPECT_EQ(Read(zip + u"/short.txt"_s), "short");
+
+            // Bytes that somebody has changed aren't the picture.
+            QByteArray bytes = Read(zip);
+            const auto at = bytes.indexOf("long.txt") + 200;
+            bytes[at] = char(~bytes[at]);
+            const QString changed = Write(name + cipher + u"-changed.zip"_s, bytes);
+            ASSERT_TRUE(CArchives::Get().SetPassword(changed, u"secret"_s));
+            EXPECT_EQ(Read(changed + u"/long.txt"_s), "(none)");
+        }
 }
 
 TEST_F(Archives, FromStrangersLeadNowhereAndStayAsTheyWere)

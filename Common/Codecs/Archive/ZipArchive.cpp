@@ -1,6 +1,8 @@
 #include "Common/Codecs/Archive/CArchive.h"
 
 #include <iconv.h>
+#include <openssl/core_names.h>
+#include <openssl/evp.h>
 #include <sys/stat.h>
 #include <zip.h>
 #include <zlib.h>
@@ -299,6 +301,8 @@ private:
             const int64_t got = zip_fread(file.get(), block.data(), block.size());
             if (got < 0) { // a wrong password may open a member: what comes out of it is nonsense then
                 const int result = ToResult(zip_file_get_error(file.get()));
+                if (isEncrypted && done == facts.size && HasNoChecksum(facts))
+                    return IsAuthentic(member, facts, password, progress);
                 return isEncrypted && result == ORV_E_DAMAGED ? int(ORV_E_PASSWORD) : result;
             }
             if (got == 0)
@@ -308,6 +312,69 @@ private:
                 return result;
             done += uint64_t(got);
         }
+    }
+
+    // Most programs that encrypt with AES store none, as the format wants it: the bytes are authenticated. The library
+    // compares it all the same (until 1.9), and finds each such file damaged.
+    static bool HasNoChecksum(const zip_stat_t& facts)
+    {
+        return facts.valid & ZIP_STAT_CRC && facts.crc == 0 && KeyBytesOf(facts) > 0;
+    }
+
+    static size_t KeyBytesOf(const zip_stat_t& facts)
+    {
+        switch (facts.encryption_method) {
+        case ZIP_EM_AES_128:
+            return 16;
+        case ZIP_EM_AES_192:
+            return 24;
+        case ZIP_EM_AES_256:
+            return 32;
+        default:
+            return 0;
+        }
+    }
+
+    // A member lies there as salt, two bytes that the password proves, what was encrypted, and its authentication code.
+    int IsAuthentic(uint32_t member, const zip_stat_t& facts, const char* password, const orv_progress& progress)
+    {
+        constexpr size_t proof = 2, codeBytes = 10;
+        constexpr int rounds = 1000;
+        const size_t keyBytes = KeyBytesOf(facts), saltBytes = keyBytes / 2;
+        const std::unique_ptr<zip_file_t, int (*)(zip_file_t*)> file(
+            zip_fopen_index(m_archive.get(), member, ZIP_FL_COMPRESSED | ZIP_FL_ENCRYPTED), zip_fclose);
+        if (!file || facts.comp_size < saltBytes + proof + codeBytes)
+            return ORV_E_DAMAGED;
+        // Exactly what is asked for: the end would be compared, too.
+        const auto read = [&](void* to, size_t count) { return zip_fread(file.get(), to, count) == int64_t(count); };
+
+        std::vector<uint8_t> head(saltBytes + proof), keys(2 * keyBytes + proof), block(BlockSize);
+        const std::unique_ptr<EVP_MAC, void (*)(EVP_MAC*)> kind(EVP_MAC_fetch(nullptr, "HMAC", nullptr), EVP_MAC_free);
+        const std::unique_ptr<EVP_MAC_CTX, void (*)(EVP_MAC_CTX*)> code(EVP_MAC_CTX_new(kind.get()), EVP_MAC_CTX_free);
+        std::string digest = "SHA1";
+        const OSSL_PARAM parameters[]
+            = {OSSL_PARAM_construct_utf8_string(OSSL_MAC_PARAM_DIGEST, digest.data(), 0), OSSL_PARAM_construct_end()};
+        if (!read(head.data(), head.size())
+            || PKCS5_PBKDF2_HMAC_SHA1(password, int(std::strlen(password)), head.data(), int(saltBytes), rounds,
+                   int(keys.size()), keys.data())
+                != 1
+            || EVP_MAC_init(code.get(), &keys[keyBytes], keyBytes, parameters) != 1)
+            return ORV_E_FAIL;
+        for (uint64_t left = facts.comp_size - head.size() - codeBytes; left > 0;) {
+            const size_t count = size_t(std::min<uint64_t>(left, block.size()));
+            if (!read(block.data(), count) || EVP_MAC_update(code.get(), block.data(), count) != 1)
+                return ORV_E_DAMAGED;
+            if (!progress.step(progress.ctx, 0, 0))
+                return ORV_E_CANCELLED;
+            left -= count;
+        }
+        std::array<uint8_t, 20> wanted{};
+        std::array<uint8_t, codeBytes> stored{};
+        size_t count = 0;
+        return EVP_MAC_final(code.get(), wanted.data(), &count, wanted.size()) == 1 && read(stored.data(), codeBytes)
+                && std::equal(stored.begin(), stored.end(), wanted.begin())
+            ? int(ORV_OK)
+            : int(ORV_E_PASSWORD);
     }
 
     Streams m_streams;
@@ -470,7 +537,7 @@ int RewriteZip(const orv_input* old, std::span<const orv_change> changes, const 
         return streams.hasFailed ? int(ORV_E_IO) : ToResult(zip_get_error(archive.get()));
     archive.release();
     if (streams.isEmptied || (streams.end == 0 && !old))
-        return to.write_at(to.ctx, 0, EmptyArchive.data(), EmptyArchive.size()) == EmptyArchive.size() ? ORV_OK
+        return to.write_at(to.ctx, 0, EmptyArchive.data(), EmptyArchive.size()) == EmptyArchive.size() ? int(ORV_OK)
                                                                                                        : ORV_E_IO;
     return ORV_OK;
 }

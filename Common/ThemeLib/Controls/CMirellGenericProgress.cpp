@@ -6,9 +6,12 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QApplication>
 #include <QKeyEvent>
+#include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QTimer>
 #include <QVBoxLayout>
 
 class CMirellGenericProgress::Dialog : public CMirellDialog {
@@ -62,8 +65,18 @@ public:
         m_cancel->setText(state.cancelText.isEmpty() ? orv::Str(17421, "Cancel") : state.cancelText);
         m_cancel->setEnabled(!m_progress.IsCancelled());
         m_cancel->parentWidget()->setVisible(state.showsCancel);
-        if (isVisible() || !m_progress.m_isAsking) // it doesn't appear over a question of its work
+        if (isVisible() || !IsAnybodyAsking())
             setVisible(state.isShown.value_or(false));
+        else if (!m_progress.m_isAsking)
+            QTimer::singleShot(200, this, [this] { m_progress.Refresh(); });
+    }
+
+    // It doesn't appear over a question of its work, nor over one that came from elsewhere since it began: nobody could
+    // answer that any more, and we wait for the answer, too.
+    [[nodiscard]] bool IsAnybodyAsking() const
+    {
+        const QWidget* const open = QApplication::activeModalWidget();
+        return m_progress.m_isAsking || (open && open != m_openBefore && open != this);
     }
 
     void keyPressEvent(QKeyEvent* event) override
@@ -84,6 +97,7 @@ public:
 
 private:
     CMirellGenericProgress& m_progress;
+    const QPointer<QWidget> m_openBefore = QApplication::activeModalWidget();
     bool m_hasSecondBar;
     std::array<QLabel*, 2> m_texts;
     std::array<QProgressBar*, 2> m_bars;

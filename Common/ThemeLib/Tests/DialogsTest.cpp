@@ -172,6 +172,25 @@ private:
     QTimer m_timer;
 };
 
+// Its window would cover the question, and wait for the answer.
+TEST(Progress, LetsAQuestionFromElsewhereBeAnswered)
+{
+    QDialog question;
+    QTimer::singleShot(0, &question, [&question] {
+        QTimer::singleShot(600, &question, [&question] {
+            EXPECT_EQ(QApplication::activeModalWidget(), &question);
+            question.accept();
+        });
+        question.exec();
+    });
+    const auto work = [](MP_Callbacks&) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        return true;
+    };
+    CMirellMarqueeProgressDialog::Run(nullptr, {.title = u"Work"_s, .work = work, .showDelayMs = 50});
+    EXPECT_EQ(question.result(), QDialog::Accepted);
+}
+
 TEST(FileDialogs, GiveNewFilesTheirExtensionAndAskBeforeTheyReplaceOne)
 {
     const QTemporaryDir folder;

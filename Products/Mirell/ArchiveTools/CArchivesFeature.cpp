@@ -20,10 +20,14 @@
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
+#include <QApplication>
+#include <QTimer>
+
 #include <atomic>
 #include <cerrno>
 #include <cstring>
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 using orv::Str;
 
@@ -76,11 +80,18 @@ private:
             const QString archive
                 = folder->GetFolderKind() == FolderKind::Archive ? GetArchivePath(*folder) : QString();
             if (!archive.isEmpty() && orv::CArchives::Get().NeedsPassword(archive) && !quit.IsQuitRequested())
-                port.Post([this, folder, archive] {
-                    if (folder == m_host.GetSingleFolder() && AskForArchivePassword(m_host.GetFrameWnd(), archive))
-                        m_host.Refresh();
-                });
+                port.Post([this, folder, archive] { AskForPassword(folder, archive); });
         });
+    }
+
+    void AskForPassword(const DirEntryRefCountPtr& folder, const QString& archive)
+    {
+        if (folder != m_host.GetSingleFolder())
+            return;
+        if (QApplication::activeModalWidget() || QApplication::activePopupWidget()) // they type something else there
+            QTimer::singleShot(300ms, this, [this, folder, archive] { AskForPassword(folder, archive); });
+        else if (AskForArchivePassword(m_host.GetFrameWnd(), archive))
+            m_host.Refresh();
     }
 
     void Extract()
