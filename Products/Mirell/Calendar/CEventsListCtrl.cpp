@@ -12,7 +12,6 @@
 #include <QLocale>
 #include <QMenu>
 #include <QPainter>
-#include <QTextDocument>
 #include <QToolTip>
 
 using namespace Qt::StringLiterals;
@@ -276,9 +275,7 @@ bool CEventsListCtrl::viewportEvent(QEvent* event)
         return GroupingListView::viewportEvent(event);
     const auto* const help = static_cast<QHelpEvent*>(event);
     const int row = HitTest(help->pos());
-    const QString description = row == GetEditedRow() ? QString() : GetLabelText(row);
-    QToolTip::showText(help->globalPos(), description.isEmpty() ? QString() : Qt::convertFromPlainText(description),
-        viewport()); // in lines of a bearable length
+    QToolTip::showText(help->globalPos(), row == GetEditedRow() ? QString() : GetLabelText(row), viewport());
     return true;
 }
 
