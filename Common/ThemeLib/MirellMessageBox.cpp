@@ -12,7 +12,9 @@
 #include <QCompleter>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QPointer>
 #include <QPushButton>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -191,13 +193,27 @@ private:
     MessageAnswer m_cancel = MessageAnswer::None; // what Escape means
 };
 
+// When the answer also closes the dialog below, some desktops give the keyboard to nobody, or to another window.
+void KeepKeyboard(const QWidget& below)
+{
+    const auto* const dialog = qobject_cast<const QDialog*>(below.window());
+    if (!dialog || !dialog->parentWidget())
+        return;
+    const auto closing
+        = QObject::connect(dialog, &QDialog::finished, dialog->parentWidget(), &QWidget::activateWindow);
+    QTimer::singleShot(0, [closing] { QObject::disconnect(closing); });
+}
+
 } // namespace
 
 MessageAnswer MirellMessageBox(
     QWidget* owner, const QString& text, MessageButtons buttons, MessageIcon icon, const MessageExtras& extras)
 {
     CMirellMessageBox box(owner ? owner : QApplication::activeWindow(), text, buttons, icon, extras);
+    const QPointer<QWidget> below = box.parentWidget();
     const auto answer = static_cast<MessageAnswer>(box.exec());
+    if (below)
+        KeepKeyboard(*below);
     if (extras.remembered)
         *extras.remembered = box.IsChecked() ? answer : MessageAnswer::None;
     return answer;

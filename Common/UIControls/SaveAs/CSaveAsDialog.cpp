@@ -217,6 +217,4 @@ void CSaveAsDialog::Accept()
     if (m_remember->isChecked())
         SaveEncoderOptions(m_params.optionsKey, m_params.optionsPrefix, m_params.targetFormat, m_params.options);
     accept();
-    if (parentWidget()) // when a question and this window go at once, some desktops give the keyboard to nobody
-        parentWidget()->activateWindow();
 }
