@@ -112,7 +112,8 @@ AudioNoteSaved CDirEntry::SaveAudioNote(const QString& sound)
         const QString path = entry.GetPath();
         const QByteArray former = ReadEmbeddedNote(path);
         const QString beside = entry.FindAudioNote();
-        const bool canHold = orv::CanWriteMetadataKind(path, MetadataKind::Audio);
+        const auto support = orv::QueryMetadataSupport(path);
+        const bool canHold = support && support->Writes(MetadataKind::Audio);
         if (canHold
             && orv::WriteMetadataItem(path, std::make_shared<CFileMetadataItem>(MetadataKind::Audio, sound))
                 == orv::MetadataWriteResult::Written) {

@@ -148,6 +148,8 @@ TEST_F(DevelopStateTest, ANewAudioNoteGoesWhereThePictureCanHoldIt)
     }
     EXPECT_TRUE(Entry("a.jpg")->RemoveAudioAnnotation());
     EXPECT_FALSE(Entry("a.jpg")->GetImage()->HasAudio());
+    fs::permissions(Pictures("a.jpg"), fs::perms::owner_read);
+    EXPECT_EQ(Entry("a.jpg")->SaveAudioNote(note), AudioNoteSaved::BesideInstead);
 }
 
 } // namespace

@@ -475,6 +475,7 @@ void CDlgAudioEditor::Open()
                 Change([&](CSoundClip& note) { note = read->clip; });
             Tell(!read ? Describe(read.error(), name) : read->isCut ? CutShort(name) : QString());
             UpdateButtons();
+            m_open->setFocus();
         });
     });
 }
@@ -498,6 +499,7 @@ void CDlgAudioEditor::SaveAs()
         port.Post([this, isSaved, name = orv::ToDisplayName(orv::GetFileNamePart(path))] {
             m_activity = Activity::None;
             UpdateButtons();
+            m_saveAs->setFocus(); // not the next button, which is Cancel
             Tell(isSaved ? Str(268336, "“%1” is saved.").arg(name)
                          : Str(268337, "“%1” can't be written. The disk may be full, or the folder write-protected.")
                                .arg(name));
