@@ -5,6 +5,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FaceTools/CFaceRow.h"
 
+#include <QApplication>
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -97,15 +98,19 @@ void CFaceDetectionEmbeddedDlg::Show()
 void CFaceDetectionEmbeddedDlg::ShowFaces()
 {
     const auto& faces = m_controller.GetFaces();
+    bool hadFocus = false;
     std::erase_if(m_rows, [&](CFaceRow* row) {
         const bool hasGone = !m_controller.FindFace(row->Id());
         if (hasGone) {
+            hadFocus |= row->isAncestorOf(QApplication::focusWidget());
             m_column->removeWidget(row);
             row->hide();
             row->deleteLater(); // the call may come from its own button
         }
         return hasGone;
     });
+    if (hadFocus) // else the next button in the window would get the keys
+        Q_EMIT Left();
     for (int i = 0; i < static_cast<int>(faces.size()); ++i) {
         const ShownFace& face = faces[static_cast<size_t>(i)];
         auto row = std::ranges::find(m_rows, face.id, &CFaceRow::Id);
