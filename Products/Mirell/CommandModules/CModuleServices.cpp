@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/Platform/CFileToTempFileManager.h"
 #include "Common/Platform/FileName.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
@@ -259,18 +260,20 @@ int CModuleServices::SelectItems(orv_selection& selection) const
     for (const QString& path : ReadList(selection.chosen))
         request.chosen.Add(m_data.GetEntryForPath(path));
     int result = ORV_E_CANCELLED; // also when the window went away
-    std::string paths;
+    QStringList chosen;
     m_port.Ask([&] {
         CCXSelectItemsDialog dialog(request, m_browser, m_browser.GetFrameWnd());
         if (!dialog.RunAndCollect())
             return;
-        for (const QString& path : dialog.GetChosenPaths())
-            paths += ToFileBytes(path) + '\0';
-        paths += '\0';
+        chosen = dialog.GetChosenPaths();
         result = ORV_OK;
     });
     if (result != ORV_OK)
         return result;
+    std::string paths;
+    for (const QString& path : chosen)
+        paths += ToFileBytes(orv::CFileToTempFileManager::Get().GetFile(path).value_or(path)) + '\0';
+    paths += '\0';
     selection.result = static_cast<char*>(std::malloc(paths.size()));
     if (!selection.result)
         return ORV_E_MEMORY;

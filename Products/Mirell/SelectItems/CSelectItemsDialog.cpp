@@ -131,6 +131,7 @@ QWidget* CSelectItemsDialog::MakeOffer()
     m_add = PushButton(Str(268002, "Choose"));
     m_add->setToolTip(Str(268003, "Put the selected pictures below (Insert)"));
     connect(m_add, &QPushButton::clicked, this, &CSelectItemsDialog::AddSelected);
+    connect(list, &GroupingListView::Activated, this, &CSelectItemsDialog::AddSelected);
     connect(new QShortcut(Qt::Key_Insert, list, nullptr, nullptr, Qt::WidgetWithChildrenShortcut),
         &QShortcut::activated, this, &CSelectItemsDialog::AddSelected);
     auto* all = TextButton(QStringLiteral("check2-all"), Str(268004, "Select all"));
