@@ -199,8 +199,7 @@ void KeepKeyboard(const QWidget& below)
     const auto* const dialog = qobject_cast<const QDialog*>(below.window());
     if (!dialog || !dialog->parentWidget())
         return;
-    const auto closing
-        = QObject::connect(dialog, &QDialog::finished, dialog->parentWidget(), &QWidget::activateWindow);
+    const auto closing = QObject::connect(dialog, &QDialog::finished, dialog->parentWidget(), &QWidget::activateWindow);
     QTimer::singleShot(0, [closing] { QObject::disconnect(closing); });
 }
 

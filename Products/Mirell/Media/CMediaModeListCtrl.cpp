@@ -258,7 +258,7 @@ void CMediaModeListCtrl::DrawItem(QPainter& painter, const QRect& rect, int row,
         painter.drawImage(place, picture, part);
     }
     painter.setOpacity(1);
-    if (entry->IsVideo() || (entry->IsAudio() && !picture.isNull()))
+    if (entry->IsMedia() && !picture.isNull())
         DrawPlayMark(painter, place, std::min(place.height() / 3, place.width() - 4));
     if (isAway)
         TintedIcon(QStringLiteral("plug"), Look::Text())
