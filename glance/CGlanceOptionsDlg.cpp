@@ -2,12 +2,12 @@
 
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDoubleSpinBox>
 #include <QVBoxLayout>
 
 using namespace orv;
@@ -42,10 +42,8 @@ CGlanceOptionsDlg::CGlanceOptionsDlg(QWidget* owner, GlancerSettings& settings)
     });
 
     QCheckBox* const usesGamma = AddCheck(*page, Str(180, "Correct the gamma of the screen"), settings.gammaEnable);
-    auto* const gamma = new QDoubleSpinBox;
-    gamma->setRange(0.1, 3);
-    gamma->setSingleStep(0.1);
-    gamma->setValue(std::clamp<double>(settings.gammaFactor, 0.1, 3));
+    auto* const gamma = new CMirellNumericEdit(
+        {.least = 0.1, .greatest = 3, .value = settings.gammaFactor, .decimals = 2, .step = 0.1});
     gamma->setEnabled(usesGamma->isChecked());
     connect(usesGamma, &QCheckBox::toggled, gamma, &QWidget::setEnabled);
     page->AddRow(Str(181, "Gamma"), gamma, 90);

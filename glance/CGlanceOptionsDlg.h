@@ -6,7 +6,6 @@
 
 class CMirellColorButton;
 class QComboBox;
-class QDoubleSpinBox;
 
 class CGlanceOptionsDlg : public CMirellDialog {
 public:

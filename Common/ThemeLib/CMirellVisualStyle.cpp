@@ -5,7 +5,6 @@
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
-#include <QDoubleSpinBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -33,33 +32,6 @@ public:
         if (event->type() != QEvent::Wheel || static_cast<QWidget*>(field)->hasFocus())
             return false;
         event->ignore();
-        return true;
-    }
-};
-
-// People write 2.5 and 2,5 alike, and the keypad has one decimal key, whatever it says. A field has no thousands that
-// are typed with a sign, so either one is its decimal point; Qt would pass over the other, and make 25 of it.
-class EitherDecimalSign : public QObject {
-public:
-    explicit EitherDecimalSign(QDoubleSpinBox* field)
-        : QObject(field)
-    {
-        field->installEventFilter(this);
-    }
-
-    bool eventFilter(QObject* object, QEvent* event) override
-    {
-        if (event->type() != QEvent::KeyPress)
-            return false;
-        const auto* const field = static_cast<QDoubleSpinBox*>(object);
-        const auto* const key = static_cast<QKeyEvent*>(event);
-        const QString point = field->locale().decimalPoint();
-        const bool isSign = key->text() == u"." || key->text() == u",";
-        if (!isSign || key->text() == point || field->decimals() == 0
-            || key->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
-            return false;
-        QKeyEvent own(QEvent::KeyPress, key->key(), {}, point);
-        QCoreApplication::sendEvent(object, &own);
         return true;
     }
 };
@@ -149,11 +121,8 @@ void CMirellVisualStyle::polish(QWidget* widget)
     if (qobject_cast<QComboBox*>(widget->parentWidget()) && widget->isWindow())
         widget->setProperty(StyleMark::Framed, true); // its list, which would melt into what lies behind it
     if ((qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget))
-        && widget->focusPolicy() == Qt::WheelFocus) {
+        && widget->focusPolicy() == Qt::WheelFocus)
         new WheelNeedsFocus(widget);
-        if (auto* const number = qobject_cast<QDoubleSpinBox*>(widget))
-            new EitherDecimalSign(number);
-    }
     if (auto* label = qobject_cast<QLabel*>(widget)) {
         if (label->textFormat() == Qt::AutoText)
             label->setTextFormat(Qt::PlainText); // names of files may look like markup

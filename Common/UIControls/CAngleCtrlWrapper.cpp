@@ -1,10 +1,10 @@
 #include "Common/UIControls/CAngleCtrlWrapper.h"
 
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/UIControls/AngleControl.h"
 
 #include <QHBoxLayout>
-#include <QSpinBox>
 
 using namespace Qt::StringLiterals;
 
@@ -12,13 +12,11 @@ CAngleCtrlWrapper::CAngleCtrlWrapper(const QString& name, Sense sense, QWidget* 
     : QWidget(parent)
     , m_sign(sense == Sense::Clockwise ? -1 : 1)
     , m_dial(new AngleControl)
-    , m_number(new QSpinBox)
+    , m_number(new CMirellIntegerEdit(0, 359, 0, u"°"_s))
 {
     m_dial->setAccessibleName(name);
     m_number->setAccessibleName(name);
-    m_number->setRange(0, 359);
     m_number->setWrapping(true);
-    m_number->setSuffix(u"°"_s);
     auto* line = new QHBoxLayout(this);
     line->setContentsMargins(0, 0, 0, 0);
     line->setSpacing(Look::RowGap);
@@ -33,11 +31,11 @@ CAngleCtrlWrapper::CAngleCtrlWrapper(const QString& name, Sense sense, QWidget* 
     connect(m_dial, &CValueControl::ValueChanging, this, followDial);
     connect(m_dial, &CValueControl::ValueChanged, this, followDial);
     connect(m_dial, &CValueControl::ValueChanged, this, &CAngleCtrlWrapper::EditEnded);
-    connect(m_number, &QSpinBox::valueChanged, this, [this](int degrees) {
-        m_dial->SetAngle(m_sign * degrees);
-        Q_EMIT AngleChanged(degrees);
+    connect(m_number, &CMirellIntegerEdit::valueChanged, this, [this] {
+        m_dial->SetAngle(m_sign * GetAngle());
+        Q_EMIT AngleChanged(GetAngle());
     });
-    connect(m_number, &QSpinBox::editingFinished, this, &CAngleCtrlWrapper::EditEnded);
+    connect(m_number, &CMirellIntegerEdit::editingFinished, this, &CAngleCtrlWrapper::EditEnded);
 }
 
 void CAngleCtrlWrapper::SetAngle(int degrees)

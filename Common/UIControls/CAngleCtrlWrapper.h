@@ -4,7 +4,7 @@
 #include <QWidget>
 
 class AngleControl;
-class QSpinBox;
+class CMirellIntegerEdit;
 
 class CAngleCtrlWrapper : public QWidget {
     Q_OBJECT
@@ -23,5 +23,5 @@ Q_SIGNALS:
 private:
     const int m_sign;
     AngleControl* m_dial;
-    QSpinBox* m_number;
+    CMirellIntegerEdit* m_number;
 };

@@ -58,6 +58,10 @@ with Desktop(sys.argv[1]) as desktop:
 
     merge("focus 1.jpg", "focus 3.jpg", "Focus stack…")
     program.wait_title("Save")
+    program.keys("Escape")  # by mistake: Enter doesn't agree to lose the work
+    program.find("Discard")
+    program.keys("Return")
+    program.wait_title("Save")
     program.keys("Return")
     stack = folder / "Focus stack.jpg"
     wait_for(stack.exists, "the focus stack")

@@ -2,6 +2,7 @@
 #include "Common/ThemeLib/Controls/CChip.h"
 #include "Common/ThemeLib/Controls/CChoiceWindowBtn.h"
 #include "Common/ThemeLib/Controls/CMirellMultiToggleButton.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Controls/CMirellStaticCustomWordWrap.h"
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
@@ -22,7 +23,6 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSlider>
-#include <QSpinBox>
 #include <QTabWidget>
 #include <QToolButton>
 #include <QTreeWidget>
@@ -199,8 +199,7 @@ QWidget* MakeControlsScene()
 
     auto* partly = new QCheckBox(u"Partly"_s);
     partly->setCheckState(Qt::PartiallyChecked);
-    auto* number = new QSpinBox;
-    number->setValue(24);
+    auto* number = new CMirellIntegerEdit(0, 99, 24);
     number->setAccessibleName(u"Count"_s);
     auto* editable = Choice({u"Editable choice"_s});
     editable->setEditable(true);

@@ -206,6 +206,28 @@ TEST_F(View, ShowsOtherColoursThanThePictureHasUntilItIsTold)
     EXPECT_FALSE(isGrey(At(100, 150)));
 }
 
+TEST_F(View, TheFirstRowsOfALargePictureComeWithTheQuickEffect)
+{
+    QImage picture(12000, 9000, QImage::Format_RGB888);
+    picture.fill(QColor(200, 40, 40));
+    const QString path = m_folder.filePath(u"large.tif"_s);
+    ASSERT_TRUE(picture.save(path));
+    m_view.resize(400, 300);
+    m_view.SetBackground(Qt::black);
+    m_view.SetLens(LensKind::BlackAndWhite);
+    m_view.SetZoomMode(ZoomMode::ActualSize); // all pixels are decoded
+    m_view.show();
+    m_view.SetImage(OpenImageShared(path));
+    int rowsShown = 0;
+    QObject::connect(&m_view, &ImageView::PageChanged, &m_view, [&] {
+        const QColor corner = At(0, 0);
+        EXPECT_EQ(corner.red(), corner.blue());
+        rowsShown += !m_view.GetPage().isComplete && corner != QColor(Qt::black);
+    });
+    ASSERT_TRUE(QTest::qWaitFor([this] { return m_view.GetPage().isComplete; }, 20'000));
+    EXPECT_GT(rowsShown, 0);
+}
+
 TEST_F(View, TellsWhyThereIsNoPicture)
 {
     Show(Halves(800, 400));

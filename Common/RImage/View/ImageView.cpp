@@ -193,7 +193,9 @@ void ImageView::TakePage(const ViewPage& page)
     if (page.isComplete) {
         m_lens.GetResult().HasPixels() ? m_lens.Start(m_page) : m_lens.Begin(m_page); // it never shows itself first
         Redraw();
-    } else if (page.HasPixels()) // only the new rows: the last answer shall not find the window busy
+    } else if (m_lens.Grow(m_page))
+        Redraw();
+    else if (page.HasPixels()) // only the new rows: the last answer shall not find the window busy
         Redraw(PlaceOfPart((QRegion(page.decoded) - drawn).boundingRect(), page.dib->GetSize(), m_place)
                    .adjusted(-2, -2, 2, 2));
     Q_EMIT PageChanged();

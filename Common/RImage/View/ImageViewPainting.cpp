@@ -93,8 +93,10 @@ void ImageView::SetLens(LensKind kind)
     m_lens.SetKind(kind);
     if (m_page.isComplete && m_page.HasPixels())
         m_lens.Start(m_page);
-    else
+    else {
         m_lens.Begin(m_substitute);
+        m_lens.Grow(m_page);
+    }
     Redraw();
 }
 
@@ -148,14 +150,16 @@ void ImageView::DrawPages(const QRect& place, Enlarging enlarging, QImage& targe
     }
     if (!m_page.isComplete || !m_page.HasPixels())
         DrawPixels(m_substitute, m_tones, place, blended, target, area);
-    DrawPixels(m_page, m_tones, place, enlarging, target, area);
+    if (m_page.isComplete || m_lens.GetKind() == LensKind::None) // its first rows come with the quick effect
+        DrawPixels(m_page, m_tones, place, enlarging, target, area);
 }
 
 void ImageView::Draw(const QRect& area)
 {
     const QRect place = IsGliding() ? m_glide.currentValue().toRect() : m_place;
+    const ViewPage& seen = HasLensResult() ? m_lens.GetResult() : m_page;
     const bool coversAll
-        = HasLensResult() || (m_page.isComplete && m_page.HasPixels() && m_page.decoded == m_page.dib->GetRect());
+        = (HasLensResult() || seen.isComplete) && seen.HasPixels() && seen.decoded == seen.dib->GetRect();
     QPainter painter(&m_drawing);
     painter.setBrushOrigin(m_place.topLeft()); // it scrolls with the picture
     for (const QRect& part : coversAll ? QRegion(area) - place : QRegion(area)) {

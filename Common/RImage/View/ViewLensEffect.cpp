@@ -1,6 +1,13 @@
 #include "Common/RImage/View/ViewLensEffect.h"
 
+#include "Common/PImage/Pixels/PictureDraw.h"
 #include "Common/PImage/Scaling.h"
+#include "Common/PImage/ToQImage.h"
+
+#include <QRegion>
+
+#include <algorithm>
+#include <cstring>
 
 using namespace Qt::StringLiterals;
 
@@ -15,6 +22,21 @@ CDIBPtr Limited(const CDIBPtr& pixels, int64_t most)
 {
     const QSize size = LimitPixels(pixels->GetSize(), most);
     return size == pixels->GetSize() ? pixels : IP_Resize(pixels, size, ResizeKind::Average);
+}
+
+// Fills the picture around this part of it.
+void RepeatEdges(QImage& picture, const QRect& part)
+{
+    const size_t stride = size_t(picture.bytesPerLine());
+    const auto row = [pixels = picture.bits(), stride](int y) { return pixels + size_t(y) * stride; };
+    for (int y = part.top(); y <= part.bottom(); ++y) {
+        auto* const pixels = reinterpret_cast<QRgb*>(row(y));
+        std::fill_n(pixels, part.left(), pixels[part.left()]);
+        std::fill(pixels + part.right() + 1, pixels + picture.width(), pixels[part.right()]);
+    }
+    for (int y = 0; y < picture.height(); ++y)
+        if (y < part.top() || y > part.bottom())
+            std::memcpy(row(y), row(std::clamp(y, part.top(), part.bottom())), stride);
 }
 
 } // namespace
@@ -46,6 +68,7 @@ void ViewLensEffect::Begin(const ViewPage& page)
 {
     Stop();
     m_page = m_result = {};
+    m_growing.Reset();
     if (m_kind == LensKind::None || !page.HasPixels())
         return;
     const CDIBPtr few = Limited(page.dib, PixelsAtOnce);
@@ -63,12 +86,48 @@ void ViewLensEffect::Start(const ViewPage& page)
     const bool isOther = m_result.nativeSize != page.nativeSize || (m_result.page != page.page && !page.isAnimated);
     if (m_result.HasPixels() && isOther) // another page, or turned
         return Begin(page);
+    if (m_growing) {
+        Grow(page); // its last rows
+        m_growing.Reset();
+    }
     m_page = page;
     // The frames of an animation may come faster than the effect, which leaves some out then.
     if (m_isRunning && page.isAnimated)
         return;
     Stop();
     Run();
+}
+
+// Only new rows are made small, so that even the largest page takes a few milliseconds each time.
+bool ViewLensEffect::Grow(const ViewPage& page)
+{
+    if (m_kind == LensKind::None || !page.HasPixels() || (m_result.HasPixels() && !m_growing))
+        return false;
+    const QSize all = page.dib->GetSize(), few = LimitPixels(all, PixelsAtOnce);
+    if (std::exchange(m_growing, page.dib) != page.dib) {
+        m_few = QImage(few, QImage::Format_RGB32);
+        m_reduced = {};
+    }
+    // Without the pixels that are there in part.
+    const auto first = [](int from, int length, int fewer) { return int((int64_t(from) * fewer + length - 1) / length); };
+    const auto end = [](int to, int length, int fewer) { return int(int64_t(to) * fewer / length); };
+    const QRect there = page.decoded;
+    const QPoint topLeft(
+        first(there.left(), all.width(), few.width()), first(there.top(), all.height(), few.height()));
+    const QRect known(topLeft,
+        QPoint(end(there.right() + 1, all.width(), few.width()), end(there.bottom() + 1, all.height(), few.height()))
+            - QPoint(1, 1));
+    if (known.isEmpty() || m_few.isNull())
+        return true;
+    for (const QRect& part : QRegion(known) - m_reduced)
+        DrawPicture(*page.dib, m_few.rect(), m_few, part, Enlarging::Smooth);
+    m_reduced = known;
+    RepeatEdges(m_few, known); // an effect that looks at the whole picture shall not see a black one
+    const CDIBPtr pixels = ApplyLensEffect(FromQImage(m_few), m_kind);
+    TakeResult(page, pixels);
+    if (pixels)
+        m_result.decoded = known;
+    return true;
 }
 
 void ViewLensEffect::Run()

@@ -8,6 +8,8 @@
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 
+#include <QImage>
+
 #include <functional>
 
 namespace orv {
@@ -23,6 +25,8 @@ public:
 
     void Begin(const ViewPage& page); // of another picture: there is a result at once, perhaps a coarse one
     void Start(const ViewPage& page); // other pixels of the same picture; the result stays until theirs is ready
+    // What there is of a page that is still being decoded. False: it isn't needed, since a result shows all of it.
+    bool Grow(const ViewPage& page);
 
     [[nodiscard]] const ViewPage& GetResult() const { return m_result; }
 
@@ -35,6 +39,11 @@ private:
     ViewPage m_page; // the newest
     ViewPage m_result;
     bool m_isRunning = false;
+
+    // While the page grows
+    CDIBPtr m_growing;
+    QImage m_few;    // the same, small
+    QRect m_reduced; // what of it is there
 
     UiPort m_port;
     std::function<void()> m_onReady;

@@ -9,14 +9,7 @@
 
 #include <cmath>
 
-namespace {
-
-bool IsMinus(QChar c)
-{
-    return c == u'-' || c == u'\u2212';
-}
-
-} // namespace
+using namespace Qt::StringLiterals;
 
 CMirellNumericEdit::CMirellNumericEdit(const Rules& rules, QWidget* parent)
     : QDoubleSpinBox(parent)
@@ -67,42 +60,42 @@ QSize CMirellNumericEdit::sizeHint() const
 
 // Between text and number
 
-QString CMirellNumericEdit::GetCorrectedText(QString text) const
+TypedNumber CMirellNumericEdit::Read(QString text) const
 {
-    if (!suffix().isEmpty() && text.endsWith(suffix()))
-        text.chop(suffix().size());
-    const QString point = locale().decimalPoint();
-    // A pasted "2.5" is no 25 where one writes "2,5". Only three digits may be thousands, as in "1.920".
-    const QChar other = point == u"," ? u'.' : u',';
-    if (const qsizetype at = text.indexOf(other);
-        at >= 0 && !text.contains(point) && text.count(other) == 1 && (text.size() - at != 4 || text.startsWith(u'0')))
-        text.replace(at, 1, point);
-    QString whole, fraction;
-    bool isNegative = false, hasPoint = false;
-    for (const QChar c : std::as_const(text))
-        if (IsMinus(c))
-            isNegative = minimum() < 0;
-        else if (c == point)
-            hasPoint = true;
-        else if (c.isDigit())
-            (hasPoint ? fraction : whole) += QChar(u'0' + c.digitValue());
-    return (isNegative ? QStringLiteral("-") : QString()) + whole.left(m_rules.wholeDigits)
-        + (hasPoint && decimals() > 0 ? point + fraction.left(decimals()) : QString());
+    if (isGroupSeparatorShown()) // then that sign means nothing else, also when "12,345" loses a digit
+        text.remove(locale().groupSeparator());
+    TypedNumber number = ReadTypedNumber(
+        text, {.decimals = decimals(), .greatest = std::max(maximum(), -minimum())}, locale());
+    number.isNegative = number.isNegative && minimum() < 0;
+    number.whole.truncate(m_rules.wholeDigits);
+    number.fraction.truncate(decimals());
+    return number;
 }
 
-std::optional<double> CMirellNumericEdit::Read(const QString& text) const
+QString CMirellNumericEdit::GetCorrectedText(const QString& text) const
 {
-    bool isNumber = false;
-    const double number
-        = GetCorrectedText(text).replace(locale().decimalPoint(), QStringLiteral(".")).toDouble(&isNumber);
-    return isNumber ? std::optional(number) : std::nullopt;
+    const TypedNumber number = Read(text);
+    // A whole number keeps its point while one types: what follows is no part of it.
+    return (number.isNegative ? u"-"_s : QString())
+        + (number.mayGroup       ? number.typed
+                : number.hasPoint ? number.whole + locale().decimalPoint() + number.fraction
+                                  : number.whole);
 }
 
 QValidator::State CMirellNumericEdit::validate(QString& input, int& position) const
 {
-    QString text = GetCorrectedText(input);
-    position = static_cast<int>(GetCorrectedText(input.left(position)).size());
-    std::optional<double> number = Read(text);
+    const auto withoutUnit = [this](QString text) {
+        if (!suffix().isEmpty() && text.endsWith(suffix()))
+            text.chop(suffix().size());
+        return text;
+    };
+    const QString typed = withoutUnit(input);
+    QString text = GetCorrectedText(typed);
+    std::optional<double> number = Read(typed).GetValue();
+    if (isGroupSeparatorShown() && number && typed == textFromValue(*number))
+        text = typed;
+    else
+        position = static_cast<int>(std::min(GetCorrectedText(typed.left(position)).size(), text.size()));
     // More digits can only lead farther away from zero: such a number is lost, and the limit takes its place.
     if (number && !m_rules.explainsRange
         && ((*number > maximum() && *number > 0) || (*number < minimum() && *number < 0))) {
@@ -121,11 +114,13 @@ void CMirellNumericEdit::fixup(QString& input) const
 
 double CMirellNumericEdit::valueFromText(const QString& text) const
 {
-    return std::clamp(Read(text).value_or(value()), minimum(), maximum()) + 0.;
+    return std::clamp(Read(text).GetValue().value_or(value()), minimum(), maximum()) + 0.;
 }
 
 QString CMirellNumericEdit::textFromValue(double value) const
 {
+    if (isGroupSeparatorShown())
+        return locale().toString(value, 'f', decimals());
     QString text = QString::number(std::abs(value), 'f', decimals());
     if (m_rules.padsWholeDigits)
         text = text.rightJustified(m_rules.wholeDigits + (decimals() ? decimals() + 1 : 0), u'0');
@@ -141,7 +136,10 @@ bool CMirellNumericEdit::TakeCharacter(const QString& typed)
     QLineEdit& edit = *lineEdit();
     const QString text = cleanText();
     const int caret = edit.cursorPosition();
-    const int point = static_cast<int>(text.indexOf(locale().decimalPoint()));
+    const auto isSign = [this](QChar c) { return IsNumberSign(c, locale()); };
+    const auto sign = static_cast<int>(std::ranges::find_if(text, isSign) - text.begin());
+    const bool hasSign = sign < text.size(), atEnd = caret >= text.size();
+    const TypedNumber number = Read(text);
     if (IsMinus(typed.front())) {
         if (minimum() >= 0 || edit.hasSelectedText())
             return minimum() >= 0;
@@ -152,22 +150,24 @@ bool CMirellNumericEdit::TakeCharacter(const QString& typed)
         }
         return true;
     }
-    if (typed == locale().decimalPoint()) {
-        if (point < 0 || edit.selectedText().contains(typed))
-            return decimals() == 0;
-        edit.setCursorPosition(point + 1);
+    if (isSign(typed.front())) {
+        const bool isReplaced = std::ranges::any_of(edit.selectedText(), isSign);
+        // "1,920" may go on with a sign, "2.5" can't.
+        if (!hasSign || isReplaced || (atEnd && Read(text + typed).typed.size() > number.typed.size()))
+            return false;
+        edit.setCursorPosition(sign + 1);
         return true;
     }
     if (!typed.front().isDigit())
         return true;
 
     // Where all places are taken, a digit replaces the next one.
-    const bool isDecimal = point >= 0 && caret > point;
-    const qsizetype taken
-        = isDecimal ? text.size() - point - 1 : (point < 0 ? text.size() : point) - text.startsWith(u'-');
-    if (edit.hasSelectedText() || taken < (isDecimal ? decimals() : m_rules.wholeDigits))
+    const bool isDecimal = hasSign && caret > sign;
+    const qsizetype taken = isDecimal ? number.fraction.size() : number.whole.size();
+    if (edit.hasSelectedText() || taken < (isDecimal ? decimals() : m_rules.wholeDigits)
+        || (atEnd && Read(text + typed).mayGroup))
         return false;
-    if (caret >= text.size() || !text[caret].isDigit())
+    if (atEnd || !text[caret].isDigit())
         return true;
     edit.setSelection(caret, 1);
     return false;
@@ -177,10 +177,15 @@ void CMirellNumericEdit::keyPressEvent(QKeyEvent* event)
 {
     if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && IsOutOfRange())
         return ShowRangeError(); // and the dialog stays
-    const bool isCharacter = !event->text().isEmpty() && event->text().front().isPrint()
+    const QString typed = GetTypedText(*event, locale());
+    const bool isCharacter = !typed.isEmpty() && typed.front().isPrint()
         && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
-    if (!isCharacter || isReadOnly() || !TakeCharacter(event->text()))
-        QDoubleSpinBox::keyPressEvent(event);
+    if (!isCharacter || isReadOnly())
+        return QDoubleSpinBox::keyPressEvent(event);
+    if (TakeCharacter(typed))
+        return;
+    QKeyEvent character(event->type(), event->key(), event->modifiers(), typed, event->isAutoRepeat());
+    QDoubleSpinBox::keyPressEvent(&character);
 }
 
 void CMirellNumericEdit::focusOutEvent(QFocusEvent* event)
@@ -193,7 +198,7 @@ void CMirellNumericEdit::focusOutEvent(QFocusEvent* event)
 
 bool CMirellNumericEdit::IsOutOfRange() const
 {
-    const std::optional<double> number = Read(text());
+    const std::optional<double> number = Read(text()).GetValue();
     return m_rules.explainsRange && (!number || *number < minimum() || *number > maximum());
 }
 
@@ -209,4 +214,11 @@ void CMirellNumericEdit::ShowRangeError()
         MirellMessageBox(this,
             orv::Str(17369, "Enter a number from %1 to %2.").arg(textFromValue(minimum()), textFromValue(maximum())));
     });
+}
+
+CMirellIntegerEdit::CMirellIntegerEdit(int least, int greatest, int value, const QString& unit, QWidget* parent)
+    : CMirellNumericEdit(
+          {.least = double(least), .greatest = double(greatest), .value = double(value), .unit = unit, .wholeDigits = 10},
+          parent)
+{
 }

@@ -2,9 +2,12 @@
 //
 //     new CMirellNumericEdit({.least = 1, .greatest = 65535, .value = 1920, .unit = u" px"_s})
 //
-// Its value always lies in its range. Of typed and pasted text it keeps what belongs to a number; the minus sign
-// switches the sign from anywhere; arrows, page keys and the wheel step.
+// Its value always lies in its range. Of typed and pasted text it keeps what belongs to a number, read as
+// ReadTypedNumber tells; the minus sign switches the sign from anywhere; arrows, page keys and the wheel step.
+// The fields of Qt make 25 of a typed "2.5" where one writes "2,5" or wants whole numbers: don't use them.
 #pragma once
+
+#include "Common/ThemeLib/Controls/TypedNumber.h"
 
 #include <QDoubleSpinBox>
 
@@ -48,12 +51,22 @@ protected:
     void focusOutEvent(QFocusEvent* event) override;
 
 private:
-    [[nodiscard]] QString GetCorrectedText(QString text) const; // sign, digits and point; without the unit
-    [[nodiscard]] std::optional<double> Read(const QString& text) const;
+    [[nodiscard]] TypedNumber Read(QString text) const; // as far as there are places for it
+    [[nodiscard]] QString GetCorrectedText(const QString& text) const; // sign, digits and point; without the unit
     bool TakeCharacter(const QString& typed);
     [[nodiscard]] bool IsOutOfRange() const;
     void ShowRangeError();
 
     Rules m_rules;
     bool m_isQuiet = false;
+};
+
+// For whole numbers.
+class CMirellIntegerEdit : public CMirellNumericEdit {
+    Q_OBJECT
+
+public:
+    CMirellIntegerEdit(int least, int greatest, int value = 0, const QString& unit = {}, QWidget* parent = nullptr);
+
+    [[nodiscard]] int value() const { return GetInt(); }
 };

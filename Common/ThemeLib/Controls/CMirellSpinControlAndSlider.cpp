@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Controls/CMirellLabel.h"
+#include "Common/ThemeLib/Controls/TypedNumber.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -169,16 +170,10 @@ void CMirellSpinControlAndSlider::ShowNumber()
     }
 }
 
-std::optional<double> CMirellSpinControlAndSlider::TypedNumber() const
+std::optional<double> CMirellSpinControlAndSlider::ReadNumber() const
 {
-    const QLocale locale;
-    QString typed = m_number->text().remove(m_unit.trimmed()).replace(Minus, u'-').trimmed();
-    // A sign that stands alone in "0.5" or "0,5" can only mean one thing, whatever the language.
-    if (m_decimals == 0 || typed.contains(locale.decimalPoint()))
-        typed.remove(locale.groupSeparator());
-    bool isNumber = false;
-    const double value = typed.replace(locale.decimalPoint(), u"."_s).replace(u',', u'.').toDouble(&isNumber);
-    return isNumber && std::isfinite(value) ? std::optional(value) : std::nullopt;
+    const double greatest = std::max(m_slider->Greatest(), -m_slider->Least());
+    return ReadTypedNumber(m_number->text(), {.decimals = m_decimals, .greatest = greatest}).GetValue();
 }
 
 // The picture follows at once; but the "1" of "120" isn't yet meant when the range begins at 50.
@@ -186,14 +181,14 @@ void CMirellSpinControlAndSlider::FollowTyping()
 {
     if (!m_beforeTyping)
         m_beforeTyping = m_slider->GetValue();
-    if (const auto value = TypedNumber(); value && *value >= m_slider->Least())
+    if (const auto value = ReadNumber(); value && *value >= m_slider->Least())
         m_slider->SetValueByUser(*value, Settled::No);
 }
 
 void CMirellSpinControlAndSlider::TakeNumber()
 {
     const double shown = m_slider->GetValue();
-    const double value = TypedNumber().value_or(m_beforeTyping.value_or(shown));
+    const double value = ReadNumber().value_or(m_beforeTyping.value_or(shown));
     m_beforeTyping.reset();
     m_slider->SetValueByUser(std::abs(value - shown) < m_slider->Step() / 2 ? shown : value, Settled::Yes);
     ShowNumber();
@@ -216,6 +211,10 @@ bool CMirellSpinControlAndSlider::TakeKey(QKeyEvent& event)
         }
         break;
     default:
+        if (const QString typed = GetTypedText(event); typed != event.text()) {
+            m_number->insert(typed);
+            return true;
+        }
         return false;
     }
     QCoreApplication::sendEvent(m_slider, &event);

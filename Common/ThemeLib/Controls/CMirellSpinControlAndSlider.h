@@ -60,7 +60,7 @@ protected:
 
 private:
     QLayout* MakeArrows();
-    [[nodiscard]] std::optional<double> TypedNumber() const;
+    [[nodiscard]] std::optional<double> ReadNumber() const;
     void ShowNumber();
     void FollowTyping();
     void TakeNumber();

@@ -1,5 +1,6 @@
 #include "Common/ThemeLib/Controls/CZoomSlider.h"
 
+#include "Common/ThemeLib/Controls/TypedNumber.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -129,11 +130,9 @@ void CZoomSlider::Step(int direction)
 
 void CZoomSlider::TakeTyped(const QString& text)
 {
-    bool isNumber = false;
-    const double zoom = QLocale().toDouble(QString(text).remove(QLocale().percent()).trimmed(), &isNumber);
     const double before = GetZoom();
-    if (isNumber)
-        m_slider->SetValue(zoom);
+    if (const auto zoom = ReadTypedNumber(text, {.decimals = 2}).GetValue())
+        m_slider->SetValue(*zoom);
     ShowZoom();
     if (GetZoom() != before)
         Q_EMIT ZoomChanged(GetZoom());

@@ -1,5 +1,4 @@
 #include "Common/ThemeLib/CMirellEdit.h"
-#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Color/CAdvancedColorPickerDialog.h"
 #include "Common/ThemeLib/Color/CRecentColors.h"
 #include "Common/ThemeLib/Controls/CChoiceWindowBtn.h"
@@ -91,29 +90,67 @@ TEST(NumericEdit, RoundsAwayFromZeroAndSpeaksThePersonsLanguage)
     EXPECT_EQ(changed, (QList<QVariantList>{{1234.5}}));
 }
 
-TEST(NumericEdit, TheOtherDecimalSignIsNoThousands)
+TEST(NumericEdit, ReadsTheNumbersOfAllCountriesTypedOrPasted)
 {
-    CMirellVisualStyle style;
-    QDoubleSpinBox stock;
-    CMirellNumericEdit own({.decimals = 3});
-    for (QDoubleSpinBox* const field : {&stock, static_cast<QDoubleSpinBox*>(&own)}) {
-        field->setStyle(&style);
-        field->ensurePolished();
-        for (const auto language : {QLocale::German, QLocale::English}) {
-            field->setLocale(language);
-            for (const char* const typed : {"2.5", "2,5"}) {
+    const QLocale english(QLocale::English, QLocale::UnitedStates), german(QLocale::German),
+        french(QLocale::French, QLocale::France), swiss(QLocale::German, QLocale::Switzerland);
+    const struct {
+        const char16_t* text;
+        double withPoint, withComma, whole; // where one writes 2.5, where 2,5, and in a field without decimals
+    } cases[] = {
+        {u"2.5", 2.5, 2.5, 2},
+        {u"2,5", 2.5, 2.5, 2},
+        {u"1,920", 1920, 1.92, 1920},
+        {u"1.920", 1.92, 1920, 1920},
+        {u"0.125", .125, .125, 0},
+        {u"0,125", .125, .125, 0},
+        {u"1920.5", 1920.5, 1920.5, 1920},
+        {u"1,920.5", 1920.5, 1920.5, 1920},
+        {u"1.920,5", 1920.5, 1920.5, 1920},
+        {u"1,920,000", 1920000, 1920000, 1920000},
+        {u"1.920.000", 1920000, 1920000, 1920000},
+        {u"1 920", 1920, 1920, 1920},
+        {u"1\u202f920,5", 1920.5, 1920.5, 1920},
+        {u"1\u2019920.5", 1920.5, 1920.5, 1920},
+        {u"-1'920", -1920, -1920, -1920},
+        {u"2,,5", 2.5, 2.5, 2},
+    };
+    CMirellNumericEdit real({.least = -1e8, .greatest = 1e8, .decimals = 4}),
+        whole({.least = -1e8, .greatest = 1e8, .unit = u" px"_s});
+    const auto type = [](CMirellNumericEdit& field, const QString& text) {
+        field.selectAll();
+        for (const QChar c : text)
+            QTest::sendKeyEvent(QTest::Click, &field, Qt::Key_unknown, QString(c), {});
+    };
+    for (const QLocale& locale : {english, german, french, swiss})
+        for (const auto& [characters, withPoint, withComma, wholeNumber] : cases)
+            for (CMirellNumericEdit* const field : {&real, &whole}) {
+                const QString text = QString::fromUtf16(characters);
+                const double expected
+                    = field == &whole ? wholeNumber : locale.decimalPoint() == u"," ? withComma : withPoint;
+                SCOPED_TRACE((locale.name() + u' ' + text + field->suffix()).toStdString());
+                field->setLocale(locale);
                 field->selectAll();
-                QTest::keyClicks(field, QLatin1String(typed));
-                EXPECT_EQ(field->value(), 2.5) << typed;
+                field->findChild<QLineEdit*>()->insert(text);
+                EXPECT_EQ(field->value(), expected) << "pasted";
+                field->SetValue(0);
+                type(*field, text);
+                QTest::keyClick(field, Qt::Key_Return);
+                EXPECT_EQ(field->value(), expected) << "typed";
+                EXPECT_EQ(field->text(), field->textFromValue(expected) + field->suffix());
             }
-        }
-    }
-    own.setLocale(QLocale::German);
-    for (const auto& [pasted, value] : {std::pair{u"2.5"_s, 2.5}, {u"0.125"_s, .125}, {u"1.920"_s, 1920.}}) {
-        own.selectAll();
-        own.findChild<QLineEdit*>()->insert(pasted);
-        EXPECT_EQ(own.value(), value);
-    }
+    real.setLocale(english);
+    type(real, u"12,3456"_s);
+    EXPECT_EQ(real.value(), 12.3456) << "these are no thousands";
+    real.SetRules({.least = -5, .greatest = 5, .decimals = 3});
+    type(real, u"1,125"_s);
+    EXPECT_EQ(real.value(), 1.125) << "nor can there be any";
+    real.setLocale(french); // whose keypad says "."
+    real.SetRules({.decimals = 3});
+    type(real, u"2"_s);
+    QTest::keyClick(&real, '.', Qt::KeypadModifier);
+    QTest::keyClicks(&real, u"125"_s);
+    EXPECT_EQ(real.value(), 2.125);
 }
 
 TEST(AlphanumericEdit, PastingKeepsWhatIsAllowedAndAFullFieldIsOvertyped)

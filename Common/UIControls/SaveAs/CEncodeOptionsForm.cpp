@@ -1,11 +1,11 @@
 #include "Common/UIControls/SaveAs/CEncodeOptionsForm.h"
 
 #include "Common/PlugIns/PlugInManager.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
-#include <QSpinBox>
 
 using namespace orv;
 
@@ -71,10 +71,8 @@ QWidget* CEncodeOptionsForm::AddField(const orv_option& field)
         AddRow(label, box);
         return box;
     }
-    auto* box = new QSpinBox;
-    box->setRange(field.low, field.high);
-    box->setValue(ValueAt(field.offset));
-    connect(box, &QSpinBox::valueChanged, this, take);
+    auto* box = new CMirellIntegerEdit(field.low, field.high, ValueAt(field.offset));
+    connect(box, &CMirellIntegerEdit::valueChanged, this, take);
     AddRow(label, box, FieldWidth / 2);
     return box;
 }

@@ -1,11 +1,11 @@
 #include "Common/PlugIns/PlugInManager.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/UIControls/SaveAs/CSaveAsDialog.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
-#include <QSpinBox>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -37,14 +37,14 @@ TEST(SaveAsDialog, KeepsNameAndFormatInStepAndRemembersOptionsWhenAsked)
         params.targetFormat = FormatId("JPG");
         CSaveAsDialog dialog(params, {});
         dialog.show();
-        EXPECT_EQ(dialog.findChild<QSpinBox*>()->value(), quality);
+        EXPECT_EQ(dialog.findChild<CMirellIntegerEdit*>()->value(), quality);
         auto* name = qobject_cast<QLineEdit*>(dialog.focusWidget());
         ASSERT_TRUE(name);
         QTest::keyClicks(name, QString::fromLatin1(typed));
         if (auto* formats = dialog.findChild<QComboBox*>(); !chosen.isEmpty())
             formats->setCurrentIndex(formats->findText(chosen, Qt::MatchStartsWith));
         if (saved.contains(u".jp"))
-            dialog.findChild<QSpinBox*>()->setValue(quality - 10);
+            dialog.findChild<CMirellIntegerEdit*>()->setValue(quality - 10);
         if (saved == u"Day 1.5.jpg") {
             const auto boxes = dialog.findChildren<QCheckBox*>();
             const auto remember

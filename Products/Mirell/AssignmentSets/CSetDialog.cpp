@@ -1,5 +1,6 @@
 #include "Products/Mirell/AssignmentSets/CSetDialog.h"
 
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/UIControls/Presets/ToolPresets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -10,7 +11,6 @@
 #include <QPushButton>
 #include <QScrollArea>
 #include <QSignalBlocker>
-#include <QSpinBox>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -19,13 +19,6 @@ namespace {
 
 constexpr int FieldWidth = 110;
 
-QSpinBox* MakeCount(int most)
-{
-    auto* box = new QSpinBox;
-    box->setRange(1, most);
-    return box;
-}
-
 } // namespace
 
 CSetDialog::CSetDialog(QWidget* owner, const SetKind& kind, const QString& name)
@@ -33,8 +26,8 @@ CSetDialog::CSetDialog(QWidget* owner, const SetKind& kind, const QString& name)
     , m_kind(kind.kind)
     , m_set(kind.makeSet())
     , m_typed(kind.makeSet())
-    , m_columns(MakeCount(AssignmentSet::MostColumns))
-    , m_rows(MakeCount(AssignmentSet::MostRows))
+    , m_columns(new CMirellIntegerEdit(1, AssignmentSet::MostColumns))
+    , m_rows(new CMirellIntegerEdit(1, AssignmentSet::MostRows))
 {
     const auto read
         = [this] { return QString::fromUtf8(QJsonDocument(m_set->ToJson()).toJson(QJsonDocument::Compact)); };
@@ -66,8 +59,8 @@ CSetDialog::CSetDialog(QWidget* owner, const SetKind& kind, const QString& name)
 
     m_presets->SelectDefault();
     m_presets->SelectPreset(name);
-    for (QSpinBox* const box : {m_columns, m_rows})
-        connect(box, &QSpinBox::valueChanged, this, &CSetDialog::OnResized);
+    for (CMirellIntegerEdit* const box : {m_columns, m_rows})
+        connect(box, &CMirellIntegerEdit::valueChanged, this, &CSetDialog::OnResized);
 }
 
 void CSetDialog::TakeSet()

@@ -7,7 +7,7 @@
 class CPresetControl;
 class QGridLayout;
 class QLineEdit;
-class QSpinBox;
+class CMirellIntegerEdit;
 
 class CSetDialog : public CMirellDialog {
 public:
@@ -27,7 +27,7 @@ private:
     // What was typed at every place, whatever the size is now: who types 10 columns has 1 for a moment.
     const std::unique_ptr<AssignmentSet> m_typed;
     CPresetControl* m_presets;
-    QSpinBox *m_columns, *m_rows;
+    CMirellIntegerEdit *m_columns, *m_rows;
     QGridLayout* m_grid;
     std::vector<QLineEdit*> m_fields; // row by row
 };

@@ -2,6 +2,7 @@
 
 #include "Common/Metadata/CMetadataFieldDefn.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -10,7 +11,6 @@
 #include <QPushButton>
 #include <QShortcut>
 #include <QSignalBlocker>
-#include <QSpinBox>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -101,17 +101,16 @@ void CGenericPropertyPickerDialog::AskForLineCounts(const LineCounts& counts)
 {
     constexpr int most = 9;
     m_lineCounts = counts;
-    m_lines = new QSpinBox;
-    m_lines->setRange(1, most);
+    m_lines = new CMirellIntegerEdit(1, most, 1);
     auto* const label = new QLabel(Str(222322, "&Lines for the selected property"));
     label->setBuddy(m_lines);
     auto* const foot = new QHBoxLayout;
     foot->addWidget(label, 1);
     foot->addWidget(m_lines);
     m_column->addLayout(foot);
-    connect(m_lines, &QSpinBox::valueChanged, this, [this](int lines) {
+    connect(m_lines, &CMirellIntegerEdit::valueChanged, this, [this] {
         for (const QListWidgetItem* item : m_chosen->selectedItems())
-            m_lineCounts[item->data(Qt::UserRole).toInt()] = lines;
+            m_lineCounts[item->data(Qt::UserRole).toInt()] = m_lines->value();
     });
     UpdateButtons();
 }

@@ -8,7 +8,7 @@
 #include <map>
 
 class QListWidget;
-class QSpinBox;
+class CMirellIntegerEdit;
 class QToolButton;
 class QVBoxLayout;
 
@@ -39,7 +39,7 @@ private:
 
     QListWidget* m_chosen;
     QVBoxLayout* m_column;
-    QSpinBox* m_lines = nullptr;
+    CMirellIntegerEdit* m_lines = nullptr;
     LineCounts m_lineCounts;
     QToolButton *m_up, *m_down, *m_remove;
 };

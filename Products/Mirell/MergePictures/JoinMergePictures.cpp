@@ -71,7 +71,7 @@ private:
         if (!isStyled)
             Tell(title, Str(146063, "The pictures were merged, but the style “%1” failed.").arg(style->name));
         TellDoubtful(title, files, merged->doubtful);
-        Save(merged->picture, *loaded, files[0], isHDR ? u"Mirell HDR"_s : Str(32973, "Focus stack"));
+        Save(title, merged->picture, *loaded, files[0], isHDR ? u"Mirell HDR"_s : Str(32973, "Focus stack"));
     }
 
     // Nothing when it was stopped or failed, which the person knows then.
@@ -106,9 +106,18 @@ private:
             Tell(title, Str(221043, "These pictures couldn't be matched to the others").arg(names.join(u", ")));
     }
 
+    // Fifty pictures take minutes, and Escape is soon pressed.
+    bool Discards(const QString& title)
+    {
+        return MirellMessageBox(m_host.GetFrameWnd(), Str(221045, "The merged picture isn't saved. Discard it?"),
+                   MessageButtons::OkCancel, MessageIcon::Question,
+                   {.action = Str(129062, "Discard"), .title = title, .defaultAnswer = MessageAnswer::Cancel})
+            == MessageAnswer::Ok;
+    }
+
     // A full disk doesn't cost the work: the person is asked again, for another place.
-    void Save(
-        const CDIBPtr& picture, const PicturesToMerge& sources, const DirEntryRefCountPtr& first, const QString& name)
+    void Save(const QString& title, const CDIBPtr& picture, const PicturesToMerge& sources,
+        const DirEntryRefCountPtr& first, const QString& name)
     {
         constexpr uint16_t Orientation = 274;
         SaveAsParams params;
@@ -121,7 +130,7 @@ private:
             params.targetPath = name;
             params.targetFormat = sources.format;
             params.originals = &m_host.GetDataManager()->GetOriginalsController();
-        } while (!SavePicture(m_host, params) && params.error != PlugInCancelled);
+        } while (!SavePicture(m_host, params) && (params.error != PlugInCancelled || !Discards(title)));
         const DirEntryRefCountPtr saved = params.error == PlugInOk
             ? m_host.GetDataManager()->GetEntryForPath(params.targetPath)
             : DirEntryRefCountPtr();

@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Controls/CMirellFancySlider.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -12,7 +13,6 @@
 #include <QButtonGroup>
 #include <QRadioButton>
 #include <QScopedValueRollback>
-#include <QSpinBox>
 
 using namespace orv;
 
@@ -127,7 +127,7 @@ QWidget* COptionsDlgTemplate::AddNumber(
     const QString& label, const PageValue<int>& value, int least, int most, const QString& unit)
 {
     const PageValue<double> real{[=] { return double(value.get()); }, [=](double next) { value.set(int(next)); }};
-    auto* field = static_cast<QDoubleSpinBox*>(AddNumber(label, real, least, most, 0));
+    auto* field = static_cast<CMirellNumericEdit*>(AddNumber(label, real, least, most, 0));
     field->setSuffix(unit.isEmpty() ? unit : u' ' + unit);
     return field;
 }
@@ -135,16 +135,12 @@ QWidget* COptionsDlgTemplate::AddNumber(
 QWidget* COptionsDlgTemplate::AddNumber(
     const QString& label, const PageValue<double>& value, double least, double most, int decimals)
 {
-    auto* field = new QDoubleSpinBox;
-    field->setDecimals(decimals);
-    field->setRange(least, most);
-    field->setSingleStep(decimals > 0 ? std::pow(0.1, decimals) * 5 : 1);
-    field->setCorrectionMode(QAbstractSpinBox::CorrectToNearestValue);
-    connect(field, &QDoubleSpinBox::valueChanged, this, [=, this](double next) { Change(value, next); });
-    Show([=] {
-        if (field->value() != value.get()) // else what is being typed would be written anew
-            field->setValue(value.get());
-    });
+    auto* field = new CMirellNumericEdit({.least = least,
+        .greatest = most,
+        .decimals = decimals,
+        .step = decimals > 0 ? std::pow(0.1, decimals) * 5 : 1});
+    connect(field, &CMirellNumericEdit::ValueChanged, this, [=, this](double next) { Change(value, next); });
+    Show([=] { field->SetValue(value.get()); });
     AddRow(label, field, NumberWidth);
     return field;
 }

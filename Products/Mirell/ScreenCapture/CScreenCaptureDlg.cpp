@@ -1,5 +1,6 @@
 #include "Products/Mirell/ScreenCapture/CScreenCaptureDlg.h"
 
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/ScreenCapture/X11Screen.h"
@@ -11,7 +12,6 @@
 #include <QKeySequenceEdit>
 #include <QLabel>
 #include <QRadioButton>
-#include <QSpinBox>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -36,11 +36,9 @@ QStringList KeepOwnSize(const QStringList& own, QSize size)
     return kept.mid(0, most);
 }
 
-QSpinBox* Number(int least, int most, int value, const QString& name)
+CMirellIntegerEdit* Number(int least, int most, int value, const QString& name)
 {
-    auto* const box = new QSpinBox;
-    box->setRange(least, most);
-    box->setValue(value);
+    auto* const box = new CMirellIntegerEdit(least, most, value);
     box->setAccessibleName(name);
     return box;
 }
@@ -106,8 +104,8 @@ void CScreenCaptureDlg::AddSource(CFormPage& page)
         m_width->setValue(size.width());
         m_height->setValue(size.height());
     });
-    for (QSpinBox* const side : {m_width, m_height})
-        connect(side, &QSpinBox::valueChanged, this, &CScreenCaptureDlg::ShowSize);
+    for (CMirellIntegerEdit* const side : {m_width, m_height})
+        connect(side, &CMirellIntegerEdit::valueChanged, this, &CScreenCaptureDlg::ShowSize);
     ShowSize();
     m_withPointer = page.AddCheck(Str(229419, "With the pointer"), m_options.withPointer);
     connect(m_source, &QComboBox::currentIndexChanged, this, &CScreenCaptureDlg::Update);

@@ -7,7 +7,7 @@
 class QComboBox;
 class QKeySequenceEdit;
 class QRadioButton;
-class QSpinBox;
+class CMirellIntegerEdit;
 
 class CScreenCaptureDlg : public CMirellDialog {
 public:
@@ -23,7 +23,7 @@ private:
 
     CScreenCaptureOptions& m_options;
     QComboBox *m_source, *m_destination, *m_sizes;
-    QSpinBox *m_width, *m_height, *m_delay;
+    CMirellIntegerEdit *m_width, *m_height, *m_delay;
     QRadioButton *m_byKey, *m_afterDelay;
     QKeySequenceEdit* m_key;
     QCheckBox* m_withPointer = nullptr;

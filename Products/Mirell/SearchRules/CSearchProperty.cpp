@@ -1,6 +1,7 @@
 #include "Products/Mirell/SearchRules/CSearchProperty.h"
 
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/ThemeLib/Controls/TypedNumber.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -312,16 +313,17 @@ bool CSearchProperty::operator==(const CSearchProperty& other) const
         && same(rationals[1], other.rationals[1]);
 }
 
-Rational FractionFromText(QString text)
+Rational FractionFromText(const QString& text)
 {
-    text.replace(u',', u'.');
     bool isNumber = false;
-    const int numerator = text.section(u'/', 0, 0).remove(u'.').toInt(&isNumber);
-    if (!isNumber)
-        return {0, 0};
-    if (text.contains(u'/'))
-        return {numerator, text.section(u'/', 1).toInt()};
-    return {numerator, static_cast<int32_t>(std::pow(10, text.section(u'.', 1).size()))};
+    if (text.contains(u'/')) {
+        const int numerator = text.section(u'/', 0, 0).toInt(&isNumber);
+        return isNumber ? Rational{numerator, text.section(u'/', 1).toInt()} : Rational{0, 0};
+    }
+    const TypedNumber typed = ReadTypedNumber(text, {.decimals = 4});
+    const int digits = (typed.whole + typed.fraction).toInt(&isNumber);
+    return isNumber ? Rational{typed.isNegative ? -digits : digits, int32_t(std::pow(10, typed.fraction.size()))}
+                    : Rational{0, 0};
 }
 
 QString FractionToText(const Rational& value)

@@ -71,7 +71,7 @@ private:
 };
 
 // "1/250", "-2/3", "2.8". Anything else has the denominator 0, and that has no text.
-[[nodiscard]] Rational FractionFromText(QString text);
+[[nodiscard]] Rational FractionFromText(const QString& text);
 [[nodiscard]] QString FractionToText(const Rational& value);
 
 // At blanks, commas and semicolons; what stands in double quotes stays together.

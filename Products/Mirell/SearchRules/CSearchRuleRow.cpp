@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/ThemeLib/Controls/CChoiceButton.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -12,7 +13,6 @@
 #include "Products/Mirell/SearchRules/CSelectTimeRangeDlg.h"
 
 #include <QComboBox>
-#include <QDoubleSpinBox>
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -189,14 +189,15 @@ QWidget* CSearchRuleRow::MakeEditor(size_t index)
 
 QWidget* CSearchRuleRow::MakeNumberEditor(size_t index)
 {
-    auto* number = new QDoubleSpinBox;
     const bool isSize = m_rule.GetField() == MDSF_FILE_SIZE, isRating = m_rule.GetField() == MDSF_DB_RATING;
-    number->setDecimals(m_rule.GetKind() == Kind::Integer || isSize ? 0 : 3);
-    number->setGroupSeparatorShown(isSize);
     const double largest = isRating ? 5 : isSize ? LargestFile : std::numeric_limits<int32_t>::max();
-    number->setRange(isRating || isSize ? 0 : -largest, largest);
-    number->setValue(m_rule.numbers[index]);
-    connect(number, &QDoubleSpinBox::valueChanged, this, [this, index](double value) {
+    auto* number = new CMirellNumericEdit({.least = isRating || isSize ? 0 : -largest,
+        .greatest = largest,
+        .value = m_rule.numbers[index],
+        .decimals = m_rule.GetKind() == Kind::Integer || isSize ? 0 : 3,
+        .wholeDigits = 15});
+    number->setGroupSeparatorShown(isSize);
+    connect(number, &CMirellNumericEdit::ValueChanged, this, [this, index](double value) {
         m_rule.numbers[index] = value;
         Q_EMIT Changed();
     });
@@ -218,15 +219,13 @@ QWidget* CSearchRuleRow::MakeFractionEditor(size_t index)
 
 QWidget* CSearchRuleRow::MakeDaysEditor()
 {
-    auto* days = new QSpinBox;
+    auto* days = new CMirellIntegerEdit(1, MostDays, m_rule.GetDays());
     const auto showUnit
         = [days] { days->setSuffix(u' ' + Str(days->value() == 1 ? TextId(23463, "day") : TextId(23464, "days"))); };
-    days->setRange(1, MostDays);
-    days->setValue(m_rule.GetDays());
     showUnit();
-    connect(days, &QSpinBox::editingFinished, days, showUnit);
-    connect(days, &QSpinBox::valueChanged, this, [this](int count) {
-        m_rule.SetDays(count);
+    connect(days, &CMirellIntegerEdit::editingFinished, days, showUnit);
+    connect(days, &CMirellIntegerEdit::valueChanged, this, [this, days] {
+        m_rule.SetDays(days->value());
         Q_EMIT Changed();
     });
     return days;

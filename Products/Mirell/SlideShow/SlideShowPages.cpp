@@ -3,6 +3,7 @@
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -15,7 +16,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
-#include <QSpinBox>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -162,11 +162,8 @@ QWidget* CSlideShowBasicPage::MakeForm(const SlideShowSettings& settings, SlideS
 {
     auto* form = new CFormPage(LabelWidth);
     form->AddHeading(Str(122740, "Time and order"));
-    m_delay = new QSpinBox;
-    m_delay->setRange(1, SlideShowSettings::MostSeconds);
-    m_delay->setCorrectionMode(QAbstractSpinBox::CorrectToNearestValue);
-    m_delay->setSuffix(Str(122714, "%1 s").arg(QString()));
-    m_delay->setValue(settings.displayMs / 1000);
+    m_delay = new CMirellIntegerEdit(
+        1, SlideShowSettings::MostSeconds, settings.displayMs / 1000, Str(122714, "%1 s").arg(QString()));
     form->AddRow(Str(122741, "Each picture"), m_delay, 90);
     m_order = Choice({Str(122719, "Forward"), Str(122720, "Backward"), Str(122721, "Random")}, int(settings.order));
     form->AddRow(Str(122718, "Order"), m_order, ChoiceWidth);

@@ -9,7 +9,7 @@ class CMirellColorButton;
 class QComboBox;
 class QLineEdit;
 class QListWidget;
-class QSpinBox;
+class CMirellIntegerEdit;
 
 // Which files the show takes.
 class CSlideShowFileSelectionPage : public CFormPage {
@@ -44,7 +44,7 @@ private:
     CD3DSlideShow* m_preview;
     QListWidget* m_transitions;
     QPushButton *m_all, *m_none;
-    QSpinBox* m_delay;
+    CMirellIntegerEdit* m_delay;
     QComboBox *m_order, *m_style, *m_colours;
     CMirellColorButton* m_background;
     QCheckBox *m_repeat, *m_enlargesPictures, *m_enlargesFilms, *m_autoHide;

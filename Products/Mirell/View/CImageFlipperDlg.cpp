@@ -1,11 +1,11 @@
 #include "Products/Mirell/View/CImageFlipperDlg.h"
 
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDoubleSpinBox>
 #include <QLabel>
 #include <QSignalBlocker>
 #include <QSlider>
@@ -57,7 +57,10 @@ CImageFlipperDlg::CImageFlipperDlg(QWidget* owner, const LockedRefPtr<CViewerOpt
     : CMirellDialog(owner, Str(229300, "Go on by itself"), 460)
     , m_options(options)
     , m_slider(new QSlider(Qt::Horizontal))
-    , m_seconds(new QDoubleSpinBox)
+    , m_seconds(new CMirellNumericEdit({.greatest = double(s_delays[LastPosition]) / Second,
+          .value = double(options->ssFlipDelay) / Second,
+          .decimals = 2,
+          .unit = Str(229302, " s")}))
     , m_inWords(Note({}))
     , m_order(new QComboBox)
 {
@@ -66,10 +69,6 @@ CImageFlipperDlg::CImageFlipperDlg(QWidget* owner, const LockedRefPtr<CViewerOpt
     m_slider->setRange(0, LastPosition);
     m_slider->setPageStep(3);
     page->AddRow(Str(229301, "Each picture"), m_slider);
-    m_seconds->setRange(0, double(s_delays[LastPosition]) / Second);
-    m_seconds->setDecimals(2);
-    m_seconds->setSuffix(Str(229302, " s"));
-    m_seconds->setValue(double(options->ssFlipDelay) / Second);
     page->AddRow(Str(229303, "Seconds"), m_seconds, 130);
     page->AddRow({}, m_inWords);
     m_order->addItems({Str(122719, "Forward"), Str(122720, "Backward"), Str(122721, "Random")});
@@ -81,7 +80,7 @@ CImageFlipperDlg::CImageFlipperDlg(QWidget* owner, const LockedRefPtr<CViewerOpt
 
     connect(m_slider, &QSlider::valueChanged, this,
         [this](int position) { m_seconds->setValue(double(s_delays[position]) / Second); });
-    connect(m_seconds, &QDoubleSpinBox::valueChanged, this, &CImageFlipperDlg::ShowDelay);
+    connect(m_seconds, &CMirellNumericEdit::valueChanged, this, &CImageFlipperDlg::ShowDelay);
     ShowDelay();
 }
 

@@ -6,7 +6,7 @@
 #include "Common/Utils/LockedRefPtr.h"
 
 class QComboBox;
-class QDoubleSpinBox;
+class CMirellNumericEdit;
 class QLabel;
 class QSlider;
 
@@ -28,7 +28,7 @@ private:
 
     const orv::LockedRefPtr<orv::CViewerOptions> m_options;
     QSlider* m_slider;
-    QDoubleSpinBox* m_seconds;
+    CMirellNumericEdit* m_seconds;
     QLabel* m_inWords;
     QComboBox* m_order;
     QCheckBox *m_wraps = nullptr, *m_playsAudio = nullptr;

@@ -1,6 +1,7 @@
 #include "Products/Mirell/BatchTools/Dates/CTimeStampPages.h"
 
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/QtValues.h"
@@ -15,7 +16,6 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QSpinBox>
 #include <QStackedWidget>
 
 using orv::Str;
@@ -167,14 +167,12 @@ QWidget* CTimeStampDestinationDialog::MakeOffset()
     for (const auto& [value, most, name] : {std::tuple(&m_dates.hours, 32767, TextId(260057, "hours")),
              std::tuple(&m_dates.minutes, 59, TextId(260058, "minutes")),
              std::tuple(&m_dates.seconds, 59, TextId(260059, "seconds"))}) {
-        auto* number = new QSpinBox;
-        number->setRange(0, most);
-        number->setValue(*value);
+        auto* number = new CMirellIntegerEdit(0, most, *value);
         number->setAccessibleName(Str(name));
         times->addWidget(number);
         times->addWidget(new QLabel(Str(name)));
         times->addSpacing(Look::RowGap);
-        connect(number, &QSpinBox::valueChanged, this, [value = value](int typed) { *value = typed; });
+        connect(number, &CMirellIntegerEdit::valueChanged, this, [value = value, number] { *value = number->value(); });
     }
     times->addStretch();
     column->addLayout(times);

@@ -10,7 +10,6 @@ class QButtonGroup;
 class QCheckBox;
 class QComboBox;
 class QLabel;
-class QSpinBox;
 class QStackedWidget;
 
 class CTimeStampSourceDialog : public CMirellPropertyPage {

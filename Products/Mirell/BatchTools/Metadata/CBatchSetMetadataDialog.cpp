@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Metadata/CMetadataFieldDefn.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/TextSize.h"
@@ -22,7 +23,6 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QSignalBlocker>
-#include <QSpinBox>
 #include <QTabWidget>
 #include <QTreeView>
 
@@ -175,14 +175,13 @@ QWidget* CBatchSetMetadataDialog::MakePage(SetField::Page page)
 QWidget* CBatchSetMetadataDialog::MakeOptions()
 {
     auto* form = new CFormPage(LabelWidth);
-    m_startNumber = new QSpinBox;
-    m_startNumber->setRange(0, 999'999'999);
+    m_startNumber = new CMirellIntegerEdit(0, 999'999'999);
     form->AddRow(Str(260024, "First number"), m_startNumber, 120);
     form->AddNote(Str(260025, "Each # stands for one digit of the number, and * for what the field says already."));
     m_onlyEmpty = form->AddCheck(Str(260026, "Only fill in fields that are empty"));
     m_isKept = form->AddCheck(Str(260027, "Begin with these values next time"));
-    connect(m_startNumber, &QSpinBox::valueChanged, this, [this](int number) {
-        m_settings.startNumber = number;
+    connect(m_startNumber, &CMirellIntegerEdit::valueChanged, this, [this] {
+        m_settings.startNumber = m_startNumber->value();
         OnChanged();
     });
     connect(m_onlyEmpty, &QCheckBox::toggled, this, [this](bool isOn) {

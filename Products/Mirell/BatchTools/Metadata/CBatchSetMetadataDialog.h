@@ -12,7 +12,7 @@ class CMetadataPreviewModel;
 class CPresetControl;
 class QCheckBox;
 class QComboBox;
-class QSpinBox;
+class CMirellIntegerEdit;
 class QTabWidget;
 
 class CBatchSetMetadataDialog : public CMirellDialog {
@@ -47,7 +47,7 @@ private:
     CPresetControl* m_templates = nullptr;
     QTabWidget *m_pages, *m_iptcPages;
     QCheckBox *m_onlyEmpty, *m_isKept;
-    QSpinBox* m_startNumber;
+    CMirellIntegerEdit* m_startNumber;
     QComboBox* m_previewField;
     CMetadataPreviewModel* m_preview;
 

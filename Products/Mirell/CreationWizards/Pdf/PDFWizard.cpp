@@ -3,6 +3,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -18,7 +19,6 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QRadioButton>
-#include <QSpinBox>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -109,10 +109,7 @@ void PDFWizard::AddShowPage()
     auto* const advance = new QComboBox;
     advance->addItems({Str(266019, "By itself"), Str(266020, "By hand")});
     advance->setCurrentIndex(options->manual);
-    auto* const display = new QSpinBox;
-    display->setRange(1, 60);
-    display->setSuffix(u' ' + Str(1003, "s"));
-    display->setValue(options->displaySeconds);
+    auto* const display = new CMirellIntegerEdit(1, 60, options->displaySeconds, u' ' + Str(1003, "s"));
     auto* const order = new QComboBox;
     order->addItems({Str(10374, "Forward"), Str(10370, "Backward"), Str(10371, "Random")});
     order->setCurrentIndex(std::clamp(options->direction.Get(), 0, 2));

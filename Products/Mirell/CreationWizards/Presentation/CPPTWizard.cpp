@@ -4,6 +4,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Programs.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -15,7 +16,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QSpinBox>
 #include <QTabWidget>
 
 using namespace orv;
@@ -69,10 +69,7 @@ void CPPTWizard::AddSlidesPage()
     auto* const count = new QComboBox;
     for (const SlideLayout& layout : SlideLayouts)
         count->addItem(QLocale().toString(layout.GetCount()));
-    auto* const seconds = new QSpinBox;
-    seconds->setRange(0, 99);
-    seconds->setSuffix(u' ' + Str(1003, "s"));
-    seconds->setValue(m_presentation.slideSeconds);
+    auto* const seconds = new CMirellIntegerEdit(0, 99, m_presentation.slideSeconds, u' ' + Str(1003, "s"));
     form->AddRow(Str(266041, "Make"), kind, ChoiceWidth);
     form->AddRow(Str(266042, "From the file"), base);
     form->AddRow(Str(266043, "New slides stand"), place, ChoiceWidth);

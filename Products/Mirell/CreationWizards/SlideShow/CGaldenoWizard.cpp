@@ -5,6 +5,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -25,7 +26,6 @@
 
 #include <QButtonGroup>
 #include <QRadioButton>
-#include <QSpinBox>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -58,13 +58,6 @@ QComboBox* Choice(const QStringList& texts)
 {
     auto* const box = new QComboBox;
     box->addItems(texts);
-    return box;
-}
-
-QSpinBox* Number(int least, int most)
-{
-    auto* const box = new QSpinBox;
-    box->setRange(least, most);
     return box;
 }
 
@@ -103,7 +96,7 @@ void CGaldenoWizard::Bind(QComboBox* box, int CGaldenoOptions::*field)
     m_take.push_back([=](CGaldenoOptions& options) { options.*field = box->currentIndex(); });
 }
 
-void CGaldenoWizard::Bind(QSpinBox* box, int CGaldenoOptions::*field)
+void CGaldenoWizard::Bind(CMirellIntegerEdit* box, int CGaldenoOptions::*field)
 {
     m_show.push_back([=](CGaldenoOptions& options) { box->setValue(options.*field); });
     m_take.push_back([=](CGaldenoOptions& options) { options.*field = box->value(); });
@@ -342,8 +335,8 @@ void CGaldenoWizard::AddMoviePage()
     auto* const order = Choice({Str(122719, "Forward"), Str(122720, "Backward"), Str(122721, "Random")});
     auto* const background = new CMirellColorButton(Str(122722, "Background"), Qt::black);
     background->UseRecentColors();
-    auto* const frames = Number(12, 60);
-    auto *const width = Number(10, 5000), *const height = Number(10, 5000);
+    auto* const frames = new CMirellIntegerEdit(12, 60);
+    auto *const width = new CMirellIntegerEdit(10, 5000), *const height = new CMirellIntegerEdit(10, 5000);
     form->AddRow(Str(266563, "Next picture"), advance, ChoiceWidth);
     form->AddRow(Str(122718, "Order"), order, ChoiceWidth);
     QCheckBox* const buttons = form->AddCheck(Str(266571, "Buttons in the movie"));

@@ -14,7 +14,7 @@ class CSlideShowTextPage;
 class QButtonGroup;
 class QComboBox;
 class QLabel;
-class QSpinBox;
+class CMirellIntegerEdit;
 
 class CGaldenoWizard : public CCreationWizard {
     Q_OBJECT
@@ -35,7 +35,7 @@ private:
 
     // A control that shows a field and puts it back. Switches are 0 or 1.
     void Bind(QComboBox* box, int CGaldenoOptions::*field);
-    void Bind(QSpinBox* box, int CGaldenoOptions::*field);
+    void Bind(CMirellIntegerEdit* box, int CGaldenoOptions::*field);
     void Bind(QCheckBox* box, int CGaldenoOptions::*field);
     void ShowOptions();
     void TakeOptions();

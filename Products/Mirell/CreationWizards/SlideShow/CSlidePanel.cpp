@@ -1,6 +1,7 @@
 #include "Products/Mirell/CreationWizards/SlideShow/CSlidePanel.h"
 
 #include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -10,7 +11,6 @@
 
 #include <QComboBox>
 #include <QLineEdit>
-#include <QSpinBox>
 
 using namespace orv;
 
@@ -34,11 +34,9 @@ int FindNumber(const QString& name)
     return SlideRecord::NoTransition;
 }
 
-QSpinBox* Seconds(int most, const QString& name)
+CMirellIntegerEdit* Seconds(int most, const QString& name)
 {
-    auto* const box = new QSpinBox;
-    box->setRange(1, most);
-    box->setSuffix(Str(122714, "%1 s").arg(QString()));
+    auto* const box = new CMirellIntegerEdit(1, most, 1, Str(122714, "%1 s").arg(QString()));
     box->setAccessibleName(name);
     return box;
 }
@@ -108,11 +106,11 @@ CSlidePanel::CSlidePanel(const CTorvelFileList& pictures)
         });
         ShowPreview();
     });
-    connect(m_transitionSeconds, &QSpinBox::valueChanged, this, [this](int seconds) {
-        Change([seconds](CGaldenoFile& slide) { slide.transitionMs = seconds * MsPerSecond; });
+    connect(m_transitionSeconds, &CMirellIntegerEdit::valueChanged, this, [this] {
+        Change([this](CGaldenoFile& slide) { slide.transitionMs = m_transitionSeconds->value() * MsPerSecond; });
     });
-    connect(m_slideSeconds, &QSpinBox::valueChanged, this,
-        [this](int seconds) { Change([seconds](CGaldenoFile& slide) { slide.slideMs = seconds * MsPerSecond; }); });
+    connect(m_slideSeconds, &CMirellIntegerEdit::valueChanged, this,
+        [this] { Change([this](CGaldenoFile& slide) { slide.slideMs = m_slideSeconds->value() * MsPerSecond; }); });
     connect(m_caption, &QLineEdit::textChanged, this,
         [this](const QString& text) { Change([&text](CGaldenoFile& slide) { slide.caption = text; }); });
     connect(fields, &QToolButton::clicked, this, [this] { InsertFieldPlaceholders(*m_caption); });

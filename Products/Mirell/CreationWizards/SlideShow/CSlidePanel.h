@@ -12,7 +12,7 @@ class CFormPage;
 class CSoundChoice;
 class QComboBox;
 class QLineEdit;
-class QSpinBox;
+class CMirellIntegerEdit;
 
 class CSlidePanel : public QWidget {
     Q_OBJECT
@@ -43,7 +43,7 @@ private:
     CD3DSlideShow* m_preview;
     CDirRefTable m_previewed;
     QComboBox* m_transition;
-    QSpinBox *m_transitionSeconds, *m_slideSeconds;
+    CMirellIntegerEdit *m_transitionSeconds, *m_slideSeconds;
     QWidget* m_words; // caption and sound
     QLineEdit* m_caption;
     CSoundChoice* m_sound;

@@ -3,6 +3,7 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/TextSize.h"
@@ -14,7 +15,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDoubleSpinBox>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -306,16 +306,17 @@ QWidget* CScanPanel::MakeField(const ScannerSetting& setting)
         });
         return text;
     }
-    auto* const number = new QDoubleSpinBox;
-    number->setDecimals(setting.kind == ScannerValueKind::Fraction ? 2 : 0);
-    number->setRange(
-        setting.hasRange ? setting.minimum : -2147483647.0, setting.hasRange ? setting.maximum : 2147483647.0);
-    number->setSingleStep(setting.step > 0 ? setting.step : 1);
-    number->setValue(setting.value);
+    auto* const number = new CMirellNumericEdit({
+        .least = setting.hasRange ? setting.minimum : -2147483647.0,
+        .greatest = setting.hasRange ? setting.maximum : 2147483647.0,
+        .value = setting.value,
+        .decimals = setting.kind == ScannerValueKind::Fraction ? 2 : 0,
+        .unit = unit.isEmpty() ? QString() : u' ' + unit,
+        .step = setting.step > 0 ? setting.step : 1,
+        .wholeDigits = 10,
+    });
     number->setKeyboardTracking(false);
-    if (!unit.isEmpty())
-        number->setSuffix(u' ' + unit);
-    connect(number, &QDoubleSpinBox::valueChanged, this, [this, setting](double value) { Set(setting, value); });
+    connect(number, &CMirellNumericEdit::ValueChanged, this, [this, setting](double value) { Set(setting, value); });
     return number;
 }
 

@@ -12,6 +12,7 @@
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -40,7 +41,6 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QRegularExpression>
-#include <QSpinBox>
 #include <QToolButton>
 
 #include <cerrno>
@@ -155,9 +155,7 @@ void CAcquireWizard::AddModePage()
     m_name = new CNameTemplateField(u"TwainNameTemplates"_s, [] { return 4; });
     m_name->Set(m_settings.filename.isEmpty() ? TwainWizardSettings::GetDefaultFilename() : m_settings.filename);
     form->AddRow(Str(265129, "Name"), m_name);
-    m_number = new QSpinBox;
-    m_number->setRange(0, 999'999'999);
-    m_number->setValue(m_settings.sequence);
+    m_number = new CMirellIntegerEdit(0, 999'999'999, m_settings.sequence);
     form->AddRow(Str(265130, "Next number"), m_number, 120);
     m_example = Fact();
     form->AddRow(Str(265131, "Example"), m_example);
@@ -167,7 +165,7 @@ void CAcquireWizard::AddModePage()
     connect(m_isMulti, &QCheckBox::toggled, this, &CAcquireWizard::EnableModes);
     connect(m_together, &QRadioButton::toggled, this, &CAcquireWizard::EnableModes);
     connect(m_name, &CNameTemplateField::Edited, this, &CAcquireWizard::ShowExample);
-    connect(m_number, &QSpinBox::valueChanged, this, &CAcquireWizard::ShowExample);
+    connect(m_number, &CMirellIntegerEdit::valueChanged, this, &CAcquireWizard::ShowExample);
     connect(m_format, &CFormatChoice::Changed, this, &CAcquireWizard::ShowExample);
     EnableModes();
 }

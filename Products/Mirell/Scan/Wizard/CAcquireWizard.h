@@ -23,7 +23,7 @@ class QComboBox;
 class QLabel;
 class QListWidget;
 class QRadioButton;
-class QSpinBox;
+class CMirellIntegerEdit;
 
 class CAcquireWizard : public CMirellWizard {
     Q_OBJECT
@@ -80,7 +80,7 @@ private:
     CFolderField* m_folderField = nullptr;
     QComboBox* m_subfolder = nullptr;
     CNameTemplateField* m_name = nullptr;
-    QSpinBox* m_number = nullptr;
+    CMirellIntegerEdit* m_number = nullptr;
     QLabel *m_example = nullptr, *m_result = nullptr;
     QWidget* m_panelPlace = nullptr;
     CScanPanel* m_panel = nullptr;

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/SlideShow/CSlideShowDlg.h"
 #include "Products/Mirell/SlideShow/FileSlides.h"
@@ -13,7 +14,6 @@
 #include <QPainter>
 #include <QProcess>
 #include <QSignalSpy>
-#include <QSpinBox>
 
 using namespace Qt::StringLiterals;
 
@@ -230,7 +230,7 @@ TEST(SlideShowSettings, AreKeptByTheDialogUnlessPeopleSayNo)
         EXPECT_EQ(shown.look.footer.font.pointSize(), 30);
         settings.look.header.font = settings.look.footer.font = shown.look.footer.font;
         EXPECT_EQ(shown, settings);
-        dialog.findChild<QSpinBox*>()->setValue(45);
+        dialog.findChild<CMirellIntegerEdit*>()->setValue(45);
         for (QCheckBox* box : dialog.findChildren<QCheckBox*>())
             if (box->text() == orv::Str(122757))
                 box->setChecked(remembers);

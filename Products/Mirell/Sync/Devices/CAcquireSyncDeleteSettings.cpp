@@ -1,11 +1,11 @@
 #include "Products/Mirell/Sync/Devices/CAcquireSyncDeleteSettings.h"
 
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QButtonGroup>
 #include <QComboBox>
 #include <QRadioButton>
-#include <QSpinBox>
 
 using orv::Str;
 using orv::TextId;
@@ -15,11 +15,9 @@ namespace {
 
 constexpr int ByRule = 1, Indent = 24;
 
-QSpinBox* MakeNumber(int value, int most, const QString& name)
+CMirellIntegerEdit* MakeNumber(int value, int most, const QString& name)
 {
-    auto* const box = new QSpinBox;
-    box->setRange(0, most);
-    box->setValue(value);
+    auto* const box = new CMirellIntegerEdit(0, most, value);
     box->setAccessibleName(name);
     return box;
 }

@@ -6,7 +6,7 @@
 
 class QButtonGroup;
 class QComboBox;
-class QSpinBox;
+class CMirellIntegerEdit;
 
 class CAcquireSyncDeleteSettings : public CMirellDialog {
     Q_OBJECT
@@ -19,6 +19,6 @@ public:
 private:
     AcquireSyncSettings& m_settings;
     QButtonGroup *m_choice, *m_rule;
-    QSpinBox *m_percent, *m_pictures, *m_age;
+    CMirellIntegerEdit *m_percent, *m_pictures, *m_age;
     QComboBox* m_unit;
 };

@@ -1,6 +1,7 @@
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Wizard/CFontAndColorDialog.h"
 
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -12,7 +13,6 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRegularExpression>
-#include <QSpinBox>
 #include <QVBoxLayout>
 
 using namespace orv;
@@ -72,9 +72,7 @@ void CFontAndColorDialog::Fill()
         family->setAccessibleName(font.description);
         family->setEditText(font.family); // it may be one of the visitors' computers only
         family->setMinimumWidth(160);
-        auto* const size = new QSpinBox;
-        size->setRange(1, LargestFont);
-        size->setValue(font.size);
+        auto* const size = new CMirellIntegerEdit(1, LargestFont, font.size);
         size->setAccessibleName(Str(266281, "Size"));
         auto* const both = new QWidget;
         auto* const row = new QHBoxLayout(both);
@@ -88,7 +86,7 @@ void CFontAndColorDialog::Fill()
             if (!text.trimmed().isEmpty())
                 font.family = text.trimmed();
         });
-        connect(size, &QSpinBox::valueChanged, this, [&font](int value) { font.size = value; });
+        connect(size, &CMirellIntegerEdit::valueChanged, this, [&font, size] { font.size = size->value(); });
     }
     Body()->addWidget(m_form);
 }

@@ -3,6 +3,7 @@
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/EncoderOptions.h"
 #include "Common/RImage/ISaveDialogs.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -15,7 +16,6 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPushButton>
-#include <QSpinBox>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -24,10 +24,9 @@ namespace {
 
 constexpr int LabelWidth = 110, NumberWidth = 82, MostPixels = 99'999, LongestDelay = 9'999;
 
-QSpinBox* MakeNumber(int least, int most)
+CMirellIntegerEdit* MakeNumber(int least, int most)
 {
-    auto* const field = new QSpinBox;
-    field->setRange(least, most);
+    auto* const field = new CMirellIntegerEdit(least, most);
     FixTextWidth(field, NumberWidth);
     return field;
 }

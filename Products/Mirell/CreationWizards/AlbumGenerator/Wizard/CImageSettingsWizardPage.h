@@ -8,7 +8,7 @@ class QCheckBox;
 class QComboBox;
 class QLabel;
 class QPushButton;
-class QSpinBox;
+class CMirellIntegerEdit;
 
 class CImageSettingsWizardPage final : public CAlbumGeneratorPropertyPage {
     Q_OBJECT
@@ -34,7 +34,7 @@ private:
 
     const Actions m_actions;
 
-    QSpinBox *m_rows, *m_columns, *m_thumbnailWidth, *m_thumbnailHeight, *m_imageWidth, *m_imageHeight, *m_delay;
+    CMirellIntegerEdit *m_rows, *m_columns, *m_thumbnailWidth, *m_thumbnailHeight, *m_imageWidth, *m_imageHeight, *m_delay;
     QCheckBox *m_isSquare = nullptr, *m_convertToJpeg = nullptr, *m_reduce = nullptr, *m_includeFullSize = nullptr;
     QComboBox* m_format;
     QPushButton *m_formatOptions, *m_jpegOptions;
