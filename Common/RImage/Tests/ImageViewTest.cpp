@@ -1,6 +1,7 @@
 #include "Common/RImage/View/ImageView.h"
 
 #include "Common/PImage/Pixels/PictureDraw.h"
+#include "Common/PImage/ToQImage.h"
 
 #include <QPainter>
 #include <QTemporaryDir>
@@ -206,26 +207,33 @@ TEST_F(View, ShowsOtherColoursThanThePictureHasUntilItIsTold)
     EXPECT_FALSE(isGrey(At(100, 150)));
 }
 
-TEST_F(View, TheFirstRowsOfALargePictureComeWithTheQuickEffect)
+TEST(ViewLensEffect, TheFirstRowsOfAPictureHaveItAtOnce)
 {
-    QImage picture(12000, 9000, QImage::Format_RGB888);
-    picture.fill(QColor(200, 40, 40));
-    const QString path = m_folder.filePath(u"large.tif"_s);
-    ASSERT_TRUE(picture.save(path));
-    m_view.resize(400, 300);
-    m_view.SetBackground(Qt::black);
-    m_view.SetLens(LensKind::BlackAndWhite);
-    m_view.SetZoomMode(ZoomMode::ActualSize); // all pixels are decoded
-    m_view.show();
-    m_view.SetImage(OpenImageShared(path));
-    int rowsShown = 0;
-    QObject::connect(&m_view, &ImageView::PageChanged, &m_view, [&] {
-        const QColor corner = At(0, 0);
-        EXPECT_EQ(corner.red(), corner.blue());
-        rowsShown += !m_view.GetPage().isComplete && corner != QColor(Qt::black);
-    });
-    ASSERT_TRUE(QTest::qWaitFor([this] { return m_view.GetPage().isComplete; }, 20'000));
-    EXPECT_GT(rowsShown, 0);
+    QObject window;
+    ViewLensEffect effect(UiPort(&window), [] {});
+    effect.SetKind(LensKind::BlackAndWhite);
+    ViewPage page;
+    page.nativeSize = {2000, 1500};
+    page.dib = FromQImage(Halves(2000, 1500).convertToFormat(QImage::Format_RGB888));
+    int shown = 0;
+    for (const int rows : {1, 500, 1000, 1500}) {
+        page.decoded = {0, 0, 2000, rows};
+        page.isComplete = rows == 1500;
+        if (page.isComplete)
+            effect.Start(page);
+        else
+            EXPECT_TRUE(effect.Grow(page)) << "nothing else shows it";
+        const ViewPage& result = effect.GetResult();
+        if (rows == 1)
+            continue; // less than one of its own
+        ASSERT_TRUE(result.HasPixels());
+        EXPECT_GT(result.decoded.height(), std::exchange(shown, result.decoded.height()));
+        const QColor last = ToQImage(result.dib).pixelColor(result.decoded.bottomLeft());
+        EXPECT_EQ(last.red(), last.blue());
+        EXPECT_GT(last.red(), 0);
+    }
+    EXPECT_EQ(effect.GetResult().decoded, effect.GetResult().dib->GetRect());
+    EXPECT_FALSE(effect.Grow(page)) << "all of it is there";
 }
 
 TEST_F(View, TellsWhyThereIsNoPicture)

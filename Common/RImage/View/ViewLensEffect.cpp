@@ -109,11 +109,11 @@ bool ViewLensEffect::Grow(const ViewPage& page)
         m_reduced = {};
     }
     // Without the pixels that are there in part.
-    const auto first = [](int from, int length, int fewer) { return int((int64_t(from) * fewer + length - 1) / length); };
+    const auto first
+        = [](int from, int length, int fewer) { return int((int64_t(from) * fewer + length - 1) / length); };
     const auto end = [](int to, int length, int fewer) { return int(int64_t(to) * fewer / length); };
     const QRect there = page.decoded;
-    const QPoint topLeft(
-        first(there.left(), all.width(), few.width()), first(there.top(), all.height(), few.height()));
+    const QPoint topLeft(first(there.left(), all.width(), few.width()), first(there.top(), all.height(), few.height()));
     const QRect known(topLeft,
         QPoint(end(there.right() + 1, all.width(), few.width()), end(there.bottom() + 1, all.height(), few.height()))
             - QPoint(1, 1));

@@ -64,8 +64,8 @@ TypedNumber CMirellNumericEdit::Read(QString text) const
 {
     if (isGroupSeparatorShown()) // then that sign means nothing else, also when "12,345" loses a digit
         text.remove(locale().groupSeparator());
-    TypedNumber number = ReadTypedNumber(
-        text, {.decimals = decimals(), .greatest = std::max(maximum(), -minimum())}, locale());
+    TypedNumber number
+        = ReadTypedNumber(text, {.decimals = decimals(), .greatest = std::max(maximum(), -minimum())}, locale());
     number.isNegative = number.isNegative && minimum() < 0;
     number.whole.truncate(m_rules.wholeDigits);
     number.fraction.truncate(decimals());
@@ -77,7 +77,7 @@ QString CMirellNumericEdit::GetCorrectedText(const QString& text) const
     const TypedNumber number = Read(text);
     // A whole number keeps its point while one types: what follows is no part of it.
     return (number.isNegative ? u"-"_s : QString())
-        + (number.mayGroup       ? number.typed
+        + (number.mayGroup        ? number.typed
                 : number.hasPoint ? number.whole + locale().decimalPoint() + number.fraction
                                   : number.whole);
 }
@@ -218,7 +218,7 @@ void CMirellNumericEdit::ShowRangeError()
 
 CMirellIntegerEdit::CMirellIntegerEdit(int least, int greatest, int value, const QString& unit, QWidget* parent)
     : CMirellNumericEdit(
-          {.least = double(least), .greatest = double(greatest), .value = double(value), .unit = unit, .wholeDigits = 10},
-          parent)
+        {.least = double(least), .greatest = double(greatest), .value = double(value), .unit = unit, .wholeDigits = 10},
+        parent)
 {
 }

@@ -51,7 +51,7 @@ protected:
     void focusOutEvent(QFocusEvent* event) override;
 
 private:
-    [[nodiscard]] TypedNumber Read(QString text) const; // as far as there are places for it
+    [[nodiscard]] TypedNumber Read(QString text) const;                // as far as there are places for it
     [[nodiscard]] QString GetCorrectedText(const QString& text) const; // sign, digits and point; without the unit
     bool TakeCharacter(const QString& typed);
     [[nodiscard]] bool IsOutOfRange() const;

@@ -89,8 +89,8 @@ TypedNumber ReadTypedNumber(const QString& text, const NumberPlaces& places, con
     const bool isOwn = last == locale.decimalPoint().front() && places.decimals > 0;
     if (std::ranges::all_of(signs, isLast)) {
         const qsizetype before = signs.front().digits, after = digits.size() - signs.back().digits;
-        const bool canGroup = before > 0 && before <= GroupDigits && !digits.startsWith(u'0')
-            && (!isSingle || places.greatest >= 1000);
+        const bool canGroup
+            = before > 0 && before <= GroupDigits && !digits.startsWith(u'0') && (!isSingle || places.greatest >= 1000);
         number.mayGroup = canGroup && after <= GroupDigits;
         const bool areThousands = canGroup && after == GroupDigits;
         if (isSingle ? areThousands && !isOwn : areThousands || !isOwn)

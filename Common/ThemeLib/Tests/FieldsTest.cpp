@@ -126,8 +126,9 @@ TEST(NumericEdit, ReadsTheNumbersOfAllCountriesTypedOrPasted)
         for (const auto& [characters, withPoint, withComma, wholeNumber] : cases)
             for (CMirellNumericEdit* const field : {&real, &whole}) {
                 const QString text = QString::fromUtf16(characters);
-                const double expected
-                    = field == &whole ? wholeNumber : locale.decimalPoint() == u"," ? withComma : withPoint;
+                const double expected = field == &whole ? wholeNumber
+                    : locale.decimalPoint() == u","     ? withComma
+                                                        : withPoint;
                 SCOPED_TRACE((locale.name() + u' ' + text + field->suffix()).toStdString());
                 field->setLocale(locale);
                 field->selectAll();

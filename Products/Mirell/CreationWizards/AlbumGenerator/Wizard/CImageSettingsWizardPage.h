@@ -34,7 +34,8 @@ private:
 
     const Actions m_actions;
 
-    CMirellIntegerEdit *m_rows, *m_columns, *m_thumbnailWidth, *m_thumbnailHeight, *m_imageWidth, *m_imageHeight, *m_delay;
+    CMirellIntegerEdit *m_rows, *m_columns, *m_thumbnailWidth, *m_thumbnailHeight, *m_imageWidth, *m_imageHeight,
+        *m_delay;
     QCheckBox *m_isSquare = nullptr, *m_convertToJpeg = nullptr, *m_reduce = nullptr, *m_includeFullSize = nullptr;
     QComboBox* m_format;
     QPushButton *m_formatOptions, *m_jpegOptions;
