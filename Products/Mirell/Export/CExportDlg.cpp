@@ -41,8 +41,10 @@ CExportDlg::CExportDlg(QWidget* owner, const Context& context)
     left->addWidget(Note(Str(133079, "Each ticked preset makes a copy of every picture.")));
 
     AddGroup(Str(133080, "Folder"), MakeFolderGroup(m_settings));
-    AddGroup(Str(133081, "Names"), MakeNameGroup(m_settings, context));
-    AddGroup(Str(133030, "Format"), MakeFormatGroup(m_settings));
+    CExportBaseGroup *const names = MakeNameGroup(m_settings, context), *const format = MakeFormatGroup(m_settings);
+    AddGroup(Str(133081, "Names"), names);
+    AddGroup(Str(133030, "Format"), format);
+    connect(format, &CExportBaseGroup::Changed, names, &CExportBaseGroup::ShowSettings); // the example's extension
     AddGroup(Str(133082, "Size"), MakeSizeGroup(m_settings));
     AddGroup(Str(133083, "Metadata"), MakeMetadataGroup(m_settings));
     if (CExportBaseGroup* actions = MakeActionsGroup(m_settings, context))

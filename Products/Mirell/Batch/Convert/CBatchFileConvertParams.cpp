@@ -187,6 +187,8 @@ BatchJob CBatchFileConvertParams::MakeJob(const CDirRefTable& pictures) const
         if (!folder)
             return Failure(folder.error().message);
         const bool isDng = params.format == FormatId("DNG");
+        if (isDng && (!source.entry->IsRaw() || source.GetFormat() == FormatId("DNG")))
+            return Failure(Str(133122, "Only camera files of other kinds can be converted to DNG.").toStdString());
         const QString base = PathCombine(*folder, GetBatchBaseName(source.path));
         const QString extension = isDng ? u"dng"_s : GetBatchExtension(source.path, params.format);
         BatchOutput output{.path = AppendExtension(base, extension),
