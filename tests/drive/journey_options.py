@@ -55,7 +55,14 @@ def both_folders_are_shown():
     program.click_row("Summer")
 
 
+def folder_goes_without_a_question():
+    program.click_row("Old")
+    program.keys("Delete")
+    wait_for(lambda: not (summer / "Old").exists(), "the folder in the trash")
+
+
 SWITCHES = [
+    ("File management", ["Ask before deleting folders"], folder_goes_without_a_question),
     ("Auto advance", ["In Manage"], next_one_is_chosen),
     ("File list", ["A right click offers the desktop's programs"], desktop_menu_opens),
     ("Thumbnail style", ["Give each thumbnail a background"], cells_have_a_ground),
@@ -66,6 +73,7 @@ with Desktop(sys.argv[1], size="1366x768") as desktop:
     summer = desktop.home / "Pictures/Summer"
     make_pictures(summer, 3)
     make_pictures(desktop.home / "Pictures/Winter", 1, "WIN_{:03}.jpg")
+    (summer / "Old").mkdir()
     program = desktop.start("MirellDesk", summer)
     program.wait_title("Summer")
 

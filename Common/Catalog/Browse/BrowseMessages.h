@@ -28,6 +28,7 @@ struct ScanProgressMsg {
 struct EntriesScannedMsg {
     std::shared_ptr<CFolderEnumJob> job;
     CDirRefTable entries;
+    bool haveBetterThumbnails = false; // the values are the same
 };
 
 struct ScanCompletedMsg {

@@ -377,6 +377,8 @@ void CScanner::ImproveThumbnails()
         if (!m_quit.stop_requested() && !better.bytes.isEmpty())
             m_pWriter->StoreThumbnail(m_small[i], std::move(better));
     });
-    if (complete)
-        m_job->Listener().Post(EntriesScannedMsg{m_job, m_small});
+    if (!complete)
+        return;
+    m_pWriter->WaitUntilStored(m_quit); // the windows take them from the catalog
+    m_job->Listener().Post(EntriesScannedMsg{m_job, m_small, true});
 }

@@ -41,6 +41,13 @@ QImage Fit(const QImage& image, QSize box)
     return image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
 }
 
+// Some editors leave the camera's thumbnail in a picture that they have changed.
+bool UsesEmbeddedThumbnails()
+{
+    const auto& isOn = BrowseHost().GetUseEmbeddedThumbnails;
+    return !isOn || isOn();
+}
+
 QImage Decode(const IDirEntry& entry, orv::Image& image, orv::DecodeMode mode, QSize box, const std::stop_token& quit)
 {
     // An image finds its variant by itself, unless the decoder that it was developed with is gone.
@@ -50,8 +57,7 @@ QImage Decode(const IDirEntry& entry, orv::Image& image, orv::DecodeMode mode, Q
         return Decode(*entry.GetDataManager()->GetEntryForPath(variant), *orv::OpenImageShared(variant),
             orv::DecodeMode::Thumbnail, box, quit);
 
-    // Some editors leave the camera's thumbnail in a picture that they have changed.
-    if (const auto& usesEmbedded = BrowseHost().GetUseEmbeddedThumbnails; usesEmbedded && !usesEmbedded())
+    if (!UsesEmbeddedThumbnails())
         mode = orv::DecodeMode::Normal;
     const auto& usesPreview = BrowseHost().GetUseRawEmbeddedPreview;
     orv::DecodeParams params;
@@ -97,6 +103,8 @@ QImage LoadStoredThumbnail(const IDirEntry& entry, int64_t assetID, QSize box)
     CDBThumbnailRec thumbnail;
     if (!IsCurrent(entry)
         || !entry.GetDataManager()->GetDatabase()->Do(CDatabaseRequestManager::GetThumbnailInfo, 1, assetID, thumbnail))
+        return {};
+    if (thumbnail.IS_EMBED && !UsesEmbeddedThumbnails() && entry.Exists(true))
         return {};
     const bool isSmall = thumbnail.WIDTH < box.width() && thumbnail.HEIGHT < box.height();
     const bool couldBeLarger = thumbnail.IS_EMBED || std::max(thumbnail.WIDTH, thumbnail.HEIGHT) >= StoredSize;

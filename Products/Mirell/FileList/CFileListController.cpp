@@ -59,7 +59,8 @@ void CFileListController::Update(orv::Observable* /*subject*/, const orv::Update
             && notification->code != orv::Notification::FrameActivated))
         return;
     if (notification->code == orv::Notification::OptionsUpdated
-        && LastOptionsChange().mask & (OptionsChanged::ColourPage | OptionsChanged::ExifRotate))
+        && LastOptionsChange().mask
+            & (OptionsChanged::ColourPage | OptionsChanged::ExifRotate | OptionsChanged::EmbeddedThumbnails))
         ForgetThumbnails();
     GetListCtrl()->ApplyViewMode();
     Q_EMIT ViewChanged();

@@ -285,12 +285,13 @@ void CFileListControllerBase::RedrawEntries(const CDirRefTable& entries, Picture
     UpdateVisible(entries);
     if (!m_textsDue.isActive())
         m_textsDue.start(s_textsDelayMs, this);
-    if (picture != Picture::Changed || entries.IsEmpty())
+    if (picture == Picture::Same || entries.IsEmpty())
         return;
     for (const auto& entry : entries)
         m_thumbnails.RemoveEntry(entry);
     RequestVisibleThumbnails();
-    Q_EMIT PicturesChanged(entries);
+    if (picture == Picture::Changed)
+        Q_EMIT PicturesChanged(entries);
 }
 
 void CFileListControllerBase::RedrawFolderOf(const DirEntryRefCountPtr& file)

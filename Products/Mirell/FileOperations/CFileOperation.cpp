@@ -184,9 +184,9 @@ void CFileOperation::Delete(
         ? Str(120118, "Delete the folder “%1” with all that is in it?").arg(entries[0]->GetDisplayName())
         : Str(122040, "Delete “%1”?").arg(entries[0]->GetDisplayName());
     // What can be brought back goes without a question while Ctrl is held.
-    const bool asksFor = options->confirmDelete
-        || (options->confirmDirectoryDelete
-            && std::any_of(entries.begin(), entries.end(), [](const auto& entry) { return entry->IsFolder(); }));
+    const bool asksFor = std::ranges::any_of(entries, [&](const DirEntryRefCountPtr& entry) {
+        return entry->IsFolder() ? options->confirmDirectoryDelete.Get() : options->confirmDelete.Get();
+    });
     if (forEver || (asksFor && !(QApplication::keyboardModifiers() & Qt::ControlModifier))) {
         const QString question = what + u' '
             + Str(forEver ? orv::TextId(122043, "This can't be undone.")

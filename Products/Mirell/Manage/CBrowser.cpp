@@ -296,6 +296,11 @@ void CBrowser::OnOptionsUpdated(uint64_t changes, bool rescan)
     Notify(orv::Notification::OptionsUpdated);
     UpdateCaption();
     UpdateStatusBar();
+    if (const QString text = m_filter->GetState().search.text;
+        !text.isEmpty() && LastOptionsChange().Has(&orv::CBrowserOptions::simpleSearchScopes))
+        m_filter->SearchText(text);
+    else if (changes & OptionsChanged::FaceSearch)
+        m_filter->FilterAgain(); // the pictures of a chosen person may be others now
     if (changes & (OptionsChanged::FileList | OptionsChanged::FileFilters | OptionsChanged::Exclusions))
         m_filter->Refresh(); // which scans too
     else if (rescan)

@@ -46,7 +46,8 @@ void FillFileList(Page& page)
     page.AddCheck(Str(222010, "Select new files"), page.Bind(&CFileListOptions::autoSelectNewFiles));
     page.AddCheck(Str(222011, "Remember the order of each folder"), page.Bind(&CFileListOptions::rememberFolderSort));
     page.AddCheck(Str(222324, "List archives before the other files"), page.Bind(&CFileListOptions::groupArchives));
-    page.AddCheck(Str(222013, "Light up what is under the pointer"), page.Bind(&CBrowserOptions::hotTracking));
+    page.AddCheck(
+        Str(222013, "With Ctrl, preview what is under the pointer"), page.Bind(&CBrowserOptions::hotTracking));
     page.AddCheck(Str(222014, "Scroll and fold smoothly"), page.Bind(&CFileListOptions::useAnimations));
     page.AddCheck(Str(222015, "A right click offers the desktop's programs"),
         page.Bind(&CGenericOptions::showShellContextAsDefault));

@@ -28,11 +28,16 @@ void AddTipSettings(COptionsDlgTemplate& page, ReadInfoItems<Group> read)
 {
     using orv::Str;
     page.AddHeading(Str(222024, "Tips"));
-    page.AddCheck(Str(222025, "Show a tip when the pointer rests on a file"), page.Bind(&Group::showInfoTips));
-    page.AddCheck(Str(222026, "Show one in any case while Shift is held"), page.Bind(&Group::showPopupsWithShift));
+    const auto pictures = page.Bind(&Group::showTipThumbs), texts = page.Bind(&Group::showTextInfoTips);
+    const auto withContent = [=](const PageValue<bool>& tips) { // else switching them on would change nothing
+        return Then(tips, [=] { texts.set(texts.get() || (tips.get() && !pictures.get())); });
+    };
+    page.AddCheck(
+        Str(222025, "Show a tip when the pointer rests on a file"), withContent(page.Bind(&Group::showInfoTips)));
+    page.AddCheck(
+        Str(222026, "Show one in any case while Shift is held"), withContent(page.Bind(&Group::showPopupsWithShift)));
     page.AddCheck(Str(222027, "Hide it again after a while"), page.Bind(&Group::autoHideInfoTips));
-    page.AddCheck(Str(222028, "With a larger picture"), page.Bind(&Group::showTipThumbs));
-    const auto texts = page.Bind(&Group::showTextInfoTips);
+    page.AddCheck(Str(222028, "With a larger picture"), pictures);
     page.AddCheck(Str(222029, "With the file's data"), texts);
     page.EnabledBy(
         AddInfoItems<Group>(page, Str(222235, "Choose the lines of tips…"), orv::ItemView::InfoTips, read), texts);

@@ -33,7 +33,7 @@ public:
     virtual void FocusList() { }
 
     // Shows these again: rating, label, name or picture changed.
-    enum class Picture { Same, Changed };
+    enum class Picture { Same, Better, Changed }; // Better: only its thumbnail
     virtual void RedrawEntries(const CDirRefTable& entries, Picture picture = Picture::Same) = 0;
     virtual void RedrawFolderOf(const DirEntryRefCountPtr& file) = 0; // which came or went, when that folder is listed
     virtual void Refresh() { } // reads everything again, and lets one see that it did

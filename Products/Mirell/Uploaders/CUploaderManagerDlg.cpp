@@ -5,6 +5,7 @@
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -79,6 +80,7 @@ QListWidget* MakeList(const QString& name)
 {
     auto* const list = new QListWidget;
     list->setAccessibleName(name);
+    list->setProperty(StyleMark::Framed, true);
     list->setMinimumHeight(110);
     return list;
 }

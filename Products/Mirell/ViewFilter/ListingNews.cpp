@@ -52,7 +52,9 @@ void CListing::TakeNews()
         IFileList* const list = m_browser.GetFileListController();
         if (!list || message.job != m_job)
             return;
-        if (message.entries.Find(list->GetFocusedItem()) >= 0)
+        if (message.haveBetterThumbnails)
+            list->RedrawEntries(message.entries, IFileList::Picture::Better);
+        else if (message.entries.Find(list->GetFocusedItem()) >= 0)
             m_browser.OnDirEntriesChanged(message.entries); // the panes show what the catalog knew of it before
         else
             list->RedrawEntries(message.entries);

@@ -124,7 +124,10 @@ void CNimbrelProgressBar::FollowConnection(const COnlineAccountInfo& account)
     const auto tell = [=](const QString& sentence) { return [=] { show(sentence); }; };
     if (account.IsSignedIn())
         m_offering.start(s_firstOfferMs, this);
-    connect(&account, &COnlineAccountInfo::SignedIn, this, [this] { m_offering.start(s_firstOfferMs, this); });
+    connect(&account, &COnlineAccountInfo::SignedIn, this, [this] {
+        m_frame.StatusBar()->clearMessage(); // such as "Sign in again"
+        m_offering.start(s_firstOfferMs, this);
+    });
     connect(&account, &COnlineAccountInfo::SessionExpired, this,
         tell(Str(176005, "You were signed out by “%1”. Sign in again.")));
     connect(&account, &COnlineAccountInfo::SignInFailed, this, [this](const QString& why) {

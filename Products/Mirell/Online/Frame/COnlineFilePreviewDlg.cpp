@@ -58,7 +58,10 @@ void COnlineFilePreviewDlg::Fit(QSize picture)
         picture.scale(Least, Qt::KeepAspectRatio);
     if (picture.width() > room.width() || picture.height() > room.height())
         picture.scale(room, Qt::KeepAspectRatio);
+    const QSize before = size();
     resize(picture + QSize(0, Below));
+    if (isVisible()) // it grows to all sides
+        move(std::max(0, x() - (width() - before.width()) / 2), std::max(0, y() - (height() - before.height()) / 2));
 }
 
 void COnlineFilePreviewDlg::ShowPicture(const std::shared_ptr<orv::Image>& picture, const QString& problem)
