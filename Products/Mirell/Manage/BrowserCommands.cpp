@@ -78,6 +78,10 @@ void CBrowser::TakeWindowCommands()
 
 bool CBrowser::eventFilter(QObject* object, QEvent* event)
 {
+    const bool isInput = event->type() == QEvent::ShortcutOverride || event->type() == QEvent::MouseButtonPress
+        || event->type() == QEvent::Wheel;
+    if (isInput && isActiveWindow())
+        m_sinceInput.start();
     // Any mode takes its whole group along.
     if (const auto* closing = event->type() == QEvent::Close ? qobject_cast<CModeFrameWnd*>(object) : nullptr;
         closing && closing != this && closing->GetGroup() == GetGroup() && !MayClose()) {

@@ -69,11 +69,15 @@ void CBrowser::TakeListingCommands()
     TakeSortCommands();
 }
 
-// A camera on a cable puts each new picture in front of the person, unless they are typing about another one.
+// A camera on a cable puts each new picture in front of the person, unless they work with others: the next key would
+// rate or delete the wrong one.
 void CBrowser::OnFilesAppeared(const CDirRefTable& entries)
 {
-    const bool isInUse = QApplication::activeModalWidget() || QApplication::activePopupWidget()
-        || qobject_cast<QLineEdit*>(QApplication::focusWidget()) || GetActivePane() == FocusPaneId::Properties;
+    constexpr int PauseMs = 5000;
+    const bool isInUse = (m_sinceInput.isValid() && m_sinceInput.elapsed() < PauseMs)
+        || m_fileList->GetSelection().GetCount() > 1 || QApplication::activeModalWidget()
+        || QApplication::activePopupWidget() || qobject_cast<QLineEdit*>(QApplication::focusWidget())
+        || GetActivePane() == FocusPaneId::Properties;
     const bool areOurs = findChild<CFileOperation*>(QString(), Qt::FindDirectChildrenOnly) // selected at its end
         || std::ranges::any_of(
             QApplication::topLevelWidgets(), [](const QWidget* each) { return each->objectName() == BringsFiles; });

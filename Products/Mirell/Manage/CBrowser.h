@@ -15,6 +15,7 @@
 #include "Products/Mirell/Shell/ManagePane.h"
 #include "Products/Mirell/Shell/Modes.h"
 
+#include <QElapsedTimer>
 #include <QPointer>
 
 class CColumnKeys;
@@ -192,6 +193,7 @@ private:
     bool m_isPaused = false, m_isRescanPending = false;
 
     QBasicTimer m_statusGate;
+    QElapsedTimer m_sinceInput;               // of the person, anywhere in this window
     QBasicTimer m_keepDelay;                  // until layout and selection are stored: a killed program keeps them, too
     QString m_totalSize;                      // of all that is listed; empty while it is added up
     std::stop_source m_summing, m_describing; // of the workers that look at files for the status bar
