@@ -62,4 +62,11 @@ with Desktop(sys.argv[1], locale="en_US.UTF-8", zone="Asia/Tokyo") as desktop:
     becomes(pictures[0], "IPTC:By-line", "Anna Smith")
     becomes(pictures[1], "IPTC:By-line", "Bert Smith")
     becomes(pictures[1], "EXIF:Artist", "Bert Smith")
+
+    # With the mouse, too: what is typed over different texts replaces them.
+    program.click_at(next(place for place in program.places("Creator") if "Edit" in place["class"]))
+    program.type("Dora")
+    program.keys("Return")
+    for path in pictures[:2]:
+        becomes(path, "IPTC:By-line", "Dora")
     program.close()

@@ -11,6 +11,15 @@ def file_dialog(program, title, path):
     program.keys("Return")
 
 
+def merge(program, keyword, other):
+    program.click_row(keyword, button=3)
+    program.click("Merge into…")
+    program.wait_title("Merge")
+    # The trees of the window behind have such a row, too.
+    program.click_at(wait_settled(lambda: next((row for row in program.rows(other) if row["x"] > 600), None), "the row in the dialog"))
+    program.click("Merge")
+
+
 with Desktop(sys.argv[1]) as desktop:
     folder = desktop.home / "Pictures/Zoo"
     make_pictures(folder, 2)
@@ -44,6 +53,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Tab")
     program.type("Birds")
     program.click("Use")
+    program.wait_title("Save preset")
     program.type("Zoo set")
     program.keys("Return")
     wait_for(lambda: program.places("Birds"), "the buttons")
@@ -63,6 +73,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Row 1, column 1")
     program.type("Plants")
     program.click("Use")
+    program.wait_title("Save preset")
     program.type("Garden")
     program.keys("Return")
     wait_for(lambda: program.places("Plants"), "the other set")
@@ -72,13 +83,21 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
     program.row("Fowl")
     program.wait_idle()
-    program.click_row("Plants", button=3)
-    program.click("Merge into…")
-    program.wait_title("Merge")
-    # The trees of the window behind have such a row, too.
-    program.click_at(wait_settled(lambda: next((row for row in program.rows("Fowl") if row["x"] > 600), None), "the row in the dialog"))
-    program.click("Merge")
+    merge(program, "Plants", "Fowl")
     wait_for(lambda: program.places("Fowl"), "the button of what was merged")
     program.click("Keyword sets")
     program.click_row("Zoo set")
     wait_for(lambda: program.places("Fowl") and program.places("Cat"), "the first set with its new name")
+
+    # Also when its parent becomes one that has such a keyword itself. Else a click would make the old ones again.
+    listed.write_text("Fowl\n\tCat\n")
+    program.menu("Tools", "Catalog", "Keywords", "Import keywords…")
+    file_dialog(program, "Import keywords", listed)
+    program.wait_idle()
+    merge(program, "Animals", "Fowl")
+    wait_for(lambda: not program.rows("Animals"), "the merged keyword to go")
+    program.wait_idle()
+    program.click_row("IMG_001.jpg")
+    program.click("Cat")
+    program.wait_idle()
+    assert not program.rows("Animals"), "a button has made the old keyword again"

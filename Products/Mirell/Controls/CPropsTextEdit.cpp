@@ -51,6 +51,7 @@ CPropsTextEdit::CPropsTextEdit(QWidget* parent)
 
 void CPropsTextEdit::SetTextQuietly(const QString& text)
 {
+    m_staysSelected = false;
     if (text != toPlainText()) { // else whoever is about to type keeps the caret, and what is selected
         const QTextCursor caret = textCursor();
         const bool isAllSelected = caret.hasSelection() && caret.selectionStart() == 0
@@ -61,6 +62,12 @@ void CPropsTextEdit::SetTextQuietly(const QString& text)
             isAllSelected ? selectAll() : moveCursor(QTextCursor::End);
     }
     FitHeight();
+}
+
+void CPropsTextEdit::SelectForReplacing()
+{
+    selectAll();
+    m_staysSelected = true;
 }
 
 void CPropsTextEdit::FitHeight()
@@ -91,6 +98,13 @@ void CPropsTextEdit::wheelEvent(QWheelEvent* event)
         QPlainTextEdit::wheelEvent(event);
 }
 
+void CPropsTextEdit::mouseReleaseEvent(QMouseEvent* event)
+{
+    QPlainTextEdit::mouseReleaseEvent(event);
+    if (std::exchange(m_staysSelected, false))
+        selectAll();
+}
+
 void CPropsTextEdit::resizeEvent(QResizeEvent* event)
 {
     QPlainTextEdit::resizeEvent(event);
@@ -102,6 +116,7 @@ void CPropsTextEdit::resizeEvent(QResizeEvent* event)
 
 void CPropsTextEdit::keyPressEvent(QKeyEvent* event)
 {
+    m_staysSelected = false;
     if (BelongsToPage(*event)) {
         event->ignore();
         return;

@@ -11,6 +11,7 @@ public:
     explicit CPropsTextEdit(QWidget* parent = nullptr);
 
     void SetTextQuietly(const QString& text); // without textChanged
+    void SelectForReplacing();                // it stays so after one click: the mouse may have brought the keyboard
     void SetMultiLine(bool multiLine) { m_multiLine = multiLine; }
     void ShowField() { m_isField = true; }                           // it always looks like one
     void SetRefused(const QString& letters) { m_refused = letters; } // can be neither typed nor pasted
@@ -24,6 +25,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
     void insertFromMimeData(const QMimeData* source) override;
     bool event(QEvent* event) override;
 
@@ -31,7 +33,7 @@ private:
     void FitHeight();
     [[nodiscard]] int CountLines() const;
 
-    bool m_multiLine = false, m_isField = false;
+    bool m_multiLine = false, m_isField = false, m_staysSelected = false;
     QString m_refused;
     int m_maxLength = 0;
 };

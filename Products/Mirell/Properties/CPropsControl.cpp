@@ -127,7 +127,7 @@ private:
         if (m_edit->toPlainText() == u"*")
             return;
         m_edit->SetTextQuietly(u"*"_s);
-        m_edit->selectAll();
+        m_edit->SelectForReplacing();
     }
 
     CPropsTextEdit* m_edit;
