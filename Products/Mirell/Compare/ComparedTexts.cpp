@@ -4,6 +4,8 @@
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QLocale>
+
 using namespace Qt::StringLiterals;
 using orv::Str;
 
@@ -20,12 +22,16 @@ QString ShortType(const IDirEntry& picture)
     return type;
 }
 
+// With seconds: a series has many pictures in one minute.
 QString DateOf(const IDirEntry& picture)
 {
-    if (const QString taken = GetPlaceholderValue(MDSF_EXIF_DATETIMEORIGINAL, picture); !taken.isEmpty())
-        return taken;
-    const QDateTime modified = orv::ToQDateTime(picture.GetModifiedTime(LoadMode::CatalogOrFile));
-    return modified.isValid() ? orv::FormatDateTime(modified) : QString();
+    QDateTime date = orv::ToQDateTime(picture.GetExifDate(LoadMode::CatalogOrFile)).toUTC(); // by the camera's clock
+    if (!date.isValid())
+        date = orv::ToQDateTime(picture.GetModifiedTime(LoadMode::CatalogOrFile));
+    QString pattern = orv::GetDateTimePattern(orv::DateTimePart::Both);
+    if (const qsizetype minutes = pattern.lastIndexOf(u"mm"_s); minutes > 0)
+        pattern.insert(minutes + 2, pattern[minutes - 1] + u"ss"_s);
+    return QLocale().toString(date, pattern);
 }
 
 } // namespace
