@@ -8,6 +8,7 @@ with Desktop(sys.argv[1]) as desktop:
     photos = make_pictures(folder, 7, size="3000x2000")
     sidecar = photos[1].with_suffix(".jpg.xmp")
     sidecar.write_text('<x:xmpmeta xmlns:x="adobe:ns:meta/"/>')
+    (folder / "notes.txt").write_text("It isn't compared, and hinders nobody.")
     trash = desktop.home / ".local/share/Trash/files"
 
     program = desktop.start("MirellDesk", folder)

@@ -1,9 +1,14 @@
 // Comparing joins Manage, with the selected pictures, and View, with the current one and those behind it.
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Compare/CImageBar.h"
 #include "Products/Mirell/Compare/CImageComparator.h"
 #include "Products/Mirell/Compare/Commands.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
+
+using orv::Str;
 
 namespace {
 
@@ -13,11 +18,19 @@ public:
     {
         On(
             Cmd::ComparePictures,
-            [&host] { CImageComparator::Open(host, host.GetEntries(EntrySource::ItemSelection)); },
-            [&host](CmdUI& ui) {
+            [&host] {
+                const CDirRefTable pictures = host.GetEntries(EntrySource::ItemSelection).Filter([](const auto& entry) {
+                    return IsStillPicture(entry) && !entry.IsOrphan();
+                });
+                if (pictures.GetCount() > 1)
+                    CImageComparator::Open(host, pictures);
+                else
+                    MirellMessageBox(host.GetFrameWnd(), Str(268259, "Select two pictures or more to compare them."),
+                        MessageButtons::Ok, MessageIcon::Information);
+            },
+            [&host](CmdUI& ui) { // what is no picture is left out
                 const CSelectionProperties facts = host.GetSelectionProperties(EntrySource::ItemSelection);
-                ui.enabled
-                    = facts.count > 1 && facts.allImages && facts.allExist && !facts.hasMedia && !facts.hasDocuments;
+                ui.enabled = facts.count > 1 && facts.hasPictures;
             });
     }
 };
