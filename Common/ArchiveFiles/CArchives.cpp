@@ -106,6 +106,12 @@ QString CArchives::FindArchiveOf(const QString& path)
     return place ? place->path : QString();
 }
 
+bool CArchives::IsDamaged(const QString& archive)
+{
+    const auto place = Find(archive, LastArchive::IsEntered);
+    return place && place->archive->IsDamaged();
+}
+
 bool CArchives::IsSecret(const QString& path)
 {
     const std::lock_guard lock(m_lock);

@@ -24,6 +24,9 @@ public:
     // isn't held by itself.
     [[nodiscard]] QString FindArchiveOf(const QString& path);
 
+    // There was more in it than can be seen: it was cut, for example.
+    [[nodiscard]] bool IsDamaged(const QString& archive);
+
     bool Has(const QString& path) override;
     Result<FileInfo> GetInfo(const QString& path) override;
     Result<std::vector<Child>> List(const QString& path) override;

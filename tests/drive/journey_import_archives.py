@@ -172,6 +172,7 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: secret.exists() and names_of_secret(secret) == ["new.jpg"], "the new archive")
     program.close()
     subprocess.run(["7zz", "t", "-psesame", secret], check=True, stdout=subprocess.DEVNULL)
+    subprocess.run(["7zz", "a", "-psesame", "-mem=AES256", pictures / "theirs.zip", shots[5]], check=True, stdout=subprocess.DEVNULL)
     program = desktop.start("MirellDesk", pictures)
     program.wait_idle()
     program.click_row("secret.zip", double=True)
@@ -185,4 +186,20 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("new.jpg")
     program.wait_idle()
     shot("secret")
+    program.keys("Escape")
+    program.wait_title("secret.zip")
+    up(program, "Pictures")
+
+    # One that another program has made: its pictures are there as soon as the password is.
+    program.click_row("theirs.zip", double=True)
+    program.wait_title("Password of an archive")
+    program.type("sesame")
+    program.keys("Return")
+    program.wait_title("theirs.zip")
+
+    def has_colours():
+        place = program.row(shots[5].name)
+        colour = bytes.fromhex(desktop.colour_at(place["x"], place["y"] - 10)[1:])
+        return max(colour) - min(colour) > 30
+    wait_for(has_colours, "the thumbnail")
     program.close()

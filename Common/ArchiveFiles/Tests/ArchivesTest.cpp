@@ -190,6 +190,8 @@ TEST_F(Archives, FromStrangersLeadNowhereAndStayAsTheyWere)
     // What is left of one can still be read, and is all that happens to it.
     const QString cut = Write(u"cut.zip"_s, Read(Make(u"whole.zip"_s, {u"a.txt"_s, u"b.txt"_s})).first(60));
     EXPECT_EQ(Read(cut + u"/a.txt"_s), "a.txt");
+    EXPECT_TRUE(CArchives::Get().IsDamaged(cut));
+    EXPECT_FALSE(CArchives::Get().IsDamaged(Path(u"whole.zip"_s)));
     EXPECT_FALSE(Change(cut, {Kind::Remove, u"a.txt"_s}));
     // As programs write them that don't know yet how long a file gets.
     const QByteArray streamed = "PK\3\4\x14\0\x8\0\x8\0\0\0\x21\0"_ba + QByteArray(12, 0) + "\5\0\0\0a.txt"_ba

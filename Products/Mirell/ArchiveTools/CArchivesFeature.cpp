@@ -13,6 +13,7 @@
 #include "Products/Mirell/ArchiveTools/CArcPasswordDlg.h"
 #include "Products/Mirell/ArchiveTools/CCreateArchiveDlg.h"
 #include "Products/Mirell/ArchiveTools/Commands.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
@@ -81,6 +82,11 @@ private:
                 = folder->GetFolderKind() == FolderKind::Archive ? GetArchivePath(*folder) : QString();
             if (!archive.isEmpty() && orv::CArchives::Get().NeedsPassword(archive) && !quit.IsQuitRequested())
                 port.Post([this, folder, archive] { AskForPassword(folder, archive); });
+            if (!archive.isEmpty() && orv::CArchives::Get().IsDamaged(archive) && !quit.IsQuitRequested())
+                port.Post([this, name = orv::ToDisplayName(orv::GetFileNamePart(archive))] {
+                    m_host.GetFrameWnd()->StatusBar()->ShowNotice(
+                        Str(227041, "“%1” is damaged. Only a part of it can be read.").arg(name));
+                });
         });
     }
 
@@ -90,8 +96,10 @@ private:
             return;
         if (QApplication::activeModalWidget() || QApplication::activePopupWidget()) // they type something else there
             QTimer::singleShot(300ms, this, [this, folder, archive] { AskForPassword(folder, archive); });
-        else if (AskForArchivePassword(m_host.GetFrameWnd(), archive))
+        else if (AskForArchivePassword(m_host.GetFrameWnd(), archive)) {
+            BroadcastDirEntriesReplaced(m_host.GetEntries(EntrySource::Listing)); // they can be seen from now on
             m_host.Refresh();
+        }
     }
 
     void Extract()

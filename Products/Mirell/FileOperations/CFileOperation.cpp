@@ -1,5 +1,6 @@
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 
+#include "Common/ArchiveFiles/CArchives.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/Platform/ContainedFiles.h"
@@ -263,8 +264,15 @@ FileOpResult CFileOperation::Run(CDirRefTable entries, const QStringList& paths)
         entries.Add(m_dataManager.GetEntryForPath(path));
     if (m_extracts) {
         CDirRefTable held;
+        QStringList problems;
         for (const DirEntryRefCountPtr& archive : entries)
-            archive->EnumerateChildren(held);
+            if (QString problem; !archive->EnumerateChildren(held, {}, &problem))
+                problems += Str(227005, "“%1” can't be opened: %2.").arg(archive->GetDisplayName(), problem);
+            else if (orv::CArchives::Get().IsDamaged(archive->GetPath())) // nobody should delete it now
+                problems
+                    += Str(227041, "“%1” is damaged. Only a part of it can be read.").arg(archive->GetDisplayName());
+        if (!problems.isEmpty())
+            m_port.Ask([&] { MirellMessageBox(m_owner.widget, problems.join(u'\n')); });
         entries = held;
     }
     m_request.AddEntries(entries);
