@@ -48,13 +48,14 @@ FileState LookAt(const QString& path)
         S_ISREG(data.st_mode) ? 0 : EINVAL};
 }
 
-// Some disks keep dates in steps of two seconds. Whatever is written later than the backup has a later `changed`.
-bool IsCopyOf(const FileState& copy, const FileState& file, FileTime copied)
+// Whatever is written later than the backup has a later `changed`.
+bool IsCopyOf(const FileState& copy, const FileState& file, FileTime copied, bool hasLocalTimes)
 {
-    constexpr int64_t step = 2 * 10'000'000;
-    return copy.error == 0 && copy.size == file.size
-        && std::abs(static_cast<int64_t>(copy.modified) - static_cast<int64_t>(file.modified)) <= step
-        && file.changed <= copied;
+    // Some disks keep dates in steps of two seconds, and some in local time: in summer all of them seem an hour off.
+    constexpr int64_t step = 2 * 10'000'000, quarterHour = 900 * 10'000'000ll, day = 96 * quarterHour;
+    const int64_t difference = std::abs(static_cast<int64_t>(copy.modified) - static_cast<int64_t>(file.modified));
+    const bool isShifted = hasLocalTimes && difference <= day && (difference + step) % quarterHour <= 2 * step;
+    return copy.error == 0 && copy.size == file.size && (difference <= step || isShifted) && file.changed <= copied;
 }
 
 // Then the copy lies in the unit's own folder, under the asset's number.
@@ -154,12 +155,15 @@ Result<BackupSize> CBackup::LookAtFiles(const std::stop_token& stop)
             return unit.rootID == m_info.rootID && SameTimeInMilliseconds(unit.date, restore.unit);
         });
     });
-    const auto isSame = [&restores](const QString& copy, FileState file, FileTime copied) {
+    // All units of the series lie on one disk, but for moved ones.
+    const auto volume = orv::FindVolume(m_info.backupPath);
+    const bool hasLocalTimes = volume && volume->fileSystem == u"vfat";
+    const auto isSame = [&restores, hasLocalTimes](const QString& copy, FileState file, FileTime copied) {
         if (std::ranges::any_of(restores, [&](const RestoreTime& restore) {
                 return restore.begin <= file.changed && file.changed <= restore.end && copied <= restore.unit;
             }))
             file.changed = FileTime::None;
-        return IsCopyOf(LookAt(copy), file, copied);
+        return IsCopyOf(LookAt(copy), file, copied, hasLocalTimes);
     };
 
     constexpr size_t fewAssets = 256;

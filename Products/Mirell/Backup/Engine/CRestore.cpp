@@ -316,7 +316,8 @@ Result<> CRestore::RestorePicture(const CBackupAsset& asset, const Unit& unit)
     for (const RelatedPath& later : FindRelatedPaths(target))
         if (!later.isShared
             && std::ranges::none_of(pieces, [&](const Piece& piece) { return piece.target == later.path; })) {
-            static_cast<void>(orv::MoveToTrash(later.path));
+            if (const auto aside = PutFileAside(later.path); !aside)
+                NoteFailure(later.path, aside.error());
             hasChanged = true;
         }
     if (asset.flags & 1)
