@@ -96,7 +96,10 @@ void CPropsGroupContainer::HideEmptyRows(const MergedValueMap& values)
         bool hasRows = false;
         for (CPropsControl* row : group.rows) {
             const auto found = values.find(row->GetTag());
-            const bool isShown = !row->IsFact() || (found != values.end() && !found->second.IsEmpty());
+            // The size may be unknown for a moment, while a picture is read again: the fields below it stay where they
+            // are.
+            const bool isShown = !row->IsFact() || row->GetTag() == MDSF_IMAGE_DIMENSIONS
+                || (found != values.end() && !found->second.IsEmpty());
             row->setVisible(isShown);
             hasRows |= isShown;
         }

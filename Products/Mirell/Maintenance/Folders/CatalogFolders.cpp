@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 #include <set>
 #include <span>
 
@@ -97,11 +98,12 @@ private:
         CDBFolderTree tree;
         if (!m_database.Do(Request::GetFolderTree, root.FOLD_RT_ID, top, tree))
             return false;
+        const std::set<int64_t> leftOut = FindLeftOut(tree);
         std::map<int64_t, size_t> byID{{top, disk}};
         for (const CDBFolderRec& record : tree) {
             const auto above = byID.find(record.PRNT_ID);
-            if (record.FOLDER_ID == top || above == byID.end() || record.IS_EXCLUDE == TriState::Yes)
-                continue; // with all that lies below it
+            if (record.FOLDER_ID == top || above == byID.end() || leftOut.contains(record.FOLDER_ID))
+                continue;
             if (m_stop.stop_requested())
                 return false;
             const CatalogFolder& owner = m_all.folders[above->second];
@@ -123,6 +125,38 @@ private:
                 return orv::CompareNamesLogically(m_all.folders[one].name, m_all.folders[other].name) < 0;
             });
         return true;
+    }
+
+    // Excluded folders, and those that the catalog only has because they lead there.
+    [[nodiscard]] std::set<int64_t> FindLeftOut(const CDBFolderTree& tree) const
+    {
+        std::set<int64_t> leftOut, ways, needed;
+        std::vector<const CDBFolderRec*> folders;
+        for (const CDBFolderRec& folder : tree)
+            folders.push_back(&folder);
+        for (const CDBFolderRec* const folder : std::views::reverse(folders)) { // what is in them first
+            const int64_t id = folder->FOLDER_ID;
+            const bool isOut
+                = folder->IS_EXCLUDE == TriState::Yes || (ways.contains(id) && !needed.contains(id) && !HasFiles(id));
+            if (isOut)
+                leftOut.insert(id);
+            (isOut ? ways : needed).insert(folder->PRNT_ID);
+        }
+        return leftOut;
+    }
+
+    [[nodiscard]] bool HasFiles(int64_t folderID) const
+    {
+        CDBSearchCriteria criteria{.resultFields = AssetField::NAME};
+        criteria.folderIDs.Add(folderID);
+        criteria.masks = u""_s;
+        criteria.flags |= SearchFlag::SkipFolders;
+        bool hasFiles = false;
+        const auto take = [&](const CollectionClass<CDBAssetRec>& records) {
+            hasFiles |= records.begin() != records.end();
+            return !hasFiles;
+        };
+        return !m_database.Do(Request::StreamAssetList, criteria, take) || hasFiles;
     }
 
     CDatabaseAccess& m_database;
