@@ -82,9 +82,13 @@ with Desktop(sys.argv[1]) as desktop:
     program.drag({"x": 780, "y": 420}, {"x": 920, "y": 420}, lambda: look() != darker)
     program.click("Brushes")
     sees(darker)  # the mask was only shown
+    sidecar = camera.with_suffix(".xmp")  # another program has developed it meanwhile
+    sidecar.write_text('<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">'
+                       '<rdf:Description rdf:about="" xmlns:mirell="http://ns.mirelldesk.invalid/Metadata/1.0/" mirell:dpp="&lt;command/&gt;"/></rdf:RDF></x:xmpmeta>')
     program.click("Save")
     wait_for(lambda: not program.places("Develop settings"), "Manage")
     assert (folder / "[Developed]" / "IMG_002.dng.jpg").exists()
+    assert "From elsewhere" in sidecar.read_text()
 
     # View shows what was kept, until Escape or a choice.
     program.click_row("IMG_001.jpg", double=True)

@@ -1,6 +1,7 @@
 #include "Common/PImage/Colour/RecentLUTs.h"
 
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Utils/RegKey.h"
 
@@ -72,6 +73,12 @@ QString GetLUTFolder()
 {
     const QString folder = ListKey().GetString(u"LUTpath"_s, {});
     return folder.isEmpty() ? LocalDataPath(u"Orv Systems/LUTs/V10"_s) : folder;
+}
+
+QString FindLUTFolder()
+{
+    const QString folder = GetLUTFolder();
+    return FileExists(folder) ? folder : QString();
 }
 
 void SetLUTFolder(const QString& folder)

@@ -24,6 +24,7 @@ void AddRecentLUT(const RecentLUTInfo& entry); // in place of one with the same 
 
 // Where tables are saved, unless the person chooses another folder.
 [[nodiscard]] QString GetLUTFolder();
+[[nodiscard]] QString FindLUTFolder(); // empty as long as no table was saved there
 void SetLUTFolder(const QString& folder);
 
 } // namespace orv

@@ -92,7 +92,7 @@ void FillTableMenu(CDevelopGroup& group, QMenu& menu)
         const QString path = BrowseForFile(&group,
             {.title = Str(150098, "Open a table"),
                 .kinds = Str(45152, "All LUT files") + u" (*.cube *.3dl *.CUBE *.3DL)"_s,
-                .folder = GetLUTFolder()});
+                .folder = FindLUTFolder()});
         if (!path.isEmpty())
             UseTable(group, path);
     });

@@ -515,7 +515,7 @@ void AddTables(Page& page)
     const QStringList paths = BrowseForFiles(&page,
         {.title = Str(143017, "Add colour tables"),
             .kinds = Str(143018, "Colour tables") + u" (*.cube *.3dl *.CUBE *.3DL)"_s,
-            .folder = GetLUTFolder()});
+            .folder = FindLUTFolder()});
     for (const QString& path : paths)
         AddRecentLUT({QFileInfo(path).completeBaseName(), path, QDateTime::currentSecsSinceEpoch()});
     if (!paths.isEmpty())

@@ -124,7 +124,7 @@ private:
             {.title = Str(45150, "Choose a LUT"),
                 .kinds = u"%1 (*.cube *.3dl *.CUBE *.3DL);;%2 (*.cube *.CUBE);;%3 (*.3dl *.3DL)"_s.arg(
                     Str(45152, "All LUT files"), Str(45153, "Cube LUT files"), Str(45154, "3DL LUT files")),
-                .folder = GetLUTFolder()});
+                .folder = FindLUTFolder()});
         if (paths.isEmpty() || !self)
             return;
         for (const QString& path : paths) {
