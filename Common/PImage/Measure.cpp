@@ -1,5 +1,6 @@
 #include "Common/PImage/Measure.h"
 
+#include "Common/PImage/Convert.h"
 #include "Common/PImage/Private/SampleRows.h"
 
 #include <atomic>
@@ -77,6 +78,14 @@ bool IP_PixelsEqual(const CDIBPtr& a, const CDIBPtr& b)
             return false;
     }
     return true;
+}
+
+CDIBPtr IP_GreyUnlessTinted(const CDIBPtr& pixels)
+{
+    if (!pixels || !IP_IsOpaque(pixels))
+        return pixels;
+    const CDIBPtr grey = IP_ConvertPixelFormat(pixels, pixels->Is16BitPerChannel() ? FormatGray16 : FormatGray8);
+    return grey && IP_PixelsEqual(IP_ConvertToAlphaFormat(grey), pixels) ? grey : pixels;
 }
 
 bool IP_IsGray24(const CDIBPtr& picture)

@@ -12,6 +12,8 @@ namespace orv {
 [[nodiscard]] bool IP_PixelsEqual(const CDIBPtr& a, const CDIBPtr& b);
 
 [[nodiscard]] bool IP_IsGray24(const CDIBPtr& picture);
+// Layers and filters give greys back as colours. Greys again, unless something has been tinted or erased.
+[[nodiscard]] CDIBPtr IP_GreyUnlessTinted(const CDIBPtr& pixels);
 
 // What isn't see-through, or, of greys, isn't black; empty when there is none. All of other formats.
 [[nodiscard]] QRect IP_GetContentBounds(const CDIBPtr& picture);

@@ -165,13 +165,6 @@ private:
     int m_step = 0, m_steps = 1;
 };
 
-// An adjustment, a text or a shadow may have brought colour into a grey picture.
-CDIBPtr GreyUnlessTinted(const CDIBPtr& pixels)
-{
-    const CDIBPtr grey = IP_ConvertPixelFormat(pixels, pixels->Is16BitPerChannel() ? FormatGray16 : FormatGray8);
-    return grey && IP_PixelsEqual(IP_ConvertToAlphaFormat(grey), pixels) ? grey : pixels;
-}
-
 } // namespace
 
 QByteArray ProfileOfSavedPage(const SaveAsParams& params, Image* source)
@@ -202,8 +195,8 @@ int WriteSavedPages(const SaveAsParams& params, Image* source, const ISaveDialog
     flat.pixels = FlattenDocument(*params.document, {.depth = isDeep ? PixelDepth::Full : PixelDepth::Low},
         [&](int, int) { return goesOn = report({}, 0, 1); });
     const PixelFormat own = params.document->pixelFormat;
-    if (!keepsLayers && (own == FormatGray8 || own == FormatGray16) && IP_IsOpaque(flat.pixels))
-        flat.pixels = GreyUnlessTinted(flat.pixels);
+    if (!keepsLayers && (own == FormatGray8 || own == FormatGray16))
+        flat.pixels = IP_GreyUnlessTinted(flat.pixels);
     return flat.pixels ? CPagesWriter(flat, *format, source, report).Run()
                        : int(goesOn ? PlugInNoMemory : PlugInCancelled);
 }

@@ -11,6 +11,7 @@
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Filters/CFilterParams.h"
+#include "Common/PImage/Measure.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/LayeredFile.h"
 #include "Common/RImage/SaveImageAs.h"
@@ -91,6 +92,8 @@ BatchStep MakeLayersStep(const ActionScriptPtr& script)
                 if (!played)
                     return tl::unexpected(played.error());
                 picture.pixels = FlattenDocument(*played, {}, progress);
+                if (played->pixelFormat == FormatGray8 || played->pixelFormat == FormatGray16)
+                    picture.pixels = IP_GreyUnlessTinted(picture.pixels);
                 return {};
             }};
 }
@@ -211,12 +214,13 @@ Result<CDIBPtr> PlayOnPixels(
 BatchStep MakeActionStep(const ActionScriptPtr& script)
 {
     return {script->GetName(), [script](BatchPicture& picture, const Progress& progress) -> Result<> {
+                const bool wasGrey = picture.pixels->IsGrayscale();
                 const Result<CDIBPtr> played = PlayOnPixels(*script, std::exchange(picture.pixels, {}),
                     MakeRun(*script, picture.entry, progress),
                     picture.metadata ? GetShootingInfo(picture.metadata->GetExif()) : std::nullopt);
                 if (!played)
                     return tl::unexpected(played.error());
-                picture.pixels = *played;
+                picture.pixels = wasGrey ? IP_GreyUnlessTinted(*played) : *played;
                 return {};
             }};
 }

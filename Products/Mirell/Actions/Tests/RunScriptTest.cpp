@@ -105,6 +105,14 @@ TEST_F(RunScriptTest, ALayeredFileIsSavedAsTheOptionsSay)
     EXPECT_EQ(saved.GetDisplayDIB()->GetPixelFormat(), FormatGray8);
 }
 
+TEST_F(RunScriptTest, AGreyPictureStaysGrey)
+{
+    const auto path = [this](const char* name) { return QString::fromStdString(Pictures(name)); };
+    ASSERT_TRUE(QImage(path("blue.jpg")).convertToFormat(QImage::Format_Grayscale8).save(path("grey.jpg")));
+    EXPECT_FALSE(Run({}, {"grey.jpg"}).HasProblems());
+    EXPECT_EQ(QImage(path("grey_0.jpg")).format(), QImage::Format_Grayscale8);
+}
+
 TEST_F(RunScriptTest, NeverWritesOverAnotherPictureOfTheRun)
 {
     ASSERT_TRUE(
