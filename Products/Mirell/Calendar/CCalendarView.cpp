@@ -38,7 +38,7 @@ constexpr Mode s_modes[] = {
     {CalendarMode::Day, TextId(2996, "Days"), &CCalendarViewOptions::calendarDayTime},
     {CalendarMode::PhotoMonth, TextId(1113, "Month with thumbnails"), &CCalendarViewOptions::calendarMonthExpandedTime},
 };
-constexpr int s_leastHeight = 196; // six weeks that can be read
+constexpr int s_leastHeight = 164; // six weeks that can be read, also on a small screen
 constexpr QStringView s_placeFormat = u"yyyyMMddHHmmss";
 
 // From the widest view to the closest, as the wheel goes through them.

@@ -110,6 +110,25 @@ TEST(Frame, ANewPaneJoinsTheStoredLayoutOfAMaximisedWindow)
     EXPECT_TRUE(frame.tabifiedDockWidgets(frame.Pane(Left)).contains(frame.Pane(Cmd::FavoritesPane)));
 }
 
+// They covered each other on a laptop's screen.
+TEST(Frame, PanesThatDoNotFitAboveEachOtherBecomeTabs)
+{
+    constexpr int third = Cmd::FavoritesPane;
+    SampleFrame frame;
+    frame.resize(1100, 600);
+    frame.AddPane(
+        new SamplePane(984, third, &frame), PanePlace{.side = Qt::RightDockWidgetArea, .state = PanePlace::Closed});
+    frame.OnCmdMsg(third, nullptr);
+    EXPECT_TRUE(frame.tabifiedDockWidgets(frame.Pane(Right)).isEmpty()); // there is room
+
+    frame.Pane(third)->hide();
+    for (const int pane : {Right, third})
+        frame.Pane(pane)->widget()->setMinimumHeight(300);
+    frame.OnCmdMsg(third, nullptr);
+    EXPECT_TRUE(frame.tabifiedDockWidgets(frame.Pane(Right)).contains(frame.Pane(third)));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !frame.Pane(third)->visibleRegion().isEmpty(); }));
+}
+
 TEST(Frame, KeepsTheKeysThatPeopleChose)
 {
     constexpr int manageMenu = 2;
