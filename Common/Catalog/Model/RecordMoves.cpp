@@ -91,6 +91,38 @@ bool MakeRoomAt(const IDirEntry& file, int64_t comingID = 0)
     return database.Insist(Request::MoveAsset, record) == Done;
 }
 
+bool CopyRecordTo(const DirEntryRefCountPtr& copy, int64_t assetID, int64_t folderID)
+{
+    CDataManager& dataManager = *copy->GetDataManager();
+    const CDatabaseAccess* const database = dataManager.GetDatabase();
+    CDBAssetRec record;
+    bool faceThumbnailMissing = false;
+    CatalogResult result
+        = database->Insist(Request::CopyAsset, assetID, folderID, copy->GetName(), true, record, faceThumbnailMissing);
+    if (result == Done)
+        copy->MergeRecord(record);
+    else if (const int64_t ownID = copy->GetAssetID(LoadMode::CatalogAgain); result == AlreadyExists && ownID != 0)
+        result = database->Insist(Request::CompleteAsset, ownID, assetID);
+    if (const auto faceWork = faceThumbnailMissing ? dataManager.GetFaceWork() : nullptr)
+        faceWork->MakeThumbnails(copy);
+    if (result != Done)
+        qWarning("a copy didn't get what the catalog knows of its picture");
+    return result == Done;
+}
+
+// A larger disk may have taken the place of one that isn't connected any more. That one may come back, so both keep
+// what was said about the picture.
+bool CopyFromAbsentDisk(
+    const DirEntryRefCountPtr& file, const CDBAssetRec& facts, const std::vector<CDBAssetRec>& alike)
+{
+    for (const CDBAssetRec& record : alike)
+        if (record.NAME == facts.NAME && HasSameContents(record, facts) && HoldsWork(record))
+            if (const DirEntryRefCountPtr old = GetEntry(*file->GetDataManager(), record);
+                old && old->IsOnUnmountedVolume())
+                return CopyRecordTo(file, record.ASSET_ID, file->GetFolderID(true));
+    return false;
+}
+
 bool AdoptRecord(const DirEntryRefCountPtr& file)
 {
     static std::mutex s_lock; // a row of renamed files may be in the hands of several threads
@@ -120,7 +152,7 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
             return true;
         }
     }
-    return false;
+    return !hasRecord && CopyFromAbsentDisk(file, facts, alike[0]);
 }
 
 // It may have come back over the picture that had replaced it.
@@ -180,26 +212,11 @@ bool MoveRecord(int64_t assetID, const IDirEntry& entry)
 
 bool CopyRecord(const IDirEntry& source, const DirEntryRefCountPtr& copy)
 {
-    CDataManager& dataManager = *copy->GetDataManager();
-    const CDatabaseAccess* const database = dataManager.GetDatabase();
+    const CDatabaseAccess* const database = copy->GetDataManager()->GetDatabase();
     const int64_t assetID
         = database && !source.IsLink() && !copy->IsExcluded() ? source.GetAssetID(LoadMode::Catalog) : 0;
     const int64_t folderID = assetID ? copy->GetFolderID(true) : 0;
-    if (folderID == 0)
-        return false;
-    CDBAssetRec record;
-    bool faceThumbnailMissing = false;
-    CatalogResult result
-        = database->Insist(Request::CopyAsset, assetID, folderID, copy->GetName(), true, record, faceThumbnailMissing);
-    if (result == Done)
-        copy->MergeRecord(record);
-    else if (const int64_t ownID = copy->GetAssetID(LoadMode::CatalogAgain); result == AlreadyExists && ownID != 0)
-        result = database->Insist(Request::CompleteAsset, ownID, assetID);
-    if (const auto faceWork = faceThumbnailMissing ? dataManager.GetFaceWork() : nullptr)
-        faceWork->MakeThumbnails(copy);
-    if (result != Done)
-        qWarning("a copy didn't get what the catalog knows of its picture");
-    return result == Done;
+    return folderID != 0 && CopyRecordTo(copy, assetID, folderID);
 }
 
 CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit)

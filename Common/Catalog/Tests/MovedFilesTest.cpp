@@ -1,5 +1,6 @@
 // Other programs move, rename and delete pictures about which people have said something.
 #include "Common/Catalog/Model/CatalogPaths.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/COriginalsController.h"
@@ -85,6 +86,23 @@ TEST_F(MovedFilesTest, ACopyTakesOverOnlyWhenThePictureIsGone)
     fs::remove(Pictures("a.jpg"));
     Scan();
     EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg"));
+}
+
+TEST_F(MovedFilesTest, ACopyOnTheDiskThatReplacesAnotherKnowsWhatWasSaid)
+{
+    using Request = CDatabaseRequestManager;
+    CDBFolderRootRec old{.NAME = "/old", .DISC_ID = "4711", .ROOT_TYPE = "Local", .SYS_PATH = "/old"};
+    int64_t folderID = 0;
+    ASSERT_TRUE(data->GetDatabase()->Do(Request::AddFolderRoot, old, folderID));
+    CDBAssetRec record;
+    ASSERT_TRUE(data->GetDatabase()->Do(Request::GetAssetInfo, Entry("a.jpg")->GetAssetID(LoadMode::Catalog),
+        AssetField::FOLDER_ID | AssetField::NAME, CDBIDVector(), record));
+    record.FOLDER_ID = folderID; // as if the picture had been there all the time
+    record.FILE_TP_ID = Entry("a.jpg")->GetFileTypeID();
+    ASSERT_TRUE(data->GetDatabase()->Do(Request::MoveAsset, record));
+    Entry("a.jpg")->ForgetRecord();
+    Scan();
+    EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 4);
 }
 
 TEST_F(MovedFilesTest, ALostPictureStaysAsAnOrphanUntilItComesBack)
