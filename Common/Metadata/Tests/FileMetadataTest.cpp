@@ -1,6 +1,5 @@
 #include "Common/Metadata/FileMetadata.h"
 
-#include "Common/Metadata/CRegions.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Metadata/Private/XmpProperties.h"
 #include "Common/Metadata/Sidecar.h"
@@ -404,23 +403,20 @@ TEST(FileMetadata, WhatWasSpokenStaysInsideItsPicture)
 TEST(FileMetadata, AFaceThatOnlyAnotherProgramNamesKeepsItsName)
 {
     XmpPacket packet;
-    const auto write = [&](const QString& name, const QString& former) {
-        CRegions faces{
-            .appliedWidth = 300, .appliedHeight = 200, .regions = {{.x = 0.4, .y = 0.4, .width = 0.2, .height = 0.2}}};
+    const auto write = [&](OwnKey key, const QString& name) {
         OrvMetadata own;
-        faces.regions[0].name = former;
-        own.Set(OwnKey::Regions, faces.ToText());
-        orv::SetInXmp(packet, own);
-        faces.regions[0].name = name;
-        own = {};
-        own.Set(OwnKey::ForeignRegions, faces.ToText());
+        own.Set(key, u"300,200\n0,0.4,0.4,0.2,0.2,9999,0,-1,0,0,0,"_s + name);
         orv::SetInXmp(packet, own);
         return packet.GetText(XmpPacket::FaceRegions, "Regions/mwg-rs:RegionList[1]/mwg-rs:Name");
     };
-    ASSERT_EQ(write(u"Berta"_s, {}), u"Berta"_s);
-    EXPECT_EQ(write({}, {}), u"Berta"_s) << "nobody has a name for it here";
-    EXPECT_EQ(write(u"Anna"_s, {}), u"Anna"_s);
-    EXPECT_EQ(write({}, u"Anna"_s), QString()) << "the name was ours, and was taken away";
+    ASSERT_EQ(write(OwnKey::ForeignRegions, u"Mia"_s), u"Mia"_s);
+    EXPECT_EQ(write(OwnKey::ForeignRegions, {}), QString()) << "was taken over, and away";
+    write(OwnKey::Regions, {});
+    ASSERT_EQ(write(OwnKey::ForeignRegions, u"Berta"_s), u"Berta"_s);
+    EXPECT_EQ(write(OwnKey::ForeignRegions, {}), u"Berta"_s) << "nobody has a name for it here";
+    EXPECT_EQ(write(OwnKey::ForeignRegions, u"Anna"_s), u"Anna"_s);
+    write(OwnKey::Regions, u"Anna"_s);
+    EXPECT_EQ(write(OwnKey::ForeignRegions, {}), QString()) << "the name was ours, and was taken away";
 }
 
 TEST(FileMetadata, LeavesAloneWhatItCannotReadOrWrite)
