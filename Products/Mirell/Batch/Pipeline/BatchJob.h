@@ -43,7 +43,7 @@ struct BatchSource {
 // A page on its way through the steps: upright, in its own depth and with its alpha.
 struct BatchPicture {
     orv::CDIBPtr pixels;
-    QSize fullSize;     // in its file: the pixels may have been decoded smaller, see BatchOutput::onlyReducesTo
+    QSize fullSize;     // in its file: the pixels may have been decoded smaller, see BatchOutput::firstResizesTo
     QByteArray profile; // what the colours mean; empty: the usual ones
     std::shared_ptr<const CMetadataList> metadata;
     ExifMetadata exif; // what the new file says instead
@@ -82,9 +82,9 @@ struct BatchOutput {
 
     std::vector<BatchStep> steps = {};
     int copiesInSteps = 1; // how many more pictures of its size they hold at a time, at most
-    // Set when the first step makes the picture smaller and nothing else: the size, from the true one. Then it may be
-    // decoded in a smaller size, which takes a third less time.
-    std::function<QSize(QSize fullSize)> onlyReducesTo = {};
+    // Set when the first step gives the picture another size and does nothing else: that size, from the true one. A
+    // smaller one may be decoded so, which takes a third less time; a larger one counts as the memory that is needed.
+    std::function<QSize(QSize fullSize)> firstResizesTo = {};
     std::optional<QString> developSettings = {}; // of a RAW file, in place of its own
     int area = 0;                                // of a drawing: it is drawn with about so many pixels
     std::function<orv::Result<>(const BatchFileWork& work)> write = {}; // in place of all that

@@ -12,7 +12,7 @@ using namespace orv;
 void AddResizeStep(BatchOutput& output, const BatchSizeRule& target, const BatchResampling& resampling)
 {
     if (output.steps.empty())
-        output.onlyReducesTo = [target](QSize full) { return target(full).value_or(full); };
+        output.firstResizesTo = [target](QSize full) { return target(full).value_or(full); };
     output.steps.push_back(
         {Str(10629, "Resize"), [target, resampling](BatchPicture& picture, const Progress& progress) -> Result<> {
              constexpr qint64 MostPixels = 1'000'000'000;

@@ -238,7 +238,7 @@ TEST_F(RunBatchTest, AFailedStepWritesNothing)
             auto outputs = plan(source);
             outputs->front().steps
                 = {{u"Step"_s, [change](BatchPicture& picture, const Progress&) { return change(picture); }}};
-            outputs->front().onlyReducesTo = [](QSize size) { return size / 10; };
+            outputs->front().firstResizesTo = [](QSize size) { return size / 10; };
             return outputs;
         };
         return RunBatch(*data, job, *this);

@@ -108,17 +108,15 @@ Result<> CopySpokenNote(const DirEntryRefCountPtr& picture, const DirEntryRefCou
         : Failure(Str(162164, "The picture is saved, but its spoken note couldn't be copied.").toStdString());
 }
 
-// When the chain begins with making the picture smaller, it needn't be decoded whole.
-std::function<QSize(QSize)> FindReduction(const CBatchProfile& profile)
+// When the chain begins with another size, a picture that becomes smaller needn't be decoded whole.
+std::function<QSize(QSize)> FindFirstSize(const CBatchProfile& profile)
 {
     const std::vector<BatchOperationId> active = profile.GetActive();
     if (active.empty() || active.front() != BatchOperationId::Resize)
         return {};
     return [values = profile[BatchOperationId::Resize].values](QSize full) {
         const auto target = GetBatchResizeTarget(values, full);
-        const bool isSmaller
-            = target && target->picture.width() < full.width() && target->picture.height() < full.height();
-        return isSmaller ? target->picture : full; // else all of it is needed, and counts as such
+        return target ? target->picture : full;
     };
 }
 
@@ -185,7 +183,7 @@ Result<BatchJob> MakeProcessJob(const CBatchProfile& profile, const CDirRefTable
             .format = format,
             .options = QByteArray::fromHex(values.Text(OutputKey::FormatOptions).toLatin1()),
             .steps = MakeSteps(FilledInFor(profile, *source.entry), shown),
-            .onlyReducesTo = FindReduction(profile),
+            .firstResizesTo = FindFirstSize(profile),
             .pixelFormat = values.Int(OutputKey::Depth),
             .keepsMetadata = (values.Int(OutputKey::Metadata) & MetadataFlag) != 0,
             .asksAboutSound = false,

@@ -179,11 +179,13 @@ void CBatchUnitRun::RunPages(int source, Image& image)
             params.progress = [this](int, int) { return !MustStop(); };
             double scale = 0;
             int copies = 1;
+            QSize largest = full; // a picture that is enlarged needs room for what it becomes
             for (const Wish* wish : wanting) {
                 if (!wish->part->output.steps.empty())
                     copies = std::max(copies, 1 + wish->part->output.copiesInSteps);
-                const auto& reducesTo = wish->part->output.onlyReducesTo;
-                const QSize target = reducesTo && !full.isEmpty() ? reducesTo(full) : full;
+                const auto& resizesTo = wish->part->output.firstResizesTo;
+                const QSize target = resizesTo && !full.isEmpty() ? resizesTo(full) : full;
+                largest = largest.expandedTo(target);
                 scale = std::max({scale, double(target.width()) / std::max(full.width(), 1),
                     double(target.height()) / std::max(full.height(), 1)});
             }
@@ -195,7 +197,7 @@ void CBatchUnitRun::RunPages(int source, Image& image)
                 params.keepDecoderSize = true;
             }
 
-            const CMemoryGate::CPlace place(m_run.memory, EstimateBytes(decoded, size, copies));
+            const CMemoryGate::CPlace place(m_run.memory, EstimateBytes(decoded, scale < 1 ? size : largest, copies));
             if (!canOpen || (!m_run.job.pixels && !decoded.Decode(params))) {
                 for (const Wish* wish : wanting)
                     FailWith(wish->file, *wish->part, decoded.GetLastError());
