@@ -90,6 +90,8 @@ QString CWebViewerCtrl::Prepare(const WebService& service)
         s_engine = *engine;
     }
     s_engine->SetTrustedCertificates(service.trustedCertificates);
+    if (std::exchange(m_trustedFile, service.trustedCertificates) != service.trustedCertificates)
+        m_page.reset(); // it would go on accepting what it has accepted
     m_service = service.address;
     if (!m_page) {
         m_page = s_engine->MakePage(*this, this);

@@ -82,5 +82,6 @@ private:
     Calls m_calls;
     QString m_caption;
     QUrl m_service;
+    QString m_trustedFile; // with certificates
     std::unique_ptr<IWebPage> m_page;
 };

@@ -53,7 +53,8 @@ public:
     // All pages share their cookies, which are never written to the disk.
     [[nodiscard]] virtual std::unique_ptr<IWebPage> MakePage(IWebPageHost& host, QWidget* parent) = 0;
     virtual void ForgetCookies() = 0;
-    // A file with certificates that are trusted beside those of the system; empty: none.
+    // A file with certificates that are trusted beside those of the system; empty: none. It holds for pages that are
+    // made afterwards.
     virtual void SetTrustedCertificates(const QString& path) = 0;
 
 protected:

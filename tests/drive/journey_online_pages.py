@@ -75,6 +75,13 @@ with Desktop(sys.argv[1]) as desktop:
         program.find("“localhost” isn't answering. Waiting…")
         wait_for(lambda: not program.places("Try again"), "the late page", 60)
         service.set(late=0)
+
+        # Once nobody vouches for its certificate any more, its pages stay away, too.
+        program.wait_idle()
+        program.keys("alt+o")
+        program.click("Trust only those of the system")
+        program.click("Save")
+        program.find("Try again")
         program.close()
         assert service.get()["problems"] == []
         assert "correct horse" not in "".join(file.read_text(errors="replace") for file in desktop.home.rglob("*") if file.is_file())

@@ -31,6 +31,32 @@ public:
         QtWebEngineQuick::initialize();
         ownDrivers.isNull() ? qunsetenv(drivers) : qputenv(drivers, ownDrivers);
 
+        // The profile must go before the application does, and after its pages.
+        QObject::connect(qApp, &QCoreApplication::aboutToQuit, qApp, [this] { m_isEnding = true; });
+    }
+
+    std::unique_ptr<IWebPage> MakePage(IWebPageHost& host, QWidget* parent) override
+    {
+        if (!m_profile)
+            MakeProfile();
+        return std::make_unique<CWebPage>(m_profile.get(), m_trusted, host, parent);
+    }
+    void ForgetCookies() override
+    {
+        if (m_profile)
+            m_profile->cookieStore()->deleteAllCookies();
+    }
+    void SetTrustedCertificates(const QString& path) override
+    {
+        m_trusted.Read(path);
+        if (std::exchange(m_trustedFile, path) != path && m_profile)
+            m_past.push_back(std::move(m_profile)); // pages may still have it
+    }
+
+private:
+    // A profile accepts for ever what it has accepted once.
+    void MakeProfile()
+    {
         m_profile = std::make_unique<QWebEngineProfile>(); // without a name: nothing is stored
         m_profile->setSpellCheckEnabled(false);
         using Settings = QWebEngineSettings;
@@ -39,20 +65,12 @@ public:
                  Settings::DnsPrefetchEnabled, Settings::HyperlinkAuditingEnabled,
                  Settings::LocalContentCanAccessFileUrls, Settings::NavigateOnDropEnabled})
             settings.setAttribute(off, false);
-        // The profile must go before the application does, and after its pages.
-        QObject::connect(qApp, &QCoreApplication::aboutToQuit, qApp, [this] { m_isEnding = true; });
     }
 
-    std::unique_ptr<IWebPage> MakePage(IWebPageHost& host, QWidget* parent) override
-    {
-        return std::make_unique<CWebPage>(m_profile.get(), m_trusted, host, parent);
-    }
-    void ForgetCookies() override { m_profile->cookieStore()->deleteAllCookies(); }
-    void SetTrustedCertificates(const QString& path) override { m_trusted.Read(path); }
-
-private:
     std::unique_ptr<QWebEngineProfile> m_profile;
+    std::vector<std::unique_ptr<QWebEngineProfile>> m_past;
     CTrustedCertificates m_trusted;
+    QString m_trustedFile;
     bool m_isEnding = false;
 };
 

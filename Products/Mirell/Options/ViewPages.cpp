@@ -70,7 +70,7 @@ void FillViewWindow(Page& page)
                        {{Str(222205, "Only reduced"), Reduces}, {Str(222206, "Only enlarged"), Enlarges},
                            {Str(222207, "Reduced or enlarged"), Reduces | Enlarges}}),
         [=] { return zoom.get() > 0; });
-    page.AddCheck(Str(222208, "Keep my zoom for the next picture"), page.Bind(&CViewerOptions::stickyZoom));
+    page.AddCheck(Str(222208, "Begin each picture this way again"), page.Bind(&CViewerOptions::stickyZoom));
     page.AddCheck(Str(222209, "A click zooms to the actual size"), page.Bind(&CViewerOptions::enableClickZoom));
     page.AddSlider(Str(222210, "Speed of panning"), page.Bind(&CViewerOptions::panSpeed), 1, 5);
     page.AddCheck(Str(222214, "Begin with the quick effect that was used last"), page.Bind(&CViewerOptions::lensSel));
