@@ -30,7 +30,7 @@ public:
 
 class CDevelopFromView final : public CViewerFeature {
 public:
-    static constexpr AppMode SubModes[] = {AppMode::View};
+    static constexpr AppMode SubModes[] = {AppMode::View, AppMode::Edit};
 
     explicit CDevelopFromView(IViewerHost& host)
         : CViewerFeature(host)
