@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CPendingWrites.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Properties/MergedValues.h"
@@ -10,11 +11,13 @@
 #include <unordered_set>
 
 using namespace Qt::StringLiterals;
+using orv::Str;
 
 namespace {
 
 // Each waits for the disk most of the time; more would only make the thumbnails wait.
 constexpr int WriterCount = 4;
+constexpr int WrittenAtOnce = 16; // pictures
 
 // One picture without enough memory mustn't cost the others their texts.
 orv::Result<> TryToApply(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits, int index)
@@ -23,7 +26,7 @@ orv::Result<> TryToApply(const DirEntryRefCountPtr& entry, const std::vector<Fie
         return ApplyEdits(entry, edits, index);
     } catch (const std::exception& error) {
         qWarning("writing metadata: %s", error.what());
-        return orv::Failure(orv::Str(6752, "The picture is too large").toStdString());
+        return orv::Failure(Str(6752, "The picture is too large").toStdString());
     }
 }
 
@@ -70,11 +73,26 @@ void CMetadataWriter::Write(Job job)
 {
     if (job.entries.IsEmpty() || job.edits.empty())
         return;
-    CPendingWrites::Get().Add(job.entries);
+    std::shared_ptr<CWriteNote> note;
+    if (job.entries.GetCount() > WrittenAtOnce || m_total > 0) {
+        note = std::make_shared<CWriteNote>();
+        m_noting.Start(u"Note typed texts"_s, [note, job](auto&) { note->Keep(job); });
+    }
+    Add({std::move(job), std::move(note)});
+}
+
+void CMetadataWriter::WriteLeft(std::shared_ptr<CWriteNote> note, Job job)
+{
+    Add({std::move(job), std::move(note)});
+}
+
+void CMetadataWriter::Add(Waiting waiting)
+{
+    CPendingWrites::Get().Add(waiting.job.entries);
     {
         const std::lock_guard guard(m_lock);
-        m_total += job.entries.GetCount();
-        m_jobs.push_back(std::move(job));
+        m_total += waiting.job.entries.GetCount();
+        m_jobs.push_back(std::move(waiting));
     }
     m_changed.notify_one();
 }
@@ -88,20 +106,24 @@ void CMetadataWriter::Cancel()
 void CMetadataWriter::Work()
 {
     for (;;) {
-        Job job;
+        Waiting waiting;
         int number = 0;
         {
             std::unique_lock lock(m_lock);
             m_changed.wait(lock, [this] { return m_ends || !m_jobs.empty(); });
             if (m_jobs.empty())
                 return;
-            job = std::move(m_jobs.front());
+            waiting = std::move(m_jobs.front());
             m_jobs.pop_front();
             number = ++m_begun;
         }
-        Run(job, number);
+        if (waiting.note)
+            waiting.note->Keep(waiting.job);
+        Run(waiting.job, number);
+        if (waiting.note)
+            waiting.note->Forget();
         if (BrowseHost().OnDirEntriesChanged)
-            BrowseHost().OnDirEntriesChanged(job.entries);
+            BrowseHost().OnDirEntriesChanged(waiting.job.entries);
 
         const std::lock_guard guard(m_lock);
         if (m_jobs.empty()) {
@@ -123,7 +145,7 @@ void CMetadataWriter::Run(const Job& job, int number)
             refused.push_back(edit);
     if (!refused.empty()) // for all of them, and apart from what goes into files: that may have worked
         AddFailures({{files, refused, job.numbers},
-            QStringList(files.GetCount(), orv::Str(59114, "The catalog didn't take the change."))});
+            QStringList(files.GetCount(), Str(59114, "The catalog didn't take the change."))});
     WriteFiles(files, job, isCancelled);
 }
 
@@ -189,4 +211,19 @@ bool CMetadataWriter::TellFailures()
 void CMetadataWriter::TellProgress()
 {
     m_port.Post([this, done = m_done.load(), total = m_total.load()] { Q_EMIT Progress(done, total); });
+}
+
+bool AskToWriteAgain(QWidget* owner, const CMetadataWriter::Failures& failures)
+{
+    constexpr int MaxNames = 8;
+    const int count = failures.job.entries.GetCount();
+    QStringList lines;
+    for (int i = 0; i < std::min(MaxNames, count); ++i)
+        lines += failures.job.entries[i]->GetDisplayName() + u": "_s + failures.reasons[i];
+    if (count > MaxNames)
+        lines += Str(59113, "and %1 more").arg(count - MaxNames);
+    const QString what = count == 1 ? Str(59120, "The change couldn't be written.")
+                                    : Str(59112, "The changes couldn't be written into %1 files.").arg(count);
+    return MirellMessageBox(owner, what + u"\n\n"_s + lines.join(u'\n'), MessageButtons::RetryCancel)
+        == MessageAnswer::Retry;
 }

@@ -1,12 +1,14 @@
 // CMetadataWriter: writes what people type into their pictures, one job after the other, behind their back.
 //
-// Nothing that was handed over is lost: the destructor waits until all is written. A picture that fails keeps its old
-// file, the others go on, and the whole list is told at the end. Who closes a window waits for that before.
+// Nothing that was handed over is lost: the destructor waits until all is written, and CWriteNote outlives a kill. A
+// picture that fails keeps its old file, the others go on, and the whole list is told at the end. Who closes a window
+// waits for that before.
 #pragma once
 
+#include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/ThreadLib.h"
 #include "Common/Threads/UiPort.h"
-#include "Products/Mirell/Properties/FieldEdit.h"
+#include "Products/Mirell/Properties/CWriteNote.h"
 
 #include <QObject>
 #include <QScopedValueRollback>
@@ -14,14 +16,12 @@
 #include <atomic>
 #include <deque>
 
+class QWidget;
+
 class CMetadataWriter : public QObject {
     Q_OBJECT
 public:
-    struct Job {
-        CDirRefTable entries;
-        std::vector<FieldEdit> edits;
-        std::vector<int> numbers = {}; // running ones of a second attempt, one for each; else they begin at 0
-    };
+    using Job = MetadataJob;
     struct Failures {
         Job job;             // the same edits for those that failed: hand it over again to try again
         QStringList reasons; // one for each entry
@@ -31,6 +31,7 @@ public:
     ~CMetadataWriter() override;
 
     void Write(Job job);
+    void WriteLeft(std::shared_ptr<CWriteNote> note, Job job); // by a program that was killed
     void Cancel(); // pictures that are not begun keep what they have; what is handed over later is written
 
     struct State {
@@ -46,6 +47,11 @@ Q_SIGNALS:
     void Failed(const CMetadataWriter::Failures& failures);
 
 private:
+    struct Waiting {
+        Job job;
+        std::shared_ptr<CWriteNote> note; // of more than a moment's work
+    };
+    void Add(Waiting waiting);
     void Work();
     void Run(const Job& job, int number);
     void WriteFiles(const CDirRefTable& files, const Job& job, const std::function<bool()>& isCancelled);
@@ -58,7 +64,7 @@ private:
 
     std::mutex m_lock; // guards the next four
     std::condition_variable m_changed;
-    std::deque<Job> m_jobs;
+    std::deque<Waiting> m_jobs;
     std::deque<Failures> m_untold;
     int m_begun = 0; // jobs, which are numbered from 1
     bool m_ends = false;
@@ -66,4 +72,8 @@ private:
     std::atomic<int> m_done = 0, m_total = 0;
     std::atomic<int> m_lastCancelled = 0; // this job and those before it
     orv::ThreadId m_thread = 0;
+    orv::CThreadStore m_noting;
 };
+
+// Names them and says why. True: the person wants to try again.
+[[nodiscard]] bool AskToWriteAgain(QWidget* owner, const CMetadataWriter::Failures& failures);

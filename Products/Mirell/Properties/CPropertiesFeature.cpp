@@ -9,10 +9,15 @@
 #include "Products/Mirell/Properties/Commands.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/Shell/Commands.h"
+#include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/ManagePane.h"
+#include "Products/Mirell/Shell/Services.h"
+
+#include <QApplication>
 
 using namespace orv;
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -87,10 +92,46 @@ void FillOptionsPage(COptionsDlgTemplate& page)
     });
 }
 
+// Writes what a killed program has left.
+class CLeftTexts : public QObject {
+public:
+    explicit CLeftTexts(IApplication& application)
+    {
+        m_threads.Start(u"Texts that were left"_s, [this, port = m_port, &data = application.GetDataManager()](auto&) {
+            for (const QString& path : CWriteNote::FindLeft()) {
+                const auto note = std::make_shared<CWriteNote>(path);
+                if (const MetadataJob job = note->Read(data); job.entries.IsEmpty() || job.edits.empty())
+                    note->Forget();
+                else
+                    port.Post([this, note, &data, job] { Write(data, note, job); });
+            }
+        });
+    }
+    ~CLeftTexts() override { m_port.Close(); }
+
+private:
+    void Write(CDataManager& data, const std::shared_ptr<CWriteNote>& note, const MetadataJob& job)
+    {
+        if (!m_writer) {
+            m_writer = std::make_unique<CMetadataWriter>(data);
+            QObject::connect(m_writer.get(), &CMetadataWriter::Failed, m_writer.get(), [this](const auto& failures) {
+                if (AskToWriteAgain(QApplication::activeWindow(), failures))
+                    m_writer->Write(failures.job);
+            });
+        }
+        m_writer->WriteLeft(note, job);
+    }
+
+    orv::UiPort m_port{this};
+    std::unique_ptr<CMetadataWriter> m_writer;
+    orv::CThreadStore m_threads;
+};
+
 } // namespace
 
 void JoinProperties()
 {
+    AddService<CLeftTexts>();
     AddOptionsPage(OptionsPage::Properties, FillOptionsPage);
     AddManageFeature<CPropertiesFeature>();
 }

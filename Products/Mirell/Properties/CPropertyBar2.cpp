@@ -752,17 +752,7 @@ void CPropertyBar2::ShowProgress(int done, int total)
 
 void CPropertyBar2::OnFailed(const CMetadataWriter::Failures& failures)
 {
-    constexpr int MaxNames = 8;
-    const int count = failures.job.entries.GetCount();
-    QStringList lines;
-    for (int i = 0; i < std::min(MaxNames, count); ++i)
-        lines += failures.job.entries[i]->GetDisplayName() + u": "_s + failures.reasons[i];
-    if (count > MaxNames)
-        lines += Str(59113, "and %1 more").arg(count - MaxNames);
-    const QString what = count == 1 ? Str(59120, "The change couldn't be written.")
-                                    : Str(59112, "The changes couldn't be written into %1 files.").arg(count);
-    if (MirellMessageBox(window(), what + u"\n\n"_s + lines.join(u'\n'), MessageButtons::RetryCancel)
-        == MessageAnswer::Retry)
+    if (AskToWriteAgain(window(), failures))
         Write(failures.job);
 }
 

@@ -131,6 +131,28 @@ TEST_F(Properties, ASecondAttemptGoesOnCountingWhereTheFirstFailed)
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_HEADLINE), u"Lake 02"_s);
 }
 
+TEST_F(Properties, WhatAKilledProgramHasNotWrittenIsWrittenAtItsNextStart)
+{
+    const CDirRefTable entries(
+        {AddPicture(u"a.jpg"_s, u"Lake"_s, {}), AddPicture(u"b.jpg"_s, u"Sea"_s, {}), AddPicture(u"c.jpg"_s, {}, {})});
+    FieldEdit edit{MDSF_IPTC_CAPTIONABSTRACT, u"* <01>"_s, true};
+    edit.hasPlaceholders = true;
+    CWriteNote().Keep({entries, {edit}});
+    ASSERT_TRUE(ApplyEdits(entries[0], {edit})); // and here it was killed
+    ASSERT_TRUE(QFile::remove(entries[2]->GetPath()));
+
+    const QStringList left = CWriteNote::FindLeft();
+    ASSERT_EQ(left.size(), 1);
+    const auto note = std::make_shared<CWriteNote>(left[0]);
+    {
+        CMetadataWriter writer(m_dataManager);
+        writer.WriteLeft(note, note->Read(m_dataManager));
+    }
+    EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Lake 01"_s);
+    EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Sea 02"_s);
+    EXPECT_EQ(CWriteNote::FindLeft(), QStringList());
+}
+
 TEST_F(Properties, WhatIsTypedWhileAPictureMovesToAnotherDiskGoesAlong)
 {
     const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"Old"_s, {});
