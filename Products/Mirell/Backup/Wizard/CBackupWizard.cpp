@@ -430,7 +430,9 @@ void CBackupWizard::AddFinishPage()
 
 void CBackupWizard::ShowResult()
 {
-    m_result->setText(m_report.isDone ? Str(11429, "The backup is finished")
+    const bool isWhole = m_report.notSaved.isEmpty();
+    m_result->setText(m_report.isDone ? (isWhole ? Str(11429, "The backup is finished")
+                                                 : Str(280097, "The backup is finished, but some files aren't in it"))
             : m_report.wasCancelled   ? Str(280045, "The backup was cancelled")
                                       : Str(280046, "The backup couldn't be made"));
     QString details = m_report.isDone
