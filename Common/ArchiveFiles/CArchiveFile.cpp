@@ -432,11 +432,13 @@ void CArchiveFile::RunPass(const std::stop_token& quit)
         CArchiveHandle handle;
         return Open(handle)
             ? handle.ExtractAll(m_offsets, m_unpacked->handle(), [&](int, int) { return !quit.stop_requested(); })
-            : int(PlugInDamaged);
+            : int(ORV_E_IO);
     };
-    if (unpack() == CodecLease::Crashed) // its helper may have been killed
-        unpack();
+    int result = unpack();
+    if (result == CodecLease::Crashed) // its helper may have been killed
+        result = unpack();
     const std::lock_guard lock(m_lock);
+    m_hasBrokenOff = result == CodecLease::Crashed || result == ORV_E_IO;
     m_pass = Pass::Ended; // what isn't marked as whole by now never will be
     m_passed.notify_all();
 }
@@ -456,8 +458,8 @@ Result<std::unique_ptr<QFile>> CArchiveFile::ReadFromPass(int node, const PlugIn
             return tl::unexpected(ExplainArchiveError(PlugInCancelled));
         lock.lock();
     }
-    if (getMark() != 1)
-        return tl::unexpected(ExplainArchiveError(PlugInDamaged));
+    if (const int mark = getMark(); mark != 1)
+        return tl::unexpected(ExplainArchiveError(mark == 0 && m_hasBrokenOff ? int(ORV_E_IO) : int(PlugInDamaged)));
 
     auto target = MakeNamelessFile(file.info.size, m_isSecret);
     if (!target)

@@ -54,6 +54,8 @@ public:
     Result<> Open(CArchiveHandle& handle);
     void LetGoOfFile(); // while nobody reads; so its drive can be taken out. Its tree stays
     [[nodiscard]] bool WasUnpacked() const { return m_wasUnpacked; } // as a whole, which took its time
+    // That ended too early, but not for damage: a disk was gone or full, or the helper was killed.
+    [[nodiscard]] bool HasBrokenOff() const { return m_hasBrokenOff; }
 
 private:
     using Handle = std::unique_ptr<CArchiveHandle>;
@@ -98,7 +100,7 @@ private:
     // Of archives that are read from the beginning to the end: all members, one behind the other, in a file that
     // nobody else sees.
     enum class Pass { NotBegun, Runs, Ended, Impossible } m_pass = Pass::NotBegun;
-    std::atomic<bool> m_wasUnpacked = false;
+    std::atomic<bool> m_wasUnpacked = false, m_hasBrokenOff = false;
     std::condition_variable m_passed; // at its end
     std::unique_ptr<QFile> m_unpacked;
     std::vector<uint64_t> m_offsets;

@@ -161,6 +161,7 @@ void CArchives::LetGoOfUnused()
         const auto now = Clock::now();
         for (auto known = m_known.begin(); known != m_known.end();) {
             const auto here = known++;
+            here->hasFailed |= here->archive->HasBrokenOff();
             if (here->archive.use_count() > 1)
                 here->lastUse = now;
             // Perhaps only the helper was killed: then it opens the next time.

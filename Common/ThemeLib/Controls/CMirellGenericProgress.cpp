@@ -67,8 +67,11 @@ public:
         m_cancel->parentWidget()->setVisible(state.showsCancel);
         if (isVisible() || !IsAnybodyAsking())
             setVisible(state.isShown.value_or(false));
-        else if (!m_progress.m_isAsking)
-            QTimer::singleShot(200, this, [this] { m_progress.Refresh(); });
+        else if (!m_progress.m_isAsking && !std::exchange(m_looksAgain, true)) // once, however much progress comes
+            QTimer::singleShot(200, this, [this] {
+                m_looksAgain = false;
+                m_progress.Refresh();
+            });
     }
 
     // It doesn't appear over a question of its work, nor over one that came from elsewhere since it began: nobody could
@@ -98,7 +101,7 @@ public:
 private:
     CMirellGenericProgress& m_progress;
     const QPointer<QWidget> m_openBefore = QApplication::activeModalWidget();
-    bool m_hasSecondBar;
+    bool m_hasSecondBar, m_looksAgain = false;
     std::array<QLabel*, 2> m_texts;
     std::array<QProgressBar*, 2> m_bars;
     QLabel* m_percent;

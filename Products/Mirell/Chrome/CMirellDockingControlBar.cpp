@@ -49,8 +49,8 @@ void MakeRoomFor(QDockWidget* opened, QMainWindow& frame)
     for (int joined = 0; joined < most && frame.isVisible() && isTooHigh(); ++joined) {
         const QList<Tabs> left = GetColumn(frame, Qt::LeftDockWidgetArea),
                           right = GetColumn(frame, Qt::RightDockWidgetArea);
-        const bool isLeft = left.size() > 1 && (right.size() < 2 || heightOf(left) >= heightOf(right));
-        const QList<Tabs>& column = isLeft ? left : right;
+        // Joining panes of the lower column would win nothing, and cost people their order.
+        const QList<Tabs>& column = heightOf(left) >= heightOf(right) ? left : right;
         if (column.size() < 2)
             return;
         // The new one joins the highest; if it is that itself, the one that has its place for itself does.

@@ -96,10 +96,14 @@ public:
         return ORV_OK;
     }
 
+    // The library tells only of damage.
+    [[nodiscard]] bool HasLostDisk() const { return m_hasLostDisk; }
+
 private:
     la_ssize_t Read(const void** bytes)
     {
         const int64_t got = m_input.read_at(m_input.ctx, m_position, m_block.data(), m_block.size());
+        m_hasLostDisk |= got < 0;
         *bytes = m_block.data();
         m_position += uint64_t(std::max<int64_t>(got, 0));
         return got;
@@ -122,6 +126,7 @@ private:
 
     const orv_input& m_input;
     uint64_t m_position = 0;
+    bool m_hasLostDisk = false;
     std::vector<uint8_t> m_block = std::vector<uint8_t>(256 << 10);
     std::unique_ptr<archive, int (*)(archive*)> m_archive;
 };
@@ -212,13 +217,15 @@ public:
             const int copied = pass.Copy(entry, {to, offsets[i], offsets[i + 1] - offsets[i], progress}, i, count);
             if (copied == ORV_E_CANCELLED || copied == ORV_E_IO)
                 return copied;
+            if (copied != ORV_OK && pass.HasLostDisk())
+                return ORV_E_IO;
             const uint8_t mark = copied == ORV_OK ? 1 : 2;
             if (to.write_at(to.ctx, offsets[count] + i, &mark, 1) != 1)
                 return ORV_E_IO;
             if (!progress.step(progress.ctx, i + 1, count))
                 return ORV_E_CANCELLED;
         }
-        return result;
+        return pass.HasLostDisk() ? int(ORV_E_IO) : result;
     }
 
 private:

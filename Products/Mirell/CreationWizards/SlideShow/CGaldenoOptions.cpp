@@ -94,7 +94,9 @@ void CGaldenoOptions::Save() const
 
 void CGaldenoOptions::SetDefaults()
 {
-    const CGaldenoOptions usual;
+    CGaldenoOptions usual;
+    usual.outputFolder = outputFolder; // where a person keeps shows is the same for the next one
+    usual.projectFolder = projectFolder;
     for (const ShowField& field : ShowFields)
         std::visit([&](auto member) { this->*member = usual.*member; }, field.member);
 }

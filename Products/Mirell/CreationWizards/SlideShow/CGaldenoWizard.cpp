@@ -1,6 +1,7 @@
 #include "Products/Mirell/CreationWizards/SlideShow/CGaldenoWizard.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
@@ -226,6 +227,7 @@ void CGaldenoWizard::TakeProject(const QString& path, const LoadedProject& loade
     m_options = loaded.project.options;
     m_options.AddRecentProject(path);
     m_projectPath = m_openedPath = path;
+    m_lacksFiles = loaded.missing > 0;
     m_kind->button(int(m_options.kind))->setChecked(true);
     ShowOptions();
     CDirRefTable pictures;
@@ -449,7 +451,9 @@ ShowProject CGaldenoWizard::GetProject()
 
 bool CGaldenoWizard::LeaveOutputPage(CPlaceField& output, CPlaceField* project)
 {
-    if ((project && project->GetPath() != m_projectPath && !project->Check()) || !output.Check())
+    // Saved again, a project loses for good what wasn't found: its disk may only be in the drawer.
+    m_replacesProject = project && (m_lacksFiles || project->GetPath() != m_projectPath);
+    if ((m_replacesProject && !project->Check()) || !output.Check())
         return false;
     m_options.outputFolder = GetParentPath(output.GetPath());
     if (project)
@@ -474,9 +478,12 @@ CResultPage::Result CGaldenoWizard::Build(CWorkPage::Host& host)
     const ShowOrder& order = m_order;
     CResultPage::Result result;
     if (!order.projectPath.isEmpty()) {
-        if (SaveShowProject(order.projectPath, order.project))
+        const Result<> kept
+            = m_replacesProject && FileExists(order.projectPath) ? KeepInTrash(order.projectPath) : Result<>();
+        if (kept && SaveShowProject(order.projectPath, order.project))
             host.Port().Post([this, path = order.projectPath] {
                 m_projectPath = path;
+                m_lacksFiles = false;
                 m_options.AddRecentProject(path);
                 m_options.Save();
             });
@@ -508,6 +515,8 @@ CResultPage::Result CGaldenoWizard::Build(CWorkPage::Host& host)
         result.details.append(
             Str(266584, "Files that can't be read were left out: %1").arg(QLocale().toString(missing)));
     result.files = built->missingPictures + built->missingSounds;
+    if (kind == ShowKind::Flash) // the others have a button for it
+        result.links.emplace_back(Str(266543, "Start the show"), order.output);
     result.links.emplace_back(Str(162142, "Open the folder"), GetParentPath(order.output));
     return result;
 }

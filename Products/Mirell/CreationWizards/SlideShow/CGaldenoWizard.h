@@ -55,6 +55,8 @@ private:
     ShowOrder m_order;                    // what is built, settled when the last page is left
     QString m_projectPath;                // where the project is kept
     QString m_openedPath;                 // of the one whose pictures are in the list
+    bool m_lacksFiles = false;            // that project has more than was found
+    bool m_replacesProject = false;       // another one, or more than there is now: the old one is kept
 
     QButtonGroup* m_kind = nullptr;
     QCheckBox* m_opens = nullptr;
