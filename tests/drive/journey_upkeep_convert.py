@@ -26,6 +26,8 @@ def check(catalog, version):
     assert len(keywords) == 3, (version, keywords)
     links = {(int(link["ASSET_ID"]), *path(categories, int(link["CAT_ID"]))) for link in rows(catalog, "JoinCategoryAsset", "ID").values()}
     assert links == {(1, "Places", "Österreich")}, (version, links)
+    if version < (1, 6):  # the files don't know all of it: also a keyword alone waits to be written
+        assert {asset["ORVDBUPOFF"] for asset in assets.values()} == {1}, (version, assets)
 
 
 with Desktop(sys.argv[1], welcome=True) as desktop:

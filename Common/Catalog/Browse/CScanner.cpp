@@ -12,22 +12,14 @@
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/Catalog/Records/ClockTime.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Threads/Parallel.h"
-#include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 using Request = CDatabaseRequestManager;
 
 namespace {
-
-// The catalog's date is what a clock showed, like a camera's; files keep their times in UTC.
-FileTime ToClockTime(FileTime universal)
-{
-    constexpr int64_t TicksInSecond = 10'000'000;
-    const int64_t ahead = orv::ToQDateTime(universal).toLocalTime().offsetFromUtc();
-    return IsFileTimeEmpty(universal) ? universal : FileTime(static_cast<int64_t>(universal) + ahead * TicksInSecond);
-}
 
 constexpr int BatchSize = 256;
 constexpr int BatchesAtOnce = 4; // where nothing has changed, the catalog is asked on several connections

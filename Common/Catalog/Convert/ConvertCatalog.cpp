@@ -67,8 +67,8 @@ public:
         }
         CATALOG_TRY(DropHomeless());
         CATALOG_TRY(DropLooseRows(m_core, m_report.leftOut));
-        CATALOG_TRY(FinishAssets());
         CATALOG_TRY(MakeKeywords());
+        CATALOG_TRY(FinishAssets());
         return m_progress(1) ? Success : Cancelled;
     }
 
@@ -362,40 +362,29 @@ private:
         return m_tables.Get<CDBFaceTable>().GetAssetIDsForDescriptorIDs(descriptors, assetIDs);
     }
 
-    CatalogResult FindImageTypes(std::map<int64_t, int64_t>& itemIDs)
-    {
-        return ChangeAllRows(m_core, m_tables.Get<CDBLookupValueItemTable>(), [&](xbase::Data4& row) {
-            if (row.field("FLD_SET_ID")->asLong() == OldImageTypeField)
-                itemIDs.try_emplace(row.field("ASSET_ID")->asLong(), row.field("LLITEM_ID")->asLong());
-            return false;
-        });
-    }
-
     // What people have said about it, and the file perhaps doesn't know.
     bool HasCatalogData(xbase::Data4& row)
     {
+        const int64_t id = row.field("ASSET_ID")->asLong();
         const auto time = [&](const char* column) { return ReadTime(*row.field(column)); };
         const auto hasText = [&](const char* column) { return !row.field(column)->memo().empty(); };
         return hasText("CAPTION") || hasText("AUTHOR") || hasText("NOTES") || row.field("RATING")->asInt() != 0
             || row.field("TAGGED")->asInt() != 0
             || (!IsFileTimeEmpty(time("ORVDATE")) && !SameTimeInMilliseconds(time("ORVDATE"), time("FTMODIFIED"))
                 && !SameTimeInMilliseconds(time("ORVDATE"), time("EXIFDATE")))
-            || m_tables.Get<CDBJoinCategoryAssetTable>().HasLinksForAsset(row.field("ASSET_ID")->asLong());
+            || m_tables.Get<CDBJoinCategoryAssetTable>().HasLinksForAsset(id)
+            || m_tables.Get<CDBJoinKeywordAssetTable>().HasLinksForAsset(id);
     }
 
     CatalogResult FinishAssets()
     {
         const FileTime now = GetCurrentFileTime();
-        const bool hasOldFields = m_format.fieldIDs == OldFormat::FieldIDs::Others;
         xbase::IdSet makers, named;
-        std::map<int64_t, int64_t> imageTypes;
         makers.all = m_format.readAgain == OldFormat::ReadAgain::AllPictures;
         if (!makers.all)
             CATALOG_TRY(FindMakers(makers));
         if (IsNew("FACEEBDPD"))
             CATALOG_TRY(FindNamedFaces(named));
-        if (hasOldFields)
-            CATALOG_TRY(FindImageTypes(imageTypes));
 
         return ChangeAllRows(m_core, m_tables.Get<CDBAssetTable>(), [&](xbase::Data4& row) {
             const int64_t id = row.field("ASSET_ID")->asLong();
@@ -406,8 +395,8 @@ private:
                     static_cast<void>(WriteTime(*row.field(column), now));
             if (row.field("FILE_TP_ID")->asLong() == FolderItemType)
                 row.field("RATING")->assignLong(0);
-            if (hasOldFields)
-                row.field("IMAGE_TYPE")->assignLong(imageTypes[id]);
+            if (m_format.fieldIDs == OldFormat::FieldIDs::Others)
+                row.field("IMAGE_TYPE")->assignLong(m_imageTypes[id]);
             if (makers.has(id))
                 set("HASEXIFSCN", TriState::No);
             if (IsNew("FACEEBDPD") && named.has(id))
@@ -459,14 +448,17 @@ private:
             keywordOf[word.LLITEM_ID] = parentID;
         }
 
+        const bool hasOldFields = m_format.fieldIDs == OldFormat::FieldIDs::Others;
         std::map<int64_t, CDBIDVector> pictures;
         CATALOG_TRY(ChangeAllRows(m_core, m_tables.Get<CDBLookupValueItemTable>(), [&](xbase::Data4& row) {
-            const auto keyword = keywordOf.find(row.field("LLITEM_ID")->asLong());
+            const int64_t assetID = row.field("ASSET_ID")->asLong(), itemID = row.field("LLITEM_ID")->asLong();
+            const auto keyword = keywordOf.find(itemID);
             if (keyword != keywordOf.end() && keyword->second != 0)
-                pictures[keyword->second].Add(row.field("ASSET_ID")->asLong());
+                pictures[keyword->second].Add(assetID);
+            if (hasOldFields && row.field("FLD_SET_ID")->asLong() == OldImageTypeField)
+                m_imageTypes.try_emplace(assetID, itemID);
             // Of the other fields the files still know the values.
-            return (keyword != keywordOf.end() || m_format.fieldIDs == OldFormat::FieldIDs::Others)
-                && row.deleteRec() == xbase::Done;
+            return (keyword != keywordOf.end() || hasOldFields) && row.deleteRec() == xbase::Done;
         }));
         for (const auto& [keywordID, assetIDs] : pictures)
             CATALOG_TRY(m_tables.Get<CDBJoinKeywordAssetTable>().AddLinks(keywordID, assetIDs));
@@ -490,6 +482,7 @@ private:
     std::set<std::string, std::less<>> m_assetColumns; // those that the old catalog has
     std::map<uint32_t, int64_t> m_parents;             // by the old rows
     std::map<int64_t, int64_t> m_lists;
+    std::map<int64_t, int64_t> m_imageTypes; // by the assets, where they were values of a field
 };
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "Common/Catalog/Interfaces/CDBFileTypeInterface.h"
 #include "Common/Catalog/Interfaces/CDBFolderInterface.h"
 #include "Common/Catalog/Interfaces/CDBKeywordInterface.h"
+#include "Common/Catalog/Records/ClockTime.h"
 #include "Common/Catalog/Tables/CDBConnectionCore.h"
 #include "Common/Catalog/Tables/FieldAccess.h"
 #include "Common/Platform/Files.h"
@@ -28,9 +29,10 @@ constexpr int64_t UnknownFileType = 2;
 
 class CImageDatabaseConversion {
 public:
-    CImageDatabaseConversion(CDBConnection& catalog, CImageDatabaseReader& reader,
+    CImageDatabaseConversion(CDBConnection& catalog, CImageDatabaseReader& reader, bool isExtended,
         const std::function<bool(double part)>& progress, ConversionReport& report)
-        : m_catalog(catalog)
+        : m_isExtended(isExtended)
+        , m_catalog(catalog)
         , m_reader(reader)
         , m_progress(progress)
         , m_report(report)
@@ -49,10 +51,10 @@ public:
     CatalogResult AddKeywords()
     {
         auto& keywords = *m_catalog.Get<CDBKeywordInterface>();
-        for (const auto& [name, assetIDs] : m_keywords) {
-            CDBKeywordRec keyword{.NAME = name};
+        for (const auto& [folded, word] : m_keywords) {
+            CDBKeywordRec keyword{.NAME = word.name};
             CATALOG_TRY(keywords.AddKeyword(0, keyword));
-            CATALOG_TRY(keywords.AddAssetsToKeywords(CDBIDVector{keyword.KW_ID}, assetIDs));
+            CATALOG_TRY(keywords.AddAssetsToKeywords(CDBIDVector{keyword.KW_ID}, word.assetIDs));
         }
         return Success;
     }
@@ -78,8 +80,10 @@ public:
     {
         CATALOG_TRY(TakeCategories(folder));
         std::map<QString, QString> folders; // by the numbers of their paths
-        ForEachRow(folder, "PATHID.DBP", {"PPATHID", "PPATHNAME"},
-            [&](const QStringList& row) { folders[WithoutZeros(row[0])] = row[1]; });
+        ForEachRow(folder, "PATHID.DBP", {"PPATHID", "PPATHNAME"}, [&](const QStringList& row) {
+            const auto share = m_shares.find(row[1].left(2).toUpper());
+            folders[WithoutZeros(row[0])] = share == m_shares.end() ? row[1] : share->second + row[1].mid(2);
+        });
         std::map<QString, int64_t> pictures; // by the numbers of their files
         ForEachRow(folder, "FILEID.DBD", {"FFILEID", "FPATHID", "FFILENAME"}, [&](const QStringList& row) {
             const auto place = folders.find(WithoutZeros(row[1]));
@@ -95,20 +99,25 @@ public:
             if (category != m_categories.end() && picture != pictures.end())
                 members[category->second].Add(picture->second);
         });
-        for (const auto& [categoryID, assetIDs] : members)
+        std::vector<CDBAssetRec> changes;
+        for (const auto& [categoryID, assetIDs] : members) {
             CATALOG_TRY(m_catalog.Get<CDBCategoryInterface>()->AddAssetsToCategory(categoryID, assetIDs));
+            for (const int64_t id : assetIDs) // the files don't know of it
+                changes.push_back(
+                    {.ASSET_ID = id, .ORVDBUPOFF = TriState::Yes, .ChangedFields = AssetField::ORVDBUPOFF});
+        }
 
-        std::vector<CDBAssetRec> dated;
         ForEachRow(folder, "TIMELINE.DBT", {"DFILEID", "DSFLD", "DDATE"}, [&](const QStringList& row) {
             const auto picture = pictures.find(row[0]);
             const auto part = [&](int from, int length) { return row[2].mid(from, length).toInt(); };
             const FileTime date
                 = ToFileTime(CalendarTime{part(0, 4), part(4, 2), part(6, 2), part(8, 2), part(11, 2), part(14, 2)});
             if (picture != pictures.end() && row[1] == u"1" && !IsFileTimeEmpty(date))
-                dated.push_back({.ASSET_ID = picture->second, .EXIFDATE = date, .ChangedFields = AssetField::EXIFDATE});
+                changes.push_back(
+                    {.ASSET_ID = picture->second, .EXIFDATE = date, .ChangedFields = AssetField::EXIFDATE});
         });
         int32_t missing = 0;
-        return m_catalog.Get<CDBAssetInterface>()->UpdateAssets(dated, false, false, missing);
+        return m_catalog.Get<CDBAssetInterface>()->UpdateAssets(changes, false, false, missing);
     }
 
 private:
@@ -117,6 +126,8 @@ private:
         const CImageDatabaseReader::Folder& entry = m_reader.GetFolder(disk);
         const QString letter = (entry.path.isEmpty() ? entry.name : entry.path).section(u'\\', 0, 0);
         const QString name = isNetwork ? uR"(\\)"_s + entry.name : letter;
+        if (isNetwork)
+            m_shares[letter.toUpper()] = name;
         CDBFolderRootRec root{.NAME = name,
             .DISC_ID = u"%1"_s.arg(entry.serial, 8, 16, QChar(u'0')).toUpper(),
             .ROOT_TYPE = isNetwork ? u"Remote"_s : u"Local"_s,
@@ -186,7 +197,7 @@ private:
                 .BPP = item.bitsPerPixel,
                 .NUM_PAGES = item.pages,
                 .ORVDBUPOFF = ToTriState(!(item.caption + item.notes + item.author + item.keywords).isEmpty()),
-                .ORVDATE = item.date,
+                .ORVDATE = m_isExtended ? ToClockTime(item.date) : item.date,
                 .NAME = name,
                 .CAPTION = item.caption,
                 .AUTHOR = item.author,
@@ -203,7 +214,8 @@ private:
             static const QRegularExpression s_blanks(u"[ \t\r\n]+"_s), s_end(u"_+$"_s);
             for (QString word : sources[i]->keywords.split(s_blanks, Qt::SkipEmptyParts))
                 if (word.replace(u';', u'_').replace(u',', u'_').remove(s_end); !word.isEmpty())
-                    m_keywords[word].Add(records[i].ASSET_ID);
+                    m_keywords.try_emplace(word.toCaseFolded(), Word{word, {}})
+                        .first->second.assetIDs.Add(records[i].ASSET_ID);
         }
         return Success;
     }
@@ -293,6 +305,12 @@ private:
         }
     }
 
+    struct Word {
+        QString name; // as it was first written
+        CDBIDVector assetIDs;
+    };
+
+    const bool m_isExtended; // that version kept the pictures' dates in UTC
     CDBConnection& m_catalog;
     CImageDatabaseReader& m_reader;
     const std::function<bool(double part)>& m_progress;
@@ -301,8 +319,9 @@ private:
     std::vector<char> m_isDone; // by folder
     size_t m_count = 0;
     std::map<QString, int64_t> m_fileTypes, m_pictures; // by extension; by path, in capitals
-    std::map<QString, CDBIDVector> m_keywords;
-    std::map<int, int64_t> m_categories; // by the number that pictures have
+    std::map<QString, QString> m_shares;                // by the letters that they had
+    std::map<QString, Word> m_keywords;                 // letter case doesn't count
+    std::map<int, int64_t> m_categories;                // by the number that pictures have
 };
 
 } // namespace
@@ -323,9 +342,11 @@ static CatalogResult Convert(const QString& path, const QString& target,
     CDBConnection catalog;
     CATALOG_TRY(catalog.CreateCatalog(target, true, false));
     const CDBConnectionCore::NotificationHold hold(catalog.Core());
-    CImageDatabaseConversion conversion(catalog, reader, progress, report);
+    const QString extension = orv::PathCombine(orv::GetParentPath(path), u"ExtendedDB"_s);
+    const bool isExtended = orv::IsFolder(extension);
+    CImageDatabaseConversion conversion(catalog, reader, isExtended, progress, report);
     CATALOG_TRY(take(conversion));
-    if (const QString extension = orv::PathCombine(orv::GetParentPath(path), u"ExtendedDB"_s); orv::IsFolder(extension))
+    if (isExtended)
         CATALOG_TRY(conversion.TakeExtension(extension));
     return catalog.Disconnect();
 }
