@@ -174,7 +174,7 @@ bool AreSameFace(const FaceRegion& one, const FaceRegion& other)
         && std::abs(2 * (one.y - other.y) + one.height - other.height) < std::max(one.height, other.height);
 }
 
-// Pets, bar codes and faces that only others know or name stay.
+// Pets, bar codes and faces that only others know or name stay: they may have got their names since we looked.
 void WriteForeignRegions(XmpPacket& packet, const CRegions& faces)
 {
     constexpr auto List = "Regions/mwg-rs:RegionList";
@@ -184,15 +184,13 @@ void WriteForeignRegions(XmpPacket& packet, const CRegions& faces)
         CRegions::Parse(packet.GetText(XmpPacket::Own, "regions"), CRegions::Kind::Own).regions)
         if (!face.name.isEmpty() && face.state != Denied) // the others were never written for other programs
             formerNames << face.name;
-    // Until we write our first list, all names of others are taken over: one that is missing was taken away here.
-    const bool knowsAll = !packet.Has(XmpPacket::Own, "regions");
     const auto pathOf = [](int item) { return u"RegionList[%1]"_s.arg(item); };
     int count = CountForeignRegions(packet);
     for (int i = count; i > 0; --i) {
         const std::optional<FaceRegion> face = ReadForeignFace(packet, i);
         const bool isOurs = face
             && (formerNames.contains(face->name) || std::ranges::any_of(faces.regions, [&](const FaceRegion& one) {
-                   return (knowsAll || !one.name.isEmpty()) && AreSameFace(one, *face);
+                   return !one.name.isEmpty() && AreSameFace(one, *face);
                }));
         if (isOurs) {
             packet.Remove(XmpPacket::FaceRegions, ("Regions/mwg-rs:" + pathOf(i).toLatin1()).constData());

@@ -410,7 +410,7 @@ TEST(FileMetadata, AFaceThatOnlyAnotherProgramNamesKeepsItsName)
         return packet.GetText(XmpPacket::FaceRegions, "Regions/mwg-rs:RegionList[1]/mwg-rs:Name");
     };
     ASSERT_EQ(write(OwnKey::ForeignRegions, u"Mia"_s), u"Mia"_s);
-    EXPECT_EQ(write(OwnKey::ForeignRegions, {}), QString()) << "was taken over, and away";
+    EXPECT_EQ(write(OwnKey::ForeignRegions, {}), u"Mia"_s) << "may be newer than what is known here";
     write(OwnKey::Regions, {});
     ASSERT_EQ(write(OwnKey::ForeignRegions, u"Berta"_s), u"Berta"_s);
     EXPECT_EQ(write(OwnKey::ForeignRegions, {}), u"Berta"_s) << "nobody has a name for it here";
