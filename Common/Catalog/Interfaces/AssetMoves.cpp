@@ -13,6 +13,14 @@ namespace {
 constexpr AssetField::Mask s_facts = AssetField::SIZE | AssetField::FTMODIFIED | AssetField::FTCREATED;
 constexpr int s_mostRows = 48; // of one time or name: an unpacked archive may have thousands
 
+// Sticks and many servers keep dates in steps, rounded down.
+bool IsRoundedSameTime(FileTime one, FileTime other)
+{
+    const uint64_t earlier = std::min(Milliseconds(one), Milliseconds(other));
+    const uint64_t later = std::max(Milliseconds(one), Milliseconds(other));
+    return earlier == later / 10 * 10 || earlier == later / 1000 * 1000 || earlier == later / 2000 * 2000;
+}
+
 // A move keeps the name, a new name keeps the time of birth, and both keep the contents.
 bool IsLike(const CDBAssetRec& file, const CDBAssetRec& asset, bool sameName)
 {
@@ -46,9 +54,16 @@ CatalogResult CDBAssetInterface::FindAssetsLike(
         int rows = 0;
         const auto look = [&] {
             assets.ReadAssetFields(asset, s_facts | NAME);
+            const bool sameName = files[i].NAME == asset.NAME;
+            if (sameName && IsRoundedSameTime(files[i].FTMODIFIED, asset.FTMODIFIED))
+                asset.FTMODIFIED = files[i].FTMODIFIED;
             const auto isIt = [&](const CDBAssetRec& found) { return found.ASSET_ID == asset.ASSET_ID; };
-            if (IsLike(files[i], asset, files[i].NAME == asset.NAME) && std::ranges::none_of(alike[i], isIt))
-                assets.ReadAssetFields(alike[i].emplace_back(), s_facts | NAME | FolderPath | ORVDBUPOFF | TAGGED);
+            if (IsLike(files[i], asset, sameName) && std::ranges::none_of(alike[i], isIt)) {
+                constexpr Mask fields = s_facts | NAME | FolderPath | ORVDBUPOFF | TAGGED | FACEEBDPD;
+                CDBAssetRec& found = alike[i].emplace_back();
+                assets.ReadAssetFields(found, fields);
+                found.FTMODIFIED = asset.FTMODIFIED;
+            }
             return ++rows < s_mostRows ? Success : NotFound;
         };
         if (!IsFileTimeEmpty(files[i].FTMODIFIED))

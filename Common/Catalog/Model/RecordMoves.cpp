@@ -116,7 +116,8 @@ bool CopyFromAbsentDisk(
     const DirEntryRefCountPtr& file, const CDBAssetRec& facts, const std::vector<CDBAssetRec>& alike)
 {
     for (const CDBAssetRec& record : alike)
-        if (record.NAME == facts.NAME && HasSameContents(record, facts) && HoldsWork(record))
+        if (record.NAME == facts.NAME && HasSameContents(record, facts)
+            && (HoldsWork(record) || record.FACEEBDPD == TriState::Yes)) // no search finds drawn faces again
             if (const DirEntryRefCountPtr old = GetEntry(*file->GetDataManager(), record);
                 old && old->IsOnUnmountedVolume())
                 return CopyRecordTo(file, record.ASSET_ID, file->GetFolderID(true));

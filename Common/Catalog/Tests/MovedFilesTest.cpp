@@ -65,7 +65,9 @@ TEST_F(MovedFilesTest, TheNextScanOfTheNewPlaceBringsTheRecord)
     Scan();
     EXPECT_THAT(FindOurs(), ElementsAre("2019/a.jpg"));
 
-    Copy("2019/a.jpg", "a.jpg"); // as between two drives
+    Copy("2019/a.jpg", "a.jpg"); // as to a stick, which keeps no parts of seconds
+    fs::last_write_time(
+        Pictures("a.jpg"), std::chrono::floor<std::chrono::seconds>(fs::last_write_time(Pictures("a.jpg"))));
     fs::remove_all(Pictures("2019"));
     Scan();
     EXPECT_THAT(FindOurs(), ElementsAre("a.jpg"));
