@@ -9,29 +9,43 @@ CPendingWrites& CPendingWrites::Get()
     return *s_writes;
 }
 
-void CPendingWrites::Add(const CDirRefTable& entries)
+void CPendingWrites::Add(const CDirRefTable& entries, int order)
 {
     const std::lock_guard guard(m_lock);
     for (const DirEntryRefCountPtr& entry : entries)
-        ++m_counts[entry.Get()];
+        m_orders[entry.Get()].push_back(order);
 }
 
-void CPendingWrites::Remove(const CDirRefTable& entries)
+void CPendingWrites::Remove(const CDirRefTable& entries, int order)
 {
     {
         const std::lock_guard guard(m_lock);
         for (const DirEntryRefCountPtr& entry : entries)
-            if (const auto found = m_counts.find(entry.Get()); found != m_counts.end() && --found->second == 0)
-                m_counts.erase(found);
+            if (const auto found = m_orders.find(entry.Get()); found != m_orders.end()) {
+                std::vector<int>& orders = found->second;
+                if (const auto one = std::ranges::find(orders, order); one != orders.end())
+                    orders.erase(one);
+                if (orders.empty())
+                    m_orders.erase(found);
+            }
     }
     m_removed.notify_all();
+}
+
+void CPendingWrites::WaitForOlder(const DirEntryRefCountPtr& entry, int order, const std::function<bool()>& isCancelled)
+{
+    std::unique_lock lock(m_lock);
+    m_removed.wait(lock, [&] {
+        const auto found = m_orders.find(entry.Get());
+        return found == m_orders.end() || std::ranges::min(found->second) >= order || isCancelled();
+    });
 }
 
 bool CPendingWrites::Has(const DirEntryRefCountPtr& entry)
 {
     const std::lock_guard guard(m_lock);
-    return m_counts.contains(entry.Get())
-        || (entry->IsFolder() && std::ranges::any_of(m_counts, [&](const auto& pending) {
+    return m_orders.contains(entry.Get())
+        || (entry->IsFolder() && std::ranges::any_of(m_orders, [&](const auto& pending) {
                DirEntryRefCountPtr above = pending.first->GetParent();
                while (above && above != entry)
                    above = above->GetParent();
@@ -44,7 +58,7 @@ void CPendingWrites::WaitFor(const CDirRefTable& entries, const std::stop_token&
     std::unique_lock lock(m_lock);
     int first = 0; // that may still wait
     m_removed.wait(lock, stop, [&] {
-        while (first < entries.GetCount() && !m_counts.contains(entries[first].Get()))
+        while (first < entries.GetCount() && !m_orders.contains(entries[first].Get()))
             ++first;
         return first == entries.GetCount();
     });

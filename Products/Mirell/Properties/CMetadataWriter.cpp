@@ -74,7 +74,7 @@ void CMetadataWriter::Write(Job job)
     if (job.entries.IsEmpty() || job.edits.empty())
         return;
     std::shared_ptr<CWriteNote> note;
-    if (job.entries.GetCount() > WrittenAtOnce || m_total > 0) {
+    if (job.entries.GetCount() > WrittenAtOnce || m_total > 0 || CPendingWrites::Get().Has(job.entries[0])) {
         note = std::make_shared<CWriteNote>();
         m_noting.Start(u"Note typed texts"_s, [note, job](auto&) { note->Keep(job); });
     }
@@ -88,7 +88,8 @@ void CMetadataWriter::WriteLeft(std::shared_ptr<CWriteNote> note, Job job)
 
 void CMetadataWriter::Add(Waiting waiting)
 {
-    CPendingWrites::Get().Add(waiting.job.entries);
+    waiting.order = CPendingWrites::Get().GetNextOrder();
+    CPendingWrites::Get().Add(waiting.job.entries, waiting.order);
     {
         const std::lock_guard guard(m_lock);
         m_total += waiting.job.entries.GetCount();
@@ -117,9 +118,11 @@ void CMetadataWriter::Work()
             m_jobs.pop_front();
             number = ++m_begun;
         }
-        if (waiting.note)
+        if (waiting.note) {
             waiting.note->Keep(waiting.job);
-        Run(waiting.job, number);
+            waiting.note->Begin();
+        }
+        Run(waiting.job, number, waiting.order);
         if (waiting.note)
             waiting.note->Forget();
         if (BrowseHost().OnDirEntriesChanged)
@@ -133,12 +136,12 @@ void CMetadataWriter::Work()
     }
 }
 
-void CMetadataWriter::Run(const Job& job, int number)
+void CMetadataWriter::Run(const Job& job, int number, int order)
 {
     const auto isCancelled = [this, number] { return number <= m_lastCancelled; };
     const CDirRefTable files = job.numbers.empty() && !isCancelled() ? FindFiles(job.entries) : job.entries;
-    CPendingWrites::Get().Add(files); // each as long as it waits itself
-    CPendingWrites::Get().Remove(job.entries);
+    CPendingWrites::Get().Add(files, order); // each as long as it waits itself
+    CPendingWrites::Get().Remove(job.entries, order);
     std::vector<FieldEdit> refused;
     for (const FieldEdit& edit : job.edits)
         if (IsAssignedField(edit.tag) && !isCancelled() && !ApplyAssignments(files, edit, m_dataManager, job.numbers))
@@ -146,20 +149,24 @@ void CMetadataWriter::Run(const Job& job, int number)
     if (!refused.empty()) // for all of them, and apart from what goes into files: that may have worked
         AddFailures({{files, refused, job.numbers},
             QStringList(files.GetCount(), Str(59114, "The catalog didn't take the change."))});
-    WriteFiles(files, job, isCancelled);
+    WriteFiles(files, job, order, isCancelled);
 }
 
-void CMetadataWriter::WriteFiles(const CDirRefTable& files, const Job& job, const std::function<bool()>& isCancelled)
+void CMetadataWriter::WriteFiles(
+    const CDirRefTable& files, const Job& job, int order, const std::function<bool()>& isCancelled)
 {
     const auto getNumber = [&](int i) { return job.numbers.empty() ? i : job.numbers[static_cast<size_t>(i)]; };
     std::vector<std::optional<orv::Error>> failed(static_cast<size_t>(files.GetCount()));
     std::atomic<int> next = 0;
     const auto write = [&] {
         for (int i = next++; i < files.GetCount(); i = next++) {
-            if (!isCancelled())
+            CPendingWrites::Get().WaitForOlder(files[i], order, isCancelled);
+            if (!isCancelled()) {
                 if (const auto applied = TryToApply(files[i], job.edits, getNumber(i)); !applied)
                     failed[static_cast<size_t>(i)] = applied.error();
-            CPendingWrites::Get().Remove(CDirRefTable({files[i]}));
+                CWriteNote::Follow(files[i]->GetPath());
+            }
+            CPendingWrites::Get().Remove(CDirRefTable({files[i]}), order);
             if (++m_done % 16 == 0)
                 TellProgress();
         }

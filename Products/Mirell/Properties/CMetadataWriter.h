@@ -50,11 +50,12 @@ private:
     struct Waiting {
         Job job;
         std::shared_ptr<CWriteNote> note; // of more than a moment's work
+        int order = 0;                    // among those of all windows
     };
     void Add(Waiting waiting);
     void Work();
-    void Run(const Job& job, int number);
-    void WriteFiles(const CDirRefTable& files, const Job& job, const std::function<bool()>& isCancelled);
+    void Run(const Job& job, int number, int order);
+    void WriteFiles(const CDirRefTable& files, const Job& job, int order, const std::function<bool()>& isCancelled);
     void AddFailures(Failures failures);
     void TellProgress();
 

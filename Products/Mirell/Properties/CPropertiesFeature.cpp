@@ -98,13 +98,18 @@ public:
     explicit CLeftTexts(IApplication& application)
     {
         m_threads.Start(u"Texts that were left"_s, [this, port = m_port, &data = application.GetDataManager()](auto&) {
+            std::vector<std::pair<std::shared_ptr<CWriteNote>, MetadataJob>> left; // all are read before one is written
             for (const QString& path : CWriteNote::FindLeft()) {
                 const auto note = std::make_shared<CWriteNote>(path);
-                if (const MetadataJob job = note->Read(data); job.entries.IsEmpty() || job.edits.empty())
+                if (MetadataJob job = note->Read(data); job.entries.IsEmpty() || job.edits.empty())
                     note->Forget();
                 else
-                    port.Post([this, note, &data, job] { Write(data, note, job); });
+                    left.emplace_back(note, std::move(job));
             }
+            port.Post([this, &data, left = std::move(left)] {
+                for (const auto& [note, job] : left)
+                    Write(data, note, job);
+            });
         });
     }
     ~CLeftTexts() override { m_port.Close(); }

@@ -4,13 +4,18 @@
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Properties/MergedValues.h"
 
+#include <QDateTime>
+#include <QHash>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QUuid>
+
+#include <unordered_set>
 
 using namespace Qt::StringLiterals;
 
@@ -21,14 +26,41 @@ QString GetFolder()
     return GetKnownFolder(orv::KnownFolder::State) + u"/Unwritten texts"_s;
 }
 
-// Another one as soon as anybody has written into the file or its sidecar.
+std::mutex s_lock; // guards those that wait
+std::unordered_set<CWriteNote*> s_waiting;
+
+// Beside the note, a line for each picture that an older text was written into.
+QString GetChangesPath(const QString& note)
+{
+    return note + u".changes"_s;
+}
+
+// Another one as soon as anybody has written into the file or its sidecar. Cards give other inodes each time.
 QString Identify(const QString& path)
 {
     QString mark;
     for (const QString& file : {path, SidecarPathFor(path), path + u".xmp"_s})
         if (const auto info = orv::GetFileInfo(file))
-            mark += u"%1 %2 "_s.arg(info->inode).arg(static_cast<int64_t>(info->modified));
+            mark += u"%1 %2 "_s.arg(info->size).arg(static_cast<int64_t>(info->modified));
     return mark;
+}
+
+QString FindDrive(const QString& path)
+{
+    const auto volume = orv::FindVolume(path);
+    return volume ? volume->discId : QString();
+}
+
+QJsonObject ReadNote(const QString& path)
+{
+    return QJsonDocument::fromJson(orv::ReadWholeFile(path).value_or(QByteArray())).object();
+}
+
+// Else its texts wait for a start at which the drive is connected.
+bool IsDriveThere(const QJsonObject& note)
+{
+    const QString path = note[u"files"][0][0].toString();
+    return path.isEmpty() || FindDrive(path) == note[u"drive"].toString();
 }
 
 QJsonArray ToJson(const std::vector<int64_t>& ids)
@@ -78,22 +110,53 @@ FieldEdit ToEdit(const QJsonObject& json)
 } // namespace
 
 CWriteNote::CWriteNote()
-    : m_path(orv::PathCombine(GetFolder(), QUuid::createUuid().toString(QUuid::WithoutBraces) + u".json"_s))
+    : m_path(orv::PathCombine(GetFolder(),
+        u"%1 %2.json"_s.arg(QDateTime::currentMSecsSinceEpoch(), 15, 10, QChar(u'0'))
+            .arg(QUuid::createUuid().toString(QUuid::WithoutBraces))))
 {
+    const std::lock_guard guard(s_lock);
+    s_waiting.insert(this);
 }
 
 CWriteNote::CWriteNote(const QString& path)
     : m_path(path)
     , m_isKept(true)
 {
+    const std::lock_guard guard(s_lock);
+    s_waiting.insert(this);
+}
+
+void CWriteNote::Begin()
+{
+    const std::lock_guard guard(s_lock);
+    s_waiting.erase(this);
+}
+
+void CWriteNote::Follow(const QString& path)
+{
+    const std::lock_guard guard(s_lock);
+    for (CWriteNote* const note : s_waiting)
+        note->NoteChange(path);
+}
+
+void CWriteNote::NoteChange(const QString& path)
+{
+    const std::lock_guard guard(m_lock);
+    if (!m_isKept) // it will find the picture as it is now
+        return;
+    if (const auto file = orv::OpenFile(GetChangesPath(m_path), QIODevice::WriteOnly | QIODevice::Append))
+        (*file)->write(QJsonDocument(QJsonArray{path, Identify(path)}).toJson(QJsonDocument::Compact).append('\n'));
 }
 
 void CWriteNote::Forget()
 {
+    Begin();
     const std::lock_guard guard(m_lock);
     m_isKept = true; // it won't be any more
     if (orv::FileExists(m_path) && !orv::DeleteFile(m_path))
         qWarning("texts that are written are still noted");
+    if (const QString changes = GetChangesPath(m_path); orv::FileExists(changes) && !orv::DeleteFile(changes))
+        qWarning("a list of written pictures stays");
 }
 
 void CWriteNote::Keep(const MetadataJob& job)
@@ -111,11 +174,11 @@ void CWriteNote::Keep(const MetadataJob& job)
         if (!IsCatalogField(edit.tag) || !edit.keepsOwnText || !edit.text.contains(u'*'))
             edits << ToJson(edit);
     const QString catalog = job.entries[0]->GetDataManager()->GetCatalogPath();
-    const QByteArray note
-        = QJsonDocument(QJsonObject{{u"files"_s, files}, {u"edits"_s, edits}, {u"catalog"_s, catalog}}).toJson();
+    const QString drive = FindDrive(job.entries[0]->GetPath());
+    const QJsonObject note{{u"files"_s, files}, {u"edits"_s, edits}, {u"catalog"_s, catalog}, {u"drive"_s, drive}};
     auto kept = orv::CreateFolders(GetFolder());
     if (kept)
-        kept = orv::ReplaceFile(m_path, note);
+        kept = orv::ReplaceFile(m_path, QJsonDocument(note).toJson());
     if (!kept)
         qWarning("typed texts aren't noted: %s", kept.error().message.c_str());
 }
@@ -125,17 +188,24 @@ QStringList CWriteNote::FindLeft()
     QStringList found;
     orv::CFolderReader folder(GetFolder());
     while (folder.Next())
-        if (const QString name = folder.Name(); name.endsWith(u".json"))
-            found << orv::PathCombine(GetFolder(), name);
+        if (const QString path = orv::PathCombine(GetFolder(), folder.Name());
+            path.endsWith(u".json") && IsDriveThere(ReadNote(path)))
+            found << path;
+    found.sort();
     return found;
 }
 
 MetadataJob CWriteNote::Read(CDataManager& dataManager) const
 {
     MetadataJob job;
-    const QJsonObject note = QJsonDocument::fromJson(orv::ReadWholeFile(m_path).value_or(QByteArray())).object();
+    const QJsonObject note = ReadNote(m_path);
+    QHash<QString, QString> changes;
+    for (const QByteArray& line : orv::ReadWholeFile(GetChangesPath(m_path)).value_or(QByteArray()).split('\n'))
+        if (const QJsonArray change = QJsonDocument::fromJson(line).array(); change.size() == 2)
+            changes[change[0].toString()] = change[1].toString();
     for (const QJsonValue each : note[u"files"].toArray())
-        if (const QString path = each[0].toString(); !path.isEmpty() && Identify(path) == each[1].toString()) {
+        if (const QString path = each[0].toString();
+            !path.isEmpty() && Identify(path) == changes.value(path, each[1].toString())) {
             job.entries.Add(dataManager.GetEntryForPath(path));
             job.numbers.push_back(each[2].toInt());
         }

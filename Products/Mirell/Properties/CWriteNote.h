@@ -17,15 +17,23 @@ class CWriteNote {
 public:
     CWriteNote();
     explicit CWriteNote(const QString& path); // of one that was left
+    ~CWriteNote() { Begin(); }
+    CWriteNote(const CWriteNote&) = delete;
+    CWriteNote& operator=(const CWriteNote&) = delete;
 
     void Keep(const MetadataJob& job); // before the first picture is written; whoever calls it second waits for that
+    void Begin();                      // from here on, a picture that changes has got its text
     void Forget();                     // all is written, or isn't wanted any more
+    // An older text was written into it: those that wait still want to be written there.
+    static void Follow(const QString& path);
 
-    [[nodiscard]] static QStringList FindLeft();
+    [[nodiscard]] static QStringList FindLeft(); // the oldest first, without those of drives that are away
     // Only those that nobody has changed or moved since.
     [[nodiscard]] MetadataJob Read(CDataManager& dataManager) const;
 
 private:
+    void NoteChange(const QString& path);
+
     const QString m_path;
     std::mutex m_lock; // guards the file and what follows
     bool m_isKept = false;

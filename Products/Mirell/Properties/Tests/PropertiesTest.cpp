@@ -153,6 +153,29 @@ TEST_F(Properties, WhatAKilledProgramHasNotWrittenIsWrittenAtItsNextStart)
     EXPECT_EQ(CWriteNote::FindLeft(), QStringList());
 }
 
+TEST_F(Properties, ATextThatWaitsForAnotherSurvivesAKillToo)
+{
+    const CDirRefTable entries({AddPicture(u"a.jpg"_s, u"Lake"_s, {}), AddPicture(u"b.jpg"_s, u"Sea"_s, {})});
+    const FieldEdit headline{MDSF_IPTC_HEADLINE, u"First"_s}, caption{MDSF_IPTC_CAPTIONABSTRACT, u"Second"_s};
+    {
+        CWriteNote first;
+        first.Keep({entries, {headline}});
+        QTest::qSleep(5); // people aren't faster
+        CWriteNote second;
+        second.Keep({entries, {caption}});
+        first.Begin();
+        ASSERT_TRUE(ApplyEdits(entries[0], {headline}));
+        CWriteNote::Follow(entries[0]->GetPath()); // and here it was killed
+    }
+    const QStringList left = CWriteNote::FindLeft();
+    ASSERT_EQ(left.size(), 2);
+    CWriteNote first(left[0]), second(left[1]);
+    EXPECT_EQ(first.Read(m_dataManager).entries.GetCount(), 1);
+    EXPECT_EQ(second.Read(m_dataManager).entries.GetCount(), 2);
+    first.Forget();
+    second.Forget();
+}
+
 TEST_F(Properties, WhatIsTypedWhileAPictureMovesToAnotherDiskGoesAlong)
 {
     const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"Old"_s, {});
