@@ -1,7 +1,6 @@
 #include "Products/Mirell/Properties/CWaitingKeys.h"
 
 #include <QApplication>
-#include <QPointer>
 
 CWaitingKeys::CWaitingKeys(QWidget* pane)
     : QObject(pane)
@@ -19,16 +18,28 @@ void CWaitingKeys::Release()
 {
     qApp->removeEventFilter(this);
     QPointer<QWidget> field = m_pane->focusWidget();
-    const bool isLeft = field && field->window()->focusWidget() != field.data();
-    for (const std::unique_ptr<QEvent>& event : std::exchange(m_keys, {})) {
-        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent&>(*event).key() : 0;
+    const bool isLeft = !field || field->window()->focusWidget() != field.data();
+    const QPointer<QWidget> clickedLast = field;
+    QPointer<QWidget> clicked;
+    for (const Key& held : std::exchange(m_keys, {})) {
+        QEvent* const event = held.event.get();
+        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
+        const bool isElsewhere = held.field && held.field.data() != clicked.data();
+        if (isElsewhere)
+            clicked = held.field;
+        if (isElsewhere && !isLeft)
+            clicked->setFocus(Qt::MouseFocusReason);
         if (!isLeft)
             field = m_pane->focusWidget();
+        else if (isElsewhere)
+            field = clicked;
         if (isLeft && field && (key == Qt::Key_Tab || key == Qt::Key_Backtab))
             field = FindNeighbour(field, key == Qt::Key_Tab);
         else if (field)
-            QCoreApplication::sendEvent(field, event.get());
+            QCoreApplication::sendEvent(field, event);
     }
+    if (!isLeft && clicked && clickedLast && clicked.data() != clickedLast.data() && !HasKeys())
+        clickedLast->setFocus(Qt::MouseFocusReason);
 }
 
 QWidget* CWaitingKeys::FindNeighbour(QWidget* field, bool next) const
@@ -44,9 +55,9 @@ QWidget* CWaitingKeys::FindNeighbour(QWidget* field, bool next) const
     return neighbour;
 }
 
-void CWaitingKeys::Keep(QEvent* event)
+void CWaitingKeys::Keep(QObject* field, QEvent* event)
 {
-    m_keys.emplace_back(event);
+    m_keys.push_back({std::unique_ptr<QEvent>(event), static_cast<QWidget*>(field)});
     if (m_keys.size() == 1)
         Q_EMIT FirstKeyHeld();
 }
@@ -59,7 +70,7 @@ bool CWaitingKeys::eventFilter(QObject* receiver, QEvent* event)
         return false;
     if (isComposed) {
         if (!static_cast<QInputMethodEvent*>(event)->commitString().isEmpty())
-            Keep(event->clone());
+            Keep(receiver, event->clone());
         return true;
     }
     auto& key = static_cast<QKeyEvent&>(*event);
@@ -75,6 +86,6 @@ bool CWaitingKeys::eventFilter(QObject* receiver, QEvent* event)
             key.accept();
         return isTyping || isPasting;
     }
-    Keep(new QKeyEvent(QEvent::KeyPress, key.key(), key.modifiers(), key.text()));
+    Keep(receiver, new QKeyEvent(QEvent::KeyPress, key.key(), key.modifiers(), key.text()));
     return true;
 }

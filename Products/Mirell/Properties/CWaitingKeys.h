@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QKeyEvent>
+#include <QPointer>
 #include <QWidget>
 
 #include <memory>
@@ -22,9 +23,14 @@ Q_SIGNALS:
 
 private:
     bool eventFilter(QObject* receiver, QEvent* event) override;
-    void Keep(QEvent* event); // takes it over
+    void Keep(QObject* field, QEvent* event); // takes the event over
     [[nodiscard]] QWidget* FindNeighbour(QWidget* field, bool next) const;
 
+    struct Key { // or letters that are made of several
+        std::unique_ptr<QEvent> event;
+        QPointer<QWidget> field; // where it was typed: another one after a click
+    };
+
     QWidget* const m_pane;
-    std::vector<std::unique_ptr<QEvent>> m_keys; // and letters that are made of several
+    std::vector<Key> m_keys;
 };
