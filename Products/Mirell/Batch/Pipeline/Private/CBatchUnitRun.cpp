@@ -17,6 +17,8 @@
 #include "Products/Mirell/Batch/Private/EncoderBlocks.h"
 
 #include <cerrno>
+#include <chrono>
+#include <thread>
 
 using namespace orv;
 using LogResult = BatchLogLine::Result;
@@ -90,6 +92,9 @@ CBatchUnitRun::CBatchUnitRun(const BatchUnit& unit, BatchRunState& run)
 CBatchUnitRun::Outcome CBatchUnitRun::Run()
 {
     for (int i = 0; i < int(m_unit.sources.size()); ++i) {
+        const DirEntryRefCountPtr& entry = m_unit.sources[size_t(i)].entry;
+        while (entry && CPendingWrites::Get().Has(entry) && !MustStop()) // what was typed comes along
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
         if (MustStop())
             LogStop(i);
         else
@@ -104,8 +109,6 @@ CBatchUnitRun::Outcome CBatchUnitRun::Run()
 void CBatchUnitRun::RunSource(int source)
 {
     const QString& path = m_unit.sources[size_t(source)].path;
-    CPendingWrites::Get().WaitFor(
-        CDirRefTable({m_unit.sources[size_t(source)].entry}), {}); // what was typed comes along
     if (const auto info = GetFileInfo(path))
         m_pictures[size_t(source)].info = *info;
 
