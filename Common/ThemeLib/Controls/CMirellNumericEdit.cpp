@@ -17,6 +17,7 @@ CMirellNumericEdit::CMirellNumericEdit(const Rules& rules, QWidget* parent)
     setAccelerated(true);
     SetRules(rules);
     SetValue(rules.value);
+    lineEdit()->installEventFilter(this);
     connect(this, &QDoubleSpinBox::valueChanged, this, [this](double value) {
         if (!m_isQuiet)
             Q_EMIT ValueChanged(value);
@@ -136,7 +137,9 @@ bool CMirellNumericEdit::TakeCharacter(const QString& typed)
     QLineEdit& edit = *lineEdit();
     const QString text = cleanText();
     const int caret = edit.cursorPosition();
-    const auto isSign = [this](QChar c) { return IsNumberSign(c, locale()); };
+    const auto isSign = [this](QChar c) {
+        return IsNumberSign(c, locale()) && !(isGroupSeparatorShown() && locale().groupSeparator().startsWith(c));
+    };
     const auto sign = static_cast<int>(std::ranges::find_if(text, isSign) - text.begin());
     const bool hasSign = sign < text.size(), atEnd = caret >= text.size();
     const TypedNumber number = Read(text);
@@ -194,6 +197,14 @@ void CMirellNumericEdit::focusOutEvent(QFocusEvent* event)
     if (isLeft && IsOutOfRange())
         ShowRangeError();
     QDoubleSpinBox::focusOutEvent(event);
+}
+
+// A double click means the number, not the digits on one side of its decimal sign.
+bool CMirellNumericEdit::eventFilter(QObject* edit, QEvent* event)
+{
+    if (event->type() == QEvent::MouseButtonDblClick)
+        QTimer::singleShot(0, this, &QAbstractSpinBox::selectAll);
+    return QDoubleSpinBox::eventFilter(edit, event);
 }
 
 bool CMirellNumericEdit::IsOutOfRange() const

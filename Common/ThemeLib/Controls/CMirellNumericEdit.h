@@ -49,6 +49,7 @@ Q_SIGNALS:
 protected:
     void keyPressEvent(QKeyEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
+    bool eventFilter(QObject* edit, QEvent* event) override;
 
 private:
     [[nodiscard]] TypedNumber Read(QString text) const;                // as far as there are places for it

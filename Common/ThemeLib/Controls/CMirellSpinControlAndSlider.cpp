@@ -207,6 +207,7 @@ bool CMirellSpinControlAndSlider::TakeKey(QKeyEvent& event)
         if (m_beforeTyping) { // takes the typing back, and closes nothing
             m_slider->SetValueByUser(*std::exchange(m_beforeTyping, {}), Settled::Yes);
             ShowNumber();
+            m_slider->setFocus(); // as after Return
             return true;
         }
         break;
@@ -237,6 +238,9 @@ bool CMirellSpinControlAndSlider::eventFilter(QObject* /*number*/, QEvent* event
                 pages ? (isUp ? Qt::Key_PageUp : Qt::Key_PageDown) : (isUp ? Qt::Key_Up : Qt::Key_Down), {});
             return TakeKey(key);
         }
+        return false;
+    case QEvent::MouseButtonDblClick: // else a sign or the digits beyond the decimal sign stay
+        QTimer::singleShot(0, m_number, &QLineEdit::selectAll);
         return false;
     case QEvent::FocusIn: // typing replaces the number, also after a click
         if (static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason)

@@ -146,6 +146,12 @@ TEST(NumericEdit, ReadsTheNumbersOfAllCountriesTypedOrPasted)
     real.SetRules({.least = -5, .greatest = 5, .decimals = 3});
     type(real, u"1,125"_s);
     EXPECT_EQ(real.value(), 1.125) << "nor can there be any";
+    whole.setLocale(german);
+    whole.setGroupSeparatorShown(true);
+    whole.SetValue(12345);
+    whole.findChild<QLineEdit*>()->setCursorPosition(6);
+    QTest::keyClicks(&whole, u"67"_s);
+    EXPECT_EQ(whole.value(), 1234567) << "it goes on behind its thousands";
     real.setLocale(french); // whose keypad says "."
     real.SetRules({.decimals = 3});
     type(real, u"2"_s);

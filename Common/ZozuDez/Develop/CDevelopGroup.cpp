@@ -217,11 +217,16 @@ CMirellSpinControlAndSlider* CDevelopGroup::MakeSlider(const DevelopSlider& slid
 }
 
 // Page Up and Page Down go to other pictures, also from what was used last.
-bool CDevelopGroup::eventFilter(QObject* /*watched*/, QEvent* event)
+bool CDevelopGroup::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() != QEvent::KeyPress || !event->spontaneous())
         return false;
     const int key = static_cast<QKeyEvent*>(event)->key();
+    if (key == Qt::Key_Escape && qobject_cast<QAbstractSpinBox*>(watched))
+        if (auto* const typed = watched->findChild<QLineEdit*>(); typed && typed->isModified()) {
+            typed->setModified(false); // takes a size back that would count when the keyboard leaves
+            Refresh();
+        }
     const bool isPage = key == Qt::Key_PageUp || key == Qt::Key_PageDown;
     if (isPage)
         event->ignore(); // so that it goes on to the window

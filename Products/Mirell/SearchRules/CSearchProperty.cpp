@@ -333,7 +333,7 @@ QString FractionToText(const Rational& value)
     const bool isDecimal = value.denominator == 1
         || (value.numerator != 1 && 10000 % value.denominator == 0 && value.denominator % 10 == 0);
     return isDecimal
-        ? QString::number(static_cast<double>(value.numerator) / value.denominator, 'f', QLocale::FloatingPointShortest)
+        ? ToText(static_cast<double>(value.numerator) / value.denominator).replace(u'.', QLocale().decimalPoint())
         : u"%1/%2"_s.arg(value.numerator).arg(value.denominator);
 }
 
