@@ -95,9 +95,10 @@ void CMirellDialog::FitOnScreen()
 {
     constexpr int Title = 40; // which the desktop adds
     const QRect room = screen()->availableGeometry().adjusted(0, Title, 0, 0);
-    if (width() <= room.width() && height() <= room.height())
+    const QSize least = m_all->totalMinimumSize(); // which may be more than the window was given
+    const QSize wanted = size().expandedTo(least);
+    if (wanted.boundedTo(room.size()) == wanted)
         return;
-    const QSize least = m_all->totalMinimumSize();
     if (least.boundedTo(room.size()) != least && m_all->indexOf(m_body) >= 0) {
         QWidget* const focus = focusWidget();
         m_all->removeItem(m_body);

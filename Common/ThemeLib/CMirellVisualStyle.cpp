@@ -164,6 +164,7 @@ int CMirellVisualStyle::pixelMetric(PixelMetric metric, const QStyleOption* opti
     case PM_ToolBarExtensionExtent:
         return 20;
     case PM_SmallIconSize:
+    case PM_ListViewIconSize:
     case PM_ButtonIconSize:
     case PM_TabBarIconSize:
     case PM_ToolBarIconSize:

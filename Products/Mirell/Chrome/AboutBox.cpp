@@ -4,6 +4,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Programs.h"
 #include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -29,7 +30,7 @@ constexpr qint64 s_longestText = 60000; // bytes
 QLabel* QuietLine(const QString& text)
 {
     auto* line = new QLabel(text);
-    line->setForegroundRole(QPalette::PlaceholderText);
+    line->setProperty(StyleMark::Quiet, true);
     return line;
 }
 

@@ -1,5 +1,6 @@
 #include "Products/Mirell/PhonePairing/CPairingPanel.h"
 
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -73,7 +74,7 @@ CPairingPanel::CPairingPanel()
         value->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
         value->setAccessibleName(text);
         auto* const label = new QLabel(text);
-        label->setForegroundRole(QPalette::PlaceholderText);
+        label->setProperty(StyleMark::Quiet, true);
         facts->addRow(label, value);
     }
     m_note->setWordWrap(true);

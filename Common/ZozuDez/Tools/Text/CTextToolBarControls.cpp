@@ -91,6 +91,7 @@ void CTextToolBarControls::AddFont()
         const QStringList names = QFontDatabase::styles(family);
         faces->clear();
         faces->addItems(names);
+        faces->setEnabled(!names.isEmpty());
         faces->setCurrentIndex(NearestFace(names, style.format));
     });
     connect(families, &QComboBox::textActivated, this, [this](const QString& family) {

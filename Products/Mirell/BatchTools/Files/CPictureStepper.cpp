@@ -56,7 +56,8 @@ void CPictureStepper::GoTo(int index)
 
     m_threads.QuitAll(false);
     m_threads.Start(QStringLiteral("Preview of a batch"),
-        [this, port = m_port, entry = m_pictures[index], index, size = m_previewSize](auto& quit) {
+        [this, port = m_port, entry = m_pictures[index], index, size = qRound(m_previewSize * devicePixelRatioF())](
+            auto& quit) {
             orv::CDIBPtr picture;
             int pageCount = 1;
             if (const std::shared_ptr<orv::Image> image = entry->GetImage()) {
@@ -95,7 +96,8 @@ void CPicturePreview::paintEvent(QPaintEvent* /*event*/)
         return;
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     const QSize room = size() - QSize(2 * Look::PaneMargin, 2 * Look::PaneMargin);
-    QRect place(QPoint(), m_picture.size().scaled(room.boundedTo(m_picture.size()), Qt::KeepAspectRatio));
+    const QSize whole = m_picture.size() / devicePixelRatioF();
+    QRect place(QPoint(), whole.scaled(room.boundedTo(whole), Qt::KeepAspectRatio));
     place.moveCenter(rect().center());
     painter.drawImage(place, m_picture);
 }
