@@ -222,7 +222,7 @@ void CEditHistory::ResetUndoStack()
     if (const auto open = std::exchange(m_openStep, {}).lock())
         *open = false;
     m_levels.resize(1);
-    m_savedStateId = 0;
+    m_savedPictureId = 0;
     Current().Reset();
 }
 
@@ -239,10 +239,18 @@ uint64_t CEditHistory::GetStateId() const
     return 0;
 }
 
-void CEditHistory::MarkSaved(uint64_t stateId)
+uint64_t CEditHistory::GetPictureId() const
 {
-    m_savedStateId = stateId;
-    if (stateId == GetStateId())
+    for (auto level = m_levels.rbegin(); level != m_levels.rend(); ++level)
+        if (const uint64_t id = (*level)->GetPictureId())
+            return id;
+    return 0;
+}
+
+void CEditHistory::MarkSaved(uint64_t pictureId)
+{
+    m_savedPictureId = pictureId;
+    if (pictureId == GetPictureId())
         StopMerging(); // so that undo can come back to what the file holds
     Q_EMIT Changed();
 }

@@ -72,11 +72,12 @@ public:
     [[nodiscard]] const CUndoRedoManager& GetMainHistory() const { return *m_levels.front(); } // for the pane
     [[nodiscard]] bool HasAnyUndo() const;
 
-    // Saving takes the id with the state that it writes, and marks it when the file stands.
     [[nodiscard]] uint64_t GetStateId() const;
-    void MarkSaved(uint64_t stateId);
+    // Saving takes the id with the picture that it writes, and marks it when the file stands.
+    [[nodiscard]] uint64_t GetPictureId() const;
+    void MarkSaved(uint64_t pictureId);
     void MarkUnsaved() { MarkSaved(UINT64_MAX); } // a new picture, or one whose file is gone
-    [[nodiscard]] bool IsModified() const { return GetStateId() != m_savedStateId; }
+    [[nodiscard]] bool IsModified() const { return GetPictureId() != m_savedPictureId; }
 
     // Whoever records fills the table. The actions of all that is done give the picture on the screen.
     [[nodiscard]] CUndoRedoFactory& ActionTable() { return m_factory; }
@@ -104,7 +105,7 @@ private:
     const HistoryGuards m_guards;
     CUndoRedoFactory m_factory;
     std::vector<std::unique_ptr<CUndoRedoManager>> m_levels; // never empty
-    uint64_t m_savedStateId = 0;
+    uint64_t m_savedPictureId = 0;
     size_t m_readingLimit = size_t(16) << 20; // a stroke, not a layer of a photograph
     std::optional<int> m_stepsAfterWay;       // asked for while a long way is being gone
     std::weak_ptr<bool> m_openStep;

@@ -138,6 +138,14 @@ std::vector<uint64_t> CUndoRedoManager::GetStateIds() const
     return ids;
 }
 
+uint64_t CUndoRedoManager::GetPictureId() const
+{
+    int last = m_position;
+    while (last > 0 && GetOperation(last - 1).KeepsPicture())
+        --last;
+    return last > 0 ? m_steps[size_t(last) - 1].stateId : 0;
+}
+
 void CUndoRedoManager::OfferPixels()
 {
     CacheDIBs nearestFirst;

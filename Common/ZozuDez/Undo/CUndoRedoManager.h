@@ -48,6 +48,7 @@ public:
     // Names the present state: the same again after undo and redo, never the same for another state. 0 at the start.
     [[nodiscard]] uint64_t GetStateId() const;
     [[nodiscard]] std::vector<uint64_t> GetStateIds() const; // after each step that is done
+    [[nodiscard]] uint64_t GetPictureId() const;             // the same before and after a selection
 
 Q_SIGNALS:
     void Changed(); // steps, names or the position

@@ -11,6 +11,7 @@ void IUndoRedoOperation::Describe(const IUndoRedoParams& record, std::shared_ptr
 {
     m_name = record.name;
     m_layer = record.layer;
+    m_keepsPicture = record.KeepsPicture();
     m_action = std::move(action);
     if (const std::optional<int> key = record.GetMergeKey())
         m_mergeKey.emplace(typeid(record), *key);

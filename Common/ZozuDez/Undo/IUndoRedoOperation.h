@@ -40,6 +40,7 @@ public:
     void Describe(const IUndoRedoParams& record, std::shared_ptr<CEditAction> action);
     [[nodiscard]] const QString& GetName() const { return m_name; }
     [[nodiscard]] int GetLayerIndex() const { return m_layer; }
+    [[nodiscard]] bool KeepsPicture() const { return m_keepsPicture; }
 
     // True: this one now covers both steps, with the name and action of the later one.
     bool MergeWith(IUndoRedoOperation& next);
@@ -52,6 +53,7 @@ protected:
 private:
     QString m_name;
     int m_layer = -1;
+    bool m_keepsPicture = false;
     std::optional<std::pair<std::type_index, int>> m_mergeKey;
     std::shared_ptr<CEditAction> m_action;
 };

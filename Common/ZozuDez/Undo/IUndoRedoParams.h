@@ -23,6 +23,9 @@ public:
     // Steps in a row with records of one kind, layer and key become one: a dragged slider is undone at once.
     [[nodiscard]] virtual std::optional<int> GetMergeKey() const { return {}; }
 
+    // A step that leaves nothing to save, like a selection.
+    [[nodiscard]] virtual bool KeepsPicture() const { return false; }
+
     QString name;
     int layer = -1;
 };

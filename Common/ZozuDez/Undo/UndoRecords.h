@@ -158,6 +158,7 @@ using CUndoRedoParamSetAdjustmentMask = PlainParams<struct AdjustmentMaskTag>;
 
 struct CUndoRedoParamSelection : IUndoRedoParams {
     using IUndoRedoParams::IUndoRedoParams;
+    [[nodiscard]] bool KeepsPicture() const override { return true; }
     CDIBPtr mask; // empty: nothing is selected
     std::shared_ptr<const PixelTargetingMaskParams> targeting;
 };

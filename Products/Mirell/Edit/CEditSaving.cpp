@@ -150,10 +150,10 @@ bool CEditSaving::Save(Kind kind)
     if (!WaitFor(Frame(), [&] { isFileThere = Image(path).CanOpen(); }))
         return false;
     SaveAsParams params = MakeParams(kind, path, isFileThere);
-    const uint64_t stateId = m_edit.Session().History().GetStateId();
+    const uint64_t pictureId = m_edit.Session().History().GetPictureId();
     if (!SavePicture(m_host, params))
         return false;
-    AfterSaving(kind, params, stateId);
+    AfterSaving(kind, params, pictureId);
     return true;
 }
 
@@ -243,7 +243,7 @@ SaveAsParams CEditSaving::MakeParams(Kind kind, const QString& path, bool isFile
     return params;
 }
 
-void CEditSaving::AfterSaving(Kind kind, const SaveAsParams& params, uint64_t stateId)
+void CEditSaving::AfterSaving(Kind kind, const SaveAsParams& params, uint64_t pictureId)
 {
     if (kind != Kind::Save)
         m_host.GetOptions()->Get<CEditModeOptions>()->saveORVCFilesAs16Bits = params.keepDeepLayers;
@@ -265,7 +265,7 @@ void CEditSaving::AfterSaving(Kind kind, const SaveAsParams& params, uint64_t st
         m_edit.Source() = after;
         m_written = after.file;
         if (after.IsLayered() || !HasLayers(*params.document)) // else they are still in no file
-            m_edit.Session().History().MarkSaved(stateId);
+            m_edit.Session().History().MarkSaved(pictureId);
     }
     if (!saved)
         return;
@@ -340,7 +340,7 @@ void CEditSaving::Rescue()
         {GetParentPath(path), GetKnownFolder(KnownFolder::Pictures), GetKnownFolder(KnownFolder::Home)}) {
         const QString target = MakeUniqueFileName(PathCombine(folder, name));
         if (SaveLayeredFile(document, target, MetadataToSave(m_edit.Source(), false)) == PlugInOk)
-            return m_edit.Session().History().MarkSaved(m_edit.Session().History().GetStateId());
+            return m_edit.Session().History().MarkSaved(m_edit.Session().History().GetPictureId());
     }
     qWarning("unsaved work could be written nowhere");
 }

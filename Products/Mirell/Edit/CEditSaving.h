@@ -34,7 +34,7 @@ private:
     [[nodiscard]] std::optional<Kind> ConfirmReplacing(const QString& path); // nothing: cancelled
     [[nodiscard]] bool KeepStrangersVersion(const QString& path);
     [[nodiscard]] orv::SaveAsParams MakeParams(Kind kind, const QString& path, bool isFileThere) const;
-    void AfterSaving(Kind kind, const orv::SaveAsParams& params, uint64_t stateId);
+    void AfterSaving(Kind kind, const orv::SaveAsParams& params, uint64_t pictureId);
     void AskToSave(std::function<void(bool agrees)> answer);
     void Rescue();
     void RescueAtExit();

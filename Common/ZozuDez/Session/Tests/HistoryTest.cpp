@@ -5,6 +5,7 @@
 #include "Common/ZozuDez/Session/CLayerMove.h"
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
 #include "Common/ZozuDez/Session/Commands/CEditMasks.h"
+#include "Common/ZozuDez/Session/Commands/CEditSelection.h"
 #include "Common/ZozuDez/Session/CRecordedStroke.h"
 #include "Common/ZozuDez/Session/CSessionFolder.h"
 #include "Common/ZozuDez/Session/CToolHost.h"
@@ -82,13 +83,15 @@ TEST_F(HistoryTest, ADragIsOneStepWithOneAction)
 TEST_F(HistoryTest, KnowsWhenTheFileHoldsWhatIsSeen)
 {
     EXPECT_FALSE(history.IsModified());
+    ASSERT_TRUE(session.Selection().SelectAll());
+    EXPECT_FALSE(history.IsModified()); // no file holds a selection
     layers.SetLayerOpacity(0, 50);
-    const uint64_t written = history.GetStateId();
+    const uint64_t written = history.GetPictureId();
     layers.SetLayerOpacity(0, 40); // while the file is being written
     history.MarkSaved(written);
     EXPECT_TRUE(history.IsModified());
 
-    history.MarkSaved(history.GetStateId());
+    history.MarkSaved(history.GetPictureId());
     layers.SetLayerOpacity(0, 30);
     EXPECT_TRUE(history.IsModified());
     history.Undo();
