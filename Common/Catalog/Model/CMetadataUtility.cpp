@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Catalog/Model/EmbedCatalogData.h"
 
 namespace {
 
@@ -73,7 +74,13 @@ bool CMetadataUtility::ApplyCatalogMetadata(const DirEntryRefCountPtr& entry, co
 bool CMetadataUtility::CopyCatalogMetadata(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& target)
 {
     const std::optional<Snapshot> snapshot = source == target ? std::nullopt : ReadCatalogMetadata(source);
-    return snapshot && ApplyCatalogMetadata(target, *snapshot);
+    if (!snapshot || !ApplyCatalogMetadata(target, *snapshot))
+        return false;
+    Snapshot untouched; // nobody has said anything about it: then the date alone leaves nothing to write
+    untouched.catalogDate = snapshot->catalogDate;
+    if (*snapshot == untouched && !source->IsMetadataPending(LoadMode::Catalog))
+        SetMetadataPending(CDirRefTable({target}), false);
+    return true;
 }
 
 bool CMetadataUtility::ClearCatalogMetadata(const DirEntryRefCountPtr& entry)
