@@ -1,5 +1,6 @@
 #include "Common/Catalog/Browse/CScanner.h"
 
+#include "Common/ArchiveFiles/CArchives.h"
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/CScanPause.h"
@@ -261,7 +262,9 @@ std::optional<ScannedPicture> CScanner::Read(const DirEntryRefCountPtr& entry) c
         if (entry->GetFileSize(LoadMode::Loaded) == record.SIZE && GetScanStamp(*entry) == record.LMTSCNCMPL)
             return picture;
     }
-    if (!m_quit.stop_requested())
+    // People are asked for the password of an archive, or have said that they don't know it.
+    const QString archive = orv::CArchives::Get().FindArchiveOf(entry->GetPath());
+    if (!m_quit.stop_requested() && (archive.isEmpty() || !orv::CArchives::Get().NeedsPassword(archive)))
         m_job->SetFault(orv::Str(111002, "The file “%1” can't be read.").arg(entry->GetDisplayPath()));
     return {};
 }

@@ -197,7 +197,10 @@ Result<CDIBPtr> PlayOnPixels(
     EditState state;
     { // nobody else holds on to the pixels while the steps replace them
         CEMMultiLayerManager document;
-        document.SetPixelFormat(pixels->GetPixelFormat());
+        // A grey document would keep sepia out. What has no tint in the end becomes grey again.
+        document.SetPixelFormat(!pixels->IsGrayscale() ? pixels->GetPixelFormat()
+                : pixels->Is16BitPerChannel()          ? FormatRGBA64
+                                                       : FormatBGR24);
         document.SetCameraSettings(camera);
         if (!pixels->HasAlpha())
             pixels = IP_ConvertPixelFormat(
@@ -221,6 +224,8 @@ BatchStep MakeActionStep(const ActionScriptPtr& script)
                 if (!played)
                     return tl::unexpected(played.error());
                 picture.pixels = wasGrey ? IP_GreyUnlessTinted(*played) : *played;
+                if (wasGrey && picture.pixels && !picture.pixels->IsGrayscale())
+                    picture.profile.clear(); // it describes greys
                 return {};
             }};
 }

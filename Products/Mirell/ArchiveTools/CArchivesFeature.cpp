@@ -49,6 +49,11 @@ public:
                 ui.enabled = selection.count > 0 && selection.allExist && !selection.hasRoots;
             });
         connect(host.GetViewFilter(), &CViewFilter::StateChanged, this, [this] { LookForSecrets(); });
+        // Whoever cancelled may know the password now, and another archive may have taken its place.
+        connect(host.GetViewFilter(), &CViewFilter::Refreshed, this, [this] {
+            m_folder = DirEntryRefCountPtr();
+            LookForSecrets();
+        });
         connect(&host.GetFileList(), &IFileList::SelectionChanged, this, [this] { ListAhead(); });
     }
     ~CArchivesFeature() override { m_port.Close(); }
@@ -77,11 +82,14 @@ private:
         const DirEntryRefCountPtr folder = m_host.GetSingleFolder();
         if (!folder || folder == std::exchange(m_folder, folder))
             return;
-        m_threads.Start(u"Look for secrets"_s, [this, port = m_port, folder](auto& quit) {
+        m_threads.Start(u"Look for secrets"_s, [this, port = m_port, folder, look = ++m_looks](auto& quit) {
             const QString archive
                 = folder->GetFolderKind() == FolderKind::Archive ? GetArchivePath(*folder) : QString();
             if (!archive.isEmpty() && orv::CArchives::Get().NeedsPassword(archive) && !quit.IsQuitRequested())
-                port.Post([this, folder, archive] { AskForPassword(folder, archive); });
+                port.Post([this, folder, archive, look] {
+                    if (look == m_looks) // else it would be asked for twice
+                        AskForPassword(folder, archive);
+                });
             if (!archive.isEmpty() && orv::CArchives::Get().IsDamaged(archive) && !quit.IsQuitRequested())
                 port.Post([this, name = orv::ToDisplayName(orv::GetFileNamePart(archive))] {
                     m_host.GetFrameWnd()->StatusBar()->ShowNotice(
@@ -192,6 +200,7 @@ private:
 
     IManageHost& m_host;
     DirEntryRefCountPtr m_folder; // that was looked at
+    int m_looks = 0;
     const std::shared_ptr<std::atomic<bool>> m_isListing = std::make_shared<std::atomic<bool>>(false);
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;

@@ -23,6 +23,7 @@ void CHiddenPaneLayout::SetHidden(Qt::DockWidgetArea side, bool hidden)
                 pane->show();
                 pane->raise();
             }
+        m_frame.MakeRoomSoon();
         return;
     }
     for (CMirellDockingControlBar* pane : GetShown(side)) {

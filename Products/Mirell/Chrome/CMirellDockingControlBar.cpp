@@ -38,8 +38,9 @@ QList<Tabs> GetColumn(const QMainWindow& frame, Qt::DockWidgetArea side)
     return column;
 }
 
-// On a small screen the panes of a column may not fit above each other any more, and would cover each other.
-void MakeRoomFor(QDockWidget* opened, QMainWindow& frame)
+} // namespace
+
+void MakeRoomForPanes(QMainWindow& frame, QDockWidget* opened)
 {
     const auto isTooHigh = [&frame] { return frame.layout()->minimumSize().height() > frame.height(); };
     const auto heightOf = [](const QList<Tabs>& column) {
@@ -66,8 +67,6 @@ void MakeRoomFor(QDockWidget* opened, QMainWindow& frame)
         (front == column[0].end() ? column[0].front() : *front)->raise();
     }
 }
-
-} // namespace
 
 CMirellDockingControlBar::CMirellDockingControlBar(int captionId, int controlId, QWidget* frame)
     : CMirellDockingControlBar(orv::Str(captionId), controlId, frame)
@@ -160,7 +159,7 @@ void CMirellDockingControlBar::ShowAndActivate()
     EnsureContent();
     show();
     if (auto* const frame = qobject_cast<QMainWindow*>(parent()); frame && !isFloating())
-        MakeRoomFor(this, *frame);
+        MakeRoomForPanes(*frame, this);
     raise();
     if (isFloating())
         activateWindow();

@@ -226,8 +226,11 @@ void CModeFrameWnd::AddPane(CMirellDockingControlBar* pane, PanePlace place)
     Place(pane, place);
     m_usualPlaces.emplace_back(pane, place);
     m_panes[pane->ControlId()] = pane;
-    connect(pane, &CMirellDockingControlBar::AutoHideChanged, this,
-        [this, pane](bool autoHide) { autoHide ? AutoHideBar(pane)->Add(pane) : AutoHideBar(pane)->Remove(pane); });
+    connect(pane, &CMirellDockingControlBar::AutoHideChanged, this, [this, pane](bool autoHide) {
+        autoHide ? AutoHideBar(pane)->Add(pane) : AutoHideBar(pane)->Remove(pane);
+        if (!autoHide)
+            MakeRoomSoon();
+    });
     connect(pane, &QDockWidget::visibilityChanged, &m_actions, &CommandActions::ScheduleUpdate);
     connect(pane, &QDockWidget::visibilityChanged, this, [this, pane](bool isVisible) {
         if (isVisible)
@@ -374,6 +377,12 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
         if (CMirellDockingControlBar* pane = Pane(id))
             pane->SetAutoHide(true);
     return true;
+}
+
+void CModeFrameWnd::MakeRoomSoon()
+{
+    if (isVisible()) // else it hasn't its size yet
+        QTimer::singleShot(0, this, [this] { MakeRoomForPanes(*this); });
 }
 
 bool CModeFrameWnd::event(QEvent* event)

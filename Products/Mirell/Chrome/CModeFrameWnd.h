@@ -52,6 +52,7 @@ public:
     // A pane that is newer than the layout gets its usual place in it.
     [[nodiscard]] QByteArray SaveLayout() const;
     bool LoadLayout(const QByteArray& layout);
+    void MakeRoomSoon(); // for several panes that were shown together, once they have their places
     void ForgetHiddenSides() { m_hiddenPanes.SetMemory({}); } // before another layout's panes are shown
 
     static inline std::function<void()> s_restartProgram = [] {}; // set by the program, which stands above
