@@ -203,7 +203,13 @@ void CMirellApp::OnGroupClosed()
     if (!m_modes.GetGroups().empty())
         m_options = m_modes.GetGroups().front()->ShareOptions();
     else if (!m_globalOptions->runInTray)
-        quit();
+        QMetaObject::invokeMethod(
+            this, // when the frames are gone: Qt would go on for ever to close panes that float together
+            [this] {
+                if (m_modes.GetGroups().empty())
+                    quit();
+            },
+            Qt::QueuedConnection);
 }
 
 CModeFrameWnd* CMirellApp::GetFrontFrame() const

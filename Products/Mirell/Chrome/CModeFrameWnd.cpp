@@ -416,6 +416,13 @@ void CModeFrameWnd::changeEvent(QEvent* event)
 // events are looked at on their way to those.
 bool CModeFrameWnd::eventFilter(QObject* object, QEvent* event)
 {
+    // Qt shows floating panes that were put together again, over the mode that has taken the frame's place.
+    if (event->type() == QEvent::Show && !isVisible() && object->parent() == this
+        && object->inherits("QDockWidgetGroupWindow"))
+        QTimer::singleShot(0, this, [this] {
+            if (!isVisible())
+                ShowFloatingParts(*this, false);
+        });
     if (event->type() != QEvent::MouseMove && event->type() != QEvent::MouseButtonPress)
         return false;
     const auto* widget = qobject_cast<QWidget*>(object);
