@@ -103,8 +103,10 @@ public:
                 const auto note = std::make_shared<CWriteNote>(path);
                 if (MetadataJob job = note->Read(data); job.entries.IsEmpty() || job.edits.empty())
                     note->Forget();
-                else
+                else {
+                    note->CountAttempt();
                     left.emplace_back(note, std::move(job));
+                }
             }
             port.Post([this, &data, left = std::move(left)] {
                 for (const auto& [note, job] : left)

@@ -29,10 +29,27 @@ QString GetFolder()
 std::mutex s_lock; // guards those that wait
 std::unordered_set<CWriteNote*> s_waiting;
 
-// Beside the note, a line for each picture that an older text was written into.
+constexpr int MostAttempts = 3;
+
+// Beside the note, a line for each picture that an older text was written into, and an empty list for each attempt.
 QString GetChangesPath(const QString& note)
 {
     return note + u".changes"_s;
+}
+
+QList<QJsonArray> ReadChanges(const QString& note)
+{
+    QList<QJsonArray> changes;
+    for (const QByteArray& line : orv::ReadWholeFile(GetChangesPath(note)).value_or(QByteArray()).split('\n'))
+        if (const QJsonDocument change = QJsonDocument::fromJson(line); change.isArray())
+            changes << change.array();
+    return changes;
+}
+
+void AddChange(const QString& note, const QJsonArray& change)
+{
+    if (const auto file = orv::OpenFile(GetChangesPath(note), QIODevice::WriteOnly | QIODevice::Append))
+        (*file)->write(QJsonDocument(change).toJson(QJsonDocument::Compact).append('\n'));
 }
 
 // Another one as soon as anybody has written into the file or its sidecar. Cards give other inodes each time.
@@ -144,8 +161,13 @@ void CWriteNote::NoteChange(const QString& path)
     const std::lock_guard guard(m_lock);
     if (!m_isKept) // it will find the picture as it is now
         return;
-    if (const auto file = orv::OpenFile(GetChangesPath(m_path), QIODevice::WriteOnly | QIODevice::Append))
-        (*file)->write(QJsonDocument(QJsonArray{path, Identify(path)}).toJson(QJsonDocument::Compact).append('\n'));
+    AddChange(m_path, {path, Identify(path)});
+}
+
+void CWriteNote::CountAttempt()
+{
+    const std::lock_guard guard(m_lock);
+    AddChange(m_path, {});
 }
 
 void CWriteNote::Forget()
@@ -188,8 +210,8 @@ QStringList CWriteNote::FindLeft()
     QStringList found;
     orv::CFolderReader folder(GetFolder());
     while (folder.Next())
-        if (const QString path = orv::PathCombine(GetFolder(), folder.Name());
-            path.endsWith(u".json") && IsDriveThere(ReadNote(path)))
+        if (const QString path = orv::PathCombine(GetFolder(), folder.Name()); path.endsWith(u".json")
+            && ReadChanges(path).count(QJsonArray()) < MostAttempts && IsDriveThere(ReadNote(path)))
             found << path;
     found.sort();
     return found;
@@ -200,8 +222,8 @@ MetadataJob CWriteNote::Read(CDataManager& dataManager) const
     MetadataJob job;
     const QJsonObject note = ReadNote(m_path);
     QHash<QString, QString> changes;
-    for (const QByteArray& line : orv::ReadWholeFile(GetChangesPath(m_path)).value_or(QByteArray()).split('\n'))
-        if (const QJsonArray change = QJsonDocument::fromJson(line).array(); change.size() == 2)
+    for (const QJsonArray& change : ReadChanges(m_path))
+        if (!change.isEmpty())
             changes[change[0].toString()] = change[1].toString();
     for (const QJsonValue each : note[u"files"].toArray())
         if (const QString path = each[0].toString();

@@ -27,7 +27,9 @@ public:
     // An older text was written into it: those that wait still want to be written there.
     static void Follow(const QString& path);
 
-    [[nodiscard]] static QStringList FindLeft(); // the oldest first, without those of drives that are away
+    // The oldest first, without those of drives that are away, and those that have ended the program again and again.
+    [[nodiscard]] static QStringList FindLeft();
+    void CountAttempt(); // before one that was left is written
     // Only those that nobody has changed or moved since.
     [[nodiscard]] MetadataJob Read(CDataManager& dataManager) const;
 

@@ -173,6 +173,11 @@ TEST_F(Properties, ATextThatWaitsForAnotherSurvivesAKillToo)
     EXPECT_EQ(first.Read(m_dataManager).entries.GetCount(), 1);
     EXPECT_EQ(second.Read(m_dataManager).entries.GetCount(), 2);
     first.Forget();
+    for (int start = 0; start < 3; ++start) { // it ends the program each time
+        EXPECT_EQ(CWriteNote::FindLeft().size(), 1);
+        second.CountAttempt();
+    }
+    EXPECT_EQ(CWriteNote::FindLeft(), QStringList());
     second.Forget();
 }
 
