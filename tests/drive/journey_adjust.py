@@ -92,7 +92,7 @@ with Desktop(sys.argv[1]) as desktop:
     assert subprocess.run(["compare", "-metric", "AE", kept, drawn, "null:"], capture_output=True).returncode == 0
 
     program = start()
-    assert seen() == finished
+    wait_for(lambda: seen() == finished, "the picture as it was")  # an empty canvas rests, too
     program.keys("ctrl+F7", "Home", "Down")
     changes(lambda: push("Threshold", -35), "a slider of the reopened document")
     program.keys("ctrl+F7")
