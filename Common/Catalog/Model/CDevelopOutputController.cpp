@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/RImage/EncoderOptions.h"
 #include "Common/RImage/Image.h"
 #include "Common/Settings/COptions.h"
@@ -85,6 +86,14 @@ orv::Result<QString> CDevelopOutputController::SaveDevelopResult(DirEntryRefCoun
     return path;
 }
 
+bool CDevelopOutputController::IsAsWritten(const QString& path) const
+{
+    const auto now = orv::GetFileInfo(path);
+    const std::lock_guard lock(m_lock);
+    const auto written = m_written.find(path);
+    return now && written != m_written.end() && written->second->IsStill(*now);
+}
+
 orv::Result<> CDevelopOutputController::ReplaceWithDeveloped(DirEntryRefCountPtr entry, const QString& temporaryPath)
 {
     FollowLink(entry);
@@ -94,7 +103,11 @@ orv::Result<> CDevelopOutputController::ReplaceWithDeveloped(DirEntryRefCountPtr
         return tl::unexpected(developed.error());
 
     orv::CFileReplacement file(path); // keeps the picture's permissions
-    file.BeforeRename([&] { return COriginalsController::SaveOriginal(path); });
+    file.BeforeRename([&] {
+        if (!COriginalsController::HasOriginal(path))
+            return COriginalsController::SaveOriginal(path);
+        return IsAsWritten(path) ? orv::Result<>() : KeepInTrash(path);
+    });
     orv::Result<> done = file.Open();
     while (done && !(*developed)->atEnd()) {
         const QByteArray bytes = (*developed)->read(8 << 20);
@@ -104,6 +117,10 @@ orv::Result<> CDevelopOutputController::ReplaceWithDeveloped(DirEntryRefCountPtr
         done = file.Commit();
     if (!done)
         return done;
+    if (const auto written = orv::GetFileInfo(path)) {
+        const std::lock_guard lock(m_lock);
+        m_written[path] = std::make_unique<CKnownFile>(*written);
+    }
     entry->SetDevelopSettingsUsed(false); // they are in its pixels now
     TellChanged(entry);
     return orv::DeleteFile(temporaryPath);

@@ -1,11 +1,16 @@
 // CDevelopOutputController: writes the pixels of a developed picture.
 //
-// A picture that can be saved is replaced, and its original kept. Any other, a camera file above all, is never touched
-// and gets a variant: "[Developed]/IMG_1.CR2.jpg" beside it. Any thread but the window's.
+// A picture that can be saved is replaced, and its original kept; what others have made of it since goes to the trash.
+// Any other, a camera file above all, is never touched and gets a variant: "[Developed]/IMG_1.CR2.jpg" beside it. Any
+// thread but the window's.
 #pragma once
 
 #include "Common/Base/Result.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/Metadata/CKnownFile.h"
+
+#include <map>
+#include <mutex>
 
 class CDevelopOutputController {
 public:
@@ -19,9 +24,11 @@ public:
     // until ReplaceWithDeveloped has taken it.
     orv::Result<QString> SaveDevelopedImage(DirEntryRefCountPtr entry, const orv::CDIBPtr& pixels, Metadata metadata);
     // The same, and the picture keeps the settings (even when the pixels can't be saved) and the snapshots.
-    orv::Result<QString> SaveDevelopResult(DirEntryRefCountPtr entry, const orv::CDIBPtr& pixels, const QString& settings,
-        Metadata metadata, const QStringList* snapshots = nullptr);
+    orv::Result<QString> SaveDevelopResult(DirEntryRefCountPtr entry, const orv::CDIBPtr& pixels,
+        const QString& settings, Metadata metadata, const QStringList* snapshots = nullptr);
     orv::Result<> ReplaceWithDeveloped(DirEntryRefCountPtr entry, const QString& temporaryPath);
+    // Its pixels can be made again. Any other file may hold what was done in Edit or another program.
+    [[nodiscard]] bool IsAsWritten(const QString& path) const;
 
     [[nodiscard]] static QString GetDevelopedPathForPath(const QString& path);
     // Empty, or null, when there is none that shows the picture's present settings.
@@ -31,4 +38,6 @@ public:
 
 private:
     CDataManager& m_dataManager;
+    mutable std::mutex m_lock; // guards the files that we have written, as they were then
+    std::map<QString, std::unique_ptr<CKnownFile>> m_written;
 };

@@ -110,9 +110,9 @@ Result<> ReplacePicture(const DirEntryRefCountPtr& entry, const QString& setting
         return WriteFault(*entry, temporary.error());
 
     const QString before = CImageProxyUtil::GetSettings(*entry);
-    const bool hadEdits = CImageProxyUtil::HasEdits(*entry); // what was done in Edit can't be made again from settings
-    Result<> done = hadEdits ? KeepInTrash(entry->GetPath()) : Result<>();
-    const bool hasSettings = done && entry->SaveDevelopSettings(WithSize(settings, pixels->GetSize()));
+    const bool hadEdits = CImageProxyUtil::HasEdits(*entry);
+    Result<> done;
+    const bool hasSettings = entry->SaveDevelopSettings(WithSize(settings, pixels->GetSize()));
     if (hasSettings && (done = output.ReplaceWithDeveloped(entry, *temporary)))
         return {};
 

@@ -96,11 +96,11 @@ QWidget* CViewTabManager::MakeBottomBar()
         row->addLayout(place);
     }
 
-    QToolButton* original = TextButton(u"circle-half"_s, Str(26710, "Original"));
-    original->setToolTip(Str(29662, "Hold to see the original"));
-    connect(original, &QToolButton::pressed, this, [this] { ShowOriginal(true); });
-    connect(original, &QToolButton::released, this, [this] { ShowOriginal(false); });
-    AddToBottomBar(original, BarPlace::Left);
+    m_pOriginal = TextButton(u"circle-half"_s, Str(26710, "Original"));
+    m_pOriginal->setToolTip(Str(29662, "Hold to see the original"));
+    connect(m_pOriginal, &QToolButton::pressed, this, [this] { ShowOriginal(true); });
+    connect(m_pOriginal, &QToolButton::released, this, [this] { ShowOriginal(false); });
+    AddToBottomBar(m_pOriginal, BarPlace::Left);
 
     auto* zoom = new CZoomSlider(bar);
     zoom->findChild<CZoomSliderCtrl*>()->setFocusPolicy(Qt::TabFocus);
@@ -276,9 +276,14 @@ void CViewTabManager::ShowChrome()
     for (QWidget* part : std::initializer_list<QWidget*>{m_pCorner, m_rulers[0], m_rulers[1]})
         part->setVisible(m_showsChrome && m_showsRulers);
     m_pBottomBar->setVisible(m_showsChrome);
-    const int zoomWidth = m_pZoom->minimumSizeHint().width() + Look::Step; // in a narrow bar it gives way
-    m_pZoom->setVisible(
-        m_pBottomBar->layout()->minimumSize().width() + (m_pZoom->isHidden() ? zoomWidth : 0) <= width());
+    // In a narrow bar the zoom gives way, then the word beside an icon.
+    const auto hasRoom = [this](int more) { return m_pBottomBar->layout()->minimumSize().width() + more <= width(); };
+    const int zoomWidth = m_pZoom->minimumSizeHint().width() + Look::Step,
+              wordWidth = m_pOriginal->fontMetrics().horizontalAdvance(m_pOriginal->text()) + Look::Step;
+    const bool hasWord = m_pOriginal->toolButtonStyle() != Qt::ToolButtonIconOnly;
+    m_pZoom->setVisible(hasRoom((m_pZoom->isHidden() ? zoomWidth : 0) + (hasWord ? 0 : wordWidth)));
+    m_pOriginal->setToolButtonStyle(
+        hasRoom(hasWord ? 0 : wordWidth) ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonIconOnly);
     m_pNavigatorButton->setChecked(m_showsNavigator);
 
     const QSize picture = m_pView->GetImageSize().scaled(NavigatorSide, NavigatorSide, Qt::KeepAspectRatio);

@@ -76,7 +76,7 @@ private:
     std::array<CRulerControls*, 2> m_rulers{};
     QWidget *m_pCorner, *m_pNavigator, *m_pBottomBar;
     QWidget* m_pZoom = nullptr;
-    QToolButton* m_pNavigatorButton = nullptr;
+    QToolButton *m_pOriginal = nullptr, *m_pNavigatorButton = nullptr;
     std::array<QHBoxLayout*, 3> m_barPlaces{};
 
     ViewTab m_tab = ViewTab::Current;

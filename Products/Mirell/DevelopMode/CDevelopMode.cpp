@@ -167,12 +167,12 @@ void CDevelopMode::Load(const DirEntryRefCountPtr& entry)
             if (!loaded)
                 return Refuse(QString::fromStdString(loaded.error().message));
             m_source = {loaded->source.colourProfile, info ? std::make_shared<CKnownFile>(*info) : nullptr,
-                loaded->losesEdits, loaded->settings, loaded->snapshots};
+                loaded->settings, loaded->snapshots};
             if (!m_session.Open(picture))
                 Frame().StatusBar()->ShowNotice(
                     Str(150206, "The settings of “%1” can't be read. They stay until you save new ones.")
                         .arg(file->GetDisplayName()));
-            else if (m_source.losesEdits)
+            else if (loaded->losesEdits)
                 Frame().StatusBar()->ShowNotice(
                     Str(150207, "Developing starts from the original, without what was done in Edit."));
         });

@@ -21,8 +21,7 @@ public:
     struct Source {
         QByteArray profile = {};                     // of a picture that is no RAW file
         std::shared_ptr<const CKnownFile> file = {}; // as it was read or saved last
-        bool losesEdits = false;
-        QString settings = {}; // that are stored with it, as far as we know
+        QString settings = {};                       // that are stored with it, as far as we know
         QStringList snapshots = {};
     };
 

@@ -1,6 +1,7 @@
 #include "Products/Mirell/DevelopMode/CDevelopSaving.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/PImage/Develop/DevelopProcessing.h"
@@ -87,13 +88,33 @@ Development CDevelopSaving::GetDevelopment() const
                                                                                        : Development::Variant::Later};
 }
 
+// Also those that were saved since the picture was opened, by another window or program.
 bool CDevelopSaving::ConfirmLosingEdits()
 {
-    return !m_mode.GetSource().losesEdits
+    const DirEntryRefCountPtr file = m_mode.GetFile();
+    bool losesEdits = false;
+    const auto look = [&, known = m_mode.GetSource().file](auto&) {
+        const QString path = file->GetPath();
+        const auto now = GetFileInfo(path);
+        const bool isChanged = now && !(known && known->IsStill(*now));
+        losesEdits = CImageProxyUtil::HasEdits(*file)
+            || (isChanged && file->CanSave() && COriginalsController::HasOriginal(path)
+                && !m_host.GetDataManager()->GetDevelopOutputController().IsAsWritten(path));
+        return true;
+    };
+    if (CMirellMarqueeProgressDialog::Run(&Frame(),
+            {.title = Str(21865, "Develop"),
+                .text = Str(129011, "Waiting for the disk…"),
+                .work = look,
+                .canCancel = false})
+        != ORV_ProgressMarqueeResult::Succeeded)
+        return false;
+    return !losesEdits
         || MirellMessageBox(&Frame(),
                Str(150208,
-                   "“%1” was changed in Edit. The developed picture is made from the original, without those changes.")
-                   .arg(m_mode.GetFile()->GetDisplayName()),
+                   "“%1” was changed in Edit or another program. The developed picture is made from the original, "
+                   "without those changes.")
+                   .arg(file->GetDisplayName()),
                MessageButtons::OkCancel, MessageIcon::Warning,
                {.action = Str(129014, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
         == MessageAnswer::Ok;
@@ -143,7 +164,6 @@ bool CDevelopSaving::Save()
     if (auto* const tasks = CBackgroundEngine::Instance(); tasks && hasSettings && !file->CanSave()
         && !development.settings.isEmpty() && development.variant == Development::Variant::Later)
         tasks->AddRIPGenerationTask(file);
-    source.losesEdits &= !hasSettings;
     m_mode.GetSource() = source;
     if (hasSettings && !development.settings.isEmpty())
         RememberLastUsedSettings(m_session.GetParams());

@@ -7,6 +7,7 @@
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/Image.h"
 
 #include <QProcess>
@@ -115,6 +116,24 @@ TEST_F(ImageProxy, AJpegIsAlwaysDevelopedFromItsOriginalWhichReturns)
     ASSERT_TRUE(CImageProxyUtil::Store(picture, {}));
     EXPECT_EQ(*ReadWholeFile(picture->GetPath()), bytes);
     EXPECT_FALSE(picture->IsDeveloped(LoadMode::File));
+}
+
+TEST_F(ImageProxy, WhatAnotherProgramMadeOfADevelopedPictureGoesToTheTrash)
+{
+    const fs::path trash = ToFileBytes(LocalDataPath(u"Trash/files"_s));
+    fs::remove_all(trash.parent_path());
+    WritePicture("a.jpg");
+    Open();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    for (int time = 0; time < 2; ++time)
+        ASSERT_TRUE(CImageProxyUtil::Store(picture, {GreyLeftHalf()}));
+    EXPECT_FALSE(fs::exists(trash / "a.jpg")) << "what we have made can be made again";
+
+    WritePicture("a.jpg", 50);
+    const QByteArray retouched = *ReadWholeFile(picture->GetPath());
+    ASSERT_TRUE(CImageProxyUtil::Store(picture, {GreyLeftHalf()}));
+    EXPECT_EQ(Seen(picture), "grey 30x40");
+    EXPECT_EQ(*ReadWholeFile(FromFileBytes((trash / "a.jpg").string())), retouched);
 }
 
 // Who can write a format gets the developed picture in the file itself; of the others only the settings are kept.
