@@ -50,7 +50,7 @@ public:
             });
         connect(host.GetViewFilter(), &CViewFilter::StateChanged, this, [this] { LookForSecrets(); });
         // Whoever cancelled may know the password now, and another archive may have taken its place.
-        connect(host.GetViewFilter(), &CViewFilter::Refreshed, this, [this] {
+        connect(&host.GetFileList(), &IFileList::Refreshed, this, [this] {
             m_folder = DirEntryRefCountPtr();
             LookForSecrets();
         });

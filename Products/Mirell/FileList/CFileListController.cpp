@@ -86,6 +86,7 @@ void CFileListController::Refresh()
 {
     m_isRefreshing = true;
     GetBrowser().GetViewFilter()->Refresh();
+    Q_EMIT Refreshed();
 }
 
 // The listing

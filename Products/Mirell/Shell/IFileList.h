@@ -36,7 +36,7 @@ public:
     enum class Picture { Same, Better, Changed }; // Better: only its thumbnail
     virtual void RedrawEntries(const CDirRefTable& entries, Picture picture = Picture::Same) = 0;
     virtual void RedrawFolderOf(const DirEntryRefCountPtr& file) = 0; // which came or went, when that folder is listed
-    virtual void Refresh() { } // reads everything again, and lets one see that it did
+    virtual void Refresh() { } // for people who asked for it: reads everything again, and lets one see that it did
     // On a worker, one change after the other. What the catalog doesn't take is shown as it was.
     virtual void ChangeEntries(const CDirRefTable&, const std::function<bool(IDirEntry&)>& /*change*/) { }
 
@@ -49,6 +49,7 @@ public:
     virtual void CheckExcludedDrives(const CDirRefTable& /*folders*/) { }
 
 Q_SIGNALS:
+    void Refreshed();                                           // people want everything read again
     void Listed();                                              // other entries, or the same in another order
     void SelectionChanged();                                    // also after a new listing
     void FocusedEntryChanged(const DirEntryRefCountPtr& entry); // the picture that preview and properties show

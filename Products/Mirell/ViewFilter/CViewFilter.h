@@ -64,11 +64,7 @@ public:
     [[nodiscard]] DirEntryRefCountPtr GetSingleFolder() const; // empty unless one folder is shown
 
     // The files. See CListing.
-    void Refresh()
-    {
-        m_listing.Refresh();
-        Q_EMIT Refreshed();
-    }
+    void Refresh() { m_listing.Refresh(); }
     void FilterAgain() { m_listing.FilterAgain(); }
     void RegroupListing() { m_listing.Regroup(); }
     void CancelBrowse() { m_listing.Cancel(); }
@@ -100,7 +96,6 @@ Q_SIGNALS:
     void StateChanged();   // other folders, another selection: address box, trees and window title follow
     void ListingChanged(); // complete, and given to the file list
     void BrowsingChanged(bool browsing);
-    void Refreshed(); // people asked for it
 
 private:
     enum class Remember { Yes, No };
