@@ -163,17 +163,23 @@ CatalogResult CDBQueryInterface::GetImageCount(uint32_t& count)
 }
 
 CatalogResult CDBQueryInterface::GetFolderListContainingAssetTypes(
-    const CDBIDSet& assetTypeIDs, CollectionClass<CDBFolderRec>& folders)
+    const CDBIDSet& assetTypeIDs, bool withoutOrphans, CollectionClass<CDBFolderRec>& folders)
 {
     CDBIDSet fileTypes, folderIDs;
     for (const int64_t assetType : assetTypeIDs)
         CATALOG_TRY(Tables().Get<CDBJoinAssetTypeFileTypeTable>().GetFileTypesOfAssetType(assetType, fileTypes));
     fileTypes.erase(FolderItemType);
     auto& assets = Tables().Get<CDBAssetTable>();
+    const auto isOrphan = [&assets] {
+        CDBAssetRec asset;
+        assets.ReadAssetFields(asset, AssetField::ISORPHAN);
+        return asset.ISORPHAN == TriState::Yes;
+    };
     for (const int64_t fileType : fileTypes) {
         CATALOG_TRY(assets.VisitFileType(fileType, [&] {
-            if (!assets.IsOnline())
-                folderIDs.insert(assets.CurrentFolderID());
+            if (const int64_t folderID = assets.CurrentFolderID();
+                !assets.IsOnline() && !folderIDs.contains(folderID) && !(withoutOrphans && isOrphan()))
+                folderIDs.insert(folderID);
             return Success;
         }));
     }

@@ -90,7 +90,7 @@ public:
     CatalogResult GetAutoCategoryItems(
         int64_t fieldID, QStringList& values); // each value that the field takes; fractions as "28/10"
     CatalogResult GetFolderListContainingAssetTypes(
-        const CDBIDSet& assetTypeIDs, CollectionClass<CDBFolderRec>& folders);
+        const CDBIDSet& assetTypeIDs, bool withoutOrphans, CollectionClass<CDBFolderRec>& folders);
     CatalogResult GetPhotoDiscVersion(const QString& folder, int32_t& version);
 
     // Dates. An empty `from` or `to` is open.

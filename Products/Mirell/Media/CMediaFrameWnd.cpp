@@ -116,7 +116,7 @@ void CMediaFrameWnd::CreatePanes()
         resizeDocks({Pane(id)}, {s_paneWidth}, Qt::Horizontal);
     };
     add(Cmd::MediaFoldersPane, Qt::LeftDockWidgetArea, [this] {
-        m_folders = new CMediaModeFolderTreeCtrl(*GetDataManager());
+        m_folders = new CMediaModeFolderTreeCtrl(*GetDataManager(), *GetOptions());
         connect(m_folders, &CMediaModeFolderTreeCtrl::FolderChosen, this, &CMediaFrameWnd::ShowFolder);
         connect(m_filter.get(), &CMediaModeViewFilter::CatalogAnswered, m_folders, &CMediaModeFolderTreeCtrl::Reload);
         return m_folders;

@@ -2,6 +2,8 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/TreeModel.h"
@@ -24,7 +26,8 @@ PictureFolder AllOfThem()
     return {.name = Str(170002, "All folders"), .icon = u"collection"_s, .isListed = true};
 }
 
-bool ReadMediaFolders(CDatabaseAccess& database, const std::function<bool()>& cancelled, PictureFolders& folders)
+bool ReadMediaFolders(
+    CDatabaseAccess& database, bool withMissing, const std::function<bool()>& cancelled, PictureFolders& folders)
 {
     CollectionClass<CDBAssetTypeRec> types;
     if (!database.Do(Request::GetAssetTypeList, types))
@@ -34,7 +37,7 @@ bool ReadMediaFolders(CDatabaseAccess& database, const std::function<bool()>& ca
         if (type.NAME == u"Image" || type.NAME == u"Media")
             wanted.insert(type.ASST_TP_ID);
     CollectionClass<CDBFolderRec> found;
-    return database.Do(Request::GetFolderListContainingAssetTypes, wanted, found)
+    return database.Do(Request::GetFolderListContainingAssetTypes, wanted, !withMissing, found)
         && MakeFolderTree(database, found, cancelled, folders);
 }
 
@@ -89,9 +92,10 @@ private:
     }
 };
 
-CMediaModeFolderTreeCtrl::CMediaModeFolderTreeCtrl(CDataManager& data, QWidget* parent)
+CMediaModeFolderTreeCtrl::CMediaModeFolderTreeCtrl(CDataManager& data, orv::COptions& options, QWidget* parent)
     : CBaseTreeCtrl(parent)
     , m_data(data)
+    , m_options(options)
     , m_folders(new CMediaModeFolders(this))
 {
     setObjectName(u"MediaFolders"_s);
@@ -112,11 +116,12 @@ CMediaModeFolderTreeCtrl::~CMediaModeFolderTreeCtrl()
 
 void CMediaModeFolderTreeCtrl::Reload()
 {
-    m_runner.Run([this, port = m_port, &data = m_data](const std::stop_token& stop) {
+    const bool withMissing = m_options.Get<orv::CMediaModeOptions>()->showOrphan;
+    m_runner.Run([this, port = m_port, &data = m_data, withMissing](const std::stop_token& stop) {
         PictureFolders folders;
         if (CDatabaseAccess* const database = data.GetDatabase(); database
             && ReadMediaFolders(
-                *database, [&] { return stop.stop_requested(); }, folders))
+                *database, withMissing, [&] { return stop.stop_requested(); }, folders))
             port.Post([this, stop, folders] {
                 if (!stop.stop_requested())
                     TakeFolders(folders);

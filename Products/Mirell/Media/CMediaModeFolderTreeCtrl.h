@@ -12,11 +12,15 @@
 class CDataManager;
 class CMediaModeFolders;
 
+namespace orv {
+class COptions;
+}
+
 class CMediaModeFolderTreeCtrl final : public CBaseTreeCtrl {
     Q_OBJECT
 
 public:
-    CMediaModeFolderTreeCtrl(CDataManager& data, QWidget* parent = nullptr);
+    CMediaModeFolderTreeCtrl(CDataManager& data, orv::COptions& options, QWidget* parent = nullptr);
     ~CMediaModeFolderTreeCtrl() override;
 
     void Reload();
@@ -29,6 +33,7 @@ private:
     void TakeFolders(const PictureFolders& folders);
 
     CDataManager& m_data;
+    orv::COptions& m_options;
     CMediaModeFolders* m_folders;
     orv::UiPort m_port{this};
     orv::CancellableTaskRunner m_runner; // last

@@ -140,7 +140,7 @@ void CMediaFrameWnd::TakeListCommands()
         Cmd::ShowMissingFiles, [options]() -> bool { return options()->showOrphan; },
         [this, options](bool on) {
             options()->showOrphan = on;
-            m_filter->Arrange();
+            Refresh(); // the folders follow, too
         });
     for (const int command : {Cmd::RatedAtLeast, Cmd::RatedAtMost, Cmd::RatedExactly}) {
         const auto comparison = static_cast<CMediaModeOptions::RatingFilter>(command - Cmd::RatedAtLeast);

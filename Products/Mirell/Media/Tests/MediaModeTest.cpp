@@ -1,6 +1,7 @@
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
+#include "Products/Mirell/Media/CMediaModeFolderTreeCtrl.h"
 #include "Products/Mirell/Media/CMediaModeGroupCtrl.h"
 #include "Products/Mirell/Media/CMediaModeListCtrl.h"
 #include "Products/Mirell/Tests/TestWindow.h"
@@ -92,6 +93,25 @@ TEST_F(MediaFilterTest, ShowsMissingFilesOnlyWhenThatIsWanted)
     EXPECT_THAT(Show(s_browse), ElementsAre("a.jpg c.jpg"));
     Settings()->showOrphan = true;
     EXPECT_THAT(Show([](auto& shown) { shown.Arrange(); }), ElementsAre("a.jpg b.jpg c.jpg"));
+}
+
+TEST_F(MediaFilterTest, FoldersThatAreGoneLeaveTheTreeUnlessMissingFilesAreWanted)
+{
+    CMediaModeFolderTreeCtrl tree(*data, options);
+    const auto has = [&tree](const char* name) {
+        return !tree.model()
+                    ->match(tree.model()->index(0, 0), Qt::DisplayRole, QString::fromLatin1(name), 1,
+                        Qt::MatchExactly | Qt::MatchRecursive)
+                    .isEmpty();
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return has("below"); }));
+    std::filesystem::remove_all(Pictures("below"));
+    Scan();
+    tree.Reload();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !has("below"); }));
+    Settings()->showOrphan = true;
+    tree.Reload();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return has("below"); }));
 }
 
 TEST(MediaList, AnEnlargedPictureLeadsBackToTheSamePlace)
