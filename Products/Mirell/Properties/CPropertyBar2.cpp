@@ -329,11 +329,19 @@ void CPropertyBar2::AddPage(int tab, int title, CPropertyDialog* page)
     connect(page, &CPropertyDialog::Modified, this, [this] { SetModified(true); });
     connect(page, &CPropertyDialog::Edited, this, [this](const std::vector<FieldEdit>& edits) {
         const CDirRefTable meant = GetMeantEntries(); // the selection may change while the question is open
-        if (!edits[0].removedIDs.empty() && !ConfirmRemoval(m_browser, GetAssignedKind(edits[0].tag)))
-            return Refresh(); // the tick comes back
-        Write({meant, edits});
-        if (!edits[0].addedIDs.empty())
-            FollowUp(edits);
+        if (edits[0].removedIDs.empty()) {
+            Write({meant, edits});
+            if (!edits[0].addedIDs.empty())
+                FollowUp(edits);
+            return;
+        }
+        // Behind the click: while the question is open the tree may be filled anew, and its row would be gone.
+        m_port.Post([this, meant, edits] {
+            if (ConfirmRemoval(m_browser, GetAssignedKind(edits[0].tag)))
+                Write({meant, edits});
+            else
+                Refresh(); // the tick comes back
+        });
     });
 }
 
