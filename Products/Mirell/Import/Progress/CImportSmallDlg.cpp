@@ -238,12 +238,14 @@ void CImportSmallDlg::reject()
         return CMirellDialog::reject();
     }
     m_session->SetPaused(true);
+    m_look.stop(); // an import that ends now, with nothing to show, would close this window below its question
     const bool stops
         = MirellMessageBox(this, Str(21547, "An import is still running. Stop it?"), MessageButtons::YesNo,
               MessageIcon::Question,
               {.action = Str(263100, "Stop"), .defaultAnswer = MessageAnswer::No, .refusal = Str(263101, "Continue")})
         == MessageAnswer::Yes;
+    m_look.start(LookAgainMs, this);
     m_session->SetPaused(m_isPaused);
-    if (stops && !m_isOver)
+    if (stops)
         m_session->RequestStop(); // what has arrived is still finished
 }
