@@ -261,7 +261,10 @@ CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& qui
         CDBAssetRec record;
         if (!database.Do(Request::GetAssetInfo, assetID, fields, CDBIDVector(), record))
             continue;
-        const bool hasMoved = record.FOLDER_ID != entry->GetFolderID(false) || record.NAME != entry->GetName();
+        const int64_t folderID = entry->GetFolderID(false); // of a folder that is gone, too, it may not be known
+        const bool isInFolder = folderID != 0 ? folderID == record.FOLDER_ID
+                                              : dataManager.GetEntryForFolderId(record.FOLDER_ID) == entry->GetParent();
+        const bool hasMoved = !isInFolder || record.NAME != entry->GetName();
         if (hasMoved || MoveToCopy(dataManager, record)) {
             entry->ForgetRecord();
             continue;

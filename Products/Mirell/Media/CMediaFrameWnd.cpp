@@ -19,6 +19,7 @@
 #include "Products/Mirell/Media/CMediaModeListCtrl.h"
 #include "Products/Mirell/Media/CMediaModeTopToolbar.h"
 #include "Products/Mirell/Media/Commands.h"
+#include "Products/Mirell/Media/MediaFolders.h"
 #include "Products/Mirell/OpenWith/COpenWithCommands.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/OptionsChange.h"
@@ -156,6 +157,7 @@ void CMediaFrameWnd::TakeOver(const ModeHandOver& handOver)
         m_list->SelectWhenListed(CDirRefTable({handOver.current}));
     show();
     m_list->FocusList();
+    LookForLostFolders();
     if (const auto options = GetOptions()->Get<CMediaModeOptions>(); options->showWelcomeScreen) {
         options->showWelcomeScreen = false;
         Port().Post([this] { ShowWelcome(); });
@@ -168,6 +170,15 @@ void CMediaFrameWnd::Refresh()
 {
     m_keepsPlace = true;
     m_filter->Browse();
+}
+
+// Nobody tells of what other programs delete in folders that no window shows.
+void CMediaFrameWnd::LookForLostFolders()
+{
+    Workers().Start(u"Lost folders"_s, [this, port = Port(), &data = *GetDataManager()](auto& quit) {
+        if (MarkLostFolders(data, quit.GetStopToken()))
+            port.Post([this] { Refresh(); });
+    });
 }
 
 void CMediaFrameWnd::ShowFolder(const PictureFolder& folder)

@@ -66,6 +66,7 @@ private:
     void ShowFolder(const PictureFolder& folder);
     void ShowGroup(int group);
     void FollowList(); // the timeline does
+    void LookForLostFolders();
 
     // MediaCommands.cpp
     void TakeModeCommands();

@@ -7,10 +7,10 @@
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/TreeModel.h"
+#include "Products/Mirell/Media/MediaFolders.h"
 
 using namespace Qt::StringLiterals;
 using orv::Str;
-using Request = CDatabaseRequestManager;
 
 struct MediaFolderItem : PictureFolder {
     [[nodiscard]] bool IsSame(const MediaFolderItem& other) const
@@ -24,21 +24,6 @@ namespace {
 PictureFolder AllOfThem()
 {
     return {.name = Str(170002, "All folders"), .icon = u"collection"_s, .isListed = true};
-}
-
-bool ReadMediaFolders(
-    CDatabaseAccess& database, bool withMissing, const std::function<bool()>& cancelled, PictureFolders& folders)
-{
-    CollectionClass<CDBAssetTypeRec> types;
-    if (!database.Do(Request::GetAssetTypeList, types))
-        return false;
-    CDBIDSet wanted;
-    for (const CDBAssetTypeRec& type : types)
-        if (type.NAME == u"Image" || type.NAME == u"Media")
-            wanted.insert(type.ASST_TP_ID);
-    CollectionClass<CDBFolderRec> found;
-    return database.Do(Request::GetFolderListContainingAssetTypes, wanted, !withMissing, found)
-        && MakeFolderTree(database, found, cancelled, folders);
 }
 
 } // namespace
@@ -118,10 +103,12 @@ void CMediaModeFolderTreeCtrl::Reload()
 {
     const bool withMissing = m_options.Get<orv::CMediaModeOptions>()->showOrphan;
     m_runner.Run([this, port = m_port, &data = m_data, withMissing](const std::stop_token& stop) {
+        CollectionClass<CDBFolderRec> found;
         PictureFolders folders;
         if (CDatabaseAccess* const database = data.GetDatabase(); database
-            && ReadMediaFolders(
-                *database, withMissing, [&] { return stop.stop_requested(); }, folders))
+            && ReadMediaFolders(*database, withMissing, found)
+            && MakeFolderTree(
+                *database, found, [&] { return stop.stop_requested(); }, folders))
             port.Post([this, stop, folders] {
                 if (!stop.stop_requested())
                     TakeFolders(folders);

@@ -135,7 +135,12 @@ void CMediaFrameWnd::TakeListCommands()
 {
     const auto options = [this] { return GetOptions()->Get<CMediaModeOptions>(); };
     On(
-        Cmd::Refresh, [this] { Refresh(); }, [this](CmdUI& ui) { ui.enabled = m_filter && !m_filter->IsBusy(); });
+        Cmd::Refresh,
+        [this] {
+            Refresh();
+            LookForLostFolders();
+        },
+        [this](CmdUI& ui) { ui.enabled = m_filter && !m_filter->IsBusy(); });
     OnToggle(
         Cmd::ShowMissingFiles, [options]() -> bool { return options()->showOrphan; },
         [this, options](bool on) {

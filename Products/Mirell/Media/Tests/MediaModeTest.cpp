@@ -4,6 +4,7 @@
 #include "Products/Mirell/Media/CMediaModeFolderTreeCtrl.h"
 #include "Products/Mirell/Media/CMediaModeGroupCtrl.h"
 #include "Products/Mirell/Media/CMediaModeListCtrl.h"
+#include "Products/Mirell/Media/MediaFolders.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 
 #include <QSignalSpy>
@@ -105,8 +106,10 @@ TEST_F(MediaFilterTest, FoldersThatAreGoneLeaveTheTreeUnlessMissingFilesAreWante
                     .isEmpty();
     };
     EXPECT_TRUE(QTest::qWaitFor([&] { return has("below"); }));
+    EXPECT_FALSE(MarkLostFolders(*data, {}));
     std::filesystem::remove_all(Pictures("below"));
-    Scan();
+    EXPECT_TRUE(MarkLostFolders(*data, {}));
+    EXPECT_THAT(Show(s_browse), ElementsAre("a.jpg b.jpg"));
     tree.Reload();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !has("below"); }));
     Settings()->showOrphan = true;
