@@ -3,6 +3,7 @@
 
 #include <QString>
 
+#include <algorithm>
 #include <chrono>
 
 namespace SlideTimes {
@@ -16,7 +17,7 @@ constexpr int First = 1, Last = 74; // places on the slider
 [[nodiscard]] constexpr int FindPlace(std::chrono::seconds time)
 {
     const auto seconds = static_cast<int>(time.count());
-    return seconds <= 60 ? seconds : seconds / 60 + 59;
+    return seconds <= 60 ? seconds : std::min(seconds / 60 + 59, Last);
 }
 [[nodiscard]] QString Describe(std::chrono::seconds time); // "10 seconds"
 

@@ -180,6 +180,7 @@ TEST(FrameOptionsTest, OffersTimesUpToAQuarterOfAnHour)
     for (int place = SlideTimes::First; place <= SlideTimes::Last; ++place)
         EXPECT_EQ(SlideTimes::FindPlace(SlideTimes::AtPlace(place)), place);
     EXPECT_EQ(SlideTimes::AtPlace(SlideTimes::Last), 15min);
+    EXPECT_EQ(SlideTimes::FindPlace(2h), SlideTimes::Last); // so the options know that nobody chose another
 }
 
 TEST(FrameSettingsTest, TakesWhatCanBeUsedOfWhatIsStored)

@@ -49,3 +49,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("Back up catalog")
     program.keys("Escape")
     program.wait_title("Dashboard")
+    program.menu("Help", "Welcome…")
+    program.wait_title("Welcome to MirellDesk")
+    program.keys("Escape")
+    program.wait_title("Dashboard")

@@ -9,15 +9,11 @@
 
 #include <QLoggingCategory>
 
-#include <atomic>
-
 namespace orv {
 
 namespace {
 
 Q_LOGGING_CATEGORY(logDevelop, "orv.develop", QtWarningMsg)
-
-std::atomic<MaskPainter> s_paintMasks = BuildLocalAdjustmentMasks;
 
 bool LacksMasks(const CDevelopParams& params)
 {
@@ -29,11 +25,6 @@ bool LacksMasks(const CDevelopParams& params)
 }
 
 } // namespace
-
-void SetMaskPainter(MaskPainter painter)
-{
-    s_paintMasks = painter;
-}
 
 CDIBPtr ApplyDevelopProcessing(const CDIBPtr& source, QStringView settings, const DevelopRenderSettings& render,
     double pixelScale, const Progress& progress)
@@ -47,12 +38,12 @@ CDIBPtr ApplyDevelopProcessing(const CDIBPtr& source, QStringView settings, cons
 
 CDIBPtr ApplyDevelopProcessing(const CDIBPtr& source, CDevelopParams params, const DevelopRenderSettings& render)
 {
-    if (const MaskPainter paint = s_paintMasks; paint && source && LacksMasks(params)) {
+    if (source && LacksMasks(params)) {
         const CDIBPtr picture
             = render.raw && params.HasBrushStrokeWithMode() ? RenderRawBase(source, *render.raw) : source;
         if (!picture)
             return {};
-        paint(params, picture->GetSize(), picture);
+        BuildLocalAdjustmentMasks(params, picture->GetSize(), picture);
     }
     CDevelopProcessor processor;
     processor.SetRenderSettings(render);

@@ -30,8 +30,4 @@ namespace orv {
 [[nodiscard]] std::array<LightCurve, 2> MakeLightCurves(
     const CDevelopLightingParams& wanted, std::shared_ptr<const LevelStatistics> lighting);
 
-// What paints those masks over the undeveloped picture: BuildLocalAdjustmentMasks, unless another is set.
-using MaskPainter = void (*)(CDevelopParams& params, QSize size, const CDIBPtr& picture);
-void SetMaskPainter(MaskPainter painter);
-
 } // namespace orv

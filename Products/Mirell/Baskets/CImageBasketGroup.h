@@ -31,7 +31,6 @@ public:
 
     // At least one, once they were read; there is none before.
     [[nodiscard]] int GetCount() const { return static_cast<int>(m_baskets.size()); }
-    [[nodiscard]] int GetMostBaskets() const { return m_most; }
     [[nodiscard]] int GetActive() const { return m_active; } // -1 before they were read
     void SetActive(int basket);
 

@@ -112,13 +112,6 @@ int ModeCommand(AppMode mode)
     return found == std::end(s_modes) ? 0 : found->command;
 }
 
-AppMode ModeOfCommand(int command)
-{
-    const auto* found
-        = std::find_if(std::begin(s_modes), std::end(s_modes), [=](auto& row) { return row.command == command; });
-    return found == std::end(s_modes) ? AppMode::None : found->mode;
-}
-
 QString ModeSwitchTimingLine(int command)
 {
     const auto* found = std::ranges::find(s_modes, command, &Mode::command);

@@ -13,7 +13,6 @@ class CommandActions;
 
 // The command that switches to a mode, and back; 0 and None for others.
 [[nodiscard]] int ModeCommand(AppMode mode);
-[[nodiscard]] AppMode ModeOfCommand(int command);
 [[nodiscard]] QString ModeSwitchTimingLine(int command); // for CStopwatch; empty for other commands
 
 // How the buttons look is the same in all windows, and kept by itself.

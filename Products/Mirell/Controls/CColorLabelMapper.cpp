@@ -66,15 +66,3 @@ QColor CColorLabelMapper::GetLabelColor(const QString& name)
         return ThemeColor("Globals/ColorLabelOther");
     }
 }
-
-void CColorLabelMapper::SetLabelName(int number, const QString& name)
-{
-    if (number < 1 || number > Count)
-        return;
-    const QString value = QStringLiteral("Label%1").arg(number);
-    if (name.isEmpty())
-        PresetsKey().DeleteValue(value);
-    else
-        PresetsKey().SetString(value, name);
-    Names()[static_cast<size_t>(number - 1)] = name.isEmpty() ? orv::Str(s_firstText + number - 1) : name;
-}

@@ -1,4 +1,4 @@
-// CColorLabelMapper: the five colour labels. People may rename them; pictures keep the name, not the number.
+// CColorLabelMapper: the five colour labels. Settings may name them otherwise; pictures keep the name, not the number.
 #pragma once
 
 #include <QColor>
@@ -11,5 +11,4 @@ public:
     [[nodiscard]] static QString GetLabelName(int number);          // 1 to 5; else empty
     [[nodiscard]] static int GetLabelNumber(const QString& name);   // 0 for no label, -1 for one of another program
     [[nodiscard]] static QColor GetLabelColor(const QString& name); // invalid for no label
-    static void SetLabelName(int number, const QString& name);      // empty: the usual one
 };

@@ -22,6 +22,8 @@
 #include "Products/Mirell/Options/Commands.h"
 #include "Products/Mirell/OptionsDialog/OptionsPages.h"
 #include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Startup/Commands.h"
+#include "Products/Mirell/Startup/CWelcomeWizard.h"
 
 #include <QCloseEvent>
 #include <QScrollArea>
@@ -142,6 +144,7 @@ void CStatisticsFrameWnd::TakeCommands()
     On(Cmd::Quit, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
     On(Cmd::Help, [] { ShowHelp(Topic::Contents); });
     On(Cmd::HelpOnDashboard, [] { ShowHelp(Topic::DashboardMode); });
+    On(Cmd::Welcome, [this] { ShowStartupWizard(*this); });
     On(Cmd::Options, [this] { ShowOptions(*this); });
 }
 

@@ -82,9 +82,8 @@ BatchJob CExport::MakeJob() const
         .pixels = m_pixels,
         .profile = m_profile};
     const auto playing = std::make_shared<std::mutex>(); // actions are played one at a time
-    job.plan
-        = [settings = m_settings, developText = m_developText, hasPixels = !m_pixels.IsEmpty(), page = m_page,
-              inputProfile = m_inputProfile, playing](const BatchSource& source) -> Result<std::vector<BatchOutput>> {
+    job.plan = [settings = m_settings, hasPixels = !m_pixels.IsEmpty(), page = m_page, inputProfile = m_inputProfile,
+                   playing](const BatchSource& source) -> Result<std::vector<BatchOutput>> {
         std::vector<BatchOutput> outputs;
         for (const CExportSettings& wanted : settings) {
             const BatchFolder target{wanted.isBesidePicture ? QString() : wanted.folder,
@@ -108,8 +107,8 @@ BatchJob CExport::MakeJob() const
             const bool isRaw = source.entry->IsRaw() && !hasPixels;
             if (wanted.isDeveloped && !hasPixels)
                 output.steps.push_back(MakeDevelopStep(wanted.developText));
-            if (isRaw && (wanted.isDeveloped || !developText.isEmpty()))
-                output.developSettings = wanted.isDeveloped ? wanted.developText : developText;
+            if (isRaw && wanted.isDeveloped)
+                output.developSettings = wanted.developText;
             if (isRaw && wanted.convertsColours)
                 output.developSettings = WithProfile(
                     output.developSettings ? *output.developSettings : source.GetImage().GetDevelopSettings(),

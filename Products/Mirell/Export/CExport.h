@@ -22,7 +22,6 @@ public:
 
     // Of pictures that don't say what their colours mean; a file. Without it they have the usual ones.
     void SetInputProfile(const QString& path) { m_inputProfile = path; }
-    void SetDevelopText(const QString& text) { m_developText = text; } // of camera files, in place of their own
     // Of the only picture, as it is open in a window.
     void SetPixels(const orv::CDIBPtr& pixels, int page, const QByteArray& profile)
     {
@@ -38,7 +37,7 @@ public:
 private:
     CDirRefTable m_pictures;
     std::vector<CExportSettings> m_settings;
-    QString m_developText, m_inputProfile;
+    QString m_inputProfile;
     orv::CDIBPtr m_pixels;
     QByteArray m_profile;
     int m_page = 0;

@@ -25,6 +25,8 @@
 #include "Products/Mirell/Print/PrintJobInfo.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Startup/Commands.h"
+#include "Products/Mirell/Startup/CWelcomeWizard.h"
 
 using orv::CMediaModeOptions;
 using orv::Str;
@@ -71,6 +73,7 @@ void CMediaFrameWnd::TakeModeCommands()
     On(Cmd::Quit, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
     On(Cmd::Help, [] { ShowHelp(Topic::Contents); });
     On(Cmd::HelpOnMedia, [] { ShowHelp(Topic::MediaMode); });
+    On(Cmd::Welcome, [this] { ShowStartupWizard(*this); });
     On(Cmd::MediaWelcome, [this] { ShowWelcome(); });
     On(Cmd::Options, [this] { ShowOptions(*this, OptionsPage::MediaMode); });
     On(Cmd::ResetLayout, [this] { LoadLayout(m_usualLayout); });

@@ -17,6 +17,8 @@
 #include "Products/Mirell/People/FaceChanges.h"
 #include "Products/Mirell/People/ListPlace.h"
 #include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Startup/Commands.h"
+#include "Products/Mirell/Startup/CWelcomeWizard.h"
 
 #include <QApplication>
 
@@ -84,6 +86,7 @@ void CPeopleFrameWnd::TakeModeCommands()
     On(Cmd::Quit, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
     On(Cmd::Help, [] { ShowHelp(Topic::Contents); });
     On(Cmd::HelpOnPeople, [] { ShowHelp(Topic::PeopleMode); });
+    On(Cmd::Welcome, [this] { ShowStartupWizard(*this); });
     On(Cmd::Options, [this] { ShowOptions(*this, OptionsPage::PeopleMode); });
 }
 

@@ -35,7 +35,8 @@ CWelcomeWizard::CWelcomeWizard(IBrowser& browser)
 {
     AddPage(MakeSettingsPage());
     AddPage(MakeModesPage());
-    AddPage(MakeBeginPage());
+    if (dynamic_cast<IManageHost*>(&browser)) // the others have begun
+        AddPage(MakeBeginPage());
     m_showsAgain = new QCheckBox(Str(223001, "Show this at the next start"));
     AddSideButton(m_showsAgain);
 }
@@ -92,7 +93,7 @@ CMirellPropertyPage* CWelcomeWizard::MakeBeginPage()
              {TextId(223011, "Make a new picture…"), u"NewPicture"_s},
              {TextId(297012, "Choose what is catalogued while you are away…"), u"ChooseIndexedFolders"_s},
              {TextId(223015, "Bring in the catalog of an earlier version…"), u"ImportCatalog"_s}}) {
-        if (!dynamic_cast<IManageHost*>(&m_browser) || !FindCommand(command))
+        if (!FindCommand(command))
             continue;
         QPushButton* const button = PushButton(Str(text));
         page->Body()->addWidget(button, 0, Qt::AlignLeft);
@@ -139,4 +140,11 @@ void CWelcomeWizard::done(int result)
         m_browser.GetFrameWnd()->Port().Post([frame = m_browser.GetFrameWnd(), command = FindCommand(m_command)->id] {
             frame->OnCmdMsg(command, nullptr);
         });
+}
+
+void ShowStartupWizard(IBrowser& browser)
+{
+    auto* const wizard = new CWelcomeWizard(browser);
+    wizard->setAttribute(Qt::WA_DeleteOnClose);
+    wizard->open();
 }

@@ -32,3 +32,5 @@ private:
     orv::UiPort m_port{this};
     orv::CancellableTaskRunner m_search; // for catalogs of earlier versions
 };
+
+void ShowStartupWizard(IBrowser& browser); // over its window, which goes on working

@@ -22,17 +22,10 @@ using namespace orv;
 
 namespace {
 
-void ShowWelcome(IBrowser& browser)
-{
-    const QPointer wizard = new CWelcomeWizard(browser);
-    wizard->setAttribute(Qt::WA_DeleteOnClose);
-    wizard->open(); // the pictures go on loading behind it
-}
-
 struct CWelcomeInManage : IManageFeature {
     explicit CWelcomeInManage(IManageHost& host)
     {
-        On(Cmd::Welcome, [&host] { ShowWelcome(host); });
+        On(Cmd::Welcome, [&host] { ShowStartupWizard(host); });
     }
 };
 
@@ -42,7 +35,7 @@ struct CWelcomeInView : CViewerFeature {
     explicit CWelcomeInView(IViewerHost& host)
         : CViewerFeature(host)
     {
-        On(Cmd::Welcome, [&host] { ShowWelcome(host); });
+        On(Cmd::Welcome, [&host] { ShowStartupWizard(host); });
     }
 };
 
@@ -85,7 +78,7 @@ public:
                     return; // the pictures come first
                 look->deleteLater();
                 look->stop();
-                isFirst ? ShowWelcome(*host) : AskAboutDefaultViewer(*host);
+                isFirst ? ShowStartupWizard(*host) : AskAboutDefaultViewer(*host);
             });
         look->start(std::chrono::milliseconds(200));
     }

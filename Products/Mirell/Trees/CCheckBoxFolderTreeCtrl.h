@@ -21,7 +21,6 @@ public:
     };
     // A whole branch is one; of others each ticked folder stands by itself. In the tree's order.
     [[nodiscard]] std::vector<Ticked> GetTicked() const;
-    [[nodiscard]] bool HasTicks() const { return !m_ticks.empty(); }
 
     QVariant data(const QModelIndex& index, int role) const override;
     bool setData(const QModelIndex& index, const QVariant& value, int role) override;

@@ -26,6 +26,8 @@
 #include "Products/Mirell/OptionsDialog/OptionsPages.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/OptionsChange.h"
+#include "Products/Mirell/Startup/Commands.h"
+#include "Products/Mirell/Startup/CWelcomeWizard.h"
 
 #include <QCloseEvent>
 #include <QLabel>
@@ -254,6 +256,7 @@ void COnlineFrameWnd::TakeCommands()
     On(Cmd::Quit, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
     On(Cmd::Help, [] { ShowHelp(Topic::Contents); });
     On(Cmd::HelpOnOnline, [] { ShowHelp(Topic::OnlineMode); });
+    On(Cmd::Welcome, [this] { ShowStartupWizard(*this); });
     On(Cmd::Options, [this] { ShowOptions(*this, OptionsPage::Online); });
 }
 

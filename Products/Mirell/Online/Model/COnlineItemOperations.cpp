@@ -86,7 +86,6 @@ void COnlineItemOperations::Start(const std::shared_ptr<Batch>& batch, const COS
     if (paths.isEmpty())
         return;
     const auto take = [this, batch, request, paths, apply = std::move(apply)](const COSAccessResults& results) {
-        --m_running;
         const QString why
             = DescribeOnlineProblem(results.problem == OnlineProblem::None ? OnlineProblem::Refused : results.problem,
                 m_client.GetService().api.name);
@@ -108,7 +107,6 @@ void COnlineItemOperations::Start(const std::shared_ptr<Batch>& batch, const COS
     };
     for (const QString& path : paths)
         Tree().SetWork(path, OnlineWork::OnItself);
-    ++m_running;
     ++batch->left;
     const auto post
         = [port = m_port, take](const COSAccessResults& results) { port.Post([take, results] { take(results); }); };

@@ -30,8 +30,6 @@ public:
     [[nodiscard]] static QString MakeUniqueName(
         const QString& folder, const QString& name, const QStringList& others = {});
 
-    [[nodiscard]] int CountRunning() const { return m_running; }
-
 private:
     struct Batch;
     using Apply = std::function<void(const QString& path, const COSAccessResults& results)>;
@@ -42,5 +40,4 @@ private:
 
     COnlineClientContext& m_client;
     orv::UiPort m_port;
-    int m_running = 0; // requests
 };

@@ -359,13 +359,6 @@ void COnlineModel::CancelPreview(uint32_t request)
 
 // ---- transfers
 
-bool COnlineModel::CanUpload(const CDirRefTable& entries)
-{
-    return !entries.IsEmpty() && std::ranges::all_of(entries, [](const DirEntryRefCountPtr& entry) {
-        return !IsOnline(*entry) && (entry->IsFolder() || entry->IsLink() || entry->IsImage() || entry->IsVideo());
-    });
-}
-
 void COnlineModel::UploadEntries(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder)
 {
     m_transfers.UploadEntries(owner, entries, folder->GetPath(), m_transfers.GetUsualUploadType(),

@@ -64,7 +64,6 @@ public:
     void CancelPreview(uint32_t request);
 
     // ---- transfers. Folders go with all that is in them.
-    [[nodiscard]] static bool CanUpload(const CDirRefTable& entries); // quick: names decide
     [[nodiscard]] UploadType GetUsualUploadType() const { return m_transfers.GetUsualUploadType(); }
     void UploadEntries(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder);
     void DownloadEntries(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& localFolder);

@@ -463,8 +463,6 @@ void COnlineTransferController::TakeEnded(const EndedTransfer& ended)
         state == Finished ? NoteUpload(*entry, job) : state == Waiting ? void() : HideComing(*entry);
     if (state == Finished || state == Cancelled || (state == Failed && !entry->waitsForNetwork))
         Q_EMIT Ended(ended.kind, ended.id);
-    if (state == Finished && !isUpload)
-        Q_EMIT Downloaded(entry->localPath);
 }
 
 // ---- how far they are

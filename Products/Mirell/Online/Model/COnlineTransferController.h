@@ -68,7 +68,6 @@ public:
 Q_SIGNALS:
     void Problem(const QString& why);           // a list that couldn't be read or kept
     void Ended(TransferKind kind, uint32_t id); // finished, failed for good or cancelled
-    void Downloaded(const QString& localPath);
 
 protected:
     void timerEvent(QTimerEvent* event) override;

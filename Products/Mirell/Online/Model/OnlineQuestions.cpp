@@ -2,7 +2,6 @@
 
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
 #include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -69,14 +68,4 @@ FileDecision AskOnlineCollision(
             .files
             = {Describe(Str(120106, "In the folder"), there, old), Describe(Str(120107, "New"), incoming, coming)},
             .mayRepeat = mayRepeat});
-}
-
-bool MayDeleteOnline(QWidget* owner, int count, const QString& folder)
-{
-    const QString text = !folder.isEmpty() ? Str(21900, "Delete the folder “%1” and everything in it from").arg(folder)
-        : count == 1                       ? Str(21955, "Delete this file from the online storage?")
-                                           : Str(21904, "Delete these %1 items from the online storage?").arg(count);
-    return MirellMessageBox(owner, text, MessageButtons::OkCancel, MessageIcon::Warning,
-               {.action = Str(122044, "Delete"), .defaultAnswer = MessageAnswer::Cancel})
-        == MessageAnswer::Ok;
 }

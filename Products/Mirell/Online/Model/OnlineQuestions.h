@@ -1,4 +1,4 @@
-// What is asked before files in the online storage, or their namesakes here, are replaced or deleted.
+// What is asked before files in the online storage, or their namesakes here, are replaced.
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
@@ -15,6 +15,3 @@ struct CollidingFile {
 // Replace, Skip or Cancel, for this file or for all that follow. Shows both pictures, unless they take long to come.
 [[nodiscard]] FileDecision AskOnlineCollision(
     QWidget* owner, const QString& name, const CollidingFile& there, const CollidingFile& incoming, bool mayRepeat);
-
-// `folder`: the name of the only thing that goes, when it is a folder.
-[[nodiscard]] bool MayDeleteOnline(QWidget* owner, int count, const QString& folder = {});

@@ -22,7 +22,6 @@ public:
 
     // Named settings belong to a style. Failures are sentences for people.
     [[nodiscard]] const QString& GetSettingsName() const { return m_settingsName; } // chosen or saved last
-    void SetSettingsName(const QString& name) { m_settingsName = name; }
     enum class NameCheck { Free, TooLong, Taken };
     [[nodiscard]] NameCheck CheckSettingsName(const QString& name) const;
     orv::Result<> SaveSettings(const QString& name);
