@@ -246,15 +246,41 @@ void CFolderTree::TakeLeaves(const DirEntryRefCountPtr& folder, const CDirRefTab
 
 void CFolderTree::Refresh(const DirEntryRefCountPtr& folder)
 {
-    bool isShown = false;
-    ForEachNode(folder, [&](Node& node) {
-        isShown |= node.state.listing != Listing::None;
-        node.state.mayHaveFolders = true;
-    });
-    if (isShown)
+    bool isListed = false;
+    ForEachNode(folder, [&](Node& node) { isListed |= node.state.listing != Listing::None; });
+    if (isListed)
         List(folder);
-    else
-        Q_EMIT layoutChanged();
+    LookForFolders(folder);
+}
+
+void CFolderTree::LookForFolders(const DirEntryRefCountPtr& folder)
+{
+    bool isClosed = false;
+    ForEachNode(folder, [&](Node& node) { isClosed |= node.state.listing == Listing::None; });
+    if (!isClosed)
+        return;
+    const bool hiddenToo = m_options.Get<orv::CFileListOptions>()->showHiddenFiles;
+    const bool archivesToo = m_options.Get<orv::CBrowserOptions>()->showArchivesInTree;
+    m_threads.Start(u"Folder tree"_s, [=, this, port = m_port](orv::CThreadStore::CQuitThread& quit) {
+        const auto content = folder->GetFolder();
+        const DirEntryRefCountPtr parent = folder->GetParent();
+        const bool isLeaf = content && !content->IsFileSystem() ? !folder->HasChildren(archivesToo, hiddenToo)
+                                                                : parent
+                && !FindLeaves(parent, CDirRefTable({folder}), hiddenToo, archivesToo, quit.GetStopToken()).IsEmpty();
+        port.Post([this, folder, isLeaf] {
+            ForEachNode(folder, [isLeaf](Node& node) {
+                if (node.state.listing == Listing::None)
+                    node.state.mayHaveFolders = !isLeaf;
+            });
+            Q_EMIT layoutChanged();
+        });
+    });
+}
+
+void CFolderTree::LookForFoldersEverywhere(const DirEntryRefCountPtr& folder)
+{
+    for (CFolderTree* tree : s_trees)
+        tree->LookForFolders(folder);
 }
 
 void CFolderTree::RefreshEverywhere(const CDirRefTable& folders)

@@ -50,6 +50,7 @@ public:
     void Refresh(const DirEntryRefCountPtr& folder); // reads its subfolders again, where the tree shows them
     // In all trees, and what stands at their top: folders that are closed, or were opened just now, aren't watched.
     static void RefreshEverywhere(const CDirRefTable& folders);
+    static void LookForFoldersEverywhere(const DirEntryRefCountPtr& folder); // has a closed one any?
     void RefreshTop() { List({}); }
     // What features above have at the top of all trees; asked on workers. Filled at the start.
     static inline std::function<std::vector<FolderItem>(CDataManager&)> s_listMoreRoots;
@@ -78,6 +79,7 @@ private:
     void List(const DirEntryRefCountPtr& folder); // empty: what stands at the top
     void TakeListing(const DirEntryRefCountPtr& folder, const std::vector<FolderItem>& items);
     void TakeExcluded(const DirEntryRefCountPtr& folder, const CDirRefTable& excluded);
+    void LookForFolders(const DirEntryRefCountPtr& folder);
     void TakeLeaves(const DirEntryRefCountPtr& folder, const CDirRefTable& leaves);
     [[nodiscard]] CDirRefTable GetListedFolders() const;
     void FollowWay();

@@ -60,8 +60,13 @@ void COnlineFilePreviewDlg::Fit(QSize picture)
         picture.scale(room, Qt::KeepAspectRatio);
     const QSize before = size();
     resize(picture + QSize(0, Below));
-    if (isVisible()) // it grows to all sides
-        move(std::max(0, x() - (width() - before.width()) / 2), std::max(0, y() - (height() - before.height()) / 2));
+    if (!isVisible())
+        return;
+    // It grows to all sides, and stays on the screen.
+    const QRect whole = screen()->availableGeometry();
+    const QPoint last(whole.right() + 1 - frameGeometry().width(), whole.bottom() + 1 - frameGeometry().height());
+    move(std::max(whole.x(), std::min(last.x(), x() - (width() - before.width()) / 2)),
+        std::max(whole.y(), std::min(last.y(), y() - (height() - before.height()) / 2)));
 }
 
 void COnlineFilePreviewDlg::ShowPicture(const std::shared_ptr<orv::Image>& picture, const QString& problem)

@@ -44,22 +44,6 @@ namespace {
 
 constexpr int MenuNumber = 21800, FoldersMenu = 21801; // the second stands beside those of the folders
 
-OnlineProblem ProblemOf(WebFailure why)
-{
-    switch (why) {
-    case WebFailure::NoSuchHost:
-        return OnlineProblem::Address;
-    case WebFailure::NotTrusted:
-        return OnlineProblem::Certificate;
-    case WebFailure::Refused:
-        return OnlineProblem::Answer;
-    case WebFailure::NoNetwork:
-    case WebFailure::NoAnswer:
-        break;
-    }
-    return OnlineProblem::Unreachable;
-}
-
 } // namespace
 
 COnlineFrameWnd::COnlineFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv::COptions* options)
@@ -169,7 +153,7 @@ void COnlineFrameWnd::FollowPages()
     });
     connect(m_web, &COnlineWebBrowserView::Unreachable, this, [this](WebFailure why) {
         if (m_service) // else the address has been removed meanwhile
-            ShowUnavailable(DescribeOnlineProblem(ProblemOf(why), m_service->web.name));
+            ShowUnavailable(CServicePages(*m_service).Describe(why));
     });
     connect(m_web, &COnlineWebBrowserView::PageLate, this, [this] {
         if (!m_service || SeesFolders()) // who works there doesn't wait for a page

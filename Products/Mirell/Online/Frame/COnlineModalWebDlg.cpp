@@ -44,16 +44,18 @@ COnlineModalWebDlg::End COnlineModalWebDlg::RunPage(const CServicePages& pages, 
     m_viewer.Hooks() = {};
     m_viewer.Hooks().OnComplete(
         u"GOTO_URL"_s, [this](const QUrl& page) { m_viewer.Navigate(m_viewer.ForwardedAddress(page)); });
-    m_viewer.Hooks().OnError([this](const QUrl&, WebFailure) { EndAs(End::Unreachable); });
+    m_problem = Str(295183, "This page can't be opened. Check your internet connection and try again.");
+    m_viewer.Hooks().OnError([this, pages](const QUrl&, WebFailure why) {
+        m_problem = pages.Describe(why);
+        EndAs(End::Unreachable);
+    });
     connect(&m_viewer, &CWebViewerCtrl::PageDied, this, [this] { EndAs(End::Unreachable); });
     m_viewer.NavigateThroughLoadingPage(address);
     m_viewer.setFocus();
     m_end = End::Closed;
     exec();
     if (m_end == End::Unreachable)
-        MirellMessageBox(parentWidget(),
-            Str(295183, "This page can't be opened. Check your internet connection and try again."), MessageButtons::Ok,
-            MessageIcon::Warning, {.title = windowTitle()});
+        MirellMessageBox(parentWidget(), m_problem, MessageButtons::Ok, MessageIcon::Warning, {.title = windowTitle()});
     return m_end;
 }
 

@@ -34,4 +34,5 @@ private:
 
     CWebViewerCtrl m_viewer;
     End m_end = End::Closed;
+    QString m_problem; // why it is unreachable
 };

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Online/Frame/ServicePages.h"
 
 #include "Common/ThemeLib/Look.h"
+#include "Products/Mirell/OnlineClient/OnlineProblem.h"
 
 using namespace Qt::StringLiterals;
 
@@ -11,6 +12,22 @@ constexpr auto s_language = "en"_L1; // of the program's texts
 QString ColourScheme() // as the service numbers them
 {
     return u"color_scheme=%1"_s.arg(Look::IsDark() ? 1 : 0);
+}
+
+OnlineProblem ProblemOf(WebFailure why)
+{
+    switch (why) {
+    case WebFailure::NoSuchHost:
+        return OnlineProblem::Address;
+    case WebFailure::NotTrusted:
+        return OnlineProblem::Certificate;
+    case WebFailure::Refused:
+        return OnlineProblem::Answer;
+    case WebFailure::NoNetwork:
+    case WebFailure::NoAnswer:
+        break;
+    }
+    return OnlineProblem::Unreachable;
 }
 
 } // namespace
@@ -54,4 +71,9 @@ QUrl CServicePages::Share(uint32_t folderId, const QStringList& recipients) cons
     // "+" and "&" are letters of an address, too.
     const QByteArray all = QUrl::toPercentEncoding(recipients.join(u", "_s));
     return At(u"/share_folder.php"_s, u"folderid=%1&email=%2"_s.arg(folderId).arg(QString::fromLatin1(all)));
+}
+
+QString CServicePages::Describe(WebFailure why) const
+{
+    return DescribeOnlineProblem(ProblemOf(why), m_service.address.host());
 }

@@ -19,6 +19,7 @@ public:
     [[nodiscard]] QUrl ResetPassword() const;
     [[nodiscard]] QUrl Folder(uint32_t folderId) const;
     [[nodiscard]] QUrl Share(uint32_t folderId, const QStringList& recipients) const;
+    [[nodiscard]] QString Describe(WebFailure why) const; // a sentence for people
 
 private:
     [[nodiscard]] QUrl At(const QString& path, const QString& query = {}) const;

@@ -77,6 +77,11 @@ TEST_F(FolderTreeTest, ListsAFolderWhenItIsOpened)
     ASSERT_TRUE(Becomes(QStringLiteral("Top(Berlin Rome 2 Rome 10)")));
     EXPECT_TRUE(QTest::qWaitFor([&] { return !m_tree.hasChildren(m_tree.index(1, 0, top)); })); // Rome 2 is empty
     EXPECT_TRUE(m_tree.hasChildren(m_tree.index(0, 0, top)));
+    for (const bool has : {true, false}) { // nobody watches closed folders
+        has ? Make("Rome 2/Forum") : void(QDir(m_folder.path()).rmdir(QStringLiteral("Rome 2/Forum")));
+        m_tree.Refresh(Entry(QStringLiteral("Rome 2")));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return m_tree.hasChildren(m_tree.index(1, 0, top)) == has; }));
+    }
 
     m_options.Get<orv::CFileListOptions>()->showHiddenFiles = true;
     m_tree.RefreshAll();
