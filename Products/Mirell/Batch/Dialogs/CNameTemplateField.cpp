@@ -28,6 +28,7 @@ CNameTemplateField::CNameTemplateField(const QString& history, std::function<int
     LetType(*m_list);
     m_list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     m_list->lineEdit()->setMaxLength(LongestTemplate);
+    m_list->lineEdit()->setPlaceholderText(Str(162133, "* is the old name, ### a number"));
     orv::FillComboFromRegistryList(*m_list, key, history);
     m_list->setCurrentIndex(-1);
     setFocusProxy(m_list);

@@ -1,62 +1,33 @@
 #include "Products/Mirell/BatchProcess/Wizard/CBatchProcessOption.h"
 
-#include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Folders/IDirEntry.h"
 #include "Common/Platform/RegistryStore.h"
 #include "Common/PlugIns/PlugInManager.h"
+#include "Common/RImage/EncoderOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
-#include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/SaveAs/CEncodeOptionsForm.h"
-#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/Dialogs/CBatchFolderForm.h"
 #include "Products/Mirell/Batch/Dialogs/CFormatChoice.h"
+#include "Products/Mirell/Batch/Dialogs/CLettersEdit.h"
+#include "Products/Mirell/Batch/Dialogs/CNameTemplateField.h"
 #include "Products/Mirell/BatchProcess/Profile/OutputSettings.h"
 #include "Products/Mirell/BatchProcess/Run/ProcessJob.h"
-#include "Products/Mirell/Controls/CMultiplePropertyPickerDialog.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLabel>
-#include <QLineEdit>
-#include <QMenu>
 #include <QScrollArea>
 #include <QSignalBlocker>
-#include <QToolButton>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
 
-namespace {
-
-constexpr auto s_lastTemplates = "MultiBatchTemplate"_L1;
-constexpr qsizetype MostTemplates = 20;
-
-RegKey Settings()
-{
-    return {RegRoot::User, QString::fromUtf16(ApplicationKeyPath)};
-}
-
-QStringList GetLastTemplates()
-{
-    QStringList templates;
-    Settings().GetMultiString(s_lastTemplates, templates);
-    return templates;
-}
-
-void RememberTemplate(const QString& pattern)
-{
-    QStringList templates = GetLastTemplates();
-    templates.removeAll(pattern);
-    templates.prepend(pattern);
-    Settings().SetMultiString(s_lastTemplates, templates.first(std::min(templates.size(), MostTemplates)));
-}
-
-} // namespace
+const QString s_rememberedOptions = u"BatchProcessEncode"_s;
 
 CBatchProcessOption::CBatchProcessOption(BatchProcessRun& run)
     : CMirellPropertyPage(Str(10763, "Output"))
@@ -94,12 +65,16 @@ QWidget* CBatchProcessOption::MakeForm()
     m_naming->addItem(Str(21051, "Keep the file names"), int(BatchNaming::KeepNames));
     m_naming->addItem(Str(21052, "Use a template"), int(BatchNaming::FromTemplate));
     form->AddRow(Str(162121, "Names"), m_naming, 220);
-    form->AddRow(Str(162122, "Template"), MakeTemplateField());
+    m_template = new CNameTemplateField(u"MultiBatchTemplate"_s,
+        [this] { return int(QString::number(m_run.files.GetCount() + m_firstNumber->GetInt()).size()); });
+    form->AddRow(Str(162122, "Template"), m_template);
     m_numbering = new QComboBox;
     m_numbering->addItems({Str(162123, "Letters"), Str(162124, "Digits")}); // as the profile's switch
     m_firstNumber = new CMirellNumericEdit({.greatest = 999'999'999, .value = 1});
     form->AddRow(Str(162125, "Numbers in"), m_numbering, 120);
+    m_firstLetters = new CLettersEdit;
     form->AddRow(Str(162126, "First number"), m_firstNumber, 120);
+    form->AddRow(Str(264022, "First letters"), m_firstLetters, 120);
     m_example = new QLabel;
     m_example->setTextFormat(Qt::PlainText);
     form->AddRow(Str(162127, "Example"), m_example);
@@ -116,48 +91,19 @@ QWidget* CBatchProcessOption::MakeForm()
 
     for (QComboBox* list : {m_naming, m_numbering, m_format})
         connect(list, &QComboBox::currentIndexChanged, this, &CBatchProcessOption::ShowExample);
-    connect(m_format, &QComboBox::currentIndexChanged, this, &CBatchProcessOption::ShowFormat);
+    connect(m_format, &QComboBox::currentIndexChanged, this, [this] {
+        RememberOptions();
+        ShowFormat({});
+    });
+    connect(m_template, &CNameTemplateField::Edited, this, &CBatchProcessOption::ShowExample);
     connect(m_firstNumber, &CMirellNumericEdit::ValueChanged, this, &CBatchProcessOption::ShowExample);
+    connect(m_firstLetters, &QLineEdit::textEdited, this, &CBatchProcessOption::ShowExample);
     return form;
 }
 
-QWidget* CBatchProcessOption::MakeTemplateField()
+bool CBatchProcessOption::CountsWithDigits() const
 {
-    m_templates = new QComboBox;
-    LetType(*m_templates);
-    m_templates->addItems(GetLastTemplates());
-    m_template = m_templates->lineEdit();
-    m_template->setPlaceholderText(Str(162133, "* is the old name, ### a number"));
-    m_insert = IconButton(u"plus-lg"_s, Str(162084, "Insert…"));
-    connect(m_template, &QLineEdit::textChanged, this, &CBatchProcessOption::ShowExample);
-    connect(m_insert, &QToolButton::clicked, this, &CBatchProcessOption::ShowInsertMenu);
-    auto* line = new QWidget;
-    auto* row = new QHBoxLayout(line);
-    row->setContentsMargins({});
-    row->addWidget(m_templates, 1);
-    row->addWidget(m_insert);
-    return line;
-}
-
-void CBatchProcessOption::ShowInsertMenu()
-{
-    QMenu menu;
-    const auto add = [&](const QString& text, const std::function<QString()>& part) {
-        connect(menu.addAction(text), &QAction::triggered, m_template, [this, part] { m_template->insert(part()); });
-    };
-    add(Str(162134, "The old name"), [] { return u"*"_s; });
-    add(Str(162135, "A number"), [this] { // wide enough for the last one
-        return QString(QString::number(m_run.files.GetCount() + m_firstNumber->GetInt()).size(), u'#');
-    });
-    add(Str(143137, "Insert a field…"), [this] {
-        CMultiplePropertyPickerDialog picker(this, Str(122731, "Insert properties"), [](const auto&) { return true; });
-        QString fields;
-        if (picker.exec() == QDialog::Accepted)
-            for (const METADATA_TAG field : picker.GetFields())
-                fields += GetFieldPlaceholder(field);
-        return fields;
-    });
-    menu.exec(m_insert->mapToGlobal(QPoint(0, m_insert->height())));
+    return m_numbering->currentIndex() == 1;
 }
 
 uint32_t CBatchProcessOption::GetFormat() const
@@ -170,15 +116,19 @@ void CBatchProcessOption::OnSetActive()
     const FilterValues& values = m_run.profile.output;
     m_folder->Set(GetBatchTarget(values));
     m_naming->setCurrentIndex(m_naming->findData(values.Int(OutputKey::Naming)));
-    m_template->setText(values.Text(OutputKey::Template));
+    m_template->Set(values.Text(OutputKey::Template));
     m_numbering->setCurrentIndex(values.Int(OutputKey::NumbersAreDigits));
-    m_firstNumber->SetValue(values[OutputKey::FirstNumber]);
+    const bool countsWithDigits = values[OutputKey::NumbersAreDigits] != 0; // both ways keep a beginning of their own
+    m_firstNumber->SetValue(countsWithDigits ? values[OutputKey::FirstNumber] : 1);
+    m_firstLetters->SetNumber(countsWithDigits ? 0 : values.Int(OutputKey::FirstNumber));
     {
         const QSignalBlocker quiet(m_format); // a format on the way may lack the profile's colour depth
         FillEncoderFormatCombo(*m_format, GetProcessedFormat(values));
     }
     m_depth->clear(); // what was shown before may be of another profile
-    ShowFormat();
+    ShowFormat(GetFormat() == GetProcessedFormat(values)
+            ? QByteArray::fromHex(values.Text(OutputKey::FormatOptions).toLatin1())
+            : QByteArray());
     m_metadata->setChecked(values.Int(OutputKey::Metadata) & MetadataFlag);
     m_sound->setChecked(values.Int(OutputKey::Metadata) & SoundFlags);
     m_date->setChecked(values[OutputKey::KeepsDate] != 0);
@@ -187,12 +137,19 @@ void CBatchProcessOption::OnSetActive()
     Q_EMIT Changed();
 }
 
-void CBatchProcessOption::ShowFormat()
+void CBatchProcessOption::RememberOptions() const
 {
-    const FilterValues& values = m_run.profile.output;
-    const bool isStored = GetFormat() == GetProcessedFormat(values);
-    m_options = new CEncodeOptionsForm(
-        GetFormat(), isStored ? QByteArray::fromHex(values.Text(OutputKey::FormatOptions).toLatin1()) : QByteArray());
+    SaveEncoderOptions(
+        QString::fromUtf16(ApplicationKeyPath), s_rememberedOptions, m_shownFormat, m_options->GetOptions());
+}
+
+void CBatchProcessOption::ShowFormat(const QByteArray& options)
+{
+    m_shownFormat = GetFormat();
+    m_options = new CEncodeOptionsForm(m_shownFormat,
+        options.isEmpty()
+            ? LoadEncoderOptions(QString::fromUtf16(ApplicationKeyPath), s_rememberedOptions, m_shownFormat)
+            : options);
     auto* content = new QWidget;
     auto* column = new QVBoxLayout(content);
     column->setContentsMargins(Look::DialogMargin, Look::DialogMargin, Look::DialogMargin, Look::DialogMargin);
@@ -217,8 +174,10 @@ void CBatchProcessOption::ShowDepths()
 void CBatchProcessOption::ShowExample()
 {
     const bool hasTemplate = m_naming->currentData().toInt() == int(BatchNaming::FromTemplate);
-    for (QWidget* field : std::initializer_list<QWidget*>{m_templates, m_insert, m_numbering, m_firstNumber})
-        field->setEnabled(hasTemplate);
+    m_template->setEnabled(hasTemplate);
+    m_numbering->setEnabled(hasTemplate);
+    m_firstNumber->setEnabled(hasTemplate && CountsWithDigits());
+    m_firstLetters->setEnabled(hasTemplate && !CountsWithDigits());
     // The template may name metadata, for which the file is read.
     const DirEntryRefCountPtr first = m_run.files.GetAt(0);
     if (first && m_options)
@@ -244,9 +203,9 @@ FilterValues CBatchProcessOption::Read() const
         .Set(OutputKey::Subfolder, folder.subfolder)
         .Set(OutputKey::Existing, double(int(BatchExisting::Ask) + folder.existing))
         .Set(OutputKey::Naming, m_naming->currentData().toDouble())
-        .Set(OutputKey::Template, m_template->text())
-        .Set(OutputKey::NumbersAreDigits, double(m_numbering->currentIndex()))
-        .Set(OutputKey::FirstNumber, m_firstNumber->GetValue())
+        .Set(OutputKey::Template, m_template->Get())
+        .Set(OutputKey::NumbersAreDigits, CountsWithDigits() ? 1. : 0.)
+        .Set(OutputKey::FirstNumber, double(CountsWithDigits() ? m_firstNumber->GetInt() : m_firstLetters->GetNumber()))
         .Set(OutputKey::Format,
             QString::fromLatin1(
                 reinterpret_cast<const char*>(&code), qstrnlen(reinterpret_cast<const char*>(&code), 4)))
@@ -265,15 +224,13 @@ bool CBatchProcessOption::OnWizardNext()
     if (!CheckBatchTarget(this, m_folder->Get()))
         return false;
     const FilterValues values = Read();
-    if (BatchNaming(values.Int(OutputKey::Naming)) == BatchNaming::FromTemplate) {
-        const QString pattern = values.Text(OutputKey::Template).trimmed();
-        if (pattern.isEmpty()) {
-            MirellMessageBox(this, Str(21061, "Enter a template for the file names."));
-            m_template->setFocus();
-            return false;
-        }
-        RememberTemplate(pattern);
+    if (BatchNaming(values.Int(OutputKey::Naming)) == BatchNaming::FromTemplate
+        && values.Text(OutputKey::Template).trimmed().isEmpty()) {
+        MirellMessageBox(this, Str(21061, "Enter a template for the file names."));
+        m_template->setFocus();
+        return false;
     }
+    RememberOptions();
     m_run.profile.output = values;
     if (const Result<BatchJob> job = MakeProcessJob(m_run.profile, m_run.files); !job) {
         MirellMessageBox(this, QString::fromStdString(job.error().message));

@@ -9,13 +9,13 @@
 
 class CBatchFolderForm;
 class CEncodeOptionsForm;
+class CLettersEdit;
 class CMirellNumericEdit;
+class CNameTemplateField;
 class QCheckBox;
 class QComboBox;
 class QLabel;
-class QLineEdit;
 class QScrollArea;
-class QToolButton;
 
 class CBatchProcessOption final : public CMirellPropertyPage {
     Q_OBJECT
@@ -30,25 +30,25 @@ public:
 
 private:
     [[nodiscard]] QWidget* MakeForm();
-    [[nodiscard]] QWidget* MakeTemplateField();
-    void ShowFormat();
+    void ShowFormat(const QByteArray& options); // without any: the last ones of the format
+    void RememberOptions() const;
     void ShowDepths();
     void ShowExample();
-    void ShowInsertMenu();
     [[nodiscard]] orv::FilterValues Read() const;
     [[nodiscard]] uint32_t GetFormat() const;
+    [[nodiscard]] bool CountsWithDigits() const;
 
     BatchProcessRun& m_run;
     CBatchFolderForm* m_folder = nullptr;
     QComboBox *m_naming = nullptr, *m_numbering = nullptr, *m_format = nullptr, *m_depth = nullptr;
-    QComboBox* m_templates = nullptr; // the last ones, below the field
-    QLineEdit* m_template = nullptr;
-    QToolButton* m_insert = nullptr;
+    CNameTemplateField* m_template = nullptr;
     CMirellNumericEdit* m_firstNumber = nullptr;
+    CLettersEdit* m_firstLetters = nullptr;
     QLabel* m_example = nullptr;
     QCheckBox *m_metadata = nullptr, *m_sound = nullptr, *m_date = nullptr, *m_catalogData = nullptr;
     QScrollArea* m_optionsArea;
     CEncodeOptionsForm* m_options = nullptr; // made anew for each format
+    uint32_t m_shownFormat = 0;              // the one that they belong to
     orv::UiPort m_port{this};
     orv::CancellableTaskRunner m_examples;
 };

@@ -8,12 +8,12 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Batch/Dialogs/CLettersEdit.h"
 #include "Products/Mirell/Controls/CMultiplePropertyPickerDialog.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QHBoxLayout>
-#include <QRegularExpressionValidator>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -192,19 +192,12 @@ void Fill(RulePage& page, Params::TemplateRule& rule)
     const bool beginsWithLetters = rule.numberingStyle == Numbering::Letters;
     if (beginsWithLetters)
         number->SetValue(1);
-    auto* letters = new QLineEdit(NumberToLetters(beginsWithLetters ? rule.fixedValue : 0));
-    letters->setMaxLength(5);
-    letters->setValidator(new QRegularExpressionValidator(QRegularExpression(u"[A-Za-z]*"_s), letters));
+    auto* letters = new CLettersEdit(beginsWithLetters ? rule.fixedValue : 0);
     page.AddRow(Str(264022, "First letters"), letters, NumberWidth);
-    QObject::connect(letters, &QLineEdit::textEdited, &page, [&page, letters](const QString& typed) {
-        const int cursor = letters->cursorPosition();
-        letters->setText(typed.toUpper());
-        letters->setCursorPosition(cursor);
-        page.Changed();
-    });
+    QObject::connect(letters, &QLineEdit::textEdited, &page, &RulePage::Changed);
     page.KeepEnabled([&rule, start, number, letters] {
         const bool hasLetters = rule.numberingStyle == Numbering::Letters;
-        rule.fixedValue = hasLetters ? int(LettersToNumber(letters->text())) : number->GetInt();
+        rule.fixedValue = hasLetters ? letters->GetNumber() : number->GetInt();
         if (hasLetters) { // names hold numbers
             rule.numberingStartAt = Params::NumberingStart::FixedValue;
             start->setCurrentIndex(0);
