@@ -70,6 +70,8 @@ QWidget* MakeSlider(Page& page, const FilterRow& row)
     line->Slider()->SetTrackGradient(row.track);
     if (!row.trackColours.empty())
         line->Slider()->SetTrackColors(row.trackColours);
+    if (row.isLogarithmic)
+        line->Slider()->SetLogarithmic();
     for (const auto signal : {&Line::ValueChanging, &Line::ValueChanged})
         QObject::connect(line, signal, &page, Setter(page, row));
     if (row.whileDragged) {

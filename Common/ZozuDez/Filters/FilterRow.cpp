@@ -56,6 +56,12 @@ FilterRow& FilterRow::Turns()
     return *this;
 }
 
+FilterRow& FilterRow::Logarithmic()
+{
+    isLogarithmic = true;
+    return *this;
+}
+
 FilterRow& FilterRow::Track(TrackGradient gradient)
 {
     track = gradient;

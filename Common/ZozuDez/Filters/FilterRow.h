@@ -43,6 +43,7 @@ struct FilterRow {
     FilterRow& Percent(); // the field and the settings text have a hundredth of what is shown
     FilterRow& Turns();   // in degrees: what lies beyond the range is the same angle within it
     FilterRow& Track(TrackGradient gradient);
+    FilterRow& Logarithmic();                // small values get more room on the slider
     FilterRow& ShownIf(Condition condition); // a hidden row leaves its field alone
     FilterRow& EnabledIf(Condition condition);
     FilterRow& Then(Action action); // after a person has changed it
@@ -61,7 +62,7 @@ struct FilterRow {
     QString label;
     double least, greatest, fieldFactor = 1;
     int decimals = 0;
-    bool isPercent = false, isAngle = false, isRemembered = false, isOfPicture = false;
+    bool isPercent = false, isAngle = false, isLogarithmic = false, isRemembered = false, isOfPicture = false;
     std::optional<FilterValues::Value> standard;
     TrackGradient track{};
     std::vector<QColor> trackColours;

@@ -159,7 +159,11 @@ std::vector<FilterRow> LevelsRows(const ToneKeys& keys)
     for (const ToneKeys::Channel& channel : keys.channels) {
         const FilterRow::Condition isChosen = Is(keys.channel, channel.choice.value);
         rows.push_back(Slider(channel.black, Str(27218, "Shadows"), 0, 253).ShownIf(isChosen));
-        rows.push_back(Slider(channel.gamma, Str(26182, "Midtones"), 0.1, 10).Decimals(2).Default(1).ShownIf(isChosen));
+        rows.push_back(Slider(channel.gamma, Str(26182, "Midtones"), 0.1, 10)
+                           .Decimals(2)
+                           .Default(1)
+                           .Logarithmic()
+                           .ShownIf(isChosen));
         rows.push_back(Slider(channel.white, Str(27219, "Highlights"), 2, 255).Default(255).ShownIf(isChosen));
     }
     rows.push_back(Choice("Pick", Str(143090, "A click sets"),

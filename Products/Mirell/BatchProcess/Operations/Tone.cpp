@@ -154,9 +154,13 @@ BatchOperation MakeExposure()
                     Slider(".Brightness@Contrast", Str(26799, "Contrast"), -100, 100),
                     Slider(".Brightness@FillLight", Str(27216, "Fill light"), -100, 100),
                     Slider(".Brightness@Brightness", Str(26737, "Brightness"), -100, 100),
-                    Slider(s_gamma, Str(143086, "Gamma"), 0.1, 10).Decimals(2).Default(1).Then([](FilterPage& own) {
-                        own.Change(s_gammaPlace, (std::log10(own.Values()[s_gamma]) + 1) * 50);
-                    })}),
+                    Slider(s_gamma, Str(143086, "Gamma"), 0.1, 10)
+                        .Decimals(2)
+                        .Default(1)
+                        .Logarithmic()
+                        .Then([](FilterPage& own) {
+                            own.Change(s_gammaPlace, (std::log10(own.Values()[s_gamma]) + 1) * 50);
+                        })}),
             {Stored(s_gammaPlace, 0, 100).Default(50)}, ShownFor(s_tab, LevelsTab, LevelsRows(LevelsKeys())),
             ShownFor(s_tab, AutomaticTab,
                 {Choice(".AutoExposure@Option", Str(143087, "Corrects"),
