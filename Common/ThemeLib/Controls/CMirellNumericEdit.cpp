@@ -11,6 +11,19 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+// Of a field that goes round, 360 and -90 are other names of 0 and 270.
+double BringIntoRange(double number, const CMirellNumericEdit& field)
+{
+    const double least = field.minimum(), greatest = field.maximum(), turn = greatest - least + field.singleStep();
+    if (field.wrapping() && (number < least || number > greatest))
+        number -= std::floor((number - least) / turn) * turn;
+    return std::clamp(number, least, greatest);
+}
+
+} // namespace
+
 CMirellNumericEdit::CMirellNumericEdit(const Rules& rules, QWidget* parent)
     : QDoubleSpinBox(parent)
 {
@@ -67,7 +80,7 @@ TypedNumber CMirellNumericEdit::Read(QString text) const
         text.remove(locale().groupSeparator());
     TypedNumber number
         = ReadTypedNumber(text, {.decimals = decimals(), .greatest = std::max(maximum(), -minimum())}, locale());
-    number.isNegative = number.isNegative && minimum() < 0;
+    number.isNegative = number.isNegative && (minimum() < 0 || wrapping());
     number.whole.truncate(m_rules.wholeDigits);
     number.fraction.truncate(decimals());
     return number;
@@ -98,14 +111,15 @@ QValidator::State CMirellNumericEdit::validate(QString& input, int& position) co
     else
         position = static_cast<int>(std::min(GetCorrectedText(typed.left(position)).size(), text.size()));
     // More digits can only lead farther away from zero: such a number is lost, and the limit takes its place.
-    if (number && !m_rules.explainsRange
+    if (number && !m_rules.explainsRange && !wrapping()
         && ((*number > maximum() && *number > 0) || (*number < minimum() && *number < 0))) {
         number = std::clamp(*number, minimum(), maximum());
         text = textFromValue(*number);
         position = static_cast<int>(text.size());
     }
     input = text + suffix();
-    return number && *number >= minimum() && *number <= maximum() ? QValidator::Acceptable : QValidator::Intermediate;
+    return number && (wrapping() || (*number >= minimum() && *number <= maximum())) ? QValidator::Acceptable
+                                                                                     : QValidator::Intermediate;
 }
 
 void CMirellNumericEdit::fixup(QString& input) const
@@ -115,7 +129,7 @@ void CMirellNumericEdit::fixup(QString& input) const
 
 double CMirellNumericEdit::valueFromText(const QString& text) const
 {
-    return std::clamp(Read(text).GetValue().value_or(value()), minimum(), maximum()) + 0.;
+    return BringIntoRange(Read(text).GetValue().value_or(value()), *this) + 0.;
 }
 
 QString CMirellNumericEdit::textFromValue(double value) const
@@ -144,8 +158,9 @@ bool CMirellNumericEdit::TakeCharacter(const QString& typed)
     const bool hasSign = sign < text.size(), atEnd = caret >= text.size();
     const TypedNumber number = Read(text);
     if (IsMinus(typed.front())) {
-        if (minimum() >= 0 || edit.hasSelectedText())
-            return minimum() >= 0;
+        const bool canBeNegative = minimum() < 0 || wrapping();
+        if (!canBeNegative || edit.hasSelectedText())
+            return !canBeNegative;
         const bool isNegative = text.startsWith(u'-');
         if (!isNegative || caret > 0) {
             edit.setText((isNegative ? text.mid(1) : u'-' + text) + suffix());

@@ -3,7 +3,8 @@
 //     new CMirellNumericEdit({.least = 1, .greatest = 65535, .value = 1920, .unit = u" px"_s})
 //
 // Its value always lies in its range. Of typed and pasted text it keeps what belongs to a number, read as
-// ReadTypedNumber tells; the minus sign switches the sign from anywhere; arrows, page keys and the wheel step.
+// ReadTypedNumber tells; the minus sign switches the sign from anywhere; arrows, page keys and the wheel step. With
+// setWrapping, for angles, a number beyond the range goes round, too.
 // The fields of Qt make 25 of a typed "2.5" where one writes "2,5" or wants whole numbers: don't use them.
 #pragma once
 

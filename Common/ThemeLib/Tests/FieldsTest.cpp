@@ -73,6 +73,22 @@ TEST(NumericEdit, KeepsOfWhatIsTypedANumberInItsRange)
     }
 }
 
+TEST(NumericEdit, AnAngleGoesRoundHoweverItIsTyped)
+{
+    CMirellIntegerEdit field(0, 359, 45, u"°"_s);
+    field.setWrapping(true);
+    for (const auto& [typed, value] : {std::pair{"360", 0}, {"-90", 270}, {"725", 5}, {"-", 5}, {"359", 359}}) {
+        SCOPED_TRACE(typed);
+        field.selectAll();
+        QTest::keyClicks(&field, QLatin1String(typed));
+        EXPECT_EQ(field.value(), value);
+        Leave(field);
+        EXPECT_EQ(field.text(), QString::number(value) + u'°');
+    }
+    QTest::keyClick(&field, Qt::Key_Up);
+    EXPECT_EQ(field.value(), 0);
+}
+
 TEST(NumericEdit, RoundsAwayFromZeroAndSpeaksThePersonsLanguage)
 {
     CMirellNumericEdit field({.least = -9999, .decimals = 1});

@@ -95,6 +95,7 @@ QWidget* MakeSlider(Page& page, const FilterRow& row)
 QWidget* MakeNumber(Page& page, const FilterRow& row)
 {
     auto* edit = new CMirellNumericEdit({.least = row.least, .greatest = row.greatest, .decimals = row.decimals});
+    edit->setWrapping(row.isAngle);
     QObject::connect(edit, &CMirellNumericEdit::ValueChanged, &page, Setter(page, row));
     page.Follow(edit, [&page, &row, edit] {
         if (edit->GetValue() != page.Values()[row.key])
