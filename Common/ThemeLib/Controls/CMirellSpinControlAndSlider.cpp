@@ -85,7 +85,9 @@ CMirellSpinControlAndSlider::CMirellSpinControlAndSlider(
     connect(m_number, &QLineEdit::textEdited, this, &CMirellSpinControlAndSlider::FollowTyping);
     connect(m_number, &QLineEdit::editingFinished, this, &CMirellSpinControlAndSlider::TakeNumber);
     // A click then begins another number, as the first one did, and the arrow keys go on from this one.
-    connect(m_number, &QLineEdit::returnPressed, this, [this] { m_slider->setFocus(); });
+    // Later: whoever gets the key next shall see that it ended a number.
+    connect(
+        m_number, &QLineEdit::returnPressed, this, [this] { m_slider->setFocus(); }, Qt::QueuedConnection);
 }
 
 QLayout* CMirellSpinControlAndSlider::MakeArrows()
@@ -253,10 +255,11 @@ bool CMirellSpinControlAndSlider::eventFilter(QObject* /*number*/, QEvent* event
 
 void CMirellSpinControlAndSlider::contextMenuEvent(QContextMenuEvent* event)
 {
-    if (m_slider->ResetsOnRightClick())
-        m_slider->ResetToDefault();
-    else
-        event->ignore();
+    if (!m_slider->ResetsOnRightClick())
+        return event->ignore();
+    m_slider->ResetToDefault();
+    if (m_number->hasFocus())
+        m_slider->setFocus(); // as after Return
 }
 
 void CMirellSpinControlAndSlider::changeEvent(QEvent* event)

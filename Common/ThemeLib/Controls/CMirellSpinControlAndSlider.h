@@ -47,7 +47,7 @@ public:
     void SetReportedRange(double least, double greatest) { m_reported = {least, greatest}; }
 
     // All lines of a panel share these columns.
-    static constexpr int CaptionWidth = 92, NumberWidth = 52;
+    static constexpr int CaptionWidth = 92, NumberWidth = 58;
 
 Q_SIGNALS:
     void ValueChanging(double value); // while the mouse drags or a number is typed

@@ -27,9 +27,11 @@
 #include "Common/ZozuDez/View/Panel/FilterMenuItem.h"
 #include "Common/ZozuDez/View/Tests/TestEditView.h"
 
+#include <QApplication>
 #include <QComboBox>
 #include <QImage>
 #include <QLabel>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QTemporaryDir>
 #include <QTest>
@@ -432,6 +434,28 @@ TEST(FilterPages, APresetOfLiquifyIsItsBrushAndLeavesTheWorkAlone)
     EXPECT_EQ(test.Steps(), 1);
     EXPECT_FALSE(page.HasEffect());
     EXPECT_EQ(page.Values()["NibWidth"], usual + 9); // a brush stays as it was set
+}
+
+TEST(FilterPages, EnterEndsANumberAndThenThePage)
+{
+    PageTest test;
+    CSliderTabFilterPage& page = test.Open("ExposureBrightness");
+    CFilterDlg& dialog = test.Dialog();
+    dialog.show();
+    QApplication::setActiveWindow(&dialog);
+    auto* const number = page.findChild<CMirellSpinControlAndSlider*>()->findChild<QLineEdit*>();
+    number->setFocus();
+    ASSERT_EQ(QApplication::focusWidget(), number);
+    number->selectAll();
+    QTest::keyClicks(number, u"1"_s);
+    QTest::keyClick(number, Qt::Key_Return);
+    test.Wait();
+    ASSERT_EQ(test.session.Filters().GetFilter(), &dialog);
+    EXPECT_EQ(test.Steps(), 0);
+    QCoreApplication::processEvents();
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    test.Wait();
+    EXPECT_EQ(test.Steps(), 1);
 }
 
 TEST(FilterPages, AClickOnACastMakesItGrey)
