@@ -95,4 +95,14 @@ with Desktop(sys.argv[1]) as desktop:
     mean = float(desktop.run("convert", merged, "-format", "%[fx:mean]", "info:"))
     assert 0.15 < mean < 0.85, mean
     assert {name: sum for name, sum in files().items() if name in before} == before
+
+    # The session ends while a merged picture waits for its name.
+    merge("focus 1.jpg", "focus 3.jpg", "Focus stack…")
+    program.wait_title("Save")
+    program.close()
+
+    # And while the work has just begun.
+    program = desktop.start("MirellDesk", folder)
+    program.row("small.jpg")
+    merge("focus 1.jpg", "focus 3.jpg", "Focus stack…")
     program.close()

@@ -11,8 +11,11 @@
 #include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QTimer>
 #include <QVBoxLayout>
+
+static QPointer<QDialog> s_waiting;
 
 class CMirellGenericProgress::Dialog : public CMirellDialog {
 public:
@@ -228,6 +231,7 @@ void CMirellGenericProgress::RunOnUIThread(const std::function<void(QWidget*)>& 
 // Until the dialog guards the other windows, clicks and keys wait.
 void CMirellGenericProgress::Pump(QEventLoop::ProcessEventsFlags flags)
 {
+    const QScopedValueRollback waiting(s_waiting, QPointer<QDialog>(m_dialog));
     QCoreApplication::processEvents(
         flags.setFlag(QEventLoop::ExcludeUserInputEvents, !m_dialog || !m_dialog->isVisible()));
 }
@@ -257,6 +261,11 @@ void CMirellGenericProgress::WaitUntil(const std::function<bool()>& isDone)
     QMetaObject::invokeMethod(&loop, begin, Qt::QueuedConnection);
     loop.exec(QEventLoop::ExcludeUserInputEvents);
     wait(); // a program that is ending begins no loops any more
+}
+
+QDialog* CMirellGenericProgress::GetWaiting()
+{
+    return s_waiting;
 }
 
 std::unique_ptr<IProgressWindow> CreateProgressWindow(QWidget* owner, const QString& title, int showDelayMs)

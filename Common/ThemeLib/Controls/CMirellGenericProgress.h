@@ -16,6 +16,7 @@
 #include <array>
 #include <atomic>
 
+class QDialog;
 class QWidget;
 
 class CMirellGenericProgress : public IProgressWindow {
@@ -46,6 +47,9 @@ public:
 
     // On the window's thread: lets the windows live until `isDone`, which is asked after every event.
     void WaitUntil(const std::function<bool()>& isDone);
+
+    // That of the work for which the window's thread waits now, also before it is seen.
+    [[nodiscard]] static QDialog* GetWaiting();
 
 private:
     class Dialog;

@@ -119,7 +119,7 @@ QValidator::State CMirellNumericEdit::validate(QString& input, int& position) co
     }
     input = text + suffix();
     return number && (wrapping() || (*number >= minimum() && *number <= maximum())) ? QValidator::Acceptable
-                                                                                     : QValidator::Intermediate;
+                                                                                    : QValidator::Intermediate;
 }
 
 void CMirellNumericEdit::fixup(QString& input) const

@@ -13,6 +13,7 @@
 #include "Products/Mirell/MergePictures/MergeFiles.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/Start/EndSignals.h"
 #include "Products/Mirell/SubModes/SavedPictures.h"
 
 using namespace orv;
@@ -112,7 +113,8 @@ private:
         return MirellMessageBox(m_host.GetFrameWnd(), Str(221045, "The merged picture isn't saved. Discard it?"),
                    MessageButtons::OkCancel, MessageIcon::Question,
                    {.action = Str(129062, "Discard"), .title = title, .defaultAnswer = MessageAnswer::Cancel})
-            == MessageAnswer::Ok;
+            == MessageAnswer::Ok
+            || AreDialogsDismissed();
     }
 
     // A full disk doesn't cost the work: the person is asked again, for another place.
@@ -130,7 +132,8 @@ private:
             params.targetPath = name;
             params.targetFormat = sources.format;
             params.originals = &m_host.GetDataManager()->GetOriginalsController();
-        } while (!SavePicture(m_host, params) && (params.error != PlugInCancelled || !Discards(title)));
+        } while (!SavePicture(m_host, params) && !AreDialogsDismissed()
+            && (params.error != PlugInCancelled || !Discards(title)));
         const DirEntryRefCountPtr saved = params.error == PlugInOk
             ? m_host.GetDataManager()->GetEntryForPath(params.targetPath)
             : DirEntryRefCountPtr();

@@ -1,6 +1,9 @@
 #include "Products/Mirell/Start/EndSignals.h"
 
+#include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
+
 #include <QApplication>
+#include <QDialog>
 #include <QSocketNotifier>
 #include <QTimer>
 #include <QWidget>
@@ -11,6 +14,8 @@
 #include <csignal>
 
 using namespace std::chrono_literals;
+
+static bool s_dismisses = false;
 
 void EndInOrderOnSignals(std::function<void()> end)
 {
@@ -31,8 +36,15 @@ void DismissDialogsThen(const std::function<void()>& then)
 {
     QWidget* const menu = QApplication::activePopupWidget();
     QWidget* const open = menu ? menu : QApplication::activeModalWidget();
-    if (!open)
+    QDialog* const work = CMirellGenericProgress::GetWaiting(); // its command needs the window, too
+    s_dismisses = open || work;
+    if (!s_dismisses)
         return then();
-    open->close();
+    open ? static_cast<void>(open->close()) : work->reject();
     QTimer::singleShot(10ms, qApp, [then] { DismissDialogsThen(then); });
+}
+
+bool AreDialogsDismissed()
+{
+    return s_dismisses;
 }

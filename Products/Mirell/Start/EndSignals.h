@@ -8,3 +8,6 @@ void EndInOrderOnSignals(std::function<void()> end);
 
 // Cancels menus and questions first: a window must not go while one of its commands still waits for an answer.
 void DismissDialogsThen(const std::function<void()>& then);
+
+// While that goes on: a command that asks until it is answered has to give up now.
+[[nodiscard]] bool AreDialogsDismissed();
