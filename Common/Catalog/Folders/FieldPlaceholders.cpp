@@ -41,15 +41,6 @@ METADATA_TAG FieldOf(const QString& token)
     return colon < 2 ? -1 : CMetadataHandler::FindTagByDisplayName(token.left(colon), token.sliced(colon + 1));
 }
 
-QString FormatDate(const QDateTime& date, const WrittenDateFormat& format)
-{
-    const auto part = [&](QString pattern) { return QLocale().toString(date, pattern.replace(u"tt"_s, u"AP"_s)); };
-    QStringList parts{
-        format.date.isEmpty() ? QString() : part(format.date), format.time.isEmpty() ? QString() : part(format.time)};
-    parts.removeAll({});
-    return parts.join(u' ');
-}
-
 // From the item upwards.
 QString JoinPaths(const QStringList& paths, QChar separator, const QString& between)
 {
@@ -76,6 +67,18 @@ PlaceholderStyle::PlaceholderStyle()
         dates = ask();
 }
 
+// Of the letters that people may type, Qt writes "t" as the time zone and doesn't know "g", an era.
+QString WriteDate(const QDateTime& date, const WrittenDateFormat& format)
+{
+    static const QRegularExpression s_designator(u"t+"_s);
+    QString day = format.date, time = format.time;
+    QStringList parts{day.remove(u'g').trimmed(), time.replace(s_designator, u"AP"_s)};
+    parts.removeAll({});
+    for (QString& part : parts)
+        part = QLocale().toString(date, part);
+    return parts.join(u' ');
+}
+
 QString GetFieldPlaceholder(METADATA_TAG field)
 {
     const FieldInfo& info = GetFieldInfo(field);
@@ -99,7 +102,7 @@ QString GetPlaceholderValue(METADATA_TAG field, const IDirEntry& entry, const Pl
         return {};
     if (orv::FileTime time; style.dates && value.GetFileTime(time)) {
         const QDateTime date = GetShownDate(field, time);
-        return date.isValid() ? FormatDate(date, *style.dates) : QString();
+        return date.isValid() ? WriteDate(date, *style.dates) : QString();
     }
     QStringList paths;
     if (field == MDSF_DB_KEYWORDS && style.keywordPaths && value.GetKeywordPaths(paths))

@@ -10,6 +10,7 @@
 #include <vector>
 
 class IDirEntry;
+class QDateTime;
 namespace orv {
 class CBrowserOptions;
 }
@@ -20,6 +21,7 @@ class CBrowserOptions;
 struct WrittenDateFormat {
     QString date, time; // "yyyy/MM/dd", "HH:mm:ss"; either may be empty
 };
+[[nodiscard]] QString WriteDate(const QDateTime& date, const WrittenDateFormat& format);
 
 // How values are written. Dates have the person's format for written texts, if there is one; the rest is as people see
 // it everywhere else.

@@ -34,6 +34,7 @@ TEST(FieldPlaceholders, BecomeValuesInTheWantedStyle)
     style.dates = {u"yyyy/MM/dd"_s, u"HH:mm"_s};
     EXPECT_EQ(
         ExpandFieldPlaceholders(date + u" <007> <3 <a:b>"_s, s_picture, style), u"2024/02/29 07:05 <007> <3 <a:b>");
+    EXPECT_EQ(WriteDate(QDateTime({2024, 2, 29}, {19, 5}), {u"d MMM yyyy g"_s, u"h:mm t"_s}), u"29 Feb 2024 7:05 PM");
     style.counter = 5;
     style.dates->time.clear();
     EXPECT_EQ(ExpandFieldPlaceholders(date + u"<007><1>"_s, s_picture, style),

@@ -7,6 +7,7 @@
 #include "Products/Mirell/Compare/CImageBar.h"
 #include "Products/Mirell/Compare/CImageComparator.h"
 #include "Products/Mirell/Compare/CPropertiesPanel.h"
+#include "Products/Mirell/Shell/OptionsChange.h"
 
 #include <QElapsedTimer>
 
@@ -147,11 +148,13 @@ void CImageComparator::OnDirEntryRenamed(const DirEntryRefCountPtr& entry)
     OnDirEntriesChanged(CDirRefTable({entry}));
 }
 
-void CImageComparator::OnOptionsUpdated(uint64_t /*changes*/, bool /*rescan*/)
+void CImageComparator::OnOptionsUpdated(uint64_t changes, bool /*rescan*/)
 {
     if (!m_images)
         return;
     m_images->ApplyOptions();
+    if (changes & OptionsChanged::Display)
+        ReadTexts(m_strip->GetItems()); // dates may be written in another way
     Notify(orv::Notification::OptionsUpdated);
 }
 

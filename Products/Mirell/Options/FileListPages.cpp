@@ -164,7 +164,8 @@ void FillThumbnailStyle(Page& page)
     page.EnabledIf(page.AddCheck(Str(222056, "Draw folders as styled folders"), isStyled), isStandard);
     page.AddCheck(Str(222057, "Give each thumbnail a background"), page.Bind(&CThumbnailOptions::showThumbBackground));
     page.AddCheck(Str(222058, "Give it a shadow"), page.Bind(&CThumbnailOptions::showDropShadow));
-    page.EnabledBy(page.AddCheck(Str(222059, "Scale thumbnails with the best quality"), highQuality), Not(isStyled));
+    page.EnabledBy(page.AddCheck(Str(222059, "Smooth enlarged thumbnails until sharper ones are there"), highQuality),
+        Not(isStyled));
 }
 
 void FillDetails(Page& page)

@@ -1,3 +1,4 @@
+#include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/PlugIns/PlugInSettings.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CDisplayOptions.h"
@@ -8,6 +9,7 @@
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/Controls/LetType.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -63,10 +65,8 @@ void AddDates(Page& page)
     page.EnabledBy(AddFormat(page, Str(222068, "Date"), date, dates, u"yMdg"_s), isOwn);
     page.EnabledBy(AddFormat(page, Str(222069, "Time"), time, times, u"hHmst"_s), isOwn);
     page.AddLiveNote([=, now = QDateTime::currentDateTime()] {
-        const QString own = QLocale().toString(now.date(), date.get().remove(u'g')) + u' '
-            + QLocale().toString(now.time(), time.get().replace(QRegularExpression(u"t+"_s), u"AP"_s));
         return u"%1: %2"_s.arg(
-            Str(862, "Example"), isOwn.get() ? own.trimmed() : QLocale().toString(now, QLocale::ShortFormat));
+            Str(862, "Example"), isOwn.get() ? WriteDate(now, {date.get(), time.get()}) : FormatDateTime(now));
     });
     page.AddChoice(Str(222070, "In the status bar"), page.Bind(&CBrowserOptions::statusbarDateType),
         Page::Numbered({Str(222071, "Date modified"), Str(222072, "Date created"), Str(222073, "Date last opened"),

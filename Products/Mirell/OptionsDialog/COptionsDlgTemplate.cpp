@@ -111,7 +111,7 @@ QWidget* COptionsDlgTemplate::AddRadios(
     for (const Choice& choice : choices) {
         auto* button = new QRadioButton(choice.text);
         group->addButton(button, column->count());
-        column->addWidget(button);
+        column->addWidget(button, 0, Qt::AlignLeft); // a click beside its text would do nothing
     }
     connect(group, &QButtonGroup::idClicked, this, [=, this](int row) { Change(value, choices[size_t(row)].value); });
     Show([=] { group->button(NearestChoice(choices, value.get()))->setChecked(true); });

@@ -13,6 +13,7 @@ public:
     static constexpr AppMode SubModes[] = {AppMode::View};
     explicit CViewerCaptions(IViewerHost& host);
     ~CViewerCaptions() override;
+    void OnOptionsUpdated(uint64_t /*changes*/) override { Follow(); } // dates may be written in another way
 
 private:
     class Overlay;
