@@ -153,7 +153,7 @@ class Desktop:
 
     def start_again(self, name, *arguments):
         """A later start, which hands its command line to the running copy and ends."""
-        subprocess.run([self.build / "bin" / name, *map(str, arguments)], env=self.env, check=True, timeout=30)
+        subprocess.run([self.build / "bin" / name, *map(str, arguments)], env=self.env, check=True, timeout=30 * PATIENCE)
 
 
     def end_restarted(self, program, name="MirellDesk"):
@@ -342,7 +342,7 @@ class Program:
         share = 1 / max(os.getloadavg()[0] / os.cpu_count(), 1)
         begin = time.monotonic()
         self.process.terminate()
-        while self.process.poll() is None and time.monotonic() - begin < 10 / share:  # wait() looks only every 50 ms
+        while self.process.poll() is None and time.monotonic() - begin < 10 * PATIENCE / share:  # wait() looks only every 50 ms
             time.sleep(0.002)
         assert self.process.returncode == 0, f"ended with {self.process.returncode}"
         return (time.monotonic() - begin) * share
@@ -367,7 +367,11 @@ class Program:
             self.process.wait()
 
 
+PATIENCE = int(os.environ.get("DRIVE_PATIENCE", 1))  # how many times longer than usual everything may take
+
+
 def wait_for(condition, what, seconds=20):
+    seconds *= PATIENCE
     end = time.monotonic() + seconds
     while True:
         if answer := condition():
