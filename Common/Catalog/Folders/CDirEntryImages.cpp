@@ -9,6 +9,7 @@
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/Trash.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/WriteMetadata.h"
 #include "Common/Utils/PathUtils.h"
@@ -64,15 +65,24 @@ QByteArray ReadEmbeddedNote(const QString& path)
     return item ? item->Bytes() : QByteArray();
 }
 
-// One that was inside a picture gets a file of its own there. Where there is no trash it goes for good, as the person
-// was told.
-void TrashNote(const QString& picture, const QByteArray& sound)
+// Beside the picture, and nobody's note: "a_8.wav" might belong to "a_8.jpg".
+QString GetNameAside(const QString& picture)
 {
-    QString path = orv::ReplaceFileExtension(picture, u"wav"_s);
-    for (int number = 2; orv::FileExists(path); ++number)
-        path = orv::ReplaceFileExtension(picture, {}) + u" (%1).wav"_s.arg(number);
-    if (!sound.isEmpty() && orv::ReplaceFile(path, sound) && !orv::MoveToTrash(path))
-        (void)orv::DeleteFile(path);
+    return orv::MakeUniqueFileName(picture + u".wav"_s);
+}
+
+// The picture gets this note, or none. What was inside it has a file of its own by then, which goes into the trash, or
+// stays where there is no trash.
+bool ReplaceEmbeddedNote(const QString& picture, const QByteArray& former, const CMetadataList::Item& note)
+{
+    const QString aside = GetNameAside(picture);
+    if (!former.isEmpty() && !orv::ReplaceFile(aside, former))
+        return false;
+    const bool isDone = orv::WriteMetadataItem(picture, note) == orv::MetadataWriteResult::Written;
+    if (!former.isEmpty())
+        (void)(isDone ? orv::MoveToTrashAs(aside, orv::ReplaceFileExtension(picture, u"wav"_s))
+                      : orv::DeleteFile(aside));
+    return isDone;
 }
 
 } // namespace
@@ -115,9 +125,7 @@ AudioNoteSaved CDirEntry::SaveAudioNote(const QString& sound)
         const auto support = orv::QueryMetadataSupport(path);
         const bool canHold = support && support->Writes(MetadataKind::Audio);
         if (canHold
-            && orv::WriteMetadataItem(path, std::make_shared<CFileMetadataItem>(MetadataKind::Audio, sound))
-                == orv::MetadataWriteResult::Written) {
-            TrashNote(path, former);
+            && ReplaceEmbeddedNote(path, former, std::make_shared<CFileMetadataItem>(MetadataKind::Audio, sound))) {
             if (!beside.isEmpty() && !BelongsToAnotherPicture(beside, path))
                 (void)orv::MoveToTrash(beside);
             entry.NoteAudio(true);
@@ -128,7 +136,7 @@ AudioNoteSaved CDirEntry::SaveAudioNote(const QString& sound)
         const QString target = beside.isEmpty() ? orv::ReplaceFileExtension(path, u"wav"_s) : beside;
         const auto putAside = [&]() -> orv::Result<> {
             const auto trashed = beside.isEmpty() ? orv::Result<>() : orv::MoveToTrash(beside);
-            return trashed || trashed.error().code == ENOTSUP ? orv::Result<>() : trashed;
+            return trashed || trashed.error().code != ENOTSUP ? trashed : orv::RenameFile(beside, GetNameAside(path));
         };
         const auto copied = orv::CopyFile(sound, target, orv::IfThere::Replace, {}, putAside);
         if (!copied)
@@ -144,9 +152,8 @@ bool CDirEntry::RemoveAudioAnnotation()
         const QString path = entry.GetPath(), note = entry.FindAudioNote();
         if (const QByteArray embedded = ReadEmbeddedNote(path); !embedded.isEmpty()) {
             const auto nothing = std::make_shared<CMetadataItem>(MetadataKind::Audio, QByteArray());
-            if (orv::WriteMetadataItem(path, nothing) != orv::MetadataWriteResult::Written)
+            if (!ReplaceEmbeddedNote(path, embedded, nothing))
                 return false;
-            TrashNote(path, embedded);
             entry.NoteAudio(!note.isEmpty());
             return true;
         }
