@@ -142,6 +142,10 @@ void CMetadataWriter::Run(const Job& job, int number, int order)
     const CDirRefTable files = job.numbers.empty() && !isCancelled() ? FindFiles(job.entries) : job.entries;
     CPendingWrites::Get().Add(files, order); // each as long as it waits itself
     CPendingWrites::Get().Remove(job.entries, order);
+    // A whole list that was typed earlier in another window would take away what came later.
+    if (std::ranges::any_of(job.edits, [](const FieldEdit& edit) { return IsAssignedField(edit.tag); }))
+        for (const DirEntryRefCountPtr& file : files)
+            CPendingWrites::Get().WaitForOlder(file, order, isCancelled);
     std::vector<FieldEdit> refused;
     for (const FieldEdit& edit : job.edits)
         if (IsAssignedField(edit.tag) && !isCancelled() && !ApplyAssignments(files, edit, m_dataManager, job.numbers))
