@@ -107,9 +107,13 @@ QString DiscIdOf(const Mount& mount, const std::string& device)
     const bool isNtfs = mount.type.starts_with("ntfs") || (mount.type == "fuseblk" && id.size() == 16);
     if (isNtfs)
         id = id.right(8).toUpper();
-    if (id.isEmpty())
-        id = QString::number(Fnv1a<uint64_t>(mount.type + '\n' + mount.source + '\n' + mount.mountPoint), 16)
-                 .rightJustified(16, u'0');
+    if (id.isEmpty()) {
+        std::string marks = mount.type + '\n' + mount.source + '\n' + mount.mountPoint;
+        // Disks take turns at one device and place; their file system's own number and their size tell them apart.
+        if (struct statvfs data = {}; device.starts_with("/dev/") && statvfs(mount.mountPoint.c_str(), &data) == 0)
+            marks += '\n' + std::to_string(data.f_fsid) + '\n' + std::to_string(data.f_blocks);
+        id = QString::number(Fnv1a<uint64_t>(marks), 16).rightJustified(16, u'0');
+    }
     // Only a part of the file system is seen here: "/" and "/home" of one disk must not be one root.
     if (mount.root != "/")
         id += u'-' + QString::number(Fnv1a<uint32_t>(mount.root), 16).rightJustified(8, u'0');
