@@ -1,6 +1,7 @@
 #include "Products/Mirell/FaceTools/FaceNaming.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Records/CDBSearchCriteria.h"
 #include "Common/Faces/CFaceCatalog.h"
 
 using enum FaceAssignment;
@@ -23,6 +24,15 @@ void GivePicture(CCatalogPeople& people, const DirEntryRefCountPtr& entry, FaceI
         people.Persons().SetPersonThumbnail(personID, picture);
     else
         people.MakeThumbnails(entry); // the person gets it, too
+}
+
+// Somebody corrects a name that was on this face alone: its mistyped person would stay in every list.
+bool RemoveIfWithoutFaces(CPersonDataManager& persons, CDatabaseAccess& database, PersonID personID)
+{
+    int64_t count = 0;
+    return CFaceCatalog(database).Do(Request::GetPersonFaceCount,
+               Request::WhichFaces{.personID = personID, .links = SearchFlag::ConfirmedLinks}, count)
+        && count == 0 && persons.DeletePerson(personID);
 }
 
 } // namespace
@@ -102,7 +112,9 @@ bool NameFace(CCatalogPeople& people, const DirEntryRefCountPtr& entry, const St
             persons.DeletePerson(personID);
         return false;
     }
-    if (!NamesFace(face.state))
+    CDatabaseAccess* const database = entry->GetDataManager()->GetDatabase();
+    if (!NamesFace(face.state)
+        || (face.state == ByUser && database && RemoveIfWithoutFaces(persons, *database, face.personID)))
         NameSimilarFaces(people, descriptorID, personID);
     GivePicture(people, entry, faceID, personID);
     return true;

@@ -57,6 +57,18 @@ TEST_F(FacesTest, WhatIsTypedDependsOnWhoTheFaceWas)
     }
 }
 
+TEST_F(FacesTest, AMistypedNameLeavesNobodyBehind)
+{
+    AddFace("a.jpg", MakeDescriptor(1));
+    AddFace("b.jpg", MakeDescriptor(2));
+    for (const char* const picture : {"a.jpg", "b.jpg"})
+        ASSERT_TRUE(NameFace(*people, Entry(picture), Read(picture), u"Ana"_s));
+    ASSERT_TRUE(NameFace(*people, Entry("a.jpg"), Read("a.jpg"), u"Anna"_s));
+    EXPECT_EQ(people->Persons().GetAllPersonNames().size(), 2) << "she is still in the other picture";
+    ASSERT_TRUE(NameFace(*people, Entry("b.jpg"), Read("b.jpg"), u"Anna"_s));
+    EXPECT_EQ(people->Persons().GetAllPersonNames(), QStringList(u"Anna"_s));
+}
+
 TEST_F(FacesTest, WhoGoesOnAtOnceAfterDrawingAndNamingLosesNothing)
 {
     CFaceDetectionController controller(people);
