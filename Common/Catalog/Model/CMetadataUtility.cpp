@@ -76,10 +76,8 @@ bool CMetadataUtility::CopyCatalogMetadata(const DirEntryRefCountPtr& source, co
     const std::optional<Snapshot> snapshot = source == target ? std::nullopt : ReadCatalogMetadata(source);
     if (!snapshot || !ApplyCatalogMetadata(target, *snapshot))
         return false;
-    Snapshot untouched; // nobody has said anything about it: then the date alone leaves nothing to write
-    untouched.catalogDate = snapshot->catalogDate;
-    if (*snapshot == untouched && !source->IsMetadataPending(LoadMode::Catalog))
-        SetMetadataPending(CDirRefTable({target}), false);
+    if (!source->IsMetadataPending(LoadMode::Catalog))
+        EndWaitingIfWritten(target);
     return true;
 }
 

@@ -83,6 +83,17 @@ bool HasSameValues(const OrvMetadata& one, const OrvMetadata& other)
         [](const OrvMetadataItem& a, const OrvMetadataItem& b) { return a.key == b.key && a.texts == b.texts; });
 }
 
+QStringList GetSorted(const OrvMetadata& values, OwnKey key)
+{
+    const OrvMetadataItem* const item = values.FindItem(key);
+    QStringList texts = item ? item->texts : QStringList();
+    if (key == OwnKey::Categories || key == OwnKey::Collections)
+        texts = ReadAssignedPaths(texts.value(0));
+    texts.removeAll(QString());
+    texts.sort();
+    return texts;
+}
+
 QString JoinPaths(const QString& one, const QString& other)
 {
     QStringList paths = ReadAssignedPaths(one) + ReadAssignedPaths(other);
@@ -174,6 +185,22 @@ orv::Result<> EmbedCatalogData(const DirEntryRefCountPtr& listed, IfNoRoom ifNoR
         return orv::Failure("the catalog couldn't note that the file was written", EBUSY);
     CDirRefTable({entry}).LoadRecords(dataManager, AssetField::ORVDBUPOFF);
     return {};
+}
+
+void EndWaitingIfWritten(const DirEntryRefCountPtr& entry)
+{
+    CDataManager& dataManager = *entry->GetDataManager();
+    const int64_t assetID = entry->GetAssetID(LoadMode::Catalog);
+    const std::optional<Said> said = assetID == 0 ? std::nullopt : ReadWhatPeopleSaid(dataManager, assetID);
+    const auto list = ReadFileMetadata(entry->GetPath(), 1U << orv::kXmp);
+    if (!said || !list)
+        return;
+    const OrvMetadata ofFile = (*list)->GetOwn();
+    const bool isWritten = std::ranges::all_of(said->values, [&](const OrvMetadataItem& item) {
+        return item.key == OwnKey::Date || GetSorted(said->values, item.key) == GetSorted(ofFile, item.key);
+    });
+    if (isWritten && EndWaiting(dataManager, assetID, said->values))
+        CDirRefTable({entry}).LoadRecords(dataManager, AssetField::ORVDBUPOFF);
 }
 
 std::optional<PendingEntries> FindPendingEntries(CDataManager& dataManager, const std::function<bool()>& isCancelled)

@@ -11,6 +11,10 @@
 // them meanwhile. After a failure the file is as it was, and they still wait.
 orv::Result<> EmbedCatalogData(const DirEntryRefCountPtr& entry, IfNoRoom ifNoRoom = IfNoRoom::UseSidecar);
 
+// For a file that was made of another, and may have got all of it with the metadata: then nothing waits. The date
+// doesn't count; it may be the one that the camera gave.
+void EndWaitingIfWritten(const DirEntryRefCountPtr& entry);
+
 struct PendingEntries {
     CDirRefTable ofCatalog, ofFaces; // a picture may be in both
 };

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Catalog/Model/EmbedCatalogData.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/FileMetadata.h"
@@ -98,6 +99,23 @@ TEST_F(EmbeddingTest, AFileKeepsWhatNoScanHasRead)
     EXPECT_EQ(Said("a.jpg").rating, 5);
     EXPECT_EQ(Said("a.jpg").caption, u"Lake"_s);
     EXPECT_EQ(Said("a.jpg").keywords, QStringList{u"beach"_s});
+}
+
+// A smaller copy, for example. Its metadata came along, or didn't.
+TEST_F(EmbeddingTest, ACopyWaitsOnlyForWhatItsFileDoesNotSay)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    Describe("a.jpg");
+    ASSERT_TRUE(Embed(Entry("a.jpg")));
+    std::filesystem::copy_file(Pictures("a.jpg"), Pictures("whole.jpg"));
+    WritePicture("bare.jpg");
+    for (const char* const name : {"whole.jpg", "bare.jpg"}) {
+        const auto copy = [&] { return CMetadataUtility::CopyCatalogMetadata(Entry("a.jpg"), Entry(name)); };
+        ASSERT_TRUE(std::async(std::launch::async, copy).get());
+        EXPECT_EQ(Entry(name)->IsMetadataPending(LoadMode::CatalogAgain), std::string_view(name) == "bare.jpg") << name;
+    }
 }
 
 TEST_F(EmbeddingTest, WhatCannotBeWrittenGoesOnWaiting)
