@@ -26,6 +26,11 @@ def check(catalog, version):
     assert len(keywords) == 3, (version, keywords)
     links = {(int(link["ASSET_ID"]), *path(categories, int(link["CAT_ID"]))) for link in rows(catalog, "JoinCategoryAsset", "ID").values()}
     assert links == {(1, "Places", "Österreich")}, (version, links)
+    assert [root["ICON_ID"] for root in rows(catalog, "CategoryRoot", "CAT_ROOTID").values()][-1] > 17000, version
+    if version >= (1, 4):
+        assert [day["DESC"] for day in rows(catalog, "DateInfo", "DATEINFOID").values()] == ["Snow at last"], version
+    if version == (1, 3):  # the light of the first developer, wherever its catalog lies
+        assert ">4800<" in assets[1]["RPP"], assets[1]
     if version < (1, 6):  # the files don't know all of it: also a keyword alone waits to be written
         assert {asset["ORVDBUPOFF"] for asset in assets.values()} == {1}, (version, assets)
 
@@ -36,7 +41,7 @@ with Desktop(sys.argv[1], welcome=True) as desktop:
         old_catalogs.write_catalog(old, version)
         before = {file.name: file.read_bytes() for file in old.iterdir()}
         said = desktop.run(desktop.build / "bin/cataloger", new, "convert", old)
-        assert "1 entries" in said, (version, said)
+        assert f"{1 + (version >= (1, 4))} entries" in said, (version, said)  # a lost picture, and a second text of a day
         assert before == {file.name: file.read_bytes() for file in old.iterdir()}, version
         check(new, version)
         shutil.rmtree(old)
@@ -52,6 +57,7 @@ with Desktop(sys.argv[1], welcome=True) as desktop:
     ids = {asset["NAME"]: number for number, asset in assets.items()}
     assert set(ids) == {*old_catalogs.FOLDERS, "Été.jpg", "Winter.jpg"}, assets
     picture = assets[ids["Été.jpg"]]
+    assert (picture["SORT_ORDER"], assets[ids["Winter.jpg"]]["SORT_ORDER"]) == (2, 1), assets
     assert picture["CAPTION"] == old_catalogs.CAPTION and assets[ids["Pictures"]]["CAPTION"] == "Mine", assets
     assert path(folders, int(picture["FOLDER_ID"])) == ["\\", *old_catalogs.FOLDERS], folders
     links = {(int(link["ASSET_ID"]), *path(keywords, int(link["KW_ID"]))) for link in rows(new, "JoinKeywordAsset", "ID").values()}

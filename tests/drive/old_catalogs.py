@@ -19,6 +19,7 @@ VERSIONS = [(0, 0), *((1, minor) for minor in (0, *range(2, 14), *range(15, 20))
 DISK, FOLDERS = "C:", ["Users", "Éva", "Pictures"]
 KEYWORD = ["Travel", "Alps", "Hütte"]
 CAPTION = "Première neige – 10 €"
+DAY = "20160101"
 NOON = (2457389, 43_200_000)  # 1 January 2016, as the tables count days and milliseconds
 SIZES = {"B": 8, "T": 8, "I": 4, "M": 4, "X": 4}
 
@@ -95,8 +96,10 @@ def write_catalog(folder, version):
           {"FOLD_RT_ID": 1, "NAME": DISK, "DISC_ID": "0A1B2C3D", "ROOT_TYPE": "Local", "SYS_PATH": DISK, "VOL_NAME": "Old disk"})
     write("Folder", f"FOLDER_ID:B NAME:C254 FOLD_RT_ID:B {walk} FOLDR_TYPE:I IS_EXCLUDE:{'C1' if is_nested else 'I'}",
           *tree([{"NAME": name, "IS_EXCLUDE": "F" if is_nested else -1} for name in ["\\", *FOLDERS]], "FOLDER_ID", "FOLD_RT_ID"))
-    write("CategoryRoot", "CAT_ROOTID:B NAME:C254 ICON_ID:I", {"CAT_ROOTID": 1, "NAME": "Places", "ICON_ID": 17216})
-    write("Category", f"CAT_ID:B NAME:C254 CAT_ROOTID:B {walk} ATTRIBS:I", *tree([{"NAME": "Places"}, {"NAME": "Österreich"}], "CAT_ID", "CAT_ROOTID"))
+    root_icon, icon = ("", " ICON_ID:I") if is_nested else (" ICON_ID:I", "")
+    write("CategoryRoot", f"CAT_ROOTID:B NAME:C254{root_icon}", {"CAT_ROOTID": 1, "NAME": "Places", "ICON_ID": 17216})
+    write("Category", f"CAT_ID:B NAME:C254 CAT_ROOTID:B {walk} ATTRIBS:I{icon}",
+          *tree([{"NAME": "Places", "ICON_ID": 17216}, {"NAME": "Österreich"}], "CAT_ID", "CAT_ROOTID"))
     write("JoinCategoryAsset", "ID:B CAT_ID:B ASSET_ID:B SORT_ORDER:I", {"ID": 1, "CAT_ID": 2, "ASSET_ID": 1})
 
     # Keywords: once the items of a list, among them a second one of the same words.
@@ -115,23 +118,26 @@ def write_catalog(folder, version):
         write("CollectionQuery", "ID:B COL_ID:B CQY_OP:I")
         write("CollectionAsset", "ID:B COL_ID:B ASSET_ID:B SORT_ORDER:I", {"ID": 1, "COL_ID": 1, "ASSET_ID": 1})
 
+    write("DateInfo", "DATEINFOID:B DATEINFDTE:C8 DESC:C254",
+          *({"DATEINFOID": i, "DATEINFDTE": DAY, "DESC": text} for i, text in enumerate(("New Year", "Snow at last"), 1)))
+
     # The pictures
     old_names = {"NAME": "DISPNAME", "FTMODIFIED": "COL0000002", "CAPTION": "COL0000016", "RATING": "COL0000019"} if is_nested else {}
-    pictures = [{"NAME": "Été.jpg", "RATING": 4, "CAPTION": CAPTION}, {"NAME": "Winter.jpg"}, {"NAME": "Deleted.jpg", "deleted": True},
+    pictures = [{"NAME": "Été.jpg", "RATING": 4, "CAPTION": CAPTION, "RPP": "<parameters>\n</parameters>"}, {"NAME": "Winter.jpg"}, {"NAME": "Deleted.jpg", "deleted": True},
                 {"NAME": "Lost.jpg", "FOLDER_ID": 99}]
     write("Asset", asset_columns(major, minor), *(
         {old_names.get(column, column): value for column, value in ({"ASSET_ID": i, "FOLDER_ID": 4, "FILE_TP_ID": 3, "FTMODIFIED": NOON} | picture).items()}
         for i, picture in enumerate(pictures, 1)))
 
 
-def image_items(*entries):  # (name, caption, keywords)
+def image_items(*entries):  # (name, caption, keywords); the last comes first in the order that a person chose
     def text(value):
         return struct.pack("<I", len(value.encode("cp1252"))) + value.encode("cp1252")
 
     stored = []
-    for name, caption, keywords in entries:
-        texts = b"".join(map(text, (name, caption, "", "", keywords)))
-        stored.append(struct.pack("<iiqqiHHBBHiiQ8x", 60 + len(texts), 0, 125_911_584_000_000_000, 1234, 1, 400, 300, 24, 0, 1, -1, 0, 0) + texts)
+    for number, (name, caption, keywords) in enumerate(entries):
+        texts = b"".join(map(text, (name, caption, "", "", keywords))) + struct.pack("<H", len(entries) - number)
+        stored.append(struct.pack("<iiqqiHHBBHiiQ8x", 60 + len(texts), 4, 125_911_584_000_000_000, 1234, 1, 400, 300, 24, 0, 1, -1, 0, 0) + texts)
     return struct.pack("<ii", 1, len(stored)) + b"".join(stored)
 
 

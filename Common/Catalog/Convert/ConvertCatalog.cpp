@@ -48,7 +48,7 @@ public:
         const std::function<bool(double part)>& progress, ConversionReport& report)
         : m_format(format)
         , m_version(format.hasNestedSets ? OldTable::Always : format.minor)
-        , m_hasFirstDevelopTexts(format.minor == 3 && source.contains(u"/80Velto"_s, Qt::CaseInsensitive))
+        , m_hasFirstDevelopTexts(format.minor == 3 && !source.contains(u"/81/"_s)) // that program didn't develop
         , m_source(source)
         , m_core(core)
         , m_tables(core.Tables())
@@ -121,7 +121,8 @@ private:
             return status == xbase::Done ? m_progress(m_done) ? Success : Cancelled : m_core.CheckKitError();
         };
         const uint32_t count = old->recCount();
-        for (uint32_t row = 1; row <= count; ++row) {
+        for (uint32_t i = 1; i <= count; ++i) {
+            const uint32_t row = key == id ? i : count + 1 - i; // of two descriptions of a day the later one counts
             if (old->go(row) != xbase::Done || (!old->deleted() && !seen.emplace(key->ptr(), key->len()).second)) {
                 ++m_report.leftOut;
                 continue;
@@ -227,6 +228,8 @@ private:
             WriteText(*row.field("DB_RT_PATH"), root.GetDBRootPath());
         } else if (table == "CategoryRoot" || table == "Collection") {
             xbase::Field4& icon = *row.field("ICON_ID");
+            if (m_format.hasNestedSets && table == "CategoryRoot")
+                icon.assignLong(FindRootIcon(row.field("CAT_ROOTID")->asLong()));
             if (icon.asInt() > 0 && icon.asInt() < OldFormat::FirstIcon)
                 icon.assignLong(icon.asInt() + m_format.iconOffset);
             else if (icon.asInt() <= 0 && table == "Collection")
@@ -244,6 +247,18 @@ private:
             const auto parent = m_parents.find(old.recNo());
             row.field("PRNT_ID")->assignLong(parent == m_parents.end() ? 0 : parent->second);
         }
+    }
+
+    // The first category of a root had the icon of both.
+    int FindRootIcon(int64_t rootID)
+    {
+        const auto categories = OpenOldTable(m_oldEngine, m_source, "Category");
+        const xbase::Field4* const root = categories ? categories->field("CAT_ROOTID") : nullptr;
+        const xbase::Field4* const icon = categories ? categories->field("ICON_ID") : nullptr;
+        for (int status = root && icon ? categories->top() : -1; status == xbase::Done; status = categories->skip())
+            if (!categories->deleted() && root->asLong() == rootID)
+                return icon->asInt();
+        return 0;
     }
 
     // The fields of a new catalog have their lists: the values of the old one go into these.

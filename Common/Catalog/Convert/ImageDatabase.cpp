@@ -192,6 +192,7 @@ private:
             CDBAssetRec record{.FILE_TP_ID = FindFileType(name),
                 .FOLDER_ID = place,
                 .SIZE = item.size,
+                .SORT_ORDER = item.place,
                 .WIDTH = item.width,
                 .HEIGHT = item.height,
                 .BPP = item.bitsPerPixel,
@@ -203,7 +204,7 @@ private:
                 .AUTHOR = item.author,
                 .NOTES = item.notes};
             record.OnlyWhenAdded = SIZE | WIDTH | HEIGHT | BPP | NUM_PAGES | ORVDBUPOFF;
-            record.ChangedFields = record.OnlyWhenAdded | ORVDATE | CAPTION | AUTHOR | NOTES;
+            record.ChangedFields = record.OnlyWhenAdded | SORT_ORDER | ORVDATE | CAPTION | AUTHOR | NOTES;
             records.push_back(std::move(record));
             sources.push_back(&item);
         }

@@ -87,6 +87,11 @@ std::optional<CImageDatabaseReader::Item> ParseItem(std::string_view bytes)
             return {};
         *text = std::move(*taken);
     }
+    constexpr int hasNumber = 2, hasPlace = 4; // what stands behind the texts
+    if (stored->flags & hasNumber)
+        static_cast<void>(Take<int32_t>(bytes));
+    if (stored->flags & hasPlace)
+        item.place = Take<uint16_t>(bytes).value_or(-1);
     return item;
 }
 

@@ -21,6 +21,7 @@ public:
         int64_t size = 0;
         int32_t width = 0, height = 0, bitsPerPixel = 0, pages = 0;
         FileTime date{};
+        int32_t place = -1; // among the others of its folder, when a person has chosen it
         QString name, caption, notes, author, keywords;
     };
 
