@@ -104,11 +104,6 @@ CatalogResult CDBTableBase::CreateFiles(const TableSchema& schema)
     xbase::Tag4info tags;
     tags.items = schema.tags;
     xbase::Code4& engine = m_core.Engine();
-    if (schema.temporary) {
-        m_data = engine.create(nullptr, fields, tags);
-        return m_data ? Success : m_core.CheckKitError();
-    }
-
     fields.add(schema.idField, 'B', 8, 0, schema.ownIDs ? xbase::PlainField : xbase::AutoIncrement);
     fields.add("TS", '7', 8, 0, xbase::AutoTimestamp);
     AddIDTags(tags, schema);
@@ -123,8 +118,6 @@ CatalogResult CDBTableBase::CreateFiles(const TableSchema& schema)
 
 CatalogResult CDBTableBase::OpenTable()
 {
-    if (m_schema.temporary)
-        return TableRefuses;
     if (IsOpen())
         return Success;
     xbase::Code4& engine = m_core.Engine();

@@ -36,7 +36,6 @@ struct TableSchema {
     std::vector<xbase::Tag4info::Item> tags{};     // without those on the id
     bool ownIDs = false;                           // the writer gives the ids, and they may occur twice
     bool smallMemos = false;
-    bool temporary = false; // without files, id and time stamp; it is open from its creation until it is closed
 };
 
 // How another catalog is merged in.
@@ -109,13 +108,6 @@ public:
     using RowCopied = std::function<void(xbase::Data4& copy)>;
     CatalogResult CopySubsetTo(
         const CopyTarget& target, const char* column, xbase::IdSet& ids, const RowCopied& copied = {});
-    // The rows of the assets of the running backup, with the ids that these have there.
-    CatalogResult CopyBackupSetTo(const CopyTarget& target)
-    {
-        return CopyBackupRows(target, [] { return true; });
-    }
-    // In place of its own rows the live ones of the same table of another catalog, with their ids and stamps.
-    CatalogResult RefillFromTable(CDBTableBase& source, int pass = 0, CDBProgress* progress = nullptr);
 
     // Adds what the same table of another catalog has. The tables that it refers to have to be merged before it.
     virtual CatalogResult MergeFromTable(CDBTableBase& source, uint32_t flags, CDBProgress* progress = nullptr);
@@ -263,7 +255,6 @@ protected:
 
     // The live rows for which `wanted` is true while they are the current one.
     CatalogResult CopyRows(const CopyTarget& target, const std::function<bool()>& wanted, const RowCopied& copied = {});
-    CatalogResult CopyBackupRows(const CopyTarget& target, const std::function<bool()>& wanted);
 
     // The steps of a merge, each for the current row of `source`. NoSuchRecord passes the row over, MergeRefused marks
     // it as LeftOut; TableRefuses says that the table takes no part in merges, as it does without FindMergeMatch.

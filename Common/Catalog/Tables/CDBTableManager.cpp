@@ -3,7 +3,6 @@
 #include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
 #include "Common/Catalog/Tables/Assets/WordTables.h"
 #include "Common/Catalog/Tables/CDBConnectionCore.h"
-#include "Common/Catalog/Tables/Exchange/TemporaryTables.h"
 #include "Common/Catalog/Tables/Faces/FaceTables.h"
 #include "Common/Catalog/Tables/Faces/PersonTables.h"
 #include "Common/Catalog/Tables/Fields/CDBFieldSetFieldTable.h"
@@ -75,7 +74,6 @@ void CDBTableManager::Add()
 
 CDBTableManager::CDBTableManager(CDBConnectionCore& core)
     : m_core(core)
-    , m_backupAssets(std::make_unique<CDBBackupAssetTable>(core))
 {
     Add<CDBConfigTable>();
     Add<CDBAccelTableTypeTable>();

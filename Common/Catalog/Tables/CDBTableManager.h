@@ -19,7 +19,6 @@
 #include <vector>
 
 class CDBAccelTable;
-class CDBBackupAssetTable;
 class CDBConnectionCore;
 class CDBProgress;
 class CDBTableBase;
@@ -39,9 +38,8 @@ public:
     }
     [[nodiscard]] CDBThumbTable* GetThumbTable(int64_t definitionID) const; // null: no such definition
     [[nodiscard]] CDBAccelTable* GetAccelTable(int64_t typeID) const;
-    [[nodiscard]] CDBBackupAssetTable& GetBackupAssetTable() const { return *m_backupAssets; } // open during a backup
-    [[nodiscard]] const auto& ThumbTables() const { return m_thumbTables; }                    // by definition
-    [[nodiscard]] const auto& AccelTables() const { return m_accelTables; }                    // by type
+    [[nodiscard]] const auto& ThumbTables() const { return m_thumbTables; } // by definition
+    [[nodiscard]] const auto& AccelTables() const { return m_accelTables; } // by type
 
     [[nodiscard]] std::vector<CDBTableBase*> GetAllTables() const;
 
@@ -92,7 +90,6 @@ private:
     std::unordered_map<std::type_index, CDBTableBase*> m_byType;
     std::map<int64_t, std::unique_ptr<CDBThumbTable>> m_thumbTables;
     std::map<int64_t, std::unique_ptr<CDBAccelTable>> m_accelTables;
-    std::unique_ptr<CDBBackupAssetTable> m_backupAssets;
     uint32_t m_pendingChanges = 0; // of the running batch
     bool m_catalogIsNew = false;   // its tables are missing because nobody has made them yet
 };

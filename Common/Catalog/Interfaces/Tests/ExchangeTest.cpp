@@ -7,7 +7,6 @@
 #include "Common/Catalog/Records/CQueryResultQueue.h"
 #include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
 #include "Common/Catalog/Tables/CDBTableManager.h"
-#include "Common/Catalog/Tables/Exchange/TemporaryTables.h"
 #include "Common/Catalog/Tables/Faces/FaceTables.h"
 #include "Common/Catalog/Tables/Faces/PersonTables.h"
 #include "Common/Catalog/Tables/Fields/FileTypeTables.h"
@@ -288,8 +287,6 @@ TEST_F(Exchange, CopiesHoldWhatWasChosen)
 {
     ours.SetThumbnail(tower, "of the tower");
     ours.SetThumbnail(boat, "of the boat");
-    ours.Node<CDBCategoryTable>("Private\\Diary");
-    ours.Node<CDBCategoryTable>("Family");
     ours.Connect(CatalogAccess::ReadOnly);
     CDBThumbTable& thumbnails = *ours.Tables().GetThumbTable(1);
     const CopyTarget to{target.path()};
@@ -303,16 +300,6 @@ TEST_F(Exchange, CopiesHoldWhatWasChosen)
     ASSERT_EQ(thumbnails.CopySubsetTo(to, "ASSET_ID", chosen), Success);
     EXPECT_THAT(Copied("Thumb1", "THUMBNAIL"), ElementsAre("of the boat"));
     EXPECT_THAT(Copied("Thumb1", "THUMB_ID"), ElementsAre("2"));
-    ASSERT_EQ(ours.Table<CDBCategoryTable>().CopyWithoutRoot(to, 1), Success);
-    EXPECT_THAT(Copied("Category", "NAME"), ElementsAre("Family"));
-
-    EXPECT_EQ(thumbnails.CopyBackupSetTo(to), BackupNotStarted);
-    CDBBackupAssetTable& backup = ours.Tables().GetBackupAssetTable();
-    ASSERT_EQ(backup.CreateTable(), Success);
-    const CDBBackupAssetRec assets[] = {{.ASSET_ID = tower, .NWASSET_ID = 77}, {.ASSET_ID = tower, .NWASSET_ID = 78}};
-    ASSERT_EQ(backup.AddBackupAssets(assets), Success);
-    ASSERT_EQ(thumbnails.CopyBackupSetTo({target.path(), "Saved"}), Success);
-    EXPECT_THAT(Copied("Saved", "ASSET_ID"), ElementsAre("77"));
 
     EXPECT_EQ(thumbnails.CopyToFolder({ours.Folder()}), TableBusy) << "never onto itself";
     EXPECT_EQ(ours.Thumbnail(boat), "of the boat");
@@ -469,17 +456,10 @@ TEST_F(Exchange, FoldersOfAPersonBecomeThoseOfAnother)
     EXPECT_TRUE(path.endsWith(orv::ToStoredPath(home.section('/', -1)) + "\\Pictures\\")) << path.toStdString();
 }
 
-TEST_F(Exchange, ATableIsRefilledOrReplacedWithItsIDs)
+TEST_F(Exchange, ATableIsReplacedByItsFiles)
 {
     ours.Node<CDBKeywordTable>("Old");
-    ASSERT_EQ(theirs.Table<CDBKeywordTable>().DeleteRecordByID(theirs.Node<CDBKeywordTable>("Gone")), Success);
-    const int64_t kept = theirs.Node<CDBKeywordTable>("Places\\Sea");
-    auto& keywords = ours.Table<CDBKeywordTable>();
-    EXPECT_EQ(keywords.RefillFromTable(keywords), BadArgument);
-    ASSERT_EQ(keywords.RefillFromTable(theirs.Table<CDBKeywordTable>()), Success);
-    EXPECT_EQ(ours.Node<CDBKeywordTable>("Places\\Sea"), kept);
-    EXPECT_EQ(ours.Node<CDBKeywordTable>("New"), kept + 1);
-
+    theirs.Node<CDBKeywordTable>("Places\\Sea");
     ASSERT_EQ(ours.Tables().CloseAllTables(), Success);
     EXPECT_EQ(ours.connection.Core().CopyTableFiles(theirs.Folder(), "Keyword", false), Success);
     EXPECT_EQ(ours.connection.Core().CopyTableFiles(theirs.Folder(), "Nothing", false), NotFound);
@@ -563,15 +543,6 @@ TEST_F(Exchange, PathsLeadToFoldersAndAssets)
     CDBIDVector expanded;
     ASSERT_EQ(assets.ExpandAssetSelection({city, tower}, expanded), Success);
     EXPECT_THAT(expanded.Ids(), ElementsAre(city, tower, testing::_)); // the item of "Old"
-
-    CDBTempPathAssetIDTable paths(ours.connection.Core());
-    const QString longPath(300, u'a');
-    ASSERT_EQ(paths.CreateTable(), Success);
-    ASSERT_EQ(paths.AddRecord(boat, longPath + "b"), Success);
-    int64_t found = 0;
-    EXPECT_EQ(paths.FindAssetByPath(longPath + "B", found), NotFound);
-    EXPECT_EQ(paths.FindAssetByPath(longPath + "b", found), Success);
-    EXPECT_EQ(found, boat);
 }
 
 TEST_F(Exchange, ResetsReachOnlyWhatIsSet)

@@ -1,19 +1,15 @@
-// Tables and parts of them for another folder: exports and backups. And the way back.
+// Tables and parts of them for another folder: exports and backups.
 #include "Common/Catalog/Tables/CDBConnectionCore.h"
-#include "Common/Catalog/Tables/CDBTableManager.h"
-#include "Common/Catalog/Tables/Exchange/TemporaryTables.h"
+#include "Common/Catalog/Tables/CDBTableBase.h"
 #include "Common/Platform/FileName.h"
 #include "Common/XBase/Code4.h"
 #include "Common/XBase/Data4.h"
-
-#include <filesystem>
 
 using enum CatalogResult;
 
 namespace {
 
 constexpr int s_copyingText = 40008;
-constexpr int s_replacingText = 40011;
 
 // A temporary table with the columns and tags of `table`, also in a catalog that may only be read.
 std::unique_ptr<xbase::Data4> CreateLike(xbase::Code4& engine, xbase::Data4& table)
@@ -95,40 +91,4 @@ CatalogResult CDBTableBase::CopySubsetTo(
         return BadArgument;
     return CopyRows(
         target, [&] { return ids.has(field->asLong()); }, copied);
-}
-
-CatalogResult CDBTableBase::CopyBackupRows(const CopyTarget& target, const std::function<bool()>& wanted)
-{
-    CDBBackupAssetTable& backup = Tables().GetBackupAssetTable();
-    if (!backup.IsOpen())
-        return BackupNotStarted;
-    const xbase::Field4* asset = m_data->field("ASSET_ID");
-    if (!asset)
-        return TableRefuses;
-    int64_t newID = 0;
-    CatalogResult looked = Success;
-    const auto isInBackup = [&] {
-        const CatalogResult found = backup.GetNewAssetID(asset->asLong(), newID);
-        if (Succeeded(looked))
-            looked = IgnoreNotFound(found);
-        return Succeeded(found) && wanted();
-    };
-    CATALOG_TRY(CopyRows(target, isInBackup, [&](xbase::Data4& copy) { copy.field("ASSET_ID")->assignLong(newID); }));
-    return looked;
-}
-
-CatalogResult CDBTableBase::RefillFromTable(CDBTableBase& source, int pass, CDBProgress* progress)
-{
-    if (std::error_code unknown; std::filesystem::equivalent(m_data->fileName(), source.Data().fileName(), unknown))
-        return BadArgument;
-    CATALOG_TRY(Announce(s_replacingText, progress, pass));
-    CATALOG_TRY(DeleteAllRecords());
-    const CKeptValues kept(*m_data);
-    const Unlocker unlocker(*this);
-    int64_t lastID = 0;
-    CATALOG_TRY(source.VisitAll("ID_ND_TAG", [&] {
-        lastID = source.CurrentID();
-        return Map(AppendCopy(source.Data(), *m_data));
-    }));
-    return Map(m_data->autoIncrementNext(static_cast<double>(lastID + 1)));
 }

@@ -60,11 +60,6 @@ auto CDBCategoryTable::GetReferences() const -> std::vector<Reference>
     return {{"CAT_ROOTID", &Tables().Get<CDBCategoryRootTable>()}, {"PRNT_ID", &Tables().Get<CDBCategoryTable>()}};
 }
 
-CatalogResult CDBCategoryTable::CopyWithoutRoot(const CopyTarget& target, int64_t rootID)
-{
-    return CopyRows(target, [&] { return Get<int64_t>("CAT_ROOTID") != rootID; });
-}
-
 // --- Collections
 
 CatalogResult CDBCollectionRootTable::AcceptMergeRecord(CDBTableBase& source, uint32_t flags)
@@ -158,11 +153,6 @@ CatalogResult CDBCollectionTable::MergeAddRecord(CDBTableBase& source, int64_t& 
     return AppendMerged(source, id, [&] { Set("NAME", name); });
 }
 
-CatalogResult CDBCollectionTable::CopyWithoutRoot(const CopyTarget& target, int64_t rootID)
-{
-    return CopyRows(target, [&] { return Get<int64_t>("CLR_ROOTID") != rootID; });
-}
-
 // --- Rules
 
 auto CDBCollectionQueryTable::GetReferences() const -> std::vector<Reference>
@@ -186,16 +176,6 @@ CatalogResult CDBCollectionQueryTable::FindMergeMatch(CDBTableBase& source, int6
     });
 }
 
-CatalogResult CDBCollectionQueryTable::CopyWithoutRoot(const CopyTarget& target, int64_t rootID)
-{
-    CollectionClass<CDBCollectionRec> collections;
-    CATALOG_TRY(Tables().Get<CDBCollectionTable>().GetRecordList(collections));
-    return CopyRows(target, [&] {
-        const CDBCollectionRec* collection = collections.Find(Get<int64_t>("COL_ID"));
-        return collection && collection->CLR_ROOTID != rootID;
-    });
-}
-
 // --- Links
 
 auto CDBAssetLinkTable::GetReferences() const -> std::vector<Reference>
@@ -214,9 +194,4 @@ CatalogResult CDBAssetLinkTable::FindMergeMatch(CDBTableBase& source, int64_t& i
 CatalogResult CDBAssetLinkTable::MergeUpdateRecord(CDBTableBase& source, int64_t id)
 {
     return HasKey("ID_ND_TAG", id) ? Success : OverwriteMerged(source, id);
-}
-
-CatalogResult CDBAssetLinkTable::ExportLinksForBackup(const CopyTarget& target, const CDBIDSet& leftOutOwnerIDs)
-{
-    return CopyBackupRows(target, [&] { return !leftOutOwnerIDs.contains(m_owner->asLong()); });
 }

@@ -31,9 +31,6 @@ public:
     [[nodiscard]] bool HasOwnerLinks(int64_t ownerID) { return HasKey(m_ownerTag, ownerID); }
     [[nodiscard]] bool HasLinksForAsset(int64_t assetID) { return HasKey("ASS_ID_TAG", assetID); }
 
-    // For a backup, without the links of these owners.
-    CatalogResult ExportLinksForBackup(const CopyTarget& target, const CDBIDSet& leftOutOwnerIDs);
-
 protected:
     struct Names {
         const char *table, *ownerField, *ownerTag, *pairTag, *deletedPairTag;

@@ -281,11 +281,6 @@ public:
         return found == CatalogResult::NotFound && create ? this->AppendRecord(root) : found;
     }
 
-    CatalogResult CopyWithoutRoot(const CopyTarget& target, int64_t rootID)
-    {
-        return this->CopyRows(target, [&] { return this->CurrentID() != rootID; });
-    }
-
 protected:
     using CDBRecordTable<Rec, ID>::CDBRecordTable;
 };

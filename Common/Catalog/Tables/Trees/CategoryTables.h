@@ -19,7 +19,6 @@ public:
 
     CatalogResult GetTopCategory(int64_t rootID, CDBCategoryRec& category);
     CatalogResult MoveTree(int64_t id, int64_t newRootID, int64_t newParentID);
-    CatalogResult CopyWithoutRoot(const CopyTarget& target, int64_t rootID);
 
     // The category that the path names, made with its tree when it is missing and `create` is set.
     CatalogResult FindOrCreateByPath(const QString& path, bool create, int32_t icon, bool& created, int64_t& id);

@@ -26,7 +26,6 @@ public:
     // Whether a collection of another catalog may become one with ours: of the same kind, smart ones with the same
     // rules.
     CatalogResult AreCollectionsEquivalent(CDBCollectionTable& source, int64_t sourceID, int64_t id, bool& equivalent);
-    CatalogResult CopyWithoutRoot(const CopyTarget& target, int64_t rootID);
 
 private:
     CatalogResult DeleteReferences(int64_t id) override;
@@ -45,7 +44,6 @@ public:
     CatalogResult AddRecord(CDBCollectionQueryRec& rule); // NoSuchRecord without its collection
     CatalogResult GetRecordsOfCollection(int64_t collectionID, Records& rules);
     CatalogResult DeleteRecordsOfCollection(int64_t collectionID);
-    CatalogResult CopyWithoutRoot(const CopyTarget& target, int64_t rootID);
 
 private:
     [[nodiscard]] std::vector<Reference> GetReferences() const override;
