@@ -5,68 +5,10 @@
 #include "Products/Mirell/Chrome/CommandInfo.h"
 
 #include <QGuiApplication>
-#include <QLayout>
 #include <QMainWindow>
 #include <QPainter>
 
-#include <functional>
-#include <numeric>
-
 using namespace Qt::StringLiterals;
-
-namespace {
-
-using Tabs = QList<QDockWidget*>; // one pane, or several in one place
-
-int LeastHeight(const Tabs& tabs)
-{
-    int height = 0;
-    for (const QDockWidget* const pane : tabs)
-        height = std::max({height, pane->minimumHeight(), pane->minimumSizeHint().height()});
-    return height;
-}
-
-// What stands above each other at a side, the highest first.
-QList<Tabs> GetColumn(const QMainWindow& frame, Qt::DockWidgetArea side)
-{
-    QList<Tabs> column;
-    for (QDockWidget* const pane : frame.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly))
-        if (!pane->isHidden() && !pane->isFloating() && frame.dockWidgetArea(pane) == side
-            && std::ranges::none_of(column, [pane](const Tabs& tabs) { return tabs.contains(pane); }))
-            column.append(Tabs{pane} + frame.tabifiedDockWidgets(pane));
-    std::ranges::stable_sort(column, std::greater(), LeastHeight);
-    return column;
-}
-
-} // namespace
-
-void MakeRoomForPanes(QMainWindow& frame, QDockWidget* opened)
-{
-    const auto isTooHigh = [&frame] { return frame.layout()->minimumSize().height() > frame.height(); };
-    const auto heightOf = [](const QList<Tabs>& column) {
-        return std::transform_reduce(column.begin(), column.end(), 0, std::plus(), LeastHeight);
-    };
-    constexpr int most = 8; // a window that allows no tabs keeps them as they are
-    for (int joined = 0; joined < most && frame.isVisible() && isTooHigh(); ++joined) {
-        const QList<Tabs> left = GetColumn(frame, Qt::LeftDockWidgetArea),
-                          right = GetColumn(frame, Qt::RightDockWidgetArea);
-        // Joining panes of the lower column would win nothing, and cost people their order.
-        const QList<Tabs>& column = heightOf(left) >= heightOf(right) ? left : right;
-        if (column.size() < 2)
-            return;
-        // The new one joins the highest; if it is that itself, the one that has its place for itself does.
-        auto joins = std::find_if(
-            column.begin() + 1, column.end(), [opened](const Tabs& tabs) { return tabs.contains(opened); });
-        if (joins == column.end())
-            joins = std::min_element(column.begin() + 1, column.end(),
-                [](const Tabs& one, const Tabs& other) { return one.size() < other.size(); });
-        const auto isSeen = [](const QDockWidget* pane) { return !pane->visibleRegion().isEmpty(); };
-        const auto front = std::ranges::find_if(column[0], isSeen);
-        for (QDockWidget* const pane : *joins)
-            frame.tabifyDockWidget(column[0].front(), pane);
-        (front == column[0].end() ? column[0].front() : *front)->raise();
-    }
-}
 
 CMirellDockingControlBar::CMirellDockingControlBar(int captionId, int controlId, QWidget* frame)
     : CMirellDockingControlBar(orv::Str(captionId), controlId, frame)
@@ -158,8 +100,7 @@ void CMirellDockingControlBar::ShowAndActivate()
     }
     EnsureContent();
     show();
-    if (auto* const frame = qobject_cast<QMainWindow*>(parent()); frame && !isFloating())
-        MakeRoomForPanes(*frame, this);
+    Q_EMIT Opened();
     raise();
     if (isFloating())
         activateWindow();

@@ -8,7 +8,6 @@
 #include <QPointer>
 
 class CMirellTabHeaderLayout;
-class QMainWindow;
 
 class CMirellDockingControlBar : public QDockWidget {
     Q_OBJECT
@@ -41,6 +40,7 @@ public:
 Q_SIGNALS:
     void AutoHideChanged(bool autoHide);
     void SlideOutWanted();
+    void Opened(); // by a command; it may need room
 
 protected:
     virtual void OnFirstShow() = 0; // ends with setWidget
@@ -61,7 +61,3 @@ private:
     QList<CMirellDockingControlBar*> m_hiddenWith; // the tabs that went with it, and come back with it
     QPointer<QWidget> m_content;                   // while it is slid out, it has another parent
 };
-
-// On a small screen the panes of a side may not fit above each other any more, and would cover each other: some become
-// tabs then. `opened` was shown just now.
-void MakeRoomForPanes(QMainWindow& frame, QDockWidget* opened = nullptr);

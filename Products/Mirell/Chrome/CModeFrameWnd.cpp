@@ -235,6 +235,12 @@ void CModeFrameWnd::AddPane(CMirellDockingControlBar* pane, PanePlace place)
     connect(pane, &QDockWidget::visibilityChanged, this, [this, pane](bool isVisible) {
         if (isVisible)
             m_hiddenPanes.Forget(pane->ControlId());
+        else
+            MakeRoomSoon(); // for those that waited for it
+    });
+    connect(pane, &CMirellDockingControlBar::Opened, this, [this, pane] {
+        if (!pane->isFloating())
+            m_paneRoom.Arrange(pane);
     });
 
     On(
@@ -331,7 +337,8 @@ QByteArray CModeFrameWnd::SaveLayout() const
     QByteArray layout;
     QDataStream stream(&layout, QIODevice::WriteOnly);
     stream.setVersion(QDataStream::Qt_6_4);
-    stream << saveState(LayoutVersion) << autoHidden << m_hiddenPanes.GetMemory() << slideSizes;
+    stream << saveState(LayoutVersion) << autoHidden << m_hiddenPanes.GetMemory() << slideSizes
+           << m_paneRoom.GetMemory();
     return layout;
 }
 
@@ -346,6 +353,9 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
     QHash<int, int> slideSizes;
     if (!stream.atEnd()) // since they can be dragged
         stream >> slideSizes;
+    CPaneRoom::Memory joined;
+    if (!stream.atEnd()) // since they get their places again
+        stream >> joined;
     if (stream.status() != QDataStream::Ok)
         return false;
     for (CMirellDockingControlBar* pane : std::as_const(m_panes))
@@ -376,19 +386,26 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
     for (const int id : autoHidden)
         if (CMirellDockingControlBar* pane = Pane(id))
             pane->SetAutoHide(true);
+    m_paneRoom.SetMemory(joined);
+    MakeRoomSoon(); // the layout may have been made on another screen
     return true;
 }
 
 void CModeFrameWnd::MakeRoomSoon()
 {
-    if (isVisible()) // else it hasn't its size yet
-        QTimer::singleShot(0, this, [this] { MakeRoomForPanes(*this); });
+    if (isVisible() && !std::exchange(m_makesRoomSoon, true)) // else it hasn't its size yet
+        QTimer::singleShot(0, this, [this] {
+            m_makesRoomSoon = false;
+            m_paneRoom.Arrange();
+        });
 }
 
 bool CModeFrameWnd::event(QEvent* event)
 {
     if (event->type() == QEvent::WindowActivate)
         m_actions.ScheduleUpdate();
+    if (event->type() == QEvent::Show || event->type() == QEvent::Resize)
+        MakeRoomSoon();
     if (event->type() == QEvent::Hide && !event->spontaneous())
         ShowFloatingParts(*this, false);
     // Window managers put them above the frame only when that is on the screen already.

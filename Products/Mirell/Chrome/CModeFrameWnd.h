@@ -10,6 +10,7 @@
 #include "Products/Mirell/Chrome/CHiddenPaneLayout.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Chrome/CommandTarget.h"
+#include "Products/Mirell/Chrome/CPaneRoom.h"
 #include "Products/Mirell/Chrome/IModeInterface.h"
 #include "Products/Mirell/Chrome/PanePlace.h"
 
@@ -52,7 +53,7 @@ public:
     // A pane that is newer than the layout gets its usual place in it.
     [[nodiscard]] QByteArray SaveLayout() const;
     bool LoadLayout(const QByteArray& layout);
-    void MakeRoomSoon(); // for several panes that were shown together, once they have their places
+    void MakeRoomSoon(); // for the panes, once they and the window have their places
     void ForgetHiddenSides() { m_hiddenPanes.SetMemory({}); } // before another layout's panes are shown
 
     static inline std::function<void()> s_restartProgram = [] {}; // set by the program, which stands above
@@ -100,6 +101,8 @@ private:
     std::vector<std::pair<CMirellDockingControlBar*, PanePlace>> m_usualPlaces;
     QMap<Qt::DockWidgetArea, CAutoHideBar*> m_autoHideBars;
     CHiddenPaneLayout m_hiddenPanes{*this};
+    CPaneRoom m_paneRoom{*this};
+    bool m_makesRoomSoon = false;
     orv::CThreadStore m_smallWork;
     bool m_activated = false;
     bool m_edgeCursor = false; // the pointer shows that it stands on an edge

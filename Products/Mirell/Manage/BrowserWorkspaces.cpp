@@ -113,7 +113,6 @@ void CBrowser::LoadWorkspace(const QString& name)
         MirellMessageBox(this, Str(220075, "The workspace “%1” is damaged. Arrange the window").arg(name));
         return;
     }
-    MakeRoomSoon(); // it may have been made on a larger screen
     StatusBar()->setVisible(key.GetDWORD(s_statusBar, 1) != 0);
     m_toolBar->SetCommands(m_toolBar->GetUsualCommands());
     CMirellToolbarCustomize::Restore(key, Actions(), *m_toolBar, MenuNumber);

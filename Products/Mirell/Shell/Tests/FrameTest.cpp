@@ -111,7 +111,7 @@ TEST(Frame, ANewPaneJoinsTheStoredLayoutOfAMaximisedWindow)
 }
 
 // They covered each other on a laptop's screen.
-TEST(Frame, PanesThatDoNotFitAboveEachOtherBecomeTabs)
+TEST(Frame, PanesThatDoNotFitAboveEachOtherAreTabsUntilThereIsRoom)
 {
     constexpr int third = Cmd::FavoritesPane;
     SampleFrame frame;
@@ -127,6 +127,28 @@ TEST(Frame, PanesThatDoNotFitAboveEachOtherBecomeTabs)
     frame.OnCmdMsg(third, nullptr);
     EXPECT_TRUE(frame.tabifiedDockWidgets(frame.Pane(Right)).contains(frame.Pane(third)));
     EXPECT_TRUE(QTest::qWaitFor([&] { return !frame.Pane(third)->visibleRegion().isEmpty(); }));
+    const QByteArray layout = frame.SaveLayout();
+
+    const auto areTabs = [](const SampleFrame& of) { return !of.tabifiedDockWidgets(of.Pane(Right)).isEmpty(); };
+    frame.resize(1100, 900);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !areTabs(frame) && frame.Pane(third)->y() > frame.Pane(Right)->y(); }));
+
+    // The stored layout doesn't know the next screen.
+    for (const QByteArray& stored : {layout, frame.SaveLayout()}) {
+        SampleFrame next;
+        next.hide();
+        next.AddPane(new SamplePane(984, third, &next), PanePlace{.side = Qt::RightDockWidgetArea});
+        for (const int pane : {Right, third}) {
+            next.Pane(pane)->EnsureContent();
+            next.Pane(pane)->widget()->setMinimumHeight(300);
+        }
+        ASSERT_TRUE(next.LoadLayout(stored));
+        next.resize(1100, 600);
+        next.show();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return areTabs(next); }));
+        next.resize(1100, 900);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !areTabs(next) && next.Pane(third)->y() > next.Pane(Right)->y(); }));
+    }
 }
 
 TEST(Frame, KeepsTheKeysThatPeopleChose)
