@@ -64,13 +64,17 @@ void CAlbumGeneratorController::SelectStyle(int index)
     ResetSettings(Begin::WithLastUsed);
 }
 
+QString CAlbumGeneratorController::GetUsualOutputFolder()
+{
+    return PathCombine(GetKnownFolder(KnownFolder::Documents), u"AlbumGeneratorOutput"_s);
+}
+
 void CAlbumGeneratorController::ResetSettings(Begin begin)
 {
     if (begin == Begin::WithLastUsed
         && m_settings.Load(PathCombine(GetSettingsFolder(u"LastUsed"_s), u"LastUsed.xml"_s)))
         return FindSampleLogo();
-    m_settings.SetDefaults(PathCombine(GetKnownFolder(KnownFolder::Documents), u"AlbumGeneratorOutput"_s),
-        PathCombine(GetAlbumFolder(), s_sampleLogo), GetStyle());
+    m_settings.SetDefaults(GetUsualOutputFolder(), PathCombine(GetAlbumFolder(), s_sampleLogo), GetStyle());
 }
 
 // The program may have moved since the settings were saved.

@@ -19,6 +19,7 @@ public:
     enum class Begin { WithLastUsed, WithDefaults };
     void ResetSettings(Begin begin);
     void SaveLastUsedSettings() const;
+    [[nodiscard]] static QString GetUsualOutputFolder(); // our own suggestion: it is made without a question
 
     // Named settings belong to a style. Failures are sentences for people.
     [[nodiscard]] const QString& GetSettingsName() const { return m_settingsName; } // chosen or saved last

@@ -197,7 +197,7 @@ bool CAlbumGeneratorPropertySheet::MayCreate()
         MirellMessageBox(this, QString::fromStdString(isPossible.error().message));
         return false;
     }
-    if (!hasFolder
+    if (!hasFolder && folder != CAlbumGeneratorController::GetUsualOutputFolder()
         && !agrees(Str(11036, "The output folder doesn't exist. Create it?"), Str(133017, "Create"), MessageAnswer::Ok))
         return false;
     // By their names: they may be something else.

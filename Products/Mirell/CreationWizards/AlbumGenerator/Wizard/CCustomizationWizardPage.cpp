@@ -96,12 +96,14 @@ void CCustomizationWizardPage::ShowSettings()
 
 bool CCustomizationWizardPage::SaveToSettings()
 {
-    if (m_folder->GetPath().isEmpty()) {
+    const QString folder = m_folder->GetPath();
+    if (folder.isEmpty()) {
         MirellMessageBox(this, Str(11168, "Choose an output folder."));
         m_folder->setFocus();
         return false;
     }
-    if (!m_folder->Check())
+    const bool isMadeLater = folder == CAlbumGeneratorController::GetUsualOutputFolder() && !FileExists(folder);
+    if (!isMadeLater && !m_folder->Check())
         return false;
     for (const Band* const band : {&m_header, &m_footer})
         if (band->included->isChecked() && band->usesPicture->isChecked() && !FileExists(band->picture->GetPath())) {
