@@ -53,7 +53,7 @@ CGlanceOptionsDlg::CGlanceOptionsDlg(QWidget* owner, GlancerSettings& settings)
     page->AddHeading(Str(183, "Window"));
     QCheckBox* const isFull = AddCheck(*page, Str(184, "Fill the whole screen"), settings.fullScreen);
     AddCheck(*page, Str(185, "Hide the resting pointer there"), settings.hideCursorInFullScreen);
-    for (QCheckBox* const bar : {AddCheck(*page, Str(186, "Show the tool bar"), settings.showToolbar),
+    for (QCheckBox* const bar : {AddCheck(*page, Str(186, "Show the toolbar"), settings.showToolbar),
              AddCheck(*page, Str(187, "Show the status bar"), settings.showStatus)}) {
         bar->setDisabled(isFull->isChecked());
         connect(isFull, &QCheckBox::toggled, bar, &QWidget::setDisabled);

@@ -156,7 +156,7 @@ void CMainFrameWnd::UpdateStatus()
         page.pageCount > 1 && !page.isAnimated ? Str(170, "Page %1 of %2").arg(page.page + 1).arg(page.pageCount)
                                                : QString(),
         time != FileTime::None ? FormatDateTime(ToQDateTime(time)) : QString(),
-        page.nativeSize.isEmpty() ? QString() : u"%1 %"_s.arg(int(m_view->GetZoom() * 100 + 1e-6)),
+        page.nativeSize.isEmpty() ? QString() : u"%1%"_s.arg(int(m_view->GetZoom() * 100 + 1e-6)),
     });
 }
 

@@ -172,7 +172,7 @@ void CFrameOptionsDlg::AddAppearance(CFormPage& page)
     const FrameAppearance& appearance = m_frame.GetAppearance();
     page.AddHeading(Str(860223, "Frame"));
     m_opacity = AddSlider(page, Str(860224, "Opacity"), FrameSettings::LeastOpacity, 100, appearance.opacity,
-        [](double percent) { return u"%1 %"_s.arg(static_cast<int>(percent)); });
+        [](double percent) { return u"%1%"_s.arg(static_cast<int>(percent)); });
     const auto preview = [this](double percent) { m_frame.PreviewOpacity(static_cast<int>(percent)); };
     connect(m_opacity, &CValueControl::ValueChanging, this, preview);
     connect(m_opacity, &CValueControl::ValueChanged, this, preview);

@@ -21,9 +21,9 @@ with Desktop(sys.argv[1]) as desktop:
 
     # Texts, tones, and a closer look at all of them.
     program.keys("i", "shift+h", "slash")
-    program.wait_title("(100.0 %)")
+    program.wait_title("(100.0%)")
     program.keys("F6")
-    program.wait_title("IMG_002.jpg (100.0 %)")
+    program.wait_title("IMG_002.jpg (100.0%)")
     program.keys("asterisk")
     wait_for(lambda: "100.0" not in program.title(), "the whole pictures")
 

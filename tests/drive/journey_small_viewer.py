@@ -29,11 +29,11 @@ with Desktop(sys.argv[1]) as desktop:
     # A zoom by steps is for this picture, the actual size for all.
     program.find("1800 × 1200, 24 bit, JPG")
     program.keys("plus")
-    program.find("70 %")
+    program.find("70%")
     go("Page_Up", "IMG_003.jpg")
-    wait_for(lambda: not program.places("70 %"), "the fitted picture")
+    wait_for(lambda: not program.places("70%"), "the fitted picture")
     go("slash Page_Up", "IMG_002.jpg")
-    program.find("100 %")
+    program.find("100%")
     go("asterisk Right", "IMG_003.jpg")
 
     # A turn is saved only when the person says so.

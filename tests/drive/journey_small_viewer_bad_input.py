@@ -45,11 +45,11 @@ with Desktop(sys.argv[1]) as desktop:
     program.find("1/7")
     sees("#FF0000")
     program.keys("slash", "plus")
-    program.find("150 %")
+    program.find("150%")
     paint(desktop.home / "new.png", "yellow")
     (desktop.home / "new.png").rename(folder / "a.png")
     sees("#FFFF00")
-    program.find("150 %")
+    program.find("150%")
 
     program.keys("asterisk", "Right")
     sees("#00FF00")

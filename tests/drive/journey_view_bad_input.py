@@ -42,10 +42,10 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("3.jpg")
     wait_for(lambda: not mark(), "the mark to go")
     program.keys("slash", "plus")
-    program.find("150 %")
+    program.find("150%")
     subprocess.run(["convert", changing, "-resize", "2000x", changing], check=True)
     program.find("2000 × 1333, 24 bit, JPG")
-    program.find("150 %")
+    program.find("150%")
 
     # One that vanishes stays, says so, and the next key goes on.
     program.keys("asterisk", "Next")
@@ -70,7 +70,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("End")
     program.find("65000 × 15400, 8 bit, JPG")
     program.keys("slash")
-    wait_for(lambda: program.places("Very large: shown with 63 % of its resolution") or "memory" in mark(), "the panorama", 240)
+    wait_for(lambda: program.places("Very large: shown with 63% of its resolution") or "memory" in mark(), "the panorama", 240)
     program.keys("asterisk")
     assert program.close() < 5
 

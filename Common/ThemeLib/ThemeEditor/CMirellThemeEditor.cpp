@@ -147,7 +147,7 @@ QLayout* CMirellThemeEditor::MakeShiftRow()
     tolerances->addWidget(new QLabel(Str(288021, "Similar within")));
     for (size_t part = 0; part < names.size(); ++part) {
         auto* const edit = m_tolerance[part]
-            = new CMirellNumericEdit({.least = 0, .greatest = 100, .value = 20, .unit = u" %"_s});
+            = new CMirellNumericEdit({.least = 0, .greatest = 100, .value = 20, .unit = u"%"_s});
         edit->setAccessibleName(names[part]);
         tolerances->addSpacing(part ? 8 : 0);
         tolerances->addWidget(new QLabel(names[part]));

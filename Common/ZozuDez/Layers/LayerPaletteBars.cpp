@@ -46,8 +46,8 @@ void ShowAdjustmentMenu(CEditMgr& session, QWidget* button)
 
 CLayerPaletteBlendingControls::CLayerPaletteBlendingControls(CEditMgr& session)
     : m_mode(MakeBlendModeChoice())
-    , m_opacity(MakeLiveSlider(
-          session, Str(23353, "Opacity"), {.standard = 100, .unit = u" %"_s}, [&session](double percent) {
+    , m_opacity(
+          MakeLiveSlider(session, Str(23353, "Opacity"), {.standard = 100, .unit = u"%"_s}, [&session](double percent) {
               session.Layers().SetLayerOpacity(session.Document()->GetSelectedLayerIndex(), qRound(percent));
           }))
 {

@@ -90,7 +90,7 @@ QVariant CBackgroundTaskList::data(const QModelIndex& index, int role) const
                 : task->status == BackgroundTaskStatus::Paused   ? orv::TextId(4696, "Paused")
                                                                  : orv::TextId(4701, "Failed"));
     default:
-        return u"%1 %"_s.arg(task->percent);
+        return u"%1%"_s.arg(task->percent);
     }
 }
 

@@ -243,7 +243,7 @@ void CImageComparator::UpdateTitle()
 {
     const DirEntryRefCountPtr item = m_images->GetActiveItem();
     QString title = Str(1484, "Compare pictures");
-    const QString zoom = u"%1 %"_s.arg(QLocale().toString(m_images->ActiveView().GetZoom() * 100, 'f', 1));
+    const QString zoom = u"%1%"_s.arg(QLocale().toString(m_images->ActiveView().GetZoom() * 100, 'f', 1));
     if (item)
         title += u" - %1 (%2)"_s.arg(item->GetDisplayName() + (item->IsImageEdited() ? u"*"_s : QString()), zoom);
     setWindowTitle(title);

@@ -337,7 +337,7 @@ void Describe(const CDevelopPerspectiveParams& p, CRows& rows)
 void Describe(const CDevelopCropParams& p, CRows& rows)
 {
     const auto edge = [&rows](int title, double cut) {
-        rows.Text(title, QLocale().toString(std::abs(cut) < s_same ? 0 : cut * 100, 'f', 1) + u" %"_s);
+        rows.Text(title, QLocale().toString(std::abs(cut) < s_same ? 0 : cut * 100, 'f', 1) + u"%"_s);
     };
     edge(TextId(718, "Left"), -p.Left);
     edge(TextId(719, "Right"), p.Right - 1);

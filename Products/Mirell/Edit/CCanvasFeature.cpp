@@ -128,7 +128,7 @@ QStringList CCanvasFeature::GetFileFacts() const
 
 QStringList CCanvasFeature::GetViewFacts(bool isModified) const
 {
-    QStringList facts{u"%1 %"_s.arg(std::lround(m_view.GetZoom() * 100))};
+    QStringList facts{u"%1%"_s.arg(std::lround(m_view.GetZoom() * 100))};
     if (Listing().IsCurrentGone())
         facts << Str(122801, "This file is gone.");
     else if (isModified)

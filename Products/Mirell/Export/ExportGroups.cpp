@@ -291,7 +291,7 @@ private:
     {
         constexpr double MostPixels = 15'000, MostPercent = 400;
         if (isPercent)
-            return {.least = 1, .greatest = MostPercent, .unit = u" %"_s};
+            return {.least = 1, .greatest = MostPercent, .unit = u"%"_s};
         const double most = InUnits(MostPixels, m_settings.units);
         const bool isPixels = m_settings.units == 0;
         return {

@@ -46,7 +46,7 @@ void WarnOfSessions(IManageHost& host)
     orv::COptions& options = *host.GetOptions();
     if (!options.Get<orv::CBurnBasketOptions>()->showMultiSessionWarning)
         return;
-    CMirellDialog dialog(host.GetFrameWnd(), QString(), 480);
+    CMirellDialog dialog(host.GetFrameWnd(), Str(47612, "Photo discs"), 480);
     QLabel* const fact = Heading(Str(227726, "A disc that gets more files later isn't recognised by its number."));
     fact->setWordWrap(true);
     QLabel* const help

@@ -197,12 +197,12 @@ QString CViewerStatus::DescribeDecoding() const
     if (!page.isComplete) {
         const auto area = [](QSize size) { return double(size.width()) * size.height(); };
         const int percent = page.HasPixels() ? int(100 * area(page.decoded.size()) / area(page.dib->GetSize())) : 0;
-        return percent > 0 && percent < 100 ? u"%1 %2 %"_s.arg(Str(21210, "Opening…")).arg(percent)
+        return percent > 0 && percent < 100 ? u"%1 %2%"_s.arg(Str(21210, "Opening…")).arg(percent)
                                             : Str(21210, "Opening…");
     }
     const QSize largest = LimitPixels(page.nativeSize, MaxShownPixels);
     if (largest != page.nativeSize && m_view.GetPictureRect().width() > largest.width())
-        return Str(122813, "Very large: shown with %1 % of its resolution")
+        return Str(122813, "Very large: shown with %1% of its resolution")
             .arg(100 * largest.width() / page.nativeSize.width());
     if (page.decodeMs == 0)
         return {};
@@ -225,7 +225,7 @@ void CViewerStatus::Update()
         (m_place.showsFullPath ? entry->GetDisplayPath() : entry->GetDisplayName())
             + GetNameMark(*entry, *m_frame.GetOptions()),
         m_details.size, DescribePicture(), m_details.date, m_details.exposure,
-        u"%1%2 %"_s.arg(m_place.isLocked ? u"*"_s : QString()).arg(std::lround(m_view.GetZoom() * 100)),
+        u"%1%2%"_s.arg(m_place.isLocked ? u"*"_s : QString()).arg(std::lround(m_view.GetZoom() * 100)),
         pointer.isEmpty() ? DescribeDecoding() : pointer,
         caption.size() > LongestCaption ? caption.left(LongestCaption - 1) + u'…' : caption};
     facts.removeAll(QString());

@@ -131,7 +131,7 @@ void CViewMode::StepZoom(int direction, std::optional<QPointF> position)
 void CViewMode::TellZoom()
 {
     if (Frame().StatusBar()->isHidden() && m_view->HasImage())
-        ShowScreenMessage(m_view, u"%1 %"_s.arg(std::lround(m_view->GetZoom() * 100)));
+        ShowScreenMessage(m_view, u"%1%"_s.arg(std::lround(m_view->GetZoom() * 100)));
 }
 
 // ---- Pixels and colours

@@ -142,7 +142,7 @@ CSelectionPopupDlg::CSelectionPopupDlg(QWidget* owner, CEditDIBView& view, MaskO
         int(before.mode));
     auto* colour = new CMirellColorButton(Str(26136, "Colour"), QColor::fromRgb(before.colour.rgb()));
     auto* opacity
-        = new CMirellSpinControlAndSlider(Str(142113, "Opacity"), {.standard = 75, .unit = QStringLiteral(" %")});
+        = new CMirellSpinControlAndSlider(Str(142113, "Opacity"), {.standard = 75, .unit = QStringLiteral("%")});
     opacity->SetCaptionWidth(0);
     opacity->SetValue(qRound(before.colour.alphaF() * 100));
     form->AddRow(Str(26136, "Colour"), colour, 80);

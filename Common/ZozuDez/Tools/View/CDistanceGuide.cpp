@@ -101,7 +101,7 @@ void CDistanceGuide::Draw(QPainter& painter, Part hot) const
 void CDistanceGuide::DrawLabel(QPainter& painter) const
 {
     const QString pixels = Str(28066, "%1 px").arg(m_pixels);
-    const QString percent = Str(142051, "%1 %").arg(QLocale().toString(m_fraction * 100, 'f', 2));
+    const QString percent = Str(142051, "%1%").arg(QLocale().toString(m_fraction * 100, 'f', 2));
     const QString& text = m_placement.inPercent ? percent : pixels;
     painter.setFont(Look::Small());
     const QFontMetricsF metrics = painter.fontMetrics();

@@ -64,8 +64,8 @@ public:
     CBoxPage(Params::Box& box, Params::ResizeType type)
         : m_box(box)
         , m_isPercentage(type == Params::ResizeType::Percentage)
-        , m_width(new CMirellNumericEdit({.least = 1, .greatest = 5000, .unit = QStringLiteral(" %")}))
-        , m_height(new CMirellNumericEdit({.least = 1, .greatest = 5000, .unit = QStringLiteral(" %")}))
+        , m_width(new CMirellNumericEdit({.least = 1, .greatest = 5000, .unit = QStringLiteral("%")}))
+        , m_height(new CMirellNumericEdit({.least = 1, .greatest = 5000, .unit = QStringLiteral("%")}))
     {
         AddRow(Str(129053, "Width"), m_width, s_numberWidth);
         AddRow(Str(129054, "Height"), m_height, s_numberWidth);
