@@ -247,4 +247,16 @@ TEST_F(View, TellsWhyThereIsNoPicture)
     EXPECT_EQ(At(200, 150), QColor(Qt::black));
 }
 
+TEST_F(View, ZoomsADamagedPictureThatHasAThumbnail)
+{
+    Show(Halves(800, 400));
+    ViewPage thumbnail = m_view.GetPage();
+    thumbnail.isSubstitute = true;
+    QFile(m_folder.filePath(u"broken.jpg"_s)).open(QIODevice::WriteOnly);
+    m_view.SetImage(OpenImageShared(m_folder.filePath(u"broken.jpg"_s)), thumbnail);
+    ASSERT_TRUE(QTest::qWaitFor([this] { return m_view.GetPage().isComplete; }));
+    m_view.SetZoom(1); // of a size that nobody knows
+    EXPECT_EQ(At(200, 150), QColor(Qt::black));
+}
+
 } // namespace

@@ -308,7 +308,8 @@ void ImageView::ZoomTo(const QRect& part)
 
 void ImageView::Place(QPointF scroll)
 {
-    m_place = PlaceIn(ClientSize(), m_page.nativeSize.isEmpty() ? QSize() : Scaled(m_page.nativeSize, m_zoom), scroll);
+    m_place
+        = PlaceIn(ClientSize(), m_page.nativeSize.isEmpty() ? QSize(0, 0) : Scaled(m_page.nativeSize, m_zoom), scroll);
     Q_EMIT GeometryChanged();
 }
 
