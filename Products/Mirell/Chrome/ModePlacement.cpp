@@ -39,11 +39,22 @@ public:
             QTimer::singleShot(1s, this, &QObject::deleteLater);
         if (event->type() == QEvent::Resize && (m_frame.isHidden() || m_frame.size() == m_size)
             && GetHidden() == m_hidden)
-            m_frame.restoreState(m_layout);
+            RestoreLayout();
         return false;
     }
 
 private:
+    // While a window isn't seen, Qt would keep the layout of a maximised one, and put it in place once more when that
+    // appears. It may be working on the panes just then, and crash.
+    void RestoreLayout()
+    {
+        const Qt::WindowStates state = m_frame.windowState();
+        if (!m_frame.isVisible())
+            m_frame.overrideWindowState(Qt::WindowNoState);
+        m_frame.restoreState(m_layout);
+        m_frame.overrideWindowState(state);
+    }
+
     [[nodiscard]] QList<QDockWidget*> GetHidden() const
     {
         QList<QDockWidget*> panes = m_frame.findChildren<QDockWidget*>();
