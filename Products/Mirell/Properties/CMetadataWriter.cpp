@@ -17,7 +17,7 @@ namespace {
 
 // Each waits for the disk most of the time; more would only make the thumbnails wait.
 constexpr int WriterCount = 4;
-constexpr int WrittenAtOnce = 16; // pictures
+constexpr int WrittenAtOnce = 16; // pictures: these are noted only when their turn comes
 
 // One picture without enough memory mustn't cost the others their texts.
 orv::Result<> TryToApply(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits, int index)
@@ -73,11 +73,9 @@ void CMetadataWriter::Write(Job job)
 {
     if (job.entries.IsEmpty() || job.edits.empty())
         return;
-    std::shared_ptr<CWriteNote> note;
-    if (job.entries.GetCount() > WrittenAtOnce || m_total > 0 || CPendingWrites::Get().Has(job.entries[0])) {
-        note = std::make_shared<CWriteNote>();
+    const auto note = std::make_shared<CWriteNote>();
+    if (job.entries.GetCount() > WrittenAtOnce || m_total > 0 || CPendingWrites::Get().Has(job.entries[0]))
         m_noting.Start(u"Note typed texts"_s, [note, job](auto&) { note->Keep(job); });
-    }
     Add({std::move(job), std::move(note)});
 }
 
@@ -104,6 +102,12 @@ void CMetadataWriter::Cancel()
     m_lastCancelled = m_begun + static_cast<int>(m_jobs.size());
 }
 
+void CMetadataWriter::LeaveForNextStart()
+{
+    const std::lock_guard guard(m_lock);
+    m_lastLeft = m_begun + static_cast<int>(m_jobs.size());
+}
+
 void CMetadataWriter::Work()
 {
     for (;;) {
@@ -118,13 +122,10 @@ void CMetadataWriter::Work()
             m_jobs.pop_front();
             number = ++m_begun;
         }
-        if (waiting.note) {
-            waiting.note->Keep(waiting.job);
-            waiting.note->Begin();
-        }
-        Run(waiting.job, number, waiting.order);
-        if (waiting.note)
-            waiting.note->Forget();
+        waiting.note->Keep(waiting.job);
+        waiting.note->Begin();
+        Run(waiting, number);
+        number <= m_lastLeft ? waiting.note->Leave() : waiting.note->Forget();
         if (BrowseHost().OnDirEntriesChanged)
             BrowseHost().OnDirEntriesChanged(waiting.job.entries);
 
@@ -136,9 +137,10 @@ void CMetadataWriter::Work()
     }
 }
 
-void CMetadataWriter::Run(const Job& job, int number, int order)
+void CMetadataWriter::Run(const Waiting& waiting, int number)
 {
-    const auto isCancelled = [this, number] { return number <= m_lastCancelled; };
+    const auto& [job, note, order] = waiting;
+    const auto isCancelled = [this, number] { return number <= m_lastCancelled || number <= m_lastLeft; };
     const CDirRefTable files = job.numbers.empty() && !isCancelled() ? FindFiles(job.entries) : job.entries;
     CPendingWrites::Get().Add(files, order); // each as long as it waits itself
     CPendingWrites::Get().Remove(job.entries, order);
@@ -153,22 +155,26 @@ void CMetadataWriter::Run(const Job& job, int number, int order)
     if (!refused.empty()) // for all of them, and apart from what goes into files: that may have worked
         AddFailures({{files, refused, job.numbers},
             QStringList(files.GetCount(), Str(59114, "The catalog didn't take the change."))});
-    WriteFiles(files, job, order, isCancelled);
+    WriteFiles(files, waiting, isCancelled);
 }
 
 void CMetadataWriter::WriteFiles(
-    const CDirRefTable& files, const Job& job, int order, const std::function<bool()>& isCancelled)
+    const CDirRefTable& files, const Waiting& waiting, const std::function<bool()>& isCancelled)
 {
+    const auto& [job, note, order] = waiting;
     const auto getNumber = [&](int i) { return job.numbers.empty() ? i : job.numbers[static_cast<size_t>(i)]; };
     std::vector<std::optional<orv::Error>> failed(static_cast<size_t>(files.GetCount()));
     std::atomic<int> next = 0;
     const auto write = [&] {
         for (int i = next++; i < files.GetCount(); i = next++) {
             CPendingWrites::Get().WaitForOlder(files[i], order, isCancelled);
-            if (!isCancelled()) {
+            if (const QString path = files[i]->GetPath(); !isCancelled() && note->IsWanted(path)) {
+                CWriteNote::Follow(path, CWriteNote::Write::Begins);
                 if (const auto applied = TryToApply(files[i], job.edits, getNumber(i)); !applied)
                     failed[static_cast<size_t>(i)] = applied.error();
-                CWriteNote::Follow(files[i]->GetPath());
+                CWriteNote::Follow(path, CWriteNote::Write::Ends);
+                if (files.GetCount() > 1)
+                    note->SetWritten(path);
             }
             CPendingWrites::Get().Remove(CDirRefTable({files[i]}), order);
             if (++m_done % 16 == 0)

@@ -32,7 +32,9 @@ public:
 
     void Write(Job job);
     void WriteLeft(std::shared_ptr<CWriteNote> note, Job job); // by a program that was killed
-    void Cancel(); // pictures that are not begun keep what they have; what is handed over later is written
+    // Pictures that are not begun keep what they have; what is handed over later is written.
+    void Cancel();
+    void LeaveForNextStart(); // the same, but the next start of the program writes them
 
     struct State {
         int done, total; // of everything that waits; both 0: nothing does
@@ -49,13 +51,13 @@ Q_SIGNALS:
 private:
     struct Waiting {
         Job job;
-        std::shared_ptr<CWriteNote> note; // of more than a moment's work
+        std::shared_ptr<CWriteNote> note;
         int order = 0;                    // among those of all windows
     };
     void Add(Waiting waiting);
     void Work();
-    void Run(const Job& job, int number, int order);
-    void WriteFiles(const CDirRefTable& files, const Job& job, int order, const std::function<bool()>& isCancelled);
+    void Run(const Waiting& waiting, int number);
+    void WriteFiles(const CDirRefTable& files, const Waiting& waiting, const std::function<bool()>& isCancelled);
     void AddFailures(Failures failures);
     void TellProgress();
 
@@ -71,7 +73,7 @@ private:
     bool m_ends = false;
 
     std::atomic<int> m_done = 0, m_total = 0;
-    std::atomic<int> m_lastCancelled = 0; // this job and those before it
+    std::atomic<int> m_lastCancelled = 0, m_lastLeft = 0; // this job and those before it
     orv::ThreadId m_thread = 0;
     orv::CThreadStore m_noting;
 };

@@ -98,7 +98,7 @@ public:
     explicit CLeftTexts(IApplication& application)
     {
         m_threads.Start(u"Texts that were left"_s, [this, port = m_port, &data = application.GetDataManager()](auto&) {
-            std::vector<std::pair<std::shared_ptr<CWriteNote>, MetadataJob>> left; // all are read before one is written
+            std::vector<std::pair<std::shared_ptr<CWriteNote>, MetadataJob>> left; // all follow when one is written
             for (const QString& path : CWriteNote::FindLeft()) {
                 const auto note = std::make_shared<CWriteNote>(path);
                 if (MetadataJob job = note->Read(data); job.entries.IsEmpty() || job.edits.empty())
@@ -114,7 +114,12 @@ public:
             });
         });
     }
-    ~CLeftTexts() override { m_port.Close(); }
+    ~CLeftTexts() override
+    {
+        m_port.Close();
+        if (m_writer)
+            m_writer->LeaveForNextStart();
+    }
 
 private:
     void Write(CDataManager& data, const std::shared_ptr<CWriteNote>& note, const MetadataJob& job)

@@ -31,7 +31,8 @@ std::unordered_set<CWriteNote*> s_waiting;
 
 constexpr int MostAttempts = 3;
 
-// Beside the note, a line for each picture that an older text was written into, and an empty list for each attempt.
+// Beside the note, a line for all that happens to it: [path, mark] of a picture that an older text was written into,
+// [path] of one that has got this text, [1] for an attempt, and [-1] for one that ended in order.
 QString GetChangesPath(const QString& note)
 {
     return note + u".changes"_s;
@@ -41,9 +42,17 @@ QList<QJsonArray> ReadChanges(const QString& note)
 {
     QList<QJsonArray> changes;
     for (const QByteArray& line : orv::ReadWholeFile(GetChangesPath(note)).value_or(QByteArray()).split('\n'))
-        if (const QJsonDocument change = QJsonDocument::fromJson(line); change.isArray())
+        if (const QJsonDocument change = QJsonDocument::fromJson(line); !change.array().isEmpty())
             changes << change.array();
     return changes;
+}
+
+int CountAttempts(const QList<QJsonArray>& changes)
+{
+    int count = 0;
+    for (const QJsonArray& change : changes)
+        count += change[0].toInt();
+    return count;
 }
 
 void AddChange(const QString& note, const QJsonArray& change)
@@ -130,6 +139,8 @@ CWriteNote::CWriteNote()
     : m_path(orv::PathCombine(GetFolder(),
         u"%1 %2.json"_s.arg(QDateTime::currentMSecsSinceEpoch(), 15, 10, QChar(u'0'))
             .arg(QUuid::createUuid().toString(QUuid::WithoutBraces))))
+    , m_isLeft(false)
+    , m_isKept(false)
 {
     const std::lock_guard guard(s_lock);
     s_waiting.insert(this);
@@ -137,6 +148,7 @@ CWriteNote::CWriteNote()
 
 CWriteNote::CWriteNote(const QString& path)
     : m_path(path)
+    , m_isLeft(true)
     , m_isKept(true)
 {
     const std::lock_guard guard(s_lock);
@@ -149,25 +161,46 @@ void CWriteNote::Begin()
     s_waiting.erase(this);
 }
 
-void CWriteNote::Follow(const QString& path)
+void CWriteNote::Follow(const QString& path, Write write)
 {
     const std::lock_guard guard(s_lock);
     for (CWriteNote* const note : s_waiting)
-        note->NoteChange(path);
+        note->SetMark(path, write == Write::Begins ? QString() : Identify(path));
 }
 
-void CWriteNote::NoteChange(const QString& path)
+void CWriteNote::SetMark(const QString& path, const QString& mark)
 {
     const std::lock_guard guard(m_lock);
-    if (!m_isKept) // it will find the picture as it is now
+    const auto known = m_marks.find(path);
+    if (known == m_marks.end()) // or it isn't kept yet, and will find the picture as it is now
         return;
-    AddChange(m_path, {path, Identify(path)});
+    *known = mark;
+    AddChange(m_path, {path, mark});
+}
+
+bool CWriteNote::IsWanted(const QString& path)
+{
+    const std::lock_guard guard(m_lock);
+    const QString mark = m_marks.value(path);
+    return !m_isLeft || mark.isEmpty() || mark == Identify(path);
+}
+
+void CWriteNote::SetWritten(const QString& path)
+{
+    const std::lock_guard guard(m_lock);
+    AddChange(m_path, {path});
 }
 
 void CWriteNote::CountAttempt()
 {
     const std::lock_guard guard(m_lock);
-    AddChange(m_path, {});
+    AddChange(m_path, {1});
+}
+
+void CWriteNote::Leave()
+{
+    const std::lock_guard guard(m_lock);
+    AddChange(m_path, {-1});
 }
 
 void CWriteNote::Forget()
@@ -189,7 +222,7 @@ void CWriteNote::Keep(const MetadataJob& job)
     QJsonArray files, edits;
     for (int i = 0; i < job.entries.GetCount(); ++i) {
         const QString path = job.entries[i]->GetPath();
-        files << QJsonArray{path, Identify(path), job.numbers.empty() ? i : job.numbers[static_cast<size_t>(i)]};
+        files << QJsonArray{path, m_marks[path] = Identify(path), job.numbers.empty() ? i : job.numbers[static_cast<size_t>(i)]};
     }
     for (const FieldEdit& edit :
         job.edits) // a file tells whether it was written; what the catalog has would get it twice
@@ -211,23 +244,26 @@ QStringList CWriteNote::FindLeft()
     orv::CFolderReader folder(GetFolder());
     while (folder.Next())
         if (const QString path = orv::PathCombine(GetFolder(), folder.Name()); path.endsWith(u".json")
-            && ReadChanges(path).count(QJsonArray()) < MostAttempts && IsDriveThere(ReadNote(path)))
+            && CountAttempts(ReadChanges(path)) < MostAttempts && IsDriveThere(ReadNote(path)))
             found << path;
     found.sort();
     return found;
 }
 
-MetadataJob CWriteNote::Read(CDataManager& dataManager) const
+MetadataJob CWriteNote::Read(CDataManager& dataManager)
 {
+    const std::lock_guard guard(m_lock);
     MetadataJob job;
     const QJsonObject note = ReadNote(m_path);
-    QHash<QString, QString> changes;
-    for (const QJsonArray& change : ReadChanges(m_path))
-        if (!change.isEmpty())
-            changes[change[0].toString()] = change[1].toString();
     for (const QJsonValue each : note[u"files"].toArray())
-        if (const QString path = each[0].toString();
-            !path.isEmpty() && Identify(path) == changes.value(path, each[1].toString())) {
+        m_marks[each[0].toString()] = each[1].toString();
+    for (const QJsonArray& change : ReadChanges(m_path))
+        if (change.size() == 2)
+            m_marks[change[0].toString()] = change[1].toString();
+        else
+            m_marks.remove(change[0].toString());
+    for (const QJsonValue each : note[u"files"].toArray())
+        if (const QString path = each[0].toString(); !path.isEmpty() && m_marks.contains(path)) {
             job.entries.Add(dataManager.GetEntryForPath(path));
             job.numbers.push_back(each[2].toInt());
         }

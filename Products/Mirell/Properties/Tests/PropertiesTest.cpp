@@ -156,29 +156,44 @@ TEST_F(Properties, WhatAKilledProgramHasNotWrittenIsWrittenAtItsNextStart)
 TEST_F(Properties, ATextThatWaitsForAnotherSurvivesAKillToo)
 {
     const CDirRefTable entries({AddPicture(u"a.jpg"_s, u"Lake"_s, {}), AddPicture(u"b.jpg"_s, u"Sea"_s, {})});
-    const FieldEdit headline{MDSF_IPTC_HEADLINE, u"First"_s}, caption{MDSF_IPTC_CAPTIONABSTRACT, u"Second"_s};
+    const FieldEdit caption{MDSF_IPTC_CAPTIONABSTRACT, u"* in summer"_s, true}, headline{MDSF_IPTC_HEADLINE, u"Trip"_s};
     {
         CWriteNote first;
-        first.Keep({entries, {headline}});
+        first.Keep({entries, {caption}});
         QTest::qSleep(5); // people aren't faster
         CWriteNote second;
-        second.Keep({entries, {caption}});
+        second.Keep({entries, {headline}});
         first.Begin();
-        ASSERT_TRUE(ApplyEdits(entries[0], {headline}));
-        CWriteNote::Follow(entries[0]->GetPath()); // and here it was killed
+        CWriteNote::Follow(entries[0]->GetPath(), CWriteNote::Write::Begins);
+        ASSERT_TRUE(ApplyEdits(entries[0], {caption})); // and here it was killed
     }
-    const QStringList left = CWriteNote::FindLeft();
-    ASSERT_EQ(left.size(), 2);
-    CWriteNote first(left[0]), second(left[1]);
-    EXPECT_EQ(first.Read(m_dataManager).entries.GetCount(), 1);
-    EXPECT_EQ(second.Read(m_dataManager).entries.GetCount(), 2);
-    first.Forget();
-    for (int start = 0; start < 3; ++start) { // it ends the program each time
+    {
+        CMetadataWriter writer(m_dataManager);
+        ASSERT_EQ(CWriteNote::FindLeft().size(), 2);
+        std::vector<std::shared_ptr<CWriteNote>> notes;
+        for (const QString& path : CWriteNote::FindLeft())
+            notes.push_back(std::make_shared<CWriteNote>(path));
+        for (const auto& note : notes)
+            writer.WriteLeft(note, note->Read(m_dataManager));
+    }
+    EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Lake in summer"_s);
+    EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Sea in summer"_s);
+    for (const QString& name : {u"a.jpg"_s, u"b.jpg"_s})
+        EXPECT_EQ(Read(name, MDSF_IPTC_HEADLINE), u"Trip"_s) << name.toStdString();
+}
+
+TEST_F(Properties, TextsThatEndTheProgramAgainAndAgainAreGivenUp)
+{
+    CWriteNote note;
+    note.Keep({CDirRefTable({AddPicture(u"a.jpg"_s, {}, {})}), {{MDSF_IPTC_HEADLINE, u"Trip"_s}}});
+    note.CountAttempt();
+    note.Leave(); // in order
+    for (int start = 0; start < 3; ++start) {
         EXPECT_EQ(CWriteNote::FindLeft().size(), 1);
-        second.CountAttempt();
+        note.CountAttempt();
     }
     EXPECT_EQ(CWriteNote::FindLeft(), QStringList());
-    second.Forget();
+    note.Forget();
 }
 
 TEST_F(Properties, WhatIsTypedWhileAPictureMovesToAnotherDiskGoesAlong)
