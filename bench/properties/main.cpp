@@ -121,7 +121,7 @@ int main(int argc, char** argv)
     const CDirRefTable one({entries[1]});
     const MergedValueMap values = MergeValues(one, tags, data);
     print("and shows a picture's values", Measure([&] {
-        page->UpdateProperties(one, values);
+        page->UpdateProperties(one, values, CPropertyDialog::Typed::Forgotten);
         page->resize(window.size());
         (void)window.grab();
     }),

@@ -52,7 +52,7 @@ private:
     struct Waiting {
         Job job;
         std::shared_ptr<CWriteNote> note;
-        int order = 0;                    // among those of all windows
+        int order = 0; // among those of all windows
     };
     void Add(Waiting waiting);
     void Work();

@@ -14,6 +14,7 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Controls/CPropsTextEdit.h"
 #include "Products/Mirell/MetadataPresets/CMetadataPresetsMainDlg.h"
 #include "Products/Mirell/Properties/AssignTreeChanges.h"
 #include "Products/Mirell/Properties/CIptcSeperatorConflictDlg.h"
@@ -73,7 +74,8 @@ bool IsSame(const CDirRefTable& one, const CDirRefTable& other)
         return sorted;
     };
     return one.GetCount() == other.GetCount()
-        && (std::equal(one.begin(), one.end(), other.begin()) || sort(one) == sort(other));
+        && (one.begin() == other.begin() || std::equal(one.begin(), one.end(), other.begin())
+            || sort(one) == sort(other));
 }
 
 } // namespace
@@ -111,10 +113,18 @@ void CPropertyBar2::OnFirstShow()
     auto* content = new QWidget;
     m_header = new CPropsHeader;
     m_stack = new QStackedWidget;
-    m_keys = new CWaitingKeys(m_stack);
-    connect(m_keys, &CWaitingKeys::FirstKeyHeld, this, [this] {
-        m_typedFor = m_browser.GetEntries(EntrySource::ItemSelection);
-        WatchClosing();
+    const auto isText = [](const QWidget& place) {
+        return qobject_cast<const CPropsTextEdit*>(&place) || qobject_cast<const CPropsTextEdit*>(place.parentWidget());
+    };
+    m_keys = new CWaitingKeys(m_stack, [this, isText](const QWidget& field) {
+        return (m_rows == Rows::Ready || (m_rows == Rows::Loading && isText(field))) && IsSame(m_typedFor, m_shown);
+    });
+    connect(m_keys, &CWaitingKeys::Typing, this, &CPropertyBar2::OnTyping);
+    connect(m_keys, &CWaitingKeys::Leaving, this, &CPropertyBar2::FinishTyping);
+    connect(m_keys, &CWaitingKeys::Clicking, this, [this, isText](QWidget* place, Qt::MouseButton button) {
+        OnTyping();
+        if (m_rows == Rows::Old && (!isText(*place) || button != Qt::LeftButton)) // it may change something at once
+            ShowLoading(m_typedFor);
     });
     m_listed = Note({});
     m_nothing = EmptyState(u"info-circle"_s, Str(1095, "Nothing selected"),
@@ -143,21 +153,19 @@ void CPropertyBar2::OnFirstShow()
 
     connect(m_tabs, &QTabBar::currentChanged, this, &CPropertyBar2::SwitchTab);
     connect(m_header, &CPropsHeader::Edited, this, [this](const std::vector<FieldEdit>& edits) {
-        Write({GetMeantEntries(), edits});
+        Write({GetChosen(), edits});
         FollowUp(edits);
     });
     connect(m_writer.get(), &CMetadataWriter::Progress, this, &CPropertyBar2::ShowProgress);
     connect(m_writer.get(), &CMetadataWriter::Failed, this, &CPropertyBar2::OnFailed);
     if (IFileList* list = m_browser.GetFileListController())
-        connect(list, &IFileList::SelectionChanged, this, [this] {
-            WaitForRows();
-            m_selectionTimer.start(SelectionDelayMs, this);
-        });
+        connect(list, &IFileList::SelectionChanged, this, [this] { m_selectionTimer.start(SelectionDelayMs, this); });
     if (CViewFilter* filter = m_browser.GetViewFilter())
         connect(filter, &CViewFilter::ListingChanged, this, [this] {
             if (!m_current)
                 TellWhatIsListed();
         });
+    qApp->installEventFilter(this);
     setWidget(content);
     ApplyOptions();
     ReloadKeywords();
@@ -283,9 +291,9 @@ void CPropertyBar2::FillInPreset(const QString& name)
     if (!CMetadataPresets::Exists(name))
         return;
     ActivateTab(Metadata);
-    if (m_areRowsOld) { // their values would come over it
+    if (m_rows != Rows::Ready) { // their values would come over it
         m_presetToFillIn = name;
-        m_presetFor = GetMeantEntries();
+        m_presetFor = GetChosen();
         return;
     }
     m_metadata->FillIn(MakePresetEdits(CMetadataPresets::Load(name), *m_browser.GetDataManager()));
@@ -313,7 +321,7 @@ void CPropertyBar2::ShowView(const QString& name)
     Apply(); // the rows go
     CPropsMetadataView::SetCurrentViewName(name);
     m_metadata->SetView(name);
-    RequestValues();
+    WaitForRows();
 }
 
 void CPropertyBar2::ManageViews()
@@ -326,9 +334,9 @@ void CPropertyBar2::AddPage(int tab, int title, CPropertyDialog* page)
 {
     m_pages.push_back({tab, title, page});
     m_stack->addWidget(page);
-    connect(page, &CPropertyDialog::Modified, this, [this] { SetModified(true); });
+    connect(page, &CPropertyDialog::Modified, this, [this] { SetModified(m_rows != Rows::Old); });
     connect(page, &CPropertyDialog::Edited, this, [this](const std::vector<FieldEdit>& edits) {
-        const CDirRefTable meant = GetMeantEntries(); // the selection may change while the question is open
+        const CDirRefTable meant = GetChosen(); // the selection may change while the question is open
         if (edits[0].removedIDs.empty()) {
             Write({meant, edits});
             if (!edits[0].addedIDs.empty())
@@ -405,8 +413,8 @@ void CPropertyBar2::timerEvent(QTimerEvent* event)
             OnSelectionChanged();
     } else if (event->timerId() == m_loadingTimer.timerId()) {
         m_loadingTimer.stop();
-        if (m_current && m_areRowsOld && !m_isModified)
-            m_current->widget->ShowLoading();
+        if (m_current && m_rows == Rows::Old)
+            ShowLoading(m_keys->HasKeys() ? m_typedFor : m_selection);
     } else {
         CMirellDockingControlBar::timerEvent(event);
     }
@@ -414,22 +422,18 @@ void CPropertyBar2::timerEvent(QTimerEvent* event)
 
 void CPropertyBar2::OnSelectionChanged()
 {
-    if (m_keys->HasKeys() && !IsSame(m_typedFor, m_browser.GetEntries(EntrySource::ItemSelection)))
+    m_selection = GetChosen();
+    if (m_keys->HasKeys() && !IsSame(m_selection, m_typedFor))
         FinishTyping();
-    m_selection = m_browser.GetEntries(EntrySource::ItemSelection);
-    if (m_isModified && IsSame(m_selection, m_shown))
-        return OnRowsReady();
-    if (!IsSame(m_selection, m_shown))
-        WaitForRows();
-    Apply(); // to those that it was typed for
-    ShowTabs();
-    RequestValues();
-}
-
-// On a busy machine a click comes before the pane has followed the selection.
-CDirRefTable CPropertyBar2::GetMeantEntries() const
-{
-    return m_isFinishing ? m_selection : m_browser.GetEntries(EntrySource::ItemSelection);
+    if (!IsSame(m_selection, m_shown)) {
+        Apply(); // to those that it was typed for
+        m_rows = Rows::Old;
+    }
+    m_selectionTimer.stop(); // what has begun it just now is done here
+    if (!m_isModified)
+        ShowTabs();
+    if (!m_isModified || m_rows == Rows::Loading)
+        RequestValues();
 }
 
 void CPropertyBar2::ShowTabs()
@@ -474,11 +478,10 @@ void CPropertyBar2::SwitchTab(int index)
 
 void CPropertyBar2::RequestValues()
 {
-    SetModified(false);
     if (!m_current) {
         m_manager->Cancel();
         m_loadingTimer.stop();
-        m_shown = {};
+        m_shown = m_selection;
         return OnRowsReady();
     }
     std::vector<METADATA_TAG> tags = m_current->widget->GetTags();
@@ -493,67 +496,85 @@ void CPropertyBar2::RequestValues()
 void CPropertyBar2::ShowValues(const MergedValueMap& values)
 {
     m_loadingTimer.stop();
-    if (m_isModified && m_areRowsOld) { // changed with the mouse
-        Apply();
-        return RequestValues();
-    }
-    if (m_isModified || !m_current) // somebody was faster and types already
+    if (!m_current || (m_isModified && m_rows == Rows::Ready)) // somebody was faster and types already
         return;
     m_header->ShowValues(values);
-    m_current->widget->UpdateProperties(m_shown = m_selection, values);
+    m_current->widget->UpdateProperties(m_shown = m_selection, values,
+        m_isModified ? CPropertyDialog::Typed::Stays : CPropertyDialog::Typed::Forgotten);
     OnRowsReady();
 }
 
 // The rows show other pictures, or what these had before the last change. No answer that is on its way will do.
 void CPropertyBar2::WaitForRows()
 {
-    m_areRowsOld = true;
+    m_rows = Rows::Old;
     m_manager->Cancel();
-    m_keys->Hold();
+    m_selectionTimer.start(SelectionDelayMs, this);
+}
+
+// It may take minutes, on a slow disk or while many files are written. "*" stands for what each picture has.
+void CPropertyBar2::ShowLoading(const CDirRefTable& entries)
+{
+    m_shown = entries;
+    m_rows = Rows::Loading;
+    m_current->widget->ShowLoading(entries.GetCount());
+    m_keys->Release();
 }
 
 void CPropertyBar2::OnRowsReady()
 {
-    m_areRowsOld = false;
-    if (!IsSame(std::exchange(m_typedFor, {}), m_shown))
-        m_keys->Forget();
+    m_rows = Rows::Ready;
     m_keys->Release();
+    if (m_rows != Rows::Ready)
+        return;
     if (const QString preset = std::exchange(m_presetToFillIn, {}); !preset.isEmpty() && IsSame(m_presetFor, m_shown))
         FillInPreset(preset); // else the person has gone on to other pictures
 }
 
-// A busy catalog may answer long after the person has clicked on the next picture, or closed the window. What the
-// pictures have stays then, and what was typed stands behind it.
+CDirRefTable CPropertyBar2::GetChosen() const
+{
+    return m_browser.GetEntries(EntrySource::ItemSelection);
+}
+
+// A list tells of its new selection a moment later. Keys that are on their way already are meant for that one.
+void CPropertyBar2::OnTyping()
+{
+    const CDirRefTable chosen = GetChosen();
+    if (m_keys->HasKeys() && !IsSame(chosen, m_typedFor))
+        FinishTyping();
+    if (!m_keys->HasKeys())
+        m_typedFor = chosen;
+    CDirRefTable& followed = m_rows == Rows::Old ? m_selection : m_shown;
+    if (IsSame(m_typedFor, followed)) {
+        followed = m_typedFor; // the same table: comparing a million pictures at each key would take long
+        return;
+    }
+    Apply();
+    WaitForRows();
+}
+
+// The person goes on, to another field or picture, before the values come.
 void CPropertyBar2::FinishTyping()
 {
-    if (!m_keys || !m_keys->HasKeys() || !m_current)
-        return;
-    const QScopedValueRollback finishing(m_isFinishing, true);
-    MergedValueMap unseen;
-    for (const METADATA_TAG tag : m_current->widget->GetTags())
-        unseen[tag].differs = true;
-    m_selection = m_typedFor;
-    if (!IsSame(m_shown, m_selection)) // with the mouse, the rows of others were changed
-        Apply();
-    while (m_keys->HasKeys() && !m_selection.IsEmpty()) { // those behind Enter and Page Down wait again
-        const QScopedValueRollback adding(m_addsToUnseen, !m_isModified);
-        if (m_addsToUnseen) // else it was begun in their own rows
-            m_current->widget->UpdateProperties(m_shown = m_selection, unseen);
-        m_areRowsOld = false;
-        m_keys->Release();
-        Apply();
+    while (m_keys && m_keys->HasKeys()) { // Enter and Page Down begin anew
+        if (!m_current) {
+            m_keys->Forget();
+            break;
+        }
+        if (m_rows == Rows::Old || !IsSame(m_typedFor, m_shown)) {
+            Apply(); // with the mouse, the rows of others were changed
+            ShowLoading(m_typedFor);
+        } else {
+            m_keys->SkipOne(); // it would change a date that nobody knows yet
+            m_keys->Release();
+        }
     }
-    m_keys->Forget();
-    WaitForRows();
-    m_selectionTimer.start(SelectionDelayMs, this);
 }
 
 void CPropertyBar2::Refresh()
 {
-    if (!isVisible() || !m_current || m_selectionTimer.isActive() || (m_isModified && !m_areRowsOld))
+    if (!isVisible() || !m_current || m_selectionTimer.isActive() || m_isModified)
         return;
-    if (m_isModified) // with the mouse, before the rows were ready: keys wait for them
-        Apply();
     ShowTabs(); // the catalog may have come since the selection was made, and with it a page
     RequestValues();
 }
@@ -562,20 +583,15 @@ void CPropertyBar2::SetModified(bool modified)
 {
     m_isModified = modified;
     m_edited->setVisible(modified);
-    WatchClosing();
 }
 
 void CPropertyBar2::Apply()
 {
     if (!m_isModified || !m_current)
         return;
-    std::vector<FieldEdit> edits = m_current->widget->GetEdits();
-    for (FieldEdit& edit : edits)
-        if (m_addsToUnseen && edit.keepsOwnText && !edit.text.contains(u'*'))
-            edit.text.prepend(u"* "_s);
-    Write({m_shown, std::move(edits)});
+    Write({m_shown, m_current->widget->GetEdits()});
     SetModified(false);
-    WaitForRows(); // the writer asks for them when it is done
+    WaitForRows();
 }
 
 void CPropertyBar2::Write(CMetadataWriter::Job job)
@@ -583,15 +599,6 @@ void CPropertyBar2::Write(CMetadataWriter::Job job)
     m_hasNewKeywords |= std::any_of(job.edits.begin(), job.edits.end(),
         [](const FieldEdit& edit) { return edit.tag == MDSF_DB_KEYWORDS && !edit.added.isEmpty(); });
     m_writer->Write(std::move(job));
-    WatchClosing();
-}
-
-void CPropertyBar2::WatchClosing()
-{
-    if (m_isModified || m_keys->HasKeys() || m_writer->GetState().total > 0)
-        qApp->installEventFilter(this);
-    else
-        qApp->removeEventFilter(this);
 }
 
 // Any window that is closed takes its whole group along. What can't be written is told while there is somebody to tell.
@@ -601,15 +608,15 @@ bool CPropertyBar2::eventFilter(QObject* object, QEvent* event)
     if (closing && closing->GetGroup() == m_browser.GetFrameWnd()->GetGroup()) {
         FinishTyping();
         Apply();
-        while (ShowWriting()) { }
+        while (m_writer->GetState().total > 0 ? ShowWriting(Rest::NextStart) : m_writer->TellFailures()) { }
     }
     return CMirellDockingControlBar::eventFilter(object, event);
 }
 
 void CPropertyBar2::Revert()
 {
+    SetModified(false);
     WaitForRows();
-    RequestValues();
     if (IFileList* list = m_browser.GetFileListController())
         list->FocusList();
 }
@@ -617,19 +624,18 @@ void CPropertyBar2::Revert()
 void CPropertyBar2::StepSelection(int by)
 {
     const CDirRefTable all = m_browser.GetEntries(EntrySource::FileList, IBrowserEntries::Which::All);
-    if (m_selection.IsEmpty())
+    if (m_typedFor.IsEmpty())
         return;
-    const int from = all.Find(m_selection[by > 0 ? m_selection.GetCount() - 1 : 0]);
+    const int from = all.Find(m_typedFor[by > 0 ? m_typedFor.GetCount() - 1 : 0]);
+    if (from < 0) // the list shows something else by now, maybe another folder
+        return m_keys->Forget();
     const DirEntryRefCountPtr next = all.GetAt(from + by);
-    if (m_isFinishing && (from < 0 || next)) { // the list shows something else by now, maybe another folder
-        m_selection = from < 0 ? CDirRefTable() : CDirRefTable({next});
-        return WaitForRows();
-    }
-    if (from < 0 || !next)
+    if (!next)
         return;
-    m_browser.SelectEntries(CDirRefTable({next}));
-    WaitForRows(); // the list tells of its selection only after the keys that are already on their way
-    m_selectionTimer.start(SelectionDelayMs, this);
+    if (IsSame(GetChosen(), m_typedFor)) // else the person has gone on
+        m_browser.SelectEntries(CDirRefTable({next}));
+    m_typedFor = CDirRefTable({next});
+    WaitForRows();
 }
 
 void CPropertyBar2::keyPressEvent(QKeyEvent* event)
@@ -640,10 +646,10 @@ void CPropertyBar2::keyPressEvent(QKeyEvent* event)
         const std::vector<FieldEdit> edits
             = m_isModified && m_current ? m_current->widget->GetEdits() : std::vector<FieldEdit>();
         Apply();
-        if (m_isFinishing) // of pictures that the person has left
+        if (!IsSame(GetChosen(), m_typedFor)) // the person has gone on
             break;
         FollowUp(edits);
-        Refresh();
+        m_typedFor = GetChosen();
         break;
     }
     case Qt::Key_Escape:
@@ -717,25 +723,25 @@ void CPropertyBar2::PasteMetadata()
     });
     Write({files, CMetadataClipboard::Get().GetEdits()});
     if (!isVisible())
-        ShowWriting();
+        ShowWriting(Rest::Dropped);
 }
 
 // For work that was begun with the pane closed, whose foot tells of it otherwise.
-bool CPropertyBar2::ShowWriting()
+bool CPropertyBar2::ShowWriting(Rest rest)
 {
-    const auto follow = [writer = m_writer.get()](MP_Callbacks& progress) {
+    const auto follow = [writer = m_writer.get(), rest](MP_Callbacks& progress) {
         for (auto state = writer->GetState(); state.total > 0; state = writer->GetState()) {
             progress.SetPos(state.done, state.total);
             if (progress.IsCancelled())
-                writer->Cancel();
+                rest == Rest::Dropped ? writer->Cancel() : writer->LeaveForNextStart();
             std::this_thread::sleep_for(std::chrono::milliseconds(50));
         }
         return true;
     };
     {
         const auto holding = m_writer->HoldFailures(); // their message would lie below the dialog
-        CMirellMarqueeProgressDialog::Run(
-            window(), {.title = Str(22175, "Metadata"), .text = Str(22178, "Writing metadata"), .work = follow});
+        const QString text = rest == Rest::Dropped ? Str(22178, "Writing metadata") : Str(59123, "Writing metadata.");
+        CMirellMarqueeProgressDialog::Run(window(), {.title = Str(22175, "Metadata"), .text = text, .work = follow});
     }
     return m_writer->TellFailures();
 }
@@ -752,7 +758,6 @@ void CPropertyBar2::ShowProgress(int done, int total)
     m_progress->setText(Str(59111, "Writing %1 of %2").arg(done).arg(total));
     if (total)
         return;
-    WatchClosing();
     if (std::exchange(m_hasNewKeywords, false))
         ReloadKeywords();
     Refresh();

@@ -1,8 +1,8 @@
 // CPropertyBar2: the properties pane: shows and changes what is known about the selected pictures.
 //
-// Values are read on a worker; what was typed is written on another one, into the pictures that it was typed for, when
-// the selection changes or the pane goes, with Enter, and with Page Up and Page Down, which go on to the next picture.
-// Only Esc drops it.
+// Values are read on a worker; what was typed is written on another one, into the pictures that were selected at its
+// first key, when the selection changes or the pane goes, with Enter, and with Page Up and Page Down, which go on to
+// the next picture. Only Esc drops it.
 #pragma once
 
 #include "Common/Utils/Observable.h"
@@ -63,7 +63,8 @@ private:
     void TakeCommands();
     void CopyMetadata(const DirEntryRefCountPtr& entry);
     void PasteMetadata();
-    bool ShowWriting(); // true: failures were told, after which more may be written
+    enum class Rest { Dropped, NextStart }; // what Cancel leaves
+    bool ShowWriting(Rest rest);            // true: failures were told, after which more may be written
     void StepTab(int by);
 
     QWidget* MakeFoot();
@@ -77,20 +78,21 @@ private:
     void FillInPreset(const QString& name);
     void FollowUp(const std::vector<FieldEdit>& edits);
     void OnSelectionChanged();
-    [[nodiscard]] CDirRefTable GetMeantEntries() const; // by a click
     void ShowTabs();
     void TellWhatIsListed();
     void SwitchTab(int index);
     void RequestValues();
     void ShowValues(const MergedValueMap& values);
 
+    void OnTyping();     // before each key and click
+    void FinishTyping(); // the keys that wait, without the values of their pictures
     void WaitForRows();
+    void ShowLoading(const CDirRefTable& entries);
     void OnRowsReady();
-    void FinishTyping(); // for the pictures that it was begun for, without waiting for their values
+    [[nodiscard]] CDirRefTable GetChosen() const; // also when the pane hasn't followed yet
     void SetModified(bool modified);
     void Apply();
     void Write(CMetadataWriter::Job job);
-    void WatchClosing(); // as long as something isn't in the files yet
     void Revert();
     void StepSelection(int by);
     void ShowProgress(int done, int total);
@@ -100,12 +102,15 @@ private:
     IBrowser& m_browser;
     const std::vector<METADATA_TAG> m_assigned; // empty: all that is known
     CDirRefTable m_selection;
-    CDirRefTable m_shown;    // whose values the rows show: what is typed there is theirs
-    CDirRefTable m_typedFor; // of the keys that wait
+    CDirRefTable m_shown;    // whose rows these are: what was typed there is theirs
+    CDirRefTable m_typedFor; // the last key, or the first that waits
     CWaitingKeys* m_keys = nullptr;
-    bool m_isFinishing = false;  // what was typed for pictures that the person has left
-    bool m_addsToUnseen = false; // what these have wasn't read yet
-    bool m_areRowsOld = true;
+    enum class Rows {
+        Old,     // of other pictures, or from before the last change: keys wait
+        Loading, // without values: texts can be typed, all else waits
+        Ready
+    } m_rows
+        = Rows::Old;
     std::vector<Page> m_pages;
     Page* m_current = nullptr; // null: nothing is selected
     int m_preferredTab = Metadata;

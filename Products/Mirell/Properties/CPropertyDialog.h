@@ -16,9 +16,10 @@ public:
     [[nodiscard]] virtual bool IsApplicable(const CDirRefTable& selection) const = 0;
     [[nodiscard]] virtual std::vector<METADATA_TAG> GetTags() { return {}; }
 
-    // Both forget what was typed.
-    virtual void UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values) = 0;
-    virtual void ShowLoading() { }
+    // Typed: before the values came.
+    enum class Typed { Forgotten, Stays };
+    virtual void UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values, Typed typed) = 0;
+    virtual void ShowLoading(int /*pictures*/) { } // forgets what was typed for the ones before
 
     [[nodiscard]] virtual std::vector<FieldEdit> GetEdits() const { return {}; }
 

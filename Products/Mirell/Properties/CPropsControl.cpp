@@ -24,15 +24,6 @@ namespace {
 
 constexpr int DifferentValues = 748, Loading = TextId(22184, "Loading…");
 
-// What is typed meanwhile waits for the values (CWaitingKeys). Only an input method makes one letter of an accent and
-// the next key, and a locked field has none.
-void ShowLoadingIn(CPropsTextEdit& edit)
-{
-    edit.SetTextQuietly({});
-    edit.setPlaceholderText(Str(Loading));
-    edit.setAttribute(Qt::WA_InputMethodEnabled);
-}
-
 class CPropsFactControl : public CPropsControl {
 public:
     CPropsFactControl(METADATA_TAG tag, QWidget* parent)
@@ -49,7 +40,7 @@ protected:
         m_text->setPlaceholderText(value.differs ? Str(DifferentValues) : QString());
         m_text->SetTextQuietly(value.GetText());
     }
-    void FillLoading() override
+    void FillLoading(int /*pictures*/) override
     {
         m_text->SetTextQuietly({});
         m_text->setPlaceholderText(Str(Loading));
@@ -88,6 +79,9 @@ protected:
     void Fill(const MergedValue& value) override
     {
         m_differs = value.differs;
+        m_hasJustCome = false;
+        if (std::exchange(m_isLoading, false))
+            m_edit->SetTextQuietly({});
         m_edit->setPlaceholderText(m_differs ? Str(DifferentValues) : QString());
         if (m_differs && m_edit->hasFocus() && !m_edit->isReadOnly())
             return ShowStar(); // somebody is about to add to it
@@ -96,7 +90,17 @@ protected:
             text = value.GetText();
         m_edit->SetTextQuietly(text);
     }
-    void FillLoading() override { ShowLoadingIn(*m_edit); }
+    void FillLoading(int pictures) override
+    {
+        m_differs = m_isLoading = true;
+        m_isOfSeveral = pictures > 1;
+        m_edit->setPlaceholderText(Str(Loading));
+        m_edit->SetTextQuietly({});
+        m_edit->setReadOnly(false);
+        if (m_edit->window()->focusWidget() == m_edit) // the window itself may have lost the keyboard
+            ShowStar();
+        m_hasJustCome = false;
+    }
     void Lock(bool locked) override
     {
         const bool wasLocked = m_edit->isReadOnly();
@@ -111,6 +115,11 @@ protected:
 
     bool eventFilter(QObject* object, QEvent* event) override
     {
+        m_hasJustCome |= event->type() == QEvent::FocusIn;
+        if (m_isLoading && event->type() == QEvent::KeyPress
+            && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Backspace && !m_edit->textCursor().hasSelection()
+            && m_edit->toPlainText().left(m_edit->textCursor().position()).trimmed() == u"*")
+            return true; // one letter was meant, not all that the pictures have
         if (m_differs && !IsModified() && !m_edit->isReadOnly()) {
             if (event->type() == QEvent::FocusIn)
                 ShowStar();
@@ -121,17 +130,25 @@ protected:
     }
 
 private:
-    // Where texts differ, "*" stands for what each picture has: typing behind it adds, typing over it replaces.
+    // Where texts differ, "*" stands for what each picture has: typing behind it adds, typing over it replaces. The
+    // text of a single picture is never replaced before it is seen, unless somebody selects it.
     void ShowStar()
     {
-        if (m_edit->toPlainText() == u"*")
+        const bool replaces = !m_isLoading || m_isOfSeveral;
+        const QString star = m_hasJustCome && !replaces ? u"* "_s : u"*"_s;
+        if (m_edit->toPlainText() == star)
             return;
-        m_edit->SetTextQuietly(u"*"_s);
-        m_edit->SelectForReplacing();
+        m_edit->SetTextQuietly(star);
+        if (replaces)
+            m_edit->SelectForReplacing();
+        else
+            m_edit->moveCursor(QTextCursor::End);
     }
 
     CPropsTextEdit* m_edit;
-    bool m_differs = false;
+    bool m_differs = false; // or may do so
+    bool m_isLoading = false, m_isOfSeveral = false;
+    bool m_hasJustCome = false; // the keyboard: who was here before goes on where the text ends
 };
 
 class CPropsRichEditControl : public CPropsControl {
@@ -203,13 +220,18 @@ protected:
         m_edit->setReadOnly(m_hasSeparators || m_isLocked);
         m_edit->setToolTip(m_hasSeparators ? Str(59106, "One of the values has a comma or semicolon") : QString());
     }
-    void FillLoading() override { ShowLoadingIn(*m_edit); }
+    void FillLoading(int /*pictures*/) override // what is typed meanwhile is added to what they have
+    {
+        Fill({});
+        m_edit->setPlaceholderText(Str(Loading));
+        m_edit->setReadOnly(false);
+    }
     void Lock(bool locked) override
     {
         m_isLocked = locked;
         m_edit->setReadOnly(m_hasSeparators || m_isLocked);
-        if (const QTextCursor caret = m_edit->textCursor();
-            m_edit->hasFocus() && caret.atEnd() && !caret.hasSelection()) // Page Down went to the next picture
+        if (const QTextCursor caret = m_edit->textCursor(); !IsModified() && m_edit->hasFocus() && caret.atEnd()
+            && !caret.hasSelection()) // Page Down went to the next picture
             m_edit->BeginNextValue();
         if (m_list)
             m_list->setEnabled(!locked);
@@ -269,10 +291,11 @@ protected:
         m_edit->SetEmptyText(value.differs ? Str(DifferentValues) : QString());
         m_edit->SetTime(time);
     }
-    void FillLoading() override
+    void FillLoading(int /*pictures*/) override
     {
         m_edit->SetEmptyText(Str(Loading));
         m_edit->SetTime(orv::FileTime::None);
+        m_edit->setReadOnly(true); // a part of a date changes the rest of it
     }
     void Lock(bool locked) override { m_edit->setReadOnly(locked); }
 
@@ -290,6 +313,7 @@ public:
         m_list->addItem(Str(349, "(leave as it is)"));
         m_list->addItem(Str(110, "(clear the field)"), QString());
         m_list->setProperty(StyleMark::Quiet, true);
+        m_list->installEventFilter(this);
         connect(m_list, &QComboBox::activated, this, [this](int index) {
             if (index == GetKeepIndex())
                 ShowValue(MergedValue(m_value));
@@ -316,12 +340,21 @@ protected:
         const int index = value.IsEmpty() || value.differs ? -1 : m_list->findText(value.GetText());
         m_list->setCurrentIndex(index < GetKeepIndex() ? index : -1);
     }
-    void FillLoading() override
+    void FillLoading(int /*pictures*/) override
     {
+        Fill({{}, true});
         m_list->setPlaceholderText(Str(Loading));
-        m_list->setCurrentIndex(-1);
     }
     void Lock(bool locked) override { m_list->setEnabled(!locked); }
+
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
+        if (key != Qt::Key_PageUp && key != Qt::Key_PageDown)
+            return CPropsControl::eventFilter(object, event);
+        event->ignore(); // they belong to the page, which goes to the next picture
+        return true;
+    }
 
 private:
     [[nodiscard]] int GetKeepIndex() const { return m_list->count() - 2; }
@@ -361,10 +394,9 @@ void CPropsControl::ShowValue(const MergedValue& value)
     m_isModified = false;
 }
 
-void CPropsControl::ShowLoading()
+void CPropsControl::ShowLoading(int pictures)
 {
-    Lock(true);
-    FillLoading();
+    FillLoading(pictures);
     m_isModified = false;
 }
 

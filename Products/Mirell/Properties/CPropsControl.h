@@ -18,7 +18,7 @@ public:
     [[nodiscard]] bool IsModified() const { return m_isModified; }
 
     void ShowValue(const MergedValue& value); // forgets what was typed
-    void ShowLoading();
+    void ShowLoading(int pictures);           // the same; texts can be typed already
     // Locked for this selection, beside the fields that are never changed.
     void SetLocked(bool locked);
 
@@ -39,7 +39,7 @@ protected:
     CPropsControl(METADATA_TAG tag, QWidget* editor, QWidget* parent);
 
     virtual void Fill(const MergedValue& value) = 0;
-    virtual void FillLoading() = 0;
+    virtual void FillLoading(int pictures) = 0;
     virtual void Lock(bool locked) { (void)locked; }
     void SetModified();
 

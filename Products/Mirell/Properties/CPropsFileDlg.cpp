@@ -65,7 +65,7 @@ CPropsFileDlg::~CPropsFileDlg()
     m_port.Close();
 }
 
-void CPropsFileDlg::UpdateProperties(const CDirRefTable& selection, const MergedValueMap& /*values*/)
+void CPropsFileDlg::UpdateProperties(const CDirRefTable& selection, const MergedValueMap& /*values*/, Typed /*typed*/)
 {
     m_folder = selection[0]->GetParent();
     m_note->UpdateProperties(selection);

@@ -17,7 +17,7 @@ public:
     ~CPropsFileDlg() override;
 
     [[nodiscard]] bool IsApplicable(const CDirRefTable& selection) const override { return !selection.IsEmpty(); }
-    void UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values) override;
+    void UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values, Typed typed) override;
 
 Q_SIGNALS:
     void FolderRequested(const DirEntryRefCountPtr& folder);

@@ -78,15 +78,17 @@ void CPropsGroupContainer::OnRowModified(const CPropsControl& row)
     Q_EMIT Modified();
 }
 
-void CPropsGroupContainer::ShowValues(const MergedValueMap& values)
+void CPropsGroupContainer::ShowValues(const MergedValueMap& values, bool keepsTyped)
 {
     const MergedValue none;
-    m_withoutRow.clear();
+    if (!keepsTyped)
+        m_withoutRow.clear();
     for (const Group& group : m_groups)
-        for (CPropsControl* row : group.rows) {
-            const auto found = values.find(row->GetTag());
-            row->ShowValue(found == values.end() ? none : found->second);
-        }
+        for (CPropsControl* row : group.rows)
+            if (!keepsTyped || !row->IsModified()) {
+                const auto found = values.find(row->GetTag());
+                row->ShowValue(found == values.end() ? none : found->second);
+            }
     HideEmptyRows(values);
 }
 
@@ -107,11 +109,12 @@ void CPropsGroupContainer::HideEmptyRows(const MergedValueMap& values)
     }
 }
 
-void CPropsGroupContainer::ShowLoading()
+void CPropsGroupContainer::ShowLoading(int pictures)
 {
+    m_withoutRow.clear();
     for (const Group& group : m_groups)
         for (CPropsControl* row : group.rows)
-            row->ShowLoading();
+            row->ShowLoading(pictures);
 }
 
 void CPropsGroupContainer::SetLocked(bool locked)

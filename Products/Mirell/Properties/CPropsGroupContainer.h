@@ -18,9 +18,9 @@ public:
     void SetFields(const std::vector<METADATA_TAG>& tags, const QString& view);
     [[nodiscard]] const std::vector<METADATA_TAG>& GetFields() const { return m_tags; }
 
-    void ShowValues(const MergedValueMap& values);
+    void ShowValues(const MergedValueMap& values, bool keepsTyped = false);
     void ShowMakerNote(const MakerNoteFacts& note);
-    void ShowLoading();
+    void ShowLoading(int pictures);
     void SetLocked(bool locked); // fields that lie in files
     [[nodiscard]] std::vector<FieldEdit> GetEdits() const;
     // As if somebody had typed them. Those whose fields have no row are kept and come back with GetEdits.

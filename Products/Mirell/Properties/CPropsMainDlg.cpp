@@ -93,9 +93,9 @@ std::vector<METADATA_TAG> CPropsMainDlg::GetTags()
     return m_fields->GetFields();
 }
 
-void CPropsMainDlg::UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values)
+void CPropsMainDlg::UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values, Typed typed)
 {
-    m_fields->ShowValues(values);
+    m_fields->ShowValues(values, typed == Typed::Stays);
     ReadMakerNote(selection);
     // With some of them protected the others can be changed; the message at the end names those that weren't.
     m_fields->SetLocked(
@@ -119,9 +119,9 @@ void CPropsMainDlg::ReadMakerNote(const CDirRefTable& selection)
     });
 }
 
-void CPropsMainDlg::ShowLoading()
+void CPropsMainDlg::ShowLoading(int pictures)
 {
-    m_fields->ShowLoading();
+    m_fields->ShowLoading(pictures);
 }
 
 std::vector<FieldEdit> CPropsMainDlg::GetEdits() const

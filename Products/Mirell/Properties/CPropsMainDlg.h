@@ -23,8 +23,8 @@ public:
 
     [[nodiscard]] bool IsApplicable(const CDirRefTable& selection) const override;
     [[nodiscard]] std::vector<METADATA_TAG> GetTags() override;
-    void UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values) override;
-    void ShowLoading() override;
+    void UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values, Typed typed) override;
+    void ShowLoading(int pictures) override;
     [[nodiscard]] std::vector<FieldEdit> GetEdits() const override;
 
 Q_SIGNALS:

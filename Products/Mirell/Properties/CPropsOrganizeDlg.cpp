@@ -100,24 +100,25 @@ std::vector<METADATA_TAG> CPropsOrganizeDlg::GetTags()
     return m_tags;
 }
 
-void CPropsOrganizeDlg::UpdateProperties(const CDirRefTable& /*selection*/, const MergedValueMap& values)
+void CPropsOrganizeDlg::UpdateProperties(const CDirRefTable& /*selection*/, const MergedValueMap& values, Typed typed)
 {
     for (const auto& [tag, tree] : m_trees)
         if (const auto found = values.find(tag); found != values.end())
             tree->ShowAssigned(found->second.items);
-    if (const auto found = values.find(MDSF_DB_KEYWORDS); m_keywords && found != values.end())
+    if (!m_keywords || (typed == Typed::Stays && m_keywords->IsModified()))
+        return;
+    if (const auto found = values.find(MDSF_DB_KEYWORDS); found != values.end())
         m_keywords->ShowValue(found->second);
-    if (m_keywords)
-        m_keywords->SetLocked(false);
+    m_keywords->SetLocked(false);
 }
 
 // Ticks of the pictures before would be taken away from the new ones by a click. Without any, a click only gives.
-void CPropsOrganizeDlg::ShowLoading()
+void CPropsOrganizeDlg::ShowLoading(int pictures)
 {
     for (const auto& [tag, tree] : m_trees)
         tree->ShowAssigned({});
     if (m_keywords)
-        m_keywords->ShowLoading();
+        m_keywords->ShowLoading(pictures);
 }
 
 std::vector<FieldEdit> CPropsOrganizeDlg::GetEdits() const

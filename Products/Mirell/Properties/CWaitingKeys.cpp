@@ -1,91 +1,133 @@
 #include "Products/Mirell/Properties/CWaitingKeys.h"
 
 #include <QApplication>
+#include <QKeyEvent>
+#include <QScopedValueRollback>
 
-CWaitingKeys::CWaitingKeys(QWidget* pane)
-    : QObject(pane)
-    , m_pane(pane)
+#include <algorithm>
+
+namespace {
+
+int GetKey(const QEvent& event)
 {
+    return event.type() == QEvent::InputMethod ? 0 : static_cast<const QKeyEvent&>(event).key();
 }
 
-void CWaitingKeys::Hold()
+// They do the same whatever the fields show.
+bool GoesToOtherPicture(const QEvent& event)
+{
+    return GetKey(event) == Qt::Key_PageUp || GetKey(event) == Qt::Key_PageDown;
+}
+
+bool IsEnter(const QEvent& event)
+{
+    return GetKey(event) == Qt::Key_Return || GetKey(event) == Qt::Key_Enter;
+}
+
+bool IsModifier(const QKeyEvent& key)
+{
+    return (key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock) || key.key() == Qt::Key_AltGr;
+}
+
+// Else it is a command of the window.
+bool IsForText(const QKeyEvent& key)
+{
+    if (!(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier)))
+        return key.key() < Qt::Key_F1 || key.key() > Qt::Key_F35;
+    constexpr QKeySequence::StandardKey edits[]
+        = {QKeySequence::SelectAll, QKeySequence::Paste, QKeySequence::Cut, QKeySequence::Copy, QKeySequence::Undo,
+            QKeySequence::Redo, QKeySequence::MoveToNextWord, QKeySequence::MoveToPreviousWord,
+            QKeySequence::SelectNextWord, QKeySequence::SelectPreviousWord, QKeySequence::DeleteStartOfWord,
+            QKeySequence::DeleteEndOfWord, QKeySequence::MoveToStartOfDocument, QKeySequence::MoveToEndOfDocument};
+    return std::ranges::any_of(edits, [&key](auto edit) { return key.matches(edit); });
+}
+
+} // namespace
+
+CWaitingKeys::CWaitingKeys(QWidget* pane, CanType canType)
+    : QObject(pane)
+    , m_pane(pane)
+    , m_canType(std::move(canType))
 {
     qApp->installEventFilter(this);
 }
 
-// The keyboard may be elsewhere by now, and Tab would lead on from there.
+bool CWaitingKeys::MustWait(const QWidget& field, const QEvent& event) const
+{
+    return !GoesToOtherPicture(event) && !m_canType(field);
+}
+
 void CWaitingKeys::Release()
 {
-    qApp->removeEventFilter(this);
-    QPointer<QWidget> field = m_pane->focusWidget();
-    const bool isLeft = !field || field->window()->focusWidget() != field.data();
-    const QPointer<QWidget> clickedLast = field;
-    QPointer<QWidget> clicked;
-    for (const Key& held : std::exchange(m_keys, {})) {
-        QEvent* const event = held.event.get();
-        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
-        const bool isElsewhere = held.field && held.field.data() != clicked.data();
-        if (isElsewhere)
-            clicked = held.field;
-        if (isElsewhere && !isLeft)
-            clicked->setFocus(Qt::MouseFocusReason);
-        if (!isLeft)
-            field = m_pane->focusWidget();
-        else if (isElsewhere)
-            field = clicked;
-        if (isLeft && field && (key == Qt::Key_Tab || key == Qt::Key_Backtab))
-            field = FindNeighbour(field, key == Qt::Key_Tab);
-        else if (field)
-            QCoreApplication::sendEvent(field, event);
+    const bool hasKeyboard = m_pane->isAncestorOf(m_pane->window()->focusWidget()); // Tab may lead it out of the pane
+    while (!m_keys.empty()) {
+        QWidget* const receiver = (hasKeyboard ? m_pane->window() : m_pane)->focusWidget();
+        if (m_pane->isAncestorOf(receiver) && MustWait(*receiver, *m_keys.front()))
+            return;
+        Send(receiver);
     }
-    if (!isLeft && clicked && clickedLast && clicked.data() != clickedLast.data() && !HasKeys())
-        clickedLast->setFocus(Qt::MouseFocusReason);
 }
 
-QWidget* CWaitingKeys::FindNeighbour(QWidget* field, bool next) const
+void CWaitingKeys::SkipOne()
 {
-    const auto stopsThere = [this](const QWidget& widget) {
-        return m_pane->isAncestorOf(&widget) && widget.isVisibleTo(m_pane) && widget.isEnabled()
-            && (widget.focusPolicy() & Qt::TabFocus) && !widget.focusProxy();
-    };
-    QWidget* neighbour = field;
-    do
-        neighbour = next ? neighbour->nextInFocusChain() : neighbour->previousInFocusChain();
-    while (neighbour != field && !stopsThere(*neighbour));
-    return neighbour;
+    const int key = GetKey(*m_keys.front());
+    const bool isTab = key == Qt::Key_Tab || key == Qt::Key_Backtab;
+    Send(IsEnter(*m_keys.front()) ? m_pane : isTab ? m_pane->focusWidget() : nullptr);
 }
 
-void CWaitingKeys::Keep(QObject* field, QEvent* event)
+void CWaitingKeys::Send(QWidget* receiver)
 {
-    m_keys.push_back({std::unique_ptr<QEvent>(event), static_cast<QWidget*>(field)});
-    if (m_keys.size() == 1)
-        Q_EMIT FirstKeyHeld();
+    const QScopedValueRollback releasing(m_isReleasing, true);
+    const std::shared_ptr<QEvent> key = m_keys.front();
+    m_keys.pop_front(); // before it is typed: that may forget the others
+    if (receiver)
+        QCoreApplication::sendEvent(receiver, key.get());
 }
 
 bool CWaitingKeys::eventFilter(QObject* receiver, QEvent* event)
 {
-    const bool isComposed = event->type() == QEvent::InputMethod; // an accent and its letter, or a whole word
-    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
-    if ((!isKey && !isComposed) || !receiver->isWidgetType() || !m_pane->isAncestorOf(static_cast<QWidget*>(receiver)))
+    if (m_isReleasing)
         return false;
-    if (isComposed) {
-        if (!static_cast<QInputMethodEvent*>(event)->commitString().isEmpty())
-            Keep(receiver, event->clone());
-        return true;
-    }
-    auto& key = static_cast<QKeyEvent&>(*event);
-    if (key.key() == Qt::Key_Escape) {
-        Forget();
+    if (event->type() == QEvent::MouseButtonPress && receiver->isWindowType()) { // the keyboard hasn't followed it yet
+        const auto& mouse = static_cast<QMouseEvent&>(*event);
+        if (HasKeys())
+            Q_EMIT Leaving();
+        if (QWidget* const place = QApplication::widgetAt(mouse.globalPosition().toPoint());
+            m_pane->isAncestorOf(place))
+            Q_EMIT Clicking(place, mouse.button());
         return false;
     }
-    if (event->type()
-        == QEvent::ShortcutOverride) { // a field that is locked meanwhile would leave letters to the window
-        const bool isTyping = !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier)) && key.key() < Qt::Key_F1;
-        const bool isPasting = key.matches(QKeySequence::Paste) || key.matches(QKeySequence::SelectAll);
-        if (isTyping || isPasting)
-            key.accept();
-        return isTyping || isPasting;
+    const bool isTyped = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride
+        || event->type() == QEvent::InputMethod;
+    if (!isTyped || !receiver->isWidgetType() || !m_pane->isAncestorOf(static_cast<QWidget*>(receiver)))
+        return false;
+    return OnKey(static_cast<QWidget&>(*receiver), *event);
+}
+
+bool CWaitingKeys::OnKey(const QWidget& field, QEvent& event)
+{
+    const bool isComposed = event.type() == QEvent::InputMethod; // an accent and its letter, or a whole word
+    if (!isComposed) {
+        const auto& key = static_cast<QKeyEvent&>(event);
+        if (key.key() == Qt::Key_Escape && HasKeys()) { // drops what isn't finished
+            while (HasKeys() && !IsEnter(*m_keys.back()) && !GoesToOtherPicture(*m_keys.back()))
+                m_keys.pop_back();
+            Q_EMIT Leaving();
+        }
+        if (key.key() == Qt::Key_Escape || IsModifier(key))
+            return false;
+        if (event.type() == QEvent::ShortcutOverride && !IsForText(key)) {
+            if (HasKeys())
+                Q_EMIT Leaving();
+            return false;
+        }
     }
-    Keep(receiver, new QKeyEvent(QEvent::KeyPress, key.key(), key.modifiers(), key.text()));
+    Q_EMIT Typing();
+    if (!HasKeys() && !MustWait(field, event))
+        return false;
+    if (event.type() == QEvent::ShortcutOverride) // a locked field would leave letters to the window
+        event.accept();
+    else if (!isComposed || !static_cast<QInputMethodEvent&>(event).commitString().isEmpty())
+        m_keys.emplace_back(event.clone());
     return true;
 }

@@ -1,36 +1,40 @@
-// CWaitingKeys: keeps what is typed into a pane while its fields still show something else, and types it afterwards.
+// CWaitingKeys: holds what is typed into a pane until its fields are those of the pictures that it is meant for.
+//
+// A busy window gets keys and clicks in one go. This looks at each in its order, before anybody else hears of it.
 #pragma once
 
-#include <QKeyEvent>
-#include <QPointer>
+#include <QEvent>
 #include <QWidget>
 
+#include <deque>
+#include <functional>
 #include <memory>
-#include <vector>
 
 class CWaitingKeys : public QObject {
     Q_OBJECT
 public:
-    explicit CWaitingKeys(QWidget* pane);
+    using CanType = std::function<bool(const QWidget& field)>;
 
-    void Hold(); // from now on; but Escape, which also forgets the others
-    void Forget() { m_keys.clear(); }
+    CWaitingKeys(QWidget* pane, CanType canType);
+
     [[nodiscard]] bool HasKeys() const { return !m_keys.empty(); }
-    void Release(); // a key may call Hold: those behind it wait again
+    void Forget() { m_keys.clear(); }
+    void Release(); // as many as can be typed, in their order
+    void SkipOne(); // that can't; but Enter and Tab do their work
 
-Q_SIGNALS:
-    void FirstKeyHeld();
+Q_SIGNALS: // what comes next waits for the answer
+    void Typing();
+    void Clicking(QWidget* place, Qt::MouseButton button); // into the pane
+    void Leaving();                                        // a click anywhere, or a command, while keys wait
 
 private:
     bool eventFilter(QObject* receiver, QEvent* event) override;
-    void Keep(QObject* field, QEvent* event); // takes the event over
-    [[nodiscard]] QWidget* FindNeighbour(QWidget* field, bool next) const;
-
-    struct Key { // or letters that are made of several
-        std::unique_ptr<QEvent> event;
-        QPointer<QWidget> field; // where it was typed: another one after a click
-    };
+    bool OnKey(const QWidget& field, QEvent& event); // true: it waits
+    [[nodiscard]] bool MustWait(const QWidget& field, const QEvent& event) const;
+    void Send(QWidget* receiver);
 
     QWidget* const m_pane;
-    std::vector<Key> m_keys;
+    const CanType m_canType;
+    std::deque<std::shared_ptr<QEvent>> m_keys; // or letters that are made of several
+    bool m_isReleasing = false;
 };

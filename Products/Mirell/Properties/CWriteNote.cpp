@@ -222,7 +222,8 @@ void CWriteNote::Keep(const MetadataJob& job)
     QJsonArray files, edits;
     for (int i = 0; i < job.entries.GetCount(); ++i) {
         const QString path = job.entries[i]->GetPath();
-        files << QJsonArray{path, m_marks[path] = Identify(path), job.numbers.empty() ? i : job.numbers[static_cast<size_t>(i)]};
+        files << QJsonArray{
+            path, m_marks[path] = Identify(path), job.numbers.empty() ? i : job.numbers[static_cast<size_t>(i)]};
     }
     for (const FieldEdit& edit :
         job.edits) // a file tells whether it was written; what the catalog has would get it twice
@@ -243,8 +244,8 @@ QStringList CWriteNote::FindLeft()
     QStringList found;
     orv::CFolderReader folder(GetFolder());
     while (folder.Next())
-        if (const QString path = orv::PathCombine(GetFolder(), folder.Name()); path.endsWith(u".json")
-            && CountAttempts(ReadChanges(path)) < MostAttempts && IsDriveThere(ReadNote(path)))
+        if (const QString path = orv::PathCombine(GetFolder(), folder.Name());
+            path.endsWith(u".json") && CountAttempts(ReadChanges(path)) < MostAttempts && IsDriveThere(ReadNote(path)))
             found << path;
     found.sort();
     return found;

@@ -1,0 +1,137 @@
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Metadata/Fields.h"
+#include "Products/Mirell/Properties/CPropertyBar2.h"
+#include "Products/Mirell/Properties/CPropsControl.h"
+#include "Products/Mirell/Properties/MergedValues.h"
+#include "Products/Mirell/Tests/TestWindow.h"
+
+#include <QImage>
+#include <QMouseEvent>
+#include <QPlainTextEdit>
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// A list with a properties pane, for somebody who types faster than the window can follow.
+class Typing : public testing::Test {
+protected:
+    class Window : public TestWindow {
+    public:
+        using TestWindow::TestWindow;
+        CDirRefTable GetEntries(EntrySource /*source*/, Which which) const override
+        {
+            return which == Which::Selected ? m_fileList.GetSelection() : m_fileList.GetEntries();
+        }
+        void SelectEntries(const CDirRefTable& entries) override { m_fileList.SelectEntries(entries); }
+    };
+
+    void SetUp() override
+    {
+        QImage image(20, 10, QImage::Format_RGB32);
+        image.fill(Qt::green);
+        for (const QString& name : s_names)
+            ASSERT_TRUE(image.save(m_folder.filePath(name)));
+        m_window = std::make_unique<Window>(DataManagerInit{m_catalog.filePath(u"Catalog"_s)});
+        m_pane = new CPropertyBar2(*m_window);
+        m_window->addDockWidget(Qt::RightDockWidgetArea, m_pane);
+        m_window->show();
+        m_window->activateWindow();
+        ASSERT_TRUE(m_window->Browse(m_folder.path()) && QTest::qWaitForWindowActive(m_window.get()));
+        Do(u"1"_s);
+        ASSERT_TRUE(QTest::qWaitFor([this] { return FindField(0) && FindField(0)->isVisible(); }));
+    }
+
+    // 1 to 3: a click on this picture. a: all of them. T, H, D: a click into the title, the headline or the
+    // description. Other small letters are typed. *: selects all text. |: Tab. >: Page Down. !: Enter. ~: Esc.
+    // _: the person waits.
+    void Do(const QString& steps)
+    {
+        for (const QChar step : steps) {
+            QWidget* const field = QApplication::focusWidget();
+            if (step.isDigit())
+                ClickPicture(step.digitValue() - 1);
+            else if (step == u'a')
+                ClickPicture(0), ClickPicture(2, Qt::ShiftModifier);
+            else if (const int number = u"THD"_s.indexOf(step); number >= 0)
+                Click(*FindField(number));
+            else if (step == u'_')
+                QTest::qWait(300);
+            else if (const auto key = s_keys.find(step); key != s_keys.end())
+                QTest::keyClick(field, key->second.first, key->second.second);
+            else
+                QTest::keyClicks(field, step);
+        }
+    }
+
+    // The texts of the pictures, each as "title,headline,description".
+    QString Read()
+    {
+        CDataManager other({});
+        QStringList all;
+        for (const QString& name : s_names) {
+            const MergedValueMap values = MergeValues(
+                CDirRefTable({other.GetEntryForPath(m_folder.filePath(name))}), {s_tags.begin(), s_tags.end()}, other);
+            QStringList texts;
+            for (const METADATA_TAG tag : s_tags)
+                texts += values.at(tag).GetText();
+            all += texts.join(u',');
+        }
+        return all.join(u' ');
+    }
+
+    void ClickPicture(int row, Qt::KeyboardModifiers modifiers = {})
+    {
+        CAdvancedFileListCtrl& list = m_window->List();
+        ClickAt(list.viewport()->mapTo(m_window.get(), list.GetRowRect(row).center()), modifiers);
+    }
+    void Click(const QWidget& widget) { ClickAt(widget.mapTo(m_window.get(), widget.rect().center()), {}); }
+    void ClickAt(QPoint at, Qt::KeyboardModifiers modifiers) // as it comes from the window system
+    {
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+            QMouseEvent event(type, at, m_window->mapToGlobal(at), Qt::LeftButton,
+                type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, modifiers);
+            QSpontaneKeyEvent::setSpontaneous(&event);
+            qApp->notify(m_window->windowHandle(), &event);
+        }
+    }
+    QPlainTextEdit* FindField(int number)
+    {
+        for (const auto* const row : m_pane->findChildren<CPropsControl*>())
+            if (row->GetTag() == s_tags[static_cast<size_t>(number)])
+                return row->findChild<QPlainTextEdit*>();
+        return nullptr;
+    }
+
+    static inline const QStringList s_names{u"1.jpg"_s, u"2.jpg"_s, u"3.jpg"_s};
+    static constexpr std::array s_tags{MDSF_IPTC_OBJECTNAME, MDSF_IPTC_HEADLINE, MDSF_IPTC_CAPTIONABSTRACT};
+    static inline const std::map<QChar, std::pair<Qt::Key, Qt::KeyboardModifiers>> s_keys{
+        {u'*', {Qt::Key_A, Qt::ControlModifier}}, {u'|', {Qt::Key_Tab, {}}}, {u'>', {Qt::Key_PageDown, {}}},
+        {u'!', {Qt::Key_Return, {}}}, {u'~', {Qt::Key_Escape, {}}}};
+
+    QTemporaryDir m_folder, m_catalog;
+    std::unique_ptr<Window> m_window;
+    CPropertyBar2* m_pane = nullptr;
+};
+
+TEST_F(Typing, EachTextGoesIntoTheFieldAndPicturesThatItWasTypedFor)
+{
+    const struct {
+        QString steps, texts;
+    } cases[] = {
+        {u"Tb|c2Hd!"_s, u"b,c, ,d, ,,"_s},
+        {u"1D*e>*f>*g~"_s, u"b,c,e ,d,f ,,"_s},
+        {u"a_T*h|*i3D*j!"_s, u"h,i,e h,i,f h,i,j"_s},
+        {u"1_Tk2_Tl3"_s, u"hk,i,e hl,i,f h,i,j"_s},
+    };
+    for (const auto& [steps, texts] : cases) {
+        Do(steps);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return Read() == texts; }))
+            << steps.toStdString() << ": " << Read().toStdString();
+    }
+}
+
+} // namespace
