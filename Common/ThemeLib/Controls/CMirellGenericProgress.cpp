@@ -15,7 +15,7 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
-static QPointer<QDialog> s_waiting;
+static bool s_isWaiting = false;
 
 class CMirellGenericProgress::Dialog : public CMirellDialog {
 public:
@@ -231,7 +231,7 @@ void CMirellGenericProgress::RunOnUIThread(const std::function<void(QWidget*)>& 
 // Until the dialog guards the other windows, clicks and keys wait.
 void CMirellGenericProgress::Pump(QEventLoop::ProcessEventsFlags flags)
 {
-    const QScopedValueRollback waiting(s_waiting, QPointer<QDialog>(m_dialog));
+    const QScopedValueRollback waiting(s_isWaiting, true);
     QCoreApplication::processEvents(
         flags.setFlag(QEventLoop::ExcludeUserInputEvents, !m_dialog || !m_dialog->isVisible()));
 }
@@ -263,9 +263,9 @@ void CMirellGenericProgress::WaitUntil(const std::function<bool()>& isDone)
     wait(); // a program that is ending begins no loops any more
 }
 
-QDialog* CMirellGenericProgress::GetWaiting()
+bool CMirellGenericProgress::IsAnyWaiting()
 {
-    return s_waiting;
+    return s_isWaiting;
 }
 
 std::unique_ptr<IProgressWindow> CreateProgressWindow(QWidget* owner, const QString& title, int showDelayMs)

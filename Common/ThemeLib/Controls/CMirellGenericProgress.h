@@ -16,7 +16,6 @@
 #include <array>
 #include <atomic>
 
-class QDialog;
 class QWidget;
 
 class CMirellGenericProgress : public IProgressWindow {
@@ -48,8 +47,8 @@ public:
     // On the window's thread: lets the windows live until `isDone`, which is asked after every event.
     void WaitUntil(const std::function<bool()>& isDone);
 
-    // That of the work for which the window's thread waits now, also before it is seen.
-    [[nodiscard]] static QDialog* GetWaiting();
+    // Whether the window's thread waits for any work now, also before its progress is seen.
+    [[nodiscard]] static bool IsAnyWaiting();
 
 private:
     class Dialog;

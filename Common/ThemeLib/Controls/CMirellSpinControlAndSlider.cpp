@@ -133,6 +133,11 @@ void CMirellSpinControlAndSlider::SetRange(const Range& range)
     m_slider->SetDragStep(range.increment);
     m_slider->SetValue(value);
     ShowNumber();
+
+    constexpr int Digit = 8, Fitting = 6; // the column is made for "+20.50"
+    const int length = static_cast<int>(QString::number(range.least, 'f', range.decimals).size());
+    if (!m_slider->IsVertical())
+        FixTextWidth(m_number, NumberWidth + std::max(length - Fitting, 0) * Digit);
 }
 
 void CMirellSpinControlAndSlider::SetValue(double value)

@@ -3,7 +3,6 @@
 #include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
 
 #include <QApplication>
-#include <QDialog>
 #include <QSocketNotifier>
 #include <QTimer>
 #include <QWidget>
@@ -36,11 +35,12 @@ void DismissDialogsThen(const std::function<void()>& then)
 {
     QWidget* const menu = QApplication::activePopupWidget();
     QWidget* const open = menu ? menu : QApplication::activeModalWidget();
-    QDialog* const work = CMirellGenericProgress::GetWaiting(); // its command needs the window, too
-    s_dismisses = open || work;
+    s_dismisses = open || CMirellGenericProgress::IsAnyWaiting();
     if (!s_dismisses)
         return then();
-    open ? static_cast<void>(open->close()) : work->reject();
+    if (open)
+        open->close();
+    // Otherwise the work is short, perhaps a save. When it takes longer, its progress is seen and can be cancelled.
     QTimer::singleShot(10ms, qApp, [then] { DismissDialogsThen(then); });
 }
 
