@@ -49,11 +49,11 @@ bool CDirEntry::SetImageEdited(bool edited)
 bool CDirEntry::SaveDevelopSettings(const QString& settings, DevelopedVariant variant)
 {
     return OfTarget<bool>([&](const CDirEntry& entry) {
-        const bool staysUsed
-            = variant == DevelopedVariant::Stays && !entry.CanSave() && entry.IsDevelopSettingsUsed(LoadMode::CatalogOrFile);
+        const bool staysUsed = variant == DevelopedVariant::Stays && !entry.CanSave()
+            && entry.IsDevelopSettingsUsed(LoadMode::CatalogOrFile);
         OrvMetadata values;
         values.Set(OwnKey::DevelopSettings, settings.isEmpty() ? QStringList() : QStringList{settings});
-        if (!staysUsed)
+        if (!staysUsed && !(entry.CanSave() && !settings.isEmpty())) // there it tells whose pixels it has
             values.Set(OwnKey::DevelopSettingsUsed, QStringList());
         if (!settings.isEmpty())
             values.Set(OwnKey::Edited, QStringList());
@@ -61,13 +61,14 @@ bool CDirEntry::SaveDevelopSettings(const QString& settings, DevelopedVariant va
             return false;
 
         using namespace AssetField;
-        entry.NoteInRecord(RPP | RPPUSED | DEVELOPED | (settings.isEmpty() ? 0 : Mask{IMGEDITED}), [&](CDBAssetRec& record) {
-            record.RPP = settings;
-            record.RPPUSED = ToTriState(staysUsed);
-            record.DEVELOPED = ToTriState(!settings.isEmpty());
-            if (!settings.isEmpty())
-                record.IMGEDITED = TriState::No;
-        });
+        entry.NoteInRecord(
+            RPP | RPPUSED | DEVELOPED | (settings.isEmpty() ? 0 : Mask{IMGEDITED}), [&](CDBAssetRec& record) {
+                record.RPP = settings;
+                record.RPPUSED = ToTriState(staysUsed);
+                record.DEVELOPED = ToTriState(!settings.isEmpty());
+                if (!settings.isEmpty())
+                    record.IMGEDITED = TriState::No;
+            });
         return variant == DevelopedVariant::Stays
             || m_pDataManager->GetDevelopOutputController().DeleteDevelopedVariant(entry.Self()).has_value();
     });

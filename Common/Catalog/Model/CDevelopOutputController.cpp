@@ -3,6 +3,8 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/DevelopState.h"
+#include "Common/Metadata/PixelSum.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/RImage/EncoderOptions.h"
 #include "Common/RImage/Image.h"
@@ -86,12 +88,10 @@ orv::Result<QString> CDevelopOutputController::SaveDevelopResult(DirEntryRefCoun
     return path;
 }
 
-bool CDevelopOutputController::IsAsWritten(const QString& path) const
+bool CDevelopOutputController::IsAsWritten(const QString& path)
 {
-    const auto now = orv::GetFileInfo(path);
-    const std::lock_guard lock(m_lock);
-    const auto written = m_written.find(path);
-    return now && written != m_written.end() && written->second->IsStill(*now);
+    const QString written = GetDevelopedSum(path);
+    return !written.isEmpty() && written == GetPixelSum(path);
 }
 
 orv::Result<> CDevelopOutputController::ReplaceWithDeveloped(DirEntryRefCountPtr entry, const QString& temporaryPath)
@@ -102,6 +102,7 @@ orv::Result<> CDevelopOutputController::ReplaceWithDeveloped(DirEntryRefCountPtr
     if (!developed)
         return tl::unexpected(developed.error());
 
+    const QString sum = GetPixelSum(temporaryPath);
     orv::CFileReplacement file(path); // keeps the picture's permissions
     file.BeforeRename([&] {
         if (!COriginalsController::HasOriginal(path))
@@ -117,10 +118,8 @@ orv::Result<> CDevelopOutputController::ReplaceWithDeveloped(DirEntryRefCountPtr
         done = file.Commit();
     if (!done)
         return done;
-    if (const auto written = orv::GetFileInfo(path)) {
-        const std::lock_guard lock(m_lock);
-        m_written[path] = std::make_unique<CKnownFile>(*written);
-    }
+    if (!WriteDevelopedSum(path, sum))
+        qWarning("a developed picture will count as the work of others");
     entry->SetDevelopSettingsUsed(false); // they are in its pixels now
     TellChanged(entry);
     return orv::DeleteFile(temporaryPath);

@@ -7,10 +7,6 @@
 
 #include "Common/Base/Result.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
-#include "Common/Metadata/CKnownFile.h"
-
-#include <map>
-#include <mutex>
 
 class CDevelopOutputController {
 public:
@@ -28,7 +24,7 @@ public:
         const QString& settings, Metadata metadata, const QStringList* snapshots = nullptr);
     orv::Result<> ReplaceWithDeveloped(DirEntryRefCountPtr entry, const QString& temporaryPath);
     // Its pixels can be made again. Any other file may hold what was done in Edit or another program.
-    [[nodiscard]] bool IsAsWritten(const QString& path) const;
+    [[nodiscard]] static bool IsAsWritten(const QString& path);
 
     [[nodiscard]] static QString GetDevelopedPathForPath(const QString& path);
     // Empty, or null, when there is none that shows the picture's present settings.
@@ -38,6 +34,4 @@ public:
 
 private:
     CDataManager& m_dataManager;
-    mutable std::mutex m_lock; // guards the files that we have written, as they were then
-    std::map<QString, std::unique_ptr<CKnownFile>> m_written;
 };

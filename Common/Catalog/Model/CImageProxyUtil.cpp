@@ -4,6 +4,7 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/DevelopState.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/PImage/Develop/DevelopProcessing.h"
@@ -201,8 +202,10 @@ QString CImageProxyUtil::GetSettings(const IDirEntry& picture)
 
 bool CImageProxyUtil::HasEdits(const IDirEntry& picture)
 {
-    return picture.CanSave() && COriginalsController::HasOriginal(picture.GetPath())
-        && picture.IsImageEdited(LoadMode::File);
+    const QString path = picture.GetPath();
+    return picture.CanSave() && COriginalsController::HasOriginal(path)
+        && (picture.IsImageEdited(LoadMode::File)
+            || (!GetDevelopedSum(path).isEmpty() && !CDevelopOutputController::IsAsWritten(path)));
 }
 
 Result<PictureToDevelop> CImageProxyUtil::Load(const DirEntryRefCountPtr& entry, const DecodeProgress& progress)

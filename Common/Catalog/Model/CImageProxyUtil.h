@@ -16,7 +16,8 @@ struct PictureToDevelop {
     orv::DevelopSource source; // of a picture that was developed before, its original
     QString settings;          // empty: none yet
     QStringList snapshots;
-    bool losesEdits = false; // it was changed in Edit since; developing starts from the original all the same
+    bool losesEdits
+        = false; // it was changed in Edit or another program since; developing starts from the original all the same
 };
 
 struct Development {
@@ -40,7 +41,7 @@ public:
     [[nodiscard]] static orv::Result<PictureToDevelop> Load(
         const DirEntryRefCountPtr& entry, const orv::DecodeProgress& progress = {});
 
-    // What was made of it in Develop; empty: nothing. And whether it was changed in Edit since.
+    // What was made of it in Develop; empty: nothing. And whether it was changed in Edit or another program since.
     [[nodiscard]] static QString GetSettings(const IDirEntry& picture);
     [[nodiscard]] static bool HasEdits(const IDirEntry& picture);
 

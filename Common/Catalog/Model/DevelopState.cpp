@@ -94,6 +94,22 @@ orv::Result<> WriteEditedMark(const QString& path, bool edited)
     return WriteDevelopState(path, values);
 }
 
+// It stands where a camera file says that its developed variant shows the settings.
+QString GetDevelopedSum(const QString& path)
+{
+    CMetadataList list;
+    AddSidecar(list, COriginalsController::GetOriginalPath(path));
+    const QString text = TextsOf(list.GetOwn(), OwnKey::DevelopSettingsUsed).value(0);
+    return text.size() > 1 ? text : QString();
+}
+
+orv::Result<> WriteDevelopedSum(const QString& path, const QString& sum)
+{
+    OrvMetadata values;
+    values.Set(OwnKey::DevelopSettingsUsed, sum.isEmpty() ? QStringList() : QStringList{sum});
+    return WriteDevelopState(path, values);
+}
+
 QString BuildSnapshotsText(const QStringList& snapshots)
 {
     QString text;

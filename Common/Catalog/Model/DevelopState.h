@@ -15,6 +15,10 @@ void ReadDevelopState(const QString& path, const OrvMetadata& own, CDBAssetRec& 
 orv::Result<> WriteDevelopState(const QString& path, const OrvMetadata& values); // one without texts is removed
 orv::Result<> WriteEditedMark(const QString& path, bool edited);
 
+// GetPixelSum of a picture that can be saved, as it was when it was developed last. Empty: nobody knows.
+[[nodiscard]] QString GetDevelopedSum(const QString& path);
+orv::Result<> WriteDevelopedSum(const QString& path, const QString& sum);
+
 // The catalog keeps a picture's snapshots in one text. Snapshots may hold snapshots.
 [[nodiscard]] QString BuildSnapshotsText(const QStringList& snapshots);
 [[nodiscard]] QStringList SplitSnapshots(const QString& text);

@@ -1,6 +1,7 @@
 #include "Common/Metadata/FileMetadata.h"
 
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/Metadata/PixelSum.h"
 #include "Common/Metadata/Private/XmpProperties.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Metadata/Tests/Samples.h"
@@ -165,6 +166,24 @@ TEST(FileMetadata, OurOwnMetadataComesBackFromFilesAndSidecars)
             ASSERT_TRUE(found) << static_cast<int>(item.key);
             EXPECT_TRUE(found->texts == item.texts) << static_cast<int>(item.key);
         }
+    }
+}
+
+TEST(FileMetadata, TheSumOfThePixelsStaysWhenTextsAreWritten)
+{
+    const QTemporaryDir folder;
+    const OrvMetadata own = MakeOwn();
+    IptcMetadata iptc;
+    iptc.Add({IptcKey(2, 90), {u"Bern"_s}});
+    const orv::MetaBlock block = MakeExif();
+    const ExifMetadata exif = ExifMetadata::Parse(QByteArrayView(block.bytes).toByteArray());
+    for (const QString& format : {u"jpg"_s, u"png"_s, u"tif"_s, u"webp"_s}) {
+        SCOPED_TRACE(format.toStdString());
+        const QString path = SaveSample(folder.path(), format), sum = GetPixelSum(path);
+        EXPECT_FALSE(sum.isEmpty());
+        const auto written = WriteFileMetadata(path, {.exif = &exif, .iptc = &iptc, .own = &own});
+        ASSERT_TRUE(written) << written.error().message;
+        EXPECT_EQ(GetPixelSum(path), sum);
     }
 }
 

@@ -206,9 +206,10 @@ BatchReport TakeSettingsBack(QWidget* owner, const CDirRefTable& pictures)
         if (CImageProxyUtil::GetSettings(*picture).isEmpty())
             return {};
         if (CImageProxyUtil::HasEdits(*picture))
-            return Failure(Str(301028, "“%1” was changed in Edit since. “Restore the original” brings it back.")
-                               .arg(picture->GetDisplayName())
-                               .toStdString());
+            return Failure(
+                Str(301028, "“%1” was changed in Edit or another program since. “Restore the original” brings it back.")
+                    .arg(picture->GetDisplayName())
+                    .toStdString());
         if (auto* const engine = CBackgroundEngine::Instance())
             engine->CancelTask(engine->GetTaskId(picture));
         return CImageProxyUtil::Store(

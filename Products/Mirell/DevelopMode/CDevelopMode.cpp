@@ -173,8 +173,8 @@ void CDevelopMode::Load(const DirEntryRefCountPtr& entry)
                     Str(150206, "The settings of “%1” can't be read. They stay until you save new ones.")
                         .arg(file->GetDisplayName()));
             else if (loaded->losesEdits)
-                Frame().StatusBar()->ShowNotice(
-                    Str(150207, "Developing starts from the original, without what was done in Edit."));
+                Frame().StatusBar()->ShowNotice(Str(
+                    150207, "Developing starts from the original, without what was done in Edit or another program."));
         });
     });
 }

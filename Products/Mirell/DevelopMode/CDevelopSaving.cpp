@@ -99,7 +99,7 @@ bool CDevelopSaving::ConfirmLosingEdits()
         const bool isChanged = now && !(known && known->IsStill(*now));
         losesEdits = CImageProxyUtil::HasEdits(*file)
             || (isChanged && file->CanSave() && COriginalsController::HasOriginal(path)
-                && !m_host.GetDataManager()->GetDevelopOutputController().IsAsWritten(path));
+                && !CDevelopOutputController::IsAsWritten(path));
         return true;
     };
     if (CMirellMarqueeProgressDialog::Run(&Frame(),

@@ -125,11 +125,17 @@ TEST_F(ImageProxy, WhatAnotherProgramMadeOfADevelopedPictureGoesToTheTrash)
     WritePicture("a.jpg");
     Open();
     const DirEntryRefCountPtr picture = Entry("a.jpg");
-    for (int time = 0; time < 2; ++time)
+    for (int rating = 1; rating < 3; ++rating) {
         ASSERT_TRUE(CImageProxyUtil::Store(picture, {GreyLeftHalf()}));
+        OrvMetadata said;
+        said.Set(OwnKey::Rating, rating);
+        ASSERT_TRUE(WriteFileMetadata(picture->GetPath(), {.own = &said}));
+    }
     EXPECT_FALSE(fs::exists(trash / "a.jpg")) << "what we have made can be made again";
+    EXPECT_TRUE(CImageProxyUtil::TurnsBySettings(*picture));
 
     WritePicture("a.jpg", 50);
+    EXPECT_FALSE(CImageProxyUtil::TurnsBySettings(*picture)) << "that would lose the work";
     const QByteArray retouched = *ReadWholeFile(picture->GetPath());
     ASSERT_TRUE(CImageProxyUtil::Store(picture, {GreyLeftHalf()}));
     EXPECT_EQ(Seen(picture), "grey 30x40");
