@@ -53,7 +53,7 @@ bool CDirEntry::SaveDevelopSettings(const QString& settings, DevelopedVariant va
             && entry.IsDevelopSettingsUsed(LoadMode::CatalogOrFile);
         OrvMetadata values;
         values.Set(OwnKey::DevelopSettings, settings.isEmpty() ? QStringList() : QStringList{settings});
-        if (!staysUsed && !(entry.CanSave() && !settings.isEmpty())) // there it tells whose pixels it has
+        if (!staysUsed)
             values.Set(OwnKey::DevelopSettingsUsed, QStringList());
         if (!settings.isEmpty())
             values.Set(OwnKey::Edited, QStringList());

@@ -94,7 +94,8 @@ bool CDevelopOutputController::IsAsWritten(const QString& path)
     return !written.isEmpty() && written == GetPixelSum(path);
 }
 
-orv::Result<> CDevelopOutputController::ReplaceWithDeveloped(DirEntryRefCountPtr entry, const QString& temporaryPath)
+orv::Result<> CDevelopOutputController::ReplaceWithDeveloped(
+    DirEntryRefCountPtr entry, const QString& temporaryPath, const QString& sumBefore)
 {
     FollowLink(entry);
     const QString path = entry->GetPath();
@@ -107,7 +108,7 @@ orv::Result<> CDevelopOutputController::ReplaceWithDeveloped(DirEntryRefCountPtr
     file.BeforeRename([&] {
         if (!COriginalsController::HasOriginal(path))
             return COriginalsController::SaveOriginal(path);
-        return IsAsWritten(path) ? orv::Result<>() : KeepInTrash(path);
+        return !sumBefore.isEmpty() && sumBefore == GetPixelSum(path) ? orv::Result<>() : KeepInTrash(path);
     });
     orv::Result<> done = file.Open();
     while (done && !(*developed)->atEnd()) {

@@ -22,8 +22,11 @@ public:
     // The same, and the picture keeps the settings (even when the pixels can't be saved) and the snapshots.
     orv::Result<QString> SaveDevelopResult(DirEntryRefCountPtr entry, const orv::CDIBPtr& pixels,
         const QString& settings, Metadata metadata, const QStringList* snapshots = nullptr);
-    orv::Result<> ReplaceWithDeveloped(DirEntryRefCountPtr entry, const QString& temporaryPath);
-    // Its pixels can be made again. Any other file may hold what was done in Edit or another program.
+    // `sumBefore`: what GetDevelopedSum said before the settings were saved, which ends it. Pixels with this sum can be
+    // made again; any others go to the trash.
+    orv::Result<> ReplaceWithDeveloped(
+        DirEntryRefCountPtr entry, const QString& temporaryPath, const QString& sumBefore = {});
+    // Its pixels show its settings. Any other file may hold what was done in Edit or another program.
     [[nodiscard]] static bool IsAsWritten(const QString& path);
 
     [[nodiscard]] static QString GetDevelopedPathForPath(const QString& path);

@@ -110,15 +110,17 @@ Result<> ReplacePicture(const DirEntryRefCountPtr& entry, const QString& setting
     if (!temporary)
         return WriteFault(*entry, temporary.error());
 
-    const QString before = CImageProxyUtil::GetSettings(*entry);
+    const QString before = CImageProxyUtil::GetSettings(*entry), sumBefore = GetDevelopedSum(entry->GetPath());
     const bool hadEdits = CImageProxyUtil::HasEdits(*entry);
     Result<> done;
     const bool hasSettings = entry->SaveDevelopSettings(WithSize(settings, pixels->GetSize()));
-    if (hasSettings && (done = output.ReplaceWithDeveloped(entry, *temporary)))
+    if (hasSettings && (done = output.ReplaceWithDeveloped(entry, *temporary, sumBefore)))
         return {};
 
     static_cast<void>(DeleteFile(*temporary)); // the failure that counts is answered
-    if (hasSettings && !(entry->SaveDevelopSettings(before) && (!hadEdits || entry->SetImageEdited(true))))
+    if (hasSettings
+        && !(entry->SaveDevelopSettings(before) && WriteDevelopedSum(entry->GetPath(), sumBefore)
+            && (!hadEdits || entry->SetImageEdited(true))))
         qWarning("a picture keeps settings that its pixels don't show");
     return done ? SettingsFault(*entry) : WriteFault(*entry, done.error());
 }
@@ -231,6 +233,13 @@ Result<> CImageProxyUtil::Store(
     DiscardVariantsOfTwins(*picture);
     Renew(picture, development.isAnnounced);
     return stored;
+}
+
+bool CImageProxyUtil::ShowsSettings(const IDirEntry& picture)
+{
+    return !HasEdits(picture)
+        && (!picture.CanSave() || GetSettings(picture).isEmpty()
+            || CDevelopOutputController::IsAsWritten(picture.GetPath()));
 }
 
 bool CImageProxyUtil::TurnsBySettings(const IDirEntry& entry)

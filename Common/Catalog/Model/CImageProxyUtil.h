@@ -44,6 +44,8 @@ public:
     // What was made of it in Develop; empty: nothing. And whether it was changed in Edit or another program since.
     [[nodiscard]] static QString GetSettings(const IDirEntry& picture);
     [[nodiscard]] static bool HasEdits(const IDirEntry& picture);
+    // Not after edits, nor when the program was killed before the pixels followed.
+    [[nodiscard]] static bool ShowsSettings(const IDirEntry& picture);
 
     // After a failure the picture has the settings that it had, unless only its variant couldn't be written. A text
     // that can't be read is refused. What was done in Edit goes to the trash.

@@ -166,7 +166,7 @@ BatchReport GiveSettings(QWidget* owner, const QString& title, const CDirRefTabl
             != MessageAnswer::Ok)
         return {.wasCancelled = true};
     const auto give = [&given](const DirEntryRefCountPtr& picture, const Progress& progress) -> Result<> {
-        if (given.areOwn && !CImageProxyUtil::HasEdits(*picture))
+        if (given.areOwn && CImageProxyUtil::ShowsSettings(*picture))
             return {};
         if (given.areOwn && CImageProxyUtil::GetSettings(*picture).isEmpty())
             return Failure(Str(301032, "“%1” has no develop settings that can be read.")
@@ -176,7 +176,7 @@ BatchReport GiveSettings(QWidget* owner, const QString& title, const CDirRefTabl
         const Result<MergedSettings> merged = MergeSettings(picture, given);
         if (!merged)
             return tl::unexpected(merged.error());
-        if (!merged->isNew && !CImageProxyUtil::HasEdits(*picture))
+        if (!merged->isNew && CImageProxyUtil::ShowsSettings(*picture))
             return {};
         auto stored = CImageProxyUtil::Store(picture,
             {.settings = merged->text,

@@ -140,6 +140,10 @@ TEST_F(ImageProxy, WhatAnotherProgramMadeOfADevelopedPictureGoesToTheTrash)
     ASSERT_TRUE(CImageProxyUtil::Store(picture, {GreyLeftHalf()}));
     EXPECT_EQ(Seen(picture), "grey 30x40");
     EXPECT_EQ(*ReadWholeFile(FromFileBytes((trash / "a.jpg").string())), retouched);
+
+    EXPECT_TRUE(CImageProxyUtil::ShowsSettings(*picture));
+    ASSERT_TRUE(picture->SaveDevelopSettings(GreyLeftHalf()));
+    EXPECT_FALSE(CImageProxyUtil::ShowsSettings(*picture)) << "killed before the pixels followed";
 }
 
 // Who can write a format gets the developed picture in the file itself; of the others only the settings are kept.
