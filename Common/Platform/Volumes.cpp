@@ -109,8 +109,10 @@ QString DiscIdOf(const Mount& mount, const std::string& device)
         id = id.right(8).toUpper();
     if (id.isEmpty()) {
         std::string marks = mount.type + '\n' + mount.source + '\n' + mount.mountPoint;
-        // Disks take turns at one device and place; their file system's own number and their size tell them apart.
-        if (struct statvfs data = {}; device.starts_with("/dev/") && statvfs(mount.mountPoint.c_str(), &data) == 0)
+        // Disks take turns at one device and place; their file system's own number and their size tell them apart. Not
+        // that of the system: catalogs know it by the number that it has always had.
+        const bool takesTurns = mount.mountPoint != "/" && mount.root == "/" && device.starts_with("/dev/");
+        if (struct statvfs data = {}; takesTurns && statvfs(mount.mountPoint.c_str(), &data) == 0)
             marks += '\n' + std::to_string(data.f_fsid) + '\n' + std::to_string(data.f_blocks);
         id = QString::number(Fnv1a<uint64_t>(marks), 16).rightJustified(16, u'0');
     }
