@@ -9,6 +9,8 @@ CDirRefTable ListFolderPictures(CDataManager& dataManager, const QString& folder
     if (!CBrowseAndScanManager::BrowsePath(dataManager, folder, all, false, quit))
         return {};
     CDirRefTable pictures
-        = all.Filter([](const IDirEntry& entry) { return (GetFormatFlags(entry.GetName()) & FormatImage) != 0; });
+        = all.Filter([](const IDirEntry& entry) { // other systems leave "._IMG_1.jpg" beside each picture of a stick
+              return !entry.IsHidden() && (GetFormatFlags(entry.GetName()) & FormatImage) != 0;
+          });
     return pictures.SortEntries({}, quit) ? pictures : CDirRefTable();
 }

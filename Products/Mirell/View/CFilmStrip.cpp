@@ -5,6 +5,7 @@
 #include <QGuiApplication>
 #include <QScopedValueRollback>
 #include <QScrollBar>
+#include <QTimer>
 
 CFilmStrip::CFilmStrip(IBrowser& browser)
     : CFileListController(browser)
@@ -124,4 +125,6 @@ void CFilmStrip::OnFocusChanged(const DirEntryRefCountPtr& /*entry*/)
     for (const int leftOut : m_leftOut)
         index += leftOut <= index;
     Q_EMIT Chosen(index);
+    if (m_selectsSeveral && m_current != index) // a question came: who stays, sees where, and can choose that one again
+        QTimer::singleShot(0, this, [this] { SetCurrent(m_current); });
 }
