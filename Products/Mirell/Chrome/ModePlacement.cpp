@@ -8,6 +8,8 @@
 #include <QTimer>
 #include <QWindow>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
@@ -68,6 +70,15 @@ private:
     const QList<QDockWidget*> m_hidden;
 };
 
+// Of panes that float together. With each layout that is restored Qt makes them another window, and leaves the old one
+// there, empty.
+bool HasGroupWindow(const QMainWindow& frame)
+{
+    return std::ranges::any_of(frame.findChildren<QWidget*>(Qt::FindDirectChildrenOnly), [](const QWidget* child) {
+        return child->inherits("QDockWidgetGroupWindow") && child->findChild<QDockWidget*>();
+    });
+}
+
 } // namespace
 
 void TakePlaceOf(QWidget& frame, const QWidget& other)
@@ -83,7 +94,7 @@ void TakePlaceOf(QWidget& frame, const QWidget& other)
 
 void HideFrame(QMainWindow& frame)
 {
-    if (frame.isMaximized())
+    if (frame.isMaximized() && !HasGroupWindow(frame))
         new CPaneSizes(frame);
     frame.hide();
 }
