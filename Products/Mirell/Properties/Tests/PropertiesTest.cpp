@@ -196,6 +196,20 @@ TEST_F(Properties, TextsThatEndTheProgramAgainAndAgainAreGivenUp)
     note.Forget();
 }
 
+TEST_F(Properties, OfTwoWindowsTheLaterTextStays)
+{
+    CDirRefTable all;
+    for (int i = 0; i < 30; ++i)
+        all.Add(AddPicture(QString::number(i) + u".jpg"_s, {}, {}));
+    {
+        CMetadataWriter one(m_dataManager), other(m_dataManager);
+        one.Write({all, {{MDSF_IPTC_HEADLINE, u"Trip"_s}}});
+        other.Write({CDirRefTable({all[29]}), {{MDSF_IPTC_HEADLINE, u"Home"_s}}});
+    }
+    EXPECT_EQ(Read(u"28.jpg"_s, MDSF_IPTC_HEADLINE), u"Trip"_s);
+    EXPECT_EQ(Read(u"29.jpg"_s, MDSF_IPTC_HEADLINE), u"Home"_s);
+}
+
 TEST_F(Properties, WhatIsTypedWhileAPictureMovesToAnotherDiskGoesAlong)
 {
     const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"Old"_s, {});

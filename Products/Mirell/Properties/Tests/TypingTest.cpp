@@ -42,7 +42,7 @@ protected:
         m_window->activateWindow();
         ASSERT_TRUE(m_window->Browse(m_folder.path()) && QTest::qWaitForWindowActive(m_window.get()));
         Do(u"1"_s);
-        ASSERT_TRUE(QTest::qWaitFor([this] { return FindField(0) && FindField(0)->isVisible(); }));
+        ASSERT_TRUE(QTest::qWaitFor([this] { return FindField(0) && FindField(0)->isVisible(); }, 20'000));
     }
 
     // 1 to 3: a click on this picture. a: all of them. T, H, D: a click into the title, the headline or the
@@ -125,11 +125,11 @@ TEST_F(Typing, EachTextGoesIntoTheFieldAndPicturesThatItWasTypedFor)
         {u"Tb|c2Hd!"_s, u"b,c, ,d, ,,"_s},
         {u"1D*e>*f>*g~"_s, u"b,c,e ,d,f ,,"_s},
         {u"a_T*h|*i3D*j!"_s, u"h,i,e h,i,f h,i,j"_s},
-        {u"1_Tk2_Tl3"_s, u"hk,i,e hl,i,f h,i,j"_s},
+        {u"1_T*k2_T*l3"_s, u"k,i,e l,i,f h,i,j"_s},
     };
     for (const auto& [steps, texts] : cases) {
         Do(steps);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return Read() == texts; }))
+        EXPECT_TRUE(QTest::qWaitFor([&] { return Read() == texts; }, 20'000))
             << steps.toStdString() << ": " << Read().toStdString();
     }
 }

@@ -1,0 +1,54 @@
+"""Captions typed faster than they can be written, and a program that is killed meanwhile: each is in its picture later."""
+import json
+import shutil
+import subprocess
+import sys
+from pathlib import Path
+
+from drive import Desktop, make_pictures, wait_for
+
+COUNT = 1500
+
+
+def read(folder):
+    """Title and headline of each picture, by its name."""
+    answer = subprocess.run(["exiftool", "-j", "-q", "-IPTC:ObjectName", "-IPTC:Headline", folder], capture_output=True, text=True).stdout
+    return {Path(file["SourceFile"]).name: (file.get("ObjectName"), file.get("Headline")) for file in json.loads(answer)}
+
+
+with Desktop(sys.argv[1]) as desktop:
+    trip = desktop.home / "Pictures/Trip"
+    first, = make_pictures(trip, 1, "{:04}.jpg")
+    for number in range(2, COUNT + 1):
+        shutil.copy(first, trip / f"{number:04}.jpg")
+
+    def notes():
+        return list(desktop.home.rglob("Unwritten texts/*.json"))
+
+    program = desktop.start("MirellDesk", trip)
+    program.click_row("0001.jpg")
+    program.wait_idle()
+    program.keys("ctrl+a")
+    program.click("Title")
+    program.type("Summer")
+    program.keys("Tab")
+    program.type("Rome")
+    program.keys("Return")
+    program.click_row("0003.jpg")
+    program.click("Headline")
+    program.keys("ctrl+a")
+    program.type("Florence")
+    program.keys("Next", "ctrl+a")
+    program.type("Siena")
+    program.keys("Return")
+    wait_for(lambda: len(notes()) == 3 or read(trip)["0004.jpg"] == ("Summer", "Siena"), "the notes")
+    program.kill()
+
+    program = desktop.start("MirellDesk", trip)
+    program.row("0001.jpg")
+    wait_for(lambda: not notes(), "all to be written", 120)
+    wanted = {f"{number:04}.jpg": ("Summer", "Rome") for number in range(1, COUNT + 1)}
+    wanted |= {"0003.jpg": ("Summer", "Florence"), "0004.jpg": ("Summer", "Siena")}
+    wrong = {name: texts for name, texts in read(trip).items() if texts != wanted[name]}
+    assert not wrong, wrong
+    program.close()
