@@ -108,7 +108,7 @@ QWidget* CImportDialog::MakeHead()
     row->addWidget(title, 1);
     row->addWidget(choose);
     row->addWidget(m_which);
-    row->addWidget(new CImportFilter(m_choice));
+    row->addWidget(new CImportFilter(m_choice, m_placeholders.dates));
     row->addWidget(m_onlyChosen);
     connect(m_which, &QComboBox::activated, this, [this](int which) { m_choice.Choose(CImportChoice::Which(which)); });
     connect(m_onlyChosen, &QToolButton::toggled, m_list, &CImportFLController::ShowOnlyChosen);

@@ -28,9 +28,10 @@ constexpr QSize PanelSize(250, 320);
 
 } // namespace
 
-CImportFilter::CImportFilter(CImportChoice& choice)
+CImportFilter::CImportFilter(CImportChoice& choice, std::optional<WrittenDateFormat> dates)
     : QPushButton(Str(263022, "All dates and types"))
     , m_choice(choice)
+    , m_dates(std::move(dates))
     , m_mode(new QTabBar)
     , m_list(new QTreeWidget)
 {
@@ -96,7 +97,10 @@ void CImportFilter::Fill()
         = addRow(byDate ? Str(21432, "All dates") : Str(21627, "All file types"), m_choice.GetCount(), nullptr);
     const auto add = [&](const QString& key, std::vector<int>& items) {
         const QDateTime day = QDate::fromString(key, Qt::ISODate).startOfDay();
-        addRow(byDate ? orv::FormatDateTime(day, orv::DateTimePart::Date) : key, int(items.size()), all);
+        addRow(!byDate    ? key
+                : m_dates ? WriteDate(day, {.date = m_dates->date})
+                          : orv::FormatDateTime(day, orv::DateTimePart::Date),
+            int(items.size()), all);
         m_groups.push_back(std::move(items));
     };
     if (byDate) // the newest first
