@@ -152,6 +152,8 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, OnlineService(deskto
     wait_for(lambda: any("share_folder" in request for request in service.get()["requests"]), "the page")
     program.keys("Escape")
     program.wait_title("Online")
+    program.drag(online("Best"), online("Trip"), lambda: "Best" in stored("Trip"))
+    wait_stored("Kept", "Trip")  # it was moved
     program.click_at(online("Trip"))
     program.keys("Delete")
     program.find("Delete for ever")
@@ -160,7 +162,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, OnlineService(deskto
     assert "Trip" in stored()
     program.keys("Delete")
     program.click("Delete for ever")
-    wait_stored("Best", "Kept")
+    wait_stored("Kept")
 
     # Manage has a pane for it, where people sign out, too.
     program.click("Manage")

@@ -20,8 +20,10 @@ constexpr QLatin1StringView s_asks{"application/x-mirell-ask-on-drop"};
 
 bool AskDisksWhetherOnVolumeOf(const QStringList& paths, const QString& folder)
 {
-    if (orv::FindContainer(folder) || orv::FindContainer(orv::GetParentPath(paths.front())))
-        return false; // an archive is a place of its own
+    const orv::IContainedFiles *const there = orv::FindContainer(folder),
+                                      *const here = orv::FindContainer(orv::GetParentPath(paths.front()));
+    if (there || here)
+        return there == here && there->IsFar(); // an archive is a place of its own; an online storage is one place
     const QString volume = orv::FindMountPoint(folder);
     QString known; // most files of a drag lie in one folder
     return std::ranges::all_of(paths, [&](const QString& path) {
