@@ -123,7 +123,8 @@ void CPropertyBar2::OnFirstShow()
     connect(m_keys, &CWaitingKeys::Leaving, this, &CPropertyBar2::FinishTyping);
     connect(m_keys, &CWaitingKeys::Clicking, this, [this, isText](QWidget* place, Qt::MouseButton button) {
         OnTyping();
-        if (m_rows == Rows::Old && (!isText(*place) || button != Qt::LeftButton)) // it may change something at once
+        if (m_current && m_rows == Rows::Old
+            && (!isText(*place) || button != Qt::LeftButton)) // it may change something at once
             ShowLoading(m_typedFor);
     });
     m_listed = Note({});

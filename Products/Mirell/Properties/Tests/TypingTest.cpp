@@ -8,6 +8,7 @@
 #include <QImage>
 #include <QMouseEvent>
 #include <QPlainTextEdit>
+#include <QStackedWidget>
 #include <QTemporaryDir>
 
 #include <gmock/gmock.h>
@@ -44,6 +45,8 @@ protected:
         Do(u"1"_s);
         ASSERT_TRUE(QTest::qWaitFor([this] { return FindField(0) && FindField(0)->isVisible(); }, 20'000));
     }
+
+    void TearDown() override { delete m_pane; } // it may still read through the window's catalog
 
     // 1 to 3: a click on this picture. a: all of them. T, H, D: a click into the title, the headline or the
     // description. Other small letters are typed. *: selects all text. |: Tab. >: Page Down. !: Enter. ~: Esc.
@@ -132,6 +135,17 @@ TEST_F(Typing, EachTextGoesIntoTheFieldAndPicturesThatItWasTypedFor)
         EXPECT_TRUE(QTest::qWaitFor([&] { return Read() == texts; }, 20'000))
             << steps.toStdString() << ": " << Read().toStdString();
     }
+}
+
+// It ended the program.
+TEST_F(Typing, AClickMayComeBeforeThePaneShowsAPage)
+{
+    m_window->resize(700, 600); // all of it is on the screen, where clicks are looked up
+    m_window->SelectEntries({});
+    ASSERT_TRUE(QTest::qWaitFor([this] { return !FindField(0)->isVisible(); }));
+    Do(u"1"_s);
+    Click(*m_pane->findChild<QStackedWidget*>());
+    EXPECT_TRUE(QTest::qWaitFor([this] { return FindField(0)->isVisible(); }));
 }
 
 } // namespace
