@@ -59,6 +59,8 @@ QLayout* Fields()
     auto* automatic = new CMirellColorButton(u"Border"_s, {});
     automatic->SetAutomatic(Qt::black, u"Automatic"_s);
     auto* hue = new CMirellColorButton(u"Hue"_s, Qt::cyan);
+    auto* text = new CMirellColorButton(u"Text colour"_s, QColor(0xD9822B));
+    text->UseRecentColors();
     hue->UseHuePopup();
     auto* number = new CMirellNumericEdit(
         {.least = -50, .greatest = 50, .value = 12.5, .decimals = 2, .unit = u" cm"_s, .explainsRange = true});
@@ -70,8 +72,7 @@ QLayout* Fields()
     auto* grid = new QGridLayout;
     grid->setSpacing(8);
     int cell = 0;
-    for (QWidget* widget : std::initializer_list<QWidget*>{
-             new CMirellColorButton(u"Text colour"_s, QColor(0xD9822B)), hue, automatic, angle, vector, number}) {
+    for (QWidget* widget : std::initializer_list<QWidget*>{text, hue, automatic, angle, vector, number}) {
         grid->addWidget(widget, cell / 3, cell % 3, Qt::AlignLeft);
         ++cell;
     }
@@ -103,7 +104,7 @@ QWidget* MakeAdjustScene()
     auto* hue = Line(u"Hue"_s, {.greatest = 360}, 200);
     hue->Slider()->SetTrackGradient(TrackGradient::Hue);
     sliders->addWidget(hue);
-    auto* opacity = Line(u"Opacity of the whole layer"_s, {.standard = 100, .unit = u" %"_s, .increment = 5}, 80);
+    auto* opacity = Line(u"Opacity of the whole layer"_s, {.standard = 100, .unit = u"%"_s, .increment = 5}, 80);
     opacity->Slider()->SetTrackGradient(TrackGradient::Checkered);
     sliders->addWidget(opacity);
     auto* radius = new CMirellSpinControlAndSlider(
