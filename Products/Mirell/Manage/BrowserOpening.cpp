@@ -201,6 +201,7 @@ void CBrowser::TakeOver(const ModeHandOver& handOver)
         m_fileList->FocusList(); // a window that was left from a dialog has forgotten it
     if (!m_isPart)
         show();
+    m_sinceInput.start(); // whoever comes back is about to work with what is selected
     Notify(orv::Notification::AfterModeHandOver);
     Notify(orv::Notification::FrameActivated);
 }

@@ -516,6 +516,12 @@ TEST_F(Browser, NewFilesAreSelectedUnlessTheFolderIsNotWatched)
     ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"shot.jpg"_s)));
     EXPECT_TRUE(QTest::qWaitFor([&] { return Names(IBrowser::Which::Selected) == QStringList({"shot.jpg"}); }, 20'000));
 
+    m_window->TakeOver({.current = Entry(u"red.jpg"_s)}); // the next key is meant for this one
+    ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"later.jpg"_s)));
+    EXPECT_TRUE(Shows({"Holidays", "blue.jpg", "green.jpg", "later.jpg", "red.jpg", "shot.jpg"}));
+    EXPECT_EQ(Names(IBrowser::Which::Selected), QStringList({"red.jpg"}));
+    ASSERT_TRUE(QFile::remove(m_pictures.Path(u"later.jpg"_s)));
+
     Run(Cmd::WatchFolder);
     ASSERT_TRUE(QFile::remove(m_pictures.Path(u"shot.jpg"_s)));
     Run(Cmd::LookForNewFiles);
