@@ -105,7 +105,8 @@ CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv
     setWindowFlag(Qt::FramelessWindowHint);
     setMinimumSize(QSize(1000, 500).boundedTo(screen()->availableSize() - QSize(0, 40))); // the desktop adds a title
     resize(1480, 900);
-    setDockOptions(AnimatedDocks | AllowNestedDocks | AllowTabbedDocks | GroupedDragging);
+    // Without GroupedDragging and AnimatedDocks: with them Qt loses track of panes that are dragged, and crashes.
+    setDockOptions(AllowNestedDocks | AllowTabbedDocks);
     setTabPosition(Qt::AllDockWidgetAreas, QTabWidget::South);
 
     connect(this, &QMainWindow::tabifiedDockWidgetActivated, this, [](const QDockWidget* pane) {

@@ -2,6 +2,7 @@
 
 #include <QAbstractEventDispatcher>
 #include <QDockWidget>
+#include <QGuiApplication>
 #include <QLayout>
 #include <QMainWindow>
 #include <QPointer>
@@ -38,8 +39,9 @@ void CPaneRoom::Arrange(QDockWidget* opened)
     if (!m_frame.isVisible())
         return;
     // A maximised window that has just appeared: as long as this timer runs, Qt lays it out by the stored state again,
-    // and would crash over panes that have moved since.
-    if (!QAbstractEventDispatcher::instance()->registeredTimers(m_frame.layout()).isEmpty()) {
+    // and would crash over panes that have moved since. So it would at the end of a drag.
+    if (QGuiApplication::mouseButtons() != Qt::NoButton
+        || !QAbstractEventDispatcher::instance()->registeredTimers(m_frame.layout()).isEmpty()) {
         QTimer::singleShot(50, &m_frame, [this, waiting = QPointer<QDockWidget>(opened)] { Arrange(waiting); });
         return;
     }
