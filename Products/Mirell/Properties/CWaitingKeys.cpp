@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QPlainTextEdit>
 #include <QScopedValueRollback>
 
 #include <algorithm>
@@ -123,7 +124,9 @@ bool CWaitingKeys::OnKey(const QWidget& field, QEvent& event)
         }
     }
     Q_EMIT Typing();
-    if (!HasKeys() && !MustWait(field, event))
+    const auto* const text = qobject_cast<const QPlainTextEdit*>(&field);
+    const bool isLocked = event.type() == QEvent::ShortcutOverride && text && text->isReadOnly();
+    if (!HasKeys() && !MustWait(field, event) && !isLocked)
         return false;
     if (event.type() == QEvent::ShortcutOverride) // a locked field would leave letters to the window
         event.accept();

@@ -148,4 +148,16 @@ TEST_F(Typing, AClickMayComeBeforeThePaneShowsAPage)
     EXPECT_TRUE(QTest::qWaitFor([this] { return FindField(0)->isVisible(); }));
 }
 
+TEST_F(Typing, KeysInALockedFieldAreNoCommands)
+{
+    Do(u"1H_"_s);
+    FindField(1)->setReadOnly(true); // as for a write-protected picture
+    for (const auto& [key, modifiers] : {std::pair(Qt::Key_A, Qt::ControlModifier), {Qt::Key_5, Qt::NoModifier}}) {
+        QKeyEvent event(QEvent::ShortcutOverride, key, modifiers);
+        event.ignore();
+        QApplication::sendEvent(FindField(1), &event);
+        EXPECT_TRUE(event.isAccepted()) << key;
+    }
+}
+
 } // namespace
