@@ -26,8 +26,9 @@ QString GetFolder()
     return GetKnownFolder(orv::KnownFolder::State) + u"/Unwritten texts"_s;
 }
 
-std::mutex s_lock; // guards those that wait
+std::mutex s_lock; // guards what follows
 std::unordered_set<CWriteNote*> s_waiting;
+std::unordered_set<QString> s_inWork; // pictures that are being written
 
 constexpr int MostAttempts = 3;
 
@@ -144,6 +145,8 @@ CWriteNote::CWriteNote()
 {
     const std::lock_guard guard(s_lock);
     s_waiting.insert(this);
+    for (const QString& path : s_inWork)
+        m_marks[path] = {};
 }
 
 CWriteNote::CWriteNote(const QString& path)
@@ -164,6 +167,10 @@ void CWriteNote::Begin()
 void CWriteNote::Follow(const QString& path, Write write)
 {
     const std::lock_guard guard(s_lock);
+    if (write == Write::Begins)
+        s_inWork.insert(path);
+    else
+        s_inWork.erase(path);
     for (CWriteNote* const note : s_waiting)
         note->SetMark(path, write == Write::Begins ? QString() : Identify(path));
 }
@@ -171,11 +178,15 @@ void CWriteNote::Follow(const QString& path, Write write)
 void CWriteNote::SetMark(const QString& path, const QString& mark)
 {
     const std::lock_guard guard(m_lock);
-    const auto known = m_marks.find(path);
-    if (known == m_marks.end()) // or it isn't kept yet, and will find the picture as it is now
-        return;
-    *known = mark;
-    AddChange(m_path, {path, mark});
+    if (!m_isKept) { // it will find the picture as it is then, unless that is being written
+        if (mark.isEmpty())
+            m_marks[path] = mark;
+        else
+            m_marks.remove(path);
+    } else if (const auto known = m_marks.find(path); known != m_marks.end()) {
+        *known = mark;
+        AddChange(m_path, {path, mark});
+    }
 }
 
 bool CWriteNote::IsWanted(const QString& path)
@@ -222,8 +233,9 @@ void CWriteNote::Keep(const MetadataJob& job)
     QJsonArray files, edits;
     for (int i = 0; i < job.entries.GetCount(); ++i) {
         const QString path = job.entries[i]->GetPath();
-        files << QJsonArray{
-            path, m_marks[path] = Identify(path), job.numbers.empty() ? i : job.numbers[static_cast<size_t>(i)]};
+        if (!m_marks.contains(path))
+            m_marks[path] = Identify(path);
+        files << QJsonArray{path, m_marks[path], job.numbers.empty() ? i : job.numbers[static_cast<size_t>(i)]};
     }
     for (const FieldEdit& edit :
         job.edits) // a file tells whether it was written; what the catalog has would get it twice

@@ -155,17 +155,20 @@ TEST_F(Properties, WhatAKilledProgramHasNotWrittenIsWrittenAtItsNextStart)
 
 TEST_F(Properties, ATextThatWaitsForAnotherSurvivesAKillToo)
 {
-    const CDirRefTable entries({AddPicture(u"a.jpg"_s, u"Lake"_s, {}), AddPicture(u"b.jpg"_s, u"Sea"_s, {})});
+    const CDirRefTable entries({AddPicture(u"a.jpg"_s, u"Lake"_s, {}), AddPicture(u"b.jpg"_s, u"Sea"_s, {}),
+        AddPicture(u"c.jpg"_s, u"Bay"_s, {})});
     const FieldEdit caption{MDSF_IPTC_CAPTIONABSTRACT, u"* in summer"_s, true}, headline{MDSF_IPTC_HEADLINE, u"Trip"_s};
     {
         CWriteNote first;
         first.Keep({entries, {caption}});
         QTest::qSleep(5); // people aren't faster
+        first.Begin();
+        CWriteNote::Follow(entries[2]->GetPath(), CWriteNote::Write::Begins);
         CWriteNote second;
         second.Keep({entries, {headline}});
-        first.Begin();
         CWriteNote::Follow(entries[0]->GetPath(), CWriteNote::Write::Begins);
-        ASSERT_TRUE(ApplyEdits(entries[0], {caption})); // and here it was killed
+        for (const int i : {0, 2})
+            ASSERT_TRUE(ApplyEdits(entries[i], {caption})); // and here it was killed
     }
     {
         CMetadataWriter writer(m_dataManager);
@@ -178,7 +181,8 @@ TEST_F(Properties, ATextThatWaitsForAnotherSurvivesAKillToo)
     }
     EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Lake in summer"_s);
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Sea in summer"_s);
-    for (const QString& name : {u"a.jpg"_s, u"b.jpg"_s})
+    EXPECT_EQ(Read(u"c.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Bay in summer"_s);
+    for (const QString& name : {u"a.jpg"_s, u"b.jpg"_s, u"c.jpg"_s})
         EXPECT_EQ(Read(name, MDSF_IPTC_HEADLINE), u"Trip"_s) << name.toStdString();
 }
 
