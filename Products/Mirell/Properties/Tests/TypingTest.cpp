@@ -43,7 +43,7 @@ protected:
         m_window->activateWindow();
         ASSERT_TRUE(m_window->Browse(m_folder.path()) && QTest::qWaitForWindowActive(m_window.get()));
         Do(u"1"_s);
-        ASSERT_TRUE(QTest::qWaitFor([this] { return FindField(0) && FindField(0)->isVisible(); }, 20'000));
+        ASSERT_TRUE(QTest::qWaitFor([this] { return IsSeen(0) && IsSeen(1) && IsSeen(2); }, 20'000));
     }
 
     void TearDown() override { delete m_pane; } // it may still read through the window's catalog
@@ -107,6 +107,14 @@ protected:
             if (row->GetTag() == s_tags[static_cast<size_t>(number)])
                 return row->findChild<QPlainTextEdit*>();
         return nullptr;
+    }
+
+    // In its final place, where a click meets it.
+    bool IsSeen(int number)
+    {
+        const QPlainTextEdit* const field = FindField(number);
+        return field && field->isVisible()
+            && m_window->childAt(field->mapTo(m_window.get(), field->rect().center())) == field->viewport();
     }
 
     static inline const QStringList s_names{u"1.jpg"_s, u"2.jpg"_s, u"3.jpg"_s};
