@@ -41,7 +41,7 @@ ORV_COMMAND(4406, GlanceZoomOut, "Zoom out", .icon = "zoom-out", .keys = "-")
 ORV_COMMAND(4408, GlanceActualSize, "Show every pixel of the picture as one of the screen\n&Actual size", .keys = "/; \\")
 ORV_COMMAND(32803, GlanceFitWindow, "Fit to &window", .keys = "*")
 ORV_COMMAND(4415, GlanceFullScreen, "&Full screen", .icon = "arrows-fullscreen", .keys = "F; F11")
-ORV_COMMAND(32795, GlanceToolBar, "&Tool bar", .keys = "Ctrl+Shift+T")
+ORV_COMMAND(32795, GlanceToolBar, "&Toolbar", .keys = "Ctrl+Shift+T")
 ORV_COMMAND(32788, GlanceStatusBar, "&Status bar", .keys = "Ctrl+Shift+B")
 ORV_COMMAND(4410, GlanceReload, "&Reload", .keys = "F5")
 

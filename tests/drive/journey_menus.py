@@ -73,11 +73,11 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Escape")
 
     # A button of one's own below the list, and the tasks beside it, are there at the next start.
-    program.menu("Window", "Tool bar below the list")
+    program.menu("Window", "Toolbar below the list")
     program.menu("View", "Panes", "Tasks")
     program.menu("Window", "Customise…")
     program.click("Bar")
-    program.click_row("Tool bar below the list")
+    program.click_row("Toolbar below the list")
     program.click_row("New link…", double=True)
     program.click("Apply")
     program.find(2026)

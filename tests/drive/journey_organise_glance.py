@@ -24,7 +24,7 @@ with Desktop(sys.argv[1]) as desktop:
         program.click("Gamma")
         program.keys("ctrl+a")
         program.type("2")  # the last typed value counts
-        program.click("Show the tool bar")
+        program.click("Show the toolbar")
         program.click(answer)
         program.wait_title("small.png")
 

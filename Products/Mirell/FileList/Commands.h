@@ -17,8 +17,8 @@ ORV_COMMAND(22732, HighlightNextMark, "Let one kind of mark after the other stan
 ORV_COMMAND(22733, HighlightPreviousMark, "Highlight the previous kind of mark")
 ORV_COMMAND(2041, ChooseColumns, "Choose what the list tells about each file\n&Choose columns…")
 ORV_COMMAND(2430, FitColumns, "Make each column as wide as its texts\nF&it columns")
-ORV_COMMAND(2153, BarAboveList, "Tool bar &above the list")
-ORV_COMMAND(2152, BarBelowList, "Tool bar &below the list")
+ORV_COMMAND(2153, BarAboveList, "Toolbar &above the list")
+ORV_COMMAND(2152, BarBelowList, "Toolbar &below the list")
 ORV_COMMAND(31094, TableOfContents, "List the groups beside the pictures\nTa&ble of contents", .icon = "list-nested")
 
 ORV_COMMAND(2172, Back, "Go back to what was shown before\n&Back", .icon = "arrow-left", .keys = "Alt+Left; Back")

@@ -15,7 +15,7 @@ ORV_COMMAND(2242, ViewFullScreen, "Show the picture on the whole screen\n&Full s
 ORV_COMMAND(954, AlwaysOnTop, "Always on &top")
 ORV_COMMAND(11007, FilmStrip, "F&ilm strip", .icon = "film-strip")
 ORV_COMMAND(29471, ResetViewerLayout, "Put all panes and bars back to their usual places\n&Reset the layout")
-ORV_COMMAND(2349, CustomizeView, "Choose the buttons of the tool bar, and the keys\nC&ustomise…")
+ORV_COMMAND(2349, CustomizeView, "Choose the buttons of the toolbar, and the keys\nC&ustomise…")
 ORV_COMMAND(2247, ViewStatusBar, "&Status bar", .keys = "B")
 
 // Those that each sub-mode takes for its own picture.

@@ -56,7 +56,7 @@ ORV_COMMAND(2308, NoBackgroundPicture, "N&o background picture")
 ORV_COMMAND(22812, InfoPalettePane, "Camera", .keys = "Shift+I")
 ORV_COMMAND(2313, MagnifierPane, "Magnifying glass", .keys = "M")
 ORV_COMMAND(2310, PagesPane, "Pages")
-ORV_COMMAND(2252, ViewToolBar, "&Tool bar", .keys = "T")
+ORV_COMMAND(2252, ViewToolBar, "&Toolbar", .keys = "T")
 ORV_COMMAND(29662, OriginalWhileHeld, "Hold to see the picture before it was edited\nOriginal", .icon = "clock-history", .keys = "O")
 
 ORV_COMMAND(168000, PlayFilm, "Play the film, or let it wait; the space bar does it, too\n&Play")
