@@ -89,10 +89,11 @@ QString CWebViewerCtrl::Prepare(const WebService& service)
         }
         s_engine = *engine;
     }
-    s_engine->SetTrustedCertificates(service.trustedCertificates);
-    if (std::exchange(m_trustedFile, service.trustedCertificates) != service.trustedCertificates)
-        m_page.reset(); // it would go on accepting what it has accepted
+    const int trust = s_engine->SetTrustedCertificates(service.trustedCertificates);
+    if (std::exchange(m_trust, trust) != trust)
+        m_page.reset();
     m_service = service.address;
+    m_trustedFile = service.trustedCertificates;
     if (!m_page) {
         m_page = s_engine->MakePage(*this, this);
         layout()->addWidget(m_page->Widget());
@@ -200,8 +201,12 @@ void CWebViewerCtrl::GoForward()
 
 void CWebViewerCtrl::Reload()
 {
-    if (m_page)
-        m_page->Reload();
+    if (!m_page)
+        return;
+    const QUrl shown = m_page->GetAddress();
+    const int trust = m_trust;
+    if (Prepare({m_service, m_trustedFile}).isEmpty()) // somebody may have replaced that file
+        m_trust == trust ? m_page->Reload() : Open(shown);
 }
 
 void CWebViewerCtrl::ForgetCookies()

@@ -83,5 +83,6 @@ private:
     QString m_caption;
     QUrl m_service;
     QString m_trustedFile; // with certificates
+    int m_trust = 0;       // the web engine's number for them
     std::unique_ptr<IWebPage> m_page;
 };

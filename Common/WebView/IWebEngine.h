@@ -37,6 +37,7 @@ public:
 
     [[nodiscard]] virtual QWidget* Widget() = 0; // belongs to its parent
     virtual void Open(const QUrl& address) = 0;
+    [[nodiscard]] virtual QUrl GetAddress() const = 0; // what it shows
     // Pages of this address's scheme, host and port see the names as functions of window.external; no others do.
     virtual void SetCalls(const QUrl& service, const QStringList& names) = 0;
     virtual void SetBackground(const QColor& colour) = 0; // until a page has painted
@@ -53,9 +54,10 @@ public:
     // All pages share their cookies, which are never written to the disk.
     [[nodiscard]] virtual std::unique_ptr<IWebPage> MakePage(IWebPageHost& host, QWidget* parent) = 0;
     virtual void ForgetCookies() = 0;
-    // A file with certificates that are trusted beside those of the system; empty: none. It holds for pages that are
-    // made afterwards.
-    virtual void SetTrustedCertificates(const QString& path) = 0;
+    // A file with certificates that are trusted beside those of the system; empty: none. Answers another number than
+    // before when they are others, even in a file of the same name: a page that was made before goes on accepting what
+    // it has accepted.
+    [[nodiscard]] virtual int SetTrustedCertificates(const QString& path) = 0;
 
 protected:
     ~IWebEngine() = default;

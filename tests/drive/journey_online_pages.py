@@ -1,11 +1,13 @@
 """Asks for an address and loads nothing before, refuses a certificate that nobody vouches for, signs in on the service's own
 page with a wrong and the right password, stays signed in over a restart by the desktop's keyring, and signs out for good."""
+import shutil
 import subprocess
 import sys
 from pathlib import Path
 
 from drive import Desktop, make_pictures, wait_for
 from online import OnlineService, open_online, sign_in, start_keyring, wait_page
+from service import make_certificate
 
 SETTINGS = r"User\Software\Orv Systems\Mirell Hemlar\250"
 
@@ -40,7 +42,9 @@ with Desktop(sys.argv[1]) as desktop:
         assert service.get()["requests"] == [], "nothing was sent"
         program.close()
 
-        subprocess.run([desktop.build / "bin/regedit", "set", SETTINGS, "OnlineTrustedCertificate", "text", service.certificate],
+        trusted = desktop.folder / "trusted.pem"
+        shutil.copy(service.certificate, trusted)
+        subprocess.run([desktop.build / "bin/regedit", "set", SETTINGS, "OnlineTrustedCertificate", "text", trusted],
                        env=desktop.env, check=True)
         program = desktop.start("MirellDesk", pictures)
         program.wait_idle()
@@ -76,7 +80,15 @@ with Desktop(sys.argv[1]) as desktop:
         wait_for(lambda: not program.places("Try again"), "the late page", 60)
         service.set(late=0)
 
-        # Once nobody vouches for its certificate any more, its pages stay away, too.
+        # Once nobody vouches for its certificate any more, its pages stay away, too: when the trusted file has another one,
+        # and without that file.
+        program.wait_idle()
+        shutil.copy(make_certificate(desktop.folder)[0], trusted)
+        program.keys("F5")
+        program.find("Try again")
+        shutil.copy(service.certificate, trusted)
+        program.click("Try again")
+        wait_for(lambda: not program.places("Try again"), "the page", 60)
         program.wait_idle()
         program.keys("alt+o")
         program.click("Trust only those of the system")

@@ -24,13 +24,14 @@ Certificate Convert(const QSslCertificate& certificate)
 
 } // namespace
 
-void CTrustedCertificates::Read(const QString& path)
+bool CTrustedCertificates::Read(const QString& path)
 {
-    m_certificates = path.isEmpty()
-        ? QList<QSslCertificate>()
-        : QSslCertificate::fromPath(path, QSsl::Pem, QSslCertificate::PatternSyntax::FixedString);
+    const QList<QSslCertificate> before = std::exchange(m_certificates,
+        path.isEmpty() ? QList<QSslCertificate>()
+                       : QSslCertificate::fromPath(path, QSsl::Pem, QSslCertificate::PatternSyntax::FixedString));
     if (m_certificates.isEmpty() && !path.isEmpty())
         qCWarning(logCertificates) << "No certificate in" << path;
+    return m_certificates != before;
 }
 
 bool CTrustedCertificates::Vouch(const QList<QSslCertificate>& chain, const QString& host) const

@@ -6,7 +6,7 @@
 
 class CTrustedCertificates {
 public:
-    void Read(const QString& path); // in place of those that it had; empty: none
+    bool Read(const QString& path); // in place of those that it had; empty: none. Whether they are others
 
     // Whether one of them stands behind this chain, which begins with the server's own, and it is for this host and
     // for today.

@@ -37,6 +37,7 @@ public:
 
     QWidget* Widget() override { return m_view; }
     void Open(const QUrl& address) override { load(address); }
+    QUrl GetAddress() const override { return url(); }
     void SetCalls(const QUrl& service, const QStringList& names) override;
     void SetBackground(const QColor& colour) override { setBackgroundColor(colour); }
     void GoBack() override { triggerAction(Back); }

@@ -46,11 +46,14 @@ public:
         if (m_profile)
             m_profile->cookieStore()->deleteAllCookies();
     }
-    void SetTrustedCertificates(const QString& path) override
+    int SetTrustedCertificates(const QString& path) override
     {
-        m_trusted.Read(path);
-        if (std::exchange(m_trustedFile, path) != path && m_profile)
-            m_past.push_back(std::move(m_profile)); // pages may still have it
+        if (m_trusted.Read(path)) {
+            ++m_changesOfTrust;
+            if (m_profile)
+                m_past.push_back(std::move(m_profile)); // pages may still have it
+        }
+        return m_changesOfTrust;
     }
 
 private:
@@ -70,7 +73,7 @@ private:
     std::unique_ptr<QWebEngineProfile> m_profile;
     std::vector<std::unique_ptr<QWebEngineProfile>> m_past;
     CTrustedCertificates m_trusted;
-    QString m_trustedFile;
+    int m_changesOfTrust = 0;
     bool m_isEnding = false;
 };
 
