@@ -89,7 +89,7 @@ void GroupingListView::mouseReleaseEvent(QMouseEvent* event)
     if (m_marquee->IsActive())
         return m_marquee->End();
     const int row = std::exchange(m_clickRow, -1);
-    if (event->button() != Qt::LeftButton || row < 0 || HitTest(event->pos()) != row)
+    if (event->button() != Qt::LeftButton || row < 0) // the list may have moved under the pointer
         return;
     if (event->modifiers() & Qt::ControlModifier) {
         m_selection->SetAnchor(row);

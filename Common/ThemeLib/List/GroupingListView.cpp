@@ -160,7 +160,7 @@ void GroupingListView::ChangeRows(const std::function<ListLayout::RowMap()>& cha
         watched.emplace_back(GetFocusRow(), GetRowRect(GetFocusRow()).topLeft());
     for (const int row : GetRowsInView())
         watched.emplace_back(row, GetRowRect(row).topLeft());
-    const int focus = GetFocusRow(), edited = GetEditedRow();
+    const int focus = GetFocusRow(), edited = GetEditedRow(), pressed = m_pressRow;
 
     const ListLayout::RowMap rows = change();
     const auto newRowOf = [&](int row) { return rows.NewRowOf(row); };
@@ -170,7 +170,10 @@ void GroupingListView::ChangeRows(const std::function<ListLayout::RowMap()>& cha
         newFocus = ListNeighbours::InSequence(m_layout, rows.PlaceOf(std::max(0, focus)) - 1, 1);
     if (newFocus < 0)
         newFocus = ListNeighbours::Outermost(m_layout, 1);
-    ForgetRows();
+    KeepPress([&] {
+        ForgetRows();
+        return newRowOf(pressed);
+    });
     m_selection->Follow(newRowOf, newFocus);
 
     const auto stays = std::ranges::find_if(watched, [&](const auto& row) { return newRowOf(row.first) >= 0; });
@@ -331,6 +334,14 @@ int GroupingListView::GetEditedRow() const
 void GroupingListView::KeepLabelEdit(const std::function<int()>& refill)
 {
     m_editor->KeepOver(refill);
+}
+
+void GroupingListView::KeepPress(const std::function<int()>& refill)
+{
+    const bool isPressed = m_pressRow >= 0, isClick = m_clickRow >= 0;
+    const int row = refill();
+    m_pressRow = isPressed ? row : -1;
+    m_clickRow = isClick ? row : -1;
 }
 
 // Places

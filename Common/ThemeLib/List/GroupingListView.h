@@ -114,6 +114,9 @@ public:
     [[nodiscard]] int GetEditedRow() const; // -1 while no name is edited
     // New content that doesn't disturb who is typing: `refill` sets it and answers the item's new row, or -1.
     void KeepLabelEdit(const std::function<int()>& refill);
+    // The same for who holds a button down: the release still chooses that item, and a drag still takes it along.
+    void KeepPress(const std::function<int()>& refill);
+    [[nodiscard]] int GetPressedRow() const { return m_pressRow; } // -1 without one
 
     // Marks where dragged items would go; -1 takes the mark away.
     void SetDropRow(int row);

@@ -73,6 +73,19 @@ TEST(GroupingList, SelectsByMouse)
     EXPECT_EQ(changes.count(), 1) << "one announcement for everything since the last turn";
 }
 
+TEST(GroupingList, AClickOutlivesNewItems)
+{
+    TestList list;
+    list.SetItemCount(20);
+    list.SelectAll();
+    const QPoint place = list.GetRowRect(4).center();
+    QTest::mousePress(list.viewport(), Qt::LeftButton, {}, place);
+    list.InsertEntry({0, 0}, 2);
+    list.KeepPress([&] { return list.SetItemCount(30), list.SelectAll(), 7; });
+    QTest::mouseRelease(list.viewport(), Qt::LeftButton, {}, place);
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(7)) << "else the next text would go to all of them";
+}
+
 TEST(GroupingList, DragsWhatIsSelected)
 {
     TestList list;

@@ -121,10 +121,11 @@ void CFileListControllerBase::SetListing(std::shared_ptr<CGroupTable> groups, Ke
     const bool keeps = keep == Keep::Selection;
     const SavedSelection saved = keeps ? SaveSelection() : SavedSelection();
     const DirEntryRefCountPtr edited = keeps ? GetEntry(m_list->GetEditedRow()) : DirEntryRefCountPtr();
+    const DirEntryRefCountPtr pressed = keeps ? GetEntry(m_list->GetPressedRow()) : DirEntryRefCountPtr();
     if (!keeps)
         for (const DirEntryRefCountPtr& folder : std::exchange(m_picturedFolders, {}))
             m_thumbnails.RemoveEntry(folder);
-    m_list->KeepLabelEdit([&] {
+    const auto refill = [&] {
         m_selection = {};
         m_groups = std::move(groups);
         m_entries = m_groups->GetAllEntries();
@@ -134,6 +135,10 @@ void CFileListControllerBase::SetListing(std::shared_ptr<CGroupTable> groups, Ke
         if (keeps && !m_entries.IsEmpty())
             RestoreSelection(saved);
         return FindRow(edited);
+    };
+    m_list->KeepPress([&] {
+        m_list->KeepLabelEdit(refill);
+        return FindRow(pressed);
     });
     Q_EMIT Listed();
     OnFocusChanged(GetEntry(m_list->GetFocusRow())); // perhaps another entry on the same row
