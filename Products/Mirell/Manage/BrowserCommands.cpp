@@ -80,8 +80,11 @@ bool CBrowser::eventFilter(QObject* object, QEvent* event)
 {
     const bool isInput = event->type() == QEvent::ShortcutOverride || event->type() == QEvent::MouseButtonPress
         || event->type() == QEvent::Wheel;
-    if (isInput && isActiveWindow())
+    if (isInput && isActiveWindow()) {
         m_sinceInput.start();
+        if (std::exchange(m_selectsNewFiles, false)) // those that aren't listed yet come too late
+            m_fileList->SelectWhenListed({});
+    }
     // Any mode takes its whole group along.
     if (const auto* closing = event->type() == QEvent::Close ? qobject_cast<CModeFrameWnd*>(object) : nullptr;
         closing && closing != this && closing->GetGroup() == GetGroup() && !MayClose()) {

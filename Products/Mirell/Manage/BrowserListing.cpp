@@ -70,7 +70,7 @@ void CBrowser::TakeListingCommands()
 }
 
 // A camera on a cable puts each new picture in front of the person, unless they work with others: the next key would
-// rate or delete the wrong one.
+// rate or delete the wrong one. While a folder is read, nobody knows which files are new.
 void CBrowser::OnFilesAppeared(const CDirRefTable& entries)
 {
     constexpr int PauseMs = 5000;
@@ -81,15 +81,17 @@ void CBrowser::OnFilesAppeared(const CDirRefTable& entries)
     const bool areOurs = findChild<CFileOperation*>(QString(), Qt::FindDirectChildrenOnly) // selected at its end
         || std::ranges::any_of(
             QApplication::topLevelWidgets(), [](const QWidget* each) { return each->objectName() == BringsFiles; });
-    if (isInUse || areOurs || !GetOptions()->Get<orv::CFileListOptions>()->autoSelectNewFiles)
+    if (isInUse || areOurs || m_filter->IsBrowsing() || !GetOptions()->Get<orv::CFileListOptions>()->autoSelectNewFiles)
         return;
     CDirRefTable files;
     for (const DirEntryRefCountPtr& entry : entries)
         if (entry->IsFile() && !entry->IsXmpFile() && !entry->IsHidden())
             files.Add(entry);
     files.RemoveEntries(m_fileList->GetEntries());
-    if (!files.IsEmpty())
-        m_fileList->SelectWhenListed(files);
+    if (files.IsEmpty())
+        return;
+    m_fileList->SelectWhenListed(files);
+    m_selectsNewFiles = true;
 }
 
 // Sorting

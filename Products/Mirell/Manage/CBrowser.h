@@ -194,6 +194,7 @@ private:
 
     QBasicTimer m_statusGate;
     QElapsedTimer m_sinceInput;               // of the person, anywhere in this window
+    bool m_selectsNewFiles = false;           // when they are listed
     QBasicTimer m_keepDelay;                  // until layout and selection are stored: a killed program keeps them, too
     QString m_totalSize;                      // of all that is listed; empty while it is added up
     std::stop_source m_summing, m_describing; // of the workers that look at files for the status bar
