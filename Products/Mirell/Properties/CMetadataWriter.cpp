@@ -8,6 +8,7 @@
 #include "Products/Mirell/Properties/MergedValues.h"
 
 #include <algorithm>
+#include <limits>
 #include <unordered_set>
 
 using namespace Qt::StringLiterals;
@@ -28,6 +29,24 @@ orv::Result<> TryToApply(const DirEntryRefCountPtr& entry, const std::vector<Fie
         qWarning("writing metadata: %s", error.what());
         return orv::Failure(Str(6752, "The picture is too large").toStdString());
     }
+}
+
+// The catalog's own fields are written in any case: nobody can tell whether a killed program has done so.
+orv::Result<> WriteFile(const DirEntryRefCountPtr& file, CWriteNote& note, std::vector<FieldEdit> edits, int number)
+{
+    const QString path = file->GetPath();
+    const CWriteNote::Picture picture = note.LookAt(path);
+    if (picture != CWriteNote::Picture::Waits && !file->Exists(true))
+        return orv::Failure(Str(59103, "The file isn't there any more.").toStdString());
+    const bool isRefused = picture != CWriteNote::Picture::Waits && std::erase_if(edits, [](const FieldEdit& edit) {
+        return !IsAssignedField(edit.tag) && !IsCatalogField(edit.tag);
+    }) > 0;
+    note.Begin(path);
+    const orv::Result<> applied = TryToApply(file, edits, number);
+    note.End(path);
+    if (isRefused && picture == CWriteNote::Picture::Changed)
+        return orv::Failure(Str(59156, "It was changed after this was typed").toStdString());
+    return applied;
 }
 
 // A picture that is chosen together with a link to it is changed once.
@@ -76,17 +95,17 @@ void CMetadataWriter::Write(Job job)
     const auto note = std::make_shared<CWriteNote>();
     if (job.entries.GetCount() > WrittenAtOnce || m_total > 0 || CPendingWrites::Get().Has(job.entries[0]))
         m_noting.Start(u"Note typed texts"_s, [note, job](auto&) { note->Keep(job); });
-    Add({std::move(job), std::move(note)});
+    Add({std::move(job), std::move(note), CPendingWrites::Get().GetNextOrder()});
 }
 
 void CMetadataWriter::WriteLeft(std::shared_ptr<CWriteNote> note, Job job)
 {
-    Add({std::move(job), std::move(note)});
+    static std::atomic<int> s_order = std::numeric_limits<int>::min(); // before all that is typed now
+    Add({std::move(job), std::move(note), s_order++});
 }
 
 void CMetadataWriter::Add(Waiting waiting)
 {
-    waiting.order = CPendingWrites::Get().GetNextOrder();
     CPendingWrites::Get().Add(waiting.job.entries, waiting.order);
     {
         const std::lock_guard guard(m_lock);
@@ -123,7 +142,7 @@ void CMetadataWriter::Work()
             number = ++m_begun;
         }
         waiting.note->Keep(waiting.job);
-        waiting.note->Begin();
+        CWriteNote::WaitUntilLeftAreQueued();
         Run(waiting, number);
         number <= m_lastLeft ? waiting.note->Leave() : waiting.note->Forget();
         if (BrowseHost().OnDirEntriesChanged)
@@ -168,14 +187,9 @@ void CMetadataWriter::WriteFiles(
     const auto write = [&] {
         for (int i = next++; i < files.GetCount(); i = next++) {
             CPendingWrites::Get().WaitForOlder(files[i], order, isCancelled);
-            if (const QString path = files[i]->GetPath(); !isCancelled() && note->IsWanted(path)) {
-                CWriteNote::Follow(path, CWriteNote::Write::Begins);
-                if (const auto applied = TryToApply(files[i], job.edits, getNumber(i)); !applied)
-                    failed[static_cast<size_t>(i)] = applied.error();
-                CWriteNote::Follow(path, CWriteNote::Write::Ends);
-                if (files.GetCount() > 1)
-                    note->SetWritten(path);
-            }
+            if (!isCancelled())
+                if (const auto written = WriteFile(files[i], *note, job.edits, getNumber(i)); !written)
+                    failed[static_cast<size_t>(i)] = written.error();
             CPendingWrites::Get().Remove(CDirRefTable({files[i]}), order);
             if (++m_done % 16 == 0)
                 TellProgress();

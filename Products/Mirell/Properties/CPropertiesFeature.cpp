@@ -15,6 +15,7 @@
 #include "Products/Mirell/Shell/Services.h"
 
 #include <QApplication>
+#include <QScopeGuard>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -92,12 +93,19 @@ void FillOptionsPage(COptionsDlgTemplate& page)
     });
 }
 
-// Writes what a killed program has left.
+// Writes what a killed program has left, before all that is typed now.
 class CLeftTexts : public QObject {
 public:
     explicit CLeftTexts(IApplication& application)
+        : m_writer(application.GetDataManager())
     {
-        m_threads.Start(u"Texts that were left"_s, [this, port = m_port, &data = application.GetDataManager()](auto&) {
+        connect(&m_writer, &CMetadataWriter::Failed, this, [this](const auto& failures) {
+            if (AskToWriteAgain(QApplication::activeWindow(), failures))
+                m_writer.Write(failures.job);
+        });
+        CWriteNote::SetLeftAreQueued(false);
+        m_threads.Start(u"Texts that were left"_s, [this, &data = application.GetDataManager()](auto&) {
+            const auto goOn = qScopeGuard([] { CWriteNote::SetLeftAreQueued(true); });
             std::vector<std::pair<std::shared_ptr<CWriteNote>, MetadataJob>> left; // all follow when one is written
             for (const QString& path : CWriteNote::FindLeft()) {
                 const auto note = std::make_shared<CWriteNote>(path);
@@ -108,34 +116,18 @@ public:
                     left.emplace_back(note, std::move(job));
                 }
             }
-            port.Post([this, &data, left = std::move(left)] {
-                for (const auto& [note, job] : left)
-                    Write(data, note, job);
-            });
+            for (auto& [note, job] : left)
+                m_writer.WriteLeft(note, std::move(job));
         });
     }
     ~CLeftTexts() override
     {
-        m_port.Close();
-        if (m_writer)
-            m_writer->LeaveForNextStart();
+        m_threads.QuitAll(true);
+        m_writer.LeaveForNextStart();
     }
 
 private:
-    void Write(CDataManager& data, const std::shared_ptr<CWriteNote>& note, const MetadataJob& job)
-    {
-        if (!m_writer) {
-            m_writer = std::make_unique<CMetadataWriter>(data);
-            QObject::connect(m_writer.get(), &CMetadataWriter::Failed, m_writer.get(), [this](const auto& failures) {
-                if (AskToWriteAgain(QApplication::activeWindow(), failures))
-                    m_writer->Write(failures.job);
-            });
-        }
-        m_writer->WriteLeft(note, job);
-    }
-
-    orv::UiPort m_port{this};
-    std::unique_ptr<CMetadataWriter> m_writer;
+    CMetadataWriter m_writer;
     orv::CThreadStore m_threads;
 };
 

@@ -80,7 +80,7 @@ protected:
     {
         m_differs = value.differs;
         m_hasJustCome = false;
-        if (std::exchange(m_isLoading, false))
+        if (std::exchange(m_isLoading, false) && m_isOfSeveral) // else whoever has selected all means to replace it
             m_edit->SetTextQuietly({});
         m_edit->setPlaceholderText(m_differs ? Str(DifferentValues) : QString());
         if (m_differs && m_edit->hasFocus() && !m_edit->isReadOnly())

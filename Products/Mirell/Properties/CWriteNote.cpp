@@ -15,6 +15,8 @@
 #include <QJsonObject>
 #include <QUuid>
 
+#include <algorithm>
+#include <atomic>
 #include <unordered_set>
 
 using namespace Qt::StringLiterals;
@@ -26,14 +28,17 @@ QString GetFolder()
     return GetKnownFolder(orv::KnownFolder::State) + u"/Unwritten texts"_s;
 }
 
-std::mutex s_lock; // guards what follows
-std::unordered_set<CWriteNote*> s_waiting;
-std::unordered_set<QString> s_inWork; // pictures that are being written
+std::mutex s_lock;                       // guards the next three
+std::unordered_set<CWriteNote*> s_notes; // whose texts aren't all written
+std::unordered_set<QString> s_inWork;    // pictures that are being written
+qint64 s_lastTime = 0;
+std::atomic<bool> s_areLeftQueued = true;
 
 constexpr int MostAttempts = 3;
 
 // Beside the note, a line for all that happens to it: [path, mark] of a picture that an older text was written into,
-// [path] of one that has got this text, [1] for an attempt, and [-1] for one that ended in order.
+// [path, true] of one that is about to get this text, [path] when it has it, [1] for an attempt, and [-1] for one that
+// ended in order.
 QString GetChangesPath(const QString& note)
 {
     return note + u".changes"_s;
@@ -70,6 +75,15 @@ QString Identify(const QString& path)
         if (const auto info = orv::GetFileInfo(file))
             mark += u"%1 %2 "_s.arg(info->size).arg(static_cast<int64_t>(info->modified));
     return mark;
+}
+
+// Their names sort them by age.
+QString MakePath()
+{
+    const std::lock_guard guard(s_lock);
+    s_lastTime = std::max(QDateTime::currentMSecsSinceEpoch(), s_lastTime + 1);
+    return orv::PathCombine(GetFolder(),
+        u"%1 %2.json"_s.arg(s_lastTime, 15, 10, QChar(u'0')).arg(QUuid::createUuid().toString(QUuid::WithoutBraces)));
 }
 
 QString FindDrive(const QString& path)
@@ -137,14 +151,12 @@ FieldEdit ToEdit(const QJsonObject& json)
 } // namespace
 
 CWriteNote::CWriteNote()
-    : m_path(orv::PathCombine(GetFolder(),
-        u"%1 %2.json"_s.arg(QDateTime::currentMSecsSinceEpoch(), 15, 10, QChar(u'0'))
-            .arg(QUuid::createUuid().toString(QUuid::WithoutBraces))))
+    : m_path(MakePath())
     , m_isLeft(false)
     , m_isKept(false)
 {
     const std::lock_guard guard(s_lock);
-    s_waiting.insert(this);
+    s_notes.insert(this);
     for (const QString& path : s_inWork)
         m_marks[path] = {};
 }
@@ -155,24 +167,41 @@ CWriteNote::CWriteNote(const QString& path)
     , m_isKept(true)
 {
     const std::lock_guard guard(s_lock);
-    s_waiting.insert(this);
+    s_notes.insert(this);
 }
 
-void CWriteNote::Begin()
+CWriteNote::~CWriteNote()
 {
     const std::lock_guard guard(s_lock);
-    s_waiting.erase(this);
+    s_notes.erase(this);
 }
 
-void CWriteNote::Follow(const QString& path, Write write)
+void CWriteNote::Begin(const QString& path)
+{
+    TellNewer(path, true);
+    const std::lock_guard guard(m_lock);
+    AddChange(m_path, {path, true});
+}
+
+void CWriteNote::End(const QString& path)
+{
+    TellNewer(path, false);
+    const std::lock_guard guard(m_lock);
+    m_marks.remove(path);
+    AddChange(m_path, {path});
+}
+
+// They still want to be written there, also when their turn has come already in another window.
+void CWriteNote::TellNewer(const QString& path, bool isInWork)
 {
     const std::lock_guard guard(s_lock);
-    if (write == Write::Begins)
+    if (isInWork)
         s_inWork.insert(path);
     else
         s_inWork.erase(path);
-    for (CWriteNote* const note : s_waiting)
-        note->SetMark(path, write == Write::Begins ? QString() : Identify(path));
+    for (CWriteNote* const note : s_notes)
+        if (note->m_path > m_path)
+            note->SetMark(path, isInWork ? QString() : Identify(path));
 }
 
 void CWriteNote::SetMark(const QString& path, const QString& mark)
@@ -189,17 +218,13 @@ void CWriteNote::SetMark(const QString& path, const QString& mark)
     }
 }
 
-bool CWriteNote::IsWanted(const QString& path)
+CWriteNote::Picture CWriteNote::LookAt(const QString& path)
 {
     const std::lock_guard guard(m_lock);
     const QString mark = m_marks.value(path);
-    return !m_isLeft || mark.isEmpty() || mark == Identify(path);
-}
-
-void CWriteNote::SetWritten(const QString& path)
-{
-    const std::lock_guard guard(m_lock);
-    AddChange(m_path, {path});
+    if (!m_isLeft || mark.isEmpty() || mark == Identify(path))
+        return Picture::Waits;
+    return m_begun.contains(path) ? Picture::HasText : Picture::Changed;
 }
 
 void CWriteNote::CountAttempt()
@@ -216,7 +241,10 @@ void CWriteNote::Leave()
 
 void CWriteNote::Forget()
 {
-    Begin();
+    {
+        const std::lock_guard guard(s_lock);
+        s_notes.erase(this);
+    }
     const std::lock_guard guard(m_lock);
     m_isKept = true; // it won't be any more
     if (orv::FileExists(m_path) && !orv::DeleteFile(m_path))
@@ -251,13 +279,29 @@ void CWriteNote::Keep(const MetadataJob& job)
         qWarning("typed texts aren't noted: %s", kept.error().message.c_str());
 }
 
+void CWriteNote::SetLeftAreQueued(bool queued)
+{
+    s_areLeftQueued = queued;
+    s_areLeftQueued.notify_all();
+}
+
+void CWriteNote::WaitUntilLeftAreQueued()
+{
+    s_areLeftQueued.wait(false);
+}
+
 QStringList CWriteNote::FindLeft()
 {
+    const auto isOfThisRun = [](const QString& path) {
+        const std::lock_guard guard(s_lock);
+        return std::ranges::any_of(
+            s_notes, [&path](const CWriteNote* note) { return !note->m_isLeft && note->m_path == path; });
+    };
     QStringList found;
     orv::CFolderReader folder(GetFolder());
     while (folder.Next())
-        if (const QString path = orv::PathCombine(GetFolder(), folder.Name());
-            path.endsWith(u".json") && CountAttempts(ReadChanges(path)) < MostAttempts && IsDriveThere(ReadNote(path)))
+        if (const QString path = orv::PathCombine(GetFolder(), folder.Name()); path.endsWith(u".json")
+            && !isOfThisRun(path) && CountAttempts(ReadChanges(path)) < MostAttempts && IsDriveThere(ReadNote(path)))
             found << path;
     found.sort();
     return found;
@@ -271,7 +315,9 @@ MetadataJob CWriteNote::Read(CDataManager& dataManager)
     for (const QJsonValue each : note[u"files"].toArray())
         m_marks[each[0].toString()] = each[1].toString();
     for (const QJsonArray& change : ReadChanges(m_path))
-        if (change.size() == 2)
+        if (change.size() == 2 && change[1].isBool())
+            m_begun.insert(change[0].toString());
+        else if (change.size() == 2)
             m_marks[change[0].toString()] = change[1].toString();
         else
             m_marks.remove(change[0].toString());

@@ -133,21 +133,34 @@ TEST_F(Properties, ASecondAttemptGoesOnCountingWhereTheFirstFailed)
 
 TEST_F(Properties, WhatAKilledProgramHasNotWrittenIsWrittenAtItsNextStart)
 {
-    const CDirRefTable entries(
-        {AddPicture(u"a.jpg"_s, u"Lake"_s, {}), AddPicture(u"b.jpg"_s, u"Sea"_s, {}), AddPicture(u"c.jpg"_s, {}, {})});
+    const CDirRefTable entries({AddPicture(u"a.jpg"_s, u"Lake"_s, {}), AddPicture(u"b.jpg"_s, u"Sea"_s, {}),
+        AddPicture(u"c.jpg"_s, {}, {}), AddPicture(u"d.jpg"_s, {}, {})});
     FieldEdit edit{MDSF_IPTC_CAPTIONABSTRACT, u"* <01>"_s, true};
     edit.hasPlaceholders = true;
-    CWriteNote().Keep({entries, {edit}});
-    ASSERT_TRUE(ApplyEdits(entries[0], {edit})); // and here it was killed
+    {
+        CWriteNote note;
+        note.Keep({entries, {edit}});
+        note.Begin(entries[0]->GetPath());
+        ASSERT_TRUE(ApplyEdits(entries[0], {edit})); // and here it was killed
+    }
     ASSERT_TRUE(QFile::remove(entries[2]->GetPath()));
+    ASSERT_TRUE(ApplyEdits(entries[3], {{MDSF_IPTC_CAPTIONABSTRACT, u"By others"_s}}));
 
     const QStringList left = CWriteNote::FindLeft();
     ASSERT_EQ(left.size(), 1);
     const auto note = std::make_shared<CWriteNote>(left[0]);
+    QStringList refused;
     {
         CMetadataWriter writer(m_dataManager);
+        QObject::connect(&writer, &CMetadataWriter::Failed, [&refused](const auto& failures) {
+            for (const DirEntryRefCountPtr& entry : failures.job.entries)
+                refused += entry->GetName();
+        });
         writer.WriteLeft(note, note->Read(m_dataManager));
+        ASSERT_TRUE(QTest::qWaitFor([&refused] { return !refused.isEmpty(); }));
     }
+    EXPECT_EQ(refused, QStringList({u"c.jpg"_s, u"d.jpg"_s}));
+    EXPECT_EQ(Read(u"d.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"By others"_s);
     EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Lake 01"_s);
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Sea 02"_s);
     EXPECT_EQ(CWriteNote::FindLeft(), QStringList());
@@ -161,14 +174,14 @@ TEST_F(Properties, ATextThatWaitsForAnotherSurvivesAKillToo)
     {
         CWriteNote first;
         first.Keep({entries, {caption}});
-        QTest::qSleep(5); // people aren't faster
-        first.Begin();
-        CWriteNote::Follow(entries[2]->GetPath(), CWriteNote::Write::Begins);
+        first.Begin(entries[2]->GetPath());
         CWriteNote second;
         second.Keep({entries, {headline}});
-        CWriteNote::Follow(entries[0]->GetPath(), CWriteNote::Write::Begins);
-        for (const int i : {0, 2})
-            ASSERT_TRUE(ApplyEdits(entries[i], {caption})); // and here it was killed
+        first.Begin(entries[0]->GetPath());
+        first.Begin(entries[1]->GetPath());
+        for (const DirEntryRefCountPtr& entry : entries)
+            ASSERT_TRUE(ApplyEdits(entry, {caption}));
+        first.End(entries[1]->GetPath()); // and here it was killed
     }
     {
         CMetadataWriter writer(m_dataManager);
@@ -186,10 +199,29 @@ TEST_F(Properties, ATextThatWaitsForAnotherSurvivesAKillToo)
         EXPECT_EQ(Read(name, MDSF_IPTC_HEADLINE), u"Trip"_s) << name.toStdString();
 }
 
+TEST_F(Properties, WhatIsTypedRightAfterTheStartIsNewerThanWhatWasLeft)
+{
+    const CDirRefTable entries({AddPicture(u"a.jpg"_s, {}, {})});
+    CWriteNote().Keep({entries, {{MDSF_IPTC_HEADLINE, u"Old"_s}}});
+    {
+        CMetadataWriter writer(m_dataManager), writerOfLeft(m_dataManager);
+        CWriteNote::SetLeftAreQueued(false);
+        writer.Write({entries, {{MDSF_IPTC_HEADLINE, u"New"_s}}});
+        QTest::qSleep(50);
+        const QStringList left = CWriteNote::FindLeft();
+        EXPECT_EQ(left.size(), 1);
+        const auto note = std::make_shared<CWriteNote>(left[0]);
+        writerOfLeft.WriteLeft(note, note->Read(m_dataManager));
+        CWriteNote::SetLeftAreQueued(true);
+    }
+    EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_HEADLINE), u"New"_s);
+}
+
 TEST_F(Properties, TextsThatEndTheProgramAgainAndAgainAreGivenUp)
 {
-    CWriteNote note;
-    note.Keep({CDirRefTable({AddPicture(u"a.jpg"_s, {}, {})}), {{MDSF_IPTC_HEADLINE, u"Trip"_s}}});
+    CWriteNote().Keep({CDirRefTable({AddPicture(u"a.jpg"_s, {}, {})}), {{MDSF_IPTC_HEADLINE, u"Trip"_s}}});
+    ASSERT_EQ(CWriteNote::FindLeft().size(), 1);
+    CWriteNote note(CWriteNote::FindLeft()[0]);
     note.CountAttempt();
     note.Leave(); // in order
     for (int start = 0; start < 3; ++start) {
@@ -323,6 +355,11 @@ TEST_F(Properties, FreshValuesLeaveAloneWhoeverIsAboutToType)
         QTest::keyClicks(edit, u"!"_s);
         EXPECT_EQ(edit->toPlainText(), after);
     }
+    control->ShowLoading(1);
+    QTest::keySequence(edit, QKeySequence::SelectAll);
+    control->ShowValue({lake});
+    QTest::keyClicks(edit, u"!"_s);
+    EXPECT_EQ(edit->toPlainText(), u"!"_s);
 }
 
 TEST_F(Properties, TypedTextsMeanEachPicturesOwnValues)
