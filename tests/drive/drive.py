@@ -183,6 +183,7 @@ class Program:
         self.desktop = desktop
         self.socket = None
         self.last_click = None, 0
+        self.clicks = 0  # that the program gets
         self.pause = 400  # after which the program takes a second click for another one
         if starter:
             self.process, self.socket_path = None, f"{starter.socket_path}-{name}"
@@ -277,6 +278,7 @@ class Program:
         # second comes when it has answered after the first.
         again = ["getmouselocation", "sleep", 0.06, "click", button] if double else []
         self.xdo("mousemove", place["x"], place["y"], "click", button, *again)
+        self.clicks += 2 if double else 1
         self.last_click = None if double else (place["x"], place["y"]), time.monotonic()
 
     def click(self, name, **how):
@@ -320,9 +322,18 @@ class Program:
 
     def wait_keyboard(self):
         """When a window closes, the window manager gives the keyboard to the next one a moment later: until then keys
-        are lost. A program may have no window that wants it."""
-        with contextlib.suppress(AssertionError, OSError):
-            wait_for(lambda: any(window["active"] for window in self.windows()), "the keyboard", 3)
+        are lost. A program may have no window that wants it. The window manager also looks at each click before the
+        program gets it, and keys don't wait for that: on a busy machine they would overtake the click."""
+        def is_ready():
+            state = self.ask({"state": True})
+            if state["clicks"] < self.clicks:
+                return False
+            self.clicks = state["clicks"]
+            return any(window["active"] for window in state["windows"])
+        try:
+            wait_for(is_ready, "the keyboard", 3)
+        except (AssertionError, OSError):
+            self.clicks = 0  # one may have gone elsewhere
 
     def keys(self, *keys):
         self.wait_keyboard()

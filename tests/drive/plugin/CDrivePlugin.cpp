@@ -203,7 +203,14 @@ QObject* CDrivePlugin::create(const QString& /*key*/, const QString& specificati
     if (!m_server.listen(socket))
         qFatal("drive: %s", qPrintable(m_server.errorString()));
     connect(&m_server, &QLocalServer::newConnection, this, &CDrivePlugin::Serve);
+    qApp->installEventFilter(this);
     return this;
+}
+
+bool CDrivePlugin::eventFilter(QObject* object, QEvent* event)
+{
+    m_clicks += event->type() == QEvent::MouseButtonPress && object->isWindowType();
+    return false;
 }
 
 void CDrivePlugin::Serve()
@@ -229,5 +236,7 @@ QJsonObject CDrivePlugin::Answer(const QJsonObject& question)
         return m_holds.TakeLongest();
     if (question.contains("pause"))
         QApplication::setDoubleClickInterval(question["pause"].toInt());
-    return State();
+    QJsonObject state = State();
+    state["clicks"] = m_clicks;
+    return state;
 }

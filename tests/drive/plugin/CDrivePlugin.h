@@ -4,7 +4,7 @@
 // line and gets one back:
 //   {"find": NAME}          widgets, actions of open menus and tool buttons whose object name, text or tip is NAME
 //   {"row": TEXT}           rows of trees, lists and the file list that show TEXT
-//   {"state": true}         is the program busy, and which windows are there
+//   {"state": true}         is the program busy, which windows are there, and how many clicks have come
 //   {"hold": true}          the longest time for which the window didn't answer since this was last asked
 //   {"pause": MS}           two clicks that are no further apart than this are a double click
 // A place is {"x", "y"} (middle, in screen pixels), with what else is worth knowing of it.
@@ -24,9 +24,11 @@ public:
     QObject* create(const QString& key, const QString& specification) override;
 
 private:
+    bool eventFilter(QObject* object, QEvent* event) override;
     void Serve();
     QJsonObject Answer(const QJsonObject& question);
 
     QLocalServer m_server;
     HoldMeter m_holds;
+    int m_clicks = 0;
 };
