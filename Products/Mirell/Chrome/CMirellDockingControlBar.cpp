@@ -7,6 +7,7 @@
 #include <QGuiApplication>
 #include <QMainWindow>
 #include <QPainter>
+#include <QShortcut>
 
 using namespace Qt::StringLiterals;
 
@@ -30,6 +31,10 @@ CMirellDockingControlBar::CMirellDockingControlBar(const QString& caption, int c
     setTitleBarWidget(header);
     connect(header, &CMirellTabHeaderLayout::CloseClicked, this, &QWidget::close);
     connect(header, &CMirellTabHeaderLayout::PinClicked, this, &CMirellDockingControlBar::TogglePin);
+    new QShortcut(
+        Qt::CTRL | Qt::SHIFT | Qt::Key_F10, this,
+        [header] { header->ShowMenu(header->mapToGlobal(header->rect().bottomLeft())); },
+        Qt::WidgetWithChildrenShortcut);
     connect(header, &CMirellTabHeaderLayout::CloseGroupClicked, this, [this] {
         for (CMirellDockingControlBar* pane : Group())
             pane->close();
@@ -60,6 +65,8 @@ void CMirellDockingControlBar::SetAutoHide(bool autoHide)
 // Qt forgets the tabs of closed panes, and answers only those that are open.
 QList<CMirellDockingControlBar*> CMirellDockingControlBar::Group() const
 {
+    if (const auto& tabs = static_cast<CMirellTabHeaderLayout*>(titleBarWidget())->GetTabs(); !tabs.isEmpty())
+        return tabs;
     QList<CMirellDockingControlBar*> group{const_cast<CMirellDockingControlBar*>(this)};
     if (const auto* frame = qobject_cast<QMainWindow*>(parent()))
         for (QDockWidget* tab : frame->tabifiedDockWidgets(group.front()))

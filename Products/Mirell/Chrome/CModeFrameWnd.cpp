@@ -19,13 +19,16 @@
 #include "Products/Mirell/Chrome/CMirellToolbarCustomize.h"
 #include "Products/Mirell/Chrome/Commands.h"
 #include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
+#include "Products/Mirell/Chrome/CTabbedMiniFrames.h"
 #include "Products/Mirell/Chrome/Help.h"
+#include "Products/Mirell/Chrome/ModePlacement.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 
 #include <QApplication>
 #include <QDataStream>
 #include <QMenu>
 #include <QScreen>
+#include <QTabBar>
 #include <QTimer>
 #include <QVBoxLayout>
 #include <QWindow>
@@ -80,22 +83,6 @@ bool IsNamedIn(const QByteArray& state, const QObject& pane)
     return state.contains(name);
 }
 
-// Panes and bars that float are windows, which Qt leaves on the screen when another mode takes their frame's place.
-void ShowFloatingParts(const QWidget& frame, bool show)
-{
-    for (QWidget* part : frame.findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
-        if (!part->isWindow() || part->isHidden()
-            || !(part->inherits("QDockWidget") || part->inherits("QToolBar")
-                || part->inherits("QDockWidgetGroupWindow")))
-            continue;
-        part->setVisible(show);
-        if (!show) { // like the docked ones, it still counts as shown in the layout
-            part->setAttribute(Qt::WA_WState_Hidden, false);
-            part->setAttribute(Qt::WA_WState_ExplicitShowHide, false);
-        }
-    }
-}
-
 } // namespace
 
 CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv::COptions* options)
@@ -106,8 +93,10 @@ CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv
     setMinimumSize(QSize(1000, 500).boundedTo(screen()->availableSize() - QSize(0, 40))); // the desktop adds a title
     resize(1480, 900);
     // Without GroupedDragging and AnimatedDocks: with them Qt loses track of panes that are dragged, and crashes.
+    // CTabbedMiniFrames puts floating panes together.
     setDockOptions(AllowNestedDocks | AllowTabbedDocks);
     setTabPosition(Qt::AllDockWidgetAreas, QTabWidget::South);
+    new CTabbedMiniFrames(this);
 
     connect(this, &QMainWindow::tabifiedDockWidgetActivated, this, [](const QDockWidget* pane) {
         if (QGuiApplication::mouseButtons() && pane->widget()) // a pane that a command brings forward has its reasons
@@ -239,6 +228,7 @@ void CModeFrameWnd::AddPane(CMirellDockingControlBar* pane, PanePlace place)
         else
             MakeRoomSoon(); // for those that waited for it
     });
+    CTabbedMiniFrames::Of(*this).Add(pane);
     connect(pane, &CMirellDockingControlBar::Opened, this, [this, pane] {
         if (!pane->isFloating())
             m_paneRoom.Arrange(pane);
@@ -339,7 +329,7 @@ QByteArray CModeFrameWnd::SaveLayout() const
     QDataStream stream(&layout, QIODevice::WriteOnly);
     stream.setVersion(QDataStream::Qt_6_4);
     stream << saveState(LayoutVersion) << autoHidden << m_hiddenPanes.GetMemory() << slideSizes
-           << m_paneRoom.GetMemory();
+           << m_paneRoom.GetMemory() << CTabbedMiniFrames::Of(*this).GetMemory();
     return layout;
 }
 
@@ -357,11 +347,15 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
     CPaneRoom::Memory joined;
     if (!stream.atEnd()) // since they get their places again
         stream >> joined;
+    CTabbedMiniFrames::Memory miniFrames;
+    if (!stream.atEnd()) // since they can float together
+        stream >> miniFrames;
     if (stream.status() != QDataStream::Ok)
         return false;
     for (CMirellDockingControlBar* pane : std::as_const(m_panes))
         pane->SetSlideSize(slideSizes.value(pane->ControlId()));
 
+    CTabbedMiniFrames::Of(*this).SetMemory({});
     // All panes go back into the docks first: only there the state can place them.
     for (CMirellDockingControlBar* pane : std::as_const(m_panes))
         pane->SetAutoHide(false);
@@ -370,25 +364,59 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
         {Qt::LeftDockWidgetArea, Qt::RightDockWidgetArea, Qt::TopDockWidgetArea, Qt::BottomDockWidgetArea})
         if (!autoHidden.isEmpty() && !m_autoHideBars.contains(side))
             m_autoHideBars[side] = new CAutoHideBar(this, side);
+    // While this window isn't seen, Qt would show all that floats, over another mode. And of a maximised one it would
+    // keep the state, and put it in place once more when it appears: in the middle of its work on the panes, and crash.
+    const Qt::WindowStates window = windowState();
+    const auto beUnseen = [this](bool unseen) {
+        for (CMirellDockingControlBar* pane : std::as_const(m_panes))
+            pane->setAttribute(Qt::WA_DontShowOnScreen, unseen);
+    };
+    const auto beSeenAgain = qScopeGuard([&] {
+        beUnseen(false);
+        overrideWindowState(window);
+    });
+    if (!isVisible()) {
+        beUnseen(true);
+        overrideWindowState(Qt::WindowNoState);
+    }
     if (!restoreState(state, LayoutVersion))
         return false;
     bool hasNewPanes = false;
-    for (const auto& [pane, place] : m_usualPlaces)
-        if (!IsNamedIn(state, *pane)) {
-            Place(pane, place);
-            hasNewPanes = true;
+    QHash<QWidget*, QList<int>> groups; // of floating panes, from the days when Qt put them together
+    for (const auto& [pane, place] : m_usualPlaces) {
+        QWidget* const group = pane->parentWidget();
+        if (group == this && IsNamedIn(state, *pane))
+            continue;
+        const bool floats = group != this && !pane->isHidden();
+        Place(pane, place);
+        hasNewPanes = true;
+        if (floats) {
+            pane->setFloating(true);
+            pane->setGeometry(group->geometry());
+            pane->show();
+            groups[group] << pane->ControlId();
         }
+    }
+    for (const auto& [group, panes] : groups.asKeyValueRange()) {
+        miniFrames.append({panes.front(), panes});
+        for (QTabBar* const tabs : group->findChildren<QTabBar*>(Qt::FindDirectChildrenOnly))
+            tabs->setParent(this); // Qt uses it again
+        delete group;
+    }
     // That later time Qt would crash over panes that its state doesn't have.
     if (hasNewPanes)
         restoreState(saveState(LayoutVersion), LayoutVersion);
+    CTabbedMiniFrames::Of(*this).SetMemory(miniFrames);
     if (!isVisible())
-        ShowFloatingParts(*this, false);
+        CTabbedMiniFrames::Of(*this).ShowFloatingParts(false);
     m_hiddenPanes.SetMemory(hidden);
     for (const int id : autoHidden)
         if (CMirellDockingControlBar* pane = Pane(id))
             pane->SetAutoHide(true);
     m_paneRoom.SetMemory(joined);
     MakeRoomSoon(); // the layout may have been made on another screen
+    if (!isVisible() && window & Qt::WindowMaximized)
+        KeepPaneSizes(*this);
     return true;
 }
 
@@ -397,6 +425,7 @@ void CModeFrameWnd::MakeRoomSoon()
     if (isVisible() && !std::exchange(m_makesRoomSoon, true)) // else it hasn't its size yet
         QTimer::singleShot(0, this, [this] {
             m_makesRoomSoon = false;
+            CTabbedMiniFrames::Of(*this).Settle();
             m_paneRoom.Arrange();
         });
 }
@@ -408,12 +437,12 @@ bool CModeFrameWnd::event(QEvent* event)
     if (event->type() == QEvent::Show || event->type() == QEvent::Resize)
         MakeRoomSoon();
     if (event->type() == QEvent::Hide && !event->spontaneous())
-        ShowFloatingParts(*this, false);
+        CTabbedMiniFrames::Of(*this).ShowFloatingParts(false);
     // Window managers put them above the frame only when that is on the screen already.
     if (event->type() == QEvent::Show && !event->spontaneous())
         QTimer::singleShot(0, this, [this] {
             if (isVisible())
-                ShowFloatingParts(*this, true);
+                CTabbedMiniFrames::Of(*this).ShowFloatingParts(true);
         });
     if (const QString notice = event->type() == QEvent::Show ? m_statusBar->currentMessage() : QString();
         !notice.isEmpty()) {
@@ -434,13 +463,6 @@ void CModeFrameWnd::changeEvent(QEvent* event)
 // events are looked at on their way to those.
 bool CModeFrameWnd::eventFilter(QObject* object, QEvent* event)
 {
-    // Qt shows floating panes that were put together again, over the mode that has taken the frame's place.
-    if (event->type() == QEvent::Show && !isVisible() && object->parent() == this
-        && object->inherits("QDockWidgetGroupWindow"))
-        QTimer::singleShot(0, this, [this] {
-            if (!isVisible())
-                ShowFloatingParts(*this, false);
-        });
     if (event->type() != QEvent::MouseMove && event->type() != QEvent::MouseButtonPress)
         return false;
     const auto* widget = qobject_cast<QWidget*>(object);

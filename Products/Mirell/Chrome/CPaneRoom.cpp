@@ -1,8 +1,8 @@
 #include "Products/Mirell/Chrome/CPaneRoom.h"
 
-#include <QAbstractEventDispatcher>
+#include "Products/Mirell/Chrome/CTabbedMiniFrames.h"
+
 #include <QDockWidget>
-#include <QGuiApplication>
 #include <QLayout>
 #include <QMainWindow>
 #include <QPointer>
@@ -38,10 +38,7 @@ void CPaneRoom::Arrange(QDockWidget* opened)
 {
     if (!m_frame.isVisible())
         return;
-    // A maximised window that has just appeared: as long as this timer runs, Qt lays it out by the stored state again,
-    // and would crash over panes that have moved since. So it would at the end of a drag.
-    if (QGuiApplication::mouseButtons() != Qt::NoButton
-        || !QAbstractEventDispatcher::instance()->registeredTimers(m_frame.layout()).isEmpty()) {
+    if (CTabbedMiniFrames::IsQtAtWork(m_frame)) {
         QTimer::singleShot(50, &m_frame, [this, waiting = QPointer<QDockWidget>(opened)] { Arrange(waiting); });
         return;
     }

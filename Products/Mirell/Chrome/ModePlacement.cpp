@@ -2,13 +2,11 @@
 
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/RegKey.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 
 #include <QDockWidget>
-#include <QMainWindow>
 #include <QTimer>
 #include <QWindow>
-
-#include <algorithm>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -26,34 +24,34 @@ orv::RegKey SettingsKey()
 // stretches them when the window comes back: with each change of the mode some would grow.
 class CPaneSizes : public QObject {
 public:
-    explicit CPaneSizes(QMainWindow& frame)
+    CPaneSizes(CModeFrameWnd& frame, QSize size)
         : QObject(&frame)
         , m_frame(frame)
-        , m_size(frame.size())
-        , m_layout(frame.saveState())
+        , m_size(size)
+        , m_layout(frame.SaveLayout())
         , m_hidden(GetHidden())
     {
+        const QString name = u"PaneSizes"_s;
+        delete frame.findChild<QObject*>(name, Qt::FindDirectChildrenOnly); // of an earlier layout
+        setObjectName(name);
         frame.installEventFilter(this);
     }
     bool eventFilter(QObject* /*watched*/, QEvent* event) override
     {
         if (event->type() == QEvent::Show)
             QTimer::singleShot(1s, this, &QObject::deleteLater);
-        if (event->type() == QEvent::Resize && (m_frame.isHidden() || m_frame.size() == m_size)
+        if (event->type() == QEvent::Resize && (m_frame.isHidden() || m_size.isEmpty() || m_frame.size() == m_size)
             && GetHidden() == m_hidden)
             RestoreLayout();
         return false;
     }
 
 private:
-    // While a window isn't seen, Qt would keep the layout of a maximised one, and put it in place once more when that
-    // appears. It may be working on the panes just then, and crash.
     void RestoreLayout()
     {
         const Qt::WindowStates state = m_frame.windowState();
-        if (!m_frame.isVisible())
-            m_frame.overrideWindowState(Qt::WindowNoState);
-        m_frame.restoreState(m_layout);
+        m_frame.overrideWindowState(Qt::WindowNoState); // this keeps the sizes already
+        m_frame.LoadLayout(m_layout);
         m_frame.overrideWindowState(state);
     }
 
@@ -64,20 +62,11 @@ private:
         return panes;
     }
 
-    QMainWindow& m_frame;
-    const QSize m_size;
+    CModeFrameWnd& m_frame;
+    const QSize m_size; // empty: whatever the desktop gives it
     const QByteArray m_layout;
     const QList<QDockWidget*> m_hidden;
 };
-
-// Of panes that float together. With each layout that is restored Qt makes them another window, and leaves the old one
-// there, empty.
-bool HasGroupWindow(const QMainWindow& frame)
-{
-    return std::ranges::any_of(frame.findChildren<QWidget*>(Qt::FindDirectChildrenOnly), [](const QWidget* child) {
-        return child->inherits("QDockWidgetGroupWindow") && child->findChild<QDockWidget*>();
-    });
-}
 
 } // namespace
 
@@ -92,10 +81,15 @@ void TakePlaceOf(QWidget& frame, const QWidget& other)
     frame.setWindowState(state);
 }
 
-void HideFrame(QMainWindow& frame)
+void KeepPaneSizes(CModeFrameWnd& frame)
 {
-    if (frame.isMaximized() && !HasGroupWindow(frame))
-        new CPaneSizes(frame);
+    new CPaneSizes(frame, {});
+}
+
+void HideFrame(CModeFrameWnd& frame)
+{
+    if (frame.isMaximized())
+        new CPaneSizes(frame, frame.size());
     frame.hide();
 }
 

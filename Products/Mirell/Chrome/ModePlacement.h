@@ -4,14 +4,17 @@
 
 #include <QByteArray>
 
-class QMainWindow;
+class CModeFrameWnd;
 class QWidget;
 
 // For a frame that is about to be shown; `other` may be that one itself. Of one that fills the screen it takes the
 // place that it has otherwise.
 void TakePlaceOf(QWidget& frame, const QWidget& other);
 
-void HideFrame(QMainWindow& frame); // its panes will have the same sizes when it comes back
+void HideFrame(CModeFrameWnd& frame); // its panes will have the same sizes when it comes back
+
+// Of a hidden frame: its panes will have the sizes that they have now when it fills the screen.
+void KeepPaneSizes(CModeFrameWnd& frame);
 
 void SaveWindowPlacement(const QByteArray& geometry); // of QWidget::saveGeometry
 void RestoreModeWindowPlacement(QWidget& frame);      // maximised at first; never in full screen

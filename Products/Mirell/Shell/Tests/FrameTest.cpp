@@ -4,6 +4,7 @@
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/Commands.h"
+#include "Products/Mirell/Chrome/CTabbedMiniFrames.h"
 #include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/ModeRegistry.h"
@@ -148,6 +149,97 @@ TEST(Frame, PanesThatDoNotFitAboveEachOtherAreTabsUntilThereIsRoom)
         EXPECT_TRUE(QTest::qWaitFor([&] { return areTabs(next); }));
         next.resize(1100, 900);
         EXPECT_TRUE(QTest::qWaitFor([&] { return !areTabs(next) && next.Pane(third)->y() > next.Pane(Right)->y(); }));
+    }
+}
+
+// The panes that one sees floating.
+QList<int> Floating(const SampleFrame& frame)
+{
+    QList<int> floating;
+    for (const CMirellDockingControlBar* pane : frame.Panes())
+        if (pane->isFloating() && pane->isVisible())
+            floating.append(pane->ControlId());
+    return floating;
+}
+
+bool Floats(const SampleFrame& frame, const QList<int>& panes)
+{
+    return QTest::qWaitFor([&] { return Floating(frame) == panes; });
+}
+
+TEST(Frame, FloatingPanesShareAWindowWhichIsStoredAndDocksAsAWhole)
+{
+    QByteArray layout;
+    {
+        SampleFrame frame;
+        for (const int id : {Left, Right})
+            frame.Pane(id)->setFloating(true);
+        frame.Pane(Left)->setGeometry(300, 200, 250, 300);
+        CTabbedMiniFrames::Of(frame).Join(*frame.Pane(Right), *frame.Pane(Left));
+        EXPECT_TRUE(Floats(frame, {Right}));
+        EXPECT_EQ(frame.Pane(Right)->pos(), QPoint(300, 200));
+        frame.Pane(Right)->move(400, 100);
+        frame.OnCmdMsg(Left, nullptr);
+        EXPECT_TRUE(Floats(frame, {Left}));
+        EXPECT_EQ(frame.Pane(Left)->pos(), QPoint(400, 100));
+        layout = frame.SaveLayout();
+    }
+    for (const bool isClosed : {true, false}) {
+        SampleFrame frame;
+        frame.hide();
+        ASSERT_TRUE(frame.LoadLayout(layout));
+        EXPECT_TRUE(Floats(frame, {}));
+        frame.show();
+        EXPECT_TRUE(Floats(frame, {Left}));
+        if (isClosed) {
+            frame.Pane(Left)->close();
+            EXPECT_TRUE(Floats(frame, {Right}));
+        } else {
+            frame.Pane(Left)->setFloating(false);
+            EXPECT_TRUE(QTest::qWaitFor(
+                [&] { return frame.tabifiedDockWidgets(frame.Pane(Left)).contains(frame.Pane(Right)); }));
+            EXPECT_EQ(Shown(frame).size(), 3);
+        }
+    }
+}
+
+// Qt itself did this once.
+TEST(Frame, ALayoutWithPanesThatQtPutTogetherLosesNone)
+{
+    QByteArray layout;
+    {
+        SampleFrame frame;
+        frame.setDockOptions(frame.dockOptions() | QMainWindow::GroupedDragging);
+        frame.Pane(Left)->setFloating(true);
+        frame.Pane(Left)->setGeometry(300, 200, 250, 300);
+        frame.Pane(Right)->setFloating(true);
+        frame.Pane(Right)->move(350, 210);
+        EXPECT_TRUE(Floats(frame, {Left, Right}));
+        QCoreApplication::processEvents();
+        const auto send = [&](QEvent::Type type, QPoint at) {
+            QMouseEvent event(type, at, frame.Pane(Right)->pos() + at, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+            QCoreApplication::sendEvent(frame.Pane(Right), &event);
+        };
+        send(QEvent::MouseButtonPress, {60, 14});
+        send(QEvent::MouseMove, {90, 14});
+        send(QEvent::MouseButtonRelease, {60, 14});
+        ASSERT_EQ(frame.Pane(Left)->parentWidget(), frame.Pane(Right)->parentWidget());
+        ASSERT_NE(frame.Pane(Left)->parentWidget(), &frame);
+        layout = frame.SaveLayout();
+    }
+    SampleFrame frame;
+    frame.hide();
+    frame.resize(400, 300);
+    frame.setWindowState(Qt::WindowMaximized);
+    ASSERT_TRUE(frame.LoadLayout(layout));
+    frame.show();
+    frame.resize(1400, 900);
+    QTest::qWait(50);
+    EXPECT_EQ(Shown(frame).size(), 3);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Floating(frame).size() == 1; }));
+    for (const int id : {Left, Right, Left}) {
+        frame.Pane(id)->ShowAndActivate();
+        EXPECT_TRUE(Floats(frame, {id}));
     }
 }
 
