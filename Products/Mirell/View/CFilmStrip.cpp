@@ -76,7 +76,9 @@ void CFilmStrip::SetCurrent(int index)
     const int row = RowOf(index);
     if (row < 0 || row >= list.RowCount())
         return;
-    const bool wasClicked = list.GetFocusRow() == row && list.underMouse();
+    // A mouse that only rests here, after a click into the list that was in this place, has clicked nothing.
+    const bool wasClicked = list.GetFocusRow() == row && list.underMouse()
+        && list.viewport()->rect().contains(list.GetRowRect(row).center());
     if (!m_selectsSeveral || !list.IsSelected(row)) // else it is one of those that the person has gathered
         list.SelectOnly(row);
     if (QScrollBar* bar = list.horizontalScrollBar(); !wasClicked)
