@@ -178,6 +178,11 @@ def command_line(process):
         return ""
 
 
+class Process(subprocess.Popen):
+    def wait(self, timeout=None):
+        return super().wait(timeout and timeout * PATIENCE)
+
+
 class Program:
     def __init__(self, desktop, name, arguments, starter=None):
         self.desktop = desktop
@@ -192,8 +197,8 @@ class Program:
         self.socket_path = str(desktop.runtime / f"drive{number}")
         self.log = desktop.folder / f"{Path(name).name}{number}.log"
         env = desktop.env | {"QT_QPA_GENERIC_PLUGINS": f"drive:{self.socket_path}"}
-        self.process = subprocess.Popen([desktop.build / "bin" / name, *map(str, arguments)], env=env, stdout=self.log.open("w"),
-                                        stderr=subprocess.STDOUT)
+        self.process = Process([desktop.build / "bin" / name, *map(str, arguments)], env=env, stdout=self.log.open("w"),
+                               stderr=subprocess.STDOUT)
 
     def ask(self, question):
         if self.socket is None:
@@ -348,7 +353,8 @@ class Program:
         subprocess.run(["xdotool", *map(str, arguments)], env=self.desktop.env, check=True, stdout=subprocess.DEVNULL)
 
     def close(self):
-        """Asks the program to end in order and answers how long that would have taken if nobody else worked here."""
+        """Asks the program to end in order and answers how long a usual program would have taken if nobody else
+        worked here."""
         wait_for(self.hears_end, "the program to hear the signal")  # one that only starts would be killed by it
         share = 1 / max(os.getloadavg()[0] / os.cpu_count(), 1)
         begin = time.monotonic()
@@ -356,7 +362,7 @@ class Program:
         while self.process.poll() is None and time.monotonic() - begin < 10 * PATIENCE / share:  # wait() looks only every 50 ms
             time.sleep(0.002)
         assert self.process.returncode == 0, f"ended with {self.process.returncode}"
-        return (time.monotonic() - begin) * share
+        return (time.monotonic() - begin) * share / PATIENCE
 
     def hears_end(self):
         if self.process.poll() is not None:

@@ -1,5 +1,4 @@
 """A new user starts the program, sees the own pictures, walks through them and finds everything as it was."""
-import subprocess
 import sys
 
 from drive import Desktop, make_pictures, wait_for
@@ -24,7 +23,7 @@ with Desktop(sys.argv[1]) as desktop:
         wait_for(lambda: shows_picture(program.row(name)), f"the thumbnail of {name}")
 
     # A second start brings its folder to the running copy.
-    subprocess.run([desktop.build / "bin/MirellDesk", desktop.home / "Pictures/Winter"], env=desktop.env, check=True, timeout=10)
+    desktop.start_again("MirellDesk", desktop.home / "Pictures/Winter")
     wait_for(lambda: not program.rows("IMG_040.jpg"), "the other folder")
     program.row("IMG_005.jpg")
     assert program.close() < 2
