@@ -44,6 +44,7 @@ TEST(Checksums, AgreeWithTheUsualTool)
     const QString backslash = FromFileBytes(names[2]);
     EXPECT_EQ(theirs->Find(backslash), list.Find(backslash));
     EXPECT_FALSE(ChecksumList::FromBytes("0123  cut.jpg\n"));
+    EXPECT_TRUE(DeleteFolderTree(folder.path())); // QTemporaryDir leaves such names behind
 }
 
 TEST(Archives, LargeOnesComeBackAndTellWhenTheyAreDamaged)

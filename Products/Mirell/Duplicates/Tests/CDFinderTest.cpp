@@ -123,6 +123,7 @@ TEST_F(CDFinderTest, NamesMayBeTheSame)
     finder.options.type = CDFinder::DupeType::Names;
     EXPECT_EQ(Find().size(), 2);
     EXPECT_FALSE(finder.HasCopyThatStays(finder.GetGroups()[0][0])) << "two pictures of one name are two pictures";
+    EXPECT_TRUE(orv::DeleteFolderTree(home.path())); // QTemporaryDir leaves such names behind
 }
 
 TEST_F(CDFinderTest, UnreadableFilesAreListedAndNeverPaired)
