@@ -4,8 +4,8 @@
 
 CServices& Services()
 {
-    static CServices services;
-    return services;
+    static auto* const services = new CServices; // When the display goes, Qt calls exit(), and they still run.
+    return *services;
 }
 
 void CServices::Add(std::type_index type, ServiceStart start, Factory make, Pause pause)
