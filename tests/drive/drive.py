@@ -385,6 +385,7 @@ class Program:
 
 
 PATIENCE = int(os.environ.get("DRIVE_PATIENCE", 1))  # how many times longer than usual everything may take
+SANITIZED = PATIENCE > 1  # no other programs get more
 
 
 def wait_for(condition, what, seconds=20):

@@ -142,7 +142,7 @@ def main(build):
         program.keys("F2")
         program.wait_focus("CLabelEdit")
         program.keys("ctrl+a", "ctrl+c", "Escape")
-        assert desktop.run("xclip", "-o", "-selection", "clipboard") == "Regatta"
+        wait_for(lambda: desktop.run("xclip", "-o", "-selection", "clipboard") == "Regatta", "the event's name")
         program.close()
 
 

@@ -31,7 +31,7 @@ def take(folder):
 def read(*files):
     """The positions in these files, as another program finds them; None where there is none."""
     text = subprocess.run(["exiftool", "-n", "-j", "-GPSPosition", "-XMP-exif:GPSLatitude", *files], capture_output=True, text=True).stdout
-    return [tuple(map(float, str(facts["GPSPosition"]).split())) if "GPSPosition" in facts else None for facts in json.loads(text)]
+    return [tuple(map(float, str(facts["GPSPosition"]).split())) if "GPSPosition" in facts else None for facts in json.loads(text or "[]")]
 
 
 def pixels(file):

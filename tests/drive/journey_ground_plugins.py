@@ -43,7 +43,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("Example tint")
     program.find("Strength")
     program.click("Done")
-    program.click("Cancel")  # the list of effects comes back
+    wait_for(lambda: not program.places("Strength"), "the list of effects to come back")
+    program.click("Cancel")
     program.find("Not saved")
     program.wait_idle()
     middle = program.find("Picture")

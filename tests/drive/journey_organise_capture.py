@@ -3,7 +3,7 @@ import subprocess
 import sys
 import time
 
-from drive import Desktop, make_pictures, wait_for
+from drive import PATIENCE, Desktop, make_pictures, wait_for
 from portal import start_portal
 
 with Desktop(sys.argv[1], size="1400x900") as desktop:
@@ -21,7 +21,7 @@ with Desktop(sys.argv[1], size="1400x900") as desktop:
 
     def open_tools():
         program.xdo("keydown", "alt", "sleep", "0.2", "key", "t", "sleep", "0.2", "keyup", "alt")
-        time.sleep(1)
+        time.sleep(PATIENCE)
         return program.ask({"state": True})["menu"]
 
     items = [item["text"] for item in wait_for(open_tools, "the menu Tools")]

@@ -30,7 +30,7 @@ class RunningShow:
         self.home = desktop.folder / "nobody"
         self.home.mkdir(exist_ok=True)
         env = {"DISPLAY": desktop.env["DISPLAY"], "HOME": str(self.home), "PATH": "/usr/bin:/bin",
-               "XDG_RUNTIME_DIR": str(desktop.runtime)} | more
+               "XDG_RUNTIME_DIR": str(desktop.runtime), "ASAN_OPTIONS": os.environ.get("ASAN_OPTIONS", "")} | more
         self.process = subprocess.Popen([file, *arguments], cwd=self.home, env=env, stderr=subprocess.PIPE, text=True)
 
     def wait_end(self):
@@ -87,8 +87,8 @@ with Desktop(sys.argv[1]) as desktop:
     needs = subprocess.run(["readelf", "-d", show], capture_output=True, text=True, check=True).stdout.count("NEEDED")
     libraries = [line for line in subprocess.run(["readelf", "-d", show], capture_output=True, text=True).stdout.splitlines()
                  if "NEEDED" in line]
-    assert needs and all("Qt6" in line or any(name in line for name in ("libstdc++", "libm.", "libgcc", "libc.", "ld-linux"))
-                         for line in libraries), libraries
+    usual = ("Qt6", "libstdc++", "libm.", "libgcc", "libc.", "libresolv.", "ld-linux")
+    assert needs and all(any(name in line for name in usual) for line in libraries), libraries
     program.click("Finish")
     program.wait_title("Summer")
 

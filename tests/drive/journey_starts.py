@@ -2,7 +2,7 @@
 import signal
 import sys
 
-from drive import Desktop, make_pictures, wait_for
+from drive import SANITIZED, Desktop, make_pictures, wait_for
 
 with Desktop(sys.argv[1]) as desktop:
     program = desktop.start("MirellDesk")  # an account without a folder for pictures
@@ -50,7 +50,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.process.send_signal(signal.SIGSEGV)
     assert program.process.wait(30) == -signal.SIGSEGV
     assert list(desktop.home.glob(".local/state/**/*.dmp"))
-    wait_for(lambda: desktop.run("xdotool", "search", "--onlyvisible", "--name", "^MirellDesk$"), "the message")
+    if not SANITIZED:  # their own vfork keeps a crashed program from starting another
+        wait_for(lambda: desktop.run("xdotool", "search", "--onlyvisible", "--name", "^MirellDesk$"), "the message")
 
     program = desktop.start("MirellDesk", "--view")
     program.wait_notice("wasn't closed properly")

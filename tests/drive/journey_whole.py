@@ -148,7 +148,9 @@ def retouch_and_play():
     program.keys("Return")
     program.wait_title("Retouched.orvc")
     shot("5-edit")
+    program.wait_idle()
     program.keys("ctrl+w")
+    program.wait_title("Pictures")
     program.row("Retouched.orvc")
     program.wait_idle()
 
