@@ -100,8 +100,13 @@ QString NameOfDevice(const char* list, const std::string& device)
     return {};
 }
 
+QString MakeId(const std::string& marks)
+{
+    return QString::number(Fnv1a<uint64_t>(marks), 16).rightJustified(16, u'0');
+}
+
 // ext4 serves 2 to 4, fuseblk is what user-space drivers for NTFS and exFAT show.
-QString DiscIdOf(const Mount& mount, const std::string& device)
+QString DiscIdOf(const Mount& mount, const std::string& device, QString& earlierId)
 {
     QString id = NameOfDevice("/dev/disk/by-uuid", device).remove(u'-');
     const bool isNtfs = mount.type.starts_with("ntfs") || (mount.type == "fuseblk" && id.size() == 16);
@@ -112,9 +117,11 @@ QString DiscIdOf(const Mount& mount, const std::string& device)
         // Disks take turns at one device and place; their file system's own number and their size tell them apart. Not
         // that of the system: catalogs know it by the number that it has always had.
         const bool takesTurns = mount.mountPoint != "/" && mount.root == "/" && device.starts_with("/dev/");
-        if (struct statvfs data = {}; takesTurns && statvfs(mount.mountPoint.c_str(), &data) == 0)
+        if (struct statvfs data = {}; takesTurns && statvfs(mount.mountPoint.c_str(), &data) == 0) {
+            earlierId = MakeId(marks);
             marks += '\n' + std::to_string(data.f_fsid) + '\n' + std::to_string(data.f_blocks);
-        id = QString::number(Fnv1a<uint64_t>(marks), 16).rightJustified(16, u'0');
+        }
+        id = MakeId(marks);
     }
     // Only a part of the file system is seen here: "/" and "/home" of one disk must not be one root.
     if (mount.root != "/")
@@ -147,7 +154,7 @@ Volume ToVolume(const Mount& mount)
     volume.source = FromFileBytes(mount.source);
     volume.fileSystem = QString::fromStdString(mount.type);
     volume.type = TypeOf(mount, device);
-    volume.discId = DiscIdOf(mount, device);
+    volume.discId = DiscIdOf(mount, device, volume.earlierId);
     volume.isReadOnly = mount.options == "ro" || mount.options.starts_with("ro,");
     if (volume.type != VolumeType::Remote)
         volume.label = FromFileBytes(

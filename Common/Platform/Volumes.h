@@ -19,6 +19,7 @@ struct Volume {
     QString fileSystem; // as the kernel calls it: "ext4", "vfat", "cifs"
     QString label;      // may be empty
     QString discId;     // the same whenever and wherever the volume is mounted
+    QString earlierId;  // by which older catalogs may know it; mostly empty
     VolumeType type = VolumeType::Local;
     bool isReadOnly = false;
 

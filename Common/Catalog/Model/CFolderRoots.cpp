@@ -8,6 +8,20 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+// What a catalog may call the volume: as it does today, and as an older one did.
+QStringList GetRootPaths(const orv::Volume& volume)
+{
+    CDBFolderRootRec root = MakeFolderRoot(volume);
+    QStringList paths(root.GetDBRootPath());
+    if (root.DISC_ID = volume.earlierId; !root.DISC_ID.isEmpty())
+        paths += root.GetDBRootPath();
+    return paths;
+}
+
+} // namespace
+
 int64_t CFolderRoots::FindRootID(const QString& folder, QString& mountPoint, bool create)
 {
     const auto volume = orv::FindVolume(folder);
@@ -24,16 +38,18 @@ int64_t CFolderRoots::FindRootID(const QString& folder, QString& mountPoint, boo
     if (create)
         adding.emplace(m_database);
     CDBFolderRootRec root = MakeFolderRoot(*volume), stored;
-    if (m_database.Insist(CDatabaseRequestManager::GetFolderRootByRootPath, root.GetDBRootPath(), stored)
-        != CatalogResult::Done)
-        return 0;
+    for (const QString& path : GetRootPaths(*volume))
+        if (stored.FOLD_RT_ID == 0
+            && m_database.Insist(CDatabaseRequestManager::GetFolderRootByRootPath, path, stored) != CatalogResult::Done)
+            return 0;
     root.FOLD_RT_ID = stored.FOLD_RT_ID;
     int64_t topFolder = 0;
     if (root.FOLD_RT_ID == 0
         && (!create
             || m_database.Insist(CDatabaseRequestManager::AddFolderRoot, root, topFolder) != CatalogResult::Done))
         return 0;
-    if (stored.FOLD_RT_ID != 0 && stored.SYS_PATH != root.SYS_PATH) { // the same volume, mounted elsewhere
+    const bool isElsewhere = stored.SYS_PATH != root.SYS_PATH || stored.DISC_ID != root.DISC_ID;
+    if (stored.FOLD_RT_ID != 0 && isElsewhere) { // the same volume
         root.TS = stored.TS;
         m_database.Do(CDatabaseRequestManager::EditFolderRoot, root);
     }
@@ -76,7 +92,7 @@ QString CFolderRoots::GetFolderPath(int64_t rootID, const QString& storedPath)
     if (!known) {
         const QString rootPath = GetRoot(rootID).GetDBRootPath();
         for (const orv::Volume& volume : orv::GetVolumes())
-            if (mountPoint.isEmpty() && MakeFolderRoot(volume).GetDBRootPath() == rootPath)
+            if (mountPoint.isEmpty() && GetRootPaths(volume).contains(rootPath))
                 mountPoint = volume.mountPoint;
         const std::lock_guard lock(m_lock);
         m_mountPoints[rootID] = mountPoint;

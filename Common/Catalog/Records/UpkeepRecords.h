@@ -72,15 +72,6 @@ struct CBackupAsset {
     bool isDiskAbsent = false;
 };
 
-struct CDBBackupAssetRec {
-    int64_t ASSET_ID = 0;
-    QString SOURCE_LOC{};
-    QString TARGET_LOC{};
-    int64_t FOLD_RT_ID = 0;
-    int64_t FOLDER_ID = 0;
-    int64_t NWASSET_ID = 0;
-};
-
 struct CDBSyncDeviceRec {
     int64_t SYNCDEV_ID = 0;
     QString NAME{};
