@@ -4,6 +4,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 
 #include <QMenu>
@@ -13,7 +14,7 @@
 
 using namespace Qt::StringLiterals;
 
-CMirellMenuCaptionBar::CMirellMenuCaptionBar(CModeFrameWnd* frame, QWidget* modeBar)
+CMirellMenuCaptionBar::CMirellMenuCaptionBar(CModeFrameWnd* frame, CMirellModeToolBar* modeBar)
     : QWidget(frame)
     , m_frame(frame)
     , m_modeBar(modeBar)
@@ -102,9 +103,24 @@ void CMirellMenuCaptionBar::ShowSystemMenu(QPoint globalPosition)
 
 bool CMirellMenuCaptionBar::event(QEvent* event)
 {
-    if (event->type() == QEvent::LayoutRequest) // another mode has other menus, which leave the title another place
+    if (event->type() == QEvent::LayoutRequest) { // another mode has other menus, which leave the title another place
+        MakeRoomForMenus();
         update();
+    }
     return QWidget::event(event);
+}
+
+void CMirellMenuCaptionBar::resizeEvent(QResizeEvent* event)
+{
+    QWidget::resizeEvent(event);
+    MakeRoomForMenus();
+}
+
+// On a small screen, or with everything twice as large, the last menus would be hidden.
+void CMirellMenuCaptionBar::MakeRoomForMenus()
+{
+    const int others = layout()->sizeHint().width() - m_modeBar->sizeHint().width();
+    m_modeBar->FitInto(width() - others);
 }
 
 void CMirellMenuCaptionBar::paintEvent(QPaintEvent* event)

@@ -7,6 +7,7 @@
 #include <QPoint>
 #include <QWidget>
 
+class CMirellModeToolBar;
 class CModeFrameWnd;
 class QHBoxLayout;
 class QMenuBar;
@@ -15,7 +16,7 @@ class QToolButton;
 class CMirellMenuCaptionBar : public QWidget {
     Q_OBJECT
 public:
-    CMirellMenuCaptionBar(CModeFrameWnd* frame, QWidget* modeBar);
+    CMirellMenuCaptionBar(CModeFrameWnd* frame, CMirellModeToolBar* modeBar);
 
     [[nodiscard]] QMenuBar* Menu() const { return m_menu; }
     void AddCommands(const std::vector<int>& commands); // as buttons, before those of the window
@@ -25,6 +26,7 @@ public:
 
 protected:
     bool event(QEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
@@ -33,9 +35,10 @@ protected:
 
 private:
     void ToggleMaximized();
+    void MakeRoomForMenus();
 
     CModeFrameWnd* m_frame;
-    QWidget* m_modeBar;
+    CMirellModeToolBar* m_modeBar;
     QMenuBar* m_menu;
     QHBoxLayout* m_commands;
     QToolButton* m_maximize;

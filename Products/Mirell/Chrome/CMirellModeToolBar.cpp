@@ -7,6 +7,7 @@
 #include "Products/Mirell/Chrome/Commands.h"
 
 #include <QAction>
+#include <QStyleOptionToolButton>
 #include <QToolButton>
 
 #include <set>
@@ -63,16 +64,36 @@ public:
     void ApplyLook()
     {
         const ModeButtonLook look = GetModeButtonLook(m_mode);
-        setToolButtonStyle(look == ModeButtonLook::Name ? Qt::ToolButtonTextOnly
-                : look == ModeButtonLook::Icon          ? Qt::ToolButtonIconOnly
-                                                        : Qt::ToolButtonTextBesideIcon);
+        const bool lacksRoom = m_isNarrow && look == ModeButtonLook::IconAndName && !defaultAction()->isChecked();
+        setToolButtonStyle(look == ModeButtonLook::Name        ? Qt::ToolButtonTextOnly
+                : look == ModeButtonLook::Icon || lacksRoom ? Qt::ToolButtonIconOnly
+                                                            : Qt::ToolButtonTextBesideIcon);
         setVisible(defaultAction()->isVisible() && look != ModeButtonLook::Hidden);
+    }
+
+    void SetNarrow(bool isNarrow)
+    {
+        if (std::exchange(m_isNarrow, isNarrow) != isNarrow)
+            ApplyLook();
+    }
+
+    [[nodiscard]] int GetFullWidth() const
+    {
+        if (isHidden())
+            return 0;
+        if (GetModeButtonLook(m_mode) != ModeButtonLook::IconAndName)
+            return sizeHint().width();
+        QStyleOptionToolButton option;
+        initStyleOption(&option);
+        option.toolButtonStyle = Qt::ToolButtonTextBesideIcon;
+        return style()->sizeFromContents(QStyle::CT_ToolButton, &option, {}, this).width();
     }
 
     static inline std::set<CModeButton*> s_all;
 
 private:
     AppMode m_mode;
+    bool m_isNarrow = false;
 };
 
 } // namespace
@@ -134,4 +155,16 @@ CMirellModeToolBar::CMirellModeToolBar(CommandActions& actions, QWidget* parent)
 void CMirellModeToolBar::SetActiveMode(AppMode mode)
 {
     m_activeMode = mode;
+}
+
+void CMirellModeToolBar::FitInto(int width)
+{
+    std::vector<CModeButton*> buttons;
+    int wanted = 0;
+    for (int i = 0; i < layout()->count(); ++i) {
+        buttons.push_back(static_cast<CModeButton*>(layout()->itemAt(i)->widget()));
+        wanted += buttons.back()->GetFullWidth() + layout()->spacing();
+    }
+    for (CModeButton* button : buttons)
+        button->SetNarrow(wanted > width);
 }

@@ -29,6 +29,7 @@ public:
 
     void SetActiveMode(AppMode mode);
     [[nodiscard]] AppMode GetActiveMode() const { return m_activeMode; }
+    void FitInto(int width); // the names of the other modes give way to their icons
 
 private:
     AppMode m_activeMode = AppMode::None;
