@@ -96,6 +96,8 @@ void CFileListController::ApplyGroupedListing(std::shared_ptr<CGroupTable> group
     const bool isRefreshed = std::exchange(m_isRefreshing, false) && keep == Keep::Selection;
     if (isRefreshed)
         ForgetThumbnails(); // what couldn't be read is tried again, and folders show what they hold now
+    if (GetListCtrl()->GetSelectionRevision() != m_selectionAtWish) // the person has gone on to other files
+        SelectWhenListed({});
     SetListing(std::move(groups), keep);
     if (const DirEntryRefCountPtr focused = GetFocusedItem(); isRefreshed && focused)
         Q_EMIT PicturesChanged(CDirRefTable({focused}));
@@ -151,8 +153,10 @@ void CFileListController::SelectWhenListed(const CDirRefTable& entries, Then the
     m_thenRename |= then == Then::Rename;
     if (entries.IsEmpty())
         m_thenRename = false;
-    if (FindRows(entries).empty())
+    if (FindRows(entries).empty()) {
+        m_selectionAtWish = GetListCtrl() ? GetListCtrl()->GetSelectionRevision() : 0;
         return;
+    }
     if (GetListCtrl()->IsEditingLabel()) { // one has gone on to the next name already
         m_selectWhenListed = {};
         return;

@@ -106,6 +106,7 @@ private:
     orv::CThreadStore m_threads; // write into the catalog
     std::shared_future<void> m_lastChange;
     CDirRefTable m_selectWhenListed;
+    uint64_t m_selectionAtWish = 0; // its revision
     CExcludedDriveWarning m_driveWarning{GetBrowser()};
     CWrapperWnd* m_wrapper = nullptr; // the window's
     orv::ThreadId m_exclusionSearch = 0;

@@ -11,6 +11,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/Commands.h"
+#include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
@@ -526,6 +527,14 @@ TEST_F(Browser, NewFilesAreSelectedUnlessTheFolderIsNotWatched)
     ASSERT_TRUE(QFile::remove(m_pictures.Path(u"shot.jpg"_s)));
     Run(Cmd::LookForNewFiles);
     EXPECT_TRUE(Shows({"Holidays", "blue.jpg", "green.jpg", "red.jpg"}));
+
+    // What long work made comes into the list when the person has selected something else.
+    ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"made.jpg"_s)));
+    m_window->SelectEntries(CDirRefTable({Entry(u"made.jpg"_s)}));
+    m_window->findChild<CAdvancedFileListCtrl*>()->SelectOnly(1);
+    Run(Cmd::LookForNewFiles);
+    EXPECT_TRUE(Shows({"Holidays", "blue.jpg", "green.jpg", "made.jpg", "red.jpg"}));
+    EXPECT_EQ(Names(IBrowser::Which::Selected), QStringList({"blue.jpg"}));
 }
 
 TEST_F(Browser, DeletingInACollectionLeavesTheFile)
