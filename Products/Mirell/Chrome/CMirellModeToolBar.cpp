@@ -65,7 +65,7 @@ public:
     {
         const ModeButtonLook look = GetModeButtonLook(m_mode);
         const bool lacksRoom = m_isNarrow && look == ModeButtonLook::IconAndName && !defaultAction()->isChecked();
-        setToolButtonStyle(look == ModeButtonLook::Name        ? Qt::ToolButtonTextOnly
+        setToolButtonStyle(look == ModeButtonLook::Name     ? Qt::ToolButtonTextOnly
                 : look == ModeButtonLook::Icon || lacksRoom ? Qt::ToolButtonIconOnly
                                                             : Qt::ToolButtonTextBesideIcon);
         setVisible(defaultAction()->isVisible() && look != ModeButtonLook::Hidden);

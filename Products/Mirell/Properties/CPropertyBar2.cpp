@@ -539,7 +539,13 @@ void CPropertyBar2::OnRowsReady()
 
 CDirRefTable CPropertyBar2::GetChosen() const
 {
-    return m_browser.GetEntries(EntrySource::ItemSelection);
+    return m_expected.IsEmpty() ? m_browser.GetEntries(EntrySource::ItemSelection) : m_expected;
+}
+
+void CPropertyBar2::Expect(const DirEntryRefCountPtr& next)
+{
+    m_expected = next ? CDirRefTable({next}) : CDirRefTable();
+    m_selectionTimer.start(SelectionDelayMs, this);
 }
 
 // A list tells of its new selection a moment later. Keys that are on their way already are meant for that one.

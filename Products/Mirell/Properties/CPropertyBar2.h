@@ -43,6 +43,8 @@ public:
     void ActivateTab(Tab tab);         // brings the pane and this page forward
     void FocusField(METADATA_TAG tag); // brings the pane and the metadata page forward
     void Refresh();                    // reads the values again, unless something is being typed
+    // The window shows this one as soon as it may, so what is typed is meant for it. Empty: it does, or stays.
+    void Expect(const DirEntryRefCountPtr& next);
 
     void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
 
@@ -101,6 +103,7 @@ private:
 
     IBrowser& m_browser;
     const std::vector<METADATA_TAG> m_assigned; // empty: all that is known
+    CDirRefTable m_expected;
     CDirRefTable m_selection;
     CDirRefTable m_shown;     // whose rows these are: what was typed there is theirs
     CDirRefTable m_typedFor;  // the last key, or the first that waits

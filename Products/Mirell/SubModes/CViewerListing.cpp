@@ -31,7 +31,7 @@ DirEntryRefCountPtr CViewerListing::GetCurrentFile() const
 
 // ---- The gate
 
-void CViewerListing::Leave(LeaveReason reason, Then then)
+void CViewerListing::Leave(LeaveReason reason, Then then, const DirEntryRefCountPtr& wanted)
 {
     if (m_isPassing || !m_pSubMode)
         return then();
@@ -43,14 +43,18 @@ void CViewerListing::Leave(LeaveReason reason, Then then)
             [=, self = QPointer(this)] { DismissDialogsThen([=] { self ? self->Leave(reason, then) : void(); }); });
     m_isEnding = ends;
     const auto isWanted = [self = QPointer(this), wish = ++m_wish] { return self && self->m_wish == wish; };
+    SetWanted(wanted);
     m_pSubMode->WhenIdle([=, this] {
-        if (!isWanted() || !m_pSubMode)
+        if (!isWanted())
             return;
+        if (!m_pSubMode)
+            return SetWanted({});
         m_isAsking = true;
         m_pSubMode->ConfirmLeave(reason, [=, this](bool agrees) {
             if (!isWanted())
                 return;
             m_isAsking = false;
+            SetWanted({});
             if (agrees && reason == LeaveReason::Delete)
                 then(); // asks a question of its own, behind which the gate must be shut
             else if (agrees || ends)
@@ -65,6 +69,12 @@ void CViewerListing::Pass(const Then& then)
     then();
 }
 
+void CViewerListing::SetWanted(const DirEntryRefCountPtr& entry)
+{
+    if (std::exchange(m_wanted, entry) != entry)
+        Q_EMIT WantedChanged();
+}
+
 void CViewerListing::GoTo(int index, Then then)
 {
     const DirEntryRefCountPtr entry = m_entries.GetAt(index);
@@ -72,14 +82,15 @@ void CViewerListing::GoTo(int index, Then then)
         return;
     if (index == m_index)
         return then ? then() : void();
-    Leave(LeaveReason::OtherPicture, [=, this] {
+    const auto go = [=, this] {
         const int now = m_entries.GetAt(index) == entry ? index : m_entries.Find(entry); // files come and go meanwhile
         if (now < 0 || now == m_index)
             return;
         MoveTo(now);
         if (then)
             m_port.Post(then); // it may ask questions, and the new picture isn't free to go
-    });
+    };
+    Leave(LeaveReason::OtherPicture, go, entry);
 }
 
 int CViewerListing::FindNeighbour(int steps) const

@@ -26,6 +26,8 @@ public:
     [[nodiscard]] DirEntryRefCountPtr GetCurrent() const { return m_entries.GetAt(m_index); }
     [[nodiscard]] bool IsCurrentGone() const { return m_isCurrentGone; } // its file; it stays until the person goes on
     [[nodiscard]] DirEntryRefCountPtr GetCurrentFile() const;            // empty when it is gone
+    // Another one that GoTo was asked for, while the sub-mode is busy or asks.
+    [[nodiscard]] const DirEntryRefCountPtr& GetWanted() const { return m_wanted; }
     [[nodiscard]] const DirEntryRefCountPtr& GetFolder() const { return m_folder; } // that is watched
     [[nodiscard]] StepKind GetDirection() const { return m_direction; }             // in which the person moves
     [[nodiscard]] CPlayOrder& Order() { return m_order; }
@@ -37,7 +39,7 @@ public:
 
     // The gate. While the sub-mode is busy the newest wish waits; while it asks, others are dropped. What `then` does
     // with the listing or the mode needs no second answer.
-    void Leave(LeaveReason reason, Then then);
+    void Leave(LeaveReason reason, Then then, const DirEntryRefCountPtr& wanted = {});
     void SetSubMode(IViewerSubMode* subMode) { m_pSubMode = subMode; }
     // As long as the answer lives, every wish to leave is dropped: for work that waits in an event loop of its own.
     [[nodiscard]] QScopedValueRollback<bool> Stay() { return QScopedValueRollback(m_isStaying, true); }
@@ -74,6 +76,7 @@ Q_SIGNALS:
     void LoadWanted(); // for CSubModes; before CurrentChanged
     void CurrentChanged();
     void CurrentGoneChanged();
+    void WantedChanged();
     void CurrentDeleted(bool wasWanted);            // after it was removed; wanted: by DeleteCurrent
     void FilesChanged(const CDirRefTable& entries); // their pixels too
     void Renamed(const DirEntryRefCountPtr& entry);
@@ -81,6 +84,7 @@ Q_SIGNALS:
 
 private:
     void Pass(const Then& then);
+    void SetWanted(const DirEntryRefCountPtr& entry);
     void SetEntries(const CDirRefTable& entries, int index);
     void Replace(const CDirRefTable& entries, int index);
     void MoveTo(int index);
@@ -101,6 +105,7 @@ private:
     IViewerSubMode* m_pSubMode = nullptr;
     int m_wish = 0; // counts them; only the newest is carried out
     bool m_isAsking = false, m_isPassing = false, m_isStaying = false, m_isEnding = false;
+    DirEntryRefCountPtr m_wanted;
     DirEntryRefCountPtr m_beingDeleted; // the sub-mode has agreed
 
     DirEntryRefCountPtr m_folder;

@@ -35,6 +35,7 @@ void Viewer::ListenToListing()
         UpdateStatusBar();
     });
     on(&CViewerListing::CurrentGoneChanged, [this] { UpdateStatusBar(); });
+    on(&CViewerListing::WantedChanged, [this] { m_properties->Expect(m_listing.GetWanted()); });
     on(&CViewerListing::CurrentDeleted, [this](bool wasWanted) {
         if (wasWanted && GetOptions()->Get<CViewerOptions>()->exitAfterDelete)
             CloseViewer();

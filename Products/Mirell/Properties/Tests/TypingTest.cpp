@@ -10,6 +10,7 @@
 #include <QPlainTextEdit>
 #include <QStackedWidget>
 #include <QTemporaryDir>
+#include <QTimer>
 
 #include <gmock/gmock.h>
 
@@ -27,7 +28,17 @@ protected:
         {
             return which == Which::Selected ? m_fileList.GetSelection() : m_fileList.GetEntries();
         }
-        void SelectEntries(const CDirRefTable& entries) override { m_fileList.SelectEntries(entries); }
+        void SelectEntries(const CDirRefTable& entries) override
+        {
+            if (!savesFor)
+                return m_fileList.SelectEntries(entries);
+            savesFor->Expect(entries[0]);
+            QTimer::singleShot(150, this, [=, this] {
+                savesFor->Expect({});
+                m_fileList.SelectEntries(entries);
+            });
+        }
+        CPropertyBar2* savesFor = nullptr; // before another picture may come
     };
 
     void SetUp() override
@@ -158,6 +169,13 @@ TEST_F(Typing, CtrlAMayComeBeforeTheClickIntoItsText)
     m_clickTime = 1;
     Do(u"Hc!"_s);
     EXPECT_TRUE(QTest::qWaitFor([this] { return Read() == u",c, ,b, ,b,"; }, 20'000)) << Read().toStdString();
+}
+
+TEST_F(Typing, AfterPageDownItIsMeantForTheNextPictureThoughTheWindowTakesItsTime)
+{
+    m_window->savesFor = m_pane;
+    Do(u"1T*b>*c_>*d_!"_s);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Read() == u"b,, c,, d,,"_s; }, 20'000)) << Read().toStdString();
 }
 
 // It ended the program.

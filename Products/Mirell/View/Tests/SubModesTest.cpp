@@ -176,7 +176,9 @@ TEST(SubModes, EveryWayOutOfAPictureAsksFirst)
             ASSERT_THAT(it.Edit().asked, ElementsAre(reason));
             EXPECT_EQ(it.State(), "edit a b* c no");
             EXPECT_TRUE(it.Edit().log.isEmpty());
+            EXPECT_EQ(bool(it.viewer->Listing().GetWanted()), reason == OtherPicture);
             it.Answer(agrees);
+            EXPECT_FALSE(it.viewer->Listing().GetWanted());
         }
         EXPECT_EQ(it.State(), after);
         EXPECT_EQ(it.Edit().asked.size(), 1U) << "one question is enough";
