@@ -31,6 +31,7 @@ constexpr size_t MostNodes = 2'000'000;   // half a gigabyte
 constexpr size_t IdleHandles = 8;
 constexpr auto HelperStart = 10ms; // about: most members are read faster than another helper is there
 constexpr uint64_t MostRecent = 96 << 20;
+constexpr size_t MostProofs = 100; // of a password
 
 int GetPriority()
 {
@@ -292,11 +293,12 @@ std::unique_ptr<QFile> CArchiveFile::FindRecent(int node)
     return OpenAgain(*m_recent.front().file);
 }
 
-Result<std::unique_ptr<QFile>> CArchiveFile::Read(int node, const QString& password, const PlugInProgress& progress)
+Result<std::unique_ptr<QFile>> CArchiveFile::Read(
+    int node, const QStringList& passwords, const PlugInProgress& progress)
 {
     if (auto recent = FindRecent(node))
         return recent;
-    auto file = Extract(node, password, progress);
+    auto file = Extract(node, passwords, progress);
     auto again = file && uint64_t((*file)->size()) <= MostRecent ? OpenAgain(**file) : nullptr;
     if (!again)
         return file;
@@ -312,7 +314,8 @@ Result<std::unique_ptr<QFile>> CArchiveFile::Read(int node, const QString& passw
     return again;
 }
 
-Result<std::unique_ptr<QFile>> CArchiveFile::Extract(int node, const QString& password, const PlugInProgress& progress)
+Result<std::unique_ptr<QFile>> CArchiveFile::Extract(
+    int node, const QStringList& passwords, const PlugInProgress& progress)
 {
     const Node& file = GetNode(node);
     if (file.members.empty() || file.info.kind != FileKind::File)
@@ -324,28 +327,50 @@ Result<std::unique_ptr<QFile>> CArchiveFile::Extract(int node, const QString& pa
     auto target = MakeNamelessFile(file.info.size, m_isSecret);
     if (!target)
         return target;
+    Result<int> result = ExtractTo(**target, node, passwords.value(0), progress);
+    for (qsizetype i = 1; i < passwords.size() && result == PlugInPassword; ++i)
+        result = ExtractTo(**target, node, passwords[i], progress);
+    if (result == PlugInOk)
+        return target;
+    const std::lock_guard lock(m_lock);
+    if (result == PlugInPassword && !m_passwords.isEmpty() && (*target)->size() == 0) // else it is rather damaged
+        m_locked.insert(node);
+    return tl::unexpected(result ? ExplainArchiveError(*result) : result.error());
+}
+
+Result<int> CArchiveFile::ExtractTo(QFile& target, int node, const QString& password, const PlugInProgress& progress)
+{
     for (bool isFirst = true;; isFirst = false) {
         auto handle = TakeHandle();
         if (!handle)
             return tl::unexpected(handle.error());
-        const int result = (*handle)->Extract(file.members.front(), password, (*target)->handle(), progress);
+        const int result = (*handle)->Extract(GetNode(node).members.front(), password, target.handle(), progress);
         const bool hasCrashed = result == CodecLease::Crashed;
         GiveBack(hasCrashed ? nullptr : std::move(*handle));
-        if (result == PlugInOk)
-            return target;
         if (!hasCrashed || !isFirst) // else its helper may have been killed while it waited
-            return tl::unexpected(ExplainArchiveError(result));
+            return result;
     }
 }
 
-Result<> CArchiveFile::ReadThrough(int node, const QString& password, const IContainedFiles::Take& take)
+Result<> CArchiveFile::ReadThrough(int node, const QStringList& passwords, const IContainedFiles::Take& take)
 {
-    const Node& file = GetNode(node);
-    if (file.info.size <= MostInMemory || !(m_flags & ORV_A_RANDOM)) {
-        const auto whole = Read(node, password);
+    if (GetNode(node).info.size <= MostInMemory || !(m_flags & ORV_A_RANDOM)) {
+        const auto whole = Read(node, passwords);
         return whole ? orv::ReadThrough(**whole, take) : tl::unexpected(whole.error());
     }
+    bool hasBegun = false;
+    const auto takeFirst = [&](QByteArrayView bytes) {
+        hasBegun = true;
+        return take(bytes);
+    };
+    Result<> read = Stream(node, passwords.value(0), takeFirst);
+    for (qsizetype i = 1; i < passwords.size() && !read && !hasBegun; ++i)
+        read = Stream(node, passwords[i], takeFirst);
+    return read;
+}
 
+Result<> CArchiveFile::Stream(int node, const QString& password, const IContainedFiles::Take& take)
+{
     CArchiveHandle handle;
     if (auto opened = Open(handle); !opened)
         return opened;
@@ -359,7 +384,7 @@ Result<> CArchiveFile::ReadThrough(int node, const QString& password, const ICon
         return Failure("no pipe for what an archive holds", EMFILE);
     int result = PlugInOk;
     std::thread extraction([&] {
-        result = handle.Extract(file.members.front(), password, in.Get());
+        result = handle.Extract(GetNode(node).members.front(), password, in.Get());
         in = {};
     });
     const Result<> copied = orv::ReadThrough(out, take);
@@ -372,26 +397,47 @@ bool CArchiveFile::IsRightPassword(const QString& password, const PlugInProgress
 {
     if (m_smallestSecret < 0)
         return true;
+    std::vector<int> secrets; // each may have a password of its own
     {
         const std::lock_guard lock(m_lock);
-        if (m_password)
-            return *m_password == password;
+        if (m_locked.empty() && !m_passwords.isEmpty())
+            return m_passwords.contains(password);
+        secrets.assign(m_locked.begin(), m_locked.end());
     }
-    if (!Opens(password, progress))
-        return false;
+    if (secrets.empty()) {
+        secrets.push_back(m_smallestSecret); // mostly all have the same, and this one tells it soonest
+        for (int node = 0; node < int(m_nodes.size()); ++node)
+            if (GetNode(node).isEncrypted && node != m_smallestSecret)
+                secrets.push_back(node);
+    }
+    // Those that came in one go have one password, so some of thousands tell enough.
+    for (size_t i = 0; i < secrets.size(); i += 1 + secrets.size() / MostProofs) {
+        if (progress && !progress(0, 0))
+            return false;
+        if (!Opens(secrets[i], password, progress))
+            continue;
+        const std::lock_guard lock(m_lock);
+        m_passwords.append(password);
+        m_locked.clear();
+        return true;
+    }
+    return false;
+}
+
+QString CArchiveFile::GetNameOfLocked()
+{
     const std::lock_guard lock(m_lock);
-    m_password = password;
-    return true;
+    return m_locked.empty() ? QString() : GetNode(*m_locked.begin()).name;
 }
 
 // Of the old encryption, one wrong password in 256 opens a member, too, and gives nonsense; its checksum tells that at
 // the end. A film that begins like one needn't be read so far.
-bool CArchiveFile::Opens(const QString& password, const PlugInProgress& progress)
+bool CArchiveFile::Opens(int secret, const QString& password, const PlugInProgress& progress)
 {
-    if (GetNode(m_smallestSecret).info.size <= MostInMemory)
-        return Extract(m_smallestSecret, password, progress).has_value(); // what was read before proves nothing
+    if (GetNode(secret).info.size <= MostInMemory)
+        return Extract(secret, {password}, progress).has_value(); // what was read before proves nothing
     bool isFirst = true, isKnown = false;
-    const auto read = ReadThrough(m_smallestSecret, password, [&](QByteArrayView bytes) {
+    const auto read = ReadThrough(secret, {password}, [&](QByteArrayView bytes) {
         isKnown = std::exchange(isFirst, false) && BeginsLikeALargeFile(bytes);
         return isKnown || (progress && !progress(0, 0)) ? Result<>(Failure("that is enough", ECANCELED)) : Result<>();
     });

@@ -15,7 +15,6 @@
 #include <condition_variable>
 #include <list>
 #include <mutex>
-#include <optional>
 #include <set>
 #include <thread>
 
@@ -45,10 +44,13 @@ public:
     [[nodiscard]] bool CanWrite() const { return m_flags & ORV_A_WRITES; }
     [[nodiscard]] bool HasEncrypted() const { return m_smallestSecret >= 0; }
 
-    Result<std::unique_ptr<QFile>> Read(int node, const QString& password, const PlugInProgress& progress = {});
+    // One of the passwords may open it: members can have different ones.
+    Result<std::unique_ptr<QFile>> Read(int node, const QStringList& passwords, const PlugInProgress& progress = {});
     // From the first byte to the last. Of a large one nothing is kept, neither in memory nor on a disk.
-    Result<> ReadThrough(int node, const QString& password, const IContainedFiles::Take& take);
+    Result<> ReadThrough(int node, const QStringList& passwords, const IContainedFiles::Take& take);
     [[nodiscard]] bool IsRightPassword(const QString& password, const PlugInProgress& progress = {});
+    // The first member that was read in vain though others have been opened. Empty: none.
+    [[nodiscard]] QString GetNameOfLocked();
 
     Result<std::shared_ptr<QFile>> GetFile(); // fails when another one has taken its place meanwhile
     Result<> Open(CArchiveHandle& handle);
@@ -64,10 +66,12 @@ private:
     int AddNode(int parent, const QString& name, FileKind kind);
     void AddMember(uint32_t index, const CArchiveHandle::Member& member);
 
-    Result<std::unique_ptr<QFile>> Extract(int node, const QString& password, const PlugInProgress& progress);
+    Result<std::unique_ptr<QFile>> Extract(int node, const QStringList& passwords, const PlugInProgress& progress);
+    Result<int> ExtractTo(QFile& target, int node, const QString& password, const PlugInProgress& progress);
+    Result<> Stream(int node, const QString& password, const IContainedFiles::Take& take);
     std::unique_ptr<QFile> FindRecent(int node);
     Result<std::unique_ptr<QFile>> ReadFromPass(int node, const PlugInProgress& progress);
-    bool Opens(const QString& password, const PlugInProgress& progress);
+    bool Opens(int secret, const QString& password, const PlugInProgress& progress);
     bool BeginPass(); // false: there is no room for all of it
     void RunPass(const std::stop_token& quit);
 
@@ -86,7 +90,8 @@ private:
 
     std::mutex m_lock; // guards what follows
     std::shared_ptr<QFile> m_file;
-    std::optional<QString> m_password;          // the right one, once it is known
+    QStringList m_passwords;                    // that have opened members
+    std::set<int> m_locked;                     // nodes that were tried since, in vain
     std::vector<std::pair<int, Handle>> m_idle; // with the priority of the thread that started their helper
     std::multiset<int> m_lent;                  // the priorities of those that are in use
     std::condition_variable m_givenBack;

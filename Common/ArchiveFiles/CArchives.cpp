@@ -275,7 +275,7 @@ Result<std::vector<IContainedFiles::Child>> CArchives::List(const QString& path)
 
 Result<std::unique_ptr<QFile>> CArchives::ReadMember(const Place& place)
 {
-    return place.archive->Read(place.node, GetPassword(place.path));
+    return place.archive->Read(place.node, GetPasswords(place.path));
 }
 
 Result<std::unique_ptr<QFile>> CArchives::Open(const QString& path)
@@ -289,17 +289,17 @@ Result<std::unique_ptr<QFile>> CArchives::Open(const QString& path)
 Result<> CArchives::Read(const QString& path, const Take& take)
 {
     const auto place = Find(path);
-    return place ? place->archive->ReadThrough(place->node, GetPassword(place->path), take)
+    return place ? place->archive->ReadThrough(place->node, GetPasswords(place->path), take)
                  : tl::unexpected(place.error());
 }
 
 // ---- passwords
 
-QString CArchives::GetPassword(const QString& archive)
+QStringList CArchives::GetPasswords(const QString& archive)
 {
     const std::lock_guard lock(m_lock);
     const auto known = m_passwords.find(archive);
-    return known == m_passwords.end() ? QString() : known->second;
+    return known == m_passwords.end() ? QStringList() : known->second;
 }
 
 bool CArchives::NeedsPassword(const QString& archive)
@@ -307,8 +307,15 @@ bool CArchives::NeedsPassword(const QString& archive)
     const auto place = Find(archive, LastArchive::IsEntered);
     if (!place || !place->archive->HasEncrypted() || !place->archive->CanWrite()) // of the others we can't read them
         return false;
-    const QString known = GetPassword(archive); // another archive may have taken its place
-    return known.isEmpty() || !place->archive->IsRightPassword(known);
+    return std::ranges::none_of(GetPasswords(archive), // another archive may have taken its place
+        [&](const QString& known) { return place->archive->IsRightPassword(known); });
+}
+
+QString CArchives::GetNameOfSecret(const QString& archive)
+{
+    const auto place = Find(archive, LastArchive::IsEntered);
+    const QString locked = place ? place->archive->GetNameOfLocked() : QString();
+    return locked.isEmpty() ? GetFileNamePart(archive) : locked;
 }
 
 bool CArchives::SetPassword(const QString& archive, const QString& password, const PlugInProgress& progress)
@@ -317,7 +324,9 @@ bool CArchives::SetPassword(const QString& archive, const QString& password, con
     if (!place || !place->archive->IsRightPassword(password, progress))
         return false;
     const std::lock_guard lock(m_lock);
-    m_passwords[archive] = password;
+    QStringList& known = m_passwords[archive];
+    known.removeAll(password);
+    known.prepend(password);
     return true;
 }
 
@@ -342,7 +351,7 @@ void CArchives::ForgetBelow(const QString& folder)
 void CArchives::OnRenamed(const QString& oldPath, const QString& newPath)
 {
     const std::lock_guard lock(m_lock);
-    std::map<QString, QString> moved;
+    std::map<QString, QStringList> moved;
     std::erase_if(m_passwords, [&](const auto& known) {
         const bool moves = IsBelowFolder(known.first, oldPath);
         if (moves)
@@ -515,7 +524,7 @@ Result<> CArchives::Apply(const QString& archive, std::span<const ContainedChang
     if (!CanWriteFormat(archive))
         return Failure("only ZIP files can be changed", ENOTSUP);
     const bool adds = std::ranges::any_of(changes, [](const auto& change) { return change.kind == Kind::Add; });
-    const QString password = GetPassword(archive);
+    const QString password = GetPasswords(archive).value(0);
     const auto open = [&]() -> Result<Place> {
         auto place = Find(archive, LastArchive::IsEntered);
         if (place && adds && password.isEmpty() && place->archive->HasEncrypted())

@@ -46,10 +46,12 @@ public:
 
     // Passwords live in memory, and only as long as the program.
     [[nodiscard]] bool NeedsPassword(const QString& archive); // has secrets, and none is known that opens them
+    // Its own name, or that of a file in it that needs another password than those that are known.
+    [[nodiscard]] QString GetNameOfSecret(const QString& archive);
     // False: the wrong one. A film may have to be read to its end for that.
     [[nodiscard]] bool SetPassword(
         const QString& archive, const QString& password, const PlugInProgress& progress = {});
-    [[nodiscard]] QString GetPassword(const QString& archive);
+    [[nodiscard]] QStringList GetPasswords(const QString& archive); // mostly one; the last one comes first
 
     // What lies below this folder never gets on a disk in the clear, and is forgotten on the spot.
     void SetSecretFolder(const QString& folder);
@@ -88,7 +90,7 @@ private:
     std::mutex m_lock;                      // guards what follows
     std::list<Known> m_known;               // the one that was used last comes first
     bool m_isWatched = false;               // LetGoOfUnused runs
-    std::map<QString, QString> m_passwords; // by the path of the archive
+    std::map<QString, QStringList> m_passwords; // by the path of the archive
     QString m_secretFolder;
 };
 

@@ -163,6 +163,30 @@ TEST_F(Archives, OpenTheSecretsOfOtherPrograms)
         }
 }
 
+TEST_F(Archives, MayHaveAPasswordForEachFile)
+{
+    CArchives& archives = CArchives::Get();
+    const QString zip = Path(u"mixed.zip"_s);
+    for (const QString& name : {u"1"_s, u"two"_s, u"three"_s})
+        if (QProcess::execute(u"7zz"_s,
+                {u"a"_s, u"-bso0"_s, u"-bsp0"_s, u"-mem=AES256"_s, u"-p"_s + name, zip, Write(name, name.toUtf8())})
+            != 0)
+            GTEST_SKIP() << "no 7zz";
+    EXPECT_FALSE(archives.SetPassword(zip, u"four"_s));
+    ASSERT_TRUE(archives.SetPassword(zip, u"two"_s));
+    EXPECT_FALSE(archives.NeedsPassword(zip)); // as far as one knows
+    for (const QString& name : {u"1"_s, u"three"_s}) {
+        EXPECT_EQ(Read(zip + u'/' + name), "(none)");
+        EXPECT_TRUE(archives.NeedsPassword(zip));
+        EXPECT_EQ(archives.GetNameOfSecret(zip), name);
+        EXPECT_FALSE(archives.SetPassword(zip, u"two"_s));
+        ASSERT_TRUE(archives.SetPassword(zip, name));
+        EXPECT_FALSE(archives.NeedsPassword(zip));
+    }
+    for (const QString& name : {u"1"_s, u"two"_s, u"three"_s})
+        EXPECT_EQ(Read(zip + u'/' + name), name.toUtf8());
+}
+
 TEST_F(Archives, FromStrangersLeadNowhereAndStayAsTheyWere)
 {
     const QString zip = Make(u"bad.zip"_s,

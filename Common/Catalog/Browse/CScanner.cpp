@@ -250,6 +250,7 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
 // Nothing of a file that can't be read just now: it keeps what the catalog has, and the next scan tries again.
 std::optional<ScannedPicture> CScanner::Read(const DirEntryRefCountPtr& entry) const
 {
+    QString reason;
     for (int attempt = 0; attempt < 2 && !m_quit.stop_requested(); ++attempt) {
         ScannedPicture picture = ReadOnce(entry);
         const CDBAssetRec& record = picture.import.record;
@@ -257,15 +258,22 @@ std::optional<ScannedPicture> CScanner::Read(const DirEntryRefCountPtr& entry) c
             return picture;
         if (!entry->Exists(true))
             return {};
-        if (record.WIDTH <= 0 && !orv::OpenFile(entry->GetPath()))
-            break;
+        if (record.WIDTH <= 0)
+            if (const auto file = orv::OpenFile(entry->GetPath()); !file) {
+                if (file.error().code == 0) // a sentence for people
+                    reason = QString::fromStdString(file.error().message);
+                break;
+            }
         if (entry->GetFileSize(LoadMode::Loaded) == record.SIZE && GetScanStamp(*entry) == record.LMTSCNCMPL)
             return picture;
     }
     // People are asked for the password of an archive, or have said that they don't know it.
-    const QString archive = orv::CArchives::Get().FindArchiveOf(entry->GetPath());
-    if (!m_quit.stop_requested() && (archive.isEmpty() || !orv::CArchives::Get().NeedsPassword(archive)))
-        m_job->SetFault(orv::Str(111002, "The file “%1” can't be read.").arg(entry->GetDisplayPath()));
+    if (m_quit.stop_requested() || reason == orv::Str(227004, "its password isn't known"))
+        return {};
+    const QString path = entry->GetDisplayPath();
+    m_job->SetFault(reason.isEmpty() || orv::CArchives::Get().FindArchiveOf(entry->GetPath()).isEmpty()
+            ? orv::Str(111002, "The file “%1” can't be read.").arg(path)
+            : orv::Str(227005, "“%1” can't be opened: %2.").arg(path, reason));
     return {};
 }
 

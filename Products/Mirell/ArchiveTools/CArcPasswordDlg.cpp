@@ -34,9 +34,9 @@ QString CArcPasswordDlg::GetPassword() const
     return m_password->text();
 }
 
-bool AskForArchivePassword(QWidget* owner, const QString& archive)
+bool AskForArchivePassword(QWidget* owner, const QString& archive, const QString& secret)
 {
-    const QString name = orv::ToDisplayName(orv::GetFileNamePart(archive));
+    const QString name = orv::ToDisplayName(secret);
     for (;;) {
         CArcPasswordDlg dialog(owner, name);
         if (dialog.exec() != QDialog::Accepted)

@@ -18,5 +18,6 @@ private:
     QLineEdit* m_password;
 };
 
-// On the window's thread; waits for the disk behind a progress window. False: the person gave up.
-[[nodiscard]] bool AskForArchivePassword(QWidget* owner, const QString& archive);
+// On the window's thread; waits for the disk behind a progress window. `secret`: what it protects, by name. False: the
+// person gave up.
+[[nodiscard]] bool AskForArchivePassword(QWidget* owner, const QString& archive, const QString& secret);

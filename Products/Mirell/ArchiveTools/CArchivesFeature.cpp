@@ -49,10 +49,15 @@ public:
                 ui.enabled = selection.count > 0 && selection.allExist && !selection.hasRoots;
             });
         connect(host.GetViewFilter(), &CViewFilter::StateChanged, this, [this] { LookForSecrets(); });
-        // Whoever cancelled may know the password now, and another archive may have taken its place.
-        connect(&host.GetFileList(), &IFileList::Refreshed, this, [this] {
+        const auto lookAgain = [this] {
             m_folder = DirEntryRefCountPtr();
             LookForSecrets();
+        };
+        // Whoever cancelled may know the password now, and another archive may have taken its place.
+        connect(&host.GetFileList(), &IFileList::Refreshed, this, lookAgain);
+        connect(&host.GetFileList(), &IFileList::ThumbnailsLoaded, this, [this, lookAgain] {
+            if (std::exchange(m_hasOpened, false)) // some of them may need another password
+                lookAgain();
         });
         connect(&host.GetFileList(), &IFileList::SelectionChanged, this, [this] { ListAhead(); });
     }
@@ -86,9 +91,9 @@ private:
             const QString archive
                 = folder->GetFolderKind() == FolderKind::Archive ? GetArchivePath(*folder) : QString();
             if (!archive.isEmpty() && orv::CArchives::Get().NeedsPassword(archive) && !quit.IsQuitRequested())
-                port.Post([this, folder, archive, look] {
+                port.Post([this, folder, archive, secret = orv::CArchives::Get().GetNameOfSecret(archive), look] {
                     if (look == m_looks) // else it would be asked for twice
-                        AskForPassword(folder, archive);
+                        AskForPassword(folder, archive, secret);
                 });
             if (!archive.isEmpty() && orv::CArchives::Get().IsDamaged(archive) && !quit.IsQuitRequested())
                 port.Post([this, name = orv::ToDisplayName(orv::GetFileNamePart(archive))] {
@@ -98,13 +103,14 @@ private:
         });
     }
 
-    void AskForPassword(const DirEntryRefCountPtr& folder, const QString& archive)
+    void AskForPassword(const DirEntryRefCountPtr& folder, const QString& archive, const QString& secret)
     {
         if (folder != m_host.GetSingleFolder())
             return;
         if (QApplication::activeModalWidget() || QApplication::activePopupWidget()) // they type something else there
-            QTimer::singleShot(300ms, this, [this, folder, archive] { AskForPassword(folder, archive); });
-        else if (AskForArchivePassword(m_host.GetFrameWnd(), archive)) {
+            QTimer::singleShot(300ms, this, [=, this] { AskForPassword(folder, archive, secret); });
+        else if (AskForArchivePassword(m_host.GetFrameWnd(), archive, secret)) {
+            m_hasOpened = true;
             BroadcastDirEntriesReplaced(m_host.GetEntries(EntrySource::Listing)); // they can be seen from now on
             m_host.Refresh();
         }
@@ -114,13 +120,13 @@ private:
     {
         const CDirRefTable archives = m_host.GetEntries(EntrySource::ItemSelection);
         m_threads.Start(u"Look for secrets"_s, [this, port = m_port, archives](auto&) {
-            QStringList secret;
-            for (const DirEntryRefCountPtr& archive : archives)
-                if (orv::CArchives::Get().NeedsPassword(archive->GetPath()))
-                    secret.append(archive->GetPath());
-            port.Post([this, archives, secret] {
-                for (const QString& archive : secret)
-                    if (!AskForArchivePassword(m_host.GetFrameWnd(), archive))
+            std::vector<std::pair<QString, QString>> secrets;
+            for (const DirEntryRefCountPtr& entry : archives)
+                if (const QString path = entry->GetPath(); orv::CArchives::Get().NeedsPassword(path))
+                    secrets.emplace_back(path, orv::CArchives::Get().GetNameOfSecret(path));
+            port.Post([this, archives, secrets] {
+                for (const auto& [archive, secret] : secrets)
+                    if (!AskForArchivePassword(m_host.GetFrameWnd(), archive, secret))
                         return;
                 CFileOperation::TransferTo(m_host, archives, FileTransfer::Extract);
             });
@@ -201,6 +207,7 @@ private:
     IManageHost& m_host;
     DirEntryRefCountPtr m_folder; // that was looked at
     int m_looks = 0;
+    bool m_hasOpened = false; // the last question was answered, and its pictures haven't been seen yet
     const std::shared_ptr<std::atomic<bool>> m_isListing = std::make_shared<std::atomic<bool>>(false);
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;
