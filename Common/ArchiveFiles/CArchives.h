@@ -86,10 +86,10 @@ private:
     };
     std::shared_ptr<CArchiveFile> FindKnown(const std::function<bool(const Known&)>& suits);
     Result<std::shared_ptr<CArchiveFile>> Load(std::shared_ptr<CArchiveFile> archive);
-    void LetGoOfUnused();                   // works until there is none
-    std::mutex m_lock;                      // guards what follows
-    std::list<Known> m_known;               // the one that was used last comes first
-    bool m_isWatched = false;               // LetGoOfUnused runs
+    void LetGoOfUnused();                       // works until there is none
+    std::mutex m_lock;                          // guards what follows
+    std::list<Known> m_known;                   // the one that was used last comes first
+    bool m_isWatched = false;                   // LetGoOfUnused runs
     std::map<QString, QStringList> m_passwords; // by the path of the archive
     QString m_secretFolder;
 };

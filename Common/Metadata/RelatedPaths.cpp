@@ -1,6 +1,7 @@
 #include "Common/Metadata/RelatedPaths.h"
 
 #include "Common/Metadata/Sidecar.h"
+#include "Common/Metadata/XmpPacket.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Trash.h"
@@ -13,6 +14,8 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+
+using IsThere = std::function<bool(const QString& path)>;
 
 const QStringList s_withCameraThumbnail{u"crw"_s, u"avi"_s, u"mov"_s, u"mp4"_s};
 
@@ -27,15 +30,8 @@ bool IsNote(const QString& path)
     return orv::PathHasExtension(path, u"wav"_s);
 }
 
-// Of the pictures that a file without their extension may belong to.
-const QStringList& GetOwnersExtensions(const QString& related)
-{
-    static const QStringList s_raw = GetExtensionsWith(FormatRaw), s_pictures = GetExtensionsWith(FormatImage);
-    return IsSidecar(related) ? s_raw : IsNote(related) ? s_pictures : s_withCameraThumbnail;
-}
-
 // Cameras write their extensions in capitals, programs in small letters.
-QString FindEitherCase(const QString& path, const std::function<bool(const QString&)>& isThere)
+QString FindEitherCase(const QString& path, const IsThere& isThere)
 {
     if (isThere(path))
         return path;
@@ -49,15 +45,61 @@ bool NamesItsPicture(const QString& related)
     return GetFormatFlags(orv::GetFileNamePart(orv::ReplaceFileExtension(related, {}))) != 0;
 }
 
+// Asks for each name that could be: reading the folder for each picture would take far longer.
+QStringList FindNamesakes(const QString& related, const QStringList& extensions, const IsThere& isThere)
+{
+    QStringList pictures;
+    for (const QString& extension : extensions)
+        for (const QString& each : {extension, extension.toUpper()})
+            if (const QString path = orv::ReplaceFileExtension(related, each); isThere(path))
+                pictures << path;
+    return pictures;
+}
+
+const QStringList& GetCameraExtensions()
+{
+    static const QStringList s_extensions = GetExtensionsWith(FormatRaw);
+    return s_extensions;
+}
+
+bool IsThereOnDisk(const QString& path)
+{
+    return orv::FileExists(path);
+}
+
+// "x.xmp" is of the camera files of that name, also of one that lies elsewhere if it says so. Only where there is none
+// it is of the other pictures and films: some programs put one beside each.
+bool IsOfCameraFile(const QString& sidecar, const IsThere& isThere)
+{
+    constexpr qint64 MostBytes = 4 << 20;
+    if (!isThere(sidecar) || !FindNamesakes(sidecar, GetCameraExtensions(), isThere).isEmpty())
+        return true;
+    const auto packet = XmpPacket::Parse(orv::ReadWholeFile(sidecar, MostBytes).value_or(QByteArray()));
+    const QString format = packet ? packet->GetText(XmpPacket::Photoshop, "SidecarForExtension") : QString();
+    const uint16_t flags = GetFormatFlags(u"x."_s + format);
+    return !format.isEmpty() && (flags == 0 || flags & FormatRaw); // there are more cameras than we know
+}
+
+// Of the pictures that a file without their extension may belong to.
+const QStringList& GetOwnersExtensions(const QString& related)
+{
+    static const QStringList s_pictures = GetExtensionsWith(FormatImage),
+                             s_all = s_pictures + GetExtensionsWith(FormatVideo);
+    if (IsNote(related))
+        return s_pictures;
+    if (!IsSidecar(related))
+        return s_withCameraThumbnail;
+    return IsOfCameraFile(related, IsThereOnDisk) ? GetCameraExtensions() : s_all;
+}
+
 } // namespace
 
 std::vector<RelatedPath> FindRelatedPaths(const QString& picture)
 {
-    return FindRelatedPaths(picture, [](const QString& path) { return orv::FileExists(path); });
+    return FindRelatedPaths(picture, IsThereOnDisk);
 }
 
-std::vector<RelatedPath> FindRelatedPaths(
-    const QString& picture, const std::function<bool(const QString& path)>& isThere)
+std::vector<RelatedPath> FindRelatedPaths(const QString& picture, const IsThere& isThere)
 {
     std::vector<RelatedPath> found;
     if (IsSidecar(picture))
@@ -68,11 +110,16 @@ std::vector<RelatedPath> FindRelatedPaths(
     };
     if (s_withCameraThumbnail.contains(orv::GetExtension(picture), Qt::CaseInsensitive))
         add(orv::ReplaceFileExtension(picture, u"thm"_s), Relation::Beside, true);
-    if (IsRawFileName(picture))
+    const uint16_t flags = GetFormatFlags(orv::GetFileNamePart(picture));
+    if (flags & FormatRaw)
         add(SidecarPathFor(picture), Relation::Beside, true);
-    if (GetFormatFlags(orv::GetFileNamePart(picture)) & FormatImage)
+    if (flags & FormatImage)
         add(orv::ReplaceFileExtension(picture, u"wav"_s), Relation::Beside, true);
     add(picture + u".xmp"_s, Relation::Beside); // of a RAW file as some other programs name it
+    if (flags & (FormatImage | FormatVideo) && !(flags & FormatRaw))
+        if (const QString sidecar = FindEitherCase(orv::ReplaceFileExtension(picture, u"xmp"_s), isThere);
+            !sidecar.isEmpty() && !IsOfCameraFile(sidecar, isThere))
+            add(sidecar, Relation::Beside, true);
 
     add(GetOriginalPathOf(picture), Relation::Original);
     add(GetOriginalPathOf(picture) + u".xmp"_s, Relation::Original);
@@ -92,25 +139,23 @@ QString GetRelatedNewPath(const RelatedPath& related, const QString& picture, co
         break;
     }
     if (IsSidecar(related.path)) {
-        const bool isLong = orv::ReplaceFileExtension(related.path, {}) == picture || !IsRawFileName(newPicture);
+        const bool isLong = orv::ReplaceFileExtension(related.path, {}) == picture
+            || (IsRawFileName(picture) && !IsRawFileName(newPicture));
         return isLong ? newPicture + u'.' + extension : orv::ReplaceFileExtension(newPicture, extension);
     }
     const bool goesAlong = IsNote(related.path) || orv::PathHasExtension(newPicture, orv::GetExtension(picture));
     return goesAlong ? orv::ReplaceFileExtension(newPicture, extension) : QString();
 }
 
-// Asks for each name that could be: reading the folder for each picture would take far longer.
 QStringList FindPicturesOf(const QString& related)
 {
-    QStringList pictures;
-    if (IsSidecar(related) && NamesItsPicture(related))
-        pictures << orv::ReplaceFileExtension(related, {});
-    else if (IsSidecar(related) || IsNote(related) || orv::PathHasExtension(related, u"thm"_s))
-        for (const QString& extension : GetOwnersExtensions(related))
-            pictures << orv::ReplaceFileExtension(related, extension)
-                     << orv::ReplaceFileExtension(related, extension.toUpper());
-    pictures.removeIf([](const QString& picture) { return !orv::FileExists(picture); });
-    return pictures;
+    if (IsSidecar(related) && NamesItsPicture(related)) {
+        const QString picture = orv::ReplaceFileExtension(related, {});
+        return orv::FileExists(picture) ? QStringList{picture} : QStringList();
+    }
+    return IsSidecar(related) || IsNote(related) || orv::PathHasExtension(related, u"thm"_s)
+        ? FindNamesakes(related, GetOwnersExtensions(related), IsThereOnDisk)
+        : QStringList();
 }
 
 bool BelongsToAnotherPicture(const QString& related, const QString& picture)

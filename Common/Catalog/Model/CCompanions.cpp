@@ -33,12 +33,13 @@ CCompanions::~CCompanions()
             static_cast<void>(orv::DeleteFile(file.target)); // else it is there twice
 }
 
-bool CCompanions::WouldHarmAnotherPicture() const
+QString CCompanions::FindOfAnotherPicture() const
 {
-    return std::ranges::any_of(m_files, [this](const Companion& file) {
+    const auto found = std::ranges::find_if(m_files, [this](const Companion& file) {
         return orv::FileExists(file.target) && BelongsToAnotherPicture(file.target, m_target)
             && !orv::HaveSameContents(file.path, file.target);
     });
+    return found == m_files.end() ? QString() : found->target;
 }
 
 orv::Result<> CCompanions::GoAhead(const std::function<orv::Result<>(const QString& path)>& discard)

@@ -18,8 +18,8 @@ public:
     CCompanions(const std::vector<RelatedFile>& related, const QString& picture, const QString& target, Going going);
     ~CCompanions(); // takes back what was placed, unless the picture arrived
 
-    // One of their names belongs to another picture there, and says something else.
-    [[nodiscard]] bool WouldHarmAnotherPicture() const;
+    // A file there that has one of their names, belongs to another picture and says something else. Empty: none.
+    [[nodiscard]] QString FindOfAnotherPicture() const;
 
     // `discard` gets what an earlier picture of the name left behind: it would describe this one wrongly.
     orv::Result<> GoAhead(const std::function<orv::Result<>(const QString& path)>& discard);

@@ -334,9 +334,9 @@ CFileOpEngine::Step CFileOpEngine::Rename(const DirEntryRefCountPtr& entry)
     const std::vector<RelatedFile> related = FindRelatedFiles(*entry);
     const auto companionsTo
         = [&](const QString& path) { return CCompanions(related, oldPath, path, CCompanions::Going::Moved); };
-    if (const QString wanted = orv::PathCombine(folder, name);
-        !sameFile && (orv::FileExists(wanted) || companionsTo(wanted).WouldHarmAnotherPicture()))
-        name = m_freeNames.Make(*entry, folder, name);
+    const auto suits = [&](const QString& path) { return companionsTo(path).FindOfAnotherPicture().isEmpty(); };
+    if (const QString wanted = orv::PathCombine(folder, name); !sameFile && (orv::FileExists(wanted) || !suits(wanted)))
+        name = m_freeNames.Make(*entry, folder, name, CFreeNames::Kind::Numbered, {}, suits);
 
     const QString newPath = orv::PathCombine(folder, name);
     CCompanions companions = companionsTo(newPath);

@@ -28,12 +28,15 @@ void CFreeNames::AddFiles(const CDirRefTable& entries)
             m_extensions.insert(StemOf(path), ExtensionOf(path));
 }
 
-QString CFreeNames::Make(const IDirEntry& entry, const QString& folder, const QString& name, Kind kind, QChar separator)
+QString CFreeNames::Make(
+    const IDirEntry& entry, const QString& folder, const QString& name, Kind kind, QChar separator, const Suits& suits)
 {
     const QString stem = entry.IsFolder() ? name : StemOf(name), extension = name.mid(stem.size());
     const QString key = StemOf(entry.GetPath());
     const QStringList extensions = entry.IsFolder() ? QStringList{{}} : m_extensions.values(key) << extension;
     const auto isTaken = [&](const QString& candidate) {
+        if (suits && !suits(orv::PathCombine(folder, candidate + extension)))
+            return true;
         return std::ranges::any_of(extensions, [&](const QString& each) {
             const QString path = orv::PathCombine(folder, candidate + each);
             return orv::FileExists(path) || (!entry.IsFolder() && orv::FileExists(SidecarPathFor(path)));

@@ -7,15 +7,18 @@
 
 #include <QHash>
 
+#include <functional>
+
 class CFreeNames {
 public:
     void AddFiles(const CDirRefTable& entries); // that the operation will come to
 
     // "photo (2).jpg", with a separator "photo_2.jpg"; of a copy "photo - copy.jpg", "photo - copy (2).jpg". No file
-    // has the name, nor that of its sidecar.
+    // has the name, nor that of its sidecar, and `suits` agrees.
     enum class Kind { Numbered, Copy };
+    using Suits = std::function<bool(const QString& path)>;
     [[nodiscard]] QString Make(const IDirEntry& entry, const QString& folder, const QString& name,
-        Kind kind = Kind::Numbered, QChar separator = {});
+        Kind kind = Kind::Numbered, QChar separator = {}, const Suits& suits = {});
 
     // What goes with the name that its partner got; empty when that kept its own.
     [[nodiscard]] QString FindOfPartner(const IDirEntry& entry) const;

@@ -5,7 +5,6 @@
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Model/CFileOpEngine.h"
 #include "Common/Catalog/Model/TrashNotes.h"
-#include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/CVerifiedCopy.h"
 #include "Common/Utils/PathUtils.h"
 
@@ -169,22 +168,23 @@ CFileOpEngine::Step CFileOpEngine::FindHarmlessName(
 {
     const DirEntryRefCountPtr& folder = m_request.targetFolder;
     const auto pathOf = [&](const QString& one) { return folder->GetFolder()->GetChildPath(*folder, one); };
-    const auto isHarmless = [&](const QString& one) {
+    const auto findTaken = [&](const QString& one) { // what one of its companions would be called
         // Of a new thing in the private folder nobody knows the place yet, and nothing is there.
         const QString path = pathOf(one), target = path.isEmpty() ? u'/' + one : path;
         const CCompanions companions(related, entry->GetPath(), target, CCompanions::Going::Copied);
-        return !companions.WouldHarmAnotherPicture()
-            && std::ranges::none_of(companions.GetFiles(), [&](const CCompanions::Companion& file) {
-                   const QString below = file.target.mid(target.size() - one.size());
-                   return gathered.names.contains(below)
-                       && std::ranges::none_of(gathered.changes,
-                           [&](const Change& change) { return change.name == below && change.source == file.path; });
-               });
+        for (const CCompanions::Companion& file : companions.GetFiles()) {
+            const QString below = file.target.mid(target.size() - one.size());
+            if (gathered.names.contains(below) && std::ranges::none_of(gathered.changes, [&](const Change& change) {
+                    return change.name == below && change.source == file.path;
+                }))
+                return file.target;
+        }
+        return companions.FindOfAnotherPicture();
     };
-    while (!related.empty() && !isHarmless(name)) {
+    for (QString taken; !related.empty() && !(taken = findTaken(name)).isEmpty();) {
         m_context.entry = entry;
         m_context.name = name;
-        m_context.targetPath = SidecarPathFor(orv::PathCombine(folder->GetPath(), name));
+        m_context.targetPath = taken;
         const FileOpAnswer answer = Ask(State::SidecarTaken);
         if (answer == FileOpAnswer::Cancel)
             return Stop(FileOpResult::Cancelled);
@@ -195,7 +195,7 @@ CFileOpEngine::Step CFileOpEngine::FindHarmlessName(
         name = answer == FileOpAnswer::Rename
             ? m_context.name
             : orv::MakeUniqueName(name, u'_', [&](const QString& one) {
-                  return !gathered.names.contains(one) && !orv::FileExists(pathOf(one)) && isHarmless(one);
+                  return !gathered.names.contains(one) && !orv::FileExists(pathOf(one)) && findTaken(one).isEmpty();
               });
     }
     return Step::Done;

@@ -60,21 +60,24 @@ CDirRefTable CFileOpEngine::PutInOrder(const CDirRefTable& entries, const QStrin
 CFileOpEngine::Step CFileOpEngine::AskForName(const IDirEntry& entry, const std::vector<RelatedFile>& related,
     const QString& folder, QString& name, orv::IfThere& ifThere)
 {
+    const auto findHarmed = [&](const QString& target) {
+        return CCompanions(related, entry.GetPath(), target, CCompanions::Going::Copied).FindOfAnotherPicture();
+    };
     for (;;) {
         const QString target = orv::PathCombine(folder, name);
         const bool isTaken = ifThere == orv::IfThere::Fail && orv::FileExists(target);
-        if (!isTaken
-            && !CCompanions(related, entry.GetPath(), target, CCompanions::Going::Copied).WouldHarmAnotherPicture())
+        const QString harmed = isTaken ? QString() : findHarmed(target);
+        if (!isTaken && harmed.isEmpty())
             return Step::Done;
         m_context.name = name;
-        m_context.targetPath = isTaken ? target : SidecarPathFor(target);
+        m_context.targetPath = isTaken ? target : harmed;
         ifThere = orv::IfThere::Fail;
         switch (Ask(isTaken ? State::Exists : State::SidecarTaken)) {
         case FileOpAnswer::Cancel:
             return Stop(FileOpResult::Cancelled);
         case FileOpAnswer::KeepBoth:
-            m_context.name
-                = m_freeNames.Make(entry, folder, name, CFreeNames::Kind::Numbered, m_request.numberSeparator);
+            m_context.name = m_freeNames.Make(entry, folder, name, CFreeNames::Kind::Numbered,
+                m_request.numberSeparator, [&](const QString& path) { return findHarmed(path).isEmpty(); });
             [[fallthrough]];
         case FileOpAnswer::Rename:
             if (!IsGoodName(m_context.name))

@@ -404,6 +404,41 @@ TEST_F(FileOperationsTest, ASidecarOfTwoPicturesStaysWhileOneOfThemDoes)
     EXPECT_EQ(Read("to/x.xmp") + Read("to/y.xmp"), "oursours");
 }
 
+// Some programs put "x.xmp" beside every picture.
+TEST_F(FileOperationsTest, ASidecarWithoutACameraFileGoesWithTheOtherPictures)
+{
+    const char cameraFile[] = R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF
+        xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><rdf:Description rdf:about=""
+        xmlns:photoshop="http://ns.adobe.com/photoshop/1.0/" photoshop:SidecarForExtension="NEF"/>
+        </rdf:RDF></x:xmpmeta>)";
+    for (const char* name : {"from/a.jpg", "from/pair.jpg", "from/pair.CR2", "from/pair.xmp", "from/left.jpg",
+             "from/taken.jpg", "from/film.png", "from/film.mov", "from/film.XMP", "to/taken.CR2"})
+        Write(name);
+    Write("from/a.xmp", "export");
+    Write("from/left.xmp", cameraFile); // which lies elsewhere
+    Write("from/taken.xmp", "export");
+    Write("to/taken.xmp", "camera file");
+    CFileOpRequest move(FileOpKind::Move);
+    for (const char* name : {"from/a.jpg", "from/pair.jpg", "from/left.jpg", "from/taken.jpg", "from/film.mov"})
+        move.AddEntry(Entry(name));
+    move.targetFolder = Entry("to");
+    move.decide = [](auto&) { return FileOpAnswer::KeepBoth; };
+    ASSERT_EQ(move.Run(), FileOpResult::Done);
+    EXPECT_THAT(List("to"),
+        UnorderedElementsAre(u"a.jpg"_s, u"a.xmp"_s, u"pair.jpg"_s, u"left.jpg"_s, u"taken.CR2"_s, u"taken.xmp"_s,
+            u"taken (2).jpg"_s, u"taken (2).xmp"_s, u"film.mov"_s, u"film.XMP"_s));
+    EXPECT_EQ(Read("to/taken.xmp"), "camera file");
+    EXPECT_THAT(List("from"),
+        UnorderedElementsAre(
+            u"[Originals]"_s, u"pair.CR2"_s, u"pair.xmp"_s, u"left.xmp"_s, u"film.png"_s, u"film.XMP"_s));
+
+    CFileOpRequest rename(FileOpKind::Rename);
+    rename.AddEntry(Entry("to/a.jpg"));
+    rename.newName = u"taken.jpg"_s;
+    ASSERT_EQ(rename.Run(), FileOpResult::Done);
+    EXPECT_EQ(Read("to/taken (3).xmp"), "export");
+}
+
 TEST_F(FileOperationsTest, APairKeepsOneName)
 {
     for (const char* name : {"from/x.CR2", "from/x.jpg", "from/x.xmp", "to/x.jpg", "to/x (2).CR2"})

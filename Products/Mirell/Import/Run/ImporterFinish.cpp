@@ -125,9 +125,18 @@ void CImporter::DeleteOriginals(const Travelling& item)
     if (m_session.IsStopRequested()) // perhaps because of this
         return m_session.AddProblem(item.plan.item->path, Str(263014, "You stopped the import before it was deleted."),
             Str(263013, "Imported, the original stays"));
+    QSet<QString> needed; // by pictures that stay. Without a camera file its sidecar would be its JPEG's
+    const auto look = [&](const ImportFile& file) {
+        if (BelongsToAnotherPicture(file.path, item.plan.item->path))
+            needed.insert(file.path);
+    };
+    for (size_t i = 0; i + 1 < item.plan.moves.size(); ++i)
+        look(item.plan.moves[i].file);
+    for (const ImportFile& file : item.plan.shared)
+        look(file);
     for (size_t i = item.plan.moves.size(); i-- > 0;) {
         const ImportFile& file = item.plan.moves[i].file;
-        if (i + 1 < item.plan.moves.size() && BelongsToAnotherPicture(file.path, item.plan.item->path))
+        if (needed.contains(file.path))
             continue;
         if (const auto deleted = m_session.controller->DeleteFile(file); !deleted) {
             m_session.AddProblem(
@@ -139,7 +148,7 @@ void CImporter::DeleteOriginals(const Travelling& item)
             m_session.data.RemoveEntry(item.plan.item->entry, true);
     }
     for (const ImportFile& file : item.plan.shared) // the last of its pictures takes it along
-        if (const auto there = m_ledger.Find(file); there && there->hasArrived
-            && !BelongsToAnotherPicture(file.path, item.plan.item->path) && m_session.controller->DeleteFile(file))
+        if (const auto there = m_ledger.Find(file);
+            there && there->hasArrived && !needed.contains(file.path) && m_session.controller->DeleteFile(file))
             m_ledger.Forget(file);
 }

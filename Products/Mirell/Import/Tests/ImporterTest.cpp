@@ -109,6 +109,8 @@ TEST_F(ImporterTest, WhatBelongsToOneShotStaysTogether)
     Put(u"card/DCIM/100/IMG_2.MP4"_s, "film");
     Put(u"card/DCIM/100/IMG_2.THM"_s, "frame");
     Put(u"card/DCIM/101/IMG_1.JPG"_s, "jpag"); // the same name and size, and another picture
+    Put(u"card/DCIM/101/IMG_2.JPG"_s, "exported");
+    Put(u"card/DCIM/101/IMG_2.xmp"_s, "by another program");
     Put(u"card/DCIM/100/notes.txt"_s, "stays");
     Put(u"in/Trip 2.MP4"_s, "mine"); // a name that is taken
 
@@ -120,13 +122,14 @@ TEST_F(ImporterTest, WhatBelongsToOneShotStaysTogether)
     const auto outcome = Import(settings, u"Trip #"_s);
     EXPECT_THAT(outcome.problems, IsEmpty());
     const Files wanted{{"RAW/Trip 1.CR2", "raw"}, {"RAW/Trip 1.xmp", "sidecar"}, {"Trip 1.JPG", "jpeg"},
-        {"Trip 3.MP4", "film"}, {"Trip 3.THM", "frame"}, {"Trip 4.JPG", "jpag"}};
+        {"Trip 3.MP4", "film"}, {"Trip 3.THM", "frame"}, {"Trip 4.JPG", "jpag"}, {"Trip 5.JPG", "exported"},
+        {"Trip 5.xmp", "by another program"}};
     EXPECT_EQ(Read(u"backup"_s), wanted);
     Files there = Read(u"in"_s);
     EXPECT_EQ(there.extract("Trip 2.MP4").mapped(), "mine");
     EXPECT_EQ(there, wanted);
     EXPECT_THAT(Names(u"card"_s), ElementsAre("DCIM/100/notes.txt"));
-    EXPECT_EQ(outcome.imported.GetCount(), 4);
+    EXPECT_EQ(outcome.imported.GetCount(), 5);
     EXPECT_EQ(outcome.folders, QStringList(Path(u"in"_s)));
 }
 
