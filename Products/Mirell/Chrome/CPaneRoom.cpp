@@ -43,8 +43,9 @@ void CPaneRoom::Arrange(QDockWidget* opened)
         return;
     }
     const auto isTooHigh = [this] { return GetHeightWith({}) > m_frame.height(); };
-    constexpr int most = 8; // a window that allows no tabs keeps them as they are
-    for (int joined = 0; joined < most && isTooHigh(); ++joined)
+    // No more often than there are panes: a window that allows no tabs keeps them as they are.
+    for (qsizetype left = m_frame.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly).size();
+         left > 0 && isTooHigh(); --left)
         if (!Join(opened))
             return;
     for (qsizetype i = m_joined.size(); i-- > 0 && m_frame.height() != m_fullHeight;)
@@ -80,16 +81,30 @@ int CPaneRoom::GetHeightWith(const Tabs& more) const
         return least;
     const int left = LeastHeightOf(GetColumn(Qt::LeftDockWidgetArea)),
               right = LeastHeightOf(GetColumn(Qt::RightDockWidgetArea));
-    const int here = m_frame.dockWidgetArea(more.front()) == Qt::LeftDockWidgetArea ? left : right;
+    const Qt::DockWidgetArea side = m_frame.dockWidgetArea(more.front());
+    const int here = side == Qt::LeftDockWidgetArea ? left
+        : side == Qt::RightDockWidgetArea           ? right
+                                                    : std::max(left, right);
     return least - std::max(left, right) + here + LeastHeight(more)
         + m_frame.style()->pixelMetric(QStyle::PM_DockWidgetSeparatorExtent);
 }
 
 bool CPaneRoom::Join(QDockWidget* opened)
 {
+    const auto top = [](const Tabs& tabs) {
+        const auto seen = std::ranges::find_if(tabs, IsSeen);
+        return (seen == tabs.end() ? tabs.front() : *seen)->y();
+    };
     const QList<Tabs> left = GetColumn(Qt::LeftDockWidgetArea), right = GetColumn(Qt::RightDockWidgetArea);
     // Joining panes of the lower column would win nothing, and cost people their order.
-    const QList<Tabs>& column = LeastHeightOf(left) >= LeastHeightOf(right) ? left : right;
+    QList<Tabs> column = LeastHeightOf(left) >= LeastHeightOf(right) ? left : right;
+    for (const auto across : {Qt::BottomDockWidgetArea, Qt::TopDockWidgetArea})
+        if (column.size() < 2) {
+            column = GetColumn(across);
+            if (const auto isBeside = [&](const Tabs& tabs) { return top(tabs) == top(column[0]); };
+                std::ranges::all_of(column, isBeside))
+                column.clear();
+        }
     if (column.size() < 2)
         return false;
     // The new one joins the highest; if it is that itself, the one that has its place for itself does.
@@ -99,10 +114,6 @@ bool CPaneRoom::Join(QDockWidget* opened)
         joins = std::min_element(column.begin() + 1, column.end(),
             [](const Tabs& one, const Tabs& other) { return one.size() < other.size(); });
 
-    const auto top = [](const Tabs& tabs) {
-        const auto seen = std::ranges::find_if(tabs, IsSeen);
-        return (seen == tabs.end() ? tabs.front() : *seen)->y();
-    };
     const Tabs *above = nullptr, *below = nullptr;
     for (const Tabs& tabs : column)
         if (const int y = top(tabs); y < top(*joins) && (!above || y > top(*above)))

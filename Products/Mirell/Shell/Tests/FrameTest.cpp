@@ -261,6 +261,29 @@ TEST(Frame, KeepsTheKeysThatPeopleChose)
     EXPECT_EQ(next.Actions().GetChangedShortcuts(manageMenu).size(), 2);
 }
 
+TEST(Frame, ManyPanesAllBecomeTabsAlsoBelow)
+{
+    constexpr int below = 13, last = 14;
+    constexpr QSize large(1366, 3000), small(1366, 768);
+    SampleFrame frame;
+    frame.resize(large);
+    for (int id = 1; id <= last; ++id) {
+        frame.AddPane(new SamplePane(984, id, &frame), id < below ? Qt::LeftDockWidgetArea : Qt::BottomDockWidgetArea);
+        frame.Pane(id)->EnsureContent();
+        frame.Pane(id)->widget()->setMinimumHeight(id < below ? 100 : 220);
+    }
+    frame.splitDockWidget(frame.Pane(below), frame.Pane(last), Qt::Vertical);
+    const auto fits = [&] { return frame.layout()->minimumSize().height() <= small.height(); };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !fits(); }));
+    frame.resize(small);
+    EXPECT_TRUE(QTest::qWaitFor(fits));
+    frame.resize(large);
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        return std::ranges::all_of(frame.Panes(),
+            [&](auto* pane) { return pane->ControlId() > last || frame.tabifiedDockWidgets(pane).isEmpty(); });
+    }));
+}
+
 TEST(Frame, ACommandIsNamedForWhatItMeansNow)
 {
     SampleFrame frame;
