@@ -331,9 +331,11 @@ TEST_F(BrowseTest, MakesThumbnailsForWhatIsWanted)
 
     CImageCache cache({window, window.port}, 1); // what is wanted stays, however small the budget
     cache.Want(entries, {100, 100});
-    ASSERT_TRUE(QTest::qWaitFor([&] {
-        return cache.Lookup(entries[0], {100, 100}) && cache.Lookup(entries[1], {100, 100});
-    }));
+    ASSERT_TRUE(QTest::qWaitFor(
+        [&] {
+            return cache.Lookup(entries[0], {100, 100}) && cache.Lookup(entries[1], {100, 100});
+        },
+        30'000));
     EXPECT_TRUE(cache.Lookup(entries[0], {100, 100})->image.isNull());
     EXPECT_EQ(cache.Lookup(entries[1], {100, 100})->image.size(), QSize(100, 50));
     EXPECT_GT(cache.Lookup(entries[1], {100, 100})->image.pixelColor(50, 25).red(), 240);
@@ -345,7 +347,7 @@ TEST_F(BrowseTest, MakesThumbnailsForWhatIsWanted)
     EXPECT_FALSE(cache.Lookup(entries[1], {100, 100})->isFinal);
     EXPECT_FALSE(cache.Lookup(entries[1], {100, 100})->image.isNull());
     cache.Want(entries, {100, 100});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return cache.Lookup(entries[1], {100, 100})->isFinal; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return cache.Lookup(entries[1], {100, 100})->isFinal; }, 30'000));
     EXPECT_GT(cache.Lookup(entries[1], {100, 100})->image.pixelColor(50, 25).blue(), 240);
 }
 

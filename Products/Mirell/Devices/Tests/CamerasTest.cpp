@@ -95,7 +95,6 @@ TEST_F(CamerasTest, ADriverThatHangsOrCrashesCostsOneQuestion)
 {
     CDeviceProcess process(
         std::move(orv::CPacket().Put(orv::DeviceCall::OpenCamera).PutText(Identity().model).PutText(Identity().port)));
-    process.SetPatience(1s);
     const orv::CPacket list = std::move(
         orv::CPacket().Put(orv::DeviceCall::ListFolder).PutText(std::string_view("/DCIM")).Put(uint32_t(0)));
     for (const int signal : {SIGSTOP, SIGSEGV}) {
@@ -103,7 +102,9 @@ TEST_F(CamerasTest, ADriverThatHangsOrCrashesCostsOneQuestion)
         const pid_t helper = FindHelper();
         ASSERT_GT(helper, 0);
         kill(helper, signal);
+        process.SetPatience(1s);
         const auto failed = process.Ask(list);
+        process.SetPatience(30s); // a busy machine starts the next one slowly
         ASSERT_FALSE(failed);
         EXPECT_EQ(failed.error().code, orv::DeviceDriverFailed);
     }
