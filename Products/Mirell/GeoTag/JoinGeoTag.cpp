@@ -91,8 +91,8 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override
     {
         const auto* const closing = event->type() == QEvent::Close ? qobject_cast<CModeFrameWnd*>(object) : nullptr;
-        CGeoTagMapBar* const bar = m_commands.Bar();
-        if (!closing || !bar || closing->GetGroup() != Frame().GetGroup() || bar->MayClose())
+        CGeoTagMapBar* const bar = closing ? m_commands.Bar() : nullptr; // half of it may be gone already
+        if (!bar || closing->GetGroup() != Frame().GetGroup() || bar->MayClose())
             return false;
         event->ignore();
         return true;
