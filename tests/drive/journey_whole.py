@@ -146,9 +146,8 @@ def retouch_and_play():
     program.wait_title("Save")
     program.type("Retouched")
     program.keys("Return")
-    program.wait_title("Retouched.orvc")
+    program.wait_title("Retouched.orvc - ")  # not "Saving Retouched.orvc"
     shot("5-edit")
-    program.wait_idle()
     program.keys("ctrl+w")
     program.wait_title("Pictures")
     program.row("Retouched.orvc")

@@ -118,8 +118,7 @@ def change_pictures(folder):
     program.wait_title("Save")
     program.type("layers")
     program.keys("Return")
-    program.wait_title("layers.orvc")
-    program.wait_idle()
+    program.wait_title("layers.orvc - ")  # not "Saving layers.orvc"
     program.keys("ctrl+w")
     program.wait_title(folder.name)
     program.row("layers.orvc")
