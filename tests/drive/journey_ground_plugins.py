@@ -43,7 +43,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("Example tint")
     program.find("Strength")
     program.click("Done")
-    wait_for(lambda: not program.places("Strength"), "the list of effects to come back")
+    program.row("Old photo")  # the list of effects comes back
     program.click("Cancel")
     program.find("Not saved")
     program.wait_idle()
