@@ -46,7 +46,11 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Magic wand")
     program.click_at(at(-100, 0))
     program.wait_idle()
-    program.keys("m")
+
+    def take_rectangle():  # once the wand is done
+        program.keys("m")
+        return not program.places("Connected")
+    wait_for(take_rectangle, "the rectangle")
     program.drag_once(at(-200, -50), at(-100, 50), "ctrl")
     program.menu("Select", "Saved selections", "Save…")
     program.wait_title("Save selection")

@@ -183,6 +183,7 @@ def rename_and_export():
     program.type("Dance ##")
     shot("7-rename")
     program.click("Rename")
+    program.wait_title("Rename files")
     program.click("Close")
     program.row("Dance 01.DNG")
     program.wait_idle()

@@ -261,7 +261,8 @@ TEST_F(OnlineStorage, KeepsWhatIsKnownWhenAnswersAreBad)
         m_failures.clear();
         Control(QByteArray("{\"") + bad + "\": [\"GetAssetsAndSubFolders\"]}");
         Model().Refresh(Item({}));
-        EXPECT_TRUE(Waits([&] { return m_failures.size() == 1; })) << bad;
+        EXPECT_TRUE(Waits([&] { return m_failures.size() == 1; }))
+            << bad << ": " << m_failures.join(u' ').toStdString();
         EXPECT_EQ(Names(), QStringList(u"a.jpg"_s)) << bad;
         Control(QByteArray("{\"") + bad + "\": []}");
     }
