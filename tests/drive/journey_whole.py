@@ -170,6 +170,7 @@ def place_on_map():
     program.menu("Tools", "Metadata", "Places", "Place in the middle of the map")
     program.find("2 pictures have a new place")
     program.click("Save")
+    wait_for(lambda: not program.places("2 pictures have a new place"), "the places in the files")
     program.wait_idle()
     shot("6-map")
     program.menu("View", "Panes", "Map")
