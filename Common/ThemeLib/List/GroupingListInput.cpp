@@ -23,6 +23,7 @@ void GroupingListView::mousePressEvent(QMouseEvent* event)
     SetUsesKeyboard(false);
     m_pressPoint = point;
     m_pressRow = m_clickRow = m_editRow = -1;
+    m_isPulled = false;
     const int row = HitTest(point);
 
     if (event->button() == Qt::RightButton) {
@@ -72,7 +73,9 @@ void GroupingListView::mouseMoveEvent(QMouseEvent* event)
         return m_marquee->Track(event->pos());
     if (m_pressRow >= 0
         && (event->buttons() & Qt::LeftButton || (event->buttons() & Qt::RightButton && DragsWithRightButton()))) {
-        if ((event->pos() - m_pressPoint).manhattanLength() >= QApplication::startDragDistance()) {
+        // A slow window manager hands over a click together with the way to the next: one move, and the release.
+        if ((event->pos() - m_pressPoint).manhattanLength() >= QApplication::startDragDistance()
+            && std::exchange(m_isPulled, true)) {
             if (!IsSelected(m_pressRow)) // pressed with Ctrl
                 SetRowSelected(m_pressRow, true);
             m_pressRow = m_clickRow = m_editRow = -1;

@@ -235,4 +235,5 @@ private:
     int m_pressRow = -1; // may become a drag
     int m_clickRow = -1; // selected already: only the release decides whether the others lose the selection
     int m_editRow = -1;  // its name was clicked while it was selected
+    bool m_isPulled = false; // so far that the next move begins a drag
 };

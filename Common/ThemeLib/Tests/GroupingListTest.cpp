@@ -94,11 +94,21 @@ TEST(GroupingList, DragsWhatIsSelected)
     Click(list, 2, Qt::ShiftModifier);
     const QPoint start = list.GetRowRect(1).center();
     QTest::mousePress(list.viewport(), Qt::LeftButton, {}, start);
-    QMouseEvent move(QEvent::MouseMove, start + QPoint(40, 0), list.viewport()->mapToGlobal(start + QPoint(40, 0)),
-        Qt::NoButton, Qt::LeftButton, {});
-    QCoreApplication::sendEvent(list.viewport(), &move);
+    const auto moveTo = [&list](const QPoint& place) {
+        QMouseEvent move(
+            QEvent::MouseMove, place, list.viewport()->mapToGlobal(place), Qt::NoButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(list.viewport(), &move);
+    };
+    moveTo(start + QPoint(40, 0));
+    moveTo(start + QPoint(41, 0));
     EXPECT_EQ(list.drags, 1);
     EXPECT_EQ(list.GetSelectedCount(), 2);
+
+    QTest::mousePress(list.viewport(), Qt::LeftButton, {}, start);
+    moveTo(start + QPoint(900, 0));
+    QTest::mouseRelease(list.viewport(), Qt::LeftButton, {}, start + QPoint(900, 0));
+    EXPECT_EQ(list.drags, 1) << "a click that came late";
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(1));
 }
 
 TEST(GroupingList, SelectsWhatTheMarqueeTouches)

@@ -141,6 +141,15 @@ void CPropsTextEdit::insertFromMimeData(const QMimeData* source)
     textCursor().insertText(text);
 }
 
+// Pictures that are let go here would write their names into the texts of all that are selected.
+void CPropsTextEdit::dragEnterEvent(QDragEnterEvent* event)
+{
+    if (event->source() && event->mimeData()->hasUrls())
+        event->ignore();
+    else
+        QPlainTextEdit::dragEnterEvent(event);
+}
+
 bool CPropsTextEdit::event(QEvent* event)
 {
     // The page's keys aren't shortcuts of the window while somebody types.
