@@ -232,8 +232,8 @@ private:
 
     // Between the press of a button and its release.
     QPoint m_pressPoint;
-    int m_pressRow = -1; // may become a drag
-    int m_clickRow = -1; // selected already: only the release decides whether the others lose the selection
-    int m_editRow = -1;  // its name was clicked while it was selected
+    int m_pressRow = -1;     // may become a drag
+    int m_clickRow = -1;     // selected already: only the release decides whether the others lose the selection
+    int m_editRow = -1;      // its name was clicked while it was selected
     bool m_isPulled = false; // so far that the next move begins a drag
 };

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Properties/CMetadataWriter.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CPendingWrites.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -31,6 +32,20 @@ orv::Result<> TryToApply(const DirEntryRefCountPtr& entry, const std::vector<Fie
     }
 }
 
+// Who has only just started the program may not remember it.
+QString Quote(const std::vector<FieldEdit>& edits, CDataManager& dataManager)
+{
+    constexpr int MostLetters = 60;
+    QStringList texts;
+    for (const FieldEdit& edit : edits) {
+        const QString text = edit.added.isEmpty() ? edit.text : edit.added.join(u", "_s);
+        texts += text.isEmpty() ? dataManager.GetFieldDefinition(edit.tag).GetDisplayName() : text.simplified();
+    }
+    texts.removeDuplicates(); // of fields that say the same
+    const QString all = texts.join(u", "_s);
+    return all.size() <= MostLetters ? all : all.first(MostLetters) + u'…';
+}
+
 // The catalog's own fields are written in any case: nobody can tell whether a killed program has done so.
 orv::Result<> WriteFile(const DirEntryRefCountPtr& file, CWriteNote& note, std::vector<FieldEdit> edits, int number)
 {
@@ -38,14 +53,20 @@ orv::Result<> WriteFile(const DirEntryRefCountPtr& file, CWriteNote& note, std::
     const CWriteNote::Picture picture = note.LookAt(path);
     if (picture != CWriteNote::Picture::Waits && !file->Exists(true))
         return orv::Failure(Str(59103, "The file isn't there any more.").toStdString());
-    const bool isRefused = picture != CWriteNote::Picture::Waits && std::erase_if(edits, [](const FieldEdit& edit) {
-        return !IsAssignedField(edit.tag) && !IsCatalogField(edit.tag);
-    }) > 0;
+    std::vector<FieldEdit> refused;
+    if (picture != CWriteNote::Picture::Waits) {
+        const auto first = std::stable_partition(edits.begin(), edits.end(),
+            [](const FieldEdit& edit) { return IsAssignedField(edit.tag) || IsCatalogField(edit.tag); });
+        refused.assign(first, edits.end());
+        edits.erase(first, edits.end());
+    }
     note.Begin(path);
     const orv::Result<> applied = TryToApply(file, edits, number);
     note.End(path);
-    if (isRefused && picture == CWriteNote::Picture::Changed)
-        return orv::Failure(Str(59156, "It was changed after this was typed").toStdString());
+    if (!refused.empty() && picture == CWriteNote::Picture::Changed)
+        return orv::Failure(Str(59156, "It was changed after “%1” was typed")
+                                .arg(Quote(refused, *file->GetDataManager()))
+                                .toStdString());
     return applied;
 }
 

@@ -78,9 +78,9 @@ public:
 protected:
     void Fill(const MergedValue& value) override
     {
-        m_differs = value.differs;
-        m_hasJustCome = false;
-        if (std::exchange(m_isLoading, false) && m_isOfSeveral) // else whoever has selected all means to replace it
+        const bool hadStar = std::exchange(m_differs, value.differs) && !m_differs;
+        m_isLoading = m_hasJustCome = false;
+        if (hadStar && !m_hasSelectedAll) // else the person means to replace the text
             m_edit->SetTextQuietly({});
         m_edit->setPlaceholderText(m_differs ? Str(DifferentValues) : QString());
         if (m_differs && m_edit->hasFocus() && !m_edit->isReadOnly())
@@ -94,6 +94,7 @@ protected:
     {
         m_differs = m_isLoading = true;
         m_isOfSeveral = pictures > 1;
+        m_hasSelectedAll = false;
         m_edit->setPlaceholderText(Str(Loading));
         m_edit->SetTextQuietly({});
         m_edit->setReadOnly(false);
@@ -115,7 +116,12 @@ protected:
 
     bool eventFilter(QObject* object, QEvent* event) override
     {
-        m_hasJustCome |= event->type() == QEvent::FocusIn;
+        if (event->type() == QEvent::FocusIn) {
+            m_hasJustCome = true;
+            m_hasSelectedAll = false;
+        }
+        if (event->type() == QEvent::KeyPress)
+            m_hasSelectedAll |= static_cast<QKeyEvent*>(event)->matches(QKeySequence::SelectAll);
         if (m_isLoading && event->type() == QEvent::KeyPress
             && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Backspace && !m_edit->textCursor().hasSelection()
             && m_edit->toPlainText().left(m_edit->textCursor().position()).trimmed() == u"*")
@@ -148,7 +154,8 @@ private:
     CPropsTextEdit* m_edit;
     bool m_differs = false; // or may do so
     bool m_isLoading = false, m_isOfSeveral = false;
-    bool m_hasJustCome = false; // the keyboard: who was here before goes on where the text ends
+    bool m_hasSelectedAll = false; // by a key: one click selects the star, too
+    bool m_hasJustCome = false;    // the keyboard: who was here before goes on where the text ends
 };
 
 class CPropsRichEditControl : public CPropsControl {

@@ -355,11 +355,28 @@ TEST_F(Properties, FreshValuesLeaveAloneWhoeverIsAboutToType)
         QTest::keyClicks(edit, u"!"_s);
         EXPECT_EQ(edit->toPlainText(), after);
     }
-    control->ShowLoading(1);
-    QTest::keySequence(edit, QKeySequence::SelectAll);
-    control->ShowValue({lake});
+    for (const int pictures : {1, 2}) {
+        control->ShowLoading(pictures);
+        QTest::keySequence(edit, QKeySequence::SelectAll);
+        control->ShowValue({lake});
+        QTest::keyClicks(edit, u"!"_s);
+        EXPECT_EQ(edit->toPlainText(), u"!"_s);
+    }
+
+    const auto comeAndSee = [&](const MergedValue& before, const MergedValue& after) {
+        edit->clearFocus();
+        control->ShowValue(before);
+        edit->setFocus();
+        control->ShowValue(after);
+        QTest::keyClicks(edit, u"!"_s);
+        return edit->toPlainText();
+    };
+    EXPECT_EQ(comeAndSee({{}, true}, {lake}), u"Lake!"_s) << "the star of others was selected, not this text";
+    control->ShowLoading(2);
+    QTest::keySequence(edit, QKeySequence::MoveToEndOfLine);
+    control->ShowValue({{}, true});
     QTest::keyClicks(edit, u"!"_s);
-    EXPECT_EQ(edit->toPlainText(), u"!"_s);
+    EXPECT_EQ(edit->toPlainText(), u"*!"_s);
 }
 
 TEST_F(Properties, TypedTextsMeanEachPicturesOwnValues)
