@@ -81,8 +81,8 @@ void CFilmStrip::SetCurrent(int index)
         && list.viewport()->rect().contains(list.GetRowRect(row).center());
     if (!m_selectsSeveral || !list.IsSelected(row)) // else it is one of those that the person has gathered
         list.SelectOnly(row);
-    if (QScrollBar* bar = list.horizontalScrollBar(); !wasClicked)
-        bar->setValue(bar->value() + list.GetRowRect(row).center().x() - list.viewport()->width() / 2);
+    if (!wasClicked) // at once, else the glide that choosing it has begun would leave it at the edge
+        list.PlaceRowAt(row, {(list.viewport()->width() - list.GetRowRect(row).width()) / 2, 0});
 }
 
 void CFilmStrip::SelectSeveral(bool may)
