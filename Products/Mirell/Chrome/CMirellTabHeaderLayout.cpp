@@ -74,6 +74,7 @@ void CMirellTabHeaderLayout::SetTabs(const QList<CMirellDockingControlBar*>& pan
     m_tabs->setVisible(!m_panes.isEmpty());
     m_titleRoom->changeSize(m_panes.isEmpty() ? 120 : 16, 0); // to drag them all
     ShowOwnTab();
+    m_tabs->updateGeometry(); // Qt doesn't while the pane waits behind another
     layout()->invalidate();
     update();
 }

@@ -5,6 +5,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 
 #include <QDockWidget>
+#include <QScreen>
 #include <QTimer>
 #include <QWindow>
 
@@ -102,5 +103,7 @@ void RestoreModeWindowPlacement(QWidget& frame)
 {
     const auto placement = SettingsKey().QueryValue(s_placement);
     const bool isKnown = placement && frame.restoreGeometry(*placement);
+    if (!isKnown) // else the buttons in its corner would lie beyond the edge of a small screen
+        frame.resize(frame.size().boundedTo(frame.screen()->availableSize()));
     frame.setWindowState(isKnown ? frame.windowState() & Qt::WindowMaximized : Qt::WindowMaximized);
 }

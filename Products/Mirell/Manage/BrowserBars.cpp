@@ -142,8 +142,10 @@ void CBrowser::ShowDefaultPanes()
 {
     m_toolBar->show();
     for (const ManagePane& pane : m_paneList)
-        if (pane.place.state == PanePlace::Open && !pane.bar->IsOpen() && !IsHiddenWithItsSide(*pane.bar))
+        if (pane.place.state == PanePlace::Open && !pane.bar->IsOpen() && !IsHiddenWithItsSide(*pane.bar)) {
+            pane.bar->setFloating(false); // the desktop would put it below this window, which isn't there yet
             pane.bar->show();
+        }
     Pane(Cmd::FoldersPane)->raise();
 }
 
