@@ -2,6 +2,7 @@
 //
 // Everything is gathered and asked first, then done in one go: an archive is written anew for each change.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Model/CFileOpEngine.h"
 #include "Common/Catalog/Model/TrashNotes.h"
@@ -427,5 +428,7 @@ CFileOpEngine::Step CFileOpEngine::RenameContained(const DirEntryRefCountPtr& en
     for (const CCompanions::Companion& file : companions.GetFiles())
         if (!file.isShared)
             m_pDataManager->EntryRenamed(file.entry, file.target);
+    if (const auto& tell = BrowseHost().OnDirEntriesChanged) // nobody watches what a container holds
+        tell(CDirRefTable({entry}));
     return Step::Done;
 }
