@@ -203,7 +203,7 @@ QObject* CDrivePlugin::create(const QString& /*key*/, const QString& specificati
     if (!m_server.listen(socket))
         qFatal("drive: %s", qPrintable(m_server.errorString()));
     connect(&m_server, &QLocalServer::newConnection, this, &CDrivePlugin::Serve);
-    qApp->installEventFilter(this);
+    QCoreApplication::instance()->installEventFilter(this);
     return this;
 }
 
