@@ -5,6 +5,8 @@
 
 #include <cstdint>
 
+class QMimeType;
+
 enum FormatFlag : uint16_t {
     FormatImage = 1,
     FormatVideo = 4,
@@ -23,3 +25,6 @@ enum FormatFlag : uint16_t {
 {
     return GetFormatFlags(fileName) & FormatRaw;
 }
+
+// "JPEG image", in the language of our own texts; QMimeType::comment() speaks that of the person's region.
+[[nodiscard]] QString DescribeMimeType(const QMimeType& type);

@@ -272,18 +272,17 @@ QString CDirEntry::GetLocationText() const
 
 QString CDirEntry::GetTypeName() const
 {
-    if (IsFolder())
-        return QMimeDatabase().mimeTypeForName(u"inode/directory"_s).comment();
-
     static std::mutex lock; // guards the names; the mime database takes 20 us for each question
     static QHash<QString, QString> names;
     const QString name = GetName();
     const qsizetype dot = name.lastIndexOf(u'.');
-    const QString extension = dot > 0 ? name.mid(dot).toLower() : QString();
+    const QString extension = IsFolder() ? u"/"_s : dot > 0 ? name.mid(dot).toLower() : QString();
     const std::lock_guard guard(lock);
     QString& type = names[extension];
     if (type.isNull())
-        type = QMimeDatabase().mimeTypeForFile(u"x"_s + extension, QMimeDatabase::MatchExtension).comment();
+        type = DescribeMimeType(IsFolder()
+                ? QMimeDatabase().mimeTypeForName(u"inode/directory"_s)
+                : QMimeDatabase().mimeTypeForFile(u"x"_s + extension, QMimeDatabase::MatchExtension));
     return type;
 }
 

@@ -2,6 +2,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Utils/CHelpLauncher.h"
 #include "Common/Utils/CStopwatch.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/FileLog.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/ItemId.h"
@@ -13,6 +14,7 @@
 #include "Common/Utils/Table.h"
 
 #include <QLocale>
+#include <QMimeDatabase>
 #include <QTemporaryDir>
 
 #include <gmock/gmock.h>
@@ -81,6 +83,14 @@ TEST(Format, SizesChangeTheirUnitAtFourDigits)
         EXPECT_TRUE(FormatByteSize(bytes).startsWith(number)) << FormatByteSize(bytes).toStdString();
     EXPECT_EQ(FormatNumberForLocale(-1'234'567), u"-1.234.567"_s);
     EXPECT_EQ(ParseLocaleFloat(u"2,5"_s), 2.5);
+    QLocale::setDefault(before);
+}
+
+TEST(FileFormats, TypesAreNamedInTheLanguageOfTheTexts)
+{
+    const QLocale before;
+    QLocale::setDefault(QLocale(QLocale::German));
+    EXPECT_EQ(DescribeMimeType(QMimeDatabase().mimeTypeForName(u"image/jpeg"_s)), u"JPEG image"_s);
     QLocale::setDefault(before);
 }
 

@@ -7,6 +7,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QLabel>
@@ -91,7 +92,7 @@ private:
         for (const QString& type : types) {
             const QMimeType known = QMimeDatabase().mimeTypeForName(type);
             const QString endings = known.suffixes().mid(0, 4).join(u", "_s);
-            AddNode(group, endings.isEmpty() ? type : u"%1 (%2)"_s.arg(known.comment(), endings), type);
+            AddNode(group, endings.isEmpty() ? type : u"%1 (%2)"_s.arg(DescribeMimeType(known), endings), type);
         }
     }
 

@@ -42,12 +42,12 @@ QString DescribeFailure(const album::AlbumResult& result)
 } // namespace
 
 CAlbumGeneratorPropertySheet::CAlbumGeneratorPropertySheet(IBrowser& browser, CAlbumGeneratorController& controller,
-    const CDirRefTable& pictures, const QStringList& names, bool hasLeftOut)
+    const CDirRefTable& pictures, const QStringList& names, const CDirRefTable& leftOut)
     : CCreationWizard(browser, Str(2126, "Create a web album"), HelpTopic)
     , m_controller(controller)
     , m_pictures(pictures)
     , m_names(names)
-    , m_hasLeftOut(hasLeftOut)
+    , m_leftOut(leftOut)
 {
     AddSideActions();
     AddPage(new CStyleWizardPage(controller));
@@ -230,8 +230,10 @@ CResultPage::Result CAlbumGeneratorPropertySheet::Build(CWorkPage::Host& host)
     }
     host.Port().Ask([this] { m_controller.SaveLastUsedSettings(); });
     CResultPage::Result result{.heading = Str(10599, "The album has been created.")};
-    if (m_hasLeftOut)
+    if (!m_leftOut.IsEmpty())
         result.details << Str(1468, "Some of the files were left out, because their format isn't supported.");
+    for (const DirEntryRefCountPtr& file : m_leftOut)
+        result.files << file->GetDisplayPath();
     if (!made.formerAlbum.isEmpty())
         result.details << Str(266289, "There is no trash here. The former album is now in “%1”.")
                               .arg(ToDisplayName(made.formerAlbum));
@@ -243,8 +245,8 @@ CResultPage::Result CAlbumGeneratorPropertySheet::Build(CWorkPage::Host& host)
 void CreateWebAlbum(IBrowser& browser, const CDirRefTable& chosen)
 {
     const CDirRefTable pictures = chosen.Filter(IsStillPicture);
-    const bool hasLeftOut = std::ranges::any_of(
-        chosen, [](const DirEntryRefCountPtr& entry) { return entry->IsFile() && !IsStillPicture(*entry); });
+    const CDirRefTable leftOut
+        = chosen.Filter([](const IDirEntry& entry) { return entry.IsFile() && !IsStillPicture(entry); });
     QWidget* const frame = browser.GetFrameWnd();
     CAlbumGeneratorController controller;
     if (const Result<> loaded = controller.LoadStyles(); !loaded) {
@@ -260,5 +262,5 @@ void CreateWebAlbum(IBrowser& browser, const CDirRefTable& chosen)
             return;
         MakeImageNamesUnique(names);
     }
-    CAlbumGeneratorPropertySheet(browser, controller, pictures, names, hasLeftOut).exec();
+    CAlbumGeneratorPropertySheet(browser, controller, pictures, names, leftOut).exec();
 }

@@ -12,7 +12,7 @@ class CAlbumGeneratorPropertySheet : public CCreationWizard {
 
 public:
     CAlbumGeneratorPropertySheet(IBrowser& browser, CAlbumGeneratorController& controller, const CDirRefTable& pictures,
-        const QStringList& names, bool hasLeftOut);
+        const QStringList& names, const CDirRefTable& leftOut);
     ~CAlbumGeneratorPropertySheet() override;
 
 private:
@@ -31,7 +31,7 @@ private:
     CAlbumGeneratorController& m_controller;
     const CDirRefTable m_pictures;
     const QStringList m_names;
-    const bool m_hasLeftOut; // of the chosen files: films, sounds
+    const CDirRefTable m_leftOut; // of the chosen files: films, sounds
     QPushButton *m_preview = nullptr, *m_create = nullptr, *m_save = nullptr;
     std::unique_ptr<album::CAlbumGenerator> m_generator;            // of the album that is made
     std::vector<std::unique_ptr<orv::CTemporaryFolder>> m_previews; // go with the wizard
