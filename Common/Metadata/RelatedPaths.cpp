@@ -50,7 +50,7 @@ QStringList FindNamesakes(const QString& related, const QStringList& extensions,
 {
     QStringList pictures;
     for (const QString& extension : extensions)
-        for (const QString& each : {extension, extension.toUpper()})
+        for (const QString& each : {extension, extension.toUpper(), extension[0].toUpper() + extension.mid(1)})
             if (const QString path = orv::ReplaceFileExtension(related, each); isThere(path))
                 pictures << path;
     return pictures;

@@ -412,7 +412,7 @@ TEST_F(FileOperationsTest, ASidecarWithoutACameraFileGoesWithTheOtherPictures)
         xmlns:photoshop="http://ns.adobe.com/photoshop/1.0/" photoshop:SidecarForExtension="NEF"/>
         </rdf:RDF></x:xmpmeta>)";
     for (const char* name : {"from/a.jpg", "from/pair.jpg", "from/pair.CR2", "from/pair.xmp", "from/left.jpg",
-             "from/taken.jpg", "from/film.png", "from/film.mov", "from/film.XMP", "to/taken.CR2"})
+             "from/taken.jpg", "from/film.Png", "from/film.mov", "from/film.XMP", "to/taken.CR2"})
         Write(name);
     Write("from/a.xmp", "export");
     Write("from/left.xmp", cameraFile); // which lies elsewhere
@@ -430,7 +430,7 @@ TEST_F(FileOperationsTest, ASidecarWithoutACameraFileGoesWithTheOtherPictures)
     EXPECT_EQ(Read("to/taken.xmp"), "camera file");
     EXPECT_THAT(List("from"),
         UnorderedElementsAre(
-            u"[Originals]"_s, u"pair.CR2"_s, u"pair.xmp"_s, u"left.xmp"_s, u"film.png"_s, u"film.XMP"_s));
+            u"[Originals]"_s, u"pair.CR2"_s, u"pair.xmp"_s, u"left.xmp"_s, u"film.Png"_s, u"film.XMP"_s));
 
     CFileOpRequest rename(FileOpKind::Rename);
     rename.AddEntry(Entry("to/a.jpg"));

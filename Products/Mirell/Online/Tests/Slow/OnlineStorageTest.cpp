@@ -138,7 +138,7 @@ TEST_F(OnlineStorage, ChangesOnlyWhatTheServiceAgreesTo)
     const auto rename
         = [&](const DirEntryRefCountPtr& item, const QString& name) { Model().Rename(item->GetPath(), name, done); };
     Model().CreateFolder(Item({})->GetPath() + u"/Trip"_s, done);
-    ASSERT_TRUE(Waits([&] { return Names().contains(u"Trip"_s); }));
+    ASSERT_TRUE(Waits([&] { return Names().contains(u"Trip"_s) && !Model().IsLoading(Item({})); }));
     const DirEntryRefCountPtr a = Item(u"a.jpg"_s);
     rename(a, u"new & old.jpg"_s);
     ASSERT_TRUE(Waits([&] { return a->GetName() == u"new & old.jpg"; })); // it is the same entry
