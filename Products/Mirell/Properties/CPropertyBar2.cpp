@@ -644,10 +644,11 @@ void CPropertyBar2::StepSelection(int by)
     const DirEntryRefCountPtr next = all.GetAt(from + by);
     if (!next)
         return;
-    if (IsSame(GetChosen(), m_typedFor)) // else the person has gone on
-        m_browser.SelectEntries(CDirRefTable({next}));
+    const bool isStillThere = IsSame(GetChosen(), m_typedFor); // else the person has gone on
     m_typedFor = CDirRefTable({next});
     WaitForRows();
+    if (isStillThere) // last: it may hide this pane, and then the keys that wait are typed at once
+        m_browser.SelectEntries(CDirRefTable({next}));
 }
 
 void CPropertyBar2::keyPressEvent(QKeyEvent* event)

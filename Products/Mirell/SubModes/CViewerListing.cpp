@@ -80,8 +80,13 @@ void CViewerListing::GoTo(int index, Then then)
     const DirEntryRefCountPtr entry = m_entries.GetAt(index);
     if (!entry)
         return;
-    if (index == m_index)
+    if (index == m_index) {
+        if (m_wanted && !m_isAsking) { // the person has come back before it could go
+            ++m_wish;
+            SetWanted({});
+        }
         return then ? then() : void();
+    }
     const auto go = [=, this] {
         const int now = m_entries.GetAt(index) == entry ? index : m_entries.Find(entry); // files come and go meanwhile
         if (now < 0 || now == m_index)

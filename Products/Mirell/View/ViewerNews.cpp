@@ -58,8 +58,10 @@ void Viewer::ListenToListing()
 
 CDirRefTable Viewer::GetEntries(EntrySource source, Which which) const
 {
-    if (source == EntrySource::Listing || which == Which::All)
+    if (source == EntrySource::Listing)
         return m_listing.GetEntries();
+    if (which == Which::All)
+        return m_filmStrip->GetEntries(); // without what the sub-mode can't open
     CDirRefTable current;
     current.Add(m_listing.GetCurrent());
     return current;

@@ -30,6 +30,8 @@ protected:
         }
         void SelectEntries(const CDirRefTable& entries) override
         {
+            if (hides)
+                hides->hide();
             if (!savesFor)
                 return m_fileList.SelectEntries(entries);
             savesFor->Expect(entries[0]);
@@ -39,6 +41,7 @@ protected:
             });
         }
         CPropertyBar2* savesFor = nullptr; // before another picture may come
+        QWidget* hides = nullptr;          // then
     };
 
     void SetUp() override
@@ -176,6 +179,14 @@ TEST_F(Typing, AfterPageDownItIsMeantForTheNextPictureThoughTheWindowTakesItsTim
     m_window->savesFor = m_pane;
     Do(u"1T*b>*c_>*d_!"_s);
     EXPECT_TRUE(QTest::qWaitFor([&] { return Read() == u"b,, c,, d,,"_s; }, 20'000)) << Read().toStdString();
+}
+
+TEST_F(Typing, WhatWaitsGoesToTheNextPictureAlsoWhenThatHidesThePane)
+{
+    Do(u"1T_"_s);
+    m_window->hides = m_pane;
+    Do(u"*b!*c>*d"_s);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Read() == u"c,, d,, ,,"_s; }, 20'000)) << Read().toStdString();
 }
 
 // It ended the program.

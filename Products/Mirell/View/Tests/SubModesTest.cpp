@@ -191,6 +191,7 @@ TEST(SubModes, WhatItCannotOpenIsPassedOverAndLeftOutOfTheStrip)
     it.viewer->Listing().Complete(CDirRefTable({it.Make("a"), it.Make("b"), it.Make("no"), it.Make("x")}));
     CAdvancedFileListCtrl& strip = *it.viewer->findChild<CAdvancedFileListCtrl*>();
     EXPECT_EQ(strip.RowCount(), 3);
+    EXPECT_EQ(it.viewer->GetEntries(EntrySource::FileList, IBrowserEntries::Which::All).GetCount(), 3);
     it.Run(Cmd::NextPicture);
     it.Answer(true);
     EXPECT_EQ(it.State(), "edit a b no x*");
@@ -235,6 +236,14 @@ TEST(SubModes, TheNewestWishWaitsForABusyOneAndTheEndCannotBeRefused)
     it.Answer(true);
     EXPECT_EQ(it.State(), "edit b c* no");
     EXPECT_THAT(it.Edit().asked, ElementsAre(LeaveReason::OtherPicture));
+
+    it.Edit().isBusy = true;
+    it.viewer->SelectEntries(CDirRefTable({it.Make("b")}));
+    it.viewer->SelectEntries(CDirRefTable({it.Make("c")})); // which is there still
+    EXPECT_FALSE(it.viewer->Listing().GetWanted());
+    it.Edit().isBusy = false;
+    it.Edit().waiting.back()();
+    EXPECT_EQ(it.State(), "edit b c* no");
 
     bool hasEnded = false;
     it.viewer->PrepareToEnd([&] { hasEnded = true; });
