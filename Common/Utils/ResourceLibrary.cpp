@@ -6,13 +6,13 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/RegKey.h"
 
-#include <QDir>
-#include <QJsonDocument>
-#include <QJsonObject>
+#include <QFile>
 #include <QLoggingCategory>
 #include <QResource>
+#include <QtEndian>
 
 #include <mutex>
+#include <ranges>
 
 using namespace Qt::StringLiterals;
 
@@ -24,8 +24,39 @@ Q_LOGGING_CATEGORY(logTexts, "orv.texts")
 
 constexpr int s_english = 1033;
 
+// As tools/pack-texts writes them. They are searched where they lie, since reading ten thousand took a tenth of a
+// program's start.
+class PackedTexts {
+public:
+    explicit PackedTexts(const QString& resource)
+        : m_bytes(QResource(resource).uncompressedData())
+        , m_count(m_bytes.isEmpty() ? 0 : int(At(0).begin / sizeof(Line)) - 1)
+    {
+    }
+
+    [[nodiscard]] QString Find(int number) const // a null one when it isn't there
+    {
+        const auto lines = std::views::iota(0, m_count);
+        const auto line = std::ranges::lower_bound(lines, quint32(number), {}, [this](int i) { return At(i).number; });
+        if (line == lines.end() || At(*line).number != quint32(number))
+            return {};
+        const quint32 begin = At(*line).begin;
+        return QString::fromUtf8(m_bytes.constData() + begin, At(*line + 1).begin - begin);
+    }
+
+private:
+    struct Line {
+        quint32 number, begin;
+    };
+
+    [[nodiscard]] Line At(int line) const { return qFromUnaligned<Line>(m_bytes.constData() + line * sizeof(Line)); }
+
+    QByteArray m_bytes; // usually the mapped file itself
+    int m_count;
+};
+
 struct Texts {
-    QHash<int, QString> byNumber;
+    std::vector<PackedTexts> packed; // the program's own and the user's language come first
     int language = s_english;
     bool isRead = false;
 };
@@ -46,27 +77,18 @@ int ReadLanguage()
     return isNumber ? language : s_english;
 }
 
-// What stands there already stays: the program's own texts and the user's language come first.
-void Read(const QString& folder)
-{
-    for (const QString& file : QDir(folder).entryList({u"*.json"_s})) { // inside the packed file, not on disk
-        QFile packed(folder + u'/' + file);
-        if (!packed.open(QIODevice::ReadOnly))
-            continue;
-        QJsonParseError error;
-        const QJsonObject texts = QJsonDocument::fromJson(packed.readAll(), &error).object();
-        if (error.error != QJsonParseError::NoError)
-            qCWarning(logTexts) << packed.fileName() << error.errorString() << "at" << error.offset;
-        for (auto text = texts.begin(); text != texts.end(); ++text)
-            if (const int number = text.key().toInt(); !All().byNumber.contains(number))
-                All().byNumber.insert(number, text.value().toString());
-    }
-}
-
 bool Register(int language, const QString& program)
 {
     const QString file = u"%1/%2/%3.rcc"_s.arg(GetProgramFolder()).arg(language).arg(program);
     return FileExists(file) && QResource::registerResource(ToDisplayName(file));
+}
+
+QString Find(int number)
+{
+    QString text;
+    for (auto texts = All().packed.begin(); text.isNull() && texts != All().packed.end(); ++texts)
+        text = texts->Find(number);
+    return text;
 }
 
 std::once_flag s_firstUse;
@@ -89,13 +111,15 @@ bool ResourceLibrary::Load(const QString& program, QString* missingFile)
     texts.language = ReadLanguage();
 
     const QString common = u"MirellDesk"_s;
+    QStringList files{program, common};
+    files.removeDuplicates();
     bool found = false;
     for (const int language : {texts.language, s_english}) {
-        const QString folder = u":/%1/strings"_s.arg(language);
-        if (!program.isEmpty() && program != common && Register(language, program))
-            Read(folder); // only its own are there yet
-        found |= Register(language, common);
-        Read(folder);
+        for (const QString& file : std::as_const(files))
+            if (Register(language, file)) {
+                texts.packed.emplace_back(u":/%1/%2.texts"_s.arg(language).arg(file));
+                found |= file == common;
+            }
         if (language == s_english)
             break;
     }
@@ -107,7 +131,7 @@ bool ResourceLibrary::Load(const QString& program, QString* missingFile)
 bool ResourceLibrary::Has(int number)
 {
     MakeSure();
-    return All().byNumber.contains(number);
+    return !Find(number).isNull();
 }
 
 int ResourceLibrary::LanguageId()
@@ -127,9 +151,8 @@ QString ResourceLibrary::MenuPath(int menu)
 QString Str(int number)
 {
     MakeSure();
-    const auto text = All().byNumber.constFind(number);
-    if (text != All().byNumber.constEnd())
-        return *text;
+    if (QString text = Find(number); !text.isNull())
+        return text;
     qCWarning(logTexts) << "no text" << number;
     return u'#' + QString::number(number);
 }
