@@ -166,6 +166,13 @@ bool BelongsToAnotherPicture(const QString& related, const QString& picture)
     });
 }
 
+bool WouldGoToCameraFile(const QString& sidecar, const QString& coming)
+{
+    return IsSidecar(sidecar) && std::ranges::any_of(FindPicturesOf(sidecar), [&](const QString& there) {
+        return IsRawFileName(there) != IsRawFileName(coming);
+    });
+}
+
 orv::Result<> TrashPicture(const QString& picture)
 {
     const auto info = orv::GetFileInfo(picture);

@@ -37,6 +37,9 @@ struct RelatedPath {
 [[nodiscard]] QStringList FindPicturesOf(const QString& related);
 // Some picture other than this one does.
 [[nodiscard]] bool BelongsToAnotherPicture(const QString& related, const QString& picture);
+// "x.xmp" of x.jpg is that of x.NEF as soon as both lie there: the camera file would show its texts and change them. So
+// the one that comes to the other has to take another name.
+[[nodiscard]] bool WouldGoToCameraFile(const QString& sidecar, const QString& coming);
 
 // With what is its own alone. A link goes by itself.
 orv::Result<> TrashPicture(const QString& picture);

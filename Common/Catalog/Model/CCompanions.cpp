@@ -2,6 +2,7 @@
 
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/Files.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 
 bool IsOtherSpelling(const QString& path, const QString& other)
@@ -35,11 +36,17 @@ CCompanions::~CCompanions()
 
 QString CCompanions::FindOfAnotherPicture() const
 {
-    const auto found = std::ranges::find_if(m_files, [this](const Companion& file) {
-        return orv::FileExists(file.target) && BelongsToAnotherPicture(file.target, m_target)
-            && !orv::HaveSameContents(file.path, file.target);
-    });
-    return found == m_files.end() ? QString() : found->target;
+    for (const Companion& file : m_files)
+        if (orv::FileExists(file.target)
+                ? BelongsToAnotherPicture(file.target, m_target) && !orv::HaveSameContents(file.path, file.target)
+                : WouldGoToCameraFile(file.target, m_target))
+            return file.target;
+    if (IsRawFileName(m_target))
+        for (const RelatedPath& there : FindRelatedPaths(m_target))
+            if (std::ranges::find(m_files, there.path, &Companion::target) == m_files.end()
+                && WouldGoToCameraFile(there.path, m_target))
+                return there.path;
+    return {};
 }
 
 orv::Result<> CCompanions::GoAhead(const std::function<orv::Result<>(const QString& path)>& discard)

@@ -18,7 +18,8 @@ public:
     CCompanions(const std::vector<RelatedFile>& related, const QString& picture, const QString& target, Going going);
     ~CCompanions(); // takes back what was placed, unless the picture arrived
 
-    // A file there that has one of their names, belongs to another picture and says something else. Empty: none.
+    // What would belong to another picture, too: a file there that has one of their names and says something else, or a
+    // sidecar that a camera file would take over. Empty: nothing.
     [[nodiscard]] QString FindOfAnotherPicture() const;
 
     // `discard` gets what an earlier picture of the name left behind: it would describe this one wrongly.

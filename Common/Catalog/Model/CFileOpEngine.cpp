@@ -327,9 +327,6 @@ CFileOpEngine::Step CFileOpEngine::Rename(const DirEntryRefCountPtr& entry)
         return Stop(FileOpResult::NameTaken,
             orv::Str(18292, "There is already an item named “%1” here.").arg(orv::ToDisplayName(name)));
 
-    if (IsContained(*entry))
-        return RenameContained(entry);
-
     const CPictureTurn turn(entry);
     const std::vector<RelatedFile> related = FindRelatedFiles(*entry);
     const auto companionsTo
@@ -337,6 +334,8 @@ CFileOpEngine::Step CFileOpEngine::Rename(const DirEntryRefCountPtr& entry)
     const auto suits = [&](const QString& path) { return companionsTo(path).FindOfAnotherPicture().isEmpty(); };
     if (const QString wanted = orv::PathCombine(folder, name); !sameFile && (orv::FileExists(wanted) || !suits(wanted)))
         name = m_freeNames.Make(*entry, folder, name, CFreeNames::Kind::Numbered, {}, suits);
+    if (IsContained(*entry))
+        return RenameContained(entry);
 
     const QString newPath = orv::PathCombine(folder, name);
     CCompanions companions = companionsTo(newPath);

@@ -182,7 +182,7 @@ CFileOpEngine::Step CFileOpEngine::FindHarmlessName(
         }
         return companions.FindOfAnotherPicture();
     };
-    for (QString taken; !related.empty() && !(taken = findTaken(name)).isEmpty();) {
+    for (QString taken; !entry->IsFolder() && !(taken = findTaken(name)).isEmpty();) {
         m_context.entry = entry;
         m_context.name = name;
         m_context.targetPath = taken;

@@ -439,6 +439,57 @@ TEST_F(FileOperationsTest, ASidecarWithoutACameraFileGoesWithTheOtherPictures)
     EXPECT_EQ(Read("to/taken (3).xmp"), "export");
 }
 
+TEST_F(FileOperationsTest, NoCameraFileTakesOverTheSidecarOfAnotherPicture)
+{
+    const struct {
+        QString there, comes, after;
+    } cases[] = {
+        {u"x.NEF"_s, u"x.Jpg, x.xmp"_s, u"x.NEF, x (2).Jpg, x (2).xmp"_s},
+        {u"x.jpg, x.xmp"_s, u"x.NEF"_s, u"x.jpg, x.xmp, x (2).NEF"_s},
+        {u"x.png, x.xmp"_s, u"x.jpg, x.nef, x.wav"_s, u"x.png, x.xmp, x (2).jpg, x (2).nef, x (2).wav"_s},
+        {u"x.CRW"_s, u"x.mov, x.jpg, x.xmp"_s, u"x.CRW, x (2).mov, x (2).jpg, x (2).xmp"_s},
+        // What belongs together, or does no harm
+        {u"x.mov"_s, u"x.jpg, x.NEF, x.xmp"_s, u"x.mov, x.jpg, x.NEF, x.xmp"_s},
+        {u"x.jpg"_s, u"x.NEF, x.xmp"_s, u"x.jpg, x.NEF, x.xmp"_s},
+        {u"x.NEF, x.xmp"_s, u"x.jpg"_s, u"x.NEF, x.xmp, x.jpg"_s},
+        {u"x.jpg, x.xmp"_s, u"x.mov"_s, u"x.jpg, x.xmp, x.mov"_s},
+        {u"x.CR2"_s, u"x.dng, x.xmp"_s, u"x.CR2, x.dng, x.xmp"_s},
+        {u"x.NEF"_s, u"x.jpg, x.wav"_s, u"x.NEF, x.jpg, x.wav"_s},
+    };
+    const auto split = [](const QString& names) { return names.split(u", "_s); };
+    for (const auto& [there, comes, after] : cases)
+        for (const FileOpKind kind : {FileOpKind::Copy, FileOpKind::Move}) {
+            SCOPED_TRACE((there + u" + "_s + comes).toStdString());
+            for (const char* each : {"from", "to"})
+                for (const QString& name : List(each))
+                    QFile::remove(folder.filePath(QString::fromUtf8(each) + u'/' + name));
+            for (const QString& name : split(there))
+                Write(("to/" + name.toStdString()).c_str(), "there");
+            CFileOpRequest request(kind);
+            for (const QString& name : split(comes)) {
+                Write(("from/" + name.toStdString()).c_str(), "comes");
+                request.AddEntry(Entry(("from/" + name.toStdString()).c_str()));
+            }
+            request.targetFolder = Entry("to");
+            request.decide = [](FileOpContext& context) {
+                return context.state == FileOpContext::State::SidecarTaken ? FileOpAnswer::KeepBoth
+                                                                           : FileOpAnswer::Continue;
+            };
+            ASSERT_EQ(request.Run(), FileOpResult::Done);
+            EXPECT_THAT(List("to"), testing::UnorderedElementsAreArray(split(after)));
+        }
+
+    for (const char* name : {"to/a.NEF", "to/b.jpg", "to/b.xmp", "to/c.NEF"})
+        Write(name);
+    for (const auto& [from, to] : {std::pair("to/b.jpg", u"a.jpg"_s), {"to/c.NEF", u"a (2).NEF"_s}}) {
+        CFileOpRequest rename(FileOpKind::Rename);
+        rename.AddEntry(Entry(from));
+        rename.newName = to;
+        ASSERT_EQ(rename.Run(), FileOpResult::Done);
+    }
+    EXPECT_EQ(Read("to/a (2).jpg") + Read("to/a (2).xmp") + Read("to/a (2) (2).NEF"), "xxx");
+}
+
 TEST_F(FileOperationsTest, APairKeepsOneName)
 {
     for (const char* name : {"from/x.CR2", "from/x.jpg", "from/x.xmp", "to/x.jpg", "to/x (2).CR2"})

@@ -96,7 +96,7 @@ FileQuestion MakeFileQuestion(
         break;
     }
     case FileOpContext::State::SidecarTaken:
-        question.text = Str(215030, "“%1” can't have its name there: “%2” holds")
+        question.text = Str(215030, "“%1” can't have its name there: “%2” would")
                             .arg(name, orv::ToDisplayName(orv::GetFileNamePart(context.targetPath)))
             + u'\n' + Str(215031, "To keep both, this picture gets a number");
         question.choices = {{TextId(122051, "Keep both"), KeepBoth}};

@@ -272,7 +272,9 @@ orv::Result<bool> CImportPlanner::Fits(const Shot& shot, const QString& name, st
         const auto fits = AddMove(one, *item, target, backup);
         if (!fits || !*fits)
             return fits;
-        if (!one.moves.back().isThere && MeetsStrangers(*item, target, own))
+        const auto isLost
+            = [&](const ImportMove& move) { return !move.isThere && WouldGoToCameraFile(move.target, target); };
+        if (!one.moves.back().isThere && (MeetsStrangers(*item, target, own) || std::ranges::any_of(one.moves, isLost)))
             return false;
         one.picture = Judge(one.moves.back());
         planned.push_back(std::move(one));

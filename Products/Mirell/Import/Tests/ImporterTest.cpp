@@ -243,12 +243,16 @@ TEST_F(ImporterTest, NoPictureGetsTheSidecarOfAnother)
     Put(u"card/1/b.CR2"_s, "first");
     Put(u"card/1/b.xmp"_s, "forest");
     Put(u"card/2/b.CR3"_s, "second");
+    Put(u"card/3/c.jpg"_s, "exported");
+    Put(u"card/3/c.xmp"_s, "by another program");
     Put(u"in/a.NEF"_s, "nikon"); // may get a sidecar later
+    Put(u"in/c.NEF"_s, "not exported");
     ImportSettings settings = Into(u"in"_s);
     settings.deletesOriginals = true;
     EXPECT_THAT(Import(settings).problems, IsEmpty());
     const Files wanted{{"a.NEF", "nikon"}, {"a (2).CR2", "canon"}, {"a (2).dng", "its copy"}, {"a (2).xmp", "lake"},
-        {"b.CR2", "first"}, {"b.xmp", "forest"}, {"b (2).CR3", "second"}};
+        {"b.CR2", "first"}, {"b.xmp", "forest"}, {"b (2).CR3", "second"}, {"c.NEF", "not exported"},
+        {"c (2).jpg", "exported"}, {"c (2).xmp", "by another program"}};
     EXPECT_EQ(Read(u"in"_s), wanted);
     EXPECT_THAT(Names(u"card"_s), IsEmpty());
 }
