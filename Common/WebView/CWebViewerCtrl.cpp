@@ -151,7 +151,25 @@ QUrl CWebViewerCtrl::ForwardedAddress(const QUrl& address) const
     return IsSameOrigin(url, m_service) ? url : QUrl();
 }
 
-bool CWebViewerCtrl::MayNavigate(const QUrl& address, bool isMainFrame)
+// A page goes on accepting what it has accepted. When somebody has replaced the file since, another page opens the
+// address.
+bool CWebViewerCtrl::IsTrustUnchanged(const QUrl& address, WebWay way)
+{
+    if (way == WebWay::Redirect // belongs to what the service has taken a moment ago
+        || s_engine->SetTrustedCertificates(m_trustedFile) == m_trust)
+        return true;
+    m_isUnsent = way == WebWay::Form; // its fields can't come along
+    QMetaObject::invokeMethod(
+        this,
+        [this, next = m_isUnsent ? m_page->GetAddress() : address] {
+            if (Prepare({m_service, m_trustedFile}).isEmpty())
+                m_page->Open(next);
+        },
+        Qt::QueuedConnection);
+    return false;
+}
+
+bool CWebViewerCtrl::MayNavigate(const QUrl& address, bool isMainFrame, WebWay way)
 {
     const bool isWeb = address.scheme() == u"https"_s || address.scheme() == u"http"_s;
     if (!isMainFrame) // a part of the service's page, without a way to the program
@@ -159,7 +177,7 @@ bool CWebViewerCtrl::MayNavigate(const QUrl& address, bool isMainFrame)
     if (IsOwnPage(address))
         return true;
     if (IsSameOrigin(address, m_service))
-        return m_hooks.MayNavigate(address);
+        return m_hooks.MayNavigate(address) && IsTrustUnchanged(address, way);
     if (isWeb || address.scheme() == u"mailto"_s) {
         if (const auto opened = orv::OpenWithUserProgram(address.toString(QUrl::FullyEncoded)); !opened)
             qCWarning(logWeb, "A link wasn't opened: %s", opened.error().message.c_str());
@@ -170,8 +188,19 @@ bool CWebViewerCtrl::MayNavigate(const QUrl& address, bool isMainFrame)
 
 void CWebViewerCtrl::OnDocumentComplete(const QUrl& address)
 {
+    if (std::exchange(m_isUnsent, false))
+        QMetaObject::invokeMethod(
+            this,
+            [this] { OnMessage(Str(295003, "Nothing was sent, because another certificate is trusted now."), false); },
+            Qt::QueuedConnection);
     if (IsOwnPage(address) || IsSameOrigin(address, m_service))
         m_hooks.TellComplete(address);
+}
+
+void CWebViewerCtrl::OnNavigateError(const QUrl& address, WebFailure why)
+{
+    m_isUnsent = false; // whoever tells the error says so
+    m_hooks.TellError(address, why);
 }
 
 void CWebViewerCtrl::OnCall(const QString& name, const QVariantList& arguments)
@@ -201,12 +230,8 @@ void CWebViewerCtrl::GoForward()
 
 void CWebViewerCtrl::Reload()
 {
-    if (!m_page)
-        return;
-    const QUrl shown = m_page->GetAddress();
-    const int trust = m_trust;
-    if (Prepare({m_service, m_trustedFile}).isEmpty()) // somebody may have replaced that file
-        m_trust == trust ? m_page->Reload() : Open(shown);
+    if (m_page)
+        m_page->Reload();
 }
 
 void CWebViewerCtrl::ForgetCookies()

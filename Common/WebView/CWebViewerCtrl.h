@@ -66,15 +66,16 @@ protected:
     void changeEvent(QEvent* event) override;
 
 private:
-    bool MayNavigate(const QUrl& address, bool isMainFrame) override;
+    bool MayNavigate(const QUrl& address, bool isMainFrame, WebWay way) override;
     void OnProgress(int percent) override { m_hooks.TellProgress(percent); }
     void OnDocumentComplete(const QUrl& address) override;
-    void OnNavigateError(const QUrl& address, WebFailure why) override { m_hooks.TellError(address, why); }
+    void OnNavigateError(const QUrl& address, WebFailure why) override;
     void OnCall(const QString& name, const QVariantList& arguments) override;
     bool OnMessage(const QString& text, bool isQuestion) override;
     void OnPageDied() override { Q_EMIT PageDied(); }
 
     [[nodiscard]] bool IsOwnPage(const QUrl& address) const;
+    [[nodiscard]] bool IsTrustUnchanged(const QUrl& address, WebWay way);
     void Open(const QUrl& address);
     void ShowTheme();
 
@@ -82,7 +83,8 @@ private:
     Calls m_calls;
     QString m_caption;
     QUrl m_service;
-    QString m_trustedFile; // with certificates
-    int m_trust = 0;       // the web engine's number for them
+    QString m_trustedFile;   // with certificates
+    int m_trust = 0;         // the web engine's number for them
+    bool m_isUnsent = false; // what was typed into a form
     std::unique_ptr<IWebPage> m_page;
 };

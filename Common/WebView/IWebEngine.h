@@ -15,10 +15,13 @@ class QWidget;
 // Why a page didn't come.
 enum class WebFailure { NoNetwork, NoSuchHost, NoAnswer, NotTrusted, Refused };
 
+// What leads to an address.
+enum class WebWay { Link, Form, Redirect };
+
 // The control that shows the page.
 class IWebPageHost {
 public:
-    virtual bool MayNavigate(const QUrl& address, bool isMainFrame) = 0;
+    virtual bool MayNavigate(const QUrl& address, bool isMainFrame, WebWay way) = 0;
     virtual void OnProgress(int percent) = 0;
     // Everything that the page's scripts called while it loaded has arrived before.
     virtual void OnDocumentComplete(const QUrl& address) = 0;

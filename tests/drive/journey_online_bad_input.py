@@ -1,9 +1,11 @@
-"""A service that is full, refuses, cuts what it sends, answers nonsense or nothing, and a damaged list of transfers: each time the person
-reads which file it is about and why, and nothing is lost on either side."""
+"""A service that is full, refuses, cuts what it sends, answers nonsense or nothing, or isn't trusted any more, and a damaged list of
+transfers: each time the person reads which file it is about and why, and nothing is lost on either side."""
+import shutil
 import sys
 
 from drive import Desktop, contents, make_pictures, wait_for
 from online import OnlineService, kept, open_online, sign_in, wait_page
+from service import make_certificate
 
 MANAGE = 29219
 
@@ -87,12 +89,15 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
     program.click("Cancel")
     program.row("IMG_001.jpg")
 
-    # One that says nothing, and one that isn't there: people read it within seconds, and it goes on by itself.
+    # One that says nothing, one whose certificate isn't trusted any more, and one that isn't there: people read it within seconds, and it
+    # goes on by itself.
     def wait_notices(*sentences):
         for sentence in sentences:
             wait_for(lambda: any(sentence in window["notice"] for window in program.windows()), sentence, 60)
     for leave, told, come_back, then in (
             (service.pause, ["isn't answering", "can't be reached"], service.resume, "answers again"),
+            (lambda: shutil.copy(make_certificate(desktop.folder)[0], service.trusted), ["can't prove who it is"],
+             lambda: shutil.copy(service.certificate, service.trusted), "answers again"),
             (service.stop, ["can't be reached"], service.start, "You were signed out")):  # the new one knows nobody
         leave()
         program.keys("F5")

@@ -6,7 +6,7 @@ import sys
 from pathlib import Path
 
 from drive import Desktop, make_pictures, wait_for
-from online import OnlineService, open_online, sign_in, start_keyring, wait_page
+from online import UNTRUSTED, OnlineService, open_online, sign_in, start_keyring, wait_page
 from service import make_certificate
 
 SETTINGS = r"User\Software\Orv Systems\Mirell Hemlar\250"
@@ -81,15 +81,34 @@ with Desktop(sys.argv[1]) as desktop:
         service.set(late=0)
 
         # Once nobody vouches for its certificate any more, its pages stay away, too: when the trusted file has another one,
-        # and without that file.
-        program.wait_idle()
-        shutil.copy(make_certificate(desktop.folder)[0], trusted)
-        program.keys("F5")
-        program.find("Try again")
-        shutil.copy(service.certificate, trusted)
-        program.click("Try again")
-        wait_for(lambda: not program.places("Try again"), "the page", 60)
-        program.wait_idle()
+        # and without that file. A form is sent once, or not at all.
+        def distrust(*keys):
+            program.wait_idle()
+            shutil.copy(make_certificate(desktop.folder)[0], trusted)
+            program.keys(*keys)
+            program.find(UNTRUSTED)
+            shutil.copy(service.certificate, trusted)
+            wait_next("clientpage_signin", lambda: program.click("Try again"))
+
+        def wait_next(page, go):
+            pages = sum(page in request for request in service.get()["requests"])
+            go()
+            wait_page(service, page, pages + 1)
+            program.wait_idle()
+
+        def forget_password():
+            program.xdo("mousemove", 120, 173, "click", 1)  # the field for the name
+            wait_next("resetpassword", lambda: program.keys("Tab", "Tab", "Tab", "Tab", "Return"))
+            program.type("ann")
+
+        distrust("F5")
+        forget_password()
+        program.keys("Return")
+        wait_page(service, "resetpassword?sent")
+        distrust("Tab", "Return")  # a link
+        forget_password()
+        distrust("Return")
+        assert service.get()["requests"].count("POST user=ann") == 1
         program.keys("alt+o")
         program.click("Trust only those of the system")
         program.click("Save")

@@ -13,6 +13,9 @@ from drive import wait_for
 sys.path.insert(0, str(Path(__file__).parent.parent / "online_service"))
 from client import OnlineService  # noqa: E402, F401
 
+UNTRUSTED = "“localhost” can't prove who it is, so nothing was sent. Check the address. If the service is your own, name its " \
+            "certificate in the options."
+
 
 def start_keyring(desktop):
     subprocess.run(["gnome-keyring-daemon", "--unlock", "--components=secrets", "--daemonize"], input=b"lock", env=desktop.env,

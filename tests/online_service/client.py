@@ -7,6 +7,7 @@
         assert not service.get()["problems"]
 """
 import json
+import shutil
 import signal
 import ssl
 import subprocess
@@ -52,9 +53,11 @@ class OnlineService:
             return json.load(answer)
 
     def tell(self, desktop, address=None):
-        """The program's settings name this service, as if a person had typed its address."""
+        """The program's settings name this service, as if a person had typed its address, and a file with its certificate."""
+        self.trusted = desktop.folder / "trusted.pem"
+        shutil.copy(self.certificate, self.trusted)
         settings = dict.fromkeys(("OnlineAPIServerHostName", "OnlineUploadServerHostName", "OnlineWebServerHostName"), address or self.address)
-        for name, value in (settings | {"OnlineTrustedCertificate": self.certificate}).items():
+        for name, value in (settings | {"OnlineTrustedCertificate": self.trusted}).items():
             subprocess.run([desktop.build / "bin/regedit", "set", r"User\Software\Orv Systems\Mirell Hemlar\250", name, "text", value],
                            env=desktop.env, check=True)
 

@@ -55,7 +55,9 @@ def answer(service, address, user):
     if name == "clientpage_signin":
         return page("Sign in", SIGN_IN, SIGN_IN_SCRIPT)
     if name == "resetpassword":
-        return page("Reset password", "<h1>Reset your password</h1><p>This service can't send mail.</p>")
+        sent = "<p>Sent</p>" if "sent" in query else ""
+        return page("Reset password", f"<h1>Reset your password</h1>{sent}<form method='post'><input name='user' autofocus></form>"
+                    "<a href='/en-us/clientpage_signin'>Sign in</a>")
     if name == "signout.php":
         return page("Signed out", "<h1>You are signed out</h1><a href='/en-us/clientpage_signin'>Sign in</a>")
     if name == "clientcheckauth.php":

@@ -128,6 +128,9 @@ class Handler(BaseHTTPRequestHandler):
             return self.reply(json.dumps(self.service.control(json.loads(body or "{}"))).encode(), "application/json")
         if url.path == "/websignin":
             return self.sign_in_on_web(json.loads(body))
+        if url.path.endswith("/resetpassword"):
+            self.service.requests.append(f"POST {body.decode()}")
+            return self.reply(b"", "text/plain", 303, more=f"Location: {url.path}?sent\r\n")
         if url.path == "/share":
             self.service.shares.append(json.loads(body))
             return self.reply(b"{}", "application/json")

@@ -56,7 +56,8 @@ bool CMasterList::ReadFolder(
         job.AddListedFolder(folder);
     else if (!job.IsCancelled() && folder->IsArchive())
         job.SetFault(orv::Str(227005, "“%1” can't be opened: %2.").arg(folder->GetDisplayName(), error));
-    else if (!job.IsCancelled() && folder->GetFolderKind() == FolderKind::DeviceStorage)
+    else if (!job.IsCancelled()
+        && (folder->GetFolderKind() == FolderKind::DeviceStorage || folder->GetFolderKind() == FolderKind::Online))
         job.SetFault(error); // it says what to do
     else if (!job.IsCancelled())
         job.SetFault(orv::Str(orv::IsFolder(folder->GetPath()) ? orv::TextId(111001, "The folder “%1” can't be read.")

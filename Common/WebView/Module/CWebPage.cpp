@@ -119,7 +119,7 @@ void CWebPage::Follow(const CTrustedCertificates& trusted)
         [this](const QUrl& origin, Feature feature) { setFeaturePermission(origin, feature, PermissionDeniedByUser); });
     connect(this, &QWebEnginePage::newWindowRequested, this, [this](QWebEngineNewWindowRequest& request) {
         // There is one window: the service's page comes here, all else goes where links go.
-        if (request.isUserInitiated() && m_host.MayNavigate(request.requestedUrl(), true))
+        if (request.isUserInitiated() && m_host.MayNavigate(request.requestedUrl(), true, WebWay::Link))
             load(request.requestedUrl());
     });
 }
@@ -142,9 +142,12 @@ void CWebPage::SetCalls(const QUrl& service, const QStringList& names)
     scripts().insert(script);
 }
 
-bool CWebPage::acceptNavigationRequest(const QUrl& address, NavigationType /*type*/, bool isMainFrame)
+bool CWebPage::acceptNavigationRequest(const QUrl& address, NavigationType type, bool isMainFrame)
 {
-    return m_host.MayNavigate(address, isMainFrame);
+    return m_host.MayNavigate(address, isMainFrame,
+        type == NavigationTypeFormSubmitted  ? WebWay::Form
+            : type == NavigationTypeRedirect ? WebWay::Redirect
+                                             : WebWay::Link);
 }
 
 void CWebPage::OnLoading(const QWebEngineLoadingInfo& info)

@@ -20,8 +20,11 @@ public:
         const std::lock_guard guard(m_lock);
         const auto tell = [done, context = m_context, begin = Clock::now()](const COSAccessResults& results) {
             // "I don't know you" is an answer, too, and so is one to a transfer: they may fill a slow line.
-            done(results.status == OnlineStatus::Succeeded || results.problem == OnlineProblem::SessionExpired
-                || context->m_lastAnswer.load() > begin);
+            const bool isReachable = results.status == OnlineStatus::Succeeded
+                || results.problem == OnlineProblem::SessionExpired || context->m_lastAnswer.load() > begin;
+            if (!isReachable)
+                context->m_connectionProblem = results.problem;
+            done(isReachable);
         };
         if (!m_context || m_context->GetStorage().Ping(tell, timeout) == 0)
             done(true);
@@ -45,10 +48,12 @@ COnlineClientContext::COnlineClientContext(OnlineService service)
     , m_transfers(std::make_unique<COnlineTransferManager>(*this))
     , m_networkState(std::make_unique<COnlineNetworkStateManager>(m_methods))
 {
-    m_transfers->SetJobDoneCallback([this](TransferError error) {
-        if (error == TransferError::NoConnection)
+    m_transfers->SetJobDoneCallback([this](TransferError error, OnlineProblem problem) {
+        if (error == TransferError::NoConnection) {
+            if (!IsOffline()) // else it is one of those that were given up for the first one's reason
+                m_connectionProblem = problem;
             m_networkState->SetState(COnlineNetworkStateManager::State::Offline, true);
-        else if (error == TransferError::BlockFailed)
+        } else if (error == TransferError::BlockFailed)
             m_networkState->RequestCheck();
     });
     // What waits for an answer then would wait for minutes.

@@ -40,6 +40,8 @@ public:
     void NoteSilentPing();
     void SetSilenceListener(std::function<void()> listener) { m_silence = std::move(listener); }
     void NoteAnswer() { m_lastAnswer = Clock::now(); }
+    // Why the service isn't reached, while the network's state is Offline.
+    [[nodiscard]] OnlineProblem GetConnectionProblem() const { return m_connectionProblem; }
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -50,6 +52,7 @@ private:
     std::atomic<std::chrono::milliseconds> m_timeout{std::chrono::seconds(90)};
     std::function<void()> m_silence;
     std::atomic<Clock::time_point> m_lastAnswer{Clock::time_point()};
+    std::atomic<OnlineProblem> m_connectionProblem = OnlineProblem::Unreachable;
     std::shared_ptr<CONSMethods> m_methods;
     std::unique_ptr<COnlineLoginManager> m_login;
     std::unique_ptr<COnlineStorageManager> m_storage;

@@ -90,7 +90,8 @@ COLMResult COnlineLoginManager::Private::Exchange(const Request& request, COLMSe
         .path = MakeRequestPath(signsIn ? u"/client/olm_s.php"_s : u"/client/olm.php"_s, request.session.sessionId),
         .key = request.session.secret,
         .certificateFile = service.certificateFile,
-        .onSilence = [this] { context.NoteSilence(); }};
+        .onSilence = [this] { context.NoteSilence(); },
+        .isKnown = !signsIn};
     const QString document = signsIn ? BuildSignIn(context.GetClientVersion(), request.user, request.password)
                                      : BuildLoginRequest(request.operation, request.session.sessionId);
 

@@ -62,6 +62,7 @@ void COnlineStorageManager::Private::Exchange(const COSAItem& item, const QStrin
     endpoint.onSilence = [this, isPing = item.operation == Operation::Ping] {
         isPing ? context.NoteSilentPing() : context.NoteSilence();
     };
+    endpoint.isKnown = true;
     const CSocketConnection::TextReply reply = connection->PostText(endpoint, document, stop);
     results.problem = reply.problem;
     if (reply.problem != OnlineProblem::None)
@@ -89,12 +90,14 @@ void COnlineStorageManager::Private::Run(uint32_t id, const COSAItem& item, cons
     }
     if (stop.stop_requested()) {
         results.status = isLost ? OnlineStatus::Failed : OnlineStatus::Cancelled;
-        results.problem = isLost ? OnlineProblem::Unreachable : OnlineProblem::Cancelled;
+        results.problem = isLost ? context.GetConnectionProblem() : OnlineProblem::Cancelled;
     }
     results.requestId = id;
     if (results.problem == OnlineProblem::SessionExpired)
         context.GetLogin().NoteSessionExpired(session.sessionId);
-    if (results.problem == OnlineProblem::Unreachable && !isLost && item.operation != Operation::Ping)
+    const bool isReached = results.problem != OnlineProblem::Unreachable
+        && results.problem != OnlineProblem::Certificate && results.problem != OnlineProblem::CertificateFile;
+    if (!isReached && !isLost && item.operation != Operation::Ping)
         context.NoteSilence();
     if (done)
         done(results);

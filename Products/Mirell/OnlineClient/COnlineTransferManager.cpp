@@ -112,7 +112,7 @@ bool COnlineTransferManager::WaitForJobRemovals(std::chrono::milliseconds timeou
     return m_d->uploads.WaitForRemovals(end) && m_d->downloads.WaitForRemovals(end);
 }
 
-void COnlineTransferManager::SetJobDoneCallback(std::function<void(TransferError)> callback)
+void COnlineTransferManager::SetJobDoneCallback(std::function<void(TransferError, OnlineProblem)> callback)
 {
     const std::lock_guard guard(m_d->place.hookLock);
     m_d->place.hook = std::move(callback);

@@ -55,7 +55,7 @@ public:
 
     // Hears of each end, on a worker, before the job's callback. The client listens: connections that fail tell it the
     // state of the network.
-    void SetJobDoneCallback(std::function<void(TransferError)> callback);
+    void SetJobDoneCallback(std::function<void(TransferError, OnlineProblem)> callback);
     void LoseConnection(); // nobody answers any more: what runs fails with NoConnection
     void Stop();           // cancels all jobs, waits for their callbacks, and takes nothing any more
 

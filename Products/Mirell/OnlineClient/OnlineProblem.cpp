@@ -34,6 +34,8 @@ QString DescribeOnlineProblem(OnlineProblem problem, const QString& place)
             return Str(176010, "“%1” is empty. The online storage takes no");
         case OnlineProblem::DiskFull:
             return Str(176011, "There isn't enough space for “%1” on the disk.");
+        case OnlineProblem::AccountFull:
+            return Str(176014, "There isn't enough space for “%1” in your online storage.");
         case OnlineProblem::Name:
             return Str(176012, "The online storage can't keep the name “%1”.");
         case OnlineProblem::NotInstalled:

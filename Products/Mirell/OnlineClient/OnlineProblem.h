@@ -17,6 +17,7 @@ enum class OnlineProblem {
     FileChanged, // while it was sent
     EmptyFile,   // the service takes none
     DiskFull,
+    AccountFull,
     Name,         // the service can't keep such a name
     NotInstalled, // a library is missing
 };

@@ -118,10 +118,8 @@ void CNimbrelProgressBar::OfferPausedTransfers()
 // Whoever waits for the service learns that it isn't the program that is slow.
 void CNimbrelProgressBar::FollowConnection(const COnlineAccountInfo& account)
 {
-    const auto show = [this, &account](const QString& sentence) {
-        m_frame.StatusBar()->ShowNotice(sentence.arg(account.Client().GetService().api.name));
-    };
-    const auto tell = [=](const QString& sentence) { return [=] { show(sentence); }; };
+    const auto show = [this](const QString& sentence) { m_frame.StatusBar()->ShowNotice(sentence); };
+    const auto host = [&account] { return account.Client().GetService().api.name; };
     if (account.IsSignedIn())
         m_offering.start(s_firstOfferMs, this);
     connect(&account, &COnlineAccountInfo::SignedIn, this, [this] {
@@ -129,19 +127,20 @@ void CNimbrelProgressBar::FollowConnection(const COnlineAccountInfo& account)
         m_offering.start(s_firstOfferMs, this);
     });
     connect(&account, &COnlineAccountInfo::SessionExpired, this,
-        tell(Str(176005, "You were signed out by “%1”. Sign in again.")));
-    connect(&account, &COnlineAccountInfo::SignInFailed, this, [this](const QString& why) {
+        [=] { show(DescribeOnlineProblem(OnlineProblem::SessionExpired, host())); });
+    connect(&account, &COnlineAccountInfo::SignInFailed, this, [=](const QString& why) {
         if (!why.isEmpty()) // it may have been by itself, when the session was lost
-            m_frame.StatusBar()->ShowNotice(why);
+            show(why);
     });
     connect(&account, &COnlineAccountInfo::ServiceSilent, this, [=, &account] {
-        show(account.IsOffline() ? Str(176001, "“%1” can't be reached.")
-                                 : Str(295212, "“%1” isn't answering. Waiting…"));
+        show(account.IsOffline() ? account.DescribeConnectionProblem()
+                                 : Str(295212, "“%1” isn't answering. Waiting…").arg(host()));
     });
-    connect(&account, &COnlineAccountInfo::ConnectionLost, this, tell(Str(176001, "“%1” can't be reached.")));
+    connect(&account, &COnlineAccountInfo::ConnectionLost, this,
+        [=, &account] { show(account.DescribeConnectionProblem()); });
     connect(&account, &COnlineAccountInfo::ConnectionRestored, this, [=, &account] {
         if (account.IsSignedIn()) // else what has become of the session matters more
-            show(Str(295213, "“%1” answers again."));
+            show(Str(295213, "“%1” answers again.").arg(host()));
     });
 }
 

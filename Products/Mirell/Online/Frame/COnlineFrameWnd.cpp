@@ -207,7 +207,7 @@ void COnlineFrameWnd::FollowAccount()
     });
     connect(m_account, &COnlineAccountInfo::ConnectionLost, this, [this] {
         if (HasPages())
-            ShowUnavailable(DescribeOnlineProblem(OnlineProblem::Unreachable, m_service->api.name));
+            ShowUnavailable(m_account->DescribeConnectionProblem());
     });
     connect(m_account, &COnlineAccountInfo::ConnectionRestored, this, [this] {
         if (m_service && !HasPages())

@@ -44,7 +44,7 @@ COnlineModalWebDlg::End COnlineModalWebDlg::RunPage(const CServicePages& pages, 
     m_viewer.Hooks() = {};
     m_viewer.Hooks().OnComplete(
         u"GOTO_URL"_s, [this](const QUrl& page) { m_viewer.Navigate(m_viewer.ForwardedAddress(page)); });
-    m_problem = Str(295183, "This page can't be opened. Check your internet connection and try again.");
+    m_problem = Str(295183, "This page has stopped working. Try again.");
     m_viewer.Hooks().OnError([this, pages](const QUrl&, WebFailure why) {
         m_problem = pages.Describe(why);
         EndAs(End::Unreachable);

@@ -163,8 +163,8 @@ QString CFolderSync::ListOnline(const QString& folder, const QString& below, Ite
     if (problem != OnlineProblem::None && below.isEmpty() && !m_quit.stop_requested() && IsMissing(folder))
         return {}; // the first upload makes it
     if (problem != OnlineProblem::None)
-        return Str(269, "The folder couldn't be read. Check your internet connection and try again.") + u"\n\n"_s
-            + orv::ToDisplayName(PathCombine(m_pair.onlinePath, below));
+        return Str(269, "The folder couldn't be read.") + u"\n\n"_s
+            + orv::ToDisplayName(PathCombine(m_pair.onlinePath, below)) + u"\n\n"_s + Tree().Describe(problem);
     QStringList doubles;
     for (const auto& [name, item] : Tree().GetChildren(folder).value_or(COnlineDataTree::Items())) {
         const QString path = PathCombine(folder, name), inner = PathCombine(below, name);

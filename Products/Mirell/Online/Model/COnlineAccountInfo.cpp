@@ -171,6 +171,11 @@ void COnlineAccountInfo::OnNetworkChanged(bool isOffline)
         isOffline ? Q_EMIT ConnectionLost() : Q_EMIT ConnectionRestored();
 }
 
+QString COnlineAccountInfo::DescribeConnectionProblem() const
+{
+    return DescribeOnlineProblem(m_client->GetConnectionProblem(), m_client->GetService().api.name);
+}
+
 // ---- Signing in
 
 bool COnlineAccountInfo::SignIn(const QString& user, const QString& password, bool staysSignedIn)
@@ -254,7 +259,10 @@ void COnlineAccountInfo::OnSignInDone(
 void COnlineAccountInfo::FailSignIn(const COLMResult& result)
 {
     using enum COLMResult::Error;
-    if (m_isRenewing && result.problem == OnlineProblem::Unreachable) {
+    // Who stays signed in has found this address before: then the network is gone.
+    const bool isLost = result.problem == OnlineProblem::Address && m_options->Get<COnlineOptions>()->staysSignedIn;
+    const OnlineProblem problem = isLost ? OnlineProblem::Unreachable : result.problem;
+    if (m_isRenewing && problem == OnlineProblem::Unreachable) {
         m_renewal.start(s_renewalPause);
         if (std::exchange(m_hasToldRenewal, true))
             return;
@@ -266,7 +274,7 @@ void COnlineAccountInfo::FailSignIn(const COLMResult& result)
     const QString why = result.error == WrongPassword ? Str(295301, "The name or the password is wrong. Try again.")
         : result.error == RefusedWithReason && !isPage && !result.message.isEmpty()
         ? Str(295302, "The online storage refused the sign-in: %1").arg(result.message)
-        : DescribeOnlineProblem(result.problem, m_client->GetService().api.name);
+        : DescribeOnlineProblem(problem, m_client->GetService().api.name);
     Q_EMIT SignInFailed(why, isPage ? page : QUrl());
 }
 

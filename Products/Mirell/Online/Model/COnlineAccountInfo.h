@@ -45,6 +45,7 @@ public:
     [[nodiscard]] bool IsSignedIn() const { return m_isSignedIn; }
     [[nodiscard]] bool IsSigningIn() const { return m_isSigningIn; }
     [[nodiscard]] bool IsOffline() const { return m_isOffline; }
+    [[nodiscard]] QString DescribeConnectionProblem() const; // why, for people
     [[nodiscard]] const COnlineAccountProfile& GetProfile() const { return m_profile; }
     [[nodiscard]] COnlineClientContext& Client() const { return *m_client; } // only while there is an address
     [[nodiscard]] orv::COptions& Options() const { return *m_options; }

@@ -64,6 +64,7 @@ void COnlineDataTree::Open(COnlineClientContext& client, const QString& name)
     const QString user = client.GetLogin().GetUserId(), shown = QString(name).replace(u'/', u'_');
     const std::lock_guard lock(m_lock);
     m_client = &client;
+    m_host = client.GetService().api.name;
     m_root = orv::PathCombine(orv::GetOnlineFolder(), IsOnlineName(shown) ? shown : user);
     m_clientRoot = GetOnlineRootPath(user);
 }
@@ -146,8 +147,9 @@ void COnlineDataTree::Load(const QString& path, Listing listing, Listed done)
     }
     folder.isLoading = folder.isLoading || Ask(path);
     if (!folder.isLoading) {
+        const bool isSignedIn = m_client->GetLogin().GetSession().IsSignedIn(); // the window may not know it yet
         lock.unlock();
-        return done(OnlineProblem::Name);
+        return done(isSignedIn ? OnlineProblem::Name : OnlineProblem::SessionExpired);
     }
     folder.waiting.push_back(std::move(done));
 }
@@ -207,6 +209,12 @@ OnlineProblem COnlineDataTree::LoadAndWait(const QString& folder, Listing listin
     std::future<OnlineProblem> answered = answer->get_future();
     Load(folder, listing, [answer](OnlineProblem problem) { answer->set_value(problem); });
     return answered.get();
+}
+
+QString COnlineDataTree::Describe(OnlineProblem problem) const
+{
+    const std::lock_guard lock(m_lock);
+    return DescribeOnlineProblem(problem, m_host);
 }
 
 bool COnlineDataTree::IsLoading(const QString& folder) const
@@ -375,11 +383,10 @@ Result<std::vector<COnlineDataTree::Child>> COnlineDataTree::List(const QString&
         const auto known = m_folders.find(path);
         const bool isFresh = known != m_folders.end() && known->second.isKnown
             && std::chrono::steady_clock::now() - known->second.listed < s_fresh;
-        const QString host = m_client ? m_client->GetService().api.name : QString();
         lock.unlock();
         if (const OnlineProblem problem = LoadAndWait(path, isFresh ? Listing::MayBeKnown : Listing::IsNew);
             problem != OnlineProblem::None && !GetChildren(path)) // else people go on seeing what was there
-            return Failure(DescribeOnlineProblem(problem, host).toStdString(), 0);
+            return Failure(Describe(problem).toStdString(), 0);
     }
     const std::optional<Items> items = GetChildren(path);
     if (!items)

@@ -70,6 +70,7 @@ public:
     using Listed = std::function<void(OnlineProblem)>;
     void Load(const QString& folder, Listing listing, Listed done);
     [[nodiscard]] OnlineProblem LoadAndWait(const QString& folder, Listing listing); // for workers
+    [[nodiscard]] QString Describe(OnlineProblem problem) const;                     // of a listing, for people
     [[nodiscard]] bool IsLoading(const QString& folder) const;
     [[nodiscard]] std::optional<Items> GetChildren(const QString& folder) const;    // nothing: not known yet
     [[nodiscard]] std::optional<OnlineItem> Find(const QString& path) const;        // never waits
@@ -117,6 +118,7 @@ private:
     mutable std::mutex m_lock; // guards what follows
     COnlineClientContext* m_client = nullptr;
     uint64_t m_session = 0; // counts
+    QString m_host;         // stays when it is closed
     QString m_root, m_clientRoot;
     std::unordered_map<QString, Folder> m_folders; // by their paths
     std::function<void(const Change&)> m_listener;

@@ -225,10 +225,10 @@ QString COnlineModel::CheckName(const QString& name, bool isFolder)
 
 void COnlineModel::TellUnreadFolder(OnlineProblem problem)
 {
-    const bool allWindowsSaySo
-        = problem == OnlineProblem::SessionExpired || (problem == OnlineProblem::Unreachable && m_account.IsOffline());
+    const bool allWindowsSaySo = problem == OnlineProblem::SessionExpired
+        || (m_account.IsOffline() && problem == m_account.Client().GetConnectionProblem());
     if (!allWindowsSaySo)
-        TellFailure(Str(269, "The folder couldn't be read. Check your internet connection and try again."));
+        TellFailure(Str(269, "The folder couldn't be read.") + u"\n\n"_s + Tree().Describe(problem));
 }
 
 void COnlineModel::CreateFolder(const QString& path, const Done& done)
@@ -338,18 +338,18 @@ void COnlineModel::CopyOrMove(
     });
 }
 
-uint32_t COnlineModel::LoadPreview(const DirEntryRefCountPtr& file, Preview done)
+uint32_t COnlineModel::LoadPreview(const DirEntryRefCountPtr& file, const Preview& done)
 {
-    return m_account.Client().GetStorage().GetAssetLargePreview(Tree().ToClientPath(file->GetPath()),
-        [port = m_port, done = std::move(done), host = m_account.Client().GetService().api.name](
-            const COSAccessResults& results) {
-            const QString problem
-                = results.problem == OnlineProblem::None || results.problem == OnlineProblem::Refused // it has none
-                ? QString()
-                : DescribeOnlineProblem(results.problem, host);
+    const uint32_t request = m_account.Client().GetStorage().GetAssetLargePreview(
+        Tree().ToClientPath(file->GetPath()), [port = m_port, done](const COSAccessResults& results) {
+            const bool hasNone = results.problem == OnlineProblem::None || results.problem == OnlineProblem::Refused;
+            const QString problem = hasNone ? QString() : Tree().Describe(results.problem);
             if (results.status != OnlineStatus::Cancelled)
                 port.Post([done, picture = results.preview, problem] { done(picture, problem); });
         });
+    if (request == 0)
+        done({}, Tree().Describe(OnlineProblem::SessionExpired));
+    return request;
 }
 
 void COnlineModel::CancelPreview(uint32_t request)
@@ -574,14 +574,17 @@ void COnlineModel::ReadAgain(const std::vector<uint32_t>& folderIds)
             Refresh(m_dataManager.GetEntryForPath(path));
 }
 
-void COnlineModel::ListFolders(const QString& path, std::function<void(std::optional<std::vector<OnlineFolder>>)> then)
+void COnlineModel::ListFolders(const QString& path, std::function<void(orv::Result<std::vector<OnlineFolder>>)> then)
 {
     Tree().Load(
         ToPath(path), Listing::IsNew, [this, port = m_port, path, then = std::move(then)](OnlineProblem problem) {
             port.Post([this, path, then, problem] {
                 const auto children = Tree().GetChildren(ToPath(path));
-                if (problem != OnlineProblem::None || !children)
-                    return then({});
+                if (problem != OnlineProblem::None || !children) {
+                    const bool isSignedOut = problem == OnlineProblem::None || problem == OnlineProblem::Cancelled;
+                    const QString why = Tree().Describe(isSignedOut ? OnlineProblem::SessionExpired : problem);
+                    return then(orv::Failure(why.toStdString(), 0));
+                }
                 std::vector<OnlineFolder> folders;
                 for (const auto& [name, item] : *children)
                     if (item.isFolder)

@@ -60,7 +60,7 @@ public:
 
     // The picture may be null. 0: nothing was asked for.
     using Preview = std::function<void(const std::shared_ptr<orv::Image>&, const QString& problem)>;
-    uint32_t LoadPreview(const DirEntryRefCountPtr& file, Preview done);
+    uint32_t LoadPreview(const DirEntryRefCountPtr& file, const Preview& done);
     void CancelPreview(uint32_t request);
 
     // ---- transfers. Folders go with all that is in them.
@@ -87,7 +87,7 @@ public:
     [[nodiscard]] OnlineFolder GetCurrentFolder() const override;
     void OpenFolder(const QString& path) override;
     void ReadAgain(const std::vector<uint32_t>& folderIds) override;
-    void ListFolders(const QString& path, std::function<void(std::optional<std::vector<OnlineFolder>>)> then) override;
+    void ListFolders(const QString& path, std::function<void(orv::Result<std::vector<OnlineFolder>>)> then) override;
     void Upload(const CDirRefTable& files, const QString& folder, UploadType type,
         std::function<void(std::vector<uint32_t>)> then) override;
 

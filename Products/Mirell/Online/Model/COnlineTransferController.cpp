@@ -400,18 +400,22 @@ void COnlineTransferController::TellFailures()
         + failed.first(std::min(Most, failed.size())).join(u'\n') + (failed.size() > Most ? u"\n…"_s : QString()));
 }
 
-QString COnlineTransferController::Explain(const COnlineTransferEntry& entry, const TransferJob& job) const
+QString COnlineTransferController::Explain(
+    TransferKind kind, const COnlineTransferEntry& entry, const TransferJob& job) const
 {
     using enum OnlineProblem;
-    if (job.problem == Refused)
-        return Str(292, "Refused by the online storage");
+    const QString file = orv::ToDisplayName(orv::GetFileNamePart(entry.localPath));
+    const COnlineAccountProfile& account = m_account.GetProfile();
+    if (job.problem == Refused) // the service doesn't say why
+        return kind == TransferKind::Upload && account.totalSpace > 0
+                && entry.totalBytes > account.totalSpace - account.usedSpace
+            ? DescribeOnlineProblem(AccountFull, file)
+            : Str(292, "Refused by the online storage");
     if (job.problem == Answer) // by then the service has answered others rightly
         return Str(295536, "It broke off on its way several times.");
     const bool isAboutFile
         = std::ranges::count(std::array{LocalFile, FileChanged, EmptyFile, DiskFull, Name}, job.problem);
-    return DescribeOnlineProblem(job.problem,
-        isAboutFile ? orv::ToDisplayName(orv::GetFileNamePart(entry.localPath))
-                    : m_account.Client().GetService().upload.name);
+    return DescribeOnlineProblem(job.problem, isAboutFile ? file : m_account.Client().GetService().upload.name);
 }
 
 void COnlineTransferController::TakeEnded(const EndedTransfer& ended)
@@ -443,13 +447,15 @@ void COnlineTransferController::TakeEnded(const EndedTransfer& ended)
             = job.problem == OnlineProblem::Unreachable || job.problem == OnlineProblem::SessionExpired;
         entry->state = Failed;
         entry->waitsForNetwork = comesBack;
-        entry->message = comesBack ? Str(342, "Waiting for the connection…") : Explain(*entry, job);
+        entry->message = comesBack ? Str(342, "Waiting for the connection…") : Explain(ended.kind, *entry, job);
     } else if (job.error == TransferError::BlockFailed && entry->retries < s_mostRetries) {
         ++entry->retries;
         entry->state = Waiting;
     } else {
         entry->state = Failed;
-        entry->message = !ended.message.isEmpty() ? ended.message : Explain(*entry, job);
+        entry->message = !ended.message.isEmpty() ? ended.message : Explain(ended.kind, *entry, job);
+        if (job.problem == OnlineProblem::Refused)
+            m_account.ReadProfileAgain(); // it may be full since a moment ago
     }
     const OnlineTransferState state = entry->state;
     if (state == Failed && !entry->waitsForNetwork && entry->tellsFailure) {

@@ -98,7 +98,7 @@ private:
     void Begin(TransferKind kind, uint32_t id);
     void TakeEnded(); // what the workers have left
     void TakeEnded(const EndedTransfer& ended);
-    [[nodiscard]] QString Explain(const COnlineTransferEntry& entry, const TransferJob& job) const;
+    [[nodiscard]] QString Explain(TransferKind kind, const COnlineTransferEntry& entry, const TransferJob& job) const;
     void GiveUp(COnlineTransferEntry& entry);
     void TakeProgress();
     void TakeProgress(Side& side, const TransferJob& job);

@@ -4,12 +4,12 @@
 // User-interface thread only. No call waits for the service; what was asked for comes later, on that thread.
 #pragma once
 
+#include "Common/Base/Result.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Products/Mirell/Online/Model/OnlineTransfers.h"
 
 #include <functional>
 #include <memory>
-#include <optional>
 
 class COnlineAccountInfo;
 class QWidget;
@@ -43,9 +43,8 @@ public:
     [[nodiscard]] virtual OnlineFolder GetCurrentFolder() const = 0;
     virtual void OpenFolder(const QString& path) = 0;
     virtual void ReadAgain(const std::vector<uint32_t>& folderIds) = 0; // none: what is shown
-    // Nothing: they couldn't be read.
-    virtual void ListFolders(const QString& path, std::function<void(std::optional<std::vector<OnlineFolder>>)> then)
-        = 0;
+    // Or why they can't be read, as a sentence for people.
+    virtual void ListFolders(const QString& path, std::function<void(orv::Result<std::vector<OnlineFolder>>)> then) = 0;
     // Into a folder that is made when it is missing. `then` gets the numbers of the transfers as soon as they stand in
     // the queue of uploads; none: it was refused, and the person was told.
     virtual void Upload(const CDirRefTable& files, const QString& folder, UploadType type,

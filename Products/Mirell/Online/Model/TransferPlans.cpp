@@ -125,7 +125,7 @@ DownloadPlan PlanDownloads(const QStringList& onlinePaths, const QString& localF
         }
         if (const OnlineProblem problem = tree.LoadAndWait(path, COnlineDataTree::Listing::IsNew);
             problem != OnlineProblem::None) {
-            plan.problem = DescribeOnlineProblem(problem, orv::ToDisplayName(orv::GetFileNamePart(path)));
+            plan.problem = tree.Describe(problem);
             return;
         }
         if (const auto made = orv::CreateFolders(local); !made) {

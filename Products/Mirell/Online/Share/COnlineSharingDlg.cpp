@@ -83,11 +83,13 @@ void COnlineSharingDlg::ReadFolders()
 {
     m_parents = {{}}; // the root
     m_parent->addItem(Str(240, "Online storage"));
-    m_storage.ListFolders({}, [self = QPointer(this)](const std::optional<std::vector<OnlineFolder>>& folders) {
+    m_storage.ListFolders({}, [self = QPointer(this)](const orv::Result<std::vector<OnlineFolder>>& folders) {
         if (!self)
             return;
         if (!folders)
-            MirellMessageBox(self, Str(22264, "The list of online folders can't be read. Check your internet"));
+            MirellMessageBox(self,
+                Str(22264, "The list of online folders can't be read.") + u"\n\n"_s
+                    + QString::fromStdString(folders.error().message));
         for (const OnlineFolder& folder : folders.value_or(std::vector<OnlineFolder>())) {
             self->m_parents.push_back(folder);
             self->m_parent->addItem(folder.path);
@@ -98,9 +100,9 @@ void COnlineSharingDlg::ReadFolders()
 
 void COnlineSharingDlg::ReadNeighbours()
 {
-    m_neighbours.reset();
+    m_neighbours = orv::Failure(Str(21764, "Reading the online folders…").toStdString());
     const QString parent = GetParentFolder().path;
-    m_storage.ListFolders(parent, [self = QPointer(this), parent](std::optional<std::vector<OnlineFolder>> folders) {
+    m_storage.ListFolders(parent, [self = QPointer(this), parent](orv::Result<std::vector<OnlineFolder>> folders) {
         if (self && parent == self->GetParentFolder().path)
             self->m_neighbours = std::move(folders);
     });
@@ -136,8 +138,10 @@ bool COnlineSharingDlg::CheckName()
 {
     const QString name = GetFolderName();
     QString problem = FindNameProblem(name);
-    if (problem.isEmpty() && !m_neighbours)
-        problem = Str(22267, "The online folder can't be opened. Choose another");
+    if (problem.isEmpty() && !m_neighbours) {
+        problem = QString::fromStdString(m_neighbours.error().message);
+        ReadNeighbours(); // for another try
+    }
     const bool isTaken = m_neighbours && std::ranges::any_of(*m_neighbours, [&](const OnlineFolder& folder) {
         return folder.path.section(u'/', -1).compare(name, Qt::CaseInsensitive) == 0;
     });

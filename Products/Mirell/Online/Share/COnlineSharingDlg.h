@@ -38,7 +38,7 @@ private:
 
     IOnlineStorage& m_storage;
     std::vector<OnlineFolder> m_parents;
-    std::optional<std::vector<OnlineFolder>> m_neighbours;
+    orv::Result<std::vector<OnlineFolder>> m_neighbours; // or why they aren't known
     QLineEdit* m_name;
     QComboBox *m_parent, *m_type;
     CEmailEditCtrl* m_recipients;

@@ -116,8 +116,10 @@ bool FinishUploads(QWidget* owner, COnlineAccountInfo& account, const std::vecto
             return false;
         }
         if (!failed->empty()) {
-            if (MirellMessageBox(
-                    owner, Str(343, "Some files couldn't be uploaded. Try again?"), MessageButtons::RetryCancel)
+            if (MirellMessageBox(owner,
+                    Str(343, "Some files couldn't be uploaded. Try again?") + u"\n\n"_s
+                        + GetUpload(account, failed->front()).message,
+                    MessageButtons::RetryCancel)
                 != MessageAnswer::Retry)
                 return false;
             account.Storage()->Transfers().Apply(TransferKind::Upload, *failed, TransferAction::Retry);
@@ -136,7 +138,12 @@ void UploadAndShare(QWidget* owner, COnlineAccountInfo& account, const COnlineSh
             const std::vector<uint32_t>& ids) {
             if (!owner || !account || ids.empty() || !FinishUploads(owner, *account, ids))
                 return;
-            account->Storage()->ListFolders(parent.path, [=](const std::optional<std::vector<OnlineFolder>>& folders) {
+            account->Storage()->ListFolders(parent.path, [=](const orv::Result<std::vector<OnlineFolder>>& folders) {
+                if (!folders && owner)
+                    MirellMessageBox(owner,
+                        Str(295203, "The files were uploaded, but they aren't shared yet.") + u"\n\n"_s
+                            + QString::fromStdString(folders.error().message),
+                        MessageButtons::Ok, MessageIcon::Warning, {.title = Str(22259, "Share files")});
                 for (const OnlineFolder& each : folders.value_or(std::vector<OnlineFolder>()))
                     if (owner && each.path == folder)
                         return ShowSharePage(owner, each.id, recipients);

@@ -3,6 +3,7 @@
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 
 #include <mutex>
 
@@ -72,6 +73,20 @@ size_t CHttpConnection::Take(const char* bytes, size_t size, size_t count, void*
     return size * count;
 }
 
+// A connection goes on with what it has accepted. When somebody has replaced the file since, there is a new one.
+void CHttpConnection::LookAtCertificates(const QByteArray& file)
+{
+    struct stat now { };
+    if (file.isEmpty() || stat(file.constData(), &now) != 0)
+        now = {};
+    const std::array<int64_t, 4> certificates{
+        int64_t(now.st_ino), now.st_size, now.st_mtim.tv_sec, now.st_mtim.tv_nsec};
+    if (std::exchange(m_certificates, certificates) == certificates)
+        return;
+    m_handle.reset(curl_easy_init()); // has TLS sessions to resume, which skip the check
+    m_multi.reset(curl_multi_init());
+}
+
 void CHttpConnection::Prepare(const HttpRequest& request, HttpReply& reply)
 {
     CURL* const handle = m_handle.get();
@@ -139,6 +154,7 @@ CURLcode CHttpConnection::Run(const HttpRequest& request, const std::stop_token&
 HttpReply CHttpConnection::Post(const HttpRequest& request, const std::stop_token& stop)
 {
     HttpReply reply;
+    LookAtCertificates(request.certificateFile);
     Prepare(request, reply);
     curl_multi_add_handle(m_multi.get(), m_handle.get());
     const CURLcode code = Run(request, stop);

@@ -5,6 +5,8 @@
 
 #include <curl/curl.h>
 
+#include <array>
+
 class CHttpConnection final : public IHttpConnection {
 public:
     CHttpConnection();
@@ -20,6 +22,7 @@ private:
         void operator()(CURLM* handle) const { curl_multi_cleanup(handle); }
     };
 
+    void LookAtCertificates(const QByteArray& file);
     void Prepare(const HttpRequest& request, HttpReply& reply);
     [[nodiscard]] CURLcode Run(const HttpRequest& request, const std::stop_token& stop);
     static size_t Take(const char* bytes, size_t size, size_t count, void* context);
@@ -27,6 +30,7 @@ private:
     std::unique_ptr<curl_slist, Closer> m_headers;
     std::unique_ptr<CURLM, MultiCloser> m_multi; // the connection is its: it goes after the handle
     std::unique_ptr<CURL, Closer> m_handle;
-    QByteArray* m_body = nullptr; // while a request runs
+    std::array<int64_t, 4> m_certificates{}; // by what their file can be told from another one of its name
+    QByteArray* m_body = nullptr;            // while a request runs
     qsizetype m_mostBytes = 0;
 };

@@ -149,7 +149,9 @@ CSocketConnection::BytesReply CSocketConnection::Post(const QString& url, const 
     HttpReply reply = m_connection->Post(request, stop);
     if (redirect)
         *redirect = reply.redirect;
-    return {ToProblem(reply), std::move(reply.body)};
+    const OnlineProblem problem = ToProblem(reply);
+    return {problem == OnlineProblem::Address && endpoint.isKnown ? OnlineProblem::Unreachable : problem,
+        std::move(reply.body)};
 }
 
 CSocketConnection::TextReply CSocketConnection::PostText(

@@ -18,6 +18,7 @@ struct CSocketHttpEndpoint {
     QByteArray key;
     QString certificateFile;
     std::function<void()> onSilence = {}; // see HttpRequest
+    bool isKnown = false;                 // somebody has signed in there: when no name is found, the network is gone
 
     // Empty when there is no usable key, or when the bytes aren't what the service would send.
     [[nodiscard]] QByteArray EncodeText(const QString& text) const;

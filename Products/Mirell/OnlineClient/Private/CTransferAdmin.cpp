@@ -28,7 +28,8 @@ CTransferAdmin::CTransferAdmin(Surroundings surroundings)
           .path = MakeRequestPath(u"/client/otm.php"_s, m_surroundings.session.sessionId),
           .key = m_surroundings.session.secret,
           .certificateFile = m_surroundings.service.certificateFile,
-          .onSilence = m_surroundings.onSilence}
+          .onSilence = m_surroundings.onSilence,
+          .isKnown = m_surroundings.service.upload.name == m_surroundings.service.api.name}
 {
 }
 

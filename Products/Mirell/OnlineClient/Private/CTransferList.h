@@ -22,7 +22,7 @@ struct TransferPlace {
     std::atomic<bool> isRunning = true; // what waits may begin
 
     std::mutex hookLock; // guards the next
-    std::function<void(TransferError)> hook;
+    std::function<void(TransferError, OnlineProblem)> hook;
 };
 
 template<typename Job, typename Admin>
@@ -262,13 +262,13 @@ private:
             entry->job.problem = end.problem;
             job = entry->job;
         }
-        std::function<void(TransferError)> hook;
+        std::function<void(TransferError, OnlineProblem)> hook;
         {
             const std::lock_guard guard(m_place.hookLock);
             hook = m_place.hook;
         }
         if (hook)
-            hook(end.error);
+            hook(end.error, end.problem);
         job.callback(job);
         {
             const std::lock_guard guard(m_lock);
