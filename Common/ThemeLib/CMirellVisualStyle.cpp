@@ -251,7 +251,8 @@ QSize CMirellVisualStyle::sizeFromContents(
         }
         return result;
     case CT_MenuBarItem:
-        return {size.width() + 18, controlHeight + 6};
+        return {size.width() + 18 - (widget && widget->property(StyleMark::Tight).toBool() ? StyleMark::TightBy : 0),
+            controlHeight + 6};
     case CT_PushButton:
         return {std::max(result.width() + 8, 84), controlHeight};
     case CT_ComboBox:

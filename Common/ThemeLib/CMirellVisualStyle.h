@@ -14,6 +14,8 @@ constexpr char Framed[] = "framed";     // list or tree inside a dialog: has a l
 constexpr char Bare[] = "bare";         // tool button: switched on, it shows it by its icon alone
 constexpr char OnCanvas[] = "onCanvas"; // scroll bar beside pictures
 constexpr char Ticking[] = "ticking";   // tree: what is selected has its box ticked and no bar
+constexpr char Tight[] = "tight";       // menu bar: its menus stand closer, by TightBy each
+constexpr int TightBy = 10;
 } // namespace StyleMark
 
 class CMirellVisualStyle : public QProxyStyle {

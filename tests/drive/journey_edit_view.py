@@ -94,3 +94,12 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("ctrl+e")
     program.click("29478")
     program.find("Repair")
+
+    # On a small screen, or with everything twice as large, no menu is hidden.
+    def gap():
+        menu, button = program.places("Help")[0], program.places("29478")[0]
+        return button["x"] - button["width"] // 2 - menu["x"] - menu["width"] // 2
+    if program.places("Restore"):
+        program.click("Restore")
+    program.xdo("getactivewindow", "windowsize", 960, 800)
+    wait_for(lambda: program.places("29478")[0]["x"] < 600 and gap() >= 0, "room for all menus")

@@ -119,8 +119,16 @@ void CMirellMenuCaptionBar::resizeEvent(QResizeEvent* event)
 // On a small screen, or with everything twice as large, the last menus would be hidden.
 void CMirellMenuCaptionBar::MakeRoomForMenus()
 {
-    const int others = layout()->sizeHint().width() - m_modeBar->sizeHint().width();
-    m_modeBar->FitInto(width() - others);
+    const auto menus = std::ranges::count_if(m_menu->actions(), &QAction::isVisible);
+    const int saved = m_menu->property(StyleMark::Tight).toBool() ? int(menus) * StyleMark::TightBy : 0;
+    const int others = layout()->sizeHint().width() + saved - m_modeBar->sizeHint().width();
+    const bool isTight = !m_modeBar->FitInto(width() - others);
+    if (isTight == (saved > 0))
+        return;
+    m_menu->setProperty(StyleMark::Tight, isTight);
+    QEvent measureAnew(QEvent::FontChange);
+    QCoreApplication::sendEvent(m_menu, &measureAnew);
+    m_menu->updateGeometry();
 }
 
 void CMirellMenuCaptionBar::paintEvent(QPaintEvent* event)

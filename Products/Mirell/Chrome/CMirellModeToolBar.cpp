@@ -64,20 +64,22 @@ public:
     void ApplyLook()
     {
         const ModeButtonLook look = GetModeButtonLook(m_mode);
-        const bool lacksRoom = m_isNarrow && look == ModeButtonLook::IconAndName && !defaultAction()->isChecked();
+        const bool lacksRoom = look == ModeButtonLook::IconAndName
+            && (m_room == Room::Icons || (m_room == Room::ActiveName && !defaultAction()->isChecked()));
         setToolButtonStyle(look == ModeButtonLook::Name     ? Qt::ToolButtonTextOnly
                 : look == ModeButtonLook::Icon || lacksRoom ? Qt::ToolButtonIconOnly
                                                             : Qt::ToolButtonTextBesideIcon);
         setVisible(defaultAction()->isVisible() && look != ModeButtonLook::Hidden);
     }
 
-    void SetNarrow(bool isNarrow)
+    enum class Room { Names, ActiveName, Icons };
+    void SetRoom(Room room)
     {
-        if (std::exchange(m_isNarrow, isNarrow) != isNarrow)
+        if (std::exchange(m_room, room) != room)
             ApplyLook();
     }
 
-    [[nodiscard]] int GetFullWidth() const
+    [[nodiscard]] int GetWidth(Room room) const
     {
         if (isHidden())
             return 0;
@@ -85,7 +87,8 @@ public:
             return sizeHint().width();
         QStyleOptionToolButton option;
         initStyleOption(&option);
-        option.toolButtonStyle = Qt::ToolButtonTextBesideIcon;
+        const bool hasName = room == Room::Names || (room == Room::ActiveName && defaultAction()->isChecked());
+        option.toolButtonStyle = hasName ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonIconOnly;
         return style()->sizeFromContents(QStyle::CT_ToolButton, &option, {}, this).width();
     }
 
@@ -93,7 +96,7 @@ public:
 
 private:
     AppMode m_mode;
-    bool m_isNarrow = false;
+    Room m_room = Room::Names;
 };
 
 } // namespace
@@ -157,14 +160,20 @@ void CMirellModeToolBar::SetActiveMode(AppMode mode)
     m_activeMode = mode;
 }
 
-void CMirellModeToolBar::FitInto(int width)
+bool CMirellModeToolBar::FitInto(int width)
 {
+    using Room = CModeButton::Room;
     std::vector<CModeButton*> buttons;
-    int wanted = 0;
-    for (int i = 0; i < layout()->count(); ++i) {
+    for (int i = 0; i < layout()->count(); ++i)
         buttons.push_back(static_cast<CModeButton*>(layout()->itemAt(i)->widget()));
-        wanted += buttons.back()->GetFullWidth() + layout()->spacing();
-    }
+    const auto fits = [&](Room room) {
+        int wanted = 0;
+        for (const CModeButton* const button : buttons)
+            wanted += button->GetWidth(room) + layout()->spacing();
+        return wanted <= width;
+    };
+    const Room room = fits(Room::Names) ? Room::Names : fits(Room::ActiveName) ? Room::ActiveName : Room::Icons;
     for (CModeButton* button : buttons)
-        button->SetNarrow(wanted > width);
+        button->SetRoom(room);
+    return room != Room::Icons;
 }

@@ -29,7 +29,8 @@ public:
 
     void SetActiveMode(AppMode mode);
     [[nodiscard]] AppMode GetActiveMode() const { return m_activeMode; }
-    void FitInto(int width); // the names of the other modes give way to their icons
+    // The names give way to their icons, that of the active mode last. False: there isn't even room for that.
+    bool FitInto(int width);
 
 private:
     AppMode m_activeMode = AppMode::None;
