@@ -3,6 +3,7 @@
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Controls/CMirellLabel.h"
+#include "Common/ThemeLib/Controls/CTypingAhead.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -97,9 +98,23 @@ public:
     // Cancel, Escape and the window's cross ask the work to stop; the window stays until it has.
     void reject() override
     {
-        if (m_cancel->isVisibleTo(this))
-            m_progress.Cancel();
+        if (!m_cancel->isVisibleTo(this))
+            return;
+        m_progress.Cancel();
+        CTypingAhead::Forget();
     }
+
+    void setVisible(bool isVisible) override
+    {
+        if (isVisible && isHidden() && m_letsType) {
+            const bool isTyping = CTypingAhead::Begin(parentWidget(), this);
+            setModal(!isTyping);
+            setWindowFlag(Qt::WindowDoesNotAcceptFocus, isTyping);
+        }
+        CMirellDialog::setVisible(isVisible);
+    }
+
+    bool m_letsType = false;
 
 private:
     CMirellGenericProgress& m_progress;
@@ -147,6 +162,11 @@ void CMirellGenericProgress::Refresh()
     m_isRefreshPosted = false;
     guard.unlock();
     m_dialog->Take(state);
+}
+
+void CMirellGenericProgress::LetTypingGoOn()
+{
+    m_dialog->m_letsType = true;
 }
 
 void CMirellGenericProgress::SetTitle(const QString& title)
@@ -249,6 +269,7 @@ bool CMirellGenericProgress::ContinueWork()
 // In a loop of its own: events alone would delete the context menu from which the command came, amid its click.
 void CMirellGenericProgress::WaitUntil(const std::function<bool()>& isDone)
 {
+    const QScopedValueRollback waiting(s_isWaiting, true); // also for what the loop does besides
     const auto wait = [&] {
         while (!isDone())
             Pump(QEventLoop::WaitForMoreEvents);

@@ -17,6 +17,8 @@ ORV_ProgressMarqueeResult CMirellMarqueeProgressDialog::Run(QWidget* owner, cons
         CMirellGenericProgress progress(owner, params.title, params.showDelayMs, params.hasSecondLine);
         progress.SetText(params.text);
         progress.ShowCancelButton(params.canCancel);
+        if (params.letsType)
+            progress.LetTypingGoOn();
         std::atomic<bool> finished = false;
         const std::jthread worker([&, waiting = QAbstractEventDispatcher::instance()] {
             try {

@@ -25,6 +25,7 @@ struct MarqueeProgressParams {
     bool hasSecondLine = false;
     bool canCancel = true;
     int showDelayMs = 500;
+    bool letsType = false; // what is typed into a text of the owner meanwhile gets there afterwards
 };
 
 class CMirellMarqueeProgressDialog {

@@ -191,6 +191,46 @@ TEST(Progress, LetsAQuestionFromElsewhereBeAnswered)
     EXPECT_EQ(question.result(), QDialog::Accepted);
 }
 
+// Ctrl+S, and on with the headline.
+TEST(Progress, WhatIsTypedMeanwhileReachesItsTextAndNothingElse)
+{
+    QWidget window;
+    QLineEdit text(&window);
+    QPushButton button(u"Delete"_s, &window);
+    button.move(0, 100);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    int clicks = 0;
+    QObject::connect(&button, &QPushButton::clicked, [&clicks] { ++clicks; });
+    for (const auto& [keys, result, typed] : {std::tuple(u"Lak"_s, ORV_ProgressMarqueeResult::Succeeded, u"Lak"_s),
+             {u"x\33e"_s, ORV_ProgressMarqueeResult::Cancelled, u"Lake"_s}}) {
+        text.setFocus();
+        std::atomic<bool> isTyped = false;
+        QTimer person;
+        person.callOnTimeout([&, keys] {
+            auto* const progress = window.findChild<QDialog*>();
+            if (!progress || !progress->isVisible())
+                return;
+            person.stop();
+            for (const QChar key : keys)
+                QTest::keyClick(window.windowHandle(), key.toLatin1());
+            QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, button.geometry().center());
+            isTyped = true;
+        });
+        person.start(10);
+        const auto work = [&isTyped](MP_Callbacks&) {
+            while (!isTyped)
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            return true;
+        };
+        EXPECT_EQ(CMirellMarqueeProgressDialog::Run(
+                      &window, {.title = u"Saving"_s, .work = work, .showDelayMs = 50, .letsType = true}),
+            result);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return text.text() == typed; })) << text.text().toStdString();
+    }
+    EXPECT_EQ(clicks, 0);
+}
+
 TEST(FileDialogs, GiveNewFilesTheirExtensionAndAskBeforeTheyReplaceOne)
 {
     const QTemporaryDir folder;

@@ -53,7 +53,7 @@ public:
             });
             return true;
         };
-        CMirellMarqueeProgressDialog::Run(owner, {.title = title, .text = title, .work = run});
+        CMirellMarqueeProgressDialog::Run(owner, {.title = title, .text = title, .work = run, .letsType = true});
     }
 
     bool ShowEncodeParamsDialog(QWidget* owner, uint32_t format, QByteArray& options) override

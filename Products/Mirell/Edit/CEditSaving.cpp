@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/CPendingWrites.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/KnownFolders.h"
@@ -30,7 +31,10 @@
 #include <QSessionManager>
 #include <QThread>
 
+#include <thread>
+
 using namespace orv;
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -42,8 +46,22 @@ bool WaitFor(QWidget& owner, const std::function<void()>& look)
         {.title = Str(661, "Edit"),
             .text = Str(129011, "Waiting for the disk…"),
             .work = [&](auto&) { return look(), true; },
-            .canCancel = false});
+            .canCancel = false,
+            .letsType = true});
     return outcome == ORV_ProgressMarqueeResult::Succeeded;
+}
+
+// What was typed for the picture comes along, and isn't taken for somebody else's change.
+bool WaitForTexts(QWidget& owner, const DirEntryRefCountPtr& file)
+{
+    const auto wait = [&file](MP_Callbacks& progress) {
+        for (; CPendingWrites::Get().Has(file) && !progress.IsCancelled(); std::this_thread::sleep_for(10ms)) { }
+        return true;
+    };
+    return !CPendingWrites::Get().Has(file)
+        || CMirellMarqueeProgressDialog::Run(&owner,
+               {.title = Str(661, "Edit"), .text = Str(59123, "Writing metadata."), .work = wait, .letsType = true})
+        == ORV_ProgressMarqueeResult::Succeeded;
 }
 
 std::optional<FileInfo> LookAt(const QString& path)
@@ -139,6 +157,8 @@ bool CEditSaving::Save(Kind kind)
         return false;
     const QScopedValueRollback saving(m_isSaving, true);
     const auto staying = Listing().Stay();
+    if (!WaitForTexts(Frame(), m_edit.GetFile()))
+        return false;
     const QString path = m_edit.GetFile()->GetPath();
     if (kind == Kind::Save && NeedsLayeredFormat() == m_edit.Source().IsLayered()) {
         const std::optional<Kind> agreed = ConfirmReplacing(path);
