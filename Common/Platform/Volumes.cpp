@@ -7,7 +7,9 @@
 #include <fcntl.h>
 #include <poll.h>
 #include <sys/eventfd.h>
+#include <sys/stat.h>
 #include <sys/statvfs.h>
+#include <sys/sysmacros.h>
 
 #include <climits>
 #include <mutex>
@@ -105,27 +107,62 @@ QString MakeId(const std::string& marks)
     return QString::number(Fnv1a<uint64_t>(marks), 16).rightJustified(16, u'0');
 }
 
+// The disks of a RAID have one number, and so has a copy of a disk. The list names only one of them, now this and now
+// that; what the device manager notes of each is always there.
+QString NumberOf(const std::string& device, const QString& listed)
+{
+    struct stat info = {};
+    if (!device.starts_with("/dev/") || stat(device.c_str(), &info) != 0)
+        return listed;
+    const QString notes = u"/run/udev/data/b%1:%2"_s.arg(major(info.st_rdev)).arg(minor(info.st_rdev));
+    for (const QByteArray& line : ReadWholeFile(notes).value_or(QByteArray()).split('\n'))
+        if (const QByteArray name = "E:ID_FS_UUID_ENC="; line.startsWith(name))
+            return QString::fromLatin1(line.mid(name.size()));
+    return listed;
+}
+
+// While both are here, the one that was mounted first keeps the number: the catalog knows its pictures by it.
+bool IsCopy(const Mount& mount, const QString& number)
+{
+    const auto mounts = ReadMounts();
+    for (const Mount& earlier : *mounts) {
+        if (earlier.source == mount.source)
+            return false;
+        if (earlier.type == mount.type && NumberOf(RealPath(earlier.source), {}) == number)
+            return true;
+    }
+    return false;
+}
+
 // ext4 serves 2 to 4, fuseblk is what user-space drivers for NTFS and exFAT show.
 QString DiscIdOf(const Mount& mount, const std::string& device, QString& earlierId)
 {
-    QString id = NameOfDevice("/dev/disk/by-uuid", device).remove(u'-');
+    const QString listed = NameOfDevice("/dev/disk/by-uuid", device);
+    QString id = NumberOf(device, listed);
+    if (!id.isEmpty() && IsCopy(mount, id))
+        id.clear();
+    id.remove(u'-');
     const bool isNtfs = mount.type.starts_with("ntfs") || (mount.type == "fuseblk" && id.size() == 16);
     if (isNtfs)
         id = id.right(8).toUpper();
+    std::string marks = mount.type + '\n' + mount.source + '\n' + mount.mountPoint;
+    if (listed.isEmpty())
+        earlierId = MakeId(marks);
     if (id.isEmpty()) {
-        std::string marks = mount.type + '\n' + mount.source + '\n' + mount.mountPoint;
         // Disks take turns at one device and place; their file system's own number and their size tell them apart. Not
         // that of the system: catalogs know it by the number that it has always had.
         const bool takesTurns = mount.mountPoint != "/" && mount.root == "/" && device.starts_with("/dev/");
-        if (struct statvfs data = {}; takesTurns && statvfs(mount.mountPoint.c_str(), &data) == 0) {
-            earlierId = MakeId(marks);
+        if (struct statvfs data = {}; takesTurns && statvfs(mount.mountPoint.c_str(), &data) == 0)
             marks += '\n' + std::to_string(data.f_fsid) + '\n' + std::to_string(data.f_blocks);
-        }
         id = MakeId(marks);
     }
     // Only a part of the file system is seen here: "/" and "/home" of one disk must not be one root.
     if (mount.root != "/")
-        id += u'-' + QString::number(Fnv1a<uint32_t>(mount.root), 16).rightJustified(8, u'0');
+        for (QString* const each : {&id, &earlierId})
+            if (!each->isEmpty())
+                *each += u'-' + QString::number(Fnv1a<uint32_t>(mount.root), 16).rightJustified(8, u'0');
+    if (earlierId == id)
+        earlierId.clear();
     return id;
 }
 

@@ -1,7 +1,9 @@
 """Pictures of a drive that isn't there: the program asks for it by its name, and goes on when it comes."""
 import os
+import shutil
 import subprocess
 import sys
+from pathlib import Path
 
 from drive import Desktop, make_pictures, wait_for
 
@@ -9,16 +11,21 @@ if "ORV_OWN_MOUNTS" not in os.environ:  # a drive is an image that is mounted fo
     os.execvpe("unshare", ["unshare", "--mount", sys.executable, *sys.argv], os.environ | {"ORV_OWN_MOUNTS": "1"})
 
 
-def mount():
-    subprocess.run(["mount", "-o", "loop", image, drive], check=True)
+def mount(image, place):
+    """With the number of its file system, as the device manager notes it. A copy has the same one."""
+    subprocess.run(["mount", "-o", "loop", image, place], check=True)
+    device = os.stat(subprocess.check_output(["findmnt", "-no", "SOURCE", place], text=True).strip()).st_rdev
+    Path(f"/run/udev/data/b{os.major(device)}:{os.minor(device)}").write_text("E:ID_FS_UUID_ENC=47-11\n")
 
 
+subprocess.run(["mount", "-t", "tmpfs", "none", "/run"], check=True)
+Path("/run/udev/data").mkdir(parents=True)
 with Desktop(sys.argv[1]) as desktop:
     drive, image = desktop.home / "Archive", desktop.folder / "drive.img"
     drive.mkdir(parents=True)
     subprocess.run(["truncate", "-s", "32M", image], check=True)
     subprocess.run(["mkfs.ext4", "-q", "-L", "Archive", image], check=True)
-    mount()
+    mount(image, drive)
     pictures = make_pictures(drive / "Trip", 2)
     cloud = desktop.home / "Sky box"
     cloud.mkdir()
@@ -41,9 +48,26 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("IMG_001.jpg", double=True)
     program.wait_title("Connect drive")
     program.find("Connect the drive “Archive”.")
-    mount()
+    mount(image, drive)
     program.wait_title("IMG_001.jpg")
     program.keys("Escape")
     program.wait_idle()
 
-    subprocess.run(["umount", "--lazy", drive], check=True)
+    # A copy of the drive is another drive while both are there: its stars aren't those of the first.
+    copy = desktop.home / "Copy"
+    copy.mkdir()
+    subprocess.run(["sync", "-f", drive], check=True)
+    mount(shutil.copy(image, desktop.folder / "copy.img"), copy)
+    make_pictures(copy / "Trip", 1, "Only here.jpg")
+    desktop.start_again("MirellDesk", copy / "Trip")
+    program.row("Only here.jpg")
+    program.click_row("IMG_001.jpg")
+    program.keys("ctrl+4")
+    program.wait_idle()
+    program.menu("View", "Show only", "Rating", "4 stars")
+    wait_for(lambda: not program.rows("IMG_002.jpg"), "the filter")
+    program.row("IMG_001.jpg")
+    desktop.start_again("MirellDesk", drive / "Trip")
+    wait_for(lambda: not program.rows("IMG_001.jpg"), "the pictures of the drive to have no stars")
+
+    subprocess.run(["umount", "--lazy", drive, copy], check=True)
