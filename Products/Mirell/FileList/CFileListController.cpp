@@ -98,6 +98,7 @@ void CFileListController::ApplyGroupedListing(std::shared_ptr<CGroupTable> group
         ForgetThumbnails(); // what couldn't be read is tried again, and folders show what they hold now
     if (GetListCtrl()->GetSelectionRevision() != m_selectionAtWish) // the person has gone on to other files
         SelectWhenListed({});
+    const size_t listed = FindRows(m_selectWhenListed).size(); // and selected already
     SetListing(std::move(groups), keep);
     if (const DirEntryRefCountPtr focused = GetFocusedItem(); isRefreshed && focused)
         Q_EMIT PicturesChanged(CDirRefTable({focused}));
@@ -105,7 +106,10 @@ void CFileListController::ApplyGroupedListing(std::shared_ptr<CGroupTable> group
         new CWindowFader(GetListCtrl()->viewport(), ThemeColor("FileListController/Background"));
     GetListCtrl()->RebuildColumns();
     FindExcludedFolders();
-    SelectWhenListed(m_selectWhenListed);
+    if (listed == 0 || FindRows(m_selectWhenListed).size() > listed)
+        SelectWhenListed(m_selectWhenListed);
+    if (listed > 0) // the list leaves the others out
+        m_selectWhenListed = {};
     OnFocusChanged(GetFocusedItem());
     GetBrowser().UpdateStatusBar();
 }
@@ -153,16 +157,15 @@ void CFileListController::SelectWhenListed(const CDirRefTable& entries, Then the
     m_thenRename |= then == Then::Rename;
     if (entries.IsEmpty())
         m_thenRename = false;
-    if (FindRows(entries).empty()) {
-        m_selectionAtWish = GetListCtrl() ? GetListCtrl()->GetSelectionRevision() : 0;
-        return;
-    }
-    if (GetListCtrl()->IsEditingLabel()) { // one has gone on to the next name already
+    const auto listed = std::ssize(FindRows(entries));
+    if (listed > 0 && GetListCtrl()->IsEditingLabel()) { // one has gone on to the next name already
         m_selectWhenListed = {};
         return;
     }
-    SelectEntries(std::exchange(m_selectWhenListed, {}));
-    if (std::exchange(m_thenRename, false))
+    if (listed > 0)
+        SelectEntries(listed < entries.GetCount() ? entries : std::exchange(m_selectWhenListed, {}));
+    m_selectionAtWish = GetListCtrl() ? GetListCtrl()->GetSelectionRevision() : 0;
+    if (listed > 0 && std::exchange(m_thenRename, false))
         RenameFocused();
 }
 

@@ -95,6 +95,8 @@ CFileOperation::CFileOperation(const FileOperationOwner& owner, FileOpKind kind,
     m_showsPictures = owner.options.Get<orv::CMoveCopyOptions>()->moveCopyShowImages;
     if (const auto answer = GetCollideAnswer(owner.options); answer && kind != FileOpKind::Link)
         m_remembered[State::Exists] = *answer;
+    if (const IFileList* list = owner.browser ? owner.browser->GetFileListController() : nullptr)
+        m_selected = list->GetSelection();
 }
 
 CFileOperation::~CFileOperation()
@@ -345,7 +347,9 @@ void CFileOperation::Finish(FileOpResult result)
     m_progress->Stop();
     if (IFileList* list = m_owner.browser ? m_owner.browser->GetFileListController() : nullptr) {
         list->RedrawEntries(m_request.GetReplaced(), IFileList::Picture::Changed);
-        if (!m_request.GetCreated().IsEmpty())
+        // Whoever has gone on to other files means those with the next key.
+        const CDirRefTable& selected = list->GetSelection();
+        if (!m_request.GetCreated().IsEmpty() && (selected.IsEmpty() || std::ranges::equal(selected, m_selected)))
             list->SelectWhenListed(m_request.GetCreated());
     }
     if (result == FileOpResult::Done) {

@@ -14,6 +14,7 @@
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/Commands.h"
+#include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
 #include "Products/Mirell/FolderPanes/Commands.h"
 #include "Products/Mirell/Manage/CBrowser.h"
@@ -535,6 +536,16 @@ TEST_F(Browser, NewFilesAreSelectedUnlessTheFolderIsNotWatched)
     Run(Cmd::LookForNewFiles);
     EXPECT_TRUE(Shows({"Holidays", "blue.jpg", "green.jpg", "made.jpg", "red.jpg"}));
     EXPECT_EQ(Names(IBrowser::Which::Selected), QStringList({"blue.jpg"}));
+
+    // Nor do copies take the selection, when somebody has gone on before they are ready.
+    ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"Holidays/sea.jpg"_s)));
+    CFileOperation::Transfer(
+        *m_window, {m_pictures.Path(u"Holidays/sea.jpg"_s)}, m_window->GetSingleFolder(), FileTransfer::Copy);
+    m_window->findChild<CAdvancedFileListCtrl*>()->SelectOnly(2);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !m_window->findChild<CFileOperation*>(); }, 20'000));
+    Run(Cmd::LookForNewFiles);
+    EXPECT_TRUE(Shows({"Holidays", "blue.jpg", "green.jpg", "made.jpg", "red.jpg", "sea.jpg"}));
+    EXPECT_EQ(Names(IBrowser::Which::Selected), QStringList({"green.jpg"}));
 }
 
 TEST_F(Browser, DeletingInACollectionLeavesTheFile)
