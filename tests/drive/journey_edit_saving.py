@@ -82,5 +82,5 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: not program.places("Discard"), "the question to go")
     program.find("Done")
     desktop.server.terminate()
-    program.process.wait(60)
+    assert program.process.wait(60) == 1  # no crash
     assert (folder / "IMG_001 (unsaved).orvc").exists()

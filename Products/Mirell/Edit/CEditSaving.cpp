@@ -23,13 +23,13 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Edit/CEditHost.h"
 #include "Products/Mirell/Edit/Commands.h"
+#include "Products/Mirell/Start/EndSignals.h"
 #include "Products/Mirell/SubModes/Commands.h"
 #include "Products/Mirell/SubModes/SavedPictures.h"
 
 #include <QGuiApplication>
 #include <QPointer>
 #include <QSessionManager>
-#include <QThread>
 
 #include <thread>
 
@@ -111,7 +111,7 @@ CEditSaving::CEditSaving(IViewerHost& host)
             // Who presses the key while a step is still being worked out counts on its being saved.
             [this, kind = kind](CmdUI& ui) { ui.enabled = CanSave(kind) || m_edit.Session().Worker().IsBusy(); });
     connect(qGuiApp, &QGuiApplication::commitDataRequest, this, &CEditSaving::OnLogout, Qt::DirectConnection);
-    connect(&m_edit.Session().History(), &CEditHistory::StepRecorded, this, &CEditSaving::RescueAtExit);
+    connect(&m_edit.Session().History(), &CEditHistory::StepRecorded, this, &CEditSaving::RescueWhenDisplayGoes);
 }
 
 CEditSaving::~CEditSaving()
@@ -365,15 +365,10 @@ void CEditSaving::Rescue()
     qWarning("unsaved work could be written nowhere");
 }
 
-// When the display goes, Qt calls exit() without a word to anybody. What is registered last runs first: so this is
-// done anew with every step, and the statics that the document needs are still there.
-void CEditSaving::RescueAtExit()
+void CEditSaving::RescueWhenDisplayGoes()
 {
-    static QPointer<CEditSaving> s_editing;
-    s_editing = this;
-    std::atexit([] {
-        CEditSaving* const saving = std::exchange(s_editing, nullptr);
-        if (saving && saving->thread() == QThread::currentThread() && saving->HasUnsavedWork())
+    RescueWithoutDisplay([saving = QPointer<CEditSaving>(this)] {
+        if (saving && saving->HasUnsavedWork())
             saving->Rescue();
     });
 }

@@ -37,7 +37,7 @@ private:
     void AfterSaving(Kind kind, const orv::SaveAsParams& params, uint64_t pictureId);
     void AskToSave(std::function<void(bool agrees)> answer);
     void Rescue();
-    void RescueAtExit();
+    void RescueWhenDisplayGoes();
     void OnLogout(QSessionManager& manager);
 
     CEditHost& m_edit;

@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QSocketNotifier>
+#include <QThread>
 #include <QTimer>
 #include <QWidget>
 
@@ -11,10 +12,14 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <utility>
 
 using namespace std::chrono_literals;
 
 static bool s_dismisses = false;
+static std::function<void()> s_rescue;
 
 void EndInOrderOnSignals(std::function<void()> end)
 {
@@ -47,4 +52,20 @@ void DismissDialogsThen(const std::function<void()>& then)
 bool AreDialogsDismissed()
 {
     return s_dismisses;
+}
+
+void RescueWithoutDisplay(std::function<void()> rescue)
+{
+    s_rescue = std::move(rescue);
+}
+
+// Libraries that lose the display call this from within any window's work, while all workers go on. The system's own
+// would take apart what these use, and then crash or wait for ever. The end of `main` doesn't come by here.
+extern "C" void exit(int status) noexcept
+{
+    if (qApp && QThread::currentThread() == qApp->thread())
+        if (const auto rescue = std::exchange(s_rescue, {}))
+            rescue();
+    std::fflush(nullptr);
+    _exit(status);
 }

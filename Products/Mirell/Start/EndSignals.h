@@ -1,4 +1,5 @@
-// How a program ends when the session or a terminal tells it to: in order, and without questions.
+// How a program ends when the session or a terminal tells it to: in order, and without questions. And what is left to
+// do when its display goes.
 #pragma once
 
 #include <functional>
@@ -11,3 +12,6 @@ void DismissDialogsThen(const std::function<void()>& then);
 
 // While that goes on: a command that asks until it is answered has to give up now.
 [[nodiscard]] bool AreDialogsDismissed();
+
+// What comes before the end when the display has gone and no window can be asked any more; the one given last counts.
+void RescueWithoutDisplay(std::function<void()> rescue);
