@@ -232,11 +232,28 @@ void CTabbedMiniFrames::FillMenu(CMirellDockingControlBar& pane, QMenu& menu)
     }
 }
 
+// On a busy machine Qt asks where a window is before the desktop has put it there, and takes it for one in the corner
+// of the screen. Stored like that, it would cover the menus at the next start.
+void CTabbedMiniFrames::KeepPlace(CMirellDockingControlBar& pane, QEvent::Type event)
+{
+    constexpr int WhenItStandsMs = 500;
+    if (!pane.isFloating() || (event != QEvent::Move && event != QEvent::Show))
+        return;
+    if (!pane.pos().isNull())
+        m_places[pane.ControlId()] = pane.pos();
+    if (event == QEvent::Show)
+        QTimer::singleShot(WhenItStandsMs, &pane, [this, &pane] {
+            if (pane.isFloating() && pane.isVisible() && pane.pos().isNull())
+                pane.move(m_places.value(pane.ControlId()));
+        });
+}
+
 bool CTabbedMiniFrames::eventFilter(QObject* object, QEvent* event)
 {
+    auto& pane = static_cast<CMirellDockingControlBar&>(*object);
+    KeepPlace(pane, event->type());
     if (event->type() != QEvent::MouseMove && event->type() != QEvent::MouseButtonRelease)
         return false;
-    auto& pane = static_cast<CMirellDockingControlBar&>(*object);
     if (event->type() == QEvent::MouseMove && QWidget::mouseGrabber() == &pane) {
         const QPoint mouse = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
         const auto others = GetOthers(pane);

@@ -6,6 +6,8 @@
 // loses track of them after some eighty drags, and crashes.)
 #pragma once
 
+#include <QEvent>
+#include <QHash>
 #include <QObject>
 #include <QPointer>
 
@@ -54,9 +56,11 @@ private:
     void SetDropTarget(CMirellDockingControlBar& pane, CMirellDockingControlBar* target);
     void FillMenu(CMirellDockingControlBar& pane, QMenu& menu);
     void ShowTabs(const QList<int>& panes);
+    void KeepPlace(CMirellDockingControlBar& pane, QEvent::Type event);
 
     CModeFrameWnd& m_frame;
     Memory m_windows;
+    QHash<int, QPoint> m_places; // of floating panes, before they seemed to be in the corner of the screen
     QPointer<CMirellDockingControlBar> m_dropTarget; // its caption is under the mouse that drags another one
     std::unique_ptr<QRubberBand> m_dropHint;
 };

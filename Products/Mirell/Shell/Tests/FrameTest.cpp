@@ -204,6 +204,18 @@ TEST(Frame, FloatingPanesShareAWindowWhichIsStoredAndDocksAsAWhole)
 }
 
 // Qt itself did this once.
+// It was stored there, and covered the menus at the next start.
+TEST(Frame, AFloatingPaneThatSeemsToBeInTheCornerGetsItsPlaceBack)
+{
+    SampleFrame frame;
+    frame.Pane(Left)->setFloating(true);
+    frame.Pane(Left)->move(300, 200);
+    frame.Pane(Left)->hide();
+    frame.Pane(Left)->show();
+    frame.Pane(Left)->move(0, 0); // as Qt believes on a busy machine
+    EXPECT_TRUE(QTest::qWaitFor([&] { return frame.Pane(Left)->pos() == QPoint(300, 200); }));
+}
+
 TEST(Frame, ALayoutWithPanesThatQtPutTogetherLosesNone)
 {
     QByteArray layout;
