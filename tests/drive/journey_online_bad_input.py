@@ -61,7 +61,7 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
     program.wait_title("Pictures")
     service.set(account={"space": 1000})
     paste("IMG_001.jpg", to_pictures, to_storage)
-    read_message(again + "Refused by the online storage")
+    read_message(again + "Refused by the online storage. It may be full.")
     assert not program.rows("IMG_001.jpg"), "what isn't there isn't shown"
     service.set(account={"space": 1 << 30})
     paste("IMG_001.jpg", to_pictures, to_storage)

@@ -22,8 +22,7 @@ public:
             // "I don't know you" is an answer, too, and so is one to a transfer: they may fill a slow line.
             const bool isReachable = results.status == OnlineStatus::Succeeded
                 || results.problem == OnlineProblem::SessionExpired || context->m_lastAnswer.load() > begin;
-            if (!isReachable)
-                context->m_connectionProblem = results.problem;
+            context->m_connectionProblem = isReachable ? OnlineProblem::Unreachable : results.problem;
             done(isReachable);
         };
         if (!m_context || m_context->GetStorage().Ping(tell, timeout) == 0)

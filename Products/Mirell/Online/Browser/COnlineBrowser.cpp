@@ -23,6 +23,7 @@
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
 
+#include <QApplication>
 #include <QComboBox>
 #include <QLabel>
 #include <QPointer>
@@ -108,6 +109,10 @@ void COnlineBrowser::CreateContent()
         connect(m_list.get(), changed, this, &COnlineBrowser::MeantEntriesChanged);
     connect(m_tree, &CBaseTreeCtrl::TargetChanged, this, &COnlineBrowser::MeantEntriesChanged);
     connect(m_filter.get(), &CViewFilter::StateChanged, this, &COnlineBrowser::MeantEntriesChanged);
+    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget* old, const QWidget* now) {
+        if (m_tree && (old == m_tree || now == m_tree)) // see GetMeantEntries
+            Q_EMIT MeantEntriesChanged();
+    });
     connect(m_filter.get(), &CViewFilter::BrowsingChanged, this, [this](bool isBrowsing) {
         m_list->ShowBusyIndicator(isBrowsing);
         if (isBrowsing)

@@ -405,12 +405,14 @@ QString COnlineTransferController::Explain(
 {
     using enum OnlineProblem;
     const QString file = orv::ToDisplayName(orv::GetFileNamePart(entry.localPath));
-    const COnlineAccountProfile& account = m_account.GetProfile();
-    if (job.problem == Refused) // the service doesn't say why
-        return kind == TransferKind::Upload && account.totalSpace > 0
-                && entry.totalBytes > account.totalSpace - account.usedSpace
+    if (job.problem == Refused && kind == TransferKind::Download)
+        return Str(292, "Refused by the online storage");
+    if (job.problem == Refused) { // the service doesn't say why
+        const COnlineAccountProfile& account = m_account.GetProfile();
+        return account.totalSpace > 0 && entry.totalBytes > account.totalSpace - account.usedSpace
             ? DescribeOnlineProblem(AccountFull, file)
-            : Str(292, "Refused by the online storage");
+            : Str(295541, "Refused by the online storage. It may be full.");
+    }
     if (job.problem == Answer) // by then the service has answered others rightly
         return Str(295536, "It broke off on its way several times.");
     const bool isAboutFile
