@@ -103,11 +103,14 @@ bool CAsset::AskCatalog(AssetField::Mask fields, const CDBIDVector& fieldIDs)
         != CatalogResult::Done)
         return false; // ask again next time
     const bool found = !(records[0].LookupStatus & AssetLookup::Missing) && records[0].ASSET_ID != 0;
-    if (found)
-        Merge(records[0], fields | UsualFields);
-    else
+    if (!found) {
         Merge(CDBAssetRec(), AllFields);
-    return found;
+        return false;
+    }
+    Merge(records[0], fields | UsualFields);
+    const std::lock_guard lock(m_lock);
+    m_record.TS = records[0].TS; // the row's own, also in a catalog that was restored
+    return true;
 }
 
 void CAsset::ReadFile()
@@ -239,9 +242,10 @@ void CAsset::Merge(const CDBAssetRec& loaded, AssetField::Mask fields)
 {
     const std::lock_guard lock(m_lock);
     if (loaded.ASSET_ID != 0 && loaded.ASSET_ID == m_record.ASSET_ID && loaded.TS < m_record.TS)
-        fields &= ~m_record.LoadedFields | NotColumns; // was read before our last write
+        fields &= ~m_record.LoadedFields | NotColumns; // was read before our last write; others may have been, too
+    else
+        m_record.TS = loaded.TS;
     m_record.ASSET_ID = loaded.ASSET_ID;
-    m_record.TS = loaded.TS;
     if (loaded.ASSET_ID != 0) // the catalog knows better than the file what people said
         m_record.ChangedFields &= ~(m_fromFile & OwnAssetFields & fields);
     if (fields & AssetField::LMTSCNCMPL && loaded.LMTSCNCMPL != m_record.LMTSCNCMPL)

@@ -288,6 +288,31 @@ TEST_F(CatalogTest, OnlyRealChangesWaitToBeWrittenIntoFiles)
     EXPECT_TRUE(picture->IsMetadataPending());
 }
 
+// Amid an import, several scans look at the same picture.
+TEST_F(CatalogTest, WhatScansReadBeforeAChangeNeverHidesIt)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    const auto ask = [&] {
+        std::vector<CDBAssetRec> records(1);
+        records[0].ASSET_ID = picture->GetAssetID(LoadMode::Catalog);
+        EXPECT_EQ(data->GetDatabase()->Insist(
+                      CDatabaseRequestManager::LookUpAssets, records, AssetField::ForReading, CDBIDVector()),
+            CatalogResult::Done);
+        return std::move(records[0]);
+    };
+    const CDBAssetRec one = ask(), other = ask();
+    ASSERT_TRUE(picture->SetRating(4));
+    picture->MergeRecord(one);
+    picture->MergeRecord(other);
+    EXPECT_EQ(picture->GetRating(), 4);
+    EXPECT_TRUE(picture->IsMetadataPending());
+    ASSERT_TRUE(picture->SetRating(3));
+    EXPECT_EQ(picture->GetRating(LoadMode::CatalogAgain), 3);
+}
+
 TEST_F(CatalogTest, ThePlaceOfAPictureGoesFromFileAndCatalog)
 {
     WritePicture("a.jpg");
