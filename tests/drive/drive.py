@@ -53,7 +53,8 @@ class Desktop:
         bus = subprocess.run(["dbus-daemon", "--session", "--fork", "--print-address=1"], env=self.env, check=True,
                              capture_output=True, text=True)
         self.env["DBUS_SESSION_BUS_ADDRESS"] = bus.stdout.strip()
-        self.started.append(subprocess.Popen(["openbox"], env=self.env, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL))
+        self.manager = subprocess.Popen(["openbox"], env=self.env, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+        self.started.append(self.manager)
         try:
             wait_for(lambda: "_NET_SUPPORTING_WM_CHECK" in self.run("xprop", "-root"), "the window manager", 60)
         except AssertionError:

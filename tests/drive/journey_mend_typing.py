@@ -1,6 +1,8 @@
 """What is typed into the properties pane reaches the picture that it is meant for, and no other."""
+import signal
 import subprocess
 import sys
+import time
 
 from drive import Desktop, make_pictures, wait_for
 
@@ -32,6 +34,22 @@ with Desktop(sys.argv[1], locale="en_US.UTF-8", zone="Asia/Tokyo") as desktop:
     program.xdo("key", "--delay", 0, "Prior", "Prior", "4", "Next", "Next", "5", "Return")  # past one without typing
     for path, text in zip(pictures, ("Of Anna14", "Of Bert2", "Of Carl35")):
         becomes(path, "IPTC:Headline", text)
+
+    # The window manager looks at each click first, and sleeps: the keys behind them don't come before them.
+    row, title, headline = program.row(pictures[1].name), program.find("Title"), program.find("Headline")
+
+    def click(place):
+        return ["mousemove", place["x"], place["y"], "click", 1, "sleep", 0.02]
+    desktop.manager.send_signal(signal.SIGSTOP)
+    program.xdo(*click(row), *click(headline), "key", "ctrl+a", "type", "Rome")
+    program.xdo(*click(title), "type", "Summer")
+    program.xdo("key", "Next", "type", "Autumn")
+    program.xdo("key", "Return")
+    time.sleep(0.3)
+    desktop.manager.send_signal(signal.SIGCONT)
+    for path, texts in zip(pictures, (("", "Of Anna14"), ("Summer", "Rome"), ("Autumn", "Of Carl35"))):
+        becomes(path, "IPTC:ObjectName", texts[0])
+        becomes(path, "IPTC:Headline", texts[1])
 
     # A date of the last century.
     date = program.find("Date taken")

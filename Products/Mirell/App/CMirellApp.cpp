@@ -5,6 +5,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDiscFiles.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/DesktopParts/InputOrder.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/Platform/CrashReports.h"
 #include "Common/Platform/FileName.h"
@@ -74,6 +75,7 @@ CMirellApp::CMirellApp(int& argc, char** argv)
     connect(this, &QGuiApplication::focusWindowChanged, this, &CMirellApp::ShowCatalogNotice, Qt::QueuedConnection);
     setDesktopFileName(u"MirellDesk"_s);
     setApplicationVersion(QLatin1String(orv::ProgramVersion));
+    orv::KeepInputInOrder();
 }
 
 CMirellApp::~CMirellApp()

@@ -120,11 +120,6 @@ void CPropertyBar2::OnFirstShow()
         return (m_rows == Rows::Ready || (m_rows == Rows::Loading && isText(field))) && IsSame(m_typedFor, m_shown);
     });
     connect(m_keys, &CWaitingKeys::Typing, this, &CPropertyBar2::OnTyping);
-    connect(m_keys, &CWaitingKeys::SelectingAll, this, [this] { m_beforeAll = GetChosen(); });
-    connect(m_keys, &CWaitingKeys::SelectedAllTooEarly, this, [this] {
-        if (!IsSame(m_beforeAll, GetChosen()))
-            m_browser.SelectEntries(m_beforeAll);
-    });
     connect(m_keys, &CWaitingKeys::Leaving, this, &CPropertyBar2::FinishTyping);
     connect(m_keys, &CWaitingKeys::Clicking, this, [this, isText](QWidget* place, Qt::MouseButton button) {
         OnTyping();

@@ -105,9 +105,8 @@ private:
     const std::vector<METADATA_TAG> m_assigned; // empty: all that is known
     CDirRefTable m_expected;
     CDirRefTable m_selection;
-    CDirRefTable m_shown;     // whose rows these are: what was typed there is theirs
-    CDirRefTable m_typedFor;  // the last key, or the first that waits
-    CDirRefTable m_beforeAll; // were selected, when all were
+    CDirRefTable m_shown;    // whose rows these are: what was typed there is theirs
+    CDirRefTable m_typedFor; // the last key, or the first that waits
     CWaitingKeys* m_keys = nullptr;
     enum class Rows {
         Old,     // of other pictures, or from before the last change: keys wait

@@ -6,7 +6,6 @@
 #include <QScopedValueRollback>
 
 #include <algorithm>
-#include <utility>
 
 namespace {
 
@@ -91,41 +90,19 @@ bool CWaitingKeys::eventFilter(QObject* receiver, QEvent* event)
     if (m_isReleasing)
         return false;
     if (event->type() == QEvent::MouseButtonPress && receiver->isWindowType()) { // the keyboard hasn't followed it yet
-        OnClick(static_cast<QMouseEvent&>(*event));
+        const auto& mouse = static_cast<QMouseEvent&>(*event);
+        if (HasKeys())
+            Q_EMIT Leaving();
+        if (QWidget* const place = QApplication::widgetAt(mouse.globalPosition().toPoint());
+            m_pane->isAncestorOf(place))
+            Q_EMIT Clicking(place, mouse.button());
         return false;
     }
-    if (event->type() == QEvent::ShortcutOverride && receiver->isWindowType()) // before anybody takes it
-        if (const auto& key = static_cast<QKeyEvent&>(*event);
-            !key.isAutoRepeat() && key.matches(QKeySequence::SelectAll)) {
-            m_selectAll = std::make_shared<QKeyEvent>(QEvent::KeyPress, key.key(), key.modifiers(), key.text());
-            m_selectAll->setTimestamp(key.timestamp());
-            Q_EMIT SelectingAll();
-        }
     const bool isTyped = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride
         || event->type() == QEvent::InputMethod;
     if (!isTyped || !receiver->isWidgetType() || !m_pane->isAncestorOf(static_cast<QWidget*>(receiver)))
         return false;
     return OnKey(static_cast<QWidget&>(*receiver), *event);
-}
-
-// Some window managers look at each click first, and keys don't wait for it: Ctrl+A, meant for the text that was
-// clicked, comes earlier, and selects all pictures. What is typed then would replace the texts of all.
-void CWaitingKeys::OnClick(const QMouseEvent& mouse)
-{
-    if (HasKeys())
-        Q_EMIT Leaving();
-    const std::shared_ptr<QKeyEvent> selectAll = std::exchange(m_selectAll, {});
-    QWidget* const place = QApplication::widgetAt(mouse.globalPosition().toPoint());
-    if (!m_pane->isAncestorOf(place))
-        return;
-    const bool isOvertaken = selectAll && mouse.timestamp() < selectAll->timestamp();
-    if (isOvertaken)
-        Q_EMIT SelectedAllTooEarly();
-    Q_EMIT Clicking(place, mouse.button());
-    if (!isOvertaken)
-        return;
-    m_keys.push_back(selectAll);
-    QMetaObject::invokeMethod(this, &CWaitingKeys::Release, Qt::QueuedConnection); // the click comes first
 }
 
 bool CWaitingKeys::OnKey(const QWidget& field, QEvent& event)

@@ -3,7 +3,7 @@
 // A busy window gets keys and clicks in one go. This looks at each in its order, before anybody else hears of it.
 #pragma once
 
-#include <QKeyEvent>
+#include <QEvent>
 #include <QWidget>
 
 #include <deque>
@@ -24,14 +24,11 @@ public:
 
 Q_SIGNALS: // what comes next waits for the answer
     void Typing();
-    void SelectingAll();                                   // in whatever has the keyboard
-    void SelectedAllTooEarly();                            // a click into the pane came before that
     void Clicking(QWidget* place, Qt::MouseButton button); // into the pane
     void Leaving();                                        // a click anywhere, or a command, while keys wait
 
 private:
     bool eventFilter(QObject* receiver, QEvent* event) override;
-    void OnClick(const QMouseEvent& mouse);
     bool OnKey(const QWidget& field, QEvent& event); // true: it waits
     [[nodiscard]] bool MustWait(const QWidget& field, const QEvent& event) const;
     void Send(QWidget* receiver);
@@ -39,6 +36,5 @@ private:
     QWidget* const m_pane;
     const CanType m_canType;
     std::deque<std::shared_ptr<QEvent>> m_keys; // or letters that are made of several
-    std::shared_ptr<QKeyEvent> m_selectAll;     // since the last click
     bool m_isReleasing = false;
 };

@@ -111,7 +111,6 @@ protected:
         for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
             QMouseEvent event(type, at, m_window->mapToGlobal(at), Qt::LeftButton,
                 type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, modifiers);
-            event.setTimestamp(m_clickTime);
             QSpontaneKeyEvent::setSpontaneous(&event);
             qApp->notify(m_window->windowHandle(), &event);
         }
@@ -141,7 +140,6 @@ protected:
     QTemporaryDir m_folder, m_catalog;
     std::unique_ptr<Window> m_window;
     CPropertyBar2* m_pane = nullptr;
-    quint64 m_clickTime = 0;
 };
 
 TEST_F(Typing, EachTextGoesIntoTheFieldAndPicturesThatItWasTypedFor)
@@ -159,19 +157,6 @@ TEST_F(Typing, EachTextGoesIntoTheFieldAndPicturesThatItWasTypedFor)
         EXPECT_TRUE(QTest::qWaitFor([&] { return Read() == texts; }, 20'000))
             << steps.toStdString() << ": " << Read().toStdString();
     }
-}
-
-TEST_F(Typing, CtrlAMayComeBeforeTheClickIntoItsText)
-{
-    m_window->resize(700, 600); // all of it is on the screen, where clicks are looked up
-    Do(u"aH*b!_1"_s);
-    QKeyEvent selectAll(QEvent::ShortcutOverride, Qt::Key_A, Qt::ControlModifier);
-    selectAll.setTimestamp(2);
-    qApp->notify(m_window->windowHandle(), &selectAll);
-    m_window->List().SelectAll(); // which has the keyboard
-    m_clickTime = 1;
-    Do(u"Hc!"_s);
-    EXPECT_TRUE(QTest::qWaitFor([this] { return Read() == u",c, ,b, ,b,"; }, 20'000)) << Read().toStdString();
 }
 
 TEST_F(Typing, AfterPageDownItIsMeantForTheNextPictureThoughTheWindowTakesItsTime)
