@@ -3,6 +3,7 @@ page with a wrong and the right password, stays signed in over a restart by the 
 import shutil
 import subprocess
 import sys
+import time
 from pathlib import Path
 
 from drive import Desktop, make_pictures, wait_for
@@ -72,43 +73,50 @@ with Desktop(sys.argv[1]) as desktop:
         wait_page(service, "clientpage_signin", 2)  # nobody stays any more
         program.wait_idle()
 
+        def count(part):
+            return sum(part in request for request in service.get()["requests"])
+
+        def press(x, y, *keys, until):
+            """On a page, which may not stand yet."""
+            def works():
+                program.xdo("mousemove", x, y, "click", 1, *(["key", *keys] if keys else []))
+                time.sleep(2)
+                return until()
+            wait_for(works, "what was pressed", 60)
+
         # A page that takes its time: people read so, and then it is there.
         service.set(late=14)
-        program.keys("F5")
+        pages = count("clientpage_signin")
+        press(700, 500, "F5", until=lambda: count("clientpage_signin") > pages)
         program.find("Try again")
         program.find("“localhost” isn't answering. Waiting…")
         wait_for(lambda: not program.places("Try again"), "the late page", 60)
         service.set(late=0)
 
+        def forget_password():
+            pages = count("resetpassword")
+            press(100, 324, until=lambda: count("resetpassword") > pages)
+
         # Once nobody vouches for its certificate any more, its pages stay away, too: when the trusted file has another one,
         # and without that file. A form is sent once, or not at all.
-        def distrust(*keys):
+        def distrust(*what):
             program.wait_idle()
             shutil.copy(make_certificate(desktop.folder)[0], trusted)
-            program.keys(*keys)
-            program.find(UNTRUSTED)
+            press(*what, until=lambda: program.places(UNTRUSTED))
             shutil.copy(service.certificate, trusted)
-            wait_next("clientpage_signin", lambda: program.click("Try again"))
+            pages = count("clientpage_signin")
+            program.click("Try again")
+            wait_page(service, "clientpage_signin", pages + 1)
 
-        def wait_next(page, go):
-            pages = sum(page in request for request in service.get()["requests"])
-            go()
-            wait_page(service, page, pages + 1)
-            program.wait_idle()
-
-        def forget_password():
-            program.xdo("mousemove", 120, 173, "click", 1)  # the field for the name
-            wait_next("resetpassword", lambda: program.keys("Tab", "Tab", "Tab", "Tab", "Return"))
-            program.type("ann")
-
-        distrust("F5")
+        distrust(700, 500, "F5")
         forget_password()
-        program.keys("Return")
+        press(120, 173, "ctrl+a", "a", "n", "n", "Return", until=lambda: count("POST"))
         wait_page(service, "resetpassword?sent")
-        distrust("Tab", "Return")  # a link
+        distrust(50, 242)  # a link
         forget_password()
-        distrust("Return")
-        assert service.get()["requests"].count("POST user=ann") == 1
+        distrust(120, 173, "b", "o", "b", "Return")
+        assert [request for request in service.get()["requests"] if "POST" in request] == ["POST user=ann"]
+        program.wait_idle()
         program.keys("alt+o")
         program.click("Trust only those of the system")
         program.click("Save")
