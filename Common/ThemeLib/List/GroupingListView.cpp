@@ -252,7 +252,10 @@ void GroupingListView::PlaceRows(int keptRow, QPoint place)
 void GroupingListView::resizeEvent(QResizeEvent* event)
 {
     QAbstractScrollArea::resizeEvent(event);
+    const bool wasSeen = QRect(QPoint(), event->oldSize()).intersects(GetRowRect(GetFocusRow()));
     Relayout();
+    if (wasSeen && !viewport()->rect().intersects(GetRowRect(GetFocusRow())))
+        ScrollRowIntoView(GetFocusRow()); // a smaller window still shows where one is
 }
 
 // Selection

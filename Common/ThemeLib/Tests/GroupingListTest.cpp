@@ -73,6 +73,15 @@ TEST(GroupingList, SelectsByMouse)
     EXPECT_EQ(changes.count(), 1) << "one announcement for everything since the last turn";
 }
 
+TEST(GroupingList, ASmallerWindowStillShowsTheFocus)
+{
+    TestList list;
+    list.SetItemCount(100);
+    list.SelectOnly(17); // in the last row that is seen
+    list.resize(500, 200);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return list.viewport()->rect().contains(list.GetRowRect(17)); }));
+}
+
 TEST(GroupingList, AClickOutlivesNewItems)
 {
     TestList list;
