@@ -173,6 +173,16 @@ bool WouldGoToCameraFile(const QString& sidecar, const QString& coming)
     });
 }
 
+QStringList FindSidecarsTakenOverBy(const QString& coming)
+{
+    QStringList sidecars;
+    if (IsRawFileName(coming))
+        for (const RelatedPath& there : FindRelatedPaths(coming))
+            if (WouldGoToCameraFile(there.path, coming))
+                sidecars << there.path;
+    return sidecars;
+}
+
 orv::Result<> TrashPicture(const QString& picture)
 {
     const auto info = orv::GetFileInfo(picture);

@@ -40,6 +40,8 @@ struct RelatedPath {
 // "x.xmp" of x.jpg is that of x.NEF as soon as both lie there: the camera file would show its texts and change them. So
 // the one that comes to the other has to take another name.
 [[nodiscard]] bool WouldGoToCameraFile(const QString& sidecar, const QString& coming);
+// Those that lie where this one comes to.
+[[nodiscard]] QStringList FindSidecarsTakenOverBy(const QString& coming);
 
 // With what is its own alone. A link goes by itself.
 orv::Result<> TrashPicture(const QString& picture);

@@ -2,7 +2,6 @@
 
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/Files.h"
-#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 
 bool IsOtherSpelling(const QString& path, const QString& other)
@@ -41,11 +40,9 @@ QString CCompanions::FindOfAnotherPicture() const
                 ? BelongsToAnotherPicture(file.target, m_target) && !orv::HaveSameContents(file.path, file.target)
                 : WouldGoToCameraFile(file.target, m_target))
             return file.target;
-    if (IsRawFileName(m_target))
-        for (const RelatedPath& there : FindRelatedPaths(m_target))
-            if (std::ranges::find(m_files, there.path, &Companion::target) == m_files.end()
-                && WouldGoToCameraFile(there.path, m_target))
-                return there.path;
+    for (const QString& there : FindSidecarsTakenOverBy(m_target))
+        if (std::ranges::find(m_files, there, &Companion::target) == m_files.end())
+            return there;
     return {};
 }
 

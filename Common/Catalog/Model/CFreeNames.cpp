@@ -1,7 +1,6 @@
 #include "Common/Catalog/Model/CFreeNames.h"
 
 #include "Common/Metadata/Sidecar.h"
-#include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -21,6 +20,11 @@ QString ExtensionOf(const QString& path)
 
 } // namespace
 
+CFreeNames::CFreeNames(IsThere isThere)
+    : m_isThere(std::move(isThere))
+{
+}
+
 void CFreeNames::AddFiles(const CDirRefTable& entries)
 {
     for (const DirEntryRefCountPtr& entry : entries)
@@ -39,7 +43,7 @@ QString CFreeNames::Make(
             return true;
         return std::ranges::any_of(extensions, [&](const QString& each) {
             const QString path = orv::PathCombine(folder, candidate + each);
-            return orv::FileExists(path) || (!entry.IsFolder() && orv::FileExists(SidecarPathFor(path)));
+            return m_isThere(path) || (!entry.IsFolder() && m_isThere(SidecarPathFor(path)));
         });
     };
     QString free = kind == Kind::Copy ? stem + orv::Str(18097, "- copy") : stem;
@@ -58,4 +62,9 @@ QString CFreeNames::FindOfPartner(const IDirEntry& entry) const
 {
     const QString path = entry.GetPath(), given = entry.IsFolder() ? QString() : m_given.value(StemOf(path));
     return given.isEmpty() ? given : given + ExtensionOf(path);
+}
+
+bool CFreeNames::IsTaken(const IDirEntry& entry, const QString& path) const
+{
+    return m_isThere(path) || (entry.IsRaw() && m_isThere(SidecarPathFor(path)));
 }

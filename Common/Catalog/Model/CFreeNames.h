@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/Platform/Files.h"
 
 #include <QHash>
 
@@ -11,6 +12,9 @@
 
 class CFreeNames {
 public:
+    using IsThere = std::function<bool(const QString& path)>; // as a file, or soon as one of this operation
+    explicit CFreeNames(IsThere isThere = &orv::FileExists);
+
     void AddFiles(const CDirRefTable& entries); // that the operation will come to
 
     // "photo (2).jpg", with a separator "photo_2.jpg"; of a copy "photo - copy.jpg", "photo - copy (2).jpg". No file
@@ -23,7 +27,11 @@ public:
     // What goes with the name that its partner got; empty when that kept its own.
     [[nodiscard]] QString FindOfPartner(const IDirEntry& entry) const;
 
+    // Its name or that of its sidecar.
+    [[nodiscard]] bool IsTaken(const IDirEntry& entry, const QString& path) const;
+
 private:
+    IsThere m_isThere;
     QMultiHash<QString, QString> m_extensions; // with their dots, by the path without them
     QHash<QString, QString> m_given;           // new names without extensions, by the same
 };

@@ -94,12 +94,14 @@ CFileOpEngine::Step CFileOpEngine::Gather(const DirEntryRefCountPtr& entry, QStr
         gathered.names.insert(name);
         m_context.count += children.GetCount();
         CDirRefTable needed; // here, too, by pictures that stay
-        for (const DirEntryRefCountPtr& child : PutPicturesFirst(children)) {
+        for (const DirEntryRefCountPtr& child : PutInOrder(children, u'/' + name)) {
             ++m_context.index;
             if ((child->IsFolder() && !m_request.withSubfolders) || m_related.contains(child))
                 continue;
             const size_t before = gathered.files.size();
-            const Step done = Gather(child, orv::PathCombine(name, child->GetName()), gathered);
+            const QString paired = m_freeNames.FindOfPartner(*child);
+            const Step done
+                = Gather(child, orv::PathCombine(name, paired.isEmpty() ? child->GetName() : paired), gathered);
             if (done == Step::Stop)
                 return done;
             if (needed.Find(child) >= 0 && gathered.files.size() > before) {
@@ -147,9 +149,9 @@ CFileOpEngine::Step CFileOpEngine::Gather(const DirEntryRefCountPtr& entry, QStr
         const auto inFolder = [&](const QString& one) { return above.isEmpty() ? one : orv::PathCombine(above, one); };
         if (answer == FileOpAnswer::Rename && !IsGoodName(m_context.name))
             return Stop(FileOpResult::BadName);
-        name = answer == FileOpAnswer::Rename
-            ? inFolder(m_context.name)
-            : orv::MakeUniqueName(name, u'_', [&](const QString& one) { return !isTaken(one); });
+        name = answer == FileOpAnswer::Rename ? inFolder(m_context.name)
+                                              : inFolder(m_freeNames.Make(*entry, u'/' + above,
+                                                  orv::GetFileNamePart(name), CFreeNames::Kind::Numbered, u'_'));
     }
     gathered.names.insert(name);
     gathered.changes.push_back({Change::Kind::Add, name, entry->GetPath()});
@@ -195,9 +197,8 @@ CFileOpEngine::Step CFileOpEngine::FindHarmlessName(
             return Stop(FileOpResult::BadName);
         name = answer == FileOpAnswer::Rename
             ? m_context.name
-            : orv::MakeUniqueName(name, u'_', [&](const QString& one) {
-                  return !gathered.names.contains(one) && !orv::FileExists(pathOf(one)) && findTaken(one).isEmpty();
-              });
+            : m_freeNames.Make(*entry, u"/"_s, name, CFreeNames::Kind::Numbered, u'_',
+                [&](const QString& path) { return findTaken(path.mid(1)).isEmpty(); });
     }
     return Step::Done;
 }
@@ -243,10 +244,16 @@ FileOpResult CFileOpEngine::PutIntoContainer()
     const bool moves = m_request.m_kind == FileOpKind::Move;
     Gathered gathered;
     CDirRefTable tops;
-    for (const DirEntryRefCountPtr& entry : PutPicturesFirst(m_request.m_items)) {
+    m_freeNames = CFreeNames([folder, &gathered](const QString& path) { // "/x.jpg" is x.jpg in the container
+        const QString name = path.mid(1);
+        return gathered.names.contains(name) || orv::FileExists(folder->GetFolder()->GetChildPath(*folder, name));
+    });
+    for (const DirEntryRefCountPtr& entry : PutInOrder(m_request.m_items, u"/"_s)) {
         if (moves && GetShownParent(*entry) == folder)
             continue; // it is there already
         QString name = HasOneItem() && !m_request.newName.isEmpty() ? m_request.newName : entry->GetName();
+        if (const QString paired = m_freeNames.FindOfPartner(*entry); !paired.isEmpty())
+            name = paired;
         const size_t before = gathered.files.size();
         const bool isBare = entry->IsFolder() || (!moves && !m_request.keepMetadata);
         const std::vector<RelatedFile> related = isBare ? std::vector<RelatedFile>() : FindRelatedFiles(*entry);

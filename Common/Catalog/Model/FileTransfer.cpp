@@ -41,10 +41,8 @@ CDirRefTable CFileOpEngine::PutInOrder(const CDirRefTable& entries, const QStrin
         return PutPicturesFirst(entries);
     m_freeNames.AddFiles(entries);
     CDirRefTable::Entries ordered(entries.begin(), entries.end());
-    const auto isTaken = [&](const IDirEntry& entry) {
-        const QString target = orv::PathCombine(folder, entry.GetName());
-        return orv::FileExists(target) || (entry.IsRaw() && orv::FileExists(SidecarPathFor(target)));
-    };
+    const auto isTaken
+        = [&](const IDirEntry& entry) { return m_freeNames.IsTaken(entry, orv::PathCombine(folder, entry.GetName())); };
     QHash<QString, size_t> firstOfStem;
     for (size_t i = 0; i < ordered.size(); ++i) {
         const QString stem = orv::ReplaceFileExtension(ordered[i]->GetPath(), {});

@@ -204,4 +204,25 @@ TEST_F(ArchiveFolders, PairsStayTogetherAndKeepTheirSidecarsAndRatings)
     EXPECT_TRUE(root->DeletePrivateFolders());
 }
 
+TEST_F(ArchiveFolders, APairKeepsOneName)
+{
+    for (const char* name : {"a.jpg", "below/a.jpg"})
+        WritePicture(name);
+    for (const char* name : {"a.nef", "a.xmp"})
+        ASSERT_TRUE(orv::ReplaceFile(orv::FromFileBytes(Pictures(name)), name));
+    Open();
+    const auto root = CPrivateFolderRoot::Get(*data);
+    ASSERT_TRUE(root->CreateStorageFolder(u"pässword"_s));
+    ASSERT_TRUE(orv::CArchives::Get().Create(orv::FromFileBytes(Pictures("x.zip")), {}, {}));
+    decide = [](FileOpContext& context) {
+        return context.state == FileOpContext::State::Exists ? FileOpAnswer::KeepBoth : FileOpAnswer::Continue;
+    };
+    for (const DirEntryRefCountPtr& place : {data->GetSpecialEntry(EntryKind::PrivateFolderRoot), Entry("x.zip")}) {
+        ASSERT_EQ(Run(FileOpKind::Copy, {Entry("below/a.jpg")}, place), FileOpResult::Done);
+        ASSERT_EQ(Run(FileOpKind::Copy, {Entry("a.nef"), Entry("a.jpg")}, place), FileOpResult::Done);
+        EXPECT_THAT(Names(place), UnorderedElementsAre("a.jpg", "a_2.jpg", "a_2.nef", "a_2.xmp"));
+    }
+    EXPECT_TRUE(root->DeletePrivateFolders());
+}
+
 } // namespace

@@ -219,6 +219,15 @@ TEST_F(Receiving, ASidecarOfTwoPicturesGoesWithTheLastOfThem)
     EXPECT_THAT(Received(), ElementsAre(u"a.dng: new"_s, u"a.nef: new"_s));
 }
 
+TEST_F(Receiving, ACameraFileDoesntTakeOverTheSidecarOfAnotherPicture)
+{
+    for (const QString& name : {u"a.jpg"_s, u"a.xmp"_s})
+        Write(name, "old");
+    for (const CollisionResolution resolution : {CollisionResolution::Skip, CollisionResolution::Overwrite})
+        EXPECT_EQ(Send(resolution, {{u"a.dng"_s, "new"}}), SyncCode::Success);
+    EXPECT_THAT(Received(), ElementsAre(u"a.jpg: old"_s, u"a.xmp: old"_s, u"a[001].dng: new"_s));
+}
+
 TEST_F(Receiving, ASetThatFailsLeavesTheOldFiles)
 {
     Write(u"a.jpg"_s, "old");

@@ -1,5 +1,6 @@
 #include "tray/MobileSync/Transfer/CMobileSyncFileSetFinalizer.h"
 
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
@@ -121,12 +122,16 @@ SyncCode CMobileSyncFileSetFinalizer::ChooseNumber(std::map<uint32_t, CollisionO
         const std::vector<CSetPlacement::File> places = GetPlaces(m_number);
         const bool isTaken
             = std::ranges::any_of(places, [this](const CSetPlacement::File& place) { return IsThere(place.way); });
-        if (!isTaken || resolution == CollisionResolution::Overwrite)
+        const auto takesOver = [this](const CSetPlacement::File& place) {
+            return !FindSidecarsTakenOverBy(orv::PathCombine(m_incoming.SyncFolder(), place.way)).isEmpty();
+        };
+        if (isTaken ? resolution == CollisionResolution::Overwrite : std::ranges::none_of(places, takesOver))
             return SyncCode::Success;
-        m_isSkipped = resolution == CollisionResolution::Skip
-            || (resolution == CollisionResolution::Auto
-                && std::ranges::all_of(
-                    places, [this](const CSetPlacement::File& place) { return IsThereWithSameBytes(place); }));
+        m_isSkipped = isTaken
+            && (resolution == CollisionResolution::Skip
+                || (resolution == CollisionResolution::Auto
+                    && std::ranges::all_of(
+                        places, [this](const CSetPlacement::File& place) { return IsThereWithSameBytes(place); })));
         if (!m_isSkipped)
             continue;
         for (const auto& [fileNum, file] : m_set.m_files)

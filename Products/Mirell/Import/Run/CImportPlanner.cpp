@@ -240,16 +240,18 @@ orv::Result<std::vector<PlannedItem>> CImportPlanner::Plan(const Shot& shot)
 orv::Result<bool> CImportPlanner::Fits(const Shot& shot, const QString& name, std::vector<PlannedItem>& planned)
 {
     planned.clear();
-    QSet<QString> own, taken; // of this shot, in small letters: what will lie there, and what of it has its plan
+    QHash<QString, QString> own; // what will lie there of this shot, by the path in small letters
+    QSet<QString> taken;         // such paths of what has its plan
     for (const ImportItem* item : shot) {
         const QString target = GetTarget(m_destination, *item, name);
         if (m_onTheirWay.contains(StemOf(target).toLower())) {
             m_finishCopies();
             m_onTheirWay.clear();
         }
-        own.insert(target.toLower());
+        own.insert(target.toLower(), target);
         for (const ImportCompanion& companion : item->companions)
-            own.insert(GetRelatedNewPath(companion.relation, item->path, target).toLower());
+            if (const QString beside = GetRelatedNewPath(companion.relation, item->path, target); !beside.isEmpty())
+                own.insert(beside.toLower(), beside);
     }
     for (const ImportItem* item : shot) {
         PlannedItem one{item, {}, {}, IsApart(*item)};
@@ -290,9 +292,12 @@ orv::Result<bool> CImportPlanner::Fits(const Shot& shot, const QString& name, st
 
 // What another picture left under this name would describe this one: a sidecar, a kept original. And two camera files
 // of one name would share the sidecar that either gets later.
-bool CImportPlanner::MeetsStrangers(const ImportItem& item, const QString& target, const QSet<QString>& own)
+bool CImportPlanner::MeetsStrangers(const ImportItem& item, const QString& target, const QHash<QString, QString>& own)
 {
-    const auto isStrange = [&](const QString& path) { return !own.contains(path.toLower()); };
+    const auto isStrange = [&](const QString& path) { // x.XMP is no x.xmp, unless the disk thinks so
+        const QString spelling = own.value(path.toLower());
+        return path != spelling && (spelling.isEmpty() || !orv::IsSameFile(path, spelling));
+    };
     if (item.isRaw) {
         if (const QString folder = orv::GetParentPath(target); !m_listedFolders.contains(folder)) {
             m_listedFolders.insert(folder); // once: asking for each name that could be takes longer
@@ -309,7 +314,7 @@ bool CImportPlanner::MeetsStrangers(const ImportItem& item, const QString& targe
 
 void CImportPlanner::NoteCameraFile(const QString& path)
 {
-    m_cameraFiles[StemOf(path).toLower()] << path.toLower();
+    m_cameraFiles[StemOf(path).toLower()] << path;
 }
 
 PlannedItem::Picture CImportPlanner::Judge(const ImportMove& move) const

@@ -64,7 +64,8 @@ private:
     [[nodiscard]] QString FindNameOfBefore(const Shot& shot) const;
     [[nodiscard]] QString GetTarget(const Root& root, const ImportItem& item, const QString& name) const;
 
-    [[nodiscard]] bool MeetsStrangers(const ImportItem& item, const QString& target, const QSet<QString>& own);
+    [[nodiscard]] bool MeetsStrangers(
+        const ImportItem& item, const QString& target, const QHash<QString, QString>& own);
     void NoteCameraFile(const QString& path);
     [[nodiscard]] PlannedItem::Picture Judge(const ImportMove& move) const;
     orv::Result<bool> Fits(const Shot& shot, const QString& name, std::vector<PlannedItem>& planned);
@@ -85,7 +86,7 @@ private:
     bool m_hasNumber = false;                   // in the template
     int m_number = 1;
     QSet<QString> m_onTheirWay;                // new paths without their extensions, in small letters
-    QHash<QString, QStringList> m_cameraFiles; // at their new place, all in small letters, by such a path
+    QHash<QString, QStringList> m_cameraFiles; // at their new place, by such a path
     QSet<QString> m_listedFolders;             // of those
 
     // Of the shot in work

@@ -245,6 +245,10 @@ TEST_F(ImporterTest, NoPictureGetsTheSidecarOfAnother)
     Put(u"card/2/b.CR3"_s, "second");
     Put(u"card/3/c.jpg"_s, "exported");
     Put(u"card/3/c.xmp"_s, "by another program");
+    Put(u"card/d.NEF"_s, "new");
+    Put(u"card/d.XMP"_s, "snow");
+    Put(u"in/d.nef"_s, "old");
+    Put(u"in/d.xmp"_s, "sand");
     Put(u"in/a.NEF"_s, "nikon"); // may get a sidecar later
     Put(u"in/c.NEF"_s, "not exported");
     ImportSettings settings = Into(u"in"_s);
@@ -252,7 +256,8 @@ TEST_F(ImporterTest, NoPictureGetsTheSidecarOfAnother)
     EXPECT_THAT(Import(settings).problems, IsEmpty());
     const Files wanted{{"a.NEF", "nikon"}, {"a (2).CR2", "canon"}, {"a (2).dng", "its copy"}, {"a (2).xmp", "lake"},
         {"b.CR2", "first"}, {"b.xmp", "forest"}, {"b (2).CR3", "second"}, {"c.NEF", "not exported"},
-        {"c (2).jpg", "exported"}, {"c (2).xmp", "by another program"}};
+        {"c (2).jpg", "exported"}, {"c (2).xmp", "by another program"}, {"d.nef", "old"}, {"d.xmp", "sand"},
+        {"d (2).NEF", "new"}, {"d (2).XMP", "snow"}};
     EXPECT_EQ(Read(u"in"_s), wanted);
     EXPECT_THAT(Names(u"card"_s), IsEmpty());
 }
