@@ -135,6 +135,9 @@ void GroupingListView::ContentChanged()
     verticalScrollBar()->setValue(0);
     horizontalScrollBar()->setValue(0);
     AnnounceContent();
+    // By itself a bar takes its room after the next paint, and columns would be seen that don't stay.
+    if (verticalScrollBar()->maximum() > 0 && !verticalScrollBar()->isVisible())
+        setVerticalScrollBarPolicy(verticalScrollBarPolicy());
 }
 
 void GroupingListView::InsertEntry(ListLayout::Position before, int count)

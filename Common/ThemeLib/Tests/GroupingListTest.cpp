@@ -329,6 +329,18 @@ TEST(GroupingList, KeepsItsPlaceWhenItemsGrow)
     EXPECT_EQ(list.GetSelectedCount(), 1'000'000);
 }
 
+TEST(GroupingList, MakesRoomForItsBarBeforeItIsPainted)
+{
+    TestList list;
+    list.SetItemCount(3);
+    const int width = list.viewport()->width();
+    list.SetItemCount(300);
+    const int narrow = list.viewport()->width();
+    EXPECT_LT(narrow, width);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(list.viewport()->width(), narrow);
+}
+
 TEST(GroupingList, GoesFromGroupToGroup)
 {
     TestList list;
