@@ -11,6 +11,8 @@ namespace orv {
 
 bool ParallelRows(int count, int atLeastPerBand, const RowBody& body, const Progress& progress)
 {
+    if (count <= 0) // the pool may not have started, which takes milliseconds
+        return true;
     tbb::task_group_context context;
     std::atomic<int> done = 0;
     const auto caller = std::this_thread::get_id();

@@ -22,7 +22,7 @@ namespace {
 
 // A listing that takes its time shows some screens meanwhile.
 constexpr int FirstEntries = 1000;
-constexpr auto Patience = 20ms, PatienceWithCatalog = 200ms;
+constexpr auto Patience = 60ms, PatienceWithCatalog = 200ms;
 
 bool IsShown(const IDirEntry& entry, const CBrowseParam& param)
 {

@@ -35,8 +35,8 @@ IManageHost* CMirellApp::OpenManageWindow(const DirEntryRefCountPtr& startFolder
 {
     auto* browser = m_modes.CreateGroup<CBrowser>(*m_pDataManager, GetOptionsForNewGroup(), AppMode::Manage);
     browser->Activate();
+    browser->OpenStartFolder(startFolder); // a thread lists it while the window is laid out and painted
     browser->show();
-    browser->OpenStartFolder(startFolder);
     return browser;
 }
 
