@@ -59,7 +59,7 @@ private:
 
     void OnMouse(const Click& event)
     {
-        constexpr int MostMs = 3000; // a window manager that hangs doesn't take the keyboard, too
+        constexpr int MostMs = 10000; // a window manager that hangs doesn't take the keyboard, too
         constexpr uint32_t AltOrSuper = XCB_MOD_MASK_1 | XCB_MOD_MASK_4; // it keeps such clicks, to move windows
         if (event.event_type == XCB_INPUT_MOTION || (event.mods.effective & AltOrSuper))
             return;
