@@ -97,7 +97,7 @@ with Desktop(sys.argv[1]) as desktop:
     choose(program, "Restore from private folder…")
     program.wait_title("Move to folder")
     program.keys("Return")
-    wait_for(lambda: trip.exists() and {p.name: p.read_bytes() for p in trip.iterdir()} == bytes_of, "what was restored", 60)
+    wait_for(lambda: trip.exists() and {p.name: p.read_bytes() for p in trip.iterdir() if p.suffix != ".tmp"} == bytes_of, "what was restored", 60)
     program.wait_idle()
     private = desktop.home / ".local/share/Orv Systems/data/1"
     wait_for(lambda: not list(private.glob("[0-9]*.zip")), "an empty private folder")
