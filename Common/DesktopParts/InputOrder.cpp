@@ -63,6 +63,8 @@ private:
         constexpr uint32_t AltOrSuper = XCB_MOD_MASK_1 | XCB_MOD_MASK_4; // it keeps such clicks, to move windows
         if (event.event_type == XCB_INPUT_MOTION || (event.mods.effective & AltOrSuper))
             return;
+        if (event.event_type == XCB_INPUT_BUTTON_RELEASE && m_clicks.empty())
+            return;                     // only the one of a press that is held back waits, too
         qApp->installEventFilter(this); // again, so it comes before those of others
         m_clicks.push_back(event);
         QTimer::singleShot(MostMs, this, [this, time = event.time] { Arrive(time); });
@@ -74,12 +76,15 @@ private:
             return;
         const auto click = std::ranges::find_if(m_clicks,
             [&event](const Click& click) { return click.time == event.time && click.event_type == event.event_type; });
-        if (click != m_clicks.end() && (click->root_x != event.root_x || click->root_y != event.root_y)) {
-            event.event = click->event;
-            event.event_x = click->event_x;
-            event.event_y = click->event_y;
-            event.root_x = click->root_x;
-            event.root_y = click->root_y;
+        if (click != m_clicks.end()) {
+            event.mods = click->mods; // Ctrl and Shift may be up or down again by now
+            if (click->root_x != event.root_x || click->root_y != event.root_y) {
+                event.event = click->event;
+                event.event_x = click->event_x;
+                event.event_y = click->event_y;
+                event.root_x = click->root_x;
+                event.root_y = click->root_y;
+            }
         }
         const Time time = event.event_type == XCB_INPUT_MOTION ? event.time - 1 : event.time; // clicks come after it
         QMetaObject::invokeMethod(
@@ -91,7 +96,7 @@ private:
     void OnKey(Time time)
     {
         m_lastKey = time;
-        if (GetNextPress() <= time)
+        if (GetNextClick() <= time)
             QGuiApplication::inputMethod()->update(Qt::ImEnabled);
     }
 
@@ -101,7 +106,7 @@ private:
         std::erase_if(m_clicks, [upTo](const Click& click) { return click.time <= upTo; });
         if (!m_keys.empty())
             QGuiApplication::inputMethod()->update(Qt::ImEnabled);
-        Type(GetNextPress());
+        Type(GetNextClick());
     }
 
     void Hold(Time time, const QEvent& event)
@@ -110,10 +115,10 @@ private:
         m_keys.insert(place, Key{time, std::unique_ptr<QEvent>(event.clone())});
     }
 
-    [[nodiscard]] Time GetNextPress() const
+    // Releases count, too: some open a menu, or decide what stays selected.
+    [[nodiscard]] Time GetNextClick() const
     {
-        const auto press = std::ranges::find(m_clicks, XCB_INPUT_BUTTON_PRESS, &Click::event_type);
-        return press == m_clicks.end() ? std::numeric_limits<Time>::max() : press->time;
+        return m_clicks.empty() ? std::numeric_limits<Time>::max() : m_clicks.front().time;
     }
 
     bool eventFilter(QObject* receiver, QEvent* event) override
@@ -129,7 +134,7 @@ private:
         case QEvent::KeyPress:
         case QEvent::KeyRelease: {
             const Time time = static_cast<QKeyEvent*>(event)->timestamp();
-            if (!receiver->isWindowType() || (m_keys.empty() && time < GetNextPress()))
+            if (!receiver->isWindowType() || (m_keys.empty() && time < GetNextClick()))
                 return false;
             if (event->type() == QEvent::ShortcutOverride)
                 event->accept();
@@ -138,13 +143,13 @@ private:
             return true;
         }
         case QEvent::InputMethod:
-            if (m_lastKey < GetNextPress() || QGuiApplication::mouseButtons()) // a click ends what was begun before it
+            if (m_lastKey < GetNextClick() || QGuiApplication::mouseButtons()) // a click ends what was begun before it
                 return false;
             Hold(m_lastKey, *event);
             return true;
         case QEvent::InputMethodQuery: {
             auto& query = static_cast<QInputMethodQueryEvent&>(*event);
-            if (query.queries() != Qt::ImEnabled || m_lastKey < GetNextPress())
+            if (query.queries() != Qt::ImEnabled || m_lastKey < GetNextClick())
                 return false;
             query.setValue(Qt::ImEnabled, true);
             return true;
@@ -161,7 +166,7 @@ private:
             m_keys.pop_front();
             if (!m_keys.empty()) // a dialog that this one opens doesn't keep them for later
                 QMetaObject::invokeMethod(
-                    this, [this] { Type(GetNextPress()); }, Qt::QueuedConnection);
+                    this, [this] { Type(GetNextClick()); }, Qt::QueuedConnection);
             const QScopedValueRollback typing(m_isTyping, true);
             if (event->type() == QEvent::InputMethod) {
                 if (QObject* const field = QGuiApplication::focusObject())

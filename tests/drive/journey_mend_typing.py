@@ -51,6 +51,19 @@ with Desktop(sys.argv[1], locale="en_US.UTF-8", zone="Asia/Tokyo") as desktop:
         becomes(path, "IPTC:ObjectName", texts[0])
         becomes(path, "IPTC:Headline", texts[1])
 
+    # Ctrl counts for its click, though it is up again when that comes.
+    first, last = program.row(pictures[0].name), program.row(pictures[2].name)
+    desktop.manager.send_signal(signal.SIGSTOP)
+    program.xdo(*click(first), "keydown", "ctrl", *click(last), "keyup", "ctrl")
+    program.xdo(*click(title), "key", "ctrl+a", "type", "Winter")
+    program.xdo("key", "Return")
+    time.sleep(0.3)
+    desktop.manager.send_signal(signal.SIGCONT)
+    for path, text in zip(pictures, ("Winter", "Summer", "Winter")):
+        becomes(path, "IPTC:ObjectName", text)
+    program.click_row(pictures[2].name)
+    program.wait_idle()
+
     # A date of the last century.
     date = program.find("Date taken")
     program.click_at(date | {"x": date["x"] - date["width"] // 2 + 8})
