@@ -1,6 +1,6 @@
 // Texts, menus and icons by number, from the packed file of the user's language beside the program.
 //
-//     1033/MirellDesk.rcc   :/1033/strings/20.json   {"984": "Folders"}    one file for each topic
+//     1033/MirellDesk.rcc   :/1033/MirellDesk.texts   packed from Resources/1033/strings/20.json   {"984": "Folders"}
 //                           :/1033/menus/410.json    [2009, 2012, 0, {"text": 1043, "items": [2101]}]
 //                           :/icons/<name>.svg, :/theme/theme.json
 //

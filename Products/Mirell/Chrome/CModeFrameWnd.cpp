@@ -187,6 +187,8 @@ void CModeFrameWnd::FillMenuBar(int menu, const orv::RegKey& section)
 CModeFrameWnd::~CModeFrameWnd()
 {
     m_port.Close();
+    for (const auto* const pane : findChildren<CMirellDockingControlBar*>()) // they hide when only a QWidget is left
+        pane->disconnect(this);
 }
 
 void CModeFrameWnd::Activate()

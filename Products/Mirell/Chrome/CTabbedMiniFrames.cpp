@@ -237,7 +237,7 @@ void CTabbedMiniFrames::FillMenu(CMirellDockingControlBar& pane, QMenu& menu)
 void CTabbedMiniFrames::KeepPlace(CMirellDockingControlBar& pane, QEvent::Type event)
 {
     constexpr int WhenItStandsMs = 500;
-    if (!pane.isFloating() || (event != QEvent::Move && event != QEvent::Show))
+    if (!pane.isFloating())
         return;
     if (!pane.pos().isNull())
         m_places[pane.ControlId()] = pane.pos();
@@ -250,11 +250,14 @@ void CTabbedMiniFrames::KeepPlace(CMirellDockingControlBar& pane, QEvent::Type e
 
 bool CTabbedMiniFrames::eventFilter(QObject* object, QEvent* event)
 {
+    const QEvent::Type type = event->type();
+    const bool isPlaced = type == QEvent::Move || type == QEvent::Show;
+    if (!isPlaced && type != QEvent::MouseMove && type != QEvent::MouseButtonRelease)
+        return false; // others also come while it is destroyed, and is no pane any more
     auto& pane = static_cast<CMirellDockingControlBar&>(*object);
-    KeepPlace(pane, event->type());
-    if (event->type() != QEvent::MouseMove && event->type() != QEvent::MouseButtonRelease)
-        return false;
-    if (event->type() == QEvent::MouseMove && QWidget::mouseGrabber() == &pane) {
+    if (isPlaced) {
+        KeepPlace(pane, type);
+    } else if (type == QEvent::MouseMove && QWidget::mouseGrabber() == &pane) {
         const QPoint mouse = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
         const auto others = GetOthers(pane);
         const auto under = std::ranges::find_if(others, [mouse](const CMirellDockingControlBar* other) {
