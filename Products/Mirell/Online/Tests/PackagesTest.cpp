@@ -9,6 +9,7 @@
 
 #include <QXmlStreamReader>
 
+#include <fstream>
 #include <future>
 
 using enum COnlineMetadataXml::Ratings;
@@ -149,6 +150,12 @@ TEST_F(OnlinePackages, BringAPictureBackWithItsOriginalAndRating)
     EXPECT_EQ(read(COriginalsController::GetOriginalPath(target)), original);
     EXPECT_EQ((*back)->GetRating(), 3);
     EXPECT_TRUE((*back)->IsImageEdited(LoadMode::CatalogOrFile));
+
+    const QString cameraFile = QString::fromStdString(Pictures("new/c.NEF"));
+    for (const char* const name : {"new/c.jpg", "new/c.xmp"})
+        std::ofstream(Pictures(name)) << "of the JPEG";
+    EXPECT_FALSE(packager.UnpackDownloadedPackage(package->path, cameraFile, *data));
+    EXPECT_FALSE(QFile::exists(cameraFile));
 
     QFile cut(package->path);
     ASSERT_TRUE(cut.resize(cut.size() / 2));
