@@ -67,6 +67,7 @@ protected:
 
 private:
     bool MayNavigate(const QUrl& address, bool isMainFrame, WebWay way) override;
+    bool MayScriptsSend() override { return IsTrustUnchanged(m_page->GetAddress(), WebWay::Link); }
     void OnProgress(int percent) override { m_hooks.TellProgress(percent); }
     void OnDocumentComplete(const QUrl& address) override;
     void OnNavigateError(const QUrl& address, WebFailure why) override;

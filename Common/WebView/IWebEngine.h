@@ -22,6 +22,7 @@ enum class WebWay { Link, Form, Redirect };
 class IWebPageHost {
 public:
     virtual bool MayNavigate(const QUrl& address, bool isMainFrame, WebWay way) = 0;
+    virtual bool MayScriptsSend() = 0;
     virtual void OnProgress(int percent) = 0;
     // Everything that the page's scripts called while it loaded has arrived before.
     virtual void OnDocumentComplete(const QUrl& address) = 0;

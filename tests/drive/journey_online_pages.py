@@ -115,8 +115,19 @@ with Desktop(sys.argv[1]) as desktop:
         distrust(50, 242)  # a link
         forget_password()
         distrust(120, 173, "b", "o", "b", "Return")
-        assert [request for request in service.get()["requests"] if "POST" in request] == ["POST user=ann"]
+        assert [request for request in service.get()["requests"] if "POST user" in request] == ["POST user=ann"]
+
+        # Nor do the page's scripts send anything then.
         program.wait_idle()
+        passwords = count("POST /websignin")
+        shutil.copy(make_certificate(desktop.folder)[0], trusted)
+        sign_in(program)
+        program.click("OK")
+        program.find(UNTRUSTED)
+        shutil.copy(service.certificate, trusted)
+        program.click("Try again")
+        program.wait_idle()
+        assert count("POST /websignin") == passwords
         program.keys("alt+o")
         program.click("Trust only those of the system")
         program.click("Save")

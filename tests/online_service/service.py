@@ -187,6 +187,7 @@ class Handler(BaseHTTPRequestHandler):
             pass
 
     def sign_in_on_web(self, wanted):
+        self.service.requests.append(f"POST /websignin {wanted['user']}")
         account = self.service.storage.data["accounts"].get(wanted["user"])
         if not account or account["password"] != wanted["password"]:
             return self.reply(b"{}", "application/json", 403)

@@ -80,9 +80,11 @@ CWebPage::CWebPage(QWebEngineProfile* profile, const CTrustedCertificates& trust
     : QWebEnginePage(profile)
     , m_host(host)
     , m_view(new QWebEngineView(parent))
+    , m_requests(host)
     , m_word(QUuid::createUuid().toString(QUuid::WithoutBraces))
 {
     m_view->setPage(this);
+    setUrlRequestInterceptor(&m_requests);
     m_view->setContextMenuPolicy(Qt::NoContextMenu);
     m_view->setAcceptDrops(false); // what is dropped is for the window around it
 

@@ -9,6 +9,7 @@
 #include <QPointer>
 #include <QTimer>
 #include <QWebEnginePage>
+#include <QWebEngineUrlRequestInterceptor>
 #include <QWebEngineView>
 
 class CTrustedCertificates;
@@ -25,6 +26,23 @@ public:
 
 Q_SIGNALS:
     void Called(const QString& word, const QString& name, const QString& arguments);
+};
+
+// What the page's scripts send by themselves.
+class CScriptRequests final : public QWebEngineUrlRequestInterceptor {
+public:
+    explicit CScriptRequests(IWebPageHost& host)
+        : m_host(host)
+    {
+    }
+    void interceptRequest(QWebEngineUrlRequestInfo& request) override
+    {
+        if (request.resourceType() == QWebEngineUrlRequestInfo::ResourceTypeXhr && !m_host.MayScriptsSend())
+            request.block(true);
+    }
+
+private:
+    IWebPageHost& m_host;
 };
 
 class CWebPage final
@@ -62,6 +80,7 @@ private:
 
     IWebPageHost& m_host;
     QPointer<QWebEngineView> m_view;
+    CScriptRequests m_requests;
     CPageBridge m_bridge;
     const QString m_word; // of this page alone
     QUrl m_service;

@@ -2,11 +2,24 @@
 
 #include "Products/Mirell/OnlineClient/Private/COnlineNetStateMachine.h"
 
-#include <QNetworkInformation>
+#include <QNetworkInterface>
 
 #include <thread>
 
 using namespace std::chrono_literals;
+
+namespace {
+
+// Asked of the kernel: the desktop's own service for this may be missing, or take seconds to answer.
+bool HasNetwork()
+{
+    return std::ranges::any_of(QNetworkInterface::allInterfaces(), [](const QNetworkInterface& network) {
+        return network.flags().testFlags(QNetworkInterface::IsUp | QNetworkInterface::IsRunning)
+            && !network.flags().testFlag(QNetworkInterface::IsLoopBack) && !network.addressEntries().isEmpty();
+    });
+}
+
+} // namespace
 
 struct COnlineNetworkStateManager::Private
     : COnlineNetStateMachine::IOwner
@@ -27,7 +40,7 @@ struct COnlineNetworkStateManager::Private
     bool IsNetworkGone() override { return isNetworkGone; }
 
     const std::shared_ptr<IOnlineMethods> methods;
-    std::atomic<bool> isNetworkGone = false;
+    bool isNetworkGone = false; // only for the worker
 
     std::mutex lock; // guards what follows
     std::condition_variable_any changed;
@@ -36,8 +49,7 @@ struct COnlineNetworkStateManager::Private
     std::time_t since = std::time(nullptr);
     std::vector<std::pair<const void*, Listener>> listeners;
 
-    std::jthread worker;
-    QMetaObject::Connection hint; // both belong to the window's thread
+    std::jthread worker; // belongs to the window's thread
 };
 
 void COnlineNetworkStateManager::Private::Post(std::optional<bool>& slot, bool value)
@@ -80,6 +92,7 @@ void COnlineNetworkStateManager::Private::StartPing()
 void COnlineNetworkStateManager::Private::Work(const std::stop_token& stop)
 {
     COnlineNetStateMachine machine(*this);
+    isNetworkGone = !HasNetwork();
     while (!stop.stop_requested()) {
         std::unique_lock guard(lock);
         changed.wait_for(guard, stop, 2s, [this] { return wentOffline || recheck || silence || pinged; });
@@ -88,10 +101,11 @@ void COnlineNetworkStateManager::Private::Work(const std::stop_token& stop)
         guard.unlock();
         if (stop.stop_requested())
             break;
+        const bool isGone = !HasNetwork(), hasChanged = std::exchange(isNetworkGone, isGone) != isGone;
         const Clock::time_point now = Clock::now();
         if (offline)
             machine.GoOffline(now);
-        if (check)
+        if (check || hasChanged)
             machine.RequestCheck(now);
         if (silent)
             machine.NoteSilence(now);
@@ -115,24 +129,12 @@ bool COnlineNetworkStateManager::Start()
 {
     if (m_d->worker.joinable())
         return false;
-    if (QNetworkInformation::loadBackendByFeatures(QNetworkInformation::Feature::Reachability)) {
-        QNetworkInformation* const network = QNetworkInformation::instance();
-        const auto look = [weak = std::weak_ptr(m_d), network] {
-            if (const auto self = weak.lock()) {
-                self->isNetworkGone = network->reachability() == QNetworkInformation::Reachability::Disconnected;
-                self->Post(self->recheck, true);
-            }
-        };
-        m_d->isNetworkGone = network->reachability() == QNetworkInformation::Reachability::Disconnected;
-        m_d->hint = QObject::connect(network, &QNetworkInformation::reachabilityChanged, network, look);
-    }
     m_d->worker = std::jthread([d = m_d.get()](const std::stop_token& stop) { d->Work(stop); });
     return true;
 }
 
 void COnlineNetworkStateManager::Stop()
 {
-    QObject::disconnect(m_d->hint);
     m_d->worker = {}; // waits for it
 }
 

@@ -19,7 +19,7 @@ QString DescribeOnlineProblem(OnlineProblem problem, const QString& place)
         case OnlineProblem::CertificateFile:
             return Str(176003, "The certificate file that the options name");
         case OnlineProblem::Answer:
-            return Str(176004, "What answers at “%1” isn't an online storage.");
+            return Str(176004, "“%1” doesn't answer as an online storage should.");
         case OnlineProblem::SessionExpired:
             return Str(176005, "You were signed out by “%1”. Sign in again.");
         case OnlineProblem::Refused:

@@ -445,11 +445,12 @@ void COnlineTransferController::TakeEnded(const EndedTransfer& ended)
     } else if (!isWanted || job.state == TransferState::Cancelled) {
         entry->state = entry->state == Cancelling ? Cancelled : Paused;
     } else if (job.error == TransferError::NoConnection || job.problem == OnlineProblem::SessionExpired) {
-        const bool comesBack
-            = job.problem == OnlineProblem::Unreachable || job.problem == OnlineProblem::SessionExpired;
+        using enum OnlineProblem;
+        const bool isUntrusted = job.problem == Certificate || job.problem == CertificateFile; // all windows say so
         entry->state = Failed;
-        entry->waitsForNetwork = comesBack;
-        entry->message = comesBack ? Str(342, "Waiting for the connection…") : Explain(ended.kind, *entry, job);
+        entry->waitsForNetwork = isUntrusted || job.problem == Unreachable || job.problem == SessionExpired;
+        entry->message = entry->waitsForNetwork && !isUntrusted ? Str(342, "Waiting for the connection…")
+                                                                : Explain(ended.kind, *entry, job);
     } else if (job.error == TransferError::BlockFailed && entry->retries < s_mostRetries) {
         ++entry->retries;
         entry->state = Waiting;
