@@ -59,15 +59,25 @@ private:
 
     void OnMouse(const Click& event)
     {
-        constexpr int MostMs = 10000; // a window manager that hangs doesn't take the keyboard, too
+        constexpr int MostSeconds = 10; // a window manager that hangs doesn't take the keyboard, too
         constexpr uint32_t AltOrSuper = XCB_MOD_MASK_1 | XCB_MOD_MASK_4; // it keeps such clicks, to move windows
         if (event.event_type == XCB_INPUT_MOTION || (event.mods.effective & AltOrSuper))
             return;
         if (event.event_type == XCB_INPUT_BUTTON_RELEASE && m_clicks.empty())
-            return;                     // only the one of a press that is held back waits, too
+            return; // only the one of a press that is held back waits, too
+
         qApp->installEventFilter(this); // again, so it comes before those of others
         m_clicks.push_back(event);
-        QTimer::singleShot(MostMs, this, [this, time = event.time] { Arrive(time); });
+        Await(event.time, MostSeconds);
+    }
+
+    // Each second begins when the last one is over: a busy program doesn't hear that the click has come.
+    void Await(Time click, int seconds)
+    {
+        if (seconds == 0)
+            Arrive(click);
+        else if (!m_clicks.empty() && m_clicks.front().time <= click)
+            QTimer::singleShot(1000, this, [this, click, seconds] { Await(click, seconds - 1); });
     }
 
     void OnPointer(Click& event)
