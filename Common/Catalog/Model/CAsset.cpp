@@ -87,10 +87,10 @@ bool CAsset::AskCatalog(AssetField::Mask fields, const CDBIDVector& fieldIDs)
         return false;
 
     std::vector<CDBAssetRec> records(1);
-    {
-        const std::lock_guard lock(m_lock);
-        records[0].ASSET_ID = m_record.ASSET_ID;
-    }
+    std::unique_lock lock(m_lock);
+    records[0].ASSET_ID = m_record.ASSET_ID;
+    const auto stamp = m_record.TS;
+    lock.unlock();
     if (records[0].ASSET_ID == 0 && !PrepareIdentity(records[0], false)) {
         Merge(CDBAssetRec(), AllFields);
         return false;
@@ -108,8 +108,9 @@ bool CAsset::AskCatalog(AssetField::Mask fields, const CDBIDVector& fieldIDs)
         return false;
     }
     Merge(records[0], fields | UsualFields);
-    const std::lock_guard lock(m_lock);
-    m_record.TS = records[0].TS; // the row's own, also in a catalog that was restored
+    lock.lock();
+    if (m_record.TS == stamp)        // else it was written meanwhile
+        m_record.TS = records[0].TS; // the row's own, also in a catalog that was restored
     return true;
 }
 

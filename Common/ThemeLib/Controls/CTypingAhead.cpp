@@ -15,7 +15,8 @@ static bool IsText(const QWidget* widget)
 
 bool CTypingAhead::Begin(QWidget* owner, QDialog* progress)
 {
-    QWidget* const window = owner ? owner->window() : nullptr;
+    QWidget* const active = QApplication::activeWindow(); // the pane with the text may float
+    QWidget* const window = active || !owner ? active : owner->window();
     if (!window || !IsText(window->focusWidget()) || QApplication::activeModalWidget())
         return false;
     if (!s_current)

@@ -13,7 +13,7 @@
 
 class CTypingAhead : public QObject {
 public:
-    // False: no text in the owner's window has the keyboard. The dialog is about to be shown, and must leave it there.
+    // False: no text has the keyboard. The dialog is about to be shown, and must leave it there.
     static bool Begin(QWidget* owner, QDialog* progress);
     static void Forget(); // the work was given up, and nobody knows what the keys would do now
 
