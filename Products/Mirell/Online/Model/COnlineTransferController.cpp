@@ -231,6 +231,7 @@ std::vector<uint32_t> COnlineTransferController::Queue(TransferKind kind, std::v
             ShowComing(entry);
     }
     BeginWaiting();
+    Save(); // the program may be killed at any moment
     return ids;
 }
 
