@@ -91,11 +91,11 @@ private:
     void OnPointer(Event& event)
     {
         const bool isPress = event.event_type == XCB_INPUT_BUTTON_PRESS;
-        const bool wasDown = m_isDown;
-        if (event.detail == XCB_BUTTON_INDEX_1)
-            m_isDown = isPress;
         if (m_clicks.empty())
             return;
+        // The server's word: the end of a press that moves the window goes to the window manager.
+        const bool wasDown
+            = event.buttons_len > 0 && (*xcb_input_button_press_button_mask(&event) & (1U << XCB_BUTTON_INDEX_1));
         const auto click = std::ranges::find_if(m_clicks, [&event](const Click& click) {
             return click.event.time == event.time && click.event.event_type == event.event_type;
         });
@@ -265,7 +265,6 @@ private:
     Time m_lastKey = 0;
     bool m_isTyping = false;
     bool m_isBringing = false;
-    bool m_isDown = false; // a button, as far as the window has heard
 };
 
 } // namespace
