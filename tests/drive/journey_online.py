@@ -154,6 +154,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, OnlineService(deskto
     program.wait_title("Online")
     program.drag(online("Best"), online("Trip"), lambda: "Best" in stored("Trip"))
     wait_stored("Kept", "Trip")  # it was moved
+    wait_for(lambda: not program.rows("Best"), "it gone from list and tree")
     program.click_at(online("Trip"))
     program.keys("Delete")
     program.find("Delete for ever")

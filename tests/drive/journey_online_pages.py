@@ -122,7 +122,9 @@ with Desktop(sys.argv[1]) as desktop:
         passwords = count("POST /websignin")
         shutil.copy(make_certificate(desktop.folder)[0], trusted)
         sign_in(program)
-        program.click("OK")
+        wait_for(lambda: program.places("OK") or program.places(UNTRUSTED), "the reason")
+        if program.places("OK"):  # else another request had found out before
+            program.click("OK")
         program.find(UNTRUSTED)
         shutil.copy(service.certificate, trusted)
         program.click("Try again")

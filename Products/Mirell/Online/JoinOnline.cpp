@@ -96,7 +96,7 @@ std::unique_ptr<IOnlineStorage> MakeStorage(COnlineAccountInfo& account)
 {
     auto model = std::make_unique<COnlineModel>(account, Application()->GetDataManager());
     QObject::connect(model.get(), &COnlineModel::TreeReplaced, [] { CFolderTree::RefreshEverywhere({}); });
-    QObject::connect(model.get(), &COnlineModel::ChildrenChanged, &CFolderTree::LookForFoldersEverywhere);
+    QObject::connect(model.get(), &COnlineModel::ChildrenChanged, &CFolderTree::RefreshInAll);
     QObject::connect(
         model.get(), &COnlineModel::Failed, model.get(),
         [](const QString& why) {

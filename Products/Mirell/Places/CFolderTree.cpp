@@ -277,10 +277,10 @@ void CFolderTree::LookForFolders(const DirEntryRefCountPtr& folder)
     });
 }
 
-void CFolderTree::LookForFoldersEverywhere(const DirEntryRefCountPtr& folder)
+void CFolderTree::RefreshInAll(const DirEntryRefCountPtr& folder)
 {
     for (CFolderTree* tree : s_trees)
-        tree->LookForFolders(folder);
+        tree->Refresh(folder);
 }
 
 void CFolderTree::RefreshEverywhere(const CDirRefTable& folders)

@@ -50,7 +50,7 @@ public:
     void Refresh(const DirEntryRefCountPtr& folder); // reads its subfolders again, where the tree shows them
     // In all trees, and what stands at their top: folders that are closed, or were opened just now, aren't watched.
     static void RefreshEverywhere(const CDirRefTable& folders);
-    static void LookForFoldersEverywhere(const DirEntryRefCountPtr& folder); // has a closed one any?
+    static void RefreshInAll(const DirEntryRefCountPtr& folder); // that no disk watches
     void RefreshTop() { List({}); }
     // What features above have at the top of all trees; asked on workers. Filled at the start.
     static inline std::function<std::vector<FolderItem>(CDataManager&)> s_listMoreRoots;
