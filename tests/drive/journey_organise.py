@@ -60,6 +60,21 @@ with Desktop(sys.argv[1]) as desktop:
     program.row("IMG_001.jpg")
     program.click("Back")
 
+    # One after the other, typed without a look at the window.
+    program.click_row("IMG_001.jpg")
+    program.keys("shift+Right", "shift+Right", "ctrl+d")
+    program.wait_title("Caption")
+    program.xdo(*(part for text in ("First boat", "Second boat", "Third boat")
+                  for part in ("type", "--args", 1, "--delay", 15, text, "key", "Return")))
+    program.wait_title("Summer")
+    for text, shown, hidden in (("first boat", "IMG_001.jpg", "IMG_004.jpg"), ("third boat", "IMG_004.jpg", "IMG_001.jpg")):
+        program.keys("ctrl+e")
+        program.type(text)
+        program.keys("Return")
+        gone(program, hidden)
+        program.row(shown)
+        program.click("Back")
+
     # A second window takes what the first one copied.
     program.click_row("IMG_004.jpg")
     program.keys("ctrl+c", "ctrl+n")

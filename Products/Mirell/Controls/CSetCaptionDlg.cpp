@@ -15,12 +15,13 @@ constexpr QLatin1StringView s_left("SetCaptionDlgLeft"), s_top("SetCaptionDlgTop
 
 CSetCaptionDlg::CSetCaptionDlg(QWidget* owner, const QString& name, const QString& caption, int selected)
     : CMirellDialog(owner, Str(121101, "Caption"), 520)
+    , m_file(new QLabel)
     , m_caption(new QLineEdit(caption))
 {
-    auto* file = new QLabel(fontMetrics().elidedText(name, Qt::ElideMiddle, 380));
-    file->setTextFormat(Qt::PlainText);
+    m_file->setTextFormat(Qt::PlainText);
+    SetName(name);
     auto* page = new CFormPage(80);
-    page->AddRow(Str(120010, "File"), file);
+    page->AddRow(Str(120010, "File"), m_file);
     page->AddRow(Str(121101, "Caption"), m_caption);
     if (selected > 1)
         m_all = page->AddCheck(Str(121102, "Give it to all %1 selected files").arg(QLocale().toString(selected)));
@@ -46,7 +47,47 @@ QString CSetCaptionDlg::GetCaption() const
     return m_caption->text();
 }
 
+bool CSetCaptionDlg::HasCaption() const
+{
+    return m_isRead || m_caption->isModified();
+}
+
 bool CSetCaptionDlg::AppliesToAll() const
 {
     return m_all && m_all->isChecked();
+}
+
+void CSetCaptionDlg::ShowNext(const QString& name)
+{
+    SetName(name);
+    m_caption->clear();
+    m_caption->setModified(false);
+    m_caption->setFocus();
+    m_isRead = false;
+    if (m_all) {
+        QSizePolicy policy = m_all->sizePolicy();
+        policy.setRetainSizeWhenHidden(true); // nothing moves
+        m_all->setSizePolicy(policy);
+        m_all->hide();
+    }
+}
+
+void CSetCaptionDlg::OfferPresent(const QString& caption)
+{
+    if (m_caption->isModified())
+        return;
+    m_caption->setText(caption);
+    m_caption->selectAll();
+    m_isRead = true;
+}
+
+void CSetCaptionDlg::accept()
+{
+    if (!m_goOn || !m_goOn())
+        CMirellDialog::accept();
+}
+
+void CSetCaptionDlg::SetName(const QString& name)
+{
+    m_file->setText(fontMetrics().elidedText(name, Qt::ElideMiddle, 380));
 }

@@ -64,20 +64,32 @@ void CBrowser::AskForLinks()
         CFileOperation::Link(*this, files, folder);
 }
 
-// One picture after the other: what it has now is read by a worker before each question.
-void CBrowser::AskForCaptions(const CDirRefTable& files, int index)
+// One picture after the other: what it has now is read by a worker.
+void CBrowser::AskForCaptions(const CDirRefTable& files)
 {
-    if (index >= files.GetCount())
+    if (files.IsEmpty())
         return;
     Workers().Start(u"Read a caption"_s, [=, this, port = Port()](auto&) {
-        port.Post([=, this, old = files[index]->GetCaption(LoadMode::CatalogOrFile)] {
-            CSetCaptionDlg dialog(this, files[index]->GetDisplayName(), old, index == 0 ? files.GetCount() : 1);
-            if (dialog.exec() != QDialog::Accepted)
-                return;
-            m_fileList->ChangeEntries(dialog.AppliesToAll() ? files : CDirRefTable({files[index]}),
-                [caption = dialog.GetCaption()](IDirEntry& entry) { return entry.SetCaption(caption); });
-            if (!dialog.AppliesToAll())
-                AskForCaptions(files, index + 1);
+        port.Post([=, this, old = files[0]->GetCaption(LoadMode::CatalogOrFile)] {
+            CSetCaptionDlg dialog(this, files[0]->GetDisplayName(), old, files.GetCount());
+            const auto shown = std::make_shared<int>(0);
+            dialog.SetGoOn([&] {
+                if (dialog.HasCaption())
+                    m_fileList->ChangeEntries(dialog.AppliesToAll() ? files : CDirRefTable({files[*shown]}),
+                        [caption = dialog.GetCaption()](IDirEntry& entry) { return entry.SetCaption(caption); });
+                if (dialog.AppliesToAll() || ++*shown == files.GetCount())
+                    return false;
+                dialog.ShowNext(files[*shown]->GetDisplayName());
+                Workers().Start(u"Read a caption"_s,
+                    [port, shown, index = *shown, file = files[*shown], asked = QPointer(&dialog)](auto&) {
+                        port.Post([=, present = file->GetCaption(LoadMode::CatalogOrFile)] {
+                            if (asked && *shown == index)
+                                asked->OfferPresent(present);
+                        });
+                    });
+                return true;
+            });
+            dialog.exec();
         });
     });
 }

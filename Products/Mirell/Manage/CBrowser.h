@@ -141,7 +141,7 @@ private:
     void FillColumnMenu(QMenu& menu);
     void TakeItemCommands();
     void AskForLinks();
-    void AskForCaptions(const CDirRefTable& files, int index = 0);
+    void AskForCaptions(const CDirRefTable& files);
     void AutoRotateByExif(const CDirRefTable& pictures);
     void ShowLabelPopup(const CDirRefTable& files, const QString& current, QPoint at);
     void TakeOpenCommands();
