@@ -1,4 +1,5 @@
 #include "Common/ArchiveFiles/CArchives.h"
+#include "Common/Platform/FileName.h"
 #include "Common/Utils/PathUtils.h"
 
 #include <QDir>
@@ -7,6 +8,7 @@
 
 #include <gmock/gmock.h>
 #include <unistd.h>
+#include <zip.h>
 
 #include <cerrno>
 #include <csignal>
@@ -160,6 +162,26 @@ TEST_F(Archives, OpenTheSecretsOfOtherPrograms)
             const QString changed = Write(name + cipher + u"-changed.zip"_s, bytes);
             ASSERT_TRUE(CArchives::Get().SetPassword(changed, u"secret"_s));
             EXPECT_EQ(Read(changed + u"/long.txt"_s), "(none)");
+        }
+}
+
+TEST_F(Archives, TakeAPasswordAsItWasWrittenInAnOldCodePage)
+{
+    int number = 0;
+    for (const char* const password : {"sch\x94n", "sch\xF6n", "schön"}) // as the command line had it, a window, and we
+        for (const uint16_t cipher : {ZIP_EM_TRAD_PKWARE, ZIP_EM_AES_256}) {
+            const QString archive = Path(u"old%1.zip"_s.arg(++number));
+            zip_t* const zip = zip_open(ToFileBytes(archive).c_str(), ZIP_CREATE, nullptr);
+            ASSERT_TRUE(zip);
+            for (const char* const name : {"a.txt", "b.txt"}) {
+                const auto index = zip_file_add(zip, name, zip_source_buffer(zip, "secret", 6, 0), 0);
+                ASSERT_EQ(zip_file_set_encryption(zip, zip_uint64_t(index), cipher, password), 0);
+            }
+            ASSERT_EQ(zip_close(zip), 0);
+            EXPECT_FALSE(CArchives::Get().SetPassword(archive, u"schon"_s));
+            EXPECT_FALSE(CArchives::Get().SetPassword(archive, u"schøn"_s));
+            ASSERT_TRUE(CArchives::Get().SetPassword(archive, u"schön"_s)) << password << ", " << cipher;
+            EXPECT_EQ(Read(archive + u"/b.txt"_s), "secret");
         }
 }
 

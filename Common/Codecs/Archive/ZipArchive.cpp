@@ -183,53 +183,74 @@ int Open(Streams& streams, int flags, Zip& archive)
     return result;
 }
 
-// Programs that know no Unicode write names in the code page of their system, and don't say which. Mostly it is that of
-// the person's language. Null: the one that all assume.
-const char* GetCodePage()
+// Programs that know no Unicode write names and passwords in a code page of their system, and don't say which. Mostly it
+// is one of the person's language.
+struct CodePages {
+    std::string_view language;
+    const char *names;   // null: the one that all assume
+    const char *windows; // some take passwords as their window had them
+};
+
+const CodePages& GetCodePages()
 {
-    constexpr std::pair<std::string_view, const char*> pages[]
-        = {{"ja", "CP932"}, {"ko", "CP949"}, {"zh_TW", "BIG5"}, {"zh_HK", "BIG5"}, {"zh", "GBK"}, {"ru", "CP866"},
-            {"uk", "CP866"}, {"be", "CP866"}, {"bg", "CP866"}, {"el", "CP737"}, {"he", "CP862"}, {"tr", "CP857"},
-            {"pl", "CP852"}, {"cs", "CP852"}, {"sk", "CP852"}, {"hu", "CP852"}, {"ro", "CP852"}, {"hr", "CP852"}};
+    static constexpr CodePages pages[] = {{"ja", "CP932", "CP932"}, {"ko", "CP949", "CP949"}, {"zh_TW", "BIG5", "BIG5"},
+        {"zh_HK", "BIG5", "BIG5"}, {"zh", "GBK", "GBK"}, {"ru", "CP866", "CP1251"}, {"uk", "CP866", "CP1251"},
+        {"be", "CP866", "CP1251"}, {"bg", "CP866", "CP1251"}, {"el", "CP737", "CP1253"}, {"he", "CP862", "CP1255"},
+        {"tr", "CP857", "CP1254"}, {"pl", "CP852", "CP1250"}, {"cs", "CP852", "CP1250"}, {"sk", "CP852", "CP1250"},
+        {"hu", "CP852", "CP1250"}, {"ro", "CP852", "CP1250"}, {"hr", "CP852", "CP1250"}, {"", nullptr, "CP1252"}};
     for (const char* const name : {"LC_ALL", "LC_CTYPE", "LANG"})
-        if (const char* const locale = getenv(name); locale && *locale) {
-            const auto page = std::ranges::find_if(
-                pages, [&](const auto& each) { return std::string_view(locale).starts_with(each.first); });
-            return page == std::end(pages) ? nullptr : page->second;
-        }
-    return nullptr;
+        if (const char* const locale = getenv(name); locale && *locale)
+            return *std::ranges::find_if(
+                pages, [&](const CodePages& each) { return std::string_view(locale).starts_with(each.language); });
+    return std::end(pages)[-1];
 }
 
-class COldNames {
+class CTextConverter {
 public:
-    COldNames()
-        : m_converter(GetCodePage() ? iconv_open("UTF-8", GetCodePage()) : iconv_t(-1))
+    CTextConverter(const char* from, const char* to) // null: unknown
+        : m_converter(from && to ? iconv_open(to, from) : iconv_t(-1))
     {
     }
-    ~COldNames()
+    ~CTextConverter()
     {
         if (m_converter != iconv_t(-1))
             iconv_close(m_converter);
     }
-    COldNames(const COldNames&) = delete;
-    COldNames& operator=(const COldNames&) = delete;
+    CTextConverter(const CTextConverter&) = delete;
+    CTextConverter& operator=(const CTextConverter&) = delete;
 
-    // `usual`: as the code page that all assume has it. Good until the next call.
-    const char* Read(const char* raw, const char* usual)
+    // Null when it can't be said there. Good until the next call.
+    const char* Convert(const char* text)
     {
-        if (m_converter == iconv_t(-1) || !raw || std::strcmp(raw, usual) == 0) // Unicode
-            return usual;
-        size_t from = std::strlen(raw), to = 4 * from;
-        m_name.assign(to, 0);
-        char *in = const_cast<char*>(raw), *out = m_name.data();
+        if (m_converter == iconv_t(-1))
+            return nullptr;
+        size_t from = std::strlen(text), to = 4 * from;
+        m_text.assign(to, 0);
+        char *in = const_cast<char*>(text), *out = m_text.data();
         iconv(m_converter, nullptr, nullptr, nullptr, nullptr);
-        return iconv(m_converter, &in, &from, &out, &to) == size_t(-1) ? usual : m_name.c_str();
+        return iconv(m_converter, &in, &from, &out, &to) == size_t(-1) ? nullptr : m_text.c_str();
     }
 
 private:
     const iconv_t m_converter;
-    std::string m_name;
+    std::string m_text;
 };
+
+// The bytes that a password may have been, the likeliest first.
+std::vector<std::string> GetSpellings(const char* password)
+{
+    std::vector<std::string> spellings{password};
+    if (std::ranges::all_of(spellings.front(), [](char letter) { return uint8_t(letter) < 0x80; }))
+        return spellings;
+    const CodePages& pages = GetCodePages();
+    for (const char* const page : {pages.names ? pages.names : "CP850", pages.windows}) {
+        CTextConverter converter("UTF-8", page);
+        const char* const spelling = converter.Convert(password);
+        if (spelling && !std::ranges::count(spellings, spelling))
+            spellings.emplace_back(spelling);
+    }
+    return spellings;
+}
 
 class CZipArchive : public CArchive {
 public:
@@ -241,18 +262,22 @@ public:
     {
         flags = ORV_A_RANDOM | ORV_A_WRITES;
         const int64_t count = zip_get_num_entries(m_archive.get(), 0);
-        COldNames oldNames;
+        CTextConverter oldNames(GetCodePages().names, "UTF-8");
         for (int64_t i = 0; i < count; ++i) {
             zip_stat_t facts;
             orv_member member{};
             member.size = sizeof member;
             member.path = "";
             if (zip_stat_index(m_archive.get(), uint64_t(i), 0, &facts) == 0) {
-                if (facts.valid & ZIP_STAT_NAME)
-                    member.path = oldNames.Read(zip_get_name(m_archive.get(), uint64_t(i), ZIP_FL_ENC_RAW), facts.name);
+                if (facts.valid & ZIP_STAT_NAME) {
+                    const char* const raw = zip_get_name(m_archive.get(), uint64_t(i), ZIP_FL_ENC_RAW);
+                    const bool isOld = raw && std::strcmp(raw, facts.name) != 0; // else it is Unicode
+                    const char* const name = isOld ? oldNames.Convert(raw) : nullptr;
+                    member.path = name ? name : facts.name;
+                }
                 member.length = facts.valid & ZIP_STAT_SIZE ? facts.size : 0;
                 member.modified = facts.valid & ZIP_STAT_MTIME ? int64_t(facts.mtime) : 0;
-                if (facts.valid & ZIP_STAT_ENCRYPTION_METHOD && facts.encryption_method != ZIP_EM_NONE)
+                if (IsEncrypted(facts))
                     member.flags |= ORV_M_ENCRYPTED;
             }
             const std::string_view path = member.path;
@@ -273,19 +298,45 @@ public:
 
     int Extract(uint32_t member, const char* password, const orv_output& to, const orv_progress& progress) override
     {
-        return ExtractTo(member, password, to, 0, progress);
+        return ExtractTo(member, FindSpelling(member, password ? password : "", progress).c_str(), to, 0, progress);
     }
 
     int ExtractAll(const uint64_t*, const orv_output&, const orv_progress&) override { return ORV_E_UNSUPPORTED; }
 
 private:
+    static bool IsEncrypted(const zip_stat_t& facts)
+    {
+        return facts.valid & ZIP_STAT_ENCRYPTION_METHOD && facts.encryption_method != ZIP_EM_NONE;
+    }
+
+    // A wrong one may open a member by chance and show it at its end only, when `to` has got nonsense. So when several
+    // open it, the right one is found before.
+    std::string FindSpelling(uint32_t member, const char* password, const orv_progress& progress)
+    {
+        std::vector<std::string> spellings = GetSpellings(password);
+        zip_stat_t facts;
+        if (spellings.size() == 1 || zip_stat_index(m_archive.get(), member, 0, &facts) != 0 || !IsEncrypted(facts))
+            return password;
+        std::erase_if(spellings, [&](const std::string& spelling) {
+            zip_file_t* const file = zip_fopen_index_encrypted(m_archive.get(), member, 0, spelling.c_str());
+            if (file)
+                zip_fclose(file);
+            return !file;
+        });
+        const orv_output nowhere{.size = sizeof nowhere,
+            .write_at = [](void*, uint64_t, const void*, uint64_t count) { return int64_t(count); }};
+        while (spellings.size() > 1 && ExtractTo(member, spellings.front().c_str(), nowhere, 0, progress) != ORV_OK)
+            spellings.erase(spellings.begin());
+        return spellings.empty() ? password : spellings.front();
+    }
+
     int ExtractTo(
         uint32_t member, const char* password, const orv_output& to, uint64_t offset, const orv_progress& progress)
     {
         zip_stat_t facts;
         if (zip_stat_index(m_archive.get(), member, 0, &facts) != 0)
             return ORV_E_ARGUMENT;
-        const bool isEncrypted = facts.valid & ZIP_STAT_ENCRYPTION_METHOD && facts.encryption_method != ZIP_EM_NONE;
+        const bool isEncrypted = IsEncrypted(facts);
         if (isEncrypted && (!password || !*password))
             return ORV_E_PASSWORD;
         const std::unique_ptr<zip_file_t, int (*)(zip_file_t*)> file(isEncrypted
