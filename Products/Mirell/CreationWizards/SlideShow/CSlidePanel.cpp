@@ -21,8 +21,9 @@ constexpr int PreviewMs = 2000, MsPerSecond = 1000;
 constexpr int MostTransitionSeconds = 99, MostSlideSeconds = 30;
 
 // Movies know them by their names. Those that the player has too keep its numbers.
-constexpr int FlashTransitionTexts[] = {TextId(21689, "Doors"), TextId(21618, "Fade"), TextId(21691, "Iris"),
-    TextId(21620, "Slide"), TextId(21690, "Stretch")};
+constexpr SlideTransitionName FlashTransitions[] = {{TextId(21689, "Doors"), SlideTransition::Doors},
+    {TextId(21618, "Fade"), SlideTransition::Fade}, {TextId(21691, "Iris"), SlideTransition::Iris},
+    {TextId(21620, "Slide"), SlideTransition::Slide}, {TextId(21690, "Stretch"), SlideTransition::Squeeze}};
 
 int FindNumber(const QString& name)
 {
@@ -32,6 +33,15 @@ int FindNumber(const QString& name)
         ++number;
     }
     return SlideRecord::NoTransition;
+}
+
+std::vector<SlideTransition> GetFlashTransitions(const QString& name, bool isAny)
+{
+    std::vector<SlideTransition> transitions;
+    for (const auto& [text, transition] : FlashTransitions)
+        if (isAny || Str(text) == name)
+            transitions.push_back(transition);
+    return transitions;
 }
 
 CMirellIntegerEdit* Seconds(int most, const QString& name)
@@ -133,7 +143,7 @@ void CSlidePanel::SetKind(ShowKind kind)
     m_transition->clear();
     m_transition->addItem(Str(1542, "None"), SlideRecord::NoTransition);
     if (isFlash)
-        for (const int text : FlashTransitionTexts)
+        for (const auto& [text, transition] : FlashTransitions)
             m_transition->addItem(Str(text), FindNumber(Str(text)));
     else
         for (int number = 0; const auto& [text, transition] : SlideTransitionNames)
@@ -146,7 +156,6 @@ void CSlidePanel::SetKind(ShowKind kind)
                 slide.transitionName.clear();
             }
     m_words->setVisible(!isFlash);
-    m_preview->setVisible(!isFlash);
     ShowSelection();
 }
 
@@ -213,10 +222,13 @@ void CSlidePanel::ShowSelection()
 void CSlidePanel::ShowPreview()
 {
     const CDirRefTable meant = GetMeant(), all = m_pictures.GetEntries();
-    if (!isVisible() || m_kind == ShowKind::Flash || all.GetCount() < 2)
+    if (!isVisible() || all.GetCount() < 2)
         return;
     SlideShowSettings settings = m_preview->GetSettings();
-    settings.transitions = GetTransitionsOf(m_transition->currentData().toInt());
+    const int number = m_transition->currentData().toInt();
+    settings.transitions = m_kind == ShowKind::Flash
+        ? GetFlashTransitions(m_transition->currentText(), number == SlideRecord::AnyTransition)
+        : GetTransitionsOf(number);
     const DirEntryRefCountPtr first = meant[0], next = all[(all.Find(first) + 1) % all.GetCount()];
     if (m_previewed.IsEmpty() || m_previewed[0] != first || m_previewed[1] != next) {
         m_previewed = CDirRefTable({first, next});

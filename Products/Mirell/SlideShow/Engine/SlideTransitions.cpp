@@ -76,6 +76,27 @@ void DrawFlip(QPainter& painter, const QImage& from, const QImage& to, double pr
     DrawTurned(painter, matrix, leaves ? from : to);
 }
 
+// It parts in the middle: two halves leave to the sides, or four quarters through the corners.
+void DrawParting(QPainter& painter, const QImage& from, const QImage& to, double progress, int rows)
+{
+    painter.drawImage(0, 0, to);
+    const QSize part((from.width() + 1) / 2, (from.height() + rows - 1) / rows);
+    const auto place = [progress](int i, int length) { return (i + (i ? progress : -progress)) * length; };
+    for (int row = 0; row < rows; ++row)
+        for (const int column : {0, 1})
+            painter.drawImage(QPointF(place(column, part.width()), rows > 1 ? place(row, part.height()) : 0), from,
+                QRect(QPoint(column * part.width(), row * part.height()), part));
+}
+
+// It becomes a line, out of which the next one grows.
+void DrawSqueeze(
+    QPainter& painter, const QImage& from, const QImage& to, double progress, const QColor& background)
+{
+    const double width = std::abs(1 - 2 * progress) * from.width();
+    painter.fillRect(from.rect(), background);
+    painter.drawImage(QRectF((from.width() - width) / 2, 0, width, from.height()), progress < 0.5 ? from : to);
+}
+
 // Two sides of a cube as wide as the screen. It steps back as it turns, so that no edge comes closer than the screen.
 void DrawCube(QPainter& painter, const QImage& from, const QImage& to, double progress)
 {
@@ -134,6 +155,13 @@ void DrawSlideTransition(QPainter& painter, SlideTransition transition, const QI
         painter.drawImage(QRectF((to.width() - width) / 2, 0, width, to.height()), to);
         break;
     }
+    case SlideTransition::Doors:
+    case SlideTransition::Iris:
+        DrawParting(painter, from, to, progress, transition == SlideTransition::Doors ? 1 : 2);
+        break;
+    case SlideTransition::Squeeze:
+        DrawSqueeze(painter, from, to, progress, background);
+        break;
     default:
         if (from.width() * from.height() <= FullHd) {
             painter.fillRect(from.rect(), background);

@@ -9,7 +9,21 @@ class QColor;
 class QImage;
 class QPainter;
 
-enum class SlideTransition { None, Fade, Blinds, Pixelate, Slide, Stretch, FlipUpDown, FlipLeftRight, Spin, Cube };
+enum class SlideTransition {
+    None,
+    Fade,
+    Blinds,
+    Pixelate,
+    Slide,
+    Stretch,
+    FlipUpDown,
+    FlipLeftRight,
+    Spin,
+    Cube,
+    Doors, // from here on those that only movies have: our shows play them as previews
+    Iris,
+    Squeeze
+};
 
 // In the order in which people choose from them.
 struct SlideTransitionName {

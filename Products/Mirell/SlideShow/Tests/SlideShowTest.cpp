@@ -24,15 +24,15 @@ TEST(SlideTransitions, BeginWithTheOldPictureAndEndWithTheNewOne)
     QImage red(320, 180, QImage::Format_RGB32), blue(red.size(), red.format()), screen(red.size(), red.format());
     red.fill(Qt::red);
     blue.fill(Qt::blue);
-    for (const auto& [text, transition] : SlideTransitionNames)
+    for (int i = int(SlideTransition::Fade); i <= int(SlideTransition::Squeeze); ++i)
         for (const auto& [progress, expected] : {std::pair(0.0, red), std::pair(1.0, blue)}) {
             screen.fill(Qt::green);
             QPainter painter(&screen);
-            DrawSlideTransition(painter, transition, red, blue, progress, Qt::black);
+            DrawSlideTransition(painter, SlideTransition(i), red, blue, progress, Qt::black);
             painter.end();
             for (const QPoint point : {QPoint(2, 2), QPoint(160, 90), QPoint(317, 177)})
                 EXPECT_EQ(screen.pixelColor(point), expected.pixelColor(point))
-                    << qPrintable(orv::Str(text)) << " at " << progress << ", " << point.x();
+                    << i << " at " << progress << ", " << point.x();
         }
 }
 
