@@ -122,6 +122,7 @@ void CMainFrameWnd::ShowInPlace()
     restoreGeometry(QByteArray::fromBase64(m_settings.windowPlace->toLatin1()));
     UpdateBars();
     show();
+    QTimer::singleShot(1500, this, &CMainFrameWnd::AskAboutDefaultViewer); // the picture comes first
 }
 
 void CMainFrameWnd::UpdateBars()

@@ -37,6 +37,7 @@ private:
     void TakeViewCommands();
     void TakeProgramCommands();
     void TakeWallpaperCommands();
+    void AskAboutDefaultViewer();
     void ShowOptions();
     void ShowOpenDialog();
     enum class Afterwards { Close, Stay };

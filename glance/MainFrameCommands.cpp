@@ -3,6 +3,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Programs.h"
 #include "Common/PlugIns/PlugInManager.h"
+#include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/UIControls/Wallpaper/SetDesktopWallpaper.h"
@@ -132,9 +133,7 @@ void CMainFrameWnd::TakeProgramCommands()
         [this](CmdUI& ui) { ui.enabled = m_view->HasFile(); });
     On(Cmd::GlanceOptions, [this] { ShowOptions(); });
     On(Cmd::GlanceUseForAll, [this] {
-        const auto made = MakeDefaultProgram(u"MirellGlance"_s, Str(103, "MirellDesk Viewer"),
-            {u"image/jpeg"_s, u"image/png"_s, u"image/tiff"_s, u"image/gif"_s, u"image/bmp"_s, u"image/webp"_s,
-                u"image/heif"_s});
+        const auto made = MakeDefaultProgram(u"MirellGlance"_s, Str(103, "MirellDesk Viewer"), GetPictureTypes());
         MirellMessageBox(this,
             Str(made ? TextId(153, "Pictures open with this viewer from now on.")
                      : TextId(168, "The desktop's settings couldn't be changed.")),
@@ -143,6 +142,30 @@ void CMainFrameWnd::TakeProgramCommands()
     On(Cmd::GlanceAbout, [this] { ShowAboutBox(this); });
     const CHelpLauncher help(QString::fromUtf16(ApplicationKeyPath));
     On(Cmd::GlanceHelp, [help] { help.ShowTopic(HelpTopic); });
+}
+
+// For who wants to be told, as the main program does at its start.
+void CMainFrameWnd::AskAboutDefaultViewer()
+{
+    COptions options;
+    const auto wish = options.Get<CDefaultPhotoViewerOptions>();
+    const auto opensHere = [](const QString& type) {
+        return OpensByDefault(u"MirellGlance"_s, type) || OpensByDefault(u"MirellDesk"_s, type);
+    };
+    if (!wish->alwaysCheckDefaultPhotoViewerAtStartup || QApplication::activeModalWidget()
+        || std::ranges::all_of(GetPictureTypes(), opensHere))
+        return;
+    MessageAnswer remembered = MessageAnswer::None;
+    const MessageAnswer answer
+        = MirellMessageBox(this, Str(223013, "Pictures that you open in the file manager open with another program."),
+            MessageButtons::OkCancel, MessageIcon::Question,
+            {.action = Str(222246, "Open pictures with MirellDesk"),
+                .checkText = Str(223014, "Don't tell me again"),
+                .remembered = &remembered});
+    if (remembered != MessageAnswer::None)
+        wish->alwaysCheckDefaultPhotoViewerAtStartup = false;
+    if (answer == MessageAnswer::Ok)
+        OnCmdMsg(Cmd::GlanceUseForAll, nullptr);
 }
 
 void CMainFrameWnd::TakeWallpaperCommands()

@@ -70,6 +70,13 @@ QList<QByteArray> TakeOthers(QList<QByteArray>& lines, const QString& mimeType, 
 
 } // namespace
 
+const QStringList& GetPictureTypes()
+{
+    static const QStringList types{u"image/jpeg"_s, u"image/png"_s, u"image/tiff"_s, u"image/gif"_s, u"image/bmp"_s,
+        u"image/webp"_s, u"image/heif"_s};
+    return types;
+}
+
 bool OpensByDefault(const QString& program, const QString& mimeType)
 {
     const QList<QByteArray> lines = ReadList().value_or(QList<QByteArray>());

@@ -10,6 +10,9 @@
 
 namespace orv {
 
+// Of everyday pictures, which people expect to open with one and the same program.
+[[nodiscard]] const QStringList& GetPictureTypes();
+
 [[nodiscard]] bool OpensByDefault(const QString& program, const QString& mimeType);
 // What opened them before stays behind it in the list.
 Result<> MakeDefaultProgram(const QString& program, const QString& displayName, const QStringList& mimeTypes);

@@ -183,12 +183,12 @@ int Open(Streams& streams, int flags, Zip& archive)
     return result;
 }
 
-// Programs that know no Unicode write names and passwords in a code page of their system, and don't say which. Mostly it
-// is one of the person's language.
+// Programs that know no Unicode write names and passwords in a code page of their system, and don't say which. Mostly
+// it is one of the person's language.
 struct CodePages {
     std::string_view language;
-    const char *names;   // null: the one that all assume
-    const char *windows; // some take passwords as their window had them
+    const char* names;   // null: the one that all assume
+    const char* windows; // some take passwords as their window had them
 };
 
 const CodePages& GetCodePages()

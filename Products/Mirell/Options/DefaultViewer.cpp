@@ -21,13 +21,6 @@ namespace {
 // It hands the pictures on when people want them in the main window.
 const QString s_program = u"MirellGlance"_s;
 
-const QStringList& PictureTypes()
-{
-    static const QStringList types{u"image/jpeg"_s, u"image/png"_s, u"image/tiff"_s, u"image/gif"_s, u"image/bmp"_s,
-        u"image/webp"_s, u"image/heif"_s};
-    return types;
-}
-
 // Of other kinds than everyday pictures, people often leave some to the program that made them.
 constexpr struct {
     int name;
@@ -64,7 +57,7 @@ public:
         m_tree->setProperty(StyleMark::Framed, true);
         m_tree->setMinimumHeight(360);
         Body()->addWidget(m_tree, 1);
-        AddGroup(Str(288030, "Pictures"), PictureTypes());
+        AddGroup(Str(288030, "Pictures"), GetPictureTypes());
         for (const auto& group : s_more) {
             QStringList types;
             for (const char* type : group.types)
@@ -114,12 +107,12 @@ private:
 
 bool IsDefaultViewer()
 {
-    return std::ranges::all_of(PictureTypes(), OpensHere);
+    return std::ranges::all_of(GetPictureTypes(), OpensHere);
 }
 
 void BecomeDefaultViewer(QWidget* owner)
 {
-    if (!MakeDefaultProgram(s_program, Str(222266, "MirellDesk Viewer"), PictureTypes()))
+    if (!MakeDefaultProgram(s_program, Str(222266, "MirellDesk Viewer"), GetPictureTypes()))
         MirellMessageBox(owner, Str(222267, "The desktop's settings couldn't be changed."));
 }
 

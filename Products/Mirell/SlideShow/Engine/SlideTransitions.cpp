@@ -89,8 +89,7 @@ void DrawParting(QPainter& painter, const QImage& from, const QImage& to, double
 }
 
 // It becomes a line, out of which the next one grows.
-void DrawSqueeze(
-    QPainter& painter, const QImage& from, const QImage& to, double progress, const QColor& background)
+void DrawSqueeze(QPainter& painter, const QImage& from, const QImage& to, double progress, const QColor& background)
 {
     const double width = std::abs(1 - 2 * progress) * from.width();
     painter.fillRect(from.rect(), background);
