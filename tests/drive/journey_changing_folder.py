@@ -17,6 +17,10 @@ with Desktop(sys.argv[1]) as desktop:
     (pictures / "Ship.jpg").rename(pictures / "Boat.jpg")
     program.row("Boat.jpg")
     wait_for(lambda: not program.rows("Ship.jpg"), "the old name to go")
+    program.click_row("Boat.jpg")
+    program.wait_idle()
+    (pictures / "Boat.jpg").rename(pictures / "Yacht.jpg")
+    program.find("Yacht.jpg")  # among the properties
     program.menu("Edit", "Select", 2040)
     program.find("Files: 13, folders: 0")
     (pictures / "IMG_005.jpg").unlink()

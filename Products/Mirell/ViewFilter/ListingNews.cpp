@@ -169,6 +169,7 @@ void CListing::ReadAgain(const CDirRefTable& written, const FolderChanges& chang
                 MetadataValue value; // one field brings them all
                 entry->GetMetadata(MDSF_EXIF_MAKE, value, LoadMode::FileAndStore);
             }
+            entries.AppendTable(changes.renamed); // the panes show the names of before
             if (!entries.IsEmpty())
                 port.Post([this, entries] { m_browser.OnDirEntriesChanged(entries); });
         });
