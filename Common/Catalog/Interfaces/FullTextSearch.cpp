@@ -7,6 +7,8 @@
 #include "Common/Catalog/Tables/FieldAccess.h"
 #include "Common/Catalog/Tables/Folders/CDBFolderTable.h"
 
+#include <QLocale>
+
 #include <optional>
 
 using enum CatalogResult;
@@ -48,6 +50,21 @@ std::vector<QueryWord> SplitQuery(QString text)
     return words;
 }
 
+// Letter case doesn't count, but by the catalog's rules i isn't the small İ, nor I the large ı. In Turkish they are:
+// who types "izmir" also means "İzmir" and "İZMİR".
+QStringList GetSpellings(const QString& word)
+{
+    const QLocale locale;
+    if (locale.language() != QLocale::Turkish && locale.language() != QLocale::Azerbaijani)
+        return {word};
+    const QString lower = locale.toLower(word), upper = locale.toUpper(word);
+    QStringList spellings{word};
+    if (lower.contains(u'i') || lower.contains(u'ı'))
+        spellings << lower << upper.left(1) + lower.mid(1) << upper;
+    spellings.removeDuplicates();
+    return spellings;
+}
+
 void Combine(CDBIDVector& found, Joined joined, const CDBIDVector& matches)
 {
     switch (joined) {
@@ -76,7 +93,8 @@ bool CDBQueryInterface::FitsWords(const QString& name, const QString& words)
 {
     bool fits = false;
     for (const auto& [joined, word] : SplitQuery(words)) {
-        const bool has = name.contains(word, Qt::CaseInsensitive);
+        const bool has = std::ranges::any_of(
+            GetSpellings(word), [&](const QString& spelling) { return name.contains(spelling, Qt::CaseInsensitive); });
         fits = joined == Joined::First ? has
             : joined == Joined::Or     ? fits || has
                                        : fits && has == (joined == Joined::And);
@@ -133,7 +151,8 @@ CatalogResult CDBQueryInterface::FindWords(const WordQuery& query, CDBIDVector& 
         if (found.IsEmpty() && (joined == Joined::And || joined == Joined::AndNot))
             continue;
         CDBIDVector matches;
-        CATALOG_TRY(FindWord(word, query, matches));
+        for (const QString& spelling : GetSpellings(word))
+            CATALOG_TRY(FindWord(spelling, query, matches));
         Combine(found, joined, matches);
     }
     if (query.onlyThese)

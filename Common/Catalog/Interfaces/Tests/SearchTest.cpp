@@ -189,6 +189,24 @@ TEST_F(Search, UnderstandsTheSearchField)
     }
 }
 
+TEST_F(Search, TakesLettersForCapitalsAsTurkishDoes)
+{
+    const int64_t folder = catalog.AddFolder("Gezi");
+    Add(folder, "İzmir 1.jpg", {});
+    Add(folder, "b.jpg", {.caption = "İZMİR'de IŞIK"});
+    Add(folder, "c.jpg", {.caption = "ışık"});
+    const QLocale before;
+    QLocale::setDefault(QLocale(QLocale::Turkish));
+    for (const auto& [text, expected] :
+        {std::pair("izmir", 1), {"İZMİR", 1}, {"izmir'de", 1}, {"ışık", 2}, {"IŞIK", 2}}) {
+        CollectionClass<CDBAssetRec> found;
+        EXPECT_EQ(catalog.Get<CDBQueryInterface>().FullTextSearch({.text = text, .fileNames = true}, found), Success);
+        EXPECT_EQ(std::distance(found.begin(), found.end()), expected) << text;
+    }
+    EXPECT_TRUE(CDBQueryInterface::FitsWords("İzmir 1.jpg", "izmir"));
+    QLocale::setDefault(before);
+}
+
 TEST_F(Search, AnswersInPiecesAndStopsWhenNobodyReads)
 {
     for (int i = 0; i < 250; ++i)
