@@ -1,5 +1,6 @@
 """A camera file with develop settings looks the same, and has its cropped size, wherever a person sees it."""
 import re
+import shutil
 import subprocess
 import sys
 from pathlib import Path
@@ -57,6 +58,17 @@ with Desktop(sys.argv[1]) as desktop:
     viewer.find("750 × 1000, 48 bit, DNG")
     wait_grey(800, 450)
     viewer.close()
+
+    # Whole folders from another computer get their developed copies when they come into the catalog.
+    shutil.rmtree(folder / "[Developed]")
+    program = desktop.start("MirellDesk", desktop.home)
+    program.wait_idle()
+    program.menu("Tools", "Catalog", "Catalog folders…")
+    program.click("Previews of developed camera files, so that they show at once")
+    program.click("Add to the catalog")
+    wait_for((folder / "[Developed]/IMG_001.dng.jpg").exists, "the developed copy")
+    program.keys("Return")
+    program.close()
     assert photo.read_bytes() == untouched
 
     # Pictures of phones: nobody writes their format, either.

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Background/CBackgroundEngine.h"
 
+#include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -299,6 +300,20 @@ int CBackgroundEngine::AddTask(std::shared_ptr<CBackgroundTask> task)
 bool CBackgroundEngine::AddRIPGenerationTask(const DirEntryRefCountPtr& picture)
 {
     return picture && AddTask(std::make_shared<CRIPGenerationTask>(picture));
+}
+
+int CBackgroundEngine::AddMissingPreviews(const CDirRefTable& files, const std::stop_token& quit)
+{
+    int count = 0;
+    for (const DirEntryRefCountPtr& file : files) {
+        if (quit.stop_requested())
+            break;
+        const DirEntryRefCountPtr picture = file->IsLink() ? file->GetLinkTarget() : file;
+        if (picture && picture->IsImage() && !picture->CanSave() && picture->IsDeveloped(LoadMode::CatalogOrFile)
+            && CDevelopOutputController::FindDevelopedVariant(picture).isEmpty())
+            count += AddRIPGenerationTask(picture);
+    }
+    return count;
 }
 
 void CBackgroundEngine::DuplicateRIPTask(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy)

@@ -13,6 +13,7 @@
 #include <QObject>
 
 #include <optional>
+#include <stop_token>
 
 struct BackgroundTaskInfo {
     BackgroundTaskType type = BackgroundTaskType::RipGeneration;
@@ -35,6 +36,9 @@ public:
     int AddTask(std::shared_ptr<CBackgroundTask> task); // its id
     // In place of one that the picture has already.
     bool AddRIPGenerationTask(const DirEntryRefCountPtr& picture);
+    // Of the developed camera files among them that have no preview, such as those from another computer. Asks the
+    // disk.
+    int AddMissingPreviews(const CDirRefTable& files, const std::stop_token& quit);
     void DuplicateRIPTask(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy); // if there is one
 
     void CancelTask(int id);                                // a failed one leaves the list

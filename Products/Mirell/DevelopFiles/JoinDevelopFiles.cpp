@@ -1,5 +1,4 @@
 // How the develop settings of pictures that aren't open join Manage, View and the film strip of Develop.
-#include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/UIControls/Presets/Exchange/CExportPresetsDlg.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
@@ -25,16 +24,8 @@ void MakeMissingPreviews(IManageHost& host)
     CModeFrameWnd& frame = *host.GetFrameWnd();
     const CDirRefTable listed = host.GetEntries(EntrySource::FileList, IManageHost::Which::All);
     frame.Workers().Start(QStringLiteral("Find missing previews"), [&frame, port = frame.Port(), listed](auto& quit) {
-        int count = 0;
-        for (const DirEntryRefCountPtr& entry : listed) {
-            const DirEntryRefCountPtr picture = entry->IsLink() ? entry->GetLinkTarget() : entry;
-            auto* const engine = CBackgroundEngine::Instance();
-            if (quit.IsQuitRequested() || !engine)
-                return;
-            if (picture && picture->IsImage() && !picture->CanSave() && picture->IsDeveloped(LoadMode::CatalogOrFile)
-                && CDevelopOutputController::FindDevelopedVariant(picture).isEmpty())
-                count += engine->AddRIPGenerationTask(picture);
-        }
+        auto* const engine = CBackgroundEngine::Instance();
+        const int count = engine ? engine->AddMissingPreviews(listed, quit.GetStopToken()) : 0;
         port.Post([&frame, count] {
             frame.StatusBar()->ShowNotice(count ? Str(301130, "Pictures that are developed in the").arg(count)
                                                 : Str(301131, "All camera files here have a preview"));

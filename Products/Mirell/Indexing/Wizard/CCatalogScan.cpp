@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -37,6 +38,11 @@ CCatalogScan::CCatalogScan(
         m_state.fault = message.job->GetFault();
         m_rest.start(restMs, this);
         BroadcastFileChanges({.hasNewCategories = true});
+        if (m_makesPreviews)
+            m_frame.Workers().Start(QStringLiteral("Find missing previews"), [files = m_job->GetEntries()](auto& quit) {
+                if (auto* const engine = CBackgroundEngine::Instance())
+                    engine->AddMissingPreviews(files, quit.GetStopToken());
+            });
         Q_EMIT Advanced();
         if (!m_progress)
             return;

@@ -24,6 +24,7 @@ public:
 
     void Cancel(); // it is gone then
     void ShowInStatusBar();
+    void MakePreviews() { m_makesPreviews = true; } // afterwards, of camera files that were developed elsewhere
 
     struct State {
         DirEntryRefCountPtr latest{}; // of those that were read
@@ -43,6 +44,7 @@ private:
     CModeFrameWnd& m_frame;
     State m_state;
     QPointer<CMirellStatusBarAnimation> m_progress;
+    bool m_makesPreviews = false;
     QBasicTimer m_rest; // after the end: better thumbnails may still be in work
     orv::UiPort m_port{this};
     CBrowseAndScanManager m_manager;

@@ -33,8 +33,11 @@ CScanWizard::CScanWizard(CModeFrameWnd& frame, CDataManager& data, const CDirRef
     m_settings.LoadFromOptions(*frame.GetOptions(), folders);
     AddFoldersPage();
     AddPage(new CScanPage3([this] {
-        return new CCatalogScan(
+        auto* const scan = new CCatalogScan(
             m_frame, m_data, m_settings.GetBrowseParams(m_data), m_settings.GetScanParam(*m_frame.GetOptions()));
+        if (m_settings.makesPreviews)
+            scan->MakePreviews();
+        return scan;
     }));
     QToolButton* const help = IconButton(u"question-circle"_s, Str(162158, "Help"));
     connect(help, &QToolButton::clicked, this, [] { ShowHelp(Topic::CatalogFolders); });
@@ -57,6 +60,7 @@ void CScanWizard::AddFoldersPage()
             {TextId(297027, "What the camera wrote: date, lens, exposure"), &ScanSettings::importsExifMetadata},
             {TextId(297028, "Ratings, keywords and captions"), &ScanSettings::importsOrganizerInfo},
             {TextId(297029, "Thumbnails"), &ScanSettings::buildsThumbnails},
+            {TextId(297036, "Previews of developed camera files"), &ScanSettings::makesPreviews},
             {TextId(297030, "Also what is in archives, such as ZIP files"), &ScanSettings::includesArchives}}) {
         auto* const box = new QCheckBox(Str(text));
         box->setChecked(m_settings.*member);

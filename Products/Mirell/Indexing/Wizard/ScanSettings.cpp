@@ -18,6 +18,7 @@ void ScanSettings::LoadFromOptions(orv::COptions& options, const CDirRefTable& c
     const auto scanner = options.Get<orv::CScannerOptions>().Lock();
     importsOrganizerInfo = scanner->importOrganizerInfo;
     buildsThumbnails = scanner->buildThumbnails;
+    makesPreviews = scanner->createRip;
     includesArchives = scanner->includeArchives;
     onlyMedia = scanner->scanFileType == OnlyMedia;
     folders = chosen.IsEmpty() ? scanner->folders : std::vector<orv::ScannerFolder>();
@@ -32,6 +33,7 @@ void ScanSettings::SaveToScannerOptions(orv::CScannerOptions& options) const
     options.folders = folders;
     options.importOrganizerInfo = importsOrganizerInfo;
     options.buildThumbnails = buildsThumbnails;
+    options.createRip = makesPreviews;
     options.includeArchives = includesArchives;
     options.scanFileType = onlyMedia ? OnlyMedia : AllFiles;
 }

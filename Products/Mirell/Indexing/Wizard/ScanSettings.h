@@ -14,6 +14,7 @@ struct ScanSettings {
     bool importsExifMetadata = true;
     bool importsOrganizerInfo = true; // ratings, keywords and the like
     bool buildsThumbnails = true;
+    bool makesPreviews = false; // of camera files that were developed elsewhere
     bool includesArchives = false;
     bool onlyMedia = true;
 
