@@ -26,7 +26,8 @@ def shot(name):
 def fill_card(card):
     """Photographs of people, two camera files, one of them with its JPEG, and others."""
     faces = sorted((desktop.build / "test-data/faces").glob("*.jpg"))
-    make_pictures(card, PLAIN, "PLAIN_{:04}.JPG", "600x400")
+    for picture in make_pictures(card, PLAIN, "PLAIN_{:04}.JPG", "600x400")[1:]:
+        picture.rename(picture.with_stem(picture.stem + " from somebody who likes long names" * 3))
     for number, face in enumerate(faces[:5], 1):
         shutil.copy(face, card / f"IMG_{number:04}.JPG")
     for number in (6, 7):

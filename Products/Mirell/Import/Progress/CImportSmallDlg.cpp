@@ -1,6 +1,8 @@
 #include "Products/Mirell/Import/Progress/CImportSmallDlg.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/CMirellLabel.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -63,7 +65,7 @@ CImportSmallDlg::CImportSmallDlg(IManageHost& host, std::shared_ptr<CImportSessi
     , m_session(std::move(session))
     , m_picture(new QLabel)
     , m_title(Heading({}))
-    , m_detail(Note({}))
+    , m_detail(new CMirellLabel)
     , m_bar(new QProgressBar)
     , m_pause(IconButton(u"pause-fill"_s, Str(275, "Pause")))
     , m_fold(PushButton(Str(263090, "Continue in the background")))
@@ -75,7 +77,7 @@ CImportSmallDlg::CImportSmallDlg(IManageHost& host, std::shared_ptr<CImportSessi
     m_picture->setAlignment(Qt::AlignCenter);
     m_bar->setTextVisible(false);
     m_bar->setFixedHeight(Look::Step);
-    m_detail->setWordWrap(false);
+    m_detail->setProperty(StyleMark::Quiet, true);
     auto* texts = new QVBoxLayout;
     texts->setSpacing(6);
     for (QWidget* part : std::initializer_list<QWidget*>{m_title, m_detail, m_bar})
