@@ -27,25 +27,29 @@ namespace orv {
 namespace {
 
 // Qt asks for the events of the mouse itself, too, and drops them. They come at once; the same ones of the pointer,
-// with the same times, come when the window manager has let them through.
+// with the same times, come when the window manager has let them through, or never.
 class CInputOrder
     : public QObject
     , private QAbstractNativeEventFilter {
 public:
-    CInputOrder(QObject* parent, int extension)
+    CInputOrder(QObject* parent, xcb_connection_t* server, int extension)
         : QObject(parent)
+        , m_server(server)
         , m_extension(extension)
+        , m_window(xcb_generate_id(server))
     {
+        xcb_create_window(m_server, 0, m_window, xcb_setup_roots_iterator(xcb_get_setup(m_server)).data->root, 0, 0, 1,
+            1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0, nullptr);
+        m_pause.setInterval(20);
+        m_pause.setSingleShot(true);
+        m_pause.callOnTimeout(this, &CInputOrder::Ask);
         qApp->installNativeEventFilter(this);
     }
 
 private:
-    using Time = quint64; // of the X server
-    using Event = xcb_input_button_press_event_t;
-    struct Click {
-        Event event; // a press or a release
-        enum State { HeldBack, Lost, Done } state = HeldBack;
-    };
+    using Time = quint64;                         // of the X server
+    using Click = xcb_input_button_press_event_t; // or a release
+    using Clicks = std::deque<Click>;
     struct Key {
         Time time;
         std::unique_ptr<QEvent> event; // or what an input method has made of several
@@ -53,117 +57,133 @@ private:
 
     bool nativeEventFilter(const QByteArray& /*type*/, void* message, qintptr* /*result*/) override
     {
-        auto& event = *static_cast<Event*>(message);
+        auto& event = *static_cast<Click*>(message);
+        const auto& mark = *static_cast<const xcb_client_message_event_t*>(message);
         const int type = event.response_type & 0x7F;
         if (type == XCB_KEY_PRESS)
             OnKey(static_cast<const xcb_key_press_event_t*>(message)->time);
+        else if (type == XCB_CLIENT_MESSAGE && mark.window == m_window)
+            OnAnswer({mark.data.data32[0]}, mark.data.data32[1]);
         else if (type == XCB_GE_GENERIC && event.extension == m_extension
-            && (event.event_type == XCB_INPUT_BUTTON_PRESS || event.event_type == XCB_INPUT_BUTTON_RELEASE
-                || event.event_type == XCB_INPUT_MOTION))
+            && (event.event_type == XCB_INPUT_BUTTON_PRESS || event.event_type == XCB_INPUT_BUTTON_RELEASE))
             event.deviceid == event.sourceid ? OnMouse(event) : OnPointer(event);
         return false;
     }
 
-    void OnMouse(const Event& event)
+    void OnMouse(const Click& click)
     {
-        constexpr int MostSeconds = 10; // a window manager that hangs doesn't take the keyboard, too
-        constexpr uint32_t AltOrSuper = XCB_MOD_MASK_1 | XCB_MOD_MASK_4; // it keeps such clicks, to move windows
-        if (event.event_type == XCB_INPUT_MOTION || (event.mods.effective & AltOrSuper))
-            return;
-        if (event.event_type == XCB_INPUT_BUTTON_RELEASE && m_clicks.empty())
+        if (click.event_type == XCB_INPUT_BUTTON_RELEASE && m_clicks.empty())
             return; // only the one of a press that is held back waits, too
 
         qApp->installEventFilter(this); // again, so it comes before those of others
-        m_clicks.push_back({event});
-        Await(event.time, MostSeconds);
+        m_clicks.push_back(click);
+        m_questions = 500; // 10 s: a window manager that hangs doesn't take the keyboard, too
+        if (!m_pause.isActive())
+            m_pause.start();
     }
 
-    // Each second begins when the last one is over: a busy program doesn't hear that the click has come.
-    void Await(Time click, int seconds)
+    // A window manager that holds clicks back has the pointer, and so has another program's open menu. A window that
+    // isn't shown can't take it, but is told whether others have it.
+    void Ask()
     {
-        if (seconds == 0) {
-            Settle(GetFirstAfter(click), Click::Done);
-            Arrive(click);
-        } else if (!m_clicks.empty() && m_clicks.front().event.time <= click)
-            QTimer::singleShot(1000, this, [this, click, seconds] { Await(click, seconds - 1); });
-    }
-
-    void OnPointer(Event& event)
-    {
-        const bool isPress = event.event_type == XCB_INPUT_BUTTON_PRESS;
         if (m_clicks.empty())
             return;
-        // The server's word: the end of a press that moves the window goes to the window manager.
-        const bool wasDown
-            = event.buttons_len > 0 && (*xcb_input_button_press_button_mask(&event) & (1U << XCB_BUTTON_INDEX_1));
-        const auto click = std::ranges::find_if(m_clicks, [&event](const Click& click) {
-            return click.event.time == event.time && click.event.event_type == event.event_type;
-        });
-        if (click != m_clicks.end()) {
-            click->state = Click::Done;
-            const Event& made = click->event;
-            event.mods = made.mods; // Ctrl and Shift may be up or down again by now
-            if (made.root_x != event.root_x || made.root_y != event.root_y) {
-                event.event = made.event;
-                event.event_x = made.event_x;
-                event.event_y = made.event_y;
-                event.root_x = made.root_x;
-                event.root_y = made.root_y;
-            }
+        constexpr xcb_input_device_id_t Pointer = 2; // the X server's first
+        const auto question = xcb_input_xi_grab_device(m_server, m_window, XCB_CURRENT_TIME, XCB_NONE, Pointer,
+            XCB_INPUT_GRAB_MODE_22_ASYNC, XCB_INPUT_GRAB_MODE_22_ASYNC, false, 0, nullptr);
+        xcb_client_message_event_t mark{}; // comes behind the answer, and so behind all clicks that came before that
+        mark.response_type = XCB_CLIENT_MESSAGE;
+        mark.format = 32;
+        mark.window = m_window;
+        mark.data.data32[0] = question.sequence;
+        mark.data.data32[1] = m_clicks.back().time;
+        xcb_send_event(m_server, false, m_window, 0, reinterpret_cast<const char*>(&mark));
+        xcb_flush(m_server);
+    }
+
+    void OnAnswer(xcb_input_xi_grab_device_cookie_t question, Time lastClick)
+    {
+        const std::unique_ptr<xcb_input_xi_grab_device_reply_t, decltype(&free)> answer(
+            xcb_input_xi_grab_device_reply(m_server, question, nullptr), &free);
+        const bool isHeld = answer && answer->status == XCB_GRAB_STATUS_ALREADY_GRABBED && --m_questions > 0;
+        if (isHeld || (!m_clicks.empty() && m_clicks.back().time != lastClick)) // or more came meanwhile
+            m_pause.start();
+        else
+            QMetaObject::invokeMethod(
+                this, [this, lastClick] { Settle(lastClick + 1); },
+                Qt::QueuedConnection); // behind the clicks that came
+    }
+
+    void OnPointer(Click& event)
+    {
+        const auto made = std::ranges::find_if(m_clicks,
+            [&event](const Click& click) { return click.time == event.time && click.event_type == event.event_type; });
+        if (made == m_clicks.end())
+            return;
+        event.mods = made->mods; // Ctrl and Shift may be up or down again by now
+        if (made->root_x != event.root_x || made->root_y != event.root_y) {
+            event.event = made->event;
+            event.event_x = made->event_x;
+            event.event_y = made->event_y;
+            event.root_x = made->root_x;
+            event.root_y = made->root_y;
         }
-        // What was made before this and hasn't come never will. The window manager has kept it; or, between a press and
-        // its release, the X server has dropped it: while the mouse's button is down again, it takes no earlier click
-        // for finished, and two clicks would become a drag from one to the other.
-        const Time time = event.event_type == XCB_INPUT_MOTION ? event.time - 1 : event.time; // clicks come after it
-        Settle(click != m_clicks.end() ? click : GetFirstAfter(time), wasDown && !isPress ? Click::Lost : Click::Done);
-        QMetaObject::invokeMethod(
-            this, [this, time] { Arrive(time); }, Qt::QueuedConnection); // behind the event itself
     }
 
-    using Clicks = std::deque<Click>;
-    [[nodiscard]] Clicks::iterator GetFirstAfter(Time time)
+    // Clicks from before this time that haven't come never will. Another program has kept them. Or a press has come,
+    // and the X server has dropped its release and the press behind that: while the mouse's button is down again, it
+    // takes no earlier click for finished, and two clicks would become a drag from one to the other. True: these were
+    // made up.
+    bool Settle(Time before)
     {
-        return std::ranges::find_if(m_clicks, [time](const Click& click) { return click.event.time > time; });
-    }
-
-    void Settle(Clicks::iterator before, Click::State state)
-    {
-        for (auto click = m_clicks.begin(); click != before; ++click)
-            if (click->state == Click::HeldBack)
-                click->state = state;
-    }
-
-    // In place of the event, which comes after them. False: there are none.
-    bool BringLost(QWindow& window, const QMouseEvent& event)
-    {
-        if (m_isBringing)
+        const auto end = std::ranges::lower_bound(m_clicks, before, {}, &Click::time);
+        Clicks lost;
+        std::copy_if(m_clicks.begin(), end, std::back_inserter(lost),
+            [](const Click& click) { return click.detail == XCB_BUTTON_INDEX_1; });
+        m_clicks.erase(m_clicks.begin(), end);
+        QMetaObject::invokeMethod(this, &CInputOrder::TypeNext, Qt::QueuedConnection); // behind what comes now
+        if (lost.empty() || lost.front().event_type == XCB_INPUT_BUTTON_PRESS
+            || lost.back().event_type == XCB_INPUT_BUTTON_RELEASE)
             return false;
-        const QScopedValueRollback bringing(m_isBringing, true);
-        bool isLate = false;
-        for (;;) {
-            const auto lost = std::ranges::find_if(m_clicks, [&event](const Click& click) {
-                return click.state == Click::Lost && click.event.time <= event.timestamp();
-            });
-            if (lost == m_clicks.end())
-                break;
-            lost->state = Click::Done;
-            isLate = true;
-            const Event made = lost->event;
-            if (made.detail != XCB_BUTTON_INDEX_1)
-                continue;
-            constexpr qreal Fixed = 1 << 16;
-            const QPointF place = QPointF(made.event_x, made.event_y) / Fixed / window.devicePixelRatio();
-            const bool isPress = made.event_type == XCB_INPUT_BUTTON_PRESS;
-            Qt::KeyboardModifiers modifiers;
-            modifiers.setFlag(Qt::ShiftModifier, made.mods.effective & XCB_MOD_MASK_SHIFT);
-            modifiers.setFlag(Qt::ControlModifier, made.mods.effective & XCB_MOD_MASK_CONTROL);
-            qt_handleMouseEvent(&window, place, window.mapToGlobal(place), isPress ? Qt::LeftButton : Qt::NoButton,
-                Qt::LeftButton, isPress ? QEvent::MouseButtonPress : QEvent::MouseButtonRelease, modifiers,
-                int(made.time));
-        }
-        if (isLate && event.type() == QEvent::MouseButtonRelease)
+        std::ranges::for_each(lost, Make);
+        return true;
+    }
+
+    static void Make(const Click& click)
+    {
+        const QWindowList windows = QGuiApplication::allWindows();
+        const auto found = std::ranges::find_if(
+            windows, [&click](const QWindow* window) { return window->handle() && window->winId() == click.event; });
+        if (found == windows.end())
+            return;
+        QWindow& window = **found;
+        constexpr qreal Fixed = 1 << 16;
+        const QPointF place = QPointF(click.event_x, click.event_y) / Fixed / window.devicePixelRatio();
+        const bool isPress = click.event_type == XCB_INPUT_BUTTON_PRESS;
+        Qt::KeyboardModifiers modifiers;
+        modifiers.setFlag(Qt::ShiftModifier, click.mods.effective & XCB_MOD_MASK_SHIFT);
+        modifiers.setFlag(Qt::ControlModifier, click.mods.effective & XCB_MOD_MASK_CONTROL);
+        qt_handleMouseEvent(&window, place, window.mapToGlobal(place), isPress ? Qt::LeftButton : Qt::NoButton,
+            Qt::LeftButton, isPress ? QEvent::MouseButtonPress : QEvent::MouseButtonRelease, modifiers,
+            int(click.time));
+    }
+
+    // True: it isn't for the window, or it comes anew, behind others.
+    bool Arrive(QWindow& window, const QMouseEvent& event)
+    {
+        const Time time = event.timestamp();
+        const bool isMove = event.type() == QEvent::MouseMove;
+        if (isMove && !m_clicks.empty() && m_clicks.front().time < time && time <= m_clicks.back().time
+            && m_clicks.front().event_type == XCB_INPUT_BUTTON_RELEASE)
+            return true; // on the way from a release that is lost to its press
+        const bool isLate = Settle(time);
+        if (!isMove && !m_clicks.empty() && m_clicks.front().time == time)
+            m_clicks.pop_front(); // itself
+        if (isLate && !isMove)
             qt_handleMouseEvent(&window, event.position(), event.globalPosition(), event.buttons(), event.button(),
-                event.type(), event.modifiers(), int(event.timestamp()));
+                event.type(), event.modifiers(), int(time));
+        else if (event.type() == QEvent::MouseButtonPress)
+            Type(time);
         return isLate;
     }
 
@@ -176,10 +196,8 @@ private:
             QGuiApplication::inputMethod()->update(Qt::ImEnabled);
     }
 
-    void Arrive(Time upTo)
+    void TypeNext()
     {
-        std::erase_if(
-            m_clicks, [upTo](const Click& click) { return click.state == Click::Done && click.event.time <= upTo; });
         if (!m_keys.empty())
             QGuiApplication::inputMethod()->update(Qt::ImEnabled);
         Type(GetNextClick());
@@ -194,7 +212,7 @@ private:
     // Releases count, too: some open a menu, or decide what stays selected.
     [[nodiscard]] Time GetNextClick() const
     {
-        return m_clicks.empty() ? std::numeric_limits<Time>::max() : m_clicks.front().event.time;
+        return m_clicks.empty() ? std::numeric_limits<Time>::max() : m_clicks.front().time;
     }
 
     bool eventFilter(QObject* receiver, QEvent* event) override
@@ -203,13 +221,10 @@ private:
             return false;
         switch (event->type()) {
         case QEvent::MouseButtonPress:
-            if (receiver->isWindowType())
-                Type(static_cast<QMouseEvent*>(event)->timestamp());
-            return false;
         case QEvent::MouseMove:
         case QEvent::MouseButtonRelease:
             return receiver->isWindowType()
-                && BringLost(static_cast<QWindow&>(*receiver), static_cast<QMouseEvent&>(*event));
+                && Arrive(static_cast<QWindow&>(*receiver), static_cast<QMouseEvent&>(*event));
         case QEvent::ShortcutOverride: // comes before the key itself
         case QEvent::KeyPress:
         case QEvent::KeyRelease: {
@@ -245,8 +260,7 @@ private:
             const std::unique_ptr<QEvent> event = std::move(m_keys.front().event);
             m_keys.pop_front();
             if (!m_keys.empty()) // a dialog that this one opens doesn't keep them for later
-                QMetaObject::invokeMethod(
-                    this, [this] { Type(GetNextClick()); }, Qt::QueuedConnection);
+                QMetaObject::invokeMethod(this, &CInputOrder::TypeNext, Qt::QueuedConnection);
             const QScopedValueRollback typing(m_isTyping, true);
             if (event->type() == QEvent::InputMethod) {
                 if (QObject* const field = QGuiApplication::focusObject())
@@ -259,12 +273,15 @@ private:
         }
     }
 
-    const int m_extension;  // whose events these are
+    xcb_connection_t* const m_server;
+    const int m_extension; // whose events these are
+    const xcb_window_t m_window;
     Clicks m_clicks;        // presses and releases that are held back
     std::deque<Key> m_keys; // that wait for them
+    QTimer m_pause;         // before the next question
+    int m_questions = 0;    // that are left
     Time m_lastKey = 0;
     bool m_isTyping = false;
-    bool m_isBringing = false;
 };
 
 } // namespace
@@ -274,7 +291,7 @@ void KeepInputInOrder()
     const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
     const auto* const extension = x11 ? xcb_get_extension_data(x11->connection(), &xcb_input_id) : nullptr;
     if (extension && extension->present)
-        new CInputOrder(qApp, extension->major_opcode);
+        new CInputOrder(qApp, x11->connection(), extension->major_opcode);
 }
 
 } // namespace orv

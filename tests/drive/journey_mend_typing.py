@@ -1,4 +1,5 @@
 """What is typed into the properties pane reaches the picture that it is meant for, and no other."""
+import ctypes
 import signal
 import subprocess
 import sys
@@ -74,6 +75,19 @@ with Desktop(sys.argv[1], locale="en_US.UTF-8", zone="Asia/Tokyo") as desktop:
     for path, text in zip(pictures, ("Of Anna14", "Paris", "Of Carl35")):
         becomes(path, "IPTC:Headline", text)
     program.click_row(pictures[2].name)
+    program.wait_idle()
+
+    # A click that only closes another program's menu never comes here: keys don't wait for it.
+    x11 = ctypes.CDLL("libX11.so.6")
+    x11.XOpenDisplay.restype = ctypes.c_void_p
+    other = ctypes.c_void_p(x11.XOpenDisplay(desktop.env["DISPLAY"].encode()))
+    assert x11.XGrabPointer(other, x11.XDefaultRootWindow(other), 0, 4, 1, 1, 0, 0, 0) == 0
+    program.xdo(*click(program.row(pictures[0].name)))
+    x11.XCloseDisplay(other)
+    program.xdo("key", "Return")
+    wait_for(lambda: pictures[2].name in program.title(), "the picture that was selected", 6)
+    program.keys("Escape")
+    program.row(pictures[2].name)
     program.wait_idle()
 
     # A date of the last century.
