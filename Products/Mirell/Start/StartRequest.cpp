@@ -65,8 +65,9 @@ bool TakeSwitch(const QByteArray& name, Line& line)
 }
 
 // False when the word names a file or a folder.
-bool TakeWord(const QByteArray& word, Line& line)
+bool TakeWord(const QByteArray& given, Line& line)
 {
+    const QByteArray word = given == "-e" ? "--edit" : given == "-d" ? "--develop" : given;
     if (word.startsWith("--")) {
         if (!TakeSwitch(word.mid(2), line))
             line.request.notUnderstood = QString::fromUtf8(word);

@@ -58,6 +58,11 @@ TEST(StartRequest, UnderstandsCommandLines)
         EXPECT_EQ(request.catalog, catalog);
         EXPECT_EQ(request.notUnderstood, notUnderstood);
     }
+
+    const StartRequest develops
+        = ParseCommandLine({"-d", "b.jpg"}, here, [](const QByteArray& name) { return name == "develop"; });
+    EXPECT_EQ(develops.featureSwitch, "develop");
+    EXPECT_EQ(develops.paths, QStringList(here + u"/b.jpg"_s));
 }
 
 // A process of its own, since one user runs one copy.
