@@ -183,6 +183,7 @@ void CFolderTree::List(const DirEntryRefCountPtr& folder)
         std::vector<FolderItem> items;
         CDirRefTable folders;
         if (folder) {
+            m_watch.Add(folder); // before the listing: nothing slips through between the two
             folders = ListSubfolders(m_dataManager, folder, hiddenToo, archivesToo);
             for (const auto& subfolder : folders)
                 items.push_back({subfolder});

@@ -102,14 +102,8 @@ TEST_F(FolderTreeTest, FollowsTheDiskAndKeepsWhatIsOpen)
     m_view.RestoreState({{m_folder.path(), m_folder.filePath(QStringLiteral("Berlin"))}, {}});
     ASSERT_TRUE(Becomes(QStringLiteral("Top(Berlin(Day Night) Rome 2 Rome 10)")));
 
-    // The folders are watched a little later, on a busy machine much later: it is tried until somebody notices.
-    const QString withAthens = QStringLiteral("Top(Athens Berlin(Day Night) Rome 2 Rome 10)");
-    for (int attempt = 0; attempt < 50 && Rows() != withAthens; ++attempt) {
-        QDir(m_folder.path()).rmdir(QStringLiteral("Athens"));
-        Make("Athens");
-        QTest::qWait(200);
-    }
-    ASSERT_TRUE(Becomes(withAthens));
+    Make("Athens"); // at once: what is shown is watched already
+    ASSERT_TRUE(Becomes(QStringLiteral("Top(Athens Berlin(Day Night) Rome 2 Rome 10)")));
     ASSERT_TRUE(QDir(m_folder.path()).rename(QStringLiteral("Berlin"), QStringLiteral("Zurich")));
     ASSERT_TRUE(QDir(m_folder.path()).rmdir(QStringLiteral("Rome 2")));
     EXPECT_TRUE(Becomes(QStringLiteral("Top(Athens Rome 10 Zurich(Day Night))")));
