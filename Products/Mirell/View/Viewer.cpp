@@ -1,5 +1,7 @@
 #include "Products/Mirell/View/Viewer.h"
 
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -50,8 +52,14 @@ constexpr ViewerLayouts AllButFilter = ViewerLayout::View | ViewerLayout::Edit |
 CModeFrameWnd* WatchFromCommandLine(const CDirRefTable& folders, const QString& /*value*/)
 {
     auto* const viewer = dynamic_cast<Viewer*>(Application()->ShowFiles({}));
-    if (viewer && !folders.IsEmpty())
-        viewer->Get<CFolderWatching>().Start(folders[0]->GetPath());
+    if (!viewer)
+        return nullptr;
+    if (const QString path = folders.IsEmpty() ? QString() : folders[0]->GetPath(); IsFolder(path))
+        viewer->Get<CFolderWatching>().Start(path);
+    else
+        viewer->StatusBar()->ShowNotice(path.isEmpty()
+                ? Str(1078, "No folder was given.")
+                : Str(1081, "The folder “%1” can't be opened.").arg(ToDisplayName(path)));
     return viewer;
 }
 
