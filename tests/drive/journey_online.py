@@ -68,6 +68,12 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, OnlineService(deskto
     online("IMG_002.jpg")
     shot("online-folder")
 
+    # While the online list has the keyboard, too, the buttons above the local one are about that.
+    program.click_at(online("IMG_001.jpg"))
+    for view, is_column in (("Details", True), ("Thumbnails", False)):
+        program.click_at(next(button for button in program.places(view) if button["y"] > 500))
+        wait_for(lambda: (local("IMG_001.jpg")["x"] == local("IMG_002.jpg")["x"]) == is_column, view)
+
     # A large preview, and names: the service may refuse one.
     program.click_at(online(photo.name))
     program.keys("Return")

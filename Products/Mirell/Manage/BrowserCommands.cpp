@@ -106,6 +106,9 @@ bool CBrowser::eventFilter(QObject* object, QEvent* event)
             button == Qt::BackButton ? m_filter->GoBack() : m_filter->GoForward();
             return true;
         }
+        // A click into this tool bar means this list, also while what stands beside it has the keyboard.
+        if (m_active && m_active == m_neighbour.get() && widget && m_toolBar->isAncestorOf(widget))
+            m_fileList->FocusList();
     }
     return CModeFrameWnd::eventFilter(object, event);
 }

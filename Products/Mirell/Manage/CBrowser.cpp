@@ -87,6 +87,7 @@ void CBrowser::CreateFrame()
     });
     connect(m_fileList.get(), &CFileListController::SelectionChanged, this, &CBrowser::UpdateStatusBar);
     connect(m_fileList.get(), &CFileListController::SelectionChanged, &Actions(), &CommandActions::ScheduleUpdate);
+    connect(m_fileList.get(), &CFileListController::ViewChanged, &Actions(), &CommandActions::ScheduleUpdate);
     connect(m_fileList.get(), &CFileListController::FocusedEntryChanged, this, &CBrowser::UpdateStatusBar);
     OnMsg<EntriesScannedMsg>([this](EntriesScannedMsg& message) { m_fileList->RedrawEntries(message.entries); });
     OnMsg<ScanProgressMsg>([this](ScanProgressMsg& message) {
