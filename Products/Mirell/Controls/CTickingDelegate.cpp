@@ -11,3 +11,10 @@ void CTickingDelegate::initStyleOption(QStyleOptionViewItem* option, const QMode
     option->checkState = option->state & QStyle::State_Selected ? Qt::Checked : Qt::Unchecked;
     option->state &= ~QStyle::State_Selected;
 }
+
+// Trees read their items again whenever something comes or goes: a name that people are typing stays.
+void CTickingDelegate::setEditorData(QWidget* editor, const QModelIndex& index) const
+{
+    if (!editor->isVisible())
+        QStyledItemDelegate::setEditorData(editor, index);
+}

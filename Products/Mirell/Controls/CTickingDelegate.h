@@ -8,6 +8,8 @@ class CTickingDelegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate; // its parent is the tree
 
+    void setEditorData(QWidget* editor, const QModelIndex& index) const override;
+
 protected:
     void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override;
 };
