@@ -19,6 +19,8 @@
 #include "Products/Mirell/Online/Share/ShareFilesOnline.h"
 #include "Products/Mirell/Places/CFolderTree.h"
 #include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/ManagePane.h"
 #include "Products/Mirell/Shell/OptionsChange.h"
@@ -27,6 +29,8 @@
 #include "Products/Mirell/SubModes/CViewerListing.h"
 #include "Products/Mirell/SubModes/IViewerHost.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
+
+#include <QApplication>
 
 namespace {
 
@@ -92,11 +96,25 @@ struct CShareCommandInView : CViewerFeature {
     }
 };
 
+// All lists, also those within the Online window.
+void ShowPicturesAgain(const CDirRefTable& files)
+{
+    for (QWidget* const widget : QApplication::allWidgets()) {
+        auto* const browser = dynamic_cast<IBrowser*>(widget);
+        if (IFileList* const list = browser ? browser->GetFileListController() : nullptr) {
+            list->RedrawEntries(files, IFileList::Picture::Better);
+            for (const DirEntryRefCountPtr& file : files)
+                list->RedrawFolderOf(file);
+        }
+    }
+}
+
 std::unique_ptr<IOnlineStorage> MakeStorage(COnlineAccountInfo& account)
 {
     auto model = std::make_unique<COnlineModel>(account, Application()->GetDataManager());
     QObject::connect(model.get(), &COnlineModel::TreeReplaced, [] { CFolderTree::RefreshEverywhere({}); });
-    QObject::connect(model.get(), &COnlineModel::ChildrenChanged, &CFolderTree::RefreshInAll);
+    QObject::connect(model.get(), &COnlineModel::FoldersChanged, &CFolderTree::RefreshInAll);
+    QObject::connect(model.get(), &COnlineModel::PicturesMissed, &ShowPicturesAgain);
     QObject::connect(
         model.get(), &COnlineModel::Failed, model.get(),
         [](const QString& why) {

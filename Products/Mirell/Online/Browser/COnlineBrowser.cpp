@@ -358,7 +358,7 @@ void COnlineBrowser::Refresh()
 {
     if (m_model && m_currentFolder)
         m_model->Refresh(m_currentFolder);
-    m_filter->Refresh();
+    m_list->Refresh();
 }
 
 void COnlineBrowser::UpdateStatusBar()

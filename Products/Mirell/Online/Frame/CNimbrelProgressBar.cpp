@@ -36,10 +36,12 @@ QString Describe(const TransferTotals& uploads, const TransferTotals& downloads)
 {
     QStringList parts;
     const auto add = [&](const TransferTotals& totals, const QString& what) {
-        if (totals.count > 0)
+        if (totals.count > 0 && totals.bytesPerSecond < 1)
+            parts << Str(295214, "%2: %1, waiting").arg(totals.count).arg(what);
+        else if (totals.count > 0)
             parts << Str(295211, "%2: %1, %3 a second")
                          .arg(totals.count)
-                         .arg(what, orv::FormatByteSize(uint64_t(std::max(0.0, totals.bytesPerSecond))));
+                         .arg(what, orv::FormatByteSize(uint64_t(totals.bytesPerSecond)));
     };
     add(uploads, Str(21886, "Uploads"));
     add(downloads, Str(21887, "Downloads"));

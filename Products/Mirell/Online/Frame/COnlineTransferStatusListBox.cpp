@@ -39,6 +39,8 @@ bool IsUnderWay(OnlineTransferState state)
 QString DescribeRunning(const OnlineTransfer& transfer)
 {
     const int seconds = transfer.secondsLeft;
+    if (transfer.bytesPerSecond < 1 && transfer.doneBytes < transfer.totalBytes)
+        return Str(21937, "Waiting"); // it begins, or the service is silent
     if (seconds <= 0)
         return Str(294, "Almost finished");
     const QString left
@@ -111,12 +113,17 @@ void COnlineTransferStatusListBox::Show(std::vector<OnlineTransfer> transfers)
 {
     std::vector<int> gone;
     std::vector<uint32_t> staying;
-    for (int row = 0; row < int(m_transfers.size()); ++row)
-        if (const uint32_t id = m_transfers[size_t(row)].id;
-            std::ranges::binary_search(transfers, id, {}, &OnlineTransfer::id))
-            staying.push_back(id);
-        else
+    for (int row = 0; row < int(m_transfers.size()); ++row) {
+        const OnlineTransfer& old = m_transfers[size_t(row)];
+        const auto now = std::ranges::lower_bound(transfers, old.id, {}, &OnlineTransfer::id);
+        if (now == transfers.end() || now->id != old.id) {
             gone.push_back(row);
+            continue;
+        }
+        staying.push_back(old.id);
+        if (now->state != old.state)
+            m_thumbnails.RemoveEntry(EntryOf(*now)); // a download wasn't there before
+    }
     const bool newOnesComeLast = !staying.empty() && transfers[staying.size() - 1].id == staying.back();
     m_transfers = std::move(transfers);
     if (!newOnesComeLast)

@@ -221,7 +221,9 @@ QString CFolderSync::WaitFor(TransferKind kind, const std::vector<uint32_t>& ids
                 return;
             for (; next != ids.end(); ++next)
                 if (const OnlineTransfer transfer = get(*next); transfer.state != Finished)
-                    failed << transfer.name + (transfer.message.isEmpty() ? QString() : u": "_s + transfer.message);
+                    failed << (transfer.message.isEmpty()              ? transfer.name
+                            : transfer.message.contains(transfer.name) ? transfer.message
+                                                                       : transfer.name + u": "_s + transfer.message);
         });
         if (!isThere || m_quit.stop_requested())
             return {};

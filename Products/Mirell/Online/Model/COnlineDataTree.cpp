@@ -82,6 +82,7 @@ void COnlineDataTree::Close()
         m_folders.swap(folders);
         m_previews.swap(previews);
         m_previewRequests = 0;
+        m_missedPreviews.clear();
     }
     for (const auto& [path, folder] : folders)
         for (const Listed& done : folder.waiting)
@@ -184,13 +185,17 @@ void COnlineDataTree::TakeListing(uint64_t session, const QString& path, const C
                         change.changed << name;
                 } else {
                     change.removed << name;
+                    change.touchesFolders |= item.isFolder;
                     ForgetBelow(orv::PathCombine(path, name));
                 }
             }
             for (const auto& [name, item] : items)
-                if (!folder.items.contains(name))
+                if (!folder.items.contains(name)) {
                     change.added << name;
+                    change.touchesFolders |= item.isFolder;
+                }
             change.isFirst = !std::exchange(folder.isKnown, true);
+            change.touchesFolders |= change.isFirst;
             folder.items.swap(items);
             folder.listed = std::chrono::steady_clock::now();
         }
@@ -293,6 +298,7 @@ void COnlineDataTree::Put(const QString& path, const OnlineItem& item)
         folder.isLate |= folder.isLoading;
         const bool isNew = folder.items.insert_or_assign(GetFileNamePart(path), item).second;
         (isNew ? change.added : change.changed) << GetFileNamePart(path);
+        change.touchesFolders = isNew && item.isFolder;
         if (isNew && item.isFolder && item.work == OnlineWork::Uploading)
             m_folders[path].isKnown = true; // there is only what is uploaded into it
     }
@@ -306,8 +312,10 @@ void COnlineDataTree::Remove(const QString& path)
         const std::lock_guard lock(m_lock);
         Folder& folder = m_folders[change.folder];
         folder.isLate |= folder.isLoading;
-        if (folder.items.erase(GetFileNamePart(path)) == 0)
+        const auto node = folder.items.extract(GetFileNamePart(path));
+        if (!node)
             return;
+        change.touchesFolders = node.mapped().isFolder;
         ForgetBelow(path);
     }
     Tell(change);
@@ -327,6 +335,7 @@ void COnlineDataTree::Move(const QString& from, const QString& to)
         folder.isLate |= folder.isLoading;
         OnlineItem item = node.mapped();
         item.work = OnlineWork::None;
+        change.touchesFolders = item.isFolder;
         folder.items.insert_or_assign(GetFileNamePart(to), item);
         ForgetBelow(from);
         ForgetBelow(to);
@@ -446,6 +455,9 @@ void COnlineDataTree::AskForPreviews()
             const std::lock_guard lock(m_lock);
             if (session != m_session)
                 return;
+            if (results.problem != OnlineProblem::None && results.problem != OnlineProblem::Refused)
+                for (const Preview& preview : batch)
+                    m_missedPreviews << m_root + preview.path.mid(m_clientRoot.size());
             --m_previewRequests;
             AskForPreviews();
         };
@@ -455,4 +467,10 @@ void COnlineDataTree::AskForPreviews()
             for (const Preview& preview : batch)
                 preview.done->set_value({});
     }
+}
+
+QStringList COnlineDataTree::TakeMissedPreviews()
+{
+    const std::lock_guard lock(m_lock);
+    return std::exchange(m_missedPreviews, {});
 }

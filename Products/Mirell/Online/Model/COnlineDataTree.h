@@ -59,6 +59,7 @@ public:
         QString folder;
         QStringList added = {}, removed = {}, changed = {}; // names in it
         bool isFirst = false;                               // nothing of it was known before
+        bool touchesFolders = false;                        // some came or went, or are known only now
         QString movedFrom = {}, movedTo = {};               // or this alone
     };
     // Is told of every change, on the thread that made it and outside the lock.
@@ -86,6 +87,9 @@ public:
     void SetWork(const QString& path, OnlineWork work);
 
     [[nodiscard]] static orv::FileInfo ToFileInfo(const QString& path, const OnlineItem& item);
+
+    // Files whose small pictures never came, since the last call. They may come now.
+    [[nodiscard]] QStringList TakeMissedPreviews();
 
     // orv::IContainedFiles. On the window's thread they answer what is known.
     bool Has(const QString& path) override;
@@ -124,4 +128,5 @@ private:
     std::function<void(const Change&)> m_listener;
     std::deque<Preview> m_previews; // wanted; the last one first
     int m_previewRequests = 0;
+    QStringList m_missedPreviews;
 };

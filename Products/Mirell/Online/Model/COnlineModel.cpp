@@ -19,6 +19,7 @@
 #include <QApplication>
 #include <QUrlQuery>
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 using orv::PathCombine;
 using orv::Str;
@@ -60,6 +61,8 @@ COnlineModel::COnlineModel(COnlineAccountInfo& account, CDataManager& dataManage
         port.Post([this, change] { OnTreeChanged(change); });
     });
     connect(&m_transfers, &COnlineTransferController::Problem, this, &COnlineModel::Failed);
+    connect(&m_askingAgain, &QTimer::timeout, this, &COnlineModel::AskForMissedPictures);
+    m_askingAgain.start(5s);
 }
 
 COnlineModel::~COnlineModel()
@@ -175,8 +178,8 @@ void COnlineModel::OnTreeChanged(const COnlineDataTree::Change& change)
     TellWindows(BrowseHost().OnDirEntriesChanged, changed);
     if (!changed.IsEmpty())
         Q_EMIT ItemsChanged(changed);
-    if (changed.IsEmpty() || !change.added.isEmpty() || !change.removed.isEmpty())
-        Q_EMIT ChildrenChanged(folder);
+    if (change.touchesFolders)
+        Q_EMIT FoldersChanged(folder);
 }
 
 // The entry stays: selections and thumbnails hang on it.
@@ -190,14 +193,26 @@ void COnlineModel::OnMoved(const COnlineDataTree::Change& change)
         if (from != to) {
             TellWindows(BrowseHost().OnDirEntriesDeleted, CDirRefTable({entry}));
             TellWindows(BrowseHost().OnDirEntriesAdded, CDirRefTable({entry}));
-        } else if (const auto& tell = BrowseHost().OnDirEntryRenamed) {
-            tell(entry, change.movedFrom);
-            TellWindows(BrowseHost().OnDirEntriesChanged, CDirRefTable({entry})); // no disk tells the lists
         }
+        if (const auto& tell = BrowseHost().OnDirEntryRenamed)
+            tell(entry, change.movedFrom);
+        TellWindows(BrowseHost().OnDirEntriesChanged, CDirRefTable({entry})); // no disk tells the lists
     }
-    Q_EMIT ChildrenChanged(from);
+    if (!change.touchesFolders)
+        return;
+    Q_EMIT FoldersChanged(from);
     if (from != to)
-        Q_EMIT ChildrenChanged(to);
+        Q_EMIT FoldersChanged(to);
+}
+
+void COnlineModel::AskForMissedPictures()
+{
+    CDirRefTable files;
+    if (!m_account.IsOffline())
+        for (const QString& path : Tree().TakeMissedPreviews())
+            files.Add(m_dataManager.GetEntryForPath(path));
+    if (!files.IsEmpty())
+        Q_EMIT PicturesMissed(files);
 }
 
 // ---- changes

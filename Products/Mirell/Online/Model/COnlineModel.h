@@ -15,6 +15,7 @@
 #include "Products/Mirell/Online/Model/COnlineTransferController.h"
 
 #include <QObject>
+#include <QTimer>
 
 class CDataManager;
 
@@ -51,7 +52,7 @@ public:
     void CreateFolder(const QString& path, const Done& done);
     void Rename(const QString& path, const QString& name, const Done& done);
     void Delete(const QStringList& paths, const Done& done);
-    // These ask themselves where they must, and end with ChildrenChanged or Failed.
+    // These ask themselves where they must, and tell only what went wrong, by Failed.
     void CopyOrMove(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, bool moves);
     void SetPublic(const DirEntryRefCountPtr& folder, bool isPublic);
     [[nodiscard]] QString GetPublicLink(const DirEntryRefCountPtr& folder) const; // empty: it has none
@@ -94,15 +95,17 @@ public:
 Q_SIGNALS:
     void TreeReplaced(); // somebody has signed in or out: all entries of before are gone
     void ShownFolderChanged();
-    void ChildrenChanged(const DirEntryRefCountPtr& folder); // also when a listing ended, whatever came of it
-    void ItemsChanged(const CDirRefTable& entries);          // access, or what is done with them
-    void Failed(const QString& why);                         // a sentence for people; nobody has shown it yet
+    void FoldersChanged(const DirEntryRefCountPtr& parent); // some came or went, or are known only now
+    void ItemsChanged(const CDirRefTable& entries);         // access, or what is done with them
+    void PicturesMissed(const CDirRefTable& files);         // small ones that may come now
+    void Failed(const QString& why);                        // a sentence for people; nobody has shown it yet
     void SyncListChanged();
     void SyncEnded(bool isDone);
 
 private:
     void OnTreeChanged(const COnlineDataTree::Change& change);
     void OnMoved(const COnlineDataTree::Change& change);
+    void AskForMissedPictures();
     void TellFailure(const QString& why);
     void TellUnreadFolder(OnlineProblem problem);
     [[nodiscard]] QString GetSyncFile() const;
@@ -119,6 +122,7 @@ private:
     COnlineTransferController m_transfers;
     COnlineSyncList m_syncList;
     DirEntryRefCountPtr m_shown;
+    QTimer m_askingAgain;
     QString m_lostUser;       // whose session the service has ended
     bool m_isOfferDue = true; // of paused transfers
     orv::ThreadId m_sync = 0; // while it runs

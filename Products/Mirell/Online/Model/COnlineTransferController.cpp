@@ -212,20 +212,21 @@ std::vector<uint32_t> COnlineTransferController::Queue(TransferKind kind, std::v
 {
     Side& side = At(kind);
     ++m_batch;
+    const COnlineTransferQueue::Unfinished unfinished = side.queue.GetUnfinished();
     std::vector<uint32_t> ids;
     for (COnlineTransferEntry& entry : entries) {
         entry.batch = m_batch;
-        const uint32_t same = side.queue.FindSame(entry);
-        COnlineTransferEntry* const known = side.queue.Find(same);
+        const auto same = unfinished.find({entry.localPath, entry.onlinePath});
+        COnlineTransferEntry* const known = same == unfinished.end() ? nullptr : side.queue.Find(same->second);
         if (!known) {
             ids.push_back(side.queue.Add(entry));
         } else {
-            ids.push_back(same); // one that runs goes on, and the others begin where they stopped
+            ids.push_back(same->second); // one that runs goes on, and the others begin where they stopped
             if (known->jobKey == 0 && std::exchange(known->uploadType, entry.uploadType) != entry.uploadType)
                 GiveUp(*known); // its package holds another size
             known->tellsFailure = entry.tellsFailure;
             known->drive = entry.drive;
-            Apply(kind, {same}, known->state == Paused ? TransferAction::Resume : TransferAction::Retry);
+            Apply(kind, {same->second}, known->state == Paused ? TransferAction::Resume : TransferAction::Retry);
         }
         if (kind == TransferKind::Upload)
             ShowComing(entry);
@@ -430,7 +431,7 @@ void COnlineTransferController::TakeEnded(const EndedTransfer& ended)
     const CUploadJob& job = ended.job;
     const bool isUpload = ended.kind == TransferKind::Upload;
     entry->jobKey = 0;
-    entry->bytesPerSecond = 0;
+    entry->speed = {};
     (isUpload ? entry->packagePath : entry->servicePackage) = ended.packagePath;
     entry->builtFrom = ended.builtFrom;
     entry->blocks = job.blocks;
@@ -516,11 +517,12 @@ void COnlineTransferController::TakeProgress()
             entry->servicePackage = job.packagePath;
     }
     const auto smooth = [](Side& side, const COnlineTransferManager::RateSample& sample) {
-        const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - sample.since).count();
-        const double now = seconds > 0 ? sample.bytes / seconds : 0;
-        side.bytesPerSecond = side.bytesPerSecond < 1 ? now : 0.9 * side.bytesPerSecond + 0.1 * now;
-        if (side.queue.CountIn({Waiting, Transferring}) == 0)
-            side.bytesPerSecond = side.finished = 0;
+        const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - sample.since;
+        side.speed.Add(sample.bytes, passed.count());
+        if (side.queue.CountIn({Waiting, Transferring}) == 0) {
+            side.speed = {};
+            side.finished = 0;
+        }
     };
     smooth(m_uploads, Client().TakeUploadRateSample());
     smooth(m_downloads, Client().TakeDownloadRateSample());
@@ -535,8 +537,7 @@ void COnlineTransferController::TakeProgress(Side& side, const TransferJob& job)
         entry->state = Transferring;
     if (entry->state != Transferring)
         return;
-    const double now = double(std::max<int64_t>(0, int64_t(job.bytesDone) - entry->doneBytes)) * 1000 / s_lookMs;
-    entry->bytesPerSecond = entry->bytesPerSecond < 1 ? now : 0.9 * entry->bytesPerSecond + 0.1 * now;
+    entry->speed.Add(double(std::max<int64_t>(0, int64_t(job.bytesDone) - entry->doneBytes)), s_lookMs / 1000.0);
     entry->totalBytes = int64_t(job.fileSize);
     entry->doneBytes = int64_t(job.bytesDone);
     entry->blocks = job.blocks;
@@ -574,24 +575,23 @@ OnlineTransfer COnlineTransferController::Get(TransferKind kind, uint32_t id) co
         .onlinePath = Tree().FromClientPath(entry.onlinePath).mid(Tree().GetRoot().size() + 1),
         .totalBytes = entry.totalBytes,
         .doneBytes = std::min(entry.doneBytes, entry.totalBytes),
-        .secondsLeft
-        = entry.state == Transferring && entry.bytesPerSecond > 1 ? int(double(left) / entry.bytesPerSecond) : 0,
-        .bytesPerSecond = entry.bytesPerSecond,
+        .secondsLeft = entry.state == Transferring && entry.speed.Get() > 1 ? int(double(left) / entry.speed.Get()) : 0,
+        .bytesPerSecond = entry.speed.Get(),
         .message = entry.message};
 }
 
 TransferTotals COnlineTransferController::GetTotals(TransferKind kind) const
 {
     const Side& side = At(kind);
-    TransferTotals totals{.finished = side.finished, .bytesPerSecond = side.bytesPerSecond};
+    TransferTotals totals{.finished = side.finished, .bytesPerSecond = side.speed.Get()};
     for (const auto& [id, entry] : side.queue.GetAll())
         if (entry.state == Waiting || entry.state == Transferring) {
             ++totals.count;
             totals.totalBytes += entry.totalBytes;
             totals.doneBytes += std::min(entry.doneBytes, entry.totalBytes);
         }
-    if (side.bytesPerSecond > 1)
-        totals.secondsLeft = int(double(totals.totalBytes - totals.doneBytes) / side.bytesPerSecond);
+    if (totals.bytesPerSecond > 1)
+        totals.secondsLeft = int(double(totals.totalBytes - totals.doneBytes) / totals.bytesPerSecond);
     return totals;
 }
 

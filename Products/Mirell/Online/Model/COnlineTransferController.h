@@ -81,7 +81,7 @@ private:
         COnlineTransferQueue queue;
         std::map<uint32_t, OnlineTransfer> removed; // from the list
         int finished = 0;                           // since the run began
-        double bytesPerSecond = 0;
+        CTransferSpeed speed;
     };
     [[nodiscard]] Side& At(TransferKind kind) { return kind == TransferKind::Upload ? m_uploads : m_downloads; }
     [[nodiscard]] const Side& At(TransferKind kind) const

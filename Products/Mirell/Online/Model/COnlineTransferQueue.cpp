@@ -38,13 +38,13 @@ std::vector<uint32_t> COnlineTransferQueue::GetIds() const
     return {ids.begin(), ids.end()};
 }
 
-uint32_t COnlineTransferQueue::FindSame(const COnlineTransferEntry& entry) const
+COnlineTransferQueue::Unfinished COnlineTransferQueue::GetUnfinished() const
 {
-    const auto found = std::ranges::find_if(m_entries, [&](const auto& each) {
-        return each.second.state != Finished && each.second.localPath == entry.localPath
-            && each.second.onlinePath == entry.onlinePath;
-    });
-    return found == m_entries.end() ? 0 : found->first;
+    Unfinished unfinished;
+    for (const auto& [id, entry] : m_entries)
+        if (entry.state != Finished)
+            unfinished.try_emplace({entry.localPath, entry.onlinePath}, id);
+    return unfinished;
 }
 
 uint32_t COnlineTransferQueue::Add(COnlineTransferEntry entry)

@@ -5,8 +5,31 @@
 #include "Products/Mirell/Online/Model/IOnlineStorage.h"
 #include "Products/Mirell/OnlineClient/BlockStateArray.h"
 
+#include <algorithm>
 #include <chrono>
 #include <map>
+
+// Smoothed; 0 as soon as nothing has travelled for some seconds.
+class CTransferSpeed {
+public:
+    void Add(double bytes, double seconds)
+    {
+        constexpr double mostStill = 3;
+        m_still += seconds;
+        if (bytes <= 0 && m_still > mostStill)
+            m_bytesPerSecond = 0;
+        else if (m_bytesPerSecond < 1) // the first ones were on their way for longer than since the last look
+            m_bytesPerSecond = bytes / std::clamp(m_still, 0.1, mostStill);
+        else
+            m_bytesPerSecond = 0.9 * m_bytesPerSecond + 0.1 * bytes / std::max(seconds, 0.1);
+        if (bytes > 0)
+            m_still = 0;
+    }
+    [[nodiscard]] double Get() const { return m_bytesPerSecond; }
+
+private:
+    double m_bytesPerSecond = 0, m_still = 0; // for how many seconds
+};
 
 struct COnlineTransferEntry {
     QString localPath;        // the file that goes up, or where the one that comes will lie
@@ -24,7 +47,7 @@ struct COnlineTransferEntry {
     // Isn't stored.
     uint64_t jobKey = 0; // of the client; 0: none runs
     uint64_t drive = 0;  // that a download goes to; 0: not known
-    double bytesPerSecond = 0;
+    CTransferSpeed speed{};
     bool waitsForNetwork = false; // it goes on by itself
     int retries = 0;
     bool tellsFailure = false;
@@ -43,8 +66,9 @@ public:
     [[nodiscard]] int CountIn(std::initializer_list<OnlineTransferState> states) const;
     [[nodiscard]] std::vector<uint32_t> GetIds() const;
     [[nodiscard]] std::vector<uint32_t> GetIdsIn(std::initializer_list<OnlineTransferState> states) const;
-    // The same file to the same place: a new wish takes up what is there.
-    [[nodiscard]] uint32_t FindSame(const COnlineTransferEntry& entry) const;
+    // By both places: a new wish for the same file to the same place takes up what is there.
+    using Unfinished = std::map<std::pair<QString, QString>, uint32_t>;
+    [[nodiscard]] Unfinished GetUnfinished() const;
 
     uint32_t Add(COnlineTransferEntry entry);
     [[nodiscard]] COnlineTransferEntry* Find(uint32_t id); // whoever changes it says so: Touch

@@ -5,7 +5,6 @@
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
-#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Online/Packages/COnlineUploadPackager.h"
@@ -113,8 +112,7 @@ Result<DirEntryRefCountPtr> COnlineUploadPackager::UnpackDownloadedPackage(
     const auto& [original, shown, sidecar] = files;
     if (original.isEmpty())
         return isDamaged();
-    if (const QString there = orv::ReplaceFileExtension(target, u"xmp"_s); IsRawFileName(target)
-        && !orv::FileExists(target) && orv::FileExists(there) && WouldGoToCameraFile(there, target))
+    if (!FindSidecarsTakenOverBy(target).isEmpty())
         return refuse(
             orv::Str(295406, "“%1” would take over the settings of another picture here. Give that one another name."),
             EEXIST);

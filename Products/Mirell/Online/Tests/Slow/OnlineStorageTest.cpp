@@ -257,6 +257,9 @@ TEST_F(OnlineStorage, KeepsWhatIsKnownWhenAnswersAreBad)
     MakePicture(u"a.jpg"_s, 40);
     Model().UploadEntries(nullptr, CDirRefTable({Here(u"a.jpg"_s)}), Item({}));
     ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    Load(Item({}));
+    int changes = 0;
+    QObject::connect(&Model(), &COnlineModel::FoldersChanged, [&changes] { ++changes; });
     for (const char* const bad : {"cut", "html", "garble", "drop", "bomb"}) {
         m_failures.clear();
         Control(QByteArray("{\"") + bad + "\": [\"GetAssetsAndSubFolders\"]}");
@@ -266,6 +269,7 @@ TEST_F(OnlineStorage, KeepsWhatIsKnownWhenAnswersAreBad)
         EXPECT_EQ(Names(), QStringList(u"a.jpg"_s)) << bad;
         Control(QByteArray("{\"") + bad + "\": []}");
     }
+    EXPECT_EQ(changes, 0) << "trees would ask again and again";
 }
 
 TEST_F(OnlineStorage, WaitsForALostServiceAndANewSession)
