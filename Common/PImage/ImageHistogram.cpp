@@ -18,26 +18,41 @@ ImageHistogram::ImageHistogram(const CDIBPtr& picture)
         return;
     std::mutex mutex;
     const int width = colours->GetWidth(), channels = colours->GetChannelCount();
+    const size_t levels = colours->Is16BitPerChannel() ? 65536 : 256;
+    FineCounts all;
+    all.fill(std::vector<uint32_t>(levels));
     const auto rows = [&](int first, int end) {
-        std::array<Counts, ChannelCount> counts{};
+        FineCounts counts;
+        counts.fill(std::vector<uint32_t>(levels));
         WithSamples(*colours, [&]<typename Sample>(Sample) {
-            const auto level = [](int value) { return size_t(sizeof(Sample) == 1 ? value : (value + 128) / 257); };
             for (int y = first; y < end; ++y)
                 for (int x = 0; x < width; ++x) {
                     const Rgb colour = LoadRgb(RowOf<Sample>(*colours, y) + x * channels);
-                    const size_t red = level(colour.red), green = level(colour.green), blue = level(colour.blue);
-                    ++counts[Red][red];
-                    ++counts[Green][green];
-                    ++counts[Blue][blue];
-                    ++counts[Luminance][(red * 306 + green * 601 + blue * 117) >> 10];
+                    ++counts[Red][size_t(colour.red)];
+                    ++counts[Green][size_t(colour.green)];
+                    ++counts[Blue][size_t(colour.blue)];
+                    ++counts[Luminance][size_t((colour.red * 306 + colour.green * 601 + colour.blue * 117) >> 10)];
                 }
         });
         const std::scoped_lock lock(mutex);
         for (size_t i = 0; i < counts.size(); ++i)
-            std::ranges::transform(m_counts[i], counts[i], m_counts[i].begin(), std::plus());
+            std::ranges::transform(all[i], counts[i], all[i].begin(), std::plus());
     };
-    if (ParallelRows(colours->GetHeight(), 64, rows))
-        m_total = uint64_t(width) * uint64_t(colours->GetHeight());
+    if (!ParallelRows(colours->GetHeight(), levels > 256 ? 256 : 64, rows))
+        return;
+    m_total = uint64_t(width) * uint64_t(colours->GetHeight());
+    for (size_t i = 0; i < all.size(); ++i)
+        for (size_t level = 0; level < levels; ++level)
+            m_counts[i][levels > 256 ? (level + 128) / 257 : level] += all[i][level];
+    if (levels > 256)
+        m_fine = std::make_shared<const FineCounts>(std::move(all));
+}
+
+std::span<const uint32_t> ImageHistogram::GetFinest(Channel channel) const
+{
+    if (m_fine)
+        return (*m_fine)[channel];
+    return m_counts[channel];
 }
 
 uint32_t ImageHistogram::GetMaxCount(Channel channel) const

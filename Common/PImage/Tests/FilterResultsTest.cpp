@@ -362,6 +362,20 @@ TEST(Levels, FollowTheirFormulas)
     EXPECT_EQ(IP_AutoLevels(FromQImage(halves), {})->GetPixel(1, 1).red, 255);
 }
 
+// All its tones are in four of 256 levels.
+TEST(Levels, AreFoundExactlyInADarkPictureOf16Bits)
+{
+    const CDIBPtr scan = IP_ConvertPixelFormat(Flat({0, 0, 0}), FormatRGBA64);
+    for (int y = 0; y < scan->GetHeight(); ++y)
+        for (int x = 0; x < scan->GetWidth(); ++x)
+            std::fill_n(reinterpret_cast<uint16_t*>(scan->GetScanLine(y)) + ptrdiff_t(x) * 4, 3, uint16_t(100 + 20 * x));
+    const int brightest = 100 + 20 * (scan->GetWidth() - 1);
+    const ChannelLevels levels = FindClipLevels(ImageHistogram(scan), 0, 0, ImageHistogram::Red);
+    EXPECT_NEAR(levels.m_black, 101 / 257.0, 1e-9);
+    EXPECT_NEAR(levels.m_white, (brightest - 1) / 257.0, 1e-9);
+    EXPECT_NEAR(IP_AutoLevels(scan, {0, 0})->GetPixel(scan->GetWidth() / 2, 1).red, 128, 5);
+}
+
 TEST(LightCurve, GoesAsFarAsThePictureAllows)
 {
     const CDIBPtr dark = IP_ApplyLevels(FromQImage(MakeTestPicture(120, 80)), {.m_exposure = -1.5});

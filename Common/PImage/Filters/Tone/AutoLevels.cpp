@@ -33,10 +33,18 @@ double ShareOf(uint64_t total, double percent)
 ChannelLevels FindClipLevels(
     const ImageHistogram& histogram, double darkPercent, double brightPercent, ImageHistogram::Channel channel)
 {
-    const auto& counts = histogram.Get(channel);
+    const std::span<const uint32_t> counts = histogram.GetFinest(channel);
+    const int most = int(counts.size()) - 1;
     const int black = LevelsHolding(counts, ShareOf(histogram.GetTotal(), darkPercent));
-    const int white = 255 - LevelsHolding(counts | std::views::reverse, ShareOf(histogram.GetTotal(), brightPercent));
-    return black < white ? ChannelLevels{double(black), double(white)} : ChannelLevels();
+    const int white = most - LevelsHolding(counts | std::views::reverse, ShareOf(histogram.GetTotal(), brightPercent));
+    return black < white ? ChannelLevels{black * 255.0 / most, white * 255.0 / most} : ChannelLevels();
+}
+
+ChannelLevels ToWholeLevels(ChannelLevels levels)
+{
+    levels.m_black = std::min(std::floor(levels.m_black), 254.0);
+    levels.m_white = std::max(std::floor(levels.m_white), levels.m_black + 1);
+    return levels;
 }
 
 RgbLevels FindClipLevelsRGB(const ImageHistogram& histogram, double darkPercent, double brightPercent)
@@ -86,12 +94,12 @@ double ExposureClipPercentFromStrength(int centredStrength)
 
 double EstimateAutoExposure(const ImageHistogram& histogram, double brightPercent)
 {
-    std::array<uint64_t, 256> fromWhite{};
+    std::vector<uint64_t> fromWhite(histogram.GetFinest(ImageHistogram::Red).size());
     for (const auto channel : {ImageHistogram::Red, ImageHistogram::Green, ImageHistogram::Blue})
         std::transform(
-            fromWhite.begin(), fromWhite.end(), histogram.Get(channel).rbegin(), fromWhite.begin(), std::plus());
-    const double end
-        = (255 - LevelsHolding(fromWhite, 3 * double(histogram.GetTotal()) * brightPercent * 0.01)) / 256.0;
+            fromWhite.begin(), fromWhite.end(), histogram.GetFinest(channel).rbegin(), fromWhite.begin(), std::plus());
+    const int held = LevelsHolding(fromWhite, 3 * double(histogram.GetTotal()) * brightPercent * 0.01);
+    const double end = (double(fromWhite.size()) - 1 - held) / double(fromWhite.size());
     return end > 0 ? -std::log2(end >= 0.04045 ? std::pow((end + 0.055) / 1.055, 2.4) : end / 12.92) : 0;
 }
 

@@ -14,6 +14,7 @@ namespace orv {
 [[nodiscard]] ChannelLevels FindClipLevels(const ImageHistogram& histogram, double darkPercent, double brightPercent,
     ImageHistogram::Channel channel = ImageHistogram::Luminance);
 [[nodiscard]] RgbLevels FindClipLevelsRGB(const ImageHistogram& histogram, double darkPercent, double brightPercent);
+[[nodiscard]] ChannelLevels ToWholeLevels(ChannelLevels levels); // for pages and actions, which have no finer ones
 
 struct ShadowHighlightColors {
     Rgb dark, bright; // as deep as the picture

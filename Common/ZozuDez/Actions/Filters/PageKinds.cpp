@@ -128,7 +128,7 @@ struct ExposureLevels {
                 .Set(Numbered("Gamma", entry), levels.m_gamma);
         };
         if (mode == Brightness && source) {
-            set(All, FindClipLevels(ImageHistogram(source), tolerance, tolerance));
+            set(All, ToWholeLevels(FindClipLevels(ImageHistogram(source), tolerance, tolerance)));
         } else if (mode == DarkAndLightColours && source) {
             const auto [dark, light]
                 = FindShadowHighlightColors(source, tolerance, tolerance).value_or(ShadowHighlightColors());
@@ -143,7 +143,7 @@ struct ExposureLevels {
         } else if (mode != Manual && source) {
             for (size_t i = 0;
                  const ChannelLevels& levels : FindClipLevelsRGB(ImageHistogram(source), tolerance, tolerance))
-                set(std::array{Red, Green, Blue}[i++], levels);
+                set(std::array{Red, Green, Blue}[i++], ToWholeLevels(levels));
         } else {
             for (const Entry entry : channel == All ? std::vector{All} : std::vector{Red, Blue, Green})
                 if (const auto i = size_t(entry); i < gammas.size() && i < blacks.size() && i < whites.size())

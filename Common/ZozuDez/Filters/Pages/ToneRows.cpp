@@ -81,8 +81,9 @@ void FindLevels(Page& page, const ToneKeys& keys, bool eachChannel)
     FilterValues values = page.Edited();
     const RgbLevels colours = eachChannel ? FindClipLevelsRGB(tones, percent, percent) : RgbLevels();
     for (size_t i = 0; i < colours.size(); ++i)
-        SetLevels(values, keys.channels[i], colours[i]);
-    SetLevels(values, keys.channels.back(), eachChannel ? ChannelLevels() : FindClipLevels(tones, percent, percent));
+        SetLevels(values, keys.channels[i], ToWholeLevels(colours[i]));
+    SetLevels(values, keys.channels.back(),
+        eachChannel ? ChannelLevels() : ToWholeLevels(FindClipLevels(tones, percent, percent)));
     if (keys.onlyChosen)
         values.Set(keys.channel, double((eachChannel ? keys.channels.front() : keys.channels.back()).choice.value));
     page.Change(values);
