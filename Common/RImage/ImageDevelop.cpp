@@ -1,4 +1,5 @@
 // The develop settings of an Image: where they come from, and what they make of its size and colours.
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
@@ -46,9 +47,13 @@ void Image::FindDevelopment(Page& page) const
     // Pictures that can be saved have the settings in their pixels.
     if (m_source->IsFile() && m_decoder
         && (m_decoder->IsRaw() || !(GetFormatFlags(GetFileNamePart(GetSourceName())) & FormatCanSave))) {
-        CMetadataList sidecar;
-        AddSidecar(sidecar, GetSourceName());
-        const OrvMetadata own = sidecar.GetOwn();
+        // DNG files may hold them inside. What a sidecar says is newer.
+        std::shared_ptr<CMetadataList> list;
+        if (m_info.code == FormatId("DNG"))
+            list = ReadFileMetadata(GetSourceName(), 1U << kXmp).value_or(nullptr);
+        if (!list)
+            AddSidecar(*(list = std::make_shared<CMetadataList>()), GetSourceName());
+        const OrvMetadata own = list->GetOwn();
         const QString stored = TextOf(own, OwnKey::DevelopSettings), used = TextOf(own, OwnKey::DevelopSettingsUsed);
         if (m_developSettings.isNull())
             page.developSettings = stored;

@@ -1,8 +1,10 @@
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/Sidecar.h"
 #include "Common/MetadataBlocks/DngOpcodes.h"
 #include "Common/PImage/Develop/Raw/RAWRenderSettings.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/Files.h"
 #include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/Private/WriteDng.h"
@@ -141,6 +143,27 @@ TEST_F(CameraFiles, KeepTheirValuesAndWhatTheyMeanInADng)
     EXPECT_EQ(after->raw->params.m_warp.planes[0].tangential[1], 0.02);
     EXPECT_EQ(Seen(path, DecodeMode::RawPreview), "blue 800x1200");
     EXPECT_NE(ReadPictureSummary(path)->dateTaken, FileTime::None);
+}
+
+TEST_F(CameraFiles, AreDevelopedAsADngSaysInsideUntilASidecarSaysOtherwise)
+{
+    const QString path = Make(u"a.dng"_s), settings = u"<parameters/>"_s;
+    const auto found = [&] {
+        Image image(path);
+        return image.CanOpen() ? image.GetDevelopSettings() : u"can't be opened"_s;
+    };
+    OrvMetadata own;
+    own.Set(OwnKey::DevelopSettings, settings);
+    ASSERT_TRUE(WriteSidecar(path, {.own = &own}));
+    ASSERT_EQ(QProcess::execute(
+                  u"exiftool"_s, {u"-q"_s, u"-overwrite_original"_s, u"-XMP<="_s + SidecarPathFor(path), path}),
+        0);
+    ASSERT_TRUE(DeleteFile(SidecarPathFor(path)));
+    EXPECT_EQ(found(), settings);
+
+    own.Set(OwnKey::DevelopSettings, QStringList());
+    ASSERT_TRUE(WriteSidecar(path, {.own = &own}));
+    EXPECT_EQ(found(), QString());
 }
 
 TEST_F(CameraFiles, AreSavedUprightWithAllTheirDepthInTheFormatOfLastTime)
