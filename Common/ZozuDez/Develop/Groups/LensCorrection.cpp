@@ -105,7 +105,12 @@ void ShowRememberMenu(CDevelopGroup& group, QPoint at)
 {
     const Profile profile = group.Params().LensDistortion.Auto;
     const LensProfileMapping::Key key = LensProfileMapping::Key::Of(group.Session().GetPicture().shot);
+    std::optional<LensProfileMapping> known; // which another choice replaces
+    WaitForLenses(&group, [&] { known = CXMLLensMappingSettings::GetInstance().GetMapping(key); });
     QMenu menu(&group);
+    if (known)
+        menu.addAction(Str(150269, "Remembered now: %1").arg(known->lensDisplay).replace(u'&', u"&&"_s))
+            ->setEnabled(false);
     for (const bool always : {false, true})
         menu.addAction(always ? Str(150247, "Always correct this camera and lens so")
                               : Str(150248, "Offer this profile for this camera and lens"),
