@@ -13,7 +13,7 @@ namespace orv {
 
 namespace {
 
-constexpr QColor Light(240, 240, 240, 230), Dark(20, 20, 20, 150);
+constexpr QColor Light(240, 240, 240, 230), Dark(20, 20, 20, 150), Stuck(190, 20, 20);
 constexpr Qt::Edges Handles[] = {Qt::TopEdge | Qt::LeftEdge, Qt::TopEdge | Qt::RightEdge, Qt::BottomEdge | Qt::LeftEdge,
     Qt::BottomEdge | Qt::RightEdge, Qt::TopEdge, Qt::LeftEdge, Qt::RightEdge, Qt::BottomEdge};
 
@@ -75,11 +75,11 @@ void DrawHandle(QPainter& painter, QPointF at, bool isHot, HandleShape shape)
     painter.strokePath(path, QPen(isHot ? QColor(Qt::white) : Look::Accent(), 1));
 }
 
-void DrawLargeHandle(QPainter& painter, QPointF at, bool isHot)
+void DrawLargeHandle(QPainter& painter, QPointF at, bool isHot, bool isStuck)
 {
     QPainterPath box;
     box.addRoundedRect(QRectF(at - QPointF(7, 7), QSizeF(14, 14)), 2, 2);
-    painter.fillPath(box, isHot ? Look::Accent() : QColor(Qt::white));
+    painter.fillPath(box, isStuck ? Stuck : isHot ? Look::Accent() : QColor(Qt::white));
     painter.strokePath(box, QPen(Dark, 1));
 }
 

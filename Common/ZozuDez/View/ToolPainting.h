@@ -18,7 +18,7 @@ void DrawAntsPath(QPainter& painter, const QPainterPath& path); // a selection i
 void DrawFrame(QPainter& painter, const QPolygonF& outline); // in the accent
 enum class HandleShape { Square, Round };
 void DrawHandle(QPainter& painter, QPointF at, bool isHot = false, HandleShape shape = HandleShape::Square);
-void DrawLargeHandle(QPainter& painter, QPointF at, bool isHot);                    // on a line across the picture
+void DrawLargeHandle(QPainter& painter, QPointF at, bool isHot, bool isStuck = false); // on a line across the picture
 void DrawMoveHandle(QPainter& painter, QPointF at, bool isHot);                     // four arrows
 void DrawRotationHandle(QPainter& painter, QPointF centre, QPointF at, bool isHot); // on its stalk
 void DrawPerpendicularGuide(QPainter& painter, QPointF through, QPointF towards, Qt::PenStyle style = Qt::DashLine);

@@ -74,10 +74,12 @@ void CTiltShiftTool::DragTo(const ToolMouse& mouse)
     // Where they are nearer already, as in a small picture, they needn't jump apart.
     const double outerGap = std::min(gap, distances[4] - distances[3]),
                  innerGap = std::min(gap, distances[3] - distances[1]);
+    double& moved = distances[m_hot == 0 || m_hot == 4 ? 4 : 3];
     if (m_hot == 0 || m_hot == 4)
-        distances[4] = std::max(axis.length(), distances[3] + outerGap);
+        moved = std::max(axis.length(), distances[3] + outerGap);
     else
-        distances[3] = std::max(std::min(axis.length(), distances[4] - outerGap), distances[1] + innerGap);
+        moved = std::max(std::min(axis.length(), distances[4] - outerGap), distances[1] + innerGap);
+    m_isStuck = moved != axis.length();
     distances[Middle] = (distances[1] + distances[3]) / 2;
     for (int i = 1; i < 5; ++i)
         point(i) = pivot + QLineF::fromPolar(distances[size_t(i)], degrees).p2();
@@ -114,6 +116,8 @@ bool CTiltShiftTool::OnLButtonUp(const ToolMouse& /*mouse*/)
 
 void CTiltShiftTool::OnKillFocus()
 {
+    if (std::exchange(m_isStuck, false))
+        Redraw();
     if (std::exchange(m_grip, {}))
         Q_EMIT DragEnded();
 }
@@ -137,7 +141,7 @@ void CTiltShiftTool::Draw(QPainter& painter)
     DrawContrastLine(painter, {place(0), place(4)}, Qt::DotLine);
     for (const int i : {0, 1, 3, 4}) {
         DrawPerpendicularGuide(painter, place(i), place(i < Middle ? 4 : 0), i % 2 ? Qt::SolidLine : Qt::DashLine);
-        DrawLargeHandle(painter, place(i), i == m_hot);
+        DrawLargeHandle(painter, place(i), i == m_hot, i == m_hot && m_isStuck);
     }
     DrawMoveHandle(painter, place(Middle), m_hot == Middle);
 }

@@ -44,6 +44,7 @@ private:
     int m_hot = -1;
     std::optional<QPointF> m_grip; // from the pointer to the hot handle, while that is dragged
     bool m_isVisible = true;
+    bool m_isStuck = false; // the hot handle can't follow the pointer past its neighbour
 };
 
 } // namespace orv
