@@ -368,7 +368,8 @@ TEST(Levels, AreFoundExactlyInADarkPictureOf16Bits)
     const CDIBPtr scan = IP_ConvertPixelFormat(Flat({0, 0, 0}), FormatRGBA64);
     for (int y = 0; y < scan->GetHeight(); ++y)
         for (int x = 0; x < scan->GetWidth(); ++x)
-            std::fill_n(reinterpret_cast<uint16_t*>(scan->GetScanLine(y)) + ptrdiff_t(x) * 4, 3, uint16_t(100 + 20 * x));
+            std::fill_n(
+                reinterpret_cast<uint16_t*>(scan->GetScanLine(y)) + ptrdiff_t(x) * 4, 3, uint16_t(100 + 20 * x));
     const int brightest = 100 + 20 * (scan->GetWidth() - 1);
     const ChannelLevels levels = FindClipLevels(ImageHistogram(scan), 0, 0, ImageHistogram::Red);
     EXPECT_NEAR(levels.m_black, 101 / 257.0, 1e-9);

@@ -3,8 +3,11 @@
 
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
 
+#include <QTimer>
+
 #include <functional>
 
+class CMirellSpinControlAndSlider;
 class QComboBox;
 
 namespace orv {
@@ -25,13 +28,18 @@ Q_SIGNALS:
 private:
     [[nodiscard]] CDrawingTool* Tool() const;
     void Switch();
-    void AddSlider(const QString& caption, int least, int toolKind, const std::function<int(CDrawingTool&)>& get,
-        const std::function<void(CDrawingTool&, int)>& set);
+    CMirellSpinControlAndSlider* AddSlider(const QString& caption, int least, int toolKind,
+        const std::function<int(CDrawingTool&)>& get, const std::function<void(CDrawingTool&, int)>& set);
+    void AddKeepTo(CMirellSpinControlAndSlider* sensitivity);
+    [[nodiscard]] QWidget* MakeMaskColour();
     [[nodiscard]] QLayout* MakeMaskButtons();
+    void TakeKeptBrush(CDrawingTool& tool);
+    void KeepBrush();
 
     CEditMgr& m_session;
     QToolButton* m_pSwitch;
     QComboBox* m_pKind;
+    QTimer m_keeping;
 };
 
 } // namespace orv

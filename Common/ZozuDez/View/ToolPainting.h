@@ -19,8 +19,8 @@ void DrawFrame(QPainter& painter, const QPolygonF& outline); // in the accent
 enum class HandleShape { Square, Round };
 void DrawHandle(QPainter& painter, QPointF at, bool isHot = false, HandleShape shape = HandleShape::Square);
 void DrawLargeHandle(QPainter& painter, QPointF at, bool isHot, bool isStuck = false); // on a line across the picture
-void DrawMoveHandle(QPainter& painter, QPointF at, bool isHot);                     // four arrows
-void DrawRotationHandle(QPainter& painter, QPointF centre, QPointF at, bool isHot); // on its stalk
+void DrawMoveHandle(QPainter& painter, QPointF at, bool isHot);                        // four arrows
+void DrawRotationHandle(QPainter& painter, QPointF centre, QPointF at, bool isHot);    // on its stalk
 void DrawPerpendicularGuide(QPainter& painter, QPointF through, QPointF towards, Qt::PenStyle style = Qt::DashLine);
 [[nodiscard]] QPolygonF MoveHandleShape(QPointF at);
 constexpr double RotationHandleRadius = 10;

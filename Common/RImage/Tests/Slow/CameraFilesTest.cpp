@@ -155,8 +155,8 @@ TEST_F(CameraFiles, AreDevelopedAsADngSaysInsideUntilASidecarSaysOtherwise)
     OrvMetadata own;
     own.Set(OwnKey::DevelopSettings, settings);
     ASSERT_TRUE(WriteSidecar(path, {.own = &own}));
-    ASSERT_EQ(QProcess::execute(
-                  u"exiftool"_s, {u"-q"_s, u"-overwrite_original"_s, u"-XMP<="_s + SidecarPathFor(path), path}),
+    ASSERT_EQ(
+        QProcess::execute(u"exiftool"_s, {u"-q"_s, u"-overwrite_original"_s, u"-XMP<="_s + SidecarPathFor(path), path}),
         0);
     ASSERT_TRUE(DeleteFile(SidecarPathFor(path)));
     EXPECT_EQ(found(), settings);

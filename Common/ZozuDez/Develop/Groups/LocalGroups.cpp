@@ -1,6 +1,5 @@
 // Adjustments for a part of the picture: eight brushes, or linear or radial gradients, each with its own values.
 #include "Common/PImage/Drawing/ShapeInstructions.h"
-#include "Common/PImage/Filters/Selection/CMagicWandSelector.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Controls/CMirellMultiToggleButton.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
@@ -10,6 +9,7 @@
 #include "Common/ZozuDez/Develop/CDevelopGroup.h"
 #include "Common/ZozuDez/Develop/Groups/Groups.h"
 #include "Common/ZozuDez/Develop/Groups/MaskTools.h"
+#include "Common/ZozuDez/Tools/Drawing/CDrawingControls.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 
 #include <QAbstractItemView>
@@ -58,6 +58,10 @@ private:
         m_group.Change([&](P& p) { EntryOf(p).Strokes = strokes; });
     }
     void EndStroke() override { m_group.Commit(Str(150079, "Mask")); }
+    bool TurnWheel(const ToolMouse& mouse, int delta) override
+    {
+        return m_wheel.Turn(mouse, delta, *m_brush[0], *m_brush[1]);
+    }
 
     void AddChoice();
     void AddShape();
@@ -77,6 +81,7 @@ private:
     QCheckBox* const m_pShowMask = new QCheckBox(Str(150221, "Show mask"));
     QToolButton* m_pTool = nullptr;
     std::array<Row*, 3> m_brush{};
+    CBrushWheel m_wheel;
     QComboBox* m_pKeepsTo = nullptr;
     Row* m_pSensitivity = nullptr;
     int m_pointedAt = -1;
@@ -158,15 +163,19 @@ void CLocalEditor::AddShape()
         m_brush = {new Row(Str(150024, "Size"), {.least = 1, .standard = 60}),
             new Row(Str(150030, "Feathering"), {.standard = 50}),
             new Row(Str(150233, "Pressure"), {.least = 1, .standard = 100})};
-        for (Row* row : m_brush)
+        constexpr QStringView values[] = {u"Brush size", u"Brush feathering", u"Brush pressure"};
+        for (size_t i = 0; i < m_brush.size(); ++i) { // as it was left
+            Row* row = m_brush[i];
             m_group.Add(row);
+            row->SetValue(GetDevelopKey().GetDWORD(values[i].toString(), uint32_t(row->GetValue())));
+            connect(row, &Row::ValueChanged, this,
+                [=](double value) { GetDevelopKey().SetDWORD(values[i].toString(), uint32_t(value)); });
+        }
         m_pKeepsTo = MakeChoice();
         m_pKeepsTo->setAccessibleName(Str(219041, "Keep to"));
         m_pKeepsTo->setToolTip(Str(301110, "Paints only what looks like the place under the middle of the brush"));
-        for (const auto& [text, mode] : {std::pair(Str(28086, "Off"), CAirbrushInstructions::s_plainMode),
-                 {Str(28088, "Hue"), int(WandMode::Hue)}, {Str(28089, "Brightness"), int(WandMode::Luminance)},
-                 {Str(28090, "Colour"), int(WandMode::HueAndLightness)}})
-            m_pKeepsTo->addItem(text, mode);
+        for (const auto& choice : GetKeepToChoices())
+            m_pKeepsTo->addItem(choice.text, choice.value);
         m_group.AddRow(Str(219041, "Keep to"), {m_pKeepsTo});
         m_group.Add(m_pSensitivity = new Row(Str(28078, "Sensitivity"), {.least = 1, .standard = 30}));
         const auto enable = [this] { m_pSensitivity->setEnabled(m_pKeepsTo->currentIndex() > 0); };

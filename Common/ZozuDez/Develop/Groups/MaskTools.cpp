@@ -5,6 +5,8 @@
 #include "Common/ZozuDez/Develop/CDevelopPreview.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 
+#include <QWheelEvent>
+
 namespace orv {
 
 namespace {
@@ -82,6 +84,12 @@ public:
             AddDab(way.pointAt(spacing / way.length()));
         m_target.SetStrokes(m_earlier + QStringList{m_stroke.GetText()});
         return true;
+    }
+
+    bool OnMouseWheel(const ToolMouse& mouse, int delta) override
+    {
+        Redraw();
+        return m_target.TurnWheel(mouse, delta);
     }
 
     void OnMouseLeave() override
@@ -210,6 +218,21 @@ private:
 };
 
 } // namespace
+
+bool CBrushWheel::Turn(const ToolMouse& mouse, int delta, const Row& size, const Row& feathering)
+{
+    if (mouse.HasControl())
+        return false;
+    if (mouse.buttons) // a hand that presses hard turns it, too
+        return true;
+    m_rest += delta;
+    const int notches = m_rest / QWheelEvent::DefaultDeltasPerStep;
+    m_rest %= QWheelEvent::DefaultDeltasPerStep;
+    CMirellFancySlider* slider = (mouse.HasShift() ? feathering : size).Slider();
+    if (notches)
+        slider->SetValueByUser(slider->GetValue() + notches, CValueControl::Settled::Yes);
+    return true;
+}
 
 std::unique_ptr<CEditViewTool> MakeMaskTool(MaskKind kind, CDevelopPreview& preview, IMaskTarget& target)
 {

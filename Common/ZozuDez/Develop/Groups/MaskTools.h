@@ -2,11 +2,22 @@
 #pragma once
 
 #include "Common/PImage/Develop/Settings/CSelectiveAdjustmentGroup.h"
+#include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ZozuDez/View/CEditViewTool.h"
 
 namespace orv {
 
 class CDevelopPreview;
+
+// The wheel over the picture sets a brush's size, with Shift its soft edge.
+class CBrushWheel {
+public:
+    using Row = CMirellSpinControlAndSlider;
+    bool Turn(const ToolMouse& mouse, int delta, const Row& size, const Row& feathering); // false: it isn't the brush's
+
+private:
+    int m_rest = 0; // of a notch
+};
 
 // The adjustment that is being worked on.
 class IMaskTarget {
@@ -20,6 +31,7 @@ public:
     [[nodiscard]] virtual Brush GetBrush() const = 0;
     virtual void SetStrokes(const QStringList& strokes) = 0; // while the hand moves
     virtual void EndStroke() = 0;
+    virtual bool TurnWheel(const ToolMouse& mouse, int delta) = 0; // while it is a brush
 
 protected:
     ~IMaskTarget() = default;

@@ -37,6 +37,12 @@ QPointF ToSourceParts(const CDevelopGeometryMapper& mapper, QPointF shown)
 struct RepairBrush {
     QComboBox* kind;
     CMirellSpinControlAndSlider *size, *feathering;
+
+    // What is blended in has no edge to soften.
+    [[nodiscard]] bool HasSoftEdge() const
+    {
+        return StrokeKinds[kind->currentIndex()] != BrushKind::DevelopBlendedClone;
+    }
 };
 
 // The source is chosen with the right button or with Ctrl; it keeps its distance from the brush from the first stroke.
@@ -88,7 +94,7 @@ public:
         CRepairToolInstructions stroke;
         stroke.ToolNumber = int(StrokeKinds[m_brush.kind->currentIndex()]);
         stroke.Size = float(Diameter() / (mapper.GetSourceSize().width() + mapper.GetSourceSize().height()));
-        stroke.Feather = float(m_brush.feathering->GetValue() / 200);
+        stroke.Feather = m_brush.HasSoftEdge() ? float(m_brush.feathering->GetValue() / 200) : 0;
         stroke.AnchorPoint = ToSourceParts(mapper, m_line.first());
         stroke.SourcePoint = ToSourceParts(mapper, m_line.first() + *m_source - *m_anchor);
         for (const QPointF point : std::exchange(m_line, {}))
@@ -96,6 +102,12 @@ public:
         m_group.Change([&](P& p) { p.CloneHeal.Strokes << stroke.GetText(); }, m_brush.kind->currentText());
         Redraw();
         return true;
+    }
+
+    bool OnMouseWheel(const ToolMouse& mouse, int delta) override
+    {
+        Redraw();
+        return m_wheel.Turn(mouse, delta, *m_brush.size, *m_brush.feathering);
     }
 
     void OnKillFocus() override { m_line.clear(); }
@@ -134,6 +146,7 @@ private:
 
     CDevelopGroup& m_group;
     const RepairBrush m_brush;
+    CBrushWheel m_wheel;
     std::optional<QPointF> m_source, m_anchor, m_pointer;
     QPolygonF m_line;
 };
@@ -258,6 +271,8 @@ void FillHealing(CDevelopGroup& group)
     group.AddRow(Str(150031, "Method"), {brush.kind});
     group.Add(brush.size);
     group.Add(brush.feathering);
+    group.ShowIf(brush.feathering, [brush](const P&) { return brush.HasSoftEdge(); });
+    QObject::connect(brush.kind, &QComboBox::activated, &group, &CDevelopGroup::Refresh);
     group.AddRow({}, {Note(Str(150034, "Right-click on a good place, then paint over the flaw."))});
 }
 

@@ -64,6 +64,14 @@ struct Develop {
                     return *widget;
         throw std::runtime_error("there is no " + name.toStdString());
     }
+    void Fetch(DevelopTab tab, const QString& title)
+    {
+        page.SelectTab(tab);
+        const auto groups = page.findChildren<CDevelopGroup*>();
+        (*std::ranges::find_if(groups, [&](CDevelopGroup* group) {
+            return group->GetTitle() == title && group->parentWidget()->isVisible();
+        }))->Fetch(true);
+    }
     void Set(const QString& group, const QString& slider, double value)
     {
         Find<CMirellFancySlider>(group, slider).SetValueByUser(value, CValueControl::Settled::Yes);
@@ -242,6 +250,29 @@ TEST(DevelopPage, TheWheelOverTheFrameStraightensByTenthsOfADegree)
         {std::pair(u"Turn 5 degrees left"_s, -5), {u"Turn 5 degrees right"_s, 0}, {u"Turn 5 degrees right"_s, 5}}) {
         test.Find(u"Turn and straighten"_s, button).click();
         EXPECT_EQ(test.session.GetParams().Rotation.StraightenAngle, expected);
+    }
+}
+
+TEST(DevelopPage, TheWheelOverThePictureSetsTheBrushAndThatIsKept)
+{
+    for (const auto& [tab, group] :
+        {std::pair(DevelopTab::Tune, u"Brushes"_s), {DevelopTab::Repair, u"Heal and clone"_s}}) {
+        SCOPED_TRACE(group.toStdString());
+        Develop test;
+        test.Fetch(tab, group);
+        const auto get = [&](const QString& slider) { return test.Find<CMirellFancySlider>(group, slider).GetValue(); };
+        const double size = get(u"Size"_s), feathering = get(u"Feathering"_s);
+        test.Turn({120, 80}, 2);
+        test.Turn({120, 80}, -3, Qt::ShiftModifier);
+        EXPECT_EQ(get(u"Size"_s), size + 2);
+        EXPECT_EQ(get(u"Feathering"_s), feathering - 3);
+        if (tab == DevelopTab::Tune) {
+            Develop next;
+            next.Fetch(tab, group);
+            EXPECT_EQ(next.Find<CMirellFancySlider>(group, u"Size"_s).GetValue(), size + 2);
+        }
+        test.Turn({120, 80}, -2);
+        test.Turn({120, 80}, 3, Qt::ShiftModifier);
     }
 }
 
@@ -457,12 +488,7 @@ TEST(DevelopPage, LocalAdjustmentsActWhereTheyWereDrawnAndThePreviewAgrees)
         Develop test;
         test.Find(u"Turn and straighten"_s, u"Turn right"_s).click();
         const QImage before = test.Saved();
-        test.page.SelectTab(DevelopTab::Tune);
-        const auto groups = test.page.findChildren<CDevelopGroup*>();
-        const auto isIt = [&](CDevelopGroup* group) {
-            return group->GetTitle() == drawn.group && group->parentWidget()->isVisible();
-        };
-        (*std::ranges::find_if(groups, isIt))->Fetch(true);
+        test.Fetch(DevelopTab::Tune, drawn.group);
         test.Drag(drawn.from, drawn.to);
         test.preview.Wait();
         EXPECT_NE(ToQImage(test.preview.GetPixels()).pixel(drawn.inside), before.pixel(drawn.inside)); // the mask

@@ -33,6 +33,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPainter>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QToolButton>
@@ -196,6 +197,34 @@ TEST(FilterPages, BrushAndGradientsLimitAFilterAndTakeTheMouseFromItsPage)
         EXPECT_TRUE(changed == 1 || changed == 2) << changed;
         EXPECT_EQ(test.Steps(), 1);
     }
+}
+
+TEST(FilterPages, ThePaintedMaskKeepsToTheColourAndTheBrushAsItWasLeft)
+{
+    QImage halves(400, 300, QImage::Format_RGB32);
+    halves.fill(QColor(200, 60, 60));
+    QPainter(&halves).fillRect(200, 0, 200, 300, QColor(60, 60, 200));
+    PageTest test(FromQImage(halves));
+    const QImage before = ToQImage(test.Flattened());
+    test.Open("ColorTemperature").Change("Temperature", 80.0);
+    auto* group = test.Dialog().findChild<CBrushControlsDlg*>();
+    auto* isPainting = group->findChild<QToolButton*>();
+    auto* size = group->findChild<CMirellFancySlider*>();
+    isPainting->click();
+    size->SetValueByUser(90, CValueControl::Settled::Yes);
+    isPainting->click();
+    isPainting->click();
+    EXPECT_NEAR(size->GetValue(), 90, 1);
+
+    auto* keepsTo = group->findChildren<QComboBox*>().at(1);
+    keepsTo->setCurrentIndex(3);
+    Q_EMIT keepsTo->activated(3);
+    test.Drag({190, 140}, {190, 160});
+    test.Wait();
+    test.Apply();
+    const QImage after = ToQImage(test.Flattened());
+    EXPECT_NE(after.pixel(190, 150), before.pixel(190, 150));
+    EXPECT_EQ(after.pixel(206, 150), before.pixel(206, 150));
 }
 
 TEST(FilterPages, TheLensOfThePictureIsCorrectedByItsProfile)

@@ -3,7 +3,6 @@
 #include "Common/LayerEngine/BlankPixels.h"
 #include "Common/LayerEngine/CSelection.h"
 #include "Common/PImage/Fill.h"
-#include "Common/PImage/Filters/Selection/CMagicWandSelector.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Session/CEditMgr.h"
 #include "Common/ZozuDez/Session/Commands/CEditSelection.h"
@@ -80,10 +79,7 @@ QWidget* CSelectionBrushTool::CreateOptionBar()
     bar->AddWidth(Str(219001, "Size"));
     bar->AddFeathering();
     bar->AddSlider(Str(28105, "Strength"), &DrawingOptions::SelectionStrength, 0, 100, 100);
-    bar->AddChoice(Str(219041, "Keep to"), &DrawingOptions::SmartType,
-        {{Str(28086, "Off"), DrawingOptions::s_notSmart}, {Str(28088, "Hue"), int(WandMode::Hue)},
-            {Str(28089, "Brightness"), int(WandMode::Luminance)},
-            {Str(28090, "Colour"), int(WandMode::HueAndLightness)}});
+    bar->AddChoice(Str(219041, "Keep to"), &DrawingOptions::SmartType, GetKeepToChoices());
     QWidget* sensitivity = bar->AddSlider(Str(28078, "Sensitivity"), &DrawingOptions::SmartSensitivity, 1, 100, 30);
     bar->Follow([sensitivity](const DrawingOptions& options) {
         sensitivity->setEnabled(options.SmartType != DrawingOptions::s_notSmart);

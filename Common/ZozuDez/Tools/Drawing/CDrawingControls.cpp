@@ -1,5 +1,6 @@
 #include "Common/ZozuDez/Tools/Drawing/CDrawingControls.h"
 
+#include "Common/PImage/Filters/Selection/CMagicWandSelector.h"
 #include "Common/ThemeLib/Controls/CMirellFancySlider.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Look.h"
@@ -21,6 +22,12 @@
 using namespace Qt::StringLiterals;
 
 namespace orv {
+
+std::vector<CDrawingControls::Choice> GetKeepToChoices()
+{
+    return {{Str(28086, "Off"), DrawingOptions::s_notSmart}, {Str(28088, "Hue"), int(WandMode::Hue)},
+        {Str(28089, "Brightness"), int(WandMode::Luminance)}, {Str(28090, "Colour"), int(WandMode::HueAndLightness)}};
+}
 
 QToolButton* MakeBarButton(const QString& icon, const QString& tip, const std::function<void()>& clicked)
 {

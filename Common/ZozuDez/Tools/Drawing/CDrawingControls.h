@@ -46,6 +46,9 @@ private:
     CDrawingTool& m_tool;
 };
 
+// What a smart brush keeps to, as DrawingOptions::SmartType; first "Off".
+[[nodiscard]] std::vector<CDrawingControls::Choice> GetKeepToChoices();
+
 // For any option bar. They leave the keyboard with the picture when they are clicked.
 [[nodiscard]] QToolButton* MakeBarButton(
     const QString& icon, const QString& tip, const std::function<void()>& clicked = {});
