@@ -47,6 +47,10 @@ CPropsTextEdit::CPropsTextEdit(QWidget* parent)
     connect(this, &QPlainTextEdit::textChanged, this, &CPropsTextEdit::FitHeight);
     // Scrolled lines would take the frame with them.
     connect(this, &QPlainTextEdit::updateRequest, viewport(), [this] { viewport()->update(); });
+    connect(verticalScrollBar(), &QScrollBar::valueChanged, this, [this] {
+        if (CountLines() <= MaxLines) // whoever selects with the mouse, or begins a line, would push others out
+            verticalScrollBar()->setValue(0);
+    });
 }
 
 void CPropsTextEdit::SetTextQuietly(const QString& text)
@@ -110,8 +114,6 @@ void CPropsTextEdit::resizeEvent(QResizeEvent* event)
     QPlainTextEdit::resizeEvent(event);
     if (event->size().width() != event->oldSize().width())
         FitHeight();
-    if (event->size().height() > event->oldSize().height())
-        verticalScrollBar()->setValue(0); // the new line had pushed the others out
 }
 
 void CPropsTextEdit::keyPressEvent(QKeyEvent* event)

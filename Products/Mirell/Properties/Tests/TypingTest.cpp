@@ -8,6 +8,7 @@
 #include <QImage>
 #include <QMouseEvent>
 #include <QPlainTextEdit>
+#include <QScrollBar>
 #include <QStackedWidget>
 #include <QTemporaryDir>
 #include <QTimer>
@@ -195,6 +196,14 @@ TEST_F(Typing, KeysInALockedFieldAreNoCommands)
         QApplication::sendEvent(FindField(1), &event);
         EXPECT_TRUE(event.isAccepted()) << key;
     }
+}
+
+TEST_F(Typing, TextStaysInSightWhenTheMouseSelectsBeyondIt)
+{
+    Do(u"1Hb_"_s);
+    QScrollBar& bar = *FindField(1)->verticalScrollBar();
+    bar.triggerAction(QAbstractSlider::SliderSingleStepAdd); // as long as the mouse is below the field
+    EXPECT_EQ(bar.value(), 0);
 }
 
 } // namespace
