@@ -60,6 +60,12 @@ void CDevelopGroup::Unfold(bool open)
     Q_EMIT OpenChanged(open);
 }
 
+void CDevelopGroup::Switch()
+{
+    if (m_pSwitch)
+        m_pSwitch->click();
+}
+
 void CDevelopGroup::Fetch(bool isWanted)
 {
     SetOpen(m_isFetched = isWanted);

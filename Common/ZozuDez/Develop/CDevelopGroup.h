@@ -71,6 +71,7 @@ public:
     [[nodiscard]] CDevelopSession& Session() const { return m_preview.Session(); }
     [[nodiscard]] const CDevelopParams& Params() const { return Session().GetParams(); }
     void Unfold(bool open); // as a person would
+    void Switch();          // off or on, too
     [[nodiscard]] bool IsFetched() const { return m_isFetched; }
     void Fetch(bool isWanted); // listed and open whatever the settings, with its first tool in use
 

@@ -171,6 +171,34 @@ void CDevelopPage::UnfoldGroups(bool open)
         group->Unfold(open);
 }
 
+CDevelopGroup* CDevelopPage::GetGroup(int index) const
+{
+    QList<CDevelopGroup*> groups = m_pColumns->currentWidget()->findChildren<CDevelopGroup*>();
+    groups.removeIf([](const CDevelopGroup* group) { return group->isHidden(); });
+    return groups.value(index);
+}
+
+void CDevelopPage::OpenGroup(int index)
+{
+    CDevelopGroup* const group = GetGroup(index);
+    if (!group)
+        return;
+    group->Unfold(true);
+    group->findChild<CPropsGroupTitle*>()->setFocus(Qt::ShortcutFocusReason); // which brings it into view
+}
+
+void CDevelopPage::SwitchGroup(int index)
+{
+    if (CDevelopGroup* const group = GetGroup(index))
+        group->Switch();
+}
+
+QAbstractButton* CDevelopPage::FindButton(const QString& name) const
+{
+    auto* const button = m_pColumns->currentWidget()->findChild<QAbstractButton*>(name);
+    return button && button->isVisible() && button->isEnabled() ? button : nullptr;
+}
+
 void CDevelopPage::contextMenuEvent(QContextMenuEvent* event)
 {
     QMenu menu(this);

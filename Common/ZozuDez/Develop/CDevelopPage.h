@@ -5,6 +5,7 @@
 
 #include <QWidget>
 
+class QAbstractButton;
 class QHBoxLayout;
 class QStackedWidget;
 class QTabBar;
@@ -24,6 +25,12 @@ public:
     void SelectTab(DevelopTab tab);
     void UnfoldGroups(bool open); // of the tab that is seen
 
+    // For keys: the groups are counted from 0, as they stand in the tab. Buttons are meant by their object name, and
+    // only while they can be clicked.
+    void OpenGroup(int index);
+    void SwitchGroup(int index);
+    [[nodiscard]] QAbstractButton* FindButton(const QString& name) const;
+
 Q_SIGNALS:
     void SaveClicked();
     void CancelClicked();
@@ -36,6 +43,7 @@ private:
     [[nodiscard]] QLayout* MakeButtons();
     void ShowTab();
     void MarkTabs();
+    [[nodiscard]] CDevelopGroup* GetGroup(int index) const;
     void AddFetchButton(CDevelopGroup& group, const DevelopGroupInfo& info);
 
     CDevelopPreview& m_preview;

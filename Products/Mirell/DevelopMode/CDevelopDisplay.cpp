@@ -158,6 +158,18 @@ void CDevelopDisplay::TakeSettingsCommands()
     on(Cmd::NewDevelopPreset, [this] { SaveDevelopPreset(m_mode.Preview(), {}, &Frame()); });
     on(Cmd::ViewFullScreen, [this] { m_mode.Preview().ShowFullScreen(); });
     On(Cmd::TuneTab, Cmd::RepairTab, [this](int id) { m_pPage->SelectTab(DevelopTab(id - Cmd::TuneTab)); });
+    On(Cmd::OpenGroup1, Cmd::OpenGroup7, [this](int id) { m_pPage->OpenGroup(id - Cmd::OpenGroup1); });
+    On(Cmd::SwitchGroup1, Cmd::SwitchGroup7, [this](int id) { m_pPage->SwitchGroup(id - Cmd::SwitchGroup1); });
+    On(Cmd::CropGrid, [this] {
+        if (QAbstractButton* const grid = m_pPage->FindButton(u"CropGrid"_s))
+            grid->click();
+    });
+    OnHeld(Cmd::CropResultWhileHeld, [this](bool isHeld) {
+        if (QAbstractButton* const result = m_pPage->FindButton(u"CropResult"_s)) {
+            result->setDown(isHeld);
+            isHeld ? result->pressed() : result->released();
+        }
+    });
     On(Cmd::OpenInEdit, [this] { m_host.SwitchTo(AppMode::Edit); });
 }
 

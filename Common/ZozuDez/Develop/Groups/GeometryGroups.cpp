@@ -294,6 +294,7 @@ void FillRotation(CDevelopGroup& group)
 void FillCrop(CDevelopGroup& group)
 {
     auto* grid = new QCheckBox(Str(150149, "Grid"));
+    grid->setObjectName(u"CropGrid"_s);
     QToolButton* frame = group.MakeToolButton(
         u"crop"_s, Str(150150, "Show the whole picture, and drag the frame"), [&group] { return MakeCropTool(group); },
         Str(150151, "Frame"));
@@ -315,6 +316,7 @@ void FillCrop(CDevelopGroup& group)
     };
     const auto showGrid = [=] { withTool([=](CGeometryCropTool& tool) { tool.SetGridVisible(grid->isChecked()); }); };
     QToolButton* result = IconButton(u"eye"_s, Str(150260, "Hold to see the picture as it is cropped"));
+    result->setObjectName(u"CropResult"_s);
     const auto showResult = [=] { withTool([=](CGeometryCropTool& tool) { tool.SetPreviewMode(result->isDown()); }); };
     QObject::connect(result, &QToolButton::pressed, &group, showResult);
     QObject::connect(result, &QToolButton::released, &group, showResult);

@@ -340,6 +340,20 @@ TEST(DevelopPage, ASwitchKeepsTheValuesAndTheOriginalIsOnlyShown)
     EXPECT_FALSE(test.session.IsModified());
 }
 
+TEST(DevelopPage, KeysMeanTheGroupsAsTheyStandInTheTab)
+{
+    Develop test;
+    const QImage plain = test.Saved();
+    test.Set(u"General"_s, u"Exposure"_s, 1);
+    test.page.SelectTab(DevelopTab::Tune);
+    test.page.UnfoldGroups(false);
+    test.page.SwitchGroup(0); // brushes are before it, but none is in use
+    EXPECT_EQ(test.Saved(), plain);
+    test.page.OpenGroup(0);
+    EXPECT_TRUE(test.Find<CMirellFancySlider>(u"General"_s, u"Exposure"_s).isVisible());
+    test.page.OpenGroup(99);
+}
+
 TEST(DevelopPage, AnEffectActsWhileItIsTickedAndAsFarAsItsOpacity)
 {
     Develop test;
