@@ -5,26 +5,12 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CBaseTreeCtrl.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
+#include "Products/Mirell/Trees/CategoryIcons.h"
 
 using namespace Qt::StringLiterals;
 using orv::Str;
 
 namespace {
-
-// The icons of the trees that a new catalog has.
-QString IconOfCategory(int iconId)
-{
-    switch (iconId) {
-    case 18213:
-        return u"journal-album"_s;
-    case 18214:
-        return u"people"_s;
-    case 18215:
-        return u"geo-alt"_s;
-    default:
-        return u"folder"_s;
-    }
-}
 
 QString IconOfSpecial(int64_t bit)
 {
@@ -57,7 +43,7 @@ QIcon CBaseCategoryTree::IconOf(const CatalogTreeItem& item)
     const auto plain = [](const QString& name) { return ThemeIcon(name, CheckedIcon::Plain); };
     switch (item.kind) {
     case CatalogKind::Category:
-        return plain(IconOfCategory(item.iconId));
+        return plain(QString::fromLatin1(FindCategoryIcon(item.iconId).icon));
     case CatalogKind::Keyword:
         return plain(u"tag"_s);
     case CatalogKind::Rating:

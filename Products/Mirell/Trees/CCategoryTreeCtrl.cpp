@@ -1,17 +1,22 @@
 #include "Products/Mirell/Trees/CCategoryTreeCtrl.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/SearchRules/SavedSearchCommands.h"
 #include "Products/Mirell/SearchRules/SavedSearchUT.h"
 #include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Trees/CategoryIcons.h"
 #include "Products/Mirell/Trees/CCategoryCreateDlg.h"
 #include "Products/Mirell/Trees/CCategoryTree.h"
 #include "Products/Mirell/Trees/Commands.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
+#include <QMenu>
 #include <QMouseEvent>
 
 CCategoryTreeCtrl::CCategoryTreeCtrl(IBrowser& browser, QWidget* parent)
@@ -127,6 +132,11 @@ void CCategoryTreeCtrl::TakeCommands()
         });
     On(Cmd::NewTopCategory, [this] { NewItem(CatalogKind::Category, {}); });
     On(Cmd::NewKeyword, [this] { NewItem(CatalogKind::Keyword, {}); });
+    On(
+        Cmd::CategoryIcon, [this] { ChooseIcon(GetTarget()); },
+        [this](CmdUI& ui) {
+            ui.isShown = GetTarget().kind == CatalogKind::Category && m_tree->GetParentId(GetTargetIndex()) == 0;
+        });
 }
 
 void CCategoryTreeCtrl::NewItem(CatalogKind kind, const CatalogTreeItem& parent)
@@ -136,6 +146,24 @@ void CCategoryTreeCtrl::NewItem(CatalogKind kind, const CatalogTreeItem& parent)
         if (dialog.exec() == QDialog::Accepted)
             Create(dialog.GetItem(), dialog.GetParentId());
     });
+}
+
+void CCategoryTreeCtrl::ChooseIcon(const CatalogTreeItem& category)
+{
+    QMenu menu(this);
+    for (const CategoryIcon& icon : GetCategoryIcons()) {
+        QAction* const action = menu.addAction(ThemeIcon(QString::fromLatin1(icon.icon)), orv::Str(icon.name));
+        action->setData(icon.id);
+        if (icon.id == FindCategoryIcon(category.iconId).id)
+            menu.setActiveAction(action);
+    }
+    const QRect row = visualRect(GetTargetIndex()).intersected(viewport()->rect());
+    if (const QAction* chosen = menu.exec(viewport()->mapToGlobal(row.bottomLeft())))
+        Change([id = category.id, icon = chosen->data().toInt()](CDataManager& data) {
+            CDBCategoryRec record;
+            CCategoryHelper* const helper = data.GetCategoryHelper();
+            return helper->GetCategoryInfo(id, record) && helper->SetRootIconID(record.CAT_ROOTID, icon);
+        });
 }
 
 // Saved searches

@@ -29,6 +29,7 @@ private:
     void TakeCommands();
     void TakeSearchCommands();
     void NewItem(CatalogKind kind, const CatalogTreeItem& parent);
+    void ChooseIcon(const CatalogTreeItem& category);
 
     CCategoryTree* m_tree;
 };
