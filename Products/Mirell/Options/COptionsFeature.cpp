@@ -16,6 +16,8 @@ struct COptionsFeature : IManageFeature {
         On(Cmd::ColourManagement, [&host] { ShowOptionsPage(host, OptionsPage::ColourManagement); });
         On(Cmd::CategoryOptions, [&host] { ShowOptions(host, OptionsPage::Categories); });
         On(Cmd::ThumbnailOptions, [&host] { ShowOptions(host, OptionsPage::ThumbnailInfo); });
+        On(Cmd::PreviewOptions, [&host] { ShowOptions(host, OptionsPage::Preview); });
+        On(Cmd::PropertiesOptions, [&host] { ShowOptions(host, OptionsPage::Properties); });
         On(Cmd::ExcludedFolders, [&host] { AskForExclusions(host.GetFrameWnd(), host); });
         On(
             Cmd::ExcludeFolder,
@@ -37,6 +39,7 @@ struct CViewerOptionsFeature : CViewerFeature {
         On(Cmd::FileTypes, [&host] { AskForFileTypes(host.GetFrameWnd()); });
         On(Cmd::Options, [&host] { ShowOptions(host); });
         On(Cmd::ColourManagement, [&host] { ShowOptionsPage(host, OptionsPage::ColourManagement); });
+        On(Cmd::PropertiesOptions, [&host] { ShowOptions(host, OptionsPage::Properties); });
     }
 };
 

@@ -24,9 +24,11 @@ class CPhonesFeature final : public IManageFeature {
 public:
     explicit CPhonesFeature(IManageHost& host)
     {
+        const auto isAllowed = [](CmdUI& ui) { ui.isShown = orv::IsReceivingAllowed(); };
         On(
-            Cmd::ConnectMobileSync, [&host] { CMobileSyncIntroDlg(host.GetFrameWnd()).exec(); },
-            [](CmdUI& ui) { ui.isShown = orv::IsReceivingAllowed(); });
+            Cmd::ConnectMobileSync, [&host] { CMobileSyncIntroDlg(host.GetFrameWnd()).exec(); }, isAllowed);
+        On(
+            Cmd::MobileSyncOptions, [&host] { ShowOptions(host, OptionsPage::MobileSync); }, isAllowed);
     }
 };
 
