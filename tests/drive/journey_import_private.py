@@ -101,4 +101,13 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     private = desktop.home / ".local/share/Orv Systems/data/1"
     wait_for(lambda: not list(private.glob("[0-9]*.zip")), "an empty private folder")
+
+    # View sends its picture there, too, and goes on with the next.
+    program.keys("alt+Home")
+    program.click_row("IMG_001.jpg", double=True)
+    program.wait_title("IMG_001.jpg")
+    program.menu("File", "Move to private folder…")
+    program.click("Move")
+    program.wait_title("IMG_002.jpg")
+    wait_for(lambda: list(private.glob("[0-9]*.zip")) and not (pictures / "IMG_001.jpg").exists(), "the picture to be moved")
     program.close()

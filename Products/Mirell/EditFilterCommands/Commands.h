@@ -4,6 +4,10 @@
 #include "Products/Mirell/Chrome/CommandInfo.h"
 
 // clang-format off
+// In View: Edit opens with the filter.
+ORV_COMMAND(2305, ExposureInEdit, "Edit the picture, and begin with its brightness and contrast\nExposure in Edit", .icon = "brightness-high")
+ORV_COMMAND(2880, EffectsInEdit, "Edit the picture, and begin with the special effects\nSpecial effects in Edit", .icon = "stars")
+
 ORV_COMMAND(27314, FilterRedEye, "Take the red out of eyes\n&Red eye")
 ORV_COMMAND(27315, FilterHeal, "Paint over a flaw with another part of the picture\n&Heal and clone")
 ORV_COMMAND(28022, FilterSkinTune, "Smooth skin and let it glow\n&Skin tune")

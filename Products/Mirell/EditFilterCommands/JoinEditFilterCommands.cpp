@@ -2,10 +2,13 @@
 #include "Common/Threads/CancellableTaskRunner.h"
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Filters/FilterTable.h"
 #include "Common/ZozuDez/Filters/Host/CPSPluginLoader.h"
 #include "Common/ZozuDez/Session/Filtering/CFilterSession.h"
+#include "Common/ZozuDez/View/Panel/FilterMenuItem.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Edit/CEditHost.h"
+#include "Products/Mirell/Edit/CEditMode.h"
 #include "Products/Mirell/EditFilterCommands/Commands.h"
 
 #include <QMenu>
@@ -28,6 +31,40 @@ public:
         On(
             Cmd::RefineSelection, [&edit] { edit.Session().Filters().BeginFilter(u"REFINE_SELECTION"); },
             [&edit](CmdUI& ui) { ui.enabled = edit.IsIdle() && edit.Session().FilterSelection()->HasSelection(); });
+    }
+};
+
+class CFiltersFromView final : public CViewerFeature {
+public:
+    static constexpr AppMode SubModes[] = {AppMode::View};
+
+    explicit CFiltersFromView(IViewerHost& host)
+        : CViewerFeature(host)
+    {
+        const auto add = [this](int command, int filter) {
+            On(
+                command, [this, filter] { EditWith(filter); },
+                [this](CmdUI& ui) { ui.enabled = CEditMode::CanEdit(Listing().GetCurrentFile()); });
+        };
+        add(Cmd::ExposureInEdit, Cmd::FilterExposure);
+        add(Cmd::EffectsInEdit, Cmd::FilterEffects);
+    }
+
+private:
+    void EditWith(int command)
+    {
+        m_host.SwitchTo(AppMode::Edit);
+        if (m_host.GetSubMode() != AppMode::Edit)
+            return;
+        // Once: the picture is open then, or somebody has called it off.
+        connect(
+            &m_host.Get<CEditHost>(), &CEditHost::DocumentReplaced, this,
+            [this, command] {
+                const auto filter = std::ranges::find(orv::GetFilterMenu(), command, &orv::FilterMenuItem::command);
+                if (CEditHost& edit = m_host.Get<CEditHost>(); edit.IsIdle())
+                    edit.Session().Filters().BeginFilter(filter->kind, filter->variant);
+            },
+            Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
     }
 };
 
@@ -90,4 +127,5 @@ void JoinEditFilterCommands()
 {
     AddViewerFeature<CPlugInFilterMenu>();
     AddViewerFeature<CRefineSelectionCommand>();
+    AddViewerFeature<CFiltersFromView>();
 }

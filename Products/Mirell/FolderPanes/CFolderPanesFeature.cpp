@@ -1,7 +1,9 @@
-// CFolderPanesFeature: the panes of the Manage window with the folders of the computer and the favourites.
+// CFolderPanesFeature: the panes of the Manage window with the folders of the computer and the favourites. View adds
+// its picture to these.
 #include "Products/Mirell/FolderPanes/Commands.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/ManagePane.h"
+#include "Products/Mirell/SubModes/CViewerFeature.h"
 #include "Products/Mirell/Trees/AddToFavorites.h"
 #include "Products/Mirell/Trees/CFavoritesTreeBar.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
@@ -59,9 +61,26 @@ public:
     }
 };
 
+class CFavoritesInView final : public CViewerFeature {
+public:
+    static constexpr AppMode SubModes[] = {AppMode::View};
+
+    explicit CFavoritesInView(IViewerHost& host)
+        : CViewerFeature(host)
+    {
+        On(
+            Cmd::AddToFavorites, [this] { AddToFavorites(m_host, CDirRefTable({Listing().GetCurrentFile()}), [] {}); },
+            [this](CmdUI& ui) {
+                const DirEntryRefCountPtr file = Listing().GetCurrentFile();
+                ui.enabled = file && file->GetCapabilities().isFileSystem;
+            });
+    }
+};
+
 } // namespace
 
 void JoinFolderPanes()
 {
     AddManageFeature<CFolderPanesFeature>();
+    AddViewerFeature<CFavoritesInView>();
 }

@@ -1,4 +1,5 @@
-// CPrivateFolderFeature: opens and closes the private folder, and moves things into it and out of it.
+// CPrivateFolderFeature: opens and closes the private folder, and moves things into it and out of it. View moves its
+// picture there.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
@@ -6,29 +7,22 @@
 #include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/OldSettings.h"
-#include "Common/Platform/Volumes.h"
-#include "Common/Settings/CFileOperationOptions.h"
-#include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/PathUtils.h"
-#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/PrivateFolder/Commands.h"
+#include "Products/Mirell/PrivateFolder/CPrivateFolderDoor.h"
 #include "Products/Mirell/PrivateFolder/CPrivateFolderTreeBar.h"
-#include "Products/Mirell/PrivateFolder/PrivateFolderDialogs.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/ManagePane.h"
 #include "Products/Mirell/Shell/Services.h"
+#include "Products/Mirell/SubModes/CViewerFeature.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
-
-#include <cerrno>
-#include <cstring>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -41,39 +35,25 @@ public:
     ~CPrivateFolderFeature() override;
 
     bool MayClose() override;
-
-private:
-    [[nodiscard]] CPrivateFolderRoot& Root() const { return *CPrivateFolderRoot::Get(*m_host.GetDataManager()); }
-    [[nodiscard]] DirEntryRefCountPtr RootEntry() const
-    {
-        return m_host.GetDataManager()->GetSpecialEntry(EntryKind::PrivateFolderRoot);
-    }
-    void RunWaiting(const std::function<void()>& work) const;
-    bool Open();
-    bool Create();
-    void Close();
-    void Show();
     static void TellAll();
 
+private:
+    [[nodiscard]] CPrivateFolderRoot& Root() const { return m_door.Root(); }
+    void Close();
+    void Show();
+
     [[nodiscard]] CDirRefTable GetChosen() const;
-    void MoveIn();
     void Restore();
     void WipeTraces();
 
     IManageHost& m_host;
+    CPrivateFolderDoor m_door{m_host, &CPrivateFolderFeature::TellAll};
     CPrivateFolderTreeBar* m_pane;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;
 };
 
 std::vector<CPrivateFolderFeature*> s_all; // one for each Manage window
-
-constexpr auto s_traces = "PrivateTraces"_L1; // the catalog may still know something of what was moved
-
-orv::RegKey TracesKey()
-{
-    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath)};
-}
 
 bool IsPrivate(const DirEntryRefCountPtr& entry)
 {
@@ -104,21 +84,21 @@ CPrivateFolderFeature::CPrivateFolderFeature(IManageHost& host)
     On(
         Cmd::OpenPrivateFolder,
         [this] {
-            if (Open())
+            if (m_door.Open())
                 Show();
         },
         isClosed);
     On(
         Cmd::NewPrivateFolder,
         [this] {
-            if (Create())
+            if (m_door.Create())
                 Show();
         },
         isClosed);
     On(
         Cmd::ClosePrivateFolder, [this] { Close(); }, isOpen);
     On(
-        Cmd::MoveToPrivateFolder, [this] { MoveIn(); },
+        Cmd::MoveToPrivateFolder, [this] { m_door.MoveIn(m_host.GetEntries(EntrySource::Selection)); },
         [this](CmdUI& ui) {
             const CSelectionProperties selection = m_host.GetSelectionProperties();
             const DirEntryRefCountPtr first = m_host.GetFocusedEntry();
@@ -143,9 +123,8 @@ CPrivateFolderFeature::~CPrivateFolderFeature()
 // Remembered in the settings: a killed program does it the next time.
 void CPrivateFolderFeature::WipeTraces()
 {
-    const orv::RegKey key = TracesKey();
     CDatabaseAccess* const database = m_host.GetDataManager()->GetDatabase();
-    if (!database || key.GetDWORD(s_traces, 0) == 0)
+    if (!database || !CPrivateFolderDoor::HasTraces())
         return;
     Services().SetPaused(true);
     const auto goOn = qScopeGuard([] { Services().SetPaused(false); });
@@ -158,7 +137,7 @@ void CPrivateFolderFeature::WipeTraces()
             };
             if (database->Do(Request::OptimizeWordTable, report)
                 && database->Do(Request::OptimizeDB, OptimizeFlag::Pack | OptimizeFlag::Compact, report))
-                key.SetDWORD(s_traces, 0);
+                CPrivateFolderDoor::SetHasTraces(false);
             return true;
         };
         CMirellMarqueeProgressDialog::Run(m_host.GetFrameWnd(),
@@ -175,19 +154,6 @@ bool CPrivateFolderFeature::MayClose()
     return true;
 }
 
-void CPrivateFolderFeature::RunWaiting(const std::function<void()>& work) const
-{
-    CMirellMarqueeProgressDialog::Run(m_host.GetFrameWnd(),
-        {.title = Str(227201, "Private folder"),
-            .text = Str(227201, "Private folder"),
-            .work =
-                [&](MP_Callbacks&) {
-                    work();
-                    return true;
-                },
-            .canCancel = false});
-}
-
 void CPrivateFolderFeature::TellAll()
 {
     for (CPrivateFolderFeature* const feature : s_all)
@@ -197,57 +163,13 @@ void CPrivateFolderFeature::TellAll()
 void CPrivateFolderFeature::Show()
 {
     m_pane->ShowAndActivate();
-    m_host.OnFoldersSelected(CDirRefTable({RootEntry()}));
-}
-
-bool CPrivateFolderFeature::Open()
-{
-    while (!Root().IsUnlocked()) {
-        CPrivateFolderPasswordDlg dialog(m_host.GetFrameWnd());
-        if (dialog.exec() != QDialog::Accepted)
-            return false;
-        if (dialog.WantsNewOne())
-            return Create();
-        bool isFound = false;
-        RunWaiting([&, password = dialog.GetPassword()] { isFound = Root().FindStorageFolder(password); });
-        if (!isFound
-            && MirellMessageBox(m_host.GetFrameWnd(), Str(18295, "No private folder has this password. Try again?"),
-                   MessageButtons::YesNo, MessageIcon::Warning, {.title = Str(18296, "Private folder")})
-                != MessageAnswer::Yes)
-            return false;
-    }
-    TellAll();
-    return true;
-}
-
-bool CPrivateFolderFeature::Create()
-{
-    for (;;) {
-        CCreatePrivateFolderDlg dialog(m_host.GetFrameWnd());
-        if (dialog.exec() != QDialog::Accepted)
-            return false;
-        orv::Result<> made;
-        RunWaiting([&, password = dialog.GetPassword()] { made = Root().CreateStorageFolder(password); });
-        if (made)
-            break;
-        const orv::Error& error = made.error();
-        MirellMessageBox(m_host.GetFrameWnd(),
-            error.code == EEXIST ? Str(18290, "There is already a private folder with this")
-                                 : Str(227215, "The private folder can't be made. The system")
-                                       .arg(error.code > 0 ? QString::fromLocal8Bit(std::strerror(error.code))
-                                                           : QString::fromStdString(error.message)),
-            MessageButtons::Ok, MessageIcon::Warning, {.title = Str(18291, "Private folder")});
-        if (error.code != EEXIST)
-            return false;
-    }
-    TellAll();
-    return true;
+    m_host.OnFoldersSelected(CDirRefTable({m_door.RootEntry()}));
 }
 
 // Nothing of it stays in any window.
 void CPrivateFolderFeature::Close()
 {
-    const CDirRefTable shown = m_host.GetDataManager()->GetEntryFactory().FindEntriesBelow(RootEntry());
+    const CDirRefTable shown = m_host.GetDataManager()->GetEntryFactory().FindEntriesBelow(m_door.RootEntry());
     for (CPrivateFolderFeature* const feature : s_all)
         feature->m_host.GetViewFilter()->RemovePrivateFolders();
     Root().ClearPassword();
@@ -268,45 +190,6 @@ CDirRefTable CPrivateFolderFeature::GetChosen() const
     return chosen;
 }
 
-void CPrivateFolderFeature::MoveIn()
-{
-    const CDirRefTable entries = m_host.GetEntries(EntrySource::Selection);
-    if (entries.IsEmpty() || !CPrivateFolderRoot::IsAllowed())
-        return;
-    {
-        const auto options = m_host.GetOptions()->Get<orv::CFileOperationOptions>();
-        MessageAnswer remembered = MessageAnswer::None;
-        if (options->showMoveToPrivateFolderWarning
-            && MirellMessageBox(m_host.GetFrameWnd(), Str(12240, "Files in the private folder can only be seen with"),
-                   MessageButtons::OkCancel, MessageIcon::Warning,
-                   {.action = Str(227216, "Move"),
-                       .title = Str(12242, "Private folder"),
-                       .checkText = Str(165, "Don't ask again"),
-                       .remembered = &remembered})
-                != MessageAnswer::Ok)
-            return;
-        if (remembered != MessageAnswer::None)
-            options.Lock()->showMoveToPrivateFolderWarning = false;
-    }
-    if (!Open())
-        return;
-    TracesKey().SetDWORD(s_traces, 1);
-    // The pictures on a card or disc aren't ours to delete.
-    m_threads.Start(u"Look for cards"_s, [this, port = m_port, entries](auto&) {
-        QStringList paths;
-        bool isOnCard = false;
-        for (const DirEntryRefCountPtr& entry : entries) {
-            const auto volume = orv::FindVolume(entry->GetPath());
-            const orv::VolumeType type = volume ? volume->type : orv::VolumeType::Local;
-            isOnCard |= type == orv::VolumeType::Removable || type == orv::VolumeType::Optical;
-            paths.append(entry->GetPath());
-        }
-        port.Post([=, this] {
-            CFileOperation::Transfer(m_host, paths, RootEntry(), isOnCard ? FileTransfer::Copy : FileTransfer::Move);
-        });
-    });
-}
-
 void CPrivateFolderFeature::Restore()
 {
     const CDirRefTable entries = GetChosen();
@@ -318,10 +201,35 @@ void CPrivateFolderFeature::Restore()
     });
 }
 
+class CPrivateFolderInView final : public CViewerFeature {
+public:
+    static constexpr AppMode SubModes[] = {AppMode::View};
+
+    explicit CPrivateFolderInView(IViewerHost& host)
+        : CViewerFeature(host)
+    {
+        On(
+            Cmd::MoveToPrivateFolder,
+            [this] {
+                const auto staying = Listing().Stay(); // while it asks
+                m_door.MoveIn(CDirRefTable({Listing().GetCurrentFile()}));
+            },
+            [this](CmdUI& ui) {
+                const DirEntryRefCountPtr file = Listing().GetCurrentFile();
+                ui.enabled = file && file->GetCapabilities().canCopy && !IsPrivate(file);
+            });
+    }
+
+private:
+    CPrivateFolderDoor m_door{m_host, &CPrivateFolderFeature::TellAll};
+};
+
 } // namespace
 
 void JoinPrivateFolder()
 {
-    if (CPrivateFolderRoot::IsAllowed())
-        AddManageFeature<CPrivateFolderFeature>();
+    if (!CPrivateFolderRoot::IsAllowed())
+        return;
+    AddManageFeature<CPrivateFolderFeature>();
+    AddViewerFeature<CPrivateFolderInView>();
 }

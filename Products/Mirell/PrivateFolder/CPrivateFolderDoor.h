@@ -1,0 +1,31 @@
+// CPrivateFolderDoor: asks for the password of the private folder, and moves files into it, from any window.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+
+#include <functional>
+
+class CPrivateFolderRoot;
+class IBrowser;
+
+class CPrivateFolderDoor {
+public:
+    CPrivateFolderDoor(IBrowser& browser, std::function<void()> whenOpened);
+
+    [[nodiscard]] CPrivateFolderRoot& Root() const;
+    [[nodiscard]] DirEntryRefCountPtr RootEntry() const;
+
+    bool Open(); // false: the person has no password, or doesn't want to
+    bool Create();
+    void MoveIn(const CDirRefTable& entries);
+
+    // The catalog may still know something of what was moved. Remembered in the settings, for a killed program.
+    [[nodiscard]] static bool HasTraces();
+    static void SetHasTraces(bool hasTraces);
+
+private:
+    void RunWaiting(const std::function<void()>& work) const;
+
+    IBrowser& m_browser;
+    const std::function<void()> m_whenOpened;
+};
