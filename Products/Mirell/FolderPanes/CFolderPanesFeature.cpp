@@ -1,9 +1,7 @@
-// CFolderPanesFeature: the panes of the Manage window with the folders of the computer and the favourites. View adds
-// its picture to these.
+// CFolderPanesFeature: the panes of the Manage window with the folders of the computer and the favourites.
 #include "Products/Mirell/FolderPanes/Commands.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/ManagePane.h"
-#include "Products/Mirell/SubModes/CViewerFeature.h"
 #include "Products/Mirell/Trees/AddToFavorites.h"
 #include "Products/Mirell/Trees/CFavoritesTreeBar.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
@@ -61,26 +59,9 @@ public:
     }
 };
 
-class CFavoritesInView final : public CViewerFeature {
-public:
-    static constexpr AppMode SubModes[] = {AppMode::View};
-
-    explicit CFavoritesInView(IViewerHost& host)
-        : CViewerFeature(host)
-    {
-        On(
-            Cmd::AddToFavorites, [this] { AddToFavorites(m_host, CDirRefTable({Listing().GetCurrentFile()}), [] {}); },
-            [this](CmdUI& ui) {
-                const DirEntryRefCountPtr file = Listing().GetCurrentFile();
-                ui.enabled = file && file->GetCapabilities().isFileSystem;
-            });
-    }
-};
-
 } // namespace
 
 void JoinFolderPanes()
 {
     AddManageFeature<CFolderPanesFeature>();
-    AddViewerFeature<CFavoritesInView>();
 }

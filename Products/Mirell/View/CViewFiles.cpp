@@ -16,6 +16,8 @@
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/PictureView/COpenPicturesDlg.h"
 #include "Products/Mirell/Shell/Commands.h"
+#include "Products/Mirell/Trees/AddToFavorites.h"
+#include "Products/Mirell/Trees/Commands.h"
 #include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CViewMode.h"
 #include "Products/Mirell/View/CViewSaving.h"
@@ -81,6 +83,9 @@ void CViewFiles::TakeFileCommands()
 
 void CViewFiles::TakeTransferCommands()
 {
+    On(
+        Cmd::AddToFavorites, [this] { AddToFavorites(m_host, CDirRefTable({Listing().GetCurrentFile()}), [] {}); },
+        IfFileCan(&EntryCapabilities::isFileSystem));
     On(
         Cmd::CopyToFolder,
         [this] { CFileOperation::TransferTo(m_host, CDirRefTable({Listing().GetCurrent()}), FileTransfer::Copy); },
