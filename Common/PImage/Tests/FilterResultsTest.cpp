@@ -1,6 +1,7 @@
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Fill.h"
+#include "Common/PImage/Filters/Blur/CLensBlur.h"
 #include "Common/PImage/Filters/Colour/CDifference.h"
 #include "Common/PImage/Filters/Detail/CLaplacianPyramid.h"
 #include "Common/PImage/Filters/Geometry/PolygonSpanMap.h"
@@ -336,6 +337,23 @@ TEST(FilterResults, SmearingReachesEveryPixel)
             same += result.pixel(i % 90, i / 90) == board.pixel(i % 90, i / 90);
         EXPECT_LT(same, 90 * 61 / 25) << test.name;
     }
+}
+
+// Each aperture would treat these stripes otherwise.
+TEST(LensBlur, GrowsWithTheDepthWithoutSteps)
+{
+    QImage stripes(256, 256, QImage::Format_RGB32), depth(256, 256, QImage::Format_Grayscale8);
+    for (int y = 0; y < 256; ++y)
+        for (int x = 0; x < 256; ++x) {
+            stripes.setPixel(x, y, x % 3 ? 0xFF000000 : 0xFFFFFFFF);
+            depth.scanLine(y)[x] = uint8_t(y);
+        }
+    CLensBlurParams params;
+    params.m_size = 0.5;
+    params.m_pMask = FromQImage(depth);
+    const QImage blurred = ToQImage(CLensBlur().Apply(FromQImage(stripes), params));
+    for (int y = 60; y < 255; ++y)
+        EXPECT_NEAR(qGreen(blurred.pixel(129, y)), qGreen(blurred.pixel(129, y + 1)), 6) << y;
 }
 
 TEST(Levels, FollowTheirFormulas)

@@ -12,6 +12,7 @@ namespace orv {
 namespace {
 
 constexpr int SharpDepth = 14; // below it a pixel is in focus
+constexpr int SmallApertures = 8; // from one of these to the next the eye sees a step, in fabrics and fences
 
 // Within the circle of radius 1, a corner at the top. With an inner radius it is a star.
 QPainterPath Corners(int count, double inner = 0)
@@ -116,20 +117,31 @@ CDIBPtr BlurPass(const CDIB& picture, const CDIBPtr& depth, const CLensBlurParam
         const auto apertureAt = [&](int x) {
             return !depths ? 0 : depths[x] < SharpDepth ? -1 : int(depths[x] * apertures.size() / 256);
         };
-        std::vector<Mean> means(size_t(width), Mean(0));
+        std::vector<Mean> means(size_t(width), Mean(0)), wider = means;
+        const auto gather = [&](const Aperture& aperture, std::vector<Mean>& into, int first, int end) {
+            for (const Span& span : aperture) {
+                if (y + span.up < 0 || y + span.up >= height)
+                    continue;
+                const Running* row = sums.get() + ptrdiff_t(y + span.up) * stride + reach;
+                Mean* __restrict to = into.data();
+                for (int x = first, low = span.first, high = span.end; x < end; ++x)
+                    to[x] += __builtin_convertvector(Sum(row[x + high] - row[x + low]), Mean);
+            }
+        };
         for (int first = 0, end = 0; first < width; first = end) { // neighbours with one aperture go together
             const int index = apertureAt(first);
             for (end = first + 1; end < std::min(width, first + 512) && apertureAt(end) == index;)
                 ++end;
             if (index < 0)
                 continue;
-            for (const Span& span : apertures[size_t(index)]) {
-                if (y + span.up < 0 || y + span.up >= height)
-                    continue;
-                const Running* row = sums.get() + ptrdiff_t(y + span.up) * stride + reach;
-                Mean* __restrict to = means.data();
-                for (int x = first, low = span.first, high = span.end; x < end; ++x)
-                    to[x] += __builtin_convertvector(Sum(row[x + high] - row[x + low]), Mean);
+            gather(apertures[size_t(index)], means, first, end);
+            if (!depths || index >= SmallApertures || index + 1 >= int(apertures.size()))
+                continue;
+            gather(apertures[size_t(index) + 1], wider, first, end);
+            for (int x = first; x < end; ++x) {
+                const float share = float(depths[x]) * float(apertures.size()) / 256 - float(index);
+                const Mean mean = means[size_t(x)] / std::max(float(means[size_t(x)].w), 1.0F);
+                means[size_t(x)] = mean + (wider[size_t(x)] / std::max(float(wider[size_t(x)].w), 1.0F) - mean) * share;
             }
         }
         return [most, means = std::move(means)](int x, Rgb own) {
