@@ -56,6 +56,17 @@ void CurveControl::PaintBackdrop(QPainter& painter)
         HistogramDisplay::PaintTones(painter, area, m_histogram, channels);
     }
     painter.restore();
+    if (m_kind != Kind::Tone)
+        return;
+    // What the two axes are: the channel, from black to full.
+    const QColor full = m_channel == ImageHistogram::Luminance ? QColor(Qt::white) : QColor(0xFF0000U >> 8 * m_channel);
+    for (const auto& [end, strip] :
+        {std::pair{area.bottomRight(), QRectF(area.left(), area.bottom() + 2, area.width(), 3)},
+            {area.topLeft(), QRectF(area.left() - 5, area.top(), 3, area.height())}}) {
+        QLinearGradient ramp(area.bottomLeft(), end);
+        ramp.setStops({{0, Qt::black}, {1, full}});
+        painter.fillRect(strip, ramp);
+    }
 }
 
 void CurveControl::PaintGuides(QPainter& painter) const

@@ -11,7 +11,7 @@ namespace orv {
 
 namespace {
 
-constexpr int SharpDepth = 14; // below it a pixel is in focus
+constexpr int SharpDepth = 14;    // below it a pixel is in focus
 constexpr int SmallApertures = 8; // from one of these to the next the eye sees a step, in fabrics and fences
 
 // Within the circle of radius 1, a corner at the top. With an inner radius it is a star.
