@@ -62,8 +62,10 @@ Result<> MoveToTrashAs(const QString& path, const QString& oldPlace)
 
     const QString homeTrash = LocalDataPath(u"Trash"_s);
     QString trash = homeTrash, origin = oldPlace;
-    if (Result<> made = CreateFolders(homeTrash); !made || DeviceOf(homeTrash) != device) {
-        const QString mountPoint = FindMountPoint(oldPlace);
+    // One disk may be mounted at several places, and nothing can be moved from one to another.
+    const QString mountPoint = FindMountPoint(oldPlace.left(oldPlace.lastIndexOf(u'/')));
+    if (Result<> made = CreateFolders(homeTrash);
+        !made || DeviceOf(homeTrash) != device || FindMountPoint(homeTrash) != mountPoint) {
         const Result<QString> folder = TrashOnVolume(mountPoint);
         if (!folder)
             return tl::unexpected(folder.error());

@@ -70,4 +70,18 @@ with Desktop(sys.argv[1]) as desktop:
     desktop.start_again("MirellDesk", drive / "Trip")
     wait_for(lambda: not program.rows("IMG_001.jpg"), "the pictures of the drive to have no stars")
 
-    subprocess.run(["umount", "--lazy", drive, copy], check=True)
+    program.menu("View", "Show only", "All")
+
+    # A folder that is mounted once more has a trash of its own: nothing can be moved out of there.
+    shared = desktop.home / "Shared"
+    make_pictures(shared, 2)
+    subprocess.run(["mount", "--bind", shared, shared], check=True)
+    desktop.start_again("MirellDesk", shared)
+    program.wait_title("Shared")
+    program.click_row("IMG_002.jpg")
+    program.keys("Delete")
+    program.wait_title("MirellDesk")
+    program.click("Delete")
+    wait_for((shared / f".Trash-{os.getuid()}/files/IMG_002.jpg").exists, "the picture in the trash")
+    program.wait_title("Shared")
+    subprocess.run(["umount", "--lazy", drive, copy, shared], check=True)
