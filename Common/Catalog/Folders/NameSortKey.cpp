@@ -1,6 +1,7 @@
 #include "Common/Catalog/Folders/NameSortKey.h"
 
 #include <atomic>
+#include <utility>
 
 namespace {
 
@@ -9,6 +10,16 @@ std::atomic s_comparesNumbers = true;
 bool IsNumber(char16_t letter)
 {
     return letter >= u'0' && letter <= u'9' && s_comparesNumbers;
+}
+
+// Of the letters that Unicode doesn't take apart: Łódź stands among the names with L, not after Z.
+QString WithoutStrokes(QString letters) // in small ones
+{
+    constexpr std::pair<char16_t, QStringView> plain[]
+        = {{u'ł', u"l"}, {u'ø', u"o"}, {u'đ', u"d"}, {u'ħ', u"h"}, {u'æ', u"ae"}, {u'œ', u"oe"}};
+    for (const auto& [letter, base] : plain)
+        letters.replace(QChar(letter), base.toString());
+    return letters;
 }
 
 void AppendPlain(QStringView name, std::u16string& key)
@@ -45,5 +56,5 @@ void AppendNameSortKey(const QString& name, std::u16string& key)
     }
     QString base = name.normalized(QString::NormalizationForm_KD);
     base.removeIf([](QChar letter) { return letter.category() == QChar::Mark_NonSpacing; });
-    AppendPlain(base.toCaseFolded(), key);
+    AppendPlain(WithoutStrokes(base.toCaseFolded()), key);
 }

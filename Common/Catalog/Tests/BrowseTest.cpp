@@ -85,13 +85,14 @@ protected:
 
 TEST_F(BrowseTest, ListsAFolderInTheOrderThatPeopleExpect)
 {
-    for (const char* name : {"img10.jpg", "IMG2.jpg", "Zebra.png", "ähre.png", ".hidden.jpg", "img1.jpg"})
+    for (const char* name : {"img10.jpg", "IMG2.jpg", "Zebra.png", "ähre.png", ".hidden.jpg", "img1.jpg", "Łódź.png"})
         Write(name);
     QDir(folder.path()).mkdir(u"sub"_s);
 
     const auto job = Browse(ShowFolder());
     EXPECT_THAT(Names(job->GetEntries()),
-        ElementsAre(u"sub"_s, u"ähre.png"_s, u"img1.jpg"_s, u"IMG2.jpg"_s, u"img10.jpg"_s, u"Zebra.png"_s));
+        ElementsAre(
+            u"sub"_s, u"ähre.png"_s, u"img1.jpg"_s, u"IMG2.jpg"_s, u"img10.jpg"_s, u"Łódź.png"_s, u"Zebra.png"_s));
     EXPECT_EQ(job->GetFault(), QString());
 
     CBrowseParam bySize = ShowFolder();

@@ -12,8 +12,11 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPainter>
+#include <QRegularExpression>
 #include <QToolButton>
 #include <QWidgetAction>
+
+#include <utility>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -146,15 +149,55 @@ void CDBDateTimeCtrl::keyPressEvent(QKeyEvent* event)
     default:
         break;
     }
-    if (!isReadOnly() && !event->text().isEmpty() && event->text().at(0).isDigit()) {
+    const QChar letter = event->text().isEmpty() ? QChar() : event->text().at(0);
+    if (!isReadOnly() && letter.isPrint())
+        return TypeLetter(letter, event);
+    m_typed.clear();
+    QDateTimeEdit::keyPressEvent(event);
+}
+
+void CDBDateTimeCtrl::TypeLetter(QChar letter, QKeyEvent* event)
+{
+    const bool isAllSelected = lineEdit()->selectedText() == text();
+    if (isAllSelected || currentSectionIndex() != m_lastSection)
+        m_typed.clear();
+    const bool hasMovedOn = !m_typed.isEmpty() && std::exchange(m_hasMovedOn, false);
+    if (hasMovedOn && !letter.isLetterOrNumber()) {
+        m_typed += letter;
+        return; // people type the dot after a complete number, too: it would skip the next one
+    }
+    if (letter.isDigit()) {
         if (IsEmpty())
             setDateTime(QDateTime(QDate::currentDate(), QTime(12, 0), Qt::UTC)); // something to type over
+        if (isAllSelected)
+            setSelectedSection(sectionAt(0));
         // A click selects nothing, and a number that is complete takes no further digit: the new one replaces it.
         const Section section = currentSection();
         if (!lineEdit()->hasSelectedText() && sectionText(section).size() == (section == YearSection ? 4 : 2))
             setSelectedSection(section);
     }
+    if (m_typed.isEmpty())
+        m_timeBefore = time();
+    m_typed += letter;
+    const int section = currentSectionIndex();
     QDateTimeEdit::keyPressEvent(event);
+    m_hasMovedOn = letter.isDigit() && currentSectionIndex() != section;
+    // Each number was held against the others as they stood, but a 31st may need the month that came after it.
+    if (const QDate typed = GetTypedDate(); typed.isValid() && typed != date()) {
+        setDateTime(QDateTime(typed, m_timeBefore, Qt::UTC));
+        setSelectedSection(sectionAt(3)); // the hour
+        m_hasMovedOn = true;
+    }
+    m_lastSection = currentSectionIndex();
+}
+
+// When all of it was typed in one go, with or without what stands between the numbers
+QDate CDBDateTimeCtrl::GetTypedDate() const
+{
+    static const QRegularExpression partOfDate(u"[dMy]"_s), between(u"[^dMy]"_s);
+    QString pattern = displayFormat().left(displayFormat().lastIndexOf(partOfDate) + 1);
+    const QDate date = QDate::fromString(m_typed, QString(pattern).replace(u"dd"_s, u"d"_s).replace(u"MM"_s, u"M"_s));
+    return date.isValid() ? date : QDate::fromString(m_typed, pattern.remove(between));
 }
 
 void CDBDateTimeCtrl::resizeEvent(QResizeEvent* event)

@@ -31,7 +31,15 @@ private:
     void Copy() const;
     void Paste();
     void ShowCalendar();
+    void TypeLetter(QChar letter, QKeyEvent* event);
+    [[nodiscard]] QDate GetTypedDate() const;
 
     QString m_emptyText;
     bool m_isField = false;
+    // What is being typed without a break: its letters, the time that stood there, where the next letter goes, and
+    // whether the last digit completed its number
+    QString m_typed;
+    QTime m_timeBefore;
+    int m_lastSection = -1;
+    bool m_hasMovedOn = false;
 };

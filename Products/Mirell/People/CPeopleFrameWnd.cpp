@@ -231,8 +231,11 @@ void CPeopleFrameWnd::CreateViews()
     m_views->addWidget(personPage);
     setCentralWidget(m_views);
     connect(m_document.get(), &CPeopleModeDocument::PeopleChanged, this, [this] {
-        if (m_kind == PeopleViewKind::PersonFaces && m_document->People()->Persons().IsLoaded()
-            && !m_document->People()->Persons().GetPersonName(m_personID))
+        if (m_kind != PeopleViewKind::PersonFaces || !m_document->People()->Persons().IsLoaded())
+            return;
+        if (m_document->People()->Persons().GetPersonName(m_personID))
+            NameSuggestions();
+        else
             ShowNamedView(); // somebody has deleted the person
     });
 }

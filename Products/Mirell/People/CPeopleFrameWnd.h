@@ -70,6 +70,7 @@ private:
     void ShowView(PeopleViewKind kind);
     enum class Content { Other, AsBefore }; // as before, selection and place stay
     void LoadView(Content content = Content::Other);
+    void NameSuggestions();
     void ShowChosenGroups();
     void SelectWantedFaces();
     void ShowNotices(ListPlace& place, bool succeeded);

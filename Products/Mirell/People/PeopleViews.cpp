@@ -166,10 +166,14 @@ void CPeopleFrameWnd::LoadView(Content content)
             show(**place, [personID = m_personID, which = which](const FaceQuery& query) {
                 return ListPersonFaces(query, personID, which);
             });
-        const QString name = m_document->People()->Persons().GetPersonName(m_personID).value_or(QString());
-        Pane(Cmd::SuggestionsPane)->setWindowTitle(Str(41743, "Suggestions for %1").arg(name));
-        return;
+        return NameSuggestions();
     }
+}
+
+void CPeopleFrameWnd::NameSuggestions()
+{
+    const QString name = m_document->People()->Persons().GetPersonName(m_personID).value_or(QString());
+    Pane(Cmd::SuggestionsPane)->setWindowTitle(Str(41743, "Suggestions for %1").arg(name));
 }
 
 // Faces that come while the groups are seen stand alone at first. They are grouped when the search is over, and now and
