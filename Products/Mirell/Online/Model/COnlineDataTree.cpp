@@ -379,8 +379,10 @@ orv::FileInfo COnlineDataTree::ToFileInfo(const QString& path, const OnlineItem&
 Result<orv::FileInfo> COnlineDataTree::GetInfo(const QString& path)
 {
     std::optional<OnlineItem> item = Find(path);
-    if (!item && !IsWindowsThread() && !GetChildren(GetParentPath(path))
-        && LoadAndWait(GetParentPath(path), Listing::MayBeKnown) == OnlineProblem::None)
+    // Many look for sidecars and originals, in folders that mostly aren't there: the service isn't asked for those.
+    const QString folder = GetParentPath(path);
+    if (!item && !IsWindowsThread() && !GetChildren(folder) && Has(folder) && GetInfo(folder)
+        && LoadAndWait(folder, Listing::MayBeKnown) == OnlineProblem::None)
         item = Find(path);
     return item ? Result<orv::FileInfo>(ToFileInfo(path, *item)) : Failure("not in the online storage", ENOENT);
 }
