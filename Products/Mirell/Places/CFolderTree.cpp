@@ -209,12 +209,14 @@ void CFolderTree::List(const DirEntryRefCountPtr& folder)
 
 void CFolderTree::TakeListing(const DirEntryRefCountPtr& folder, const std::vector<FolderItem>& items)
 {
+    Q_EMIT ListingComes();
     ForEachNode(folder, [&](Node& node) {
         if (node.state.listing == Listing::None)
             return; // stands in the tree a second time, and wasn't opened there
         node.state = {Listing::Done, !items.empty()};
         SetChildren(node, items);
     });
+    Q_EMIT ListingCame();
     m_rewatch.start(500, this);
 }
 

@@ -21,6 +21,7 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QScopedValueRollback>
+#include <QScrollBar>
 
 CFolderTreeCtrl::CFolderTreeCtrl(IBrowser& browser, CFolderTree* tree, QWidget* parent)
     : CBaseTreeCtrl(parent)
@@ -32,6 +33,7 @@ CFolderTreeCtrl::CFolderTreeCtrl(IBrowser& browser, CFolderTree* tree, QWidget* 
     setItemDelegate(new CTickingDelegate(this));
     ApplyOptions();
     TakeCommands();
+    KeepPlace();
     connect(tree, &CFolderTree::RenameWanted, this, &CFolderTreeCtrl::RenameFolder,
         Qt::QueuedConnection); // the field has closed before anything is asked
     connect(&CCutWatch::Get(), &CCutWatch::Changed, viewport(), qOverload<>(&QWidget::update));
@@ -62,6 +64,29 @@ CFolderTreeCtrl::CFolderTreeCtrl(IBrowser& browser, CFolderTree* tree, QWidget* 
 CFolderTreeCtrl::~CFolderTreeCtrl()
 {
     m_port.Close();
+}
+
+// While a name is typed, the view would go back to the current folder, which may be far from that.
+void CFolderTreeCtrl::scrollTo(const QModelIndex& index, ScrollHint hint)
+{
+    if (state() != EditingState)
+        CBaseTreeCtrl::scrollTo(index, hint);
+}
+
+// What people look at stays under the pointer, whatever comes or goes above it.
+void CFolderTreeCtrl::KeepPlace()
+{
+    const auto top = std::make_shared<std::pair<QPersistentModelIndex, int>>();
+    connect(m_tree, &CFolderTree::ListingComes, this, [this, top] {
+        const QModelIndex first = indexAt({0, 0});
+        *top = {first, visualRect(first).top()};
+    });
+    connect(m_tree, &CFolderTree::ListingCame, this, [this, top] {
+        const QRect now = visualRect(top->first);
+        if (const int moved = now.top() - top->second; now.isValid() && moved != 0)
+            verticalScrollBar()->setValue(
+                verticalScrollBar()->value() + moved / (verticalScrollMode() == ScrollPerItem ? now.height() : 1));
+    });
 }
 
 void CFolderTreeCtrl::ApplyOptions()

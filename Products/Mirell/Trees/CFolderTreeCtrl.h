@@ -22,6 +22,7 @@ public:
 
     [[nodiscard]] DirEntryRefCountPtr GetTargetFolder() const; // none for a favourite that leads nowhere
     [[nodiscard]] CDirRefTable GetSelectedFolders() const;
+    void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
 
 protected:
     [[nodiscard]] IBrowser& GetBrowser() const { return m_browser; }
@@ -37,6 +38,7 @@ protected:
 private:
     void TakeCommands();
     void ApplyOptions();
+    void KeepPlace();
     void FollowFilter();
     void SelectFrom(const CDirRefTable& folders, int first);
     [[nodiscard]] bool Can(const QModelIndex& index, bool EntryCapabilities::*can) const;
