@@ -7,6 +7,7 @@
 #include "Common/Metadata/AssignedPaths.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/Sidecar.h"
+#include "Common/Platform/ContainedFiles.h"
 
 using Request = CDatabaseRequestManager;
 
@@ -150,9 +151,12 @@ bool EndWaiting(CDataManager& dataManager, int64_t assetID, const OrvMetadata& w
     return false;
 }
 
-CDirRefTable WithoutMissing(const CDirRefTable& entries)
+// Files that are there, and aren't members of an archive or the like: nothing can be written into those.
+CDirRefTable GetFilesOfDisks(const CDirRefTable& entries)
 {
-    return entries.Filter([](const IDirEntry& entry) { return !entry.IsFolder() && entry.Exists(true); });
+    return entries.Filter([](const IDirEntry& entry) {
+        return !entry.IsFolder() && entry.Exists(true) && !orv::FindContainer(entry.GetPath());
+    });
 }
 
 } // namespace
@@ -226,7 +230,7 @@ std::optional<PendingEntries> FindPendingEntries(CDataManager& dataManager, cons
                 folder = dataManager.GetEntryForFolderId(record.FOLDER_ID);
             entries.Add(dataManager.GetEntryFactory().GetChildEntry(folder, record.NAME));
         }
-        return WithoutMissing(entries);
+        return GetFilesOfDisks(entries);
     };
     PendingEntries pending{find(ofCatalog), find(ofFaces)};
     const CDirRefTable both = find(ofBoth);
@@ -242,7 +246,7 @@ PendingEntries FindPendingEntries(CDataManager& dataManager, const CDirRefTable&
 {
     CDirRefTable known = FindAssets(among).entries;
     known.LoadRecords(dataManager, s_pending);
-    known = WithoutMissing(known);
+    known = GetFilesOfDisks(known);
     return {.ofCatalog = known.Filter([](const IDirEntry& entry) { return entry.IsMetadataPending(); }),
         .ofFaces = known.Filter([](const IDirEntry& entry) {
             MetadataValue value;

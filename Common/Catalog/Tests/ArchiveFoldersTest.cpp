@@ -2,6 +2,7 @@
 #include "Common/ArchiveFiles/CArchives.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
+#include "Common/Catalog/Model/EmbedCatalogData.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Utils/PathUtils.h"
@@ -83,6 +84,8 @@ TEST_F(ArchiveFolders, PicturesGoInAndOutWithAllThatBelongsToThem)
     EXPECT_THAT(Names(Entry("")), ElementsAre("x.zip"));
     EXPECT_THAT(Names(Entry("x.zip")), UnorderedElementsAre("a.jpg", "a.jpg.xmp", "below"));
     EXPECT_EQ(Entry("x.zip/a.jpg")->GetRating(LoadMode::Catalog), 4);
+    const auto countWaiting = [this] { return FindPendingEntries(*data, [] { return false; })->ofCatalog.GetCount(); };
+    EXPECT_EQ(countWaiting(), 0); // nothing can be written there
     Scan();
     EXPECT_THAT(Find({.ratings = {4}}), ElementsAre("a.jpg"));
     EXPECT_EQ(Entry("x.zip/a.jpg")->GetWidth(LoadMode::CatalogOrFile), 60);
@@ -93,6 +96,7 @@ TEST_F(ArchiveFolders, PicturesGoInAndOutWithAllThatBelongsToThem)
     EXPECT_THAT(Names(Entry("")), UnorderedElementsAre("c.jpg", "c.jpg.xmp", "below", "x.zip"));
     EXPECT_THAT(Names(Entry("x.zip")), IsEmpty());
     EXPECT_EQ(Entry("c.jpg")->GetRating(LoadMode::Catalog), 4);
+    EXPECT_EQ(countWaiting(), 1);
 
     ASSERT_EQ(Run(FileOpKind::Copy, {Entry("c.jpg")}, Entry("x.zip")), FileOpResult::Done);
     ASSERT_EQ(Run(FileOpKind::Delete, {Entry("x.zip/c.jpg")}, nullptr), FileOpResult::Done);

@@ -152,7 +152,8 @@ void CDBDateTimeCtrl::keyPressEvent(QKeyEvent* event)
     const QChar letter = event->text().isEmpty() ? QChar() : event->text().at(0);
     if (!isReadOnly() && letter.isPrint())
         return TypeLetter(letter, event);
-    m_typed.clear();
+    if (event->key() != Qt::Key_Shift) // belongs to the colon that follows
+        m_typed.clear();
     QDateTimeEdit::keyPressEvent(event);
 }
 

@@ -68,7 +68,7 @@ CMapImportedDrivesDlg::CMapImportedDrivesDlg(QWidget* owner, std::vector<OldDisk
         places->setAccessibleName(Name(disk));
     }
     Body()->addWidget(form);
-    connect(SetAction(Str(280024, "Continue")), &QPushButton::clicked, this, &QDialog::accept);
+    SetAction(Str(280024, "Continue"));
 }
 
 void CMapImportedDrivesDlg::Browse(QComboBox* places)

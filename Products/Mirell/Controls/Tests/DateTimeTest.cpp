@@ -27,23 +27,27 @@ TEST(DateTime, TakesWholeDatesAsPeopleTypeThem)
 {
     const auto type = [](const QString& shown, const QString& typed, bool isTabbed) {
         CDBDateTimeCtrl date;
-        date.setDisplayFormat(u"dd.MM.yyyy HH:mm"_s);
+        date.setDisplayFormat(u"dd.MM.yyyy HH:mm:ss"_s);
         date.SetTime(shown.isEmpty() ? orv::FileTime::None : ParseMetadataDate(shown));
         if (isTabbed)
             date.setSelectedSection(date.sectionAt(0));
         else
             date.selectAll();
-        QTest::keyClicks(&date, typed);
-        return date.dateTime().toString(u"yyyy-MM-dd HH:mm"_s);
+        for (const QChar letter : typed) {
+            if (letter == u':')
+                QTest::keyPress(&date, Qt::Key_Shift);
+            QTest::keyClick(&date, letter.toLatin1());
+        }
+        return date.dateTime().toString(u"yyyy-MM-dd HH:mm:ss"_s);
     };
     for (const QString& shown : {u"2026-12-28T16:03:37"_s, u"2026-02-28T00:00:00"_s, QString()})
         for (const bool isTabbed : {false, true})
             for (const auto& [typed, taken] : {
-                     std::pair(u"12.05.1898 10:30"_s, u"1898-05-12 10:30"_s),
-                     {u"1.5.1898 8:05"_s, u"1898-05-01 08:05"_s},
-                     {u"31.05.1901 07:00"_s, u"1901-05-31 07:00"_s},
-                     {u"29.02.1904 07:00"_s, u"1904-02-29 07:00"_s},
-                     {u"310518990700"_s, u"1899-05-31 07:00"_s},
+                     std::pair(u"12.05.1898 10:30:15"_s, u"1898-05-12 10:30:15"_s),
+                     {u"1.5.1898 8:05:00"_s, u"1898-05-01 08:05:00"_s},
+                     {u"31.05.1901 07:30:15"_s, u"1901-05-31 07:30:15"_s},
+                     {u"29.02.1904 07:30:15"_s, u"1904-02-29 07:30:15"_s},
+                     {u"31051899073015"_s, u"1899-05-31 07:30:15"_s},
                  })
                 EXPECT_EQ(type(shown, typed, isTabbed), taken)
                     << shown.toStdString() << typed.toStdString() << isTabbed;

@@ -31,7 +31,6 @@ CNewDatabaseDlg::CNewDatabaseDlg(QWidget* owner, const QString& folder, bool sho
     create->setEnabled(false);
     connect(m_name, &QLineEdit::textChanged, this,
         [create](const QString& name) { create->setEnabled(!name.trimmed().isEmpty()); });
-    connect(create, &QPushButton::clicked, this, &QDialog::accept);
     connect(browse, &QPushButton::clicked, this, [this] {
         if (const QString chosen
             = BrowseForFolderDialog(this, m_folder->text(), Str(22779, "Choose a folder for the catalog"));
