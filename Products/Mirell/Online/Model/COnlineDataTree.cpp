@@ -229,6 +229,13 @@ bool COnlineDataTree::IsLoading(const QString& folder) const
     return found != m_folders.end() && found->second.isLoading;
 }
 
+bool COnlineDataTree::IsKnown(const QString& folder) const
+{
+    const std::lock_guard lock(m_lock);
+    const auto found = m_folders.find(folder);
+    return found != m_folders.end() && found->second.isKnown;
+}
+
 std::optional<COnlineDataTree::Items> COnlineDataTree::GetChildren(const QString& folder) const
 {
     const std::lock_guard lock(m_lock);
@@ -381,7 +388,7 @@ Result<orv::FileInfo> COnlineDataTree::GetInfo(const QString& path)
     std::optional<OnlineItem> item = Find(path);
     // Many look for sidecars and originals, in folders that mostly aren't there: the service isn't asked for those.
     const QString folder = GetParentPath(path);
-    if (!item && !IsWindowsThread() && !GetChildren(folder) && Has(folder) && GetInfo(folder)
+    if (!item && !IsWindowsThread() && !IsKnown(folder) && Has(folder) && GetInfo(folder)
         && LoadAndWait(folder, Listing::MayBeKnown) == OnlineProblem::None)
         item = Find(path);
     return item ? Result<orv::FileInfo>(ToFileInfo(path, *item)) : Failure("not in the online storage", ENOENT);
@@ -396,7 +403,7 @@ Result<std::vector<COnlineDataTree::Child>> COnlineDataTree::List(const QString&
             && std::chrono::steady_clock::now() - known->second.listed < s_fresh;
         lock.unlock();
         if (const OnlineProblem problem = LoadAndWait(path, isFresh ? Listing::MayBeKnown : Listing::IsNew);
-            problem != OnlineProblem::None && !GetChildren(path)) // else people go on seeing what was there
+            problem != OnlineProblem::None && !IsKnown(path)) // else people go on seeing what was there
             return Failure(Describe(problem).toStdString(), 0);
     }
     const std::optional<Items> items = GetChildren(path);

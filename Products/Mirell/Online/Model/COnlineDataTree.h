@@ -73,7 +73,8 @@ public:
     [[nodiscard]] OnlineProblem LoadAndWait(const QString& folder, Listing listing); // for workers
     [[nodiscard]] QString Describe(OnlineProblem problem) const;                     // of a listing, for people
     [[nodiscard]] bool IsLoading(const QString& folder) const;
-    [[nodiscard]] std::optional<Items> GetChildren(const QString& folder) const;    // nothing: not known yet
+    [[nodiscard]] bool IsKnown(const QString& folder) const;                        // what it holds
+    [[nodiscard]] std::optional<Items> GetChildren(const QString& folder) const;    // a copy; nothing: not known yet
     [[nodiscard]] std::optional<OnlineItem> Find(const QString& path) const;        // never waits
     [[nodiscard]] QString FindById(int folderId) const;                             // its path, if it is known
     [[nodiscard]] QStringList Filter(const QStringList& paths, bool folders) const; // the folders, or the files

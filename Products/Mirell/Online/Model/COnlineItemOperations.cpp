@@ -101,7 +101,7 @@ void COnlineItemOperations::Start(const std::shared_ptr<Batch>& batch, const COS
         }
         if (results.status == OnlineStatus::Failed) // nobody knows what it has done
             for (const QString& folder : {GetParentPath(paths[0]), Tree().FromClientPath(request.target)})
-                if (Tree().GetChildren(folder))
+                if (Tree().IsKnown(folder))
                     Tree().Load(folder, COnlineDataTree::Listing::IsNew, [](OnlineProblem) {});
         batch->End();
     };

@@ -113,7 +113,7 @@ CDirRefTable COnlineModel::GetChildren(const DirEntryRefCountPtr& folder) const
 
 bool COnlineModel::IsLoaded(const DirEntryRefCountPtr& folder) const
 {
-    return folder && Tree().GetChildren(folder->GetPath()).has_value();
+    return folder && Tree().IsKnown(folder->GetPath());
 }
 
 bool COnlineModel::IsLoading(const DirEntryRefCountPtr& folder) const

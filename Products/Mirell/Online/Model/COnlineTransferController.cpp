@@ -607,11 +607,11 @@ void COnlineTransferController::ShowComing(const COnlineTransferEntry& entry) co
     if (path.isEmpty() || (!missing.isEmpty() && missing[0].size() <= Tree().GetRoot().size()))
         return;
     for (const QString& folder : missing)
-        if (Tree().GetChildren(orv::GetParentPath(folder))) // else nobody has looked there
+        if (Tree().IsKnown(orv::GetParentPath(folder))) // else nobody has looked there
             Tree().Put(folder, {.isFolder = true, .work = OnlineWork::Uploading});
     if (Tree().Find(path))
         Tree().SetWork(path, OnlineWork::Uploading);
-    else if (Tree().GetChildren(orv::GetParentPath(path)))
+    else if (Tree().IsKnown(orv::GetParentPath(path)))
         Tree().Put(
             path, {.size = uint64_t(entry.totalBytes), .work = OnlineWork::Uploading, .source = entry.localPath});
 }
@@ -646,7 +646,7 @@ void COnlineTransferController::NoteUpload(const COnlineTransferEntry& entry, co
     };
     if (std::ranges::none_of(m_uploads.queue.GetAll(), isComing)) // the service knows sizes, times and folders
         for (const QString& each : {folder, orv::GetParentPath(folder)})
-            if (Tree().GetChildren(each))
+            if (Tree().IsKnown(each))
                 Tree().Load(each, COnlineDataTree::Listing::IsNew, [](OnlineProblem) {});
     if (!job.profile.isEmpty())
         m_account.TakeProfile(job.profile);
