@@ -43,8 +43,6 @@ with Desktop(sys.argv[1]) as desktop:
     lake = desktop.home / "Pictures/Lake"
     make_pictures(lake, 3, "Lake {}.jpg")
     make_pictures(lake / "Boats", 2, "Boat #{}.jpg")
-    documents = desktop.home / "Documents"
-    documents.mkdir()
     program = desktop.start("MirellDesk", lake)
     program.wait_idle()
     program.click_row("Lake 2.jpg")
@@ -56,8 +54,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     wait_for(lambda: program.places("SpaceUsed"), "the gauge")
     shot("burn-basket")
-    burn(program)
-    image = documents / "Pictures.iso"
+    burn(program, "Create")  # the folder
+    image = desktop.home / "Documents/Pictures.iso"
     first = unpack(image, desktop.folder / "one")
     assert first == contents(lake), first.keys()
 

@@ -184,6 +184,13 @@ bool CBurnWizard::CheckTarget()
     if (!m_target.image.endsWith(u".iso"_s, Qt::CaseInsensitive))
         m_target.image += u".iso"_s;
     const QString folder = orv::GetParentPath(m_target.image);
+    if (folder.startsWith(u'/') && !orv::FileExists(folder)) { // as the one for documents, which is proposed
+        if (MirellMessageBox(this, Str(10339, "This folder doesn't exist. Create it?"), MessageButtons::OkCancel,
+                MessageIcon::Question, {.action = Str(133017, "Create")})
+            != MessageAnswer::Ok)
+            return false;
+        static_cast<void>(orv::CreateFolders(folder)); // what follows tells when it can't be
+    }
     if (!m_target.image.startsWith(u'/') || !orv::IsFolder(folder) || !orv::IsFolderWritable(folder)
         || orv::IsFolder(m_target.image)) {
         MirellMessageBox(this,
