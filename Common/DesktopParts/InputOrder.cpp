@@ -12,6 +12,7 @@
 #include <xcb/xinput.h>
 
 #include <algorithm>
+#include <array>
 #include <deque>
 #include <limits>
 #include <memory>
@@ -40,7 +41,6 @@ public:
     {
         xcb_create_window(m_server, 0, m_window, xcb_setup_roots_iterator(xcb_get_setup(m_server)).data->root, 0, 0, 1,
             1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0, nullptr);
-        m_pause.setInterval(20);
         m_pause.setSingleShot(true);
         m_pause.callOnTimeout(this, &CInputOrder::Ask);
         qApp->installNativeEventFilter(this);
@@ -49,7 +49,7 @@ public:
 private:
     using Time = quint64;                         // of the X server
     using Click = xcb_input_button_press_event_t; // or a release
-    using Clicks = std::deque<Click>;
+    static constexpr int ShortPause = 20;         // ms
     struct Key {
         Time time;
         std::unique_ptr<QEvent> event; // or what an input method has made of several
@@ -78,15 +78,15 @@ private:
         qApp->installEventFilter(this); // again, so it comes before those of others
         m_clicks.push_back(click);
         m_questions = 500; // 10 s: a window manager that hangs doesn't take the keyboard, too
-        if (!m_pause.isActive())
-            m_pause.start();
+        if (!m_pause.isActive() || m_pause.interval() > ShortPause)
+            m_pause.start(ShortPause);
     }
 
     // A window manager that holds clicks back has the pointer, and so has another program's open menu. A window that
     // isn't shown can't take it, but is told whether others have it.
     void Ask()
     {
-        if (m_clicks.empty())
+        if (m_clicks.empty() && !m_replayed)
             return;
         constexpr xcb_input_device_id_t Pointer = 2; // the X server's first
         const auto question = xcb_input_xi_grab_device(m_server, m_window, XCB_CURRENT_TIME, XCB_NONE, Pointer,
@@ -96,7 +96,7 @@ private:
         mark.format = 32;
         mark.window = m_window;
         mark.data.data32[0] = question.sequence;
-        mark.data.data32[1] = m_clicks.back().time;
+        mark.data.data32[1] = m_clicks.empty() ? 0 : m_clicks.back().time;
         xcb_send_event(m_server, false, m_window, 0, reinterpret_cast<const char*>(&mark));
         xcb_flush(m_server);
     }
@@ -105,13 +105,30 @@ private:
     {
         const std::unique_ptr<xcb_input_xi_grab_device_reply_t, decltype(&free)> answer(
             xcb_input_xi_grab_device_reply(m_server, question, nullptr), &free);
-        const bool isHeld = answer && answer->status == XCB_GRAB_STATUS_ALREADY_GRABBED && --m_questions > 0;
-        if (isHeld || (!m_clicks.empty() && m_clicks.back().time != lastClick)) // or more came meanwhile
-            m_pause.start();
-        else
+        if (answer && answer->status == XCB_GRAB_STATUS_ALREADY_GRABBED) {
+            if (--m_questions == 0)
+                TypeNext();
+            m_pause.start(m_questions > 0 ? ShortPause : 50 * ShortPause);
+        } else
             QMetaObject::invokeMethod(
-                this, [this, lastClick] { Settle(lastClick + 1); },
-                Qt::QueuedConnection); // behind the clicks that came
+                this, [this, lastClick] { Settle(lastClick); }, Qt::QueuedConnection); // behind the clicks that came
+    }
+
+    // What hasn't come by now never will.
+    void Settle(Time lastClick)
+    {
+        if (!m_clicks.empty() && m_clicks.back().time != lastClick) { // more came meanwhile
+            m_pause.start(ShortPause);
+            return;
+        }
+        if (FindDropped(lastClick + 1)) {
+            m_pause.start(ShortPause);
+            Replay(lastClick);
+            return;
+        }
+        m_clicks.clear();
+        m_replayed = 0;
+        TypeNext();
     }
 
     void OnPointer(Click& event)
@@ -130,31 +147,54 @@ private:
         }
     }
 
-    // Clicks from before this time that haven't come never will. Another program has kept them. Or a press has come,
-    // and the X server has dropped its release and the press behind that: while the mouse's button is down again, it
-    // takes no earlier click for finished, and two clicks would become a drag from one to the other. True: these were
-    // made up.
-    bool Settle(Time before)
+    // A press has come, and the X server has dropped its release and the press behind that: while a button is down
+    // again, it takes no earlier click of this button for finished, and two clicks would become a drag from one to the
+    // other. Answers when the last such press was made, or 0. Another program that keeps clicks keeps the first press,
+    // too.
+    [[nodiscard]] Time FindDropped(Time before) const
     {
-        const auto end = std::ranges::lower_bound(m_clicks, before, {}, &Click::time);
-        Clicks lost;
-        std::copy_if(m_clicks.begin(), end, std::back_inserter(lost),
-            [](const Click& click) { return click.detail == XCB_BUTTON_INDEX_1; });
-        m_clicks.erase(m_clicks.begin(), end);
-        QMetaObject::invokeMethod(this, &CInputOrder::TypeNext, Qt::QueuedConnection); // behind what comes now
-        if (lost.empty() || lost.front().event_type == XCB_INPUT_BUTTON_PRESS
-            || lost.back().event_type == XCB_INPUT_BUTTON_RELEASE)
-            return false;
-        std::ranges::for_each(lost, Make);
-        return true;
+        Qt::MouseButtons down, up;
+        Time last = 0;
+        for (const Click& click : m_clicks) {
+            const Qt::MouseButton button = GetButton(click);
+            if (click.event_type == XCB_INPUT_BUTTON_PRESS) {
+                down |= button;
+                if (up & button)
+                    last = click.time;
+            } else if (click.time < before && !(down & button))
+                up |= button;
+        }
+        return last;
     }
 
-    static void Make(const Click& click)
+    static Qt::MouseButton GetButton(const Click& click)
+    {
+        constexpr std::array Buttons{
+            Qt::NoButton, Qt::LeftButton, Qt::MiddleButton, Qt::RightButton}; // the rest: wheels
+        return click.detail < Buttons.size() ? Buttons[click.detail] : Qt::NoButton;
+    }
+
+    // Up to this time, the mouse's own clicks take the place of those that come, or don't.
+    void Replay(Time upTo)
+    {
+        m_replayed = upTo;
+        while (!m_clicks.empty() && m_clicks.front().time <= m_replayed) {
+            const Click click = m_clicks.front();
+            m_clicks.pop_front();
+            if (!m_clicks.empty()) // a dialog that this one opens doesn't keep them for later
+                QMetaObject::invokeMethod(
+                    this, [this] { Replay(m_replayed); }, Qt::QueuedConnection);
+            Make(click);
+        }
+    }
+
+    void Make(const Click& click)
     {
         const QWindowList windows = QGuiApplication::allWindows();
         const auto found = std::ranges::find_if(
             windows, [&click](const QWindow* window) { return window->handle() && window->winId() == click.event; });
-        if (found == windows.end())
+        const Qt::MouseButton button = GetButton(click);
+        if (found == windows.end() || button == Qt::NoButton)
             return;
         QWindow& window = **found;
         constexpr qreal Fixed = 1 << 16;
@@ -163,28 +203,36 @@ private:
         Qt::KeyboardModifiers modifiers;
         modifiers.setFlag(Qt::ShiftModifier, click.mods.effective & XCB_MOD_MASK_SHIFT);
         modifiers.setFlag(Qt::ControlModifier, click.mods.effective & XCB_MOD_MASK_CONTROL);
-        qt_handleMouseEvent(&window, place, window.mapToGlobal(place), isPress ? Qt::LeftButton : Qt::NoButton,
-            Qt::LeftButton, isPress ? QEvent::MouseButtonPress : QEvent::MouseButtonRelease, modifiers,
-            int(click.time));
+        m_isMade = true;
+        qt_handleMouseEvent(&window, place, window.mapToGlobal(place), isPress ? button : Qt::NoButton, button,
+            isPress ? QEvent::MouseButtonPress : QEvent::MouseButtonRelease, modifiers, int(click.time));
+        m_isMade = false; // no window wanted it
     }
 
-    // True: it isn't for the window, or it comes anew, behind others.
-    bool Arrive(QWindow& window, const QMouseEvent& event)
+    // False: another one comes in its place.
+    bool Arrive(const QMouseEvent& event)
     {
-        const Time time = event.timestamp();
+        const Time time = static_cast<uint32_t>(event.timestamp()); // one that was made has a sign
         const bool isMove = event.type() == QEvent::MouseMove;
-        if (isMove && !m_clicks.empty() && m_clicks.front().time < time && time <= m_clicks.back().time
-            && m_clicks.front().event_type == XCB_INPUT_BUTTON_RELEASE)
-            return true; // on the way from a release that is lost to its press
-        const bool isLate = Settle(time);
-        if (!isMove && !m_clicks.empty() && m_clicks.front().time == time)
-            m_clicks.pop_front(); // itself
-        if (isLate && !isMove)
-            qt_handleMouseEvent(&window, event.position(), event.globalPosition(), event.buttons(), event.button(),
-                event.type(), event.modifiers(), int(time));
-        else if (event.type() == QEvent::MouseButtonPress)
+        if (m_isMade)
+            m_isMade = isMove; // one comes before a click elsewhere
+        else {
+            const Time dropped = FindDropped(time);
+            if (time <= m_replayed || (dropped == time && isMove)) // the press may come yet
+                return false;
+            if (dropped && dropped != time) {
+                m_pause.start(ShortPause);
+                Replay(std::max(dropped, isMove ? time - 1 : time));
+                return false;
+            }
+            m_clicks.erase(m_clicks.begin(), std::ranges::lower_bound(m_clicks, time, {}, &Click::time));
+            if (!isMove && !m_clicks.empty() && m_clicks.front().time == time)
+                m_clicks.pop_front();                                                      // itself
+            QMetaObject::invokeMethod(this, &CInputOrder::TypeNext, Qt::QueuedConnection); // behind this one
+        }
+        if (event.type() == QEvent::MouseButtonPress)
             Type(time);
-        return isLate;
+        return true;
     }
 
     // Qt composes letters before it hands them on. The field that was clicked takes them; where the keyboard is, they
@@ -212,19 +260,18 @@ private:
     // Releases count, too: some open a menu, or decide what stays selected.
     [[nodiscard]] Time GetNextClick() const
     {
-        return m_clicks.empty() ? std::numeric_limits<Time>::max() : m_clicks.front().time;
+        return m_clicks.empty() || m_questions <= 0 ? std::numeric_limits<Time>::max() : m_clicks.front().time;
     }
 
     bool eventFilter(QObject* receiver, QEvent* event) override
     {
-        if (m_isTyping || (m_clicks.empty() && m_keys.empty()))
+        if (m_isTyping || (m_clicks.empty() && m_keys.empty() && !m_replayed))
             return false;
         switch (event->type()) {
         case QEvent::MouseButtonPress:
         case QEvent::MouseMove:
         case QEvent::MouseButtonRelease:
-            return receiver->isWindowType()
-                && Arrive(static_cast<QWindow&>(*receiver), static_cast<QMouseEvent&>(*event));
+            return receiver->isWindowType() && !Arrive(static_cast<QMouseEvent&>(*event));
         case QEvent::ShortcutOverride: // comes before the key itself
         case QEvent::KeyPress:
         case QEvent::KeyRelease: {
@@ -276,11 +323,13 @@ private:
     xcb_connection_t* const m_server;
     const int m_extension; // whose events these are
     const xcb_window_t m_window;
-    Clicks m_clicks;        // presses and releases that are held back
-    std::deque<Key> m_keys; // that wait for them
-    QTimer m_pause;         // before the next question
-    int m_questions = 0;    // that are left
+    std::deque<Click> m_clicks; // presses and releases that are held back
+    std::deque<Key> m_keys;     // that wait for them
+    QTimer m_pause;             // before the next question
+    int m_questions = 0;        // that are left
     Time m_lastKey = 0;
+    Time m_replayed = 0;   // up to then, clicks that come are others' doubles
+    bool m_isMade = false; // the next event
     bool m_isTyping = false;
 };
 

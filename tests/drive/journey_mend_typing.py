@@ -65,17 +65,18 @@ with Desktop(sys.argv[1], locale="en_US.UTF-8", zone="Asia/Tokyo") as desktop:
     program.click_row(pictures[2].name)
     program.wait_idle()
 
-    # Two clicks stay two, though the button is down for the second when the first comes: X makes them one.
-    desktop.manager.send_signal(signal.SIGSTOP)
-    program.xdo(*click(program.row(pictures[1].name)), "mousemove", headline["x"], headline["y"], "mousedown", 1)
-    desktop.manager.send_signal(signal.SIGCONT)
-    time.sleep(0.3)
-    program.xdo("mouseup", 1, "key", "ctrl+a", "type", "Paris")
-    program.xdo("key", "Return")
-    for path, text in zip(pictures, ("Of Anna14", "Paris", "Of Carl35")):
-        becomes(path, "IPTC:Headline", text)
-    program.click_row(pictures[2].name)
-    program.wait_idle()
+    # Clicks stay clicks, though the button is down for the last when the first comes: X makes them one.
+    for text, between in (("Paris", []), ("Lyon", ["click", 2])):
+        desktop.manager.send_signal(signal.SIGSTOP)
+        program.xdo(*click(program.row(pictures[1].name)), *between, "mousemove", headline["x"], headline["y"], "mousedown", 1)
+        desktop.manager.send_signal(signal.SIGCONT)
+        time.sleep(0.3)
+        program.xdo("mouseup", 1, "key", "ctrl+a", "type", text)
+        program.xdo("key", "Return")
+        for path, headlines in zip(pictures, ("Of Anna14", text, "Of Carl35")):
+            becomes(path, "IPTC:Headline", headlines)
+        program.click_row(pictures[2].name)
+        program.wait_idle()
 
     # A click that only closes another program's menu never comes here: keys don't wait for it.
     x11 = ctypes.CDLL("libX11.so.6")
