@@ -33,7 +33,7 @@ QString DescribeFailure(const orv::Error& error)
 
 ExchangeReport ExportText(CDatabaseAccess& database, const ExportChoice& choice, const Request::Report& report)
 {
-    const CatalogResult result = database.Ask(Request::ExportCatalog, choice.what, report);
+    const CatalogResult result = database.Insist(Request::ExportCatalog, choice.what, report);
     return {.isDone = result == CatalogResult::Done,
         .wasCancelled = result == CatalogResult::Cancelled,
         .failure = result == CatalogResult::SystemError ? Str(11527, "The export file can't be created. Check that you")

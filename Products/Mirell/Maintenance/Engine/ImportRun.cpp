@@ -123,7 +123,7 @@ private:
 
     CatalogResult CopyCatalog(const QString& target)
     {
-        return m_database.Ask(Request::BackupCatalog, int32_t{BackupFlag::AllThumbnails}, target,
+        return m_database.Insist(Request::BackupCatalog, int32_t{BackupFlag::AllThumbnails}, target,
             [&](const std::vector<CDBMaintenanceInterface::CatalogFile>& files) {
                 uint64_t total = 1, done = 0;
                 for (const auto& file : files)

@@ -82,7 +82,7 @@ CatalogResult MakeDiscCatalog(CDataManager& data, const std::vector<DiscPlace>& 
             return progress(from + percent * (to - from) / 100);
         });
     };
-    if (const CatalogResult exported = data.GetDatabase()->Ask(Request::ExportCatalog, what, report(0, 40));
+    if (const CatalogResult exported = data.GetDatabase()->Insist(Request::ExportCatalog, what, report(0, 40));
         exported != Done)
         return exported;
 
