@@ -412,7 +412,12 @@ def wait_settled(find, what):
 
 def contents(folder):
     """Of each file below it, by its path there and sorted by that."""
-    return {path.relative_to(folder).as_posix(): path.read_bytes() for path in sorted(Path(folder).rglob("*")) if path.is_file()}
+    found = {}
+    for path in sorted(Path(folder).rglob("*")):
+        with contextlib.suppress(FileNotFoundError):  # one that is being written has its name only at the end
+            if path.is_file():
+                found[path.relative_to(folder).as_posix()] = path.read_bytes()
+    return found
 
 
 def make_pictures(folder, count, name="IMG_{:03}.jpg", size="900x600"):

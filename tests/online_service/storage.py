@@ -62,11 +62,11 @@ class Storage:
         return "<profile>" + "".join(f"<{name}>{escape(str(value))}</{name}>" for name, value in values) + "</profile>"
 
     def count(self, folder):
-        inner = [self.count(f) for f in folder["folders"].values()]
+        inner = [self.count(f) for f in list(folder["folders"].values())]
         return len(inner) + sum(f for f, _ in inner), len(folder["assets"]) + sum(a for _, a in inner)
 
     def used(self, folder):
-        return sum(a["size"] for a in folder["assets"].values()) + sum(self.used(f) for f in folder["folders"].values())
+        return sum(a["size"] for a in list(folder["assets"].values())) + sum(self.used(f) for f in list(folder["folders"].values()))
 
     # the tree: folders and assets by their name
 
