@@ -33,6 +33,11 @@ public:
         const std::lock_guard guard(m_lock);
         return m_context && m_context->GetLogin().GetSession().IsSignedIn();
     }
+    Clock::time_point GetLastAnswer() override
+    {
+        const std::lock_guard guard(m_lock);
+        return m_context ? m_context->m_lastAnswer.load() : Clock::time_point();
+    }
 
 private:
     std::mutex m_lock; // guards the pointer

@@ -38,6 +38,7 @@ struct COnlineNetworkStateManager::Private
     void SetStateAndNotify(State newState) override { Set(newState, true); }
     void StartPing() override;
     bool IsNetworkGone() override { return isNetworkGone; }
+    bool HasAnsweredSince(Clock::time_point time) override { return methods->GetLastAnswer() > time; }
 
     const std::shared_ptr<IOnlineMethods> methods;
     bool isNetworkGone = false; // only for the worker

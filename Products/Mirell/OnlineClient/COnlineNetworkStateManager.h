@@ -26,6 +26,7 @@ public:
         virtual ~IOnlineMethods() = default;
         virtual void Ping(std::function<void(bool isReachable)> done, std::chrono::milliseconds timeout) = 0;
         virtual bool IsSignedIn() = 0;
+        virtual std::chrono::steady_clock::time_point GetLastAnswer() = 0; // to a transfer
     };
 
     explicit COnlineNetworkStateManager(std::shared_ptr<IOnlineMethods> methods);

@@ -51,6 +51,8 @@ void COnlineNetStateMachine::Tick(Clock::time_point now)
 {
     const auto passed = now - m_since;
     if (m_step == Step::Settling && passed >= s_settleTime) {
+        if (m_outcome == State::Offline && m_owner.HasAnsweredSince(m_since))
+            m_outcome = State::Online; // it is back already
         m_owner.SetStateAndNotify(m_outcome);
         Enter(m_outcome == State::Offline ? Step::Offline : Step::Idle, now);
     } else if ((m_step == Step::Checking && passed > s_checkTimeout)

@@ -14,8 +14,9 @@ public:
     public:
         virtual ~IOwner() = default;
         virtual void SetStateAndNotify(State state) = 0;
-        virtual void StartPing() = 0;     // its result comes as PingResult
-        virtual bool IsNetworkGone() = 0; // as the system thinks
+        virtual void StartPing() = 0;                              // its result comes as PingResult
+        virtual bool IsNetworkGone() = 0;                          // as the system thinks
+        virtual bool HasAnsweredSince(Clock::time_point time) = 0; // the service, to a transfer
     };
     explicit COnlineNetStateMachine(IOwner& owner)
         : m_owner(owner)

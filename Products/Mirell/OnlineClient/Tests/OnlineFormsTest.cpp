@@ -111,6 +111,8 @@ TEST(OnlineNetStateTest, LetsAnAnswerSettle)
         }
         void StartPing() override { ++pings; }
         bool IsNetworkGone() override { return isGone; }
+        bool HasAnsweredSince(COnlineNetStateMachine::Clock::time_point time) override { return answered > time; }
+        COnlineNetStateMachine::Clock::time_point answered;
         std::vector<int> states;
         int pings = 0;
         bool isGone = false;
@@ -153,4 +155,11 @@ TEST(OnlineNetStateTest, LetsAnAnswerSettle)
     machine.NoteSilence(begin + 60s);
     machine.Tick(begin + 61s);
     EXPECT_EQ(owner.states.back(), 1);
+
+    // Transfers go on again before anybody has heard that it was away.
+    machine.RequestCheck(begin + 70s);
+    machine.PingResult(false, begin + 78s);
+    owner.answered = begin + 79s;
+    machine.Tick(begin + 81s);
+    EXPECT_EQ(owner.states.back(), 0);
 }
