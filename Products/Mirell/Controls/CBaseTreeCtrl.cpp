@@ -10,6 +10,7 @@
 #include <QMimeData>
 #include <QPainter>
 #include <QScopedValueRollback>
+#include <QScrollBar>
 #include <QToolTip>
 
 using namespace Qt::StringLiterals;
@@ -48,12 +49,23 @@ CBaseTreeCtrl::CBaseTreeCtrl(QWidget* parent)
     setDragDropOverwriteMode(true); // on items, never between them
     setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
     setFrameShape(NoFrame);
+    connect(verticalScrollBar(), &QScrollBar::actionTriggered, this, [this] { m_isRestoring = false; });
 }
 
 void CBaseTreeCtrl::setModel(QAbstractItemModel* model)
 {
     QTreeView::setModel(model);
-    connect(model, &QAbstractItemModel::rowsInserted, this, &CBaseTreeCtrl::OpenRemembered);
+    connect(model, &QAbstractItemModel::rowsInserted, this, [this](const QModelIndex& parent, int first, int last) {
+        OpenRemembered(parent, first, last);
+        if (m_isRestoring) // what opens above the chosen item pushes it away
+            QMetaObject::invokeMethod(
+                this,
+                [this] {
+                    if (m_isRestoring && selectionModel()->isSelected(currentIndex()))
+                        scrollTo(currentIndex());
+                },
+                Qt::QueuedConnection);
+    });
 }
 
 void CBaseTreeCtrl::MakeChooser(const QString& name)
@@ -130,6 +142,7 @@ TreeState CBaseTreeCtrl::GetState() const
 
 void CBaseTreeCtrl::RestoreState(const TreeState& state)
 {
+    m_isRestoring = true;
     m_openWhenThere = {state.openItems.begin(), state.openItems.end()};
     m_topWhenThere = state.topItem;
     if (const int count = model()->rowCount(); count > 0)
@@ -191,6 +204,7 @@ void CBaseTreeCtrl::TellChosen()
 
 void CBaseTreeCtrl::mousePressEvent(QMouseEvent* event)
 {
+    m_isRestoring = false;
     if (event->button() == Qt::RightButton)
         return; // the menu is for the item under the pointer; what is shown stays
     const QScopedValueRollback input(m_input, Input::Mouse);
@@ -214,6 +228,7 @@ void CBaseTreeCtrl::mouseReleaseEvent(QMouseEvent* event)
 
 void CBaseTreeCtrl::keyPressEvent(QKeyEvent* event)
 {
+    m_isRestoring = false;
     m_topWhenThere.clear();
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (isEnter && selectionMode() != SingleSelection && state() != EditingState) {

@@ -98,4 +98,5 @@ private:
     QPersistentModelIndex m_menuTarget, m_dropTarget;
     QSet<QString> m_openWhenThere;
     QString m_topWhenThere;
+    bool m_isRestoring = false; // until a person moves here
 };

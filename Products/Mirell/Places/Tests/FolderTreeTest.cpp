@@ -97,6 +97,22 @@ TEST_F(FolderTreeTest, FindsTheWayToAFolderThatIsStillClosed)
     EXPECT_EQ(found, QStringLiteral("Night"));
 }
 
+TEST_F(FolderTreeTest, WhatIsChosenStaysInSightWhileRememberedFoldersOpen)
+{
+    for (int i = 0; i < 60; ++i)
+        Make(("Berlin/Street " + std::to_string(i)).c_str());
+    m_view.resize(200, 200);
+    const QStringList open{m_folder.path(), m_folder.filePath(QStringLiteral("Berlin"))};
+    m_view.RestoreState({open.first(1), {}});
+    ASSERT_TRUE(Becomes(QStringLiteral("Top(Berlin Rome 2 Rome 10)")));
+    const QPersistentModelIndex chosen = m_tree.index(2, 0, m_tree.index(0, 0));
+    m_view.setCurrentIndex(chosen);
+    m_view.RestoreState({open, m_folder.filePath(QStringLiteral("Berlin/Street 9"))});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return m_tree.rowCount(m_tree.index(0, 0, m_tree.index(0, 0))) > 60; }));
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(m_view.viewport()->rect().contains(m_view.visualRect(chosen).center()));
+}
+
 TEST_F(FolderTreeTest, FollowsTheDiskAndKeepsWhatIsOpen)
 {
     m_view.RestoreState({{m_folder.path(), m_folder.filePath(QStringLiteral("Berlin"))}, {}});
