@@ -5,6 +5,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 
 #include <QDockWidget>
+#include <QPointer>
 #include <QScreen>
 #include <QTimer>
 #include <QWindow>
@@ -69,12 +70,39 @@ private:
     const QList<QDockWidget*> m_hidden;
 };
 
+// The desktop maximises a window some time after it is shown. Until then its size isn't the one to come back to.
+class CMaximising : public QObject {
+public:
+    explicit CMaximising(QWidget& frame)
+        : QObject(&frame)
+        , m_frame(frame)
+    {
+        s_last = this;
+        frame.installEventFilter(this);
+    }
+    static bool IsWaiting() { return s_last; }
+    static void GiveUp() { delete s_last; }
+
+    bool eventFilter(QObject* /*watched*/, QEvent* event) override
+    {
+        const bool isAnswer = event->type() == QEvent::WindowStateChange || event->type() == QEvent::Resize;
+        if (isAnswer && m_frame.isVisible() && m_frame.isMaximized())
+            deleteLater();
+        return false;
+    }
+
+private:
+    inline static QPointer<CMaximising> s_last;
+    QWidget& m_frame;
+};
+
 } // namespace
 
 void TakePlaceOf(QWidget& frame, const QWidget& other)
 {
     const QRect place = other.normalGeometry().isValid() ? other.normalGeometry() : other.geometry();
     const Qt::WindowStates state = other.windowState() & Qt::WindowMaximized;
+    CMaximising::GiveUp(); // the person has chosen a size by now
     frame.setWindowState(Qt::WindowNoState);
     frame.setGeometry(place);
     if (QWindow* window = frame.windowHandle()) // also when it stood there before: else the desktop chooses anew
@@ -96,7 +124,8 @@ void HideFrame(CModeFrameWnd& frame)
 
 void SaveWindowPlacement(const QByteArray& geometry)
 {
-    SettingsKey().SetBinary(s_placement, geometry);
+    if (!CMaximising::IsWaiting())
+        SettingsKey().SetBinary(s_placement, geometry);
 }
 
 void RestoreModeWindowPlacement(QWidget& frame)
@@ -106,4 +135,6 @@ void RestoreModeWindowPlacement(QWidget& frame)
     if (!isKnown) // else the buttons in its corner would lie beyond the edge of a small screen
         frame.resize(frame.size().boundedTo(frame.screen()->availableSize()));
     frame.setWindowState(isKnown ? frame.windowState() & Qt::WindowMaximized : Qt::WindowMaximized);
+    if (frame.isMaximized())
+        new CMaximising(frame);
 }
