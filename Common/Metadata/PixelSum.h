@@ -1,6 +1,11 @@
 // A check sum of a picture that doesn't change with the texts in its file. Empty when the file can't be read.
 #pragma once
 
+#include "Common/Metadata/OrvMetadata.h"
+
 #include <QString>
 
 [[nodiscard]] QString GetPixelSum(const QString& path);
+
+// The sidecar of a kept original has it under this key: of the picture when that was saved last.
+constexpr OwnKey PixelSumKey{12};

@@ -1,5 +1,6 @@
 #include "Common/Metadata/RelatedPaths.h"
 
+#include "Common/Metadata/KeptOriginals.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Metadata/XmpPacket.h"
 #include "Common/Platform/FileCopies.h"
@@ -96,7 +97,11 @@ const QStringList& GetOwnersExtensions(const QString& related)
 
 std::vector<RelatedPath> FindRelatedPaths(const QString& picture)
 {
-    return FindRelatedPaths(picture, IsThereOnDisk);
+    std::vector<RelatedPath> found = FindRelatedPaths(picture, IsThereOnDisk);
+    const auto isOriginal = [](const RelatedPath& file) { return file.relation == Relation::Original; };
+    if (std::ranges::any_of(found, isOriginal) && HasOriginalOfAnother(picture))
+        std::erase_if(found, isOriginal);
+    return found;
 }
 
 std::vector<RelatedPath> FindRelatedPaths(const QString& picture, const IsThere& isThere)

@@ -22,6 +22,7 @@
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Requests/CatalogNotifications.h"
 #include "Common/Catalog/Requests/CConnectionManager.h"
+#include "Common/Metadata/KeptOriginals.h"
 #include "Common/Platform/NamedLock.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -265,6 +266,8 @@ DirEntryRefCountPtr CDataManager::GetEntryForPlace(int64_t rootId, const QString
 void CDataManager::EntryRenamed(const DirEntryRefCountPtr& entry, const QString& newPath, RenamedBy who)
 {
     const QString oldPath = entry->GetPath();
+    if (who == RenamedBy::Others && !entry->IsFolder() && !entry->IsLink())
+        FollowPicture(oldPath, newPath);
     orv::CArchives::Get().OnRenamed(oldPath, newPath);
     if (const auto info = orv::GetFileInfo(newPath))
         static_cast<CDirEntry&>(*entry).SetFileInfo(*info);

@@ -44,8 +44,10 @@ std::shared_ptr<orv::Image> CDirEntry::GetImage() const
 std::shared_ptr<orv::Image> CDirEntry::GetOriginalImage() const
 {
     return OfTarget<std::shared_ptr<orv::Image>>([](const CDirEntry& entry) {
-        const QString original = COriginalsController::GetOriginalPath(entry.GetPath());
-        return entry.CanSave() && orv::FileExists(original) ? orv::OpenImageShared(original) : nullptr;
+        const QString path = entry.GetPath();
+        return entry.CanSave() && COriginalsController::HasOriginal(path)
+            ? orv::OpenImageShared(COriginalsController::GetOriginalPath(path))
+            : nullptr;
     });
 }
 

@@ -197,7 +197,7 @@ void Renew(const DirEntryRefCountPtr& entry, bool isAnnounced = true)
 QString CImageProxyUtil::GetSettings(const IDirEntry& picture)
 {
     // Settings in a saved picture's own metadata are those that it was once made with.
-    if (picture.CanSave() && !FileExists(SidecarPathFor(COriginalsController::GetOriginalPath(picture.GetPath()))))
+    if (picture.CanSave() && !HasDevelopState(picture.GetPath()))
         return {};
     return picture.GetDevelopSettings(LoadMode::File);
 }

@@ -3,8 +3,10 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/DevelopState.h"
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/KeptOriginals.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Utils/PathUtils.h"
@@ -97,7 +99,7 @@ orv::Result<> COriginalsController::PutAside(const QString& path)
 
 bool COriginalsController::HasOriginal(const QString& path)
 {
-    return orv::FileExists(GetOriginalPath(path));
+    return orv::FileExists(GetOriginalPath(path)) && !HasOriginalOfAnother(path);
 }
 
 bool COriginalsController::AnyHasOriginal(const CDirRefTable& entries) const
@@ -129,6 +131,8 @@ orv::Result<> COriginalsController::SaveOriginal(const QString& path)
     if (!orv::FileExists(path) || HasOriginal(path))
         return {};
     const QString original = GetOriginalPath(path);
+    if (orv::FileExists(original) && !PutStrangeOriginalAside(path))
+        return orv::Failure("the original of an earlier picture is in the way", EEXIST);
     if (auto created = orv::CreateFolders(orv::GetParentPath(original)); !created)
         return created;
     if (auto copied = orv::CopyFile(path, original); !copied)
@@ -139,7 +143,9 @@ orv::Result<> COriginalsController::SaveOriginal(const QString& path)
 void COriginalsController::OnReplaced(const QString& path)
 {
     const DirEntryRefCountPtr entry = m_dataManager.GetEntryForPath(path);
-    if (!entry->SetImageEdited(true))
+    const bool hasOriginal = KeepsOriginals() ? orv::FileExists(GetOriginalPath(path)) : HasOriginal(path);
+    const bool isKnown = !hasOriginal || WritePixelSum(path); // first: it tells whose the original is
+    if (!entry->SetImageEdited(true) || !isKnown)
         qWarning("an edited picture couldn't be marked");
     TellChanged(entry);
 }
@@ -162,7 +168,7 @@ orv::Result<> COriginalsController::RestoreOriginals(const CDirRefTable& entries
 orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& entry)
 {
     const QString path = entry->GetPath(), original = GetOriginalPath(path);
-    if (!orv::FileExists(original))
+    if (!HasOriginal(path))
         return {};
 
     // Everything that can fail for want of space happens before the edited picture goes. One of the two is there at any
@@ -193,6 +199,8 @@ orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& e
 orv::Result<> COriginalsController::DiscardOriginal(const DirEntryRefCountPtr& entry)
 {
     const QString original = GetOriginalPath(entry->GetPath());
+    if (HasOriginalOfAnother(entry->GetPath()))
+        return {};
     if (orv::FileExists(original))
         if (auto deleted = orv::MoveToTrash(original); !deleted)
             return deleted;

@@ -3,6 +3,8 @@
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Records/CDBAssetRec.h"
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/KeptOriginals.h"
+#include "Common/Metadata/PixelSum.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
@@ -26,13 +28,40 @@ QStringList TextsOf(const OrvMetadata& values, OwnKey key)
     return item ? item->texts : QStringList();
 }
 
+bool IsEmpty(const OrvMetadata& values)
+{
+    return std::all_of(values.begin(), values.end(), [](const OrvMetadataItem& item) { return item.texts.isEmpty(); });
+}
+
 bool IsSet(const OrvMetadata& values, OwnKey key)
 {
     const QString text = TextsOf(values, key).value(0);
     return text.toInt() != 0 || text.compare(u"true"_s, Qt::CaseInsensitive) == 0;
 }
 
+// Of a picture that has just been saved: until its sum is written, its pixels could be those of a stranger.
+orv::Result<> WriteBesideOriginal(const QString& path, const OrvMetadata& values)
+{
+    const QString original = COriginalsController::GetOriginalPath(path);
+    OrvMetadata all = values;
+    if (!orv::FileExists(SidecarPathFor(original))) {
+        if (IsEmpty(values))
+            return {};
+        if (orv::FileExists(original) && !values.FindItem(OwnKey::Edited))
+            all.Set(OwnKey::Edited, 1); // which an original without a sidecar says by being there
+    }
+    if (auto made = orv::CreateFolders(orv::GetParentPath(original)); !made)
+        return made;
+    return WriteSidecar(original, {.own = &all});
+}
+
 } // namespace
+
+bool HasDevelopState(const QString& picture)
+{
+    return orv::FileExists(SidecarPathFor(COriginalsController::GetOriginalPath(picture)))
+        && !HasOriginalOfAnother(picture);
+}
 
 void ReadDevelopState(const QString& path, const OrvMetadata& own, CDBAssetRec& record)
 {
@@ -45,7 +74,7 @@ void ReadDevelopState(const QString& path, const OrvMetadata& own, CDBAssetRec& 
         ofOriginal = list.GetOwn();
     }
     if (const QString original = COriginalsController::GetOriginalPath(path);
-        CanSave(path) && orv::FileExists(orv::GetParentPath(original))) {
+        CanSave(path) && orv::FileExists(orv::GetParentPath(original)) && !HasOriginalOfAnother(path)) {
         isOfOriginal = orv::FileExists(SidecarPathFor(original));
         if (isOfOriginal) {
             CMetadataList list;
@@ -72,22 +101,18 @@ orv::Result<> WriteDevelopState(const QString& path, const OrvMetadata& values)
     if (!CanSave(path))
         return WriteSidecar(path, {.own = &values});
 
-    const QString original = COriginalsController::GetOriginalPath(path);
-    OrvMetadata all = values;
-    if (!orv::FileExists(SidecarPathFor(original))) {
-        if (std::all_of(values.begin(), values.end(), [](const OrvMetadataItem& item) { return item.texts.isEmpty(); }))
+    if (HasOriginalOfAnother(path)) {
+        if (IsEmpty(values))
             return {};
-        if (orv::FileExists(original) && !values.FindItem(OwnKey::Edited))
-            all.Set(OwnKey::Edited, 1); // which an original without a sidecar says by being there
+        if (!PutStrangeOriginalAside(path))
+            return orv::Failure("the original of an earlier picture is in the way", EEXIST);
     }
-    if (auto made = orv::CreateFolders(orv::GetParentPath(original)); !made)
-        return made;
-    return WriteSidecar(original, {.own = &all});
+    return WriteBesideOriginal(path, values);
 }
 
 orv::Result<> WriteEditedMark(const QString& path, bool edited)
 {
-    if (!CanSave(path) || !orv::FileExists(SidecarPathFor(COriginalsController::GetOriginalPath(path))))
+    if (!CanSave(path) || !HasDevelopState(path))
         return {};
     OrvMetadata values;
     values.Set(OwnKey::Edited, edited ? QStringList{u"1"_s} : QStringList());
@@ -98,16 +123,26 @@ orv::Result<> WriteEditedMark(const QString& path, bool edited)
 QString GetDevelopedSum(const QString& path)
 {
     CMetadataList list;
-    AddSidecar(list, COriginalsController::GetOriginalPath(path));
+    if (HasDevelopState(path))
+        AddSidecar(list, COriginalsController::GetOriginalPath(path));
     const QString text = TextsOf(list.GetOwn(), OwnKey::DevelopSettingsUsed).value(0);
     return text.size() > 1 ? text : QString();
+}
+
+orv::Result<> WritePixelSum(const QString& path)
+{
+    OrvMetadata values;
+    values.Set(PixelSumKey, GetPixelSum(path));
+    return WriteBesideOriginal(path, values);
 }
 
 orv::Result<> WriteDevelopedSum(const QString& path, const QString& sum)
 {
     OrvMetadata values;
     values.Set(OwnKey::DevelopSettingsUsed, sum.isEmpty() ? QStringList() : QStringList{sum});
-    return WriteDevelopState(path, values);
+    if (!sum.isEmpty())
+        values.Set(PixelSumKey, GetPixelSum(path)); // the other one goes with the settings
+    return WriteBesideOriginal(path, values);
 }
 
 QString BuildSnapshotsText(const QStringList& snapshots)

@@ -9,11 +9,17 @@
 
 struct CDBAssetRec;
 
+// Something stands beside the kept original of a picture that can be saved.
+[[nodiscard]] bool HasDevelopState(const QString& picture);
+
 // Fills RPP, RPPUSED, DEVELOPED, SNAPSHOTS and, when the files tell, IMGEDITED. `own`: of the picture itself.
 void ReadDevelopState(const QString& path, const OrvMetadata& own, CDBAssetRec& record);
 
 orv::Result<> WriteDevelopState(const QString& path, const OrvMetadata& values); // one without texts is removed
 orv::Result<> WriteEditedMark(const QString& path, bool edited);
+
+// Of an edited picture: tells later whose the kept original is.
+orv::Result<> WritePixelSum(const QString& path);
 
 // GetPixelSum of a picture that can be saved, as it was when it was developed last. Empty: nobody knows.
 [[nodiscard]] QString GetDevelopedSum(const QString& path);

@@ -134,7 +134,8 @@ CFileOpEngine::Step CFileOpEngine::CopyOrMove(const DirEntryRefCountPtr& entry, 
     if (ifThere == orv::IfThere::Replace) {
         if (orv::IsSameFile(entry->GetPath(), target))
             return Step::Skipped; // replacing a file by itself would lose it
-        if (entry->GetPath() == COriginalsController::GetOriginalPath(target))
+        if (entry->GetPath() == COriginalsController::GetOriginalPath(target)
+            && COriginalsController::HasOriginal(target))
             return Try([&] {
                 return m_pDataManager->GetOriginalsController().RestoreOriginal(
                     m_pDataManager->GetEntryForPath(target));

@@ -8,7 +8,10 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/KeptOriginals.h"
+#include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/SpecialFolders.h"
 
 #include <cerrno>
 #include <mutex>
@@ -83,11 +86,15 @@ bool MakeRoomAt(const IDirEntry& file, int64_t comingID = 0)
             CDBIDVector(), record)
         != Done)
         return false;
-    if (!HoldsWork(record))
+    const QString path = file.GetPath(), original = GetOriginalPathOf(path);
+    const bool hasOriginal = orv::FileExists(original) && !IsSurelyOriginalOf(original, path);
+    if (!HoldsWork(record) && !hasOriginal)
         return database.Insist(Request::DeleteAsset, id) == Done;
     const QString stem = orv::ReplaceFileExtension(file.GetName(), {});
     record.NAME = stem + u'~' + QString::number(id) + file.GetName().mid(stem.size());
     record.FILE_TP_ID = file.GetFileTypeID();
+    if (hasOriginal)
+        FollowPicture(path, orv::PathCombine(orv::GetParentPath(path), record.NAME));
     return database.Insist(Request::MoveAsset, record) == Done;
 }
 
@@ -147,6 +154,8 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
             continue;
         if ((isCovered || IsLost(*old) || HasGivenWay(record, *old, *file)) && MakeRoomAt(*file, record.ASSET_ID)
             && Move(record, *file) == Done) {
+            if (!isCovered)
+                FollowPicture(old->GetPath(), file->GetPath());
             old->ForgetRecord();
             if (hasRecord)
                 file->ForgetRecord();
@@ -173,6 +182,8 @@ bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
             || !copy->Exists(true))
             continue;
         const bool moved = MoveRecord(lost.ASSET_ID, *copy);
+        if (const DirEntryRefCountPtr old = moved ? GetEntry(dataManager, lost) : DirEntryRefCountPtr())
+            FollowPicture(old->GetPath(), copy->GetPath());
         copy->ForgetRecord();
         copy->GetAssetID(LoadMode::Catalog);
         return moved;

@@ -3,6 +3,7 @@
 #include "Common/Metadata/CRegions.h"
 #include "Common/Metadata/GeoCoordinate.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/Metadata/PixelSum.h"
 
 #include <cmath>
 
@@ -31,6 +32,7 @@ constexpr OwnProperty s_own[] = {
     {OwnKey::Categories, "categories"},
     {OwnKey::Edited, "edited"},
     {OwnKey::DevelopSettingsUsed, "dppUsed"},
+    {PixelSumKey, "pixelSum"},
     {OwnKey::Label, "label"},
     {OwnKey::Collections, "collections"},
     {OwnKey::Snapshots, "snapshots", Form::Sequence},

@@ -1,0 +1,123 @@
+// The original of an edited picture, when other programs rename, replace and delete pictures.
+#include "Common/Catalog/Model/CDevelopOutputController.h"
+#include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/RelatedPaths.h"
+#include "Common/PImage/ToQImage.h"
+#include "Common/RImage/Image.h"
+
+#include <fstream>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class KeptOriginalsTest : public CatalogTest {
+protected:
+    KeptOriginalsTest() { Open(); }
+
+    void Take(const std::string& name, int width, const QString& date = {}) const
+    {
+        WritePicture(name, width);
+        if (!date.isEmpty())
+            SetDate(name, date);
+    }
+    void SetDate(const std::string& name, const QString& date) const
+    {
+        ExifMetadata exif;
+        exif.Add(ExifMetadataItem::Text(36867, date));
+        ASSERT_TRUE(WriteFileMetadata(Entry(name)->GetPath(), {.exif = &exif}));
+    }
+    // The original is as wide as the picture was, the edited one is half as wide.
+    void Edit(const std::string& name, const QString& date = {}) const
+    {
+        ASSERT_TRUE(COriginalsController::SaveOriginal(Entry(name)->GetPath()));
+        Take(name, Entry(name)->GetImage()->GetNativeWidth() / 2, date);
+        data->GetOriginalsController().OnReplaced(Entry(name)->GetPath());
+    }
+    [[nodiscard]] int GetOriginalWidth(const std::string& name) const // 0: it has none
+    {
+        const auto original = Entry(name)->GetOriginalImage();
+        return original ? original->GetNativeWidth() : 0;
+    }
+};
+
+TEST_F(KeptOriginalsTest, ItFollowsItsPictureHoweverThatWasRenamed)
+{
+    for (int n = 1; n <= 6; ++n) {
+        const std::string name = std::to_string(n) + ".jpg";
+        Take(name, 100 * n);
+        ASSERT_TRUE(Entry(name)->SetRating(n % 5 + 1));
+        Edit(name);
+    }
+    Scan();
+    if (Entry("1.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
+        GTEST_SKIP() << "nothing tells a renamed picture here";
+    const std::pair<const char*, const char*> moves[]
+        = {{"2.jpg", "x"}, {"1.jpg", "2.jpg"}, {"x", "1.jpg"}, // crosswise
+            {"4.jpg", "below/lake.jpg"}, {"3.jpg", "4.jpg"}, {"6.jpg", "7.jpg"}, {"5.jpg", "6.jpg"}};
+    for (const auto& [from, to] : moves)
+        fs::rename(Pictures(from), Pictures(to));
+    Take("5.jpg", 40); // another picture
+    Scan();
+    const std::pair<const char*, int> expected[] = {{"2.jpg", 100}, {"1.jpg", 200}, {"4.jpg", 300},
+        {"below/lake.jpg", 400}, {"6.jpg", 500}, {"7.jpg", 600}, {"5.jpg", 0}};
+    for (const auto& [name, width] : expected)
+        EXPECT_EQ(GetOriginalWidth(name), width) << name;
+}
+
+TEST_F(KeptOriginalsTest, ItFollowsAtOnceWhileAWindowShowsTheFolder)
+{
+    Take("a.jpg", 100);
+    std::ofstream(Pictures("b.CR2")) << "raw";
+    std::ofstream(Pictures("b.xmp")) << "<settings/>";
+    Edit("a.jpg");
+    CBrowseParam param;
+    param.entries.Add(Entry(""));
+    const auto job = manager->Browse(param, {});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Listed; }));
+    manager->Scan(job, {});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
+    fs::rename(Pictures("a.jpg"), Pictures("lake.jpg"));
+    fs::rename(Pictures("b.CR2"), Pictures("hill.CR2"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return fs::exists(Pictures("[Originals]/lake.jpg")); }, 20'000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return fs::exists(Pictures("hill.xmp")); }, 20'000));
+    Take("a.jpg", 40);
+    EXPECT_EQ(GetOriginalWidth("a.jpg"), 0);
+    EXPECT_EQ(GetOriginalWidth("lake.jpg"), 100);
+}
+
+TEST_F(KeptOriginalsTest, ThatOfAnotherPictureIsNeverTaken)
+{
+    const QString summer = u"2024:07:01 10:00:00"_s, winter = u"2025:01:05 09:00:00"_s;
+    Take("a.jpg", 100, summer);
+    Edit("a.jpg", summer);
+    SetDate("a.jpg", winter); // the camera's clock was wrong
+    EXPECT_EQ(GetOriginalWidth("a.jpg"), 100);
+    Edit("a.jpg", winter);
+    EXPECT_EQ(GetOriginalWidth("a.jpg"), 100);
+    CDevelopOutputController& output = data->GetDevelopOutputController();
+    for (const int width : {30, 20}) {
+        const auto developed = output.SaveDevelopedImage(Entry("a.jpg"),
+            orv::FromQImage(QImage(width, 20, QImage::Format_RGB32)), CDevelopOutputController::Metadata::IsKept);
+        ASSERT_TRUE(developed && Entry("a.jpg")->SaveDevelopSettings(u"<red/>"_s));
+        ASSERT_TRUE(output.ReplaceWithDeveloped(Entry("a.jpg"), *developed));
+        EXPECT_EQ(GetOriginalWidth("a.jpg"), 100);
+    }
+
+    fs::rename(Pictures("a.jpg"), Pictures("../away.jpg"));
+    Take("a.jpg", 300, winter);
+    const QString path = Entry("a.jpg")->GetPath();
+    EXPECT_EQ(GetOriginalWidth("a.jpg"), 0);
+    EXPECT_TRUE(FindRelatedPaths(path).empty());
+    ASSERT_TRUE(data->GetOriginalsController().RestoreOriginal(Entry("a.jpg")));
+    EXPECT_EQ(Entry("a.jpg")->GetImage()->GetNativeWidth(), 300);
+
+    Edit("a.jpg", winter);
+    EXPECT_EQ(GetOriginalWidth("a.jpg"), 300);
+    ASSERT_TRUE(data->GetOriginalsController().RestoreOriginal(Entry("a.jpg")));
+    EXPECT_EQ(Entry("a.jpg")->GetImage()->GetNativeWidth(), 300);
+}
+
+} // namespace
