@@ -93,6 +93,20 @@ QList<CMirellDockingControlBar*> CTabbedMiniFrames::GetOthers(const CMirellDocki
     return others;
 }
 
+// Exactly over another floating pane, it would look as if that one had gone.
+void CTabbedMiniFrames::ComeBeside(CMirellDockingControlBar& pane)
+{
+    constexpr int Visible = 16; // of the caption beneath
+    if (!pane.isFloating() || Find(pane) != m_windows.end())
+        return;
+    const auto others = GetOthers(pane);
+    const auto isCovered = [&](const CMirellDockingControlBar* other) {
+        return (other->pos() - pane.pos()).manhattanLength() < Visible;
+    };
+    for (qsizetype i = 0; i < others.size() && std::ranges::any_of(others, isCovered); ++i)
+        StepAside(pane);
+}
+
 void CTabbedMiniFrames::Join(CMirellDockingControlBar& pane, CMirellDockingControlBar& other)
 {
     Window joined{pane.ControlId(), {}};
@@ -210,11 +224,12 @@ void CTabbedMiniFrames::FillMenu(CMirellDockingControlBar& pane, QMenu& menu)
 {
     if (!pane.features().testFlag(QDockWidget::DockWidgetFloatable))
         return;
-    menu.addAction(pane.isFloating() ? orv::Str(288049, "Dock") : orv::Str(288048, "Float"), &pane, [&pane] {
+    menu.addAction(pane.isFloating() ? orv::Str(288049, "Dock") : orv::Str(288048, "Float"), &pane, [this, &pane] {
         const QPoint before = pane.mapToGlobal(QPoint());
         pane.setFloating(!pane.isFloating());
         if (pane.isFloating() && pane.pos() == before)
             StepAside(pane);
+        ComeBeside(pane);
         pane.ShowAndActivate();
     });
     if (!pane.isFloating())
@@ -241,11 +256,13 @@ void CTabbedMiniFrames::KeepPlace(CMirellDockingControlBar& pane, QEvent::Type e
         return;
     if (!pane.pos().isNull())
         m_places[pane.ControlId()] = pane.pos();
-    if (event == QEvent::Show)
-        QTimer::singleShot(WhenItStandsMs, &pane, [this, &pane] {
-            if (pane.isFloating() && pane.isVisible() && pane.pos().isNull())
-                pane.move(m_places.value(pane.ControlId()));
-        });
+    if (event != QEvent::Show)
+        return;
+    ComeBeside(pane);
+    QTimer::singleShot(WhenItStandsMs, &pane, [this, &pane] {
+        if (pane.isFloating() && pane.isVisible() && pane.pos().isNull())
+            pane.move(m_places.value(pane.ControlId()));
+    });
 }
 
 bool CTabbedMiniFrames::eventFilter(QObject* object, QEvent* event)

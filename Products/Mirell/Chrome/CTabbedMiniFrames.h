@@ -51,6 +51,7 @@ private:
     [[nodiscard]] Memory::iterator Find(const CMirellDockingControlBar& pane);
     [[nodiscard]] QList<CMirellDockingControlBar*> GetOthers(const CMirellDockingControlBar& pane) const;
     void BringForward(Window& window, CMirellDockingControlBar& pane);
+    void ComeBeside(CMirellDockingControlBar& pane);
     void Leave(CMirellDockingControlBar& pane);
     void DragOut(CMirellDockingControlBar& pane, QPoint mouse);
     void SetDropTarget(CMirellDockingControlBar& pane, CMirellDockingControlBar* target);

@@ -216,6 +216,20 @@ TEST(Frame, AFloatingPaneThatSeemsToBeInTheCornerGetsItsPlaceBack)
     EXPECT_TRUE(QTest::qWaitFor([&] { return frame.Pane(Left)->pos() == QPoint(300, 200); }));
 }
 
+TEST(Frame, AFloatingPaneThatIsOpenedAgainLeavesTheCaptionOfAnotherInSight)
+{
+    SampleFrame frame;
+    for (const int id : {Left, Right}) {
+        frame.Pane(Left)->hide();
+        frame.Pane(id)->setFloating(true);
+        frame.Pane(id)->setGeometry(300, 200, 250, 300);
+    }
+    frame.Pane(Left)->ShowAndActivate();
+    EXPECT_TRUE(Floats(frame, {Left, Right}));
+    EXPECT_EQ(frame.Pane(Right)->pos(), QPoint(300, 200));
+    EXPECT_GE(frame.Pane(Left)->y(), 220);
+}
+
 TEST(Frame, ALayoutWithPanesThatQtPutTogetherLosesNone)
 {
     QByteArray layout;
