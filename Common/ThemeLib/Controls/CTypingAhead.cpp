@@ -8,7 +8,7 @@
 
 QPointer<CTypingAhead> CTypingAhead::s_current;
 
-static bool IsText(const QWidget* widget)
+bool CTypingAhead::IsText(const QWidget* widget)
 {
     return widget && widget->testAttribute(Qt::WA_InputMethodEnabled);
 }

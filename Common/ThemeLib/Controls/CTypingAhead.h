@@ -15,6 +15,7 @@ class CTypingAhead : public QObject {
 public:
     // False: no text has the keyboard. The dialog is about to be shown, and must leave it there.
     static bool Begin(QWidget* owner, QDialog* progress);
+    [[nodiscard]] static bool IsText(const QWidget* widget); // keys are letters there
     static void Forget(); // the work was given up, and nobody knows what the keys would do now
 
 private:

@@ -6,6 +6,7 @@
 #include "Common/PlugIns/CDecoderHandle.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
+#include "Common/ThemeLib/Controls/CTypingAhead.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Filters/FilterTable.h"
@@ -21,6 +22,7 @@
 #include "Common/ZozuDez/View/Panel/CEditPanel.h"
 #include "Common/ZozuDez/View/Panel/FilterMenuItem.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -32,6 +34,7 @@
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/SubModes/Commands.h"
 
+#include <QApplication>
 #include <QDropEvent>
 #include <QMenu>
 #include <QToolBar>
@@ -220,6 +223,7 @@ void CEditMode::Leave()
 void CEditMode::StopLoading()
 {
     m_threads.QuitAll(false);
+    disconnect(m_refusal);
     m_loading->Stop();
     m_wantsLayers = false;
     m_pPage->Canvas()->SetTabImage(ViewTab::Current, {});
@@ -267,6 +271,21 @@ void CEditMode::ShowStandIn(const IDirEntry& entry)
 
 void CEditMode::Refuse(const QString& why)
 {
+    // The picture's title, say. A message would take the keyboard, and the next letters would answer it or be commands.
+    if (CTypingAhead::IsText(QApplication::focusWidget())) {
+        m_loading->Stop();
+        Frame().StatusBar()->ShowNotice(why);
+        m_refusal = connect(qApp, &QApplication::focusChanged, this, [this, why](QWidget*, const QWidget* now) {
+            if (!now || CTypingAhead::IsText(now))
+                return;
+            disconnect(m_refusal);
+            m_port.Post([this, why, file = Listing().GetCurrent()] {
+                if (m_host.GetSubMode() == AppMode::Edit && Listing().GetCurrent() == file)
+                    Refuse(why);
+            });
+        });
+        return;
+    }
     StopLoading();
     m_host.SwitchTo(AppMode::View);
     MirellMessageBox(&Frame(), why, MessageButtons::Ok, MessageIcon::Error);

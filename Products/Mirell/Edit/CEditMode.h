@@ -57,6 +57,7 @@ private:
     CEditHost& m_edit;
     const std::unique_ptr<orv::CEditModePage> m_pPage;
     CMirellStatusBarAnimation* const m_loading;
+    QMetaObject::Connection m_refusal; // waits until nobody types
     orv::CDIBPtr m_shownBefore;
     bool m_wantsLayers = false, m_wasFullScreen = false;
     orv::UiPort m_port{this};
