@@ -38,6 +38,7 @@ FaceSettings ReadFaceSettings(orv::COptions& options)
     const auto faces = options.Get<orv::CFaceDetectionOptions>().Lock();
     FaceSettings settings = MakeFaceSettings(*faces);
     settings.detection = faces->enableFaceDetectionInIndexer;
+    settings.takesNames = options.Get<orv::CScannerOptions>()->importFaceData;
     return settings;
 }
 

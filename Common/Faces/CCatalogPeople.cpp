@@ -107,21 +107,28 @@ JobRet CCatalogPeople::Detect(const DirEntryJob& job, const std::atomic<bool>& c
     const Cancelled cancelled = [&] { return cancel.load(); };
     const bool isFirst
         = !job.how.force && !IsFaceDetectionUpToDate(job.entry, m_faces.GetSettings().detectsInChangedFiles);
-    if (job.readRegions || isFirst)
-        if (const auto regions = ReadFaceRegions(job.entry); regions && !m_faces.KnowsRegions(job.entry, *regions))
+    const bool takesNames = m_faces.GetSettings().takesNames, wereLeft = AreNamesLeft(job.entry);
+    if (job.readRegions || isFirst || (takesNames && wereLeft)) {
+        const auto regions = ReadFaceRegions(job.entry);
+        const bool areNews = regions && (wereLeft || !m_faces.KnowsRegions(job.entry, *regions));
+        if (areNews && takesNames)
             m_faces.ImportFaceRegions(job.entry, *regions, cancelled);
+        if (!cancel)
+            SetNamesLeft(job.entry, areNews && !takesNames);
+    }
     return ToJobRet(m_faces.DetectFacesInFile(job.entry, job.how, cancelled));
 }
 
 bool CCatalogPeople::WriteFacesIntoFile(const DirEntryRefCountPtr& entry, const Cancelled& cancelled)
 {
     using enum CFaceDataManager::RegionResult;
-    if (!IsFaceDetectionUpToDate(entry, false))
-        if (const auto regions = ReadFaceRegions(entry); regions && !m_faces.KnowsRegions(entry, *regions))
+    const bool areLeft = AreNamesLeft(entry); // the file would lose them now
+    if (areLeft || !IsFaceDetectionUpToDate(entry, false))
+        if (const auto regions = ReadFaceRegions(entry); regions && (areLeft || !m_faces.KnowsRegions(entry, *regions)))
             if (const auto result = m_faces.ImportFaceRegions(entry, *regions, cancelled);
                 result != Done && result != OtherCrop)
                 return false;
-    return EmbedFaceRegions(entry, m_persons);
+    return SetNamesLeft(entry, false) && EmbedFaceRegions(entry, m_persons);
 }
 
 void CCatalogPeople::OnFilesScanned(const CDirRefTable& files, bool isNew)
@@ -129,8 +136,13 @@ void CCatalogPeople::OnFilesScanned(const CDirRefTable& files, bool isNew)
     const FaceSettings settings = m_faces.GetSettings();
     if (!settings.detection || !m_faces.GetModelProblem().isEmpty())
         return;
-    const CDirRefTable wanted
+    CDirRefTable wanted
         = isNew ? files.Filter(CanDetectFaces) : FindUnsearched(m_dataManager, files, settings.detectsInChangedFiles);
+    if (!isNew && settings.takesNames) {
+        const CDirRefTable left = FindWithNamesLeft(m_dataManager, files);
+        wanted.RemoveEntries(left);
+        wanted.AppendTable(left);
+    }
     Queue(wanted, {}, isNew);
 }
 

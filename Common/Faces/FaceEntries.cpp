@@ -86,6 +86,30 @@ bool SetFacesPending(const DirEntryRefCountPtr& entry, bool pending)
     return Change(entry, AssetField::FACEEBDPD, [=](CDBAssetRec& record) { record.FACEEBDPD = ToTriState(pending); });
 }
 
+CDirRefTable FindWithNamesLeft(CDataManager& dataManager, const CDirRefTable& files)
+{
+    CDirRefTable pictures = files.Filter(CanDetectFaces);
+    if (!pictures.LoadRecords(dataManager, AssetField::RSVDBOOL2))
+        return {};
+    return pictures.Filter([](const IDirEntry& entry) {
+        const CDBAssetRec* const record = entry.LockRecord();
+        const bool isLeft = record && record->RSVDBOOL2 == TriState::Yes;
+        entry.UnlockRecord();
+        return isLeft;
+    });
+}
+
+bool AreNamesLeft(const DirEntryRefCountPtr& entry)
+{
+    return !FindWithNamesLeft(*entry->GetDataManager(), CDirRefTable({entry})).IsEmpty();
+}
+
+bool SetNamesLeft(const DirEntryRefCountPtr& entry, bool left)
+{
+    return AreNamesLeft(entry) == left
+        || Change(entry, AssetField::RSVDBOOL2, [=](CDBAssetRec& record) { record.RSVDBOOL2 = ToTriState(left); });
+}
+
 DirEntryRefCountPtr FindEntryOfAsset(CDataManager& dataManager, int64_t assetID)
 {
     CDatabaseAccess* const database = dataManager.GetDatabase();

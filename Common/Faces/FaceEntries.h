@@ -18,4 +18,9 @@ bool SetQueued(CDataManager& dataManager, const CDirRefTable& entries, bool queu
 bool SetFacesPending(
     const DirEntryRefCountPtr& entry, bool pending = true); // the file says something else of its faces
 
+// Names stand in these files that people didn't want to have in the catalog.
+[[nodiscard]] CDirRefTable FindWithNamesLeft(CDataManager& dataManager, const CDirRefTable& files);
+[[nodiscard]] bool AreNamesLeft(const DirEntryRefCountPtr& entry);
+bool SetNamesLeft(const DirEntryRefCountPtr& entry, bool left);
+
 [[nodiscard]] DirEntryRefCountPtr FindEntryOfAsset(CDataManager& dataManager, int64_t assetID); // empty: unknown

@@ -260,6 +260,7 @@ bool CFaceDataManager::SaveRegions(const DirEntryRefCountPtr& entry, FileTime st
             SetSearched(entry, stamp); // ours name all
         SetFacesPending(entry, isOutdated);
     }
+    SetNamesLeft(entry, false);
 
     std::vector<int64_t> changed;
     for (const CDBDetectedFaceRec& face : findings.faces)

@@ -20,6 +20,7 @@ struct FaceSettings {
     bool detection = true;
     bool recognition = true;
     bool detectsInChangedFiles = false; // again, when the file was written since
+    bool takesNames = true;             // that are written in the files
     FaceThresholds thresholds{};
     bool operator==(const FaceSettings&) const = default;
 };

@@ -20,10 +20,9 @@ public:
     Option<bool> buildThumbnails{this, "scanner-buildthumb", true};
     Option<bool> includeArchives{this, "scanner-includearchives", false};
     Option<bool> importOrganizerInfo{this, "scanner-importorginfo", true};
-    Option<bool> importFaceData{this, "scanner-importfacedata", false};
+    Option<bool> importFaceData{this, "scanner-importfacedata", true};
     Option<bool> createRip{this, "scanner-createrip", false};
     Option<int> scanFileType{this, "scanner-scanfiletype", 0};
-    Option<int> importFaceDataType{this, "scanner-importfacedatatype", 0};
     std::vector<ScannerFolder> folders;
 
     void Load() override;

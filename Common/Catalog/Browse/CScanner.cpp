@@ -51,7 +51,7 @@ CScanner::CScanner(CDataManager& dataManager, std::shared_ptr<CFolderEnumJob> jo
     if (const CMetadataHandler* const fields = dataManager.GetMetadataHandler())
         m_loadRequest = MakeLoadRequest(*fields, param.viewData);
     if (m_faceWork)
-        m_loadRequest.fields |= AssetField::LMTFACESCN; // it asks for this of every file
+        m_loadRequest.fields |= AssetField::LMTFACESCN | AssetField::RSVDBOOL2; // it asks for these of every file
 }
 
 void CScanner::Run()

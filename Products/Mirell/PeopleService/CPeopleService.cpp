@@ -2,6 +2,7 @@
 
 #include "Common/Faces/FaceThresholds.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Settings/CScannerOptions.h"
 #include "Common/Settings/ModeOptions.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
@@ -19,7 +20,9 @@ namespace {
 
 FaceSettings ReadSettings(const IApplication& application)
 {
-    return MakeFaceSettings(*application.GetOptions()->Get<orv::CFaceDetectionOptions>().Lock());
+    FaceSettings settings = MakeFaceSettings(*application.GetOptions()->Get<orv::CFaceDetectionOptions>().Lock());
+    settings.takesNames = application.GetOptions()->Get<orv::CScannerOptions>()->importFaceData;
+    return settings;
 }
 
 } // namespace

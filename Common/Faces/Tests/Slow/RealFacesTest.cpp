@@ -428,6 +428,27 @@ TEST_F(PicturesOfPeople, NamesGoThroughFilesAlsoOfTurnedPictures)
     Scan();
     WaitForFaces();
     expectNames();
+
+    // Names that nobody wants stay in the file, until they are wanted or it is written.
+    for (const bool writes : {false, true}) {
+        ClosePeople();
+        std::filesystem::remove_all(home.path().toStdString() + "/catalog");
+        Start();
+        people->SetSettings({.takesNames = false});
+        Scan();
+        WaitForFaces();
+        EXPECT_EQ(FacesOf("turned.jpg").size(), faces->size());
+        EXPECT_EQ(NamesIn("turned.jpg"), std::set<std::string>());
+        if (writes) {
+            ASSERT_TRUE(people->WriteFacesIntoFile(Entry("turned.jpg")));
+        } else {
+            people->SetSettings({});
+            Scan();
+            WaitForFaces();
+        }
+        expectNames();
+        EXPECT_EQ(OutputOf(u"exiftool"_s, {u"-s3"_s, u"-RegionName"_s, path}), u"Anna, Carl"_s);
+    }
 }
 
 } // namespace

@@ -10,6 +10,8 @@
 #include "Products/Mirell/Indexing/CFolderRows.h"
 #include "Products/Mirell/Indexing/Commands.h"
 #include "Products/Mirell/Indexing/Wizard/CScanPage3.h"
+#include "Products/Mirell/PeopleService/CPeopleService.h"
+#include "Products/Mirell/Shell/Services.h"
 
 #include <QCheckBox>
 #include <QToolButton>
@@ -26,7 +28,7 @@ bool RunScanWizard(CModeFrameWnd& frame, CDataManager& data, const CDirRefTable&
 }
 
 CScanWizard::CScanWizard(CModeFrameWnd& frame, CDataManager& data, const CDirRefTable& folders)
-    : CMirellWizard(&frame, Str(1348, "Add folders to the catalog"), {640, 640})
+    : CMirellWizard(&frame, Str(1348, "Add folders to the catalog"), {640, 672})
     , m_frame(frame)
     , m_data(data)
 {
@@ -59,6 +61,7 @@ void CScanWizard::AddFoldersPage()
         {std::pair{TextId(297026, "Only pictures, films and sounds"), &ScanSettings::onlyMedia},
             {TextId(297027, "What the camera wrote: date, lens, exposure"), &ScanSettings::importsExifMetadata},
             {TextId(297028, "Ratings, keywords and captions"), &ScanSettings::importsOrganizerInfo},
+            {TextId(297037, "Names of people that are written in the files"), &ScanSettings::takesFaceNames},
             {TextId(297029, "Thumbnails"), &ScanSettings::buildsThumbnails},
             {TextId(297036, "Previews of developed camera files"), &ScanSettings::makesPreviews},
             {TextId(297030, "Also what is in archives, such as ZIP files"), &ScanSettings::includesArchives}}) {
@@ -79,5 +82,7 @@ bool CScanWizard::TakeFolders()
         return false;
     }
     m_settings.SaveToScannerOptions(*m_frame.GetOptions()->Get<orv::CScannerOptions>().Lock());
+    if (auto* const people = Service<CPeopleService>())
+        people->OnOptionsSaved();
     return m_hasBegun = true;
 }

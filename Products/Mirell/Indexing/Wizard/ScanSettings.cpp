@@ -17,6 +17,7 @@ void ScanSettings::LoadFromOptions(orv::COptions& options, const CDirRefTable& c
     importsExifMetadata = options.Get<orv::CFileListOptions>()->importExifMetadata;
     const auto scanner = options.Get<orv::CScannerOptions>().Lock();
     importsOrganizerInfo = scanner->importOrganizerInfo;
+    takesFaceNames = scanner->importFaceData;
     buildsThumbnails = scanner->buildThumbnails;
     makesPreviews = scanner->createRip;
     includesArchives = scanner->includeArchives;
@@ -32,6 +33,7 @@ void ScanSettings::SaveToScannerOptions(orv::CScannerOptions& options) const
 {
     options.folders = folders;
     options.importOrganizerInfo = importsOrganizerInfo;
+    options.importFaceData = takesFaceNames;
     options.buildThumbnails = buildsThumbnails;
     options.createRip = makesPreviews;
     options.includeArchives = includesArchives;

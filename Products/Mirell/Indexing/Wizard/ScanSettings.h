@@ -13,6 +13,7 @@ struct ScanSettings {
     std::vector<orv::ScannerFolder> folders;
     bool importsExifMetadata = true;
     bool importsOrganizerInfo = true; // ratings, keywords and the like
+    bool takesFaceNames = true;       // of people; counts for all pictures that are searched from then on
     bool buildsThumbnails = true;
     bool makesPreviews = false; // of camera files that were developed elsewhere
     bool includesArchives = false;
