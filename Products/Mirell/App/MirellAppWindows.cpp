@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Programs.h"
+#include "Common/PlugIns/CodecLease.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -34,6 +35,8 @@ QWidget* GetOpenQuestion()
 IManageHost* CMirellApp::OpenManageWindow(const DirEntryRefCountPtr& startFolder)
 {
     auto* browser = m_modes.CreateGroup<CBrowser>(*m_pDataManager, GetOptionsForNewGroup(), AppMode::Manage);
+    // The first preview finds its decoder running.
+    browser->Workers().Start(QStringLiteral("Decoder"), [](auto&) { const orv::CodecLease ready; });
     browser->Activate();
     browser->OpenStartFolder(startFolder); // a thread lists it while the window is laid out and painted
     browser->show();

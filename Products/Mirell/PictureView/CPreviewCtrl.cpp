@@ -88,8 +88,8 @@ void CPreviewCtrl::FollowList()
                                      : m_browser.GetFocusedEntry(EntrySource::ItemSelection);
     if (!m_entry) // the header of a group has the focus
         m_entry = list.GetSelection().GetAt(0);
-    if (isVisible() && m_entry != m_loaded)
-        m_delay.start(m_browser.GetOptions()->Get<orv::CBrowserOptions>()->previewDelay, this);
+    if (isVisible() && m_entry != m_loaded) // it is for paging on; the first one comes at once
+        m_delay.start(m_loaded ? m_browser.GetOptions()->Get<orv::CBrowserOptions>()->previewDelay : 0, this);
     else
         m_delay.stop();
     update();
