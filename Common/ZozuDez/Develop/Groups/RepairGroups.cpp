@@ -106,6 +106,8 @@ public:
 
     bool OnMouseWheel(const ToolMouse& mouse, int delta) override
     {
+        if (mouse.HasShift() && !m_brush.HasSoftEdge())
+            return true;
         Redraw();
         return m_wheel.Turn(mouse, delta, *m_brush.size, *m_brush.feathering);
     }
