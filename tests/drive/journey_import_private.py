@@ -111,3 +111,18 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("IMG_002.jpg")
     wait_for(lambda: list(private.glob("[0-9]*.zip")) and not (pictures / "IMG_001.jpg").exists(), "the picture to be moved")
     program.close()
+
+    # Alone, it makes the catalog forget the picture, too.
+    program = desktop.start("MirellDesk", pictures / "IMG_002.jpg")
+    program.wait_title("IMG_002.jpg")
+    program.wait_idle()
+    program.menu("File", "Move to private folder…")
+    program.click("Move")
+    program.wait_title("Open the private folder")
+    program.type("open sesame")
+    program.keys("Return")
+    wait_for(lambda: not (pictures / "IMG_002.jpg").exists(), "the picture to be moved")
+    program.wait_idle()
+    program.keys("alt+F4")
+    wait_for(lambda: program.process.poll() is not None, "the end of the program", 60)
+    assert b"IMG_002" not in next(desktop.home.rglob("Asset.dbf")).read_bytes()

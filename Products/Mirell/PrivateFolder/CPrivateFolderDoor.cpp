@@ -2,6 +2,8 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/OldSettings.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/CFileOperationOptions.h"
@@ -14,6 +16,9 @@
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/PrivateFolder/PrivateFolderDialogs.h"
 #include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/Services.h"
+
+#include <QScopeGuard>
 
 #include <cerrno>
 #include <cstring>
@@ -154,4 +159,30 @@ void CPrivateFolderDoor::MoveIn(const CDirRefTable& entries)
         });
     };
     frame->Workers().Start(u"Look for cards"_s, look);
+}
+
+// Deleted records are only marked as such, and small pictures stay where they were, until the catalog is made anew.
+// Remembered in the settings: a killed program does it the next time.
+void CPrivateFolderDoor::WipeTraces() const
+{
+    CDatabaseAccess* const database = m_browser.GetDataManager()->GetDatabase();
+    if (!database || !HasTraces())
+        return;
+    Services().SetPaused(true);
+    const auto goOn = qScopeGuard([] { Services().SetPaused(false); });
+    const auto wipe = [&](MP_Callbacks& progress) {
+        using Request = CDatabaseRequestManager;
+        const Request::Report report = [&](const QString&, int percent) {
+            progress.SetPos(percent, 100);
+            return !progress.IsCancelled();
+        };
+        if (database->Do(Request::OptimizeWordTable, report)
+            && database->Do(Request::OptimizeDB, OptimizeFlag::Pack | OptimizeFlag::Compact, report))
+            SetHasTraces(false);
+        return true;
+    };
+    CMirellMarqueeProgressDialog::Run(m_browser.GetFrameWnd(),
+        {.title = Str(227201, "Private folder"),
+            .text = Str(227218, "The catalog forgets what is private now…"),
+            .work = wipe});
 }

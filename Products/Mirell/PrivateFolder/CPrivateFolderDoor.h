@@ -21,9 +21,10 @@ public:
 
     // The catalog may still know something of what was moved. Remembered in the settings, for a killed program.
     [[nodiscard]] static bool HasTraces();
-    static void SetHasTraces(bool hasTraces);
+    void WipeTraces() const; // when the last window closes
 
 private:
+    static void SetHasTraces(bool hasTraces);
     void RunWaiting(const std::function<void()>& work) const;
 
     IBrowser& m_browser;

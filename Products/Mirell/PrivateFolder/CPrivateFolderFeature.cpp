@@ -4,10 +4,7 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
-#include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
-#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/OldSettings.h"
-#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/PathUtils.h"
@@ -19,7 +16,6 @@
 #include "Products/Mirell/PrivateFolder/CPrivateFolderTreeBar.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/ManagePane.h"
-#include "Products/Mirell/Shell/Services.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
@@ -119,32 +115,10 @@ CPrivateFolderFeature::~CPrivateFolderFeature()
         orv::WipeOldSettings();
 }
 
-// Deleted records are only marked as such, and small pictures stay where they were, until the catalog is made anew.
-// Remembered in the settings: a killed program does it the next time.
 void CPrivateFolderFeature::WipeTraces()
 {
-    CDatabaseAccess* const database = m_host.GetDataManager()->GetDatabase();
-    if (!database || !CPrivateFolderDoor::HasTraces())
-        return;
-    Services().SetPaused(true);
-    const auto goOn = qScopeGuard([] { Services().SetPaused(false); });
-    m_host.RunPaused([&] {
-        const auto wipe = [&](MP_Callbacks& progress) {
-            using Request = CDatabaseRequestManager;
-            const Request::Report report = [&](const QString&, int percent) {
-                progress.SetPos(percent, 100);
-                return !progress.IsCancelled();
-            };
-            if (database->Do(Request::OptimizeWordTable, report)
-                && database->Do(Request::OptimizeDB, OptimizeFlag::Pack | OptimizeFlag::Compact, report))
-                CPrivateFolderDoor::SetHasTraces(false);
-            return true;
-        };
-        CMirellMarqueeProgressDialog::Run(m_host.GetFrameWnd(),
-            {.title = Str(227201, "Private folder"),
-                .text = Str(227218, "The catalog forgets what is private now…"),
-                .work = wipe});
-    });
+    if (CPrivateFolderDoor::HasTraces())
+        m_host.RunPaused([this] { m_door.WipeTraces(); });
 }
 
 bool CPrivateFolderFeature::MayClose()
@@ -218,6 +192,15 @@ public:
                 const DirEntryRefCountPtr file = Listing().GetCurrentFile();
                 ui.enabled = file && file->GetCapabilities().canCopy && !IsPrivate(file);
             });
+        Frame().installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject* /*frame*/, QEvent* event) override
+    {
+        if (event->type() == QEvent::Close && s_all.empty()) // no Manage window will do it
+            m_door.WipeTraces();
+        return false;
     }
 
 private:
