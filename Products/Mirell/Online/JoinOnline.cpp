@@ -103,8 +103,10 @@ void ShowPicturesAgain(const CDirRefTable& files)
         auto* const browser = dynamic_cast<IBrowser*>(widget);
         if (IFileList* const list = browser ? browser->GetFileListController() : nullptr) {
             list->RedrawEntries(files, IFileList::Picture::Better);
+            DirEntryRefCountPtr last;
             for (const DirEntryRefCountPtr& file : files)
-                list->RedrawFolderOf(file);
+                if (const DirEntryRefCountPtr folder = file->GetParent(); folder != std::exchange(last, folder))
+                    list->RedrawFolderOf(file);
         }
     }
 }

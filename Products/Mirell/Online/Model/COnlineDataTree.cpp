@@ -183,6 +183,9 @@ void COnlineDataTree::TakeListing(uint64_t session, const QString& path, const C
                     there->second.source = item.source;
                     if (there->second != item)
                         change.changed << name;
+                    const bool isSame = there->second.modified == item.modified && there->second.size == item.size;
+                    if (!isSame && !item.isFolder && item.modified != orv::FileTime::None)
+                        m_missedPreviews << orv::PathCombine(path, name); // another picture has replaced it
                 } else {
                     change.removed << name;
                     change.touchesFolders |= item.isFolder;

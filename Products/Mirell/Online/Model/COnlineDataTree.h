@@ -89,7 +89,7 @@ public:
 
     [[nodiscard]] static orv::FileInfo ToFileInfo(const QString& path, const OnlineItem& item);
 
-    // Files whose small pictures never came, since the last call. They may come now.
+    // Files whose small pictures never came, or are others now, since the last call.
     [[nodiscard]] QStringList TakeMissedPreviews();
 
     // orv::IContainedFiles. On the window's thread they answer what is known.

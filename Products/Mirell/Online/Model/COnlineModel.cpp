@@ -176,8 +176,10 @@ void COnlineModel::OnTreeChanged(const COnlineDataTree::Change& change)
     TellWindows(BrowseHost().OnDirEntriesDeleted, deleted);
     TellWindows(BrowseHost().OnDirEntriesAdded, added);
     TellWindows(BrowseHost().OnDirEntriesChanged, changed);
-    if (!changed.IsEmpty())
+    if (!changed.IsEmpty()) {
         Q_EMIT ItemsChanged(changed);
+        AskForMissedPictures();
+    }
     if (change.touchesFolders)
         Q_EMIT FoldersChanged(folder);
 }

@@ -97,7 +97,7 @@ Q_SIGNALS:
     void ShownFolderChanged();
     void FoldersChanged(const DirEntryRefCountPtr& parent); // some came or went, or are known only now
     void ItemsChanged(const CDirRefTable& entries);         // access, or what is done with them
-    void PicturesMissed(const CDirRefTable& files);         // small ones that may come now
+    void PicturesMissed(const CDirRefTable& files);         // small ones that may come now, or are others
     void Failed(const QString& why);                        // a sentence for people; nobody has shown it yet
     void SyncListChanged();
     void SyncEnded(bool isDone);
