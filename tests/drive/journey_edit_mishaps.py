@@ -153,3 +153,26 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Don't save")
     wait_for(lambda: program.process.poll() == 0, "the end")
     assert not list(folder.glob("*unsaved*"))
+
+    # What is typed arrives also where the picture can't be edited: the status bar says so, and a message waits.
+    _, damaged, sound = make_pictures(desktop.home / "Pictures/Trip", 3)
+    data = damaged.read_bytes()
+    damaged.write_bytes(data[:data.rfind(b"\xff\xda") + 40])
+    program = desktop.start("MirellDesk", sound)
+    program.wait_idle()
+    program.click_at(next(place for place in program.places("Edit") if place["class"] == "QToolButton"))
+    in_edit(sound.name)
+    program.menu("Window", "Layers")  # makes room
+    program.menu("Window", "Properties")
+    program.click("Headline")
+    program.xdo("key", "Prior")
+    program.wait_notice("can't be opened for editing")
+    program.type("A t 5")
+    program.xdo("key", "Next", "type", "Lake")
+    program.xdo("key", "Prior")
+    for path, text in ((damaged, "A t 5"), (sound, "Lake")):
+        wait_for(lambda: text in desktop.run("exiftool", "-IPTC:Headline", path), f"“{text}” in {path.name}")
+    program.wait_notice("can't be opened for editing")
+    program.keys("Escape")
+    program.click("OK")
+    program.close()
