@@ -636,7 +636,8 @@ void Storage::BeginRebuild()
     if (m_sharing == Sharing::Shared) {
         header.counter |= 1;
         WriteCounter(header.counter);
-        ClearRedo();
+        const std::vector<char> nothing(RedoSize); // names of rows that are gone don't stay in it
+        At(Index).Write(RedoOffset, nothing.data(), nothing.size());
         WriteStamp(0);
         MarkRunning();
     }
