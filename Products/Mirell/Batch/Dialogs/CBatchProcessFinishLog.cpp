@@ -11,6 +11,7 @@
 #include <QAbstractTableModel>
 #include <QCheckBox>
 #include <QHeaderView>
+#include <QLabel>
 #include <QPushButton>
 #include <QTreeView>
 #include <QVBoxLayout>
@@ -139,6 +140,18 @@ CBatchProcessFinishLog::CBatchProcessFinishLog(
     list->setColumnHidden(Step, std::ranges::all_of(m_log, &QString::isEmpty, &BatchLogLine::step));
     list->setColumnHidden(NewFile, std::ranges::all_of(m_log, &QString::isEmpty, &BatchLogLine::output));
     Body()->addWidget(list, 1);
+
+    // Most reasons are longer than their column: that of the current line stands whole below.
+    QLabel* reason = Note({});
+    reason->setTextFormat(Qt::PlainText); // names may look like markup
+    reason->setAlignment(Qt::AlignTop | Qt::AlignLeft);
+    reason->setMinimumHeight(2 * reason->fontMetrics().lineSpacing());
+    const auto show
+        = [list, reason] { reason->setText(list->currentIndex().siblingAtColumn(Details).data().toString()); };
+    connect(list->selectionModel(), &QItemSelectionModel::currentChanged, reason, show);
+    connect(list->model(), &QAbstractItemModel::layoutChanged, reason, show);
+    list->setCurrentIndex(list->model()->index(0, 0));
+    Body()->addWidget(reason);
 
     QPushButton* save = PushButton(Str(133005, "Save log…"));
     QPushButton* close = PushButton(Str(59006, "Close"), ButtonKind::Default);
