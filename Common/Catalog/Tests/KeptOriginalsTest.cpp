@@ -1,4 +1,6 @@
 // The original of an edited picture, when other programs rename, replace and delete pictures.
+#include "Common/Metadata/KeptOriginals.h"
+
 #include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
@@ -23,10 +25,12 @@ protected:
         if (!date.isEmpty())
             SetDate(name, date);
     }
-    void SetDate(const std::string& name, const QString& date) const
+    void SetDate(const std::string& name, const QString& date, const QString& camera = {}) const
     {
         ExifMetadata exif;
         exif.Add(ExifMetadataItem::Text(36867, date));
+        if (!camera.isEmpty())
+            exif.Add(ExifMetadataItem::Text(272, camera));
         ASSERT_TRUE(WriteFileMetadata(Entry(name)->GetPath(), {.exif = &exif}));
     }
     // The original is as wide as the picture was, the edited one is half as wide.
@@ -88,10 +92,42 @@ TEST_F(KeptOriginalsTest, ItFollowsAtOnceWhileAWindowShowsTheFolder)
     EXPECT_EQ(GetOriginalWidth("lake.jpg"), 100);
 }
 
+TEST_F(KeptOriginalsTest, WhoExchangesTwoNamesStepByStepLosesNone)
+{
+    Take("a.jpg", 100);
+    Take("b.jpg", 200);
+    Edit("a.jpg");
+    Edit("b.jpg");
+    const auto follow = [&](const char* from, const char* to) {
+        fs::rename(Pictures(from), Pictures(to));
+        FollowPicture(orv::FromFileBytes(Pictures(from)), orv::FromFileBytes(Pictures(to)));
+    };
+    follow("a.jpg", "x");
+    follow("b.jpg", "a.jpg");
+    follow("x", "b.jpg");
+    EXPECT_EQ(GetOriginalWidth("a.jpg"), 200);
+    EXPECT_EQ(GetOriginalWidth("b.jpg"), 100);
+    ASSERT_TRUE(data->GetOriginalsController().RestoreOriginal(Entry("a.jpg")));
+    follow("b.jpg", "b.jpg.part");
+    follow("a.jpg", "b.jpg");
+    follow("b.jpg.part", "a.jpg");
+    EXPECT_EQ(GetOriginalWidth("a.jpg"), 100);
+    EXPECT_EQ(GetOriginalWidth("b.jpg"), 0);
+}
+
+TEST_F(KeptOriginalsTest, ItStaysWhenOthersCorrectTheTimeAndRetouch)
+{
+    Take("a.jpg", 100, u"2024:07:01 10:00:00"_s);
+    Edit("a.jpg", u"2024:07:01 10:00:00"_s);
+    Take("a.jpg", 70, u"2024:07:01 11:00:00"_s);
+    EXPECT_EQ(GetOriginalWidth("a.jpg"), 100);
+}
+
 TEST_F(KeptOriginalsTest, ThatOfAnotherPictureIsNeverTaken)
 {
     const QString summer = u"2024:07:01 10:00:00"_s, winter = u"2025:01:05 09:00:00"_s;
-    Take("a.jpg", 100, summer);
+    Take("a.jpg", 100);
+    SetDate("a.jpg", summer, u"one"_s);
     Edit("a.jpg", summer);
     SetDate("a.jpg", winter); // the camera's clock was wrong
     EXPECT_EQ(GetOriginalWidth("a.jpg"), 100);
@@ -107,7 +143,8 @@ TEST_F(KeptOriginalsTest, ThatOfAnotherPictureIsNeverTaken)
     }
 
     fs::rename(Pictures("a.jpg"), Pictures("../away.jpg"));
-    Take("a.jpg", 300, winter);
+    Take("a.jpg", 300);
+    SetDate("a.jpg", winter, u"other"_s);
     const QString path = Entry("a.jpg")->GetPath();
     EXPECT_EQ(GetOriginalWidth("a.jpg"), 0);
     EXPECT_TRUE(FindRelatedPaths(path).empty());
