@@ -1,5 +1,6 @@
 #include "Common/Catalog/Model/KeywordList.h"
 
+#include "Common/Base/CodePages.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
@@ -16,8 +17,10 @@ constexpr qsizetype LongestLine = 250, LongestName = 125;
 QString Decode(const QByteArray& file)
 {
     const auto marked = QStringConverter::encodingForData(file);
-    if (!marked && !file.isValidUtf8())
-        return QString::fromLatin1(file);
+    if (!marked && !file.isValidUtf8()) {
+        QStringDecoder decoder(orv::GetCodePages().windows);
+        return decoder.isValid() ? decoder(file) : QString::fromLatin1(file);
+    }
     return QStringDecoder(marked.value_or(QStringConverter::Utf8))(file);
 }
 

@@ -16,8 +16,20 @@ TEST(KeywordList, IsReadAsEditorsWriteIt)
     EXPECT_EQ(ParseKeywordList("\xEF\xBB\xBF" + text.toUtf8()), expected);
     for (const auto encoding : {QStringConverter::Utf16LE, QStringConverter::Utf16BE})
         EXPECT_EQ(ParseKeywordList(QStringEncoder(encoding, QStringConverter::Flag::WriteBom)(text)), expected);
-    EXPECT_EQ(ParseKeywordList("Caf\xE9"), (Lines{{0, u"Café"_s}}));
     EXPECT_EQ(ParseKeywordList({}), Lines());
+}
+
+TEST(KeywordList, WithoutUnicodeIsReadInThePersonsLanguage)
+{
+    const QByteArray before = qgetenv("LC_ALL");
+    const auto read = [](const char* locale, const char* text) {
+        qputenv("LC_ALL", locale);
+        return ParseKeywordList(text);
+    };
+    EXPECT_EQ(read("pl_PL.UTF-8", "\xA3\xF3\x64\x9F\r\n\t\xB3\xB9ka"), (Lines{{0, u"Łódź"_s}, {1, u"łąka"_s}}));
+    EXPECT_EQ(read("ja_JP.UTF-8", "\x8E\x52"), (Lines{{0, u"山"_s}}));
+    EXPECT_EQ(read("C.UTF-8", "Caf\xE9"), (Lines{{0, u"Café"_s}}));
+    before.isNull() ? qunsetenv("LC_ALL") : qputenv("LC_ALL", before);
 }
 
 TEST_F(CatalogTest, AKeywordListJoinsWhatIsThere)

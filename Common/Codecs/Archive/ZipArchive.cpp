@@ -1,3 +1,4 @@
+#include "Common/Base/CodePages.h"
 #include "Common/Codecs/Archive/CArchive.h"
 
 #include <iconv.h>
@@ -183,28 +184,6 @@ int Open(Streams& streams, int flags, Zip& archive)
     return result;
 }
 
-// Programs that know no Unicode write names and passwords in a code page of their system, and don't say which. Mostly
-// it is one of the person's language.
-struct CodePages {
-    std::string_view language;
-    const char* names;   // null: the one that all assume
-    const char* windows; // some take passwords as their window had them
-};
-
-const CodePages& GetCodePages()
-{
-    static constexpr CodePages pages[] = {{"ja", "CP932", "CP932"}, {"ko", "CP949", "CP949"}, {"zh_TW", "BIG5", "BIG5"},
-        {"zh_HK", "BIG5", "BIG5"}, {"zh", "GBK", "GBK"}, {"ru", "CP866", "CP1251"}, {"uk", "CP866", "CP1251"},
-        {"be", "CP866", "CP1251"}, {"bg", "CP866", "CP1251"}, {"el", "CP737", "CP1253"}, {"he", "CP862", "CP1255"},
-        {"tr", "CP857", "CP1254"}, {"pl", "CP852", "CP1250"}, {"cs", "CP852", "CP1250"}, {"sk", "CP852", "CP1250"},
-        {"hu", "CP852", "CP1250"}, {"ro", "CP852", "CP1250"}, {"hr", "CP852", "CP1250"}, {"", nullptr, "CP1252"}};
-    for (const char* const name : {"LC_ALL", "LC_CTYPE", "LANG"})
-        if (const char* const locale = getenv(name); locale && *locale)
-            return *std::ranges::find_if(
-                pages, [&](const CodePages& each) { return std::string_view(locale).starts_with(each.language); });
-    return std::end(pages)[-1];
-}
-
 class CTextConverter {
 public:
     CTextConverter(const char* from, const char* to) // null: unknown
@@ -243,7 +222,8 @@ std::vector<std::string> GetSpellings(const char* password)
     if (std::ranges::all_of(spellings.front(), [](char letter) { return uint8_t(letter) < 0x80; }))
         return spellings;
     const CodePages& pages = GetCodePages();
-    for (const char* const page : {pages.names ? pages.names : "CP850", pages.windows}) {
+    // Some programs take passwords as their window had them.
+    for (const char* const page : {pages.console ? pages.console : "CP850", pages.windows}) {
         CTextConverter converter("UTF-8", page);
         const char* const spelling = converter.Convert(password);
         if (spelling && !std::ranges::count(spellings, spelling))
@@ -262,7 +242,7 @@ public:
     {
         flags = ORV_A_RANDOM | ORV_A_WRITES;
         const int64_t count = zip_get_num_entries(m_archive.get(), 0);
-        CTextConverter oldNames(GetCodePages().names, "UTF-8");
+        CTextConverter oldNames(GetCodePages().console, "UTF-8");
         for (int64_t i = 0; i < count; ++i) {
             zip_stat_t facts;
             orv_member member{};
