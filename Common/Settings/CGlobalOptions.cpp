@@ -1,5 +1,6 @@
 #include "Common/Settings/CGlobalOptions.h"
 
+#include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Programs.h"
 #include "Common/Utils/PathUtils.h"
@@ -23,12 +24,23 @@ QString GetDefaultCatalogFile()
     return LocalDataPath(u"Orv Systems/Catalogs/250Hemlar/Default.dbin"_s);
 }
 
+// A home may have been copied to another path or computer. What lay in the usual place there is in the same one here.
+QString FindCatalogFile(const QString& stored)
+{
+    if (stored.isEmpty())
+        return GetDefaultCatalogFile();
+    const qsizetype usual = stored.indexOf(u"/Orv Systems/Catalogs/"_s);
+    const QString here = usual < 0 ? stored : LocalDataPath(stored.mid(usual + 1));
+    const auto isThere = [](const QString& file) { return IsFolder(ReplaceFileExtension(file, {})); };
+    return here != stored && isThere(here) && !isThere(stored) ? here : stored;
+}
+
 } // namespace
 
 QString GetCurrentCatalogPath()
 {
-    const QString file = RegKey(RegRoot::User, QString::fromUtf16(ApplicationKeyPath)).GetString(u"DBFile"_s, {});
-    return ReplaceFileExtension(file.isEmpty() ? GetDefaultCatalogFile() : file, {});
+    const RegKey settings(RegRoot::User, QString::fromUtf16(ApplicationKeyPath));
+    return ReplaceFileExtension(FindCatalogFile(settings.GetString(u"DBFile"_s, {})), {});
 }
 
 CActionsOptions::CActionsOptions()
@@ -104,8 +116,7 @@ void CGlobalOptions::SetDBFile(const QString& path, Store store)
 void CGlobalOptions::Load()
 {
     COptionsTemplate::Load();
-    if (dbFile->isEmpty())
-        dbFile = GetDefaultCatalogFile();
+    dbFile = FindCatalogFile(dbFile);
     runOnStartup = StartsAtLogin(s_program); // the user may have changed it in the desktop's settings
     associationResult = 0;
 }

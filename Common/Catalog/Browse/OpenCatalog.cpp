@@ -7,7 +7,10 @@
 #include "Common/Catalog/Tables/CatalogRepair.h"
 #include "Common/Catalog/Tables/CDBTableManager.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Utils/Format.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 using orv::Str;
@@ -41,6 +44,14 @@ QString DescribeLoss(const TableDamage& damage)
         .arg(damage.file, count);
 }
 
+// On a disk that isn't connected, or in a home that has another path now. An empty catalog there would only hide it.
+bool IsAway(const QString& path)
+{
+    const bool isAtHome = orv::IsBelowFolder(path, orv::GetKnownFolder(orv::KnownFolder::Home))
+        || orv::IsBelowFolder(path, orv::GetKnownFolder(orv::KnownFolder::LocalData));
+    return !isAtHome && !orv::FileExists(orv::GetParentPath(path));
+}
+
 CatalogResult OpenOrCreate(const CDatabaseAccess& database, bool& isNew)
 {
     const CatalogResult result = database.Insist(CDatabaseRequestManager::ProbeConnection);
@@ -59,6 +70,8 @@ CatalogOpening OpenCatalog(const CDatabaseAccess& database)
     CatalogOpening opening;
     QStringList news;
     FinishStagedCatalog(path);
+    if (IsAway(path))
+        return {CatalogNotFound, false, Str(215045, "The catalog “%1” isn't there.").arg(orv::ToDisplayName(path))};
     DescriptorState descriptor = CheckCatalogDescriptor(path);
     const bool isUnknown = descriptor == DescriptorState::Unreadable || descriptor == DescriptorState::FolderInUse;
     if (isUnknown && CDBTableManager::HasCurrentVersionFile(path) && RenewCatalogDescriptor(path)) {

@@ -362,6 +362,13 @@ TEST_F(CatalogTest, ARefusedCatalogMakesRoomForANewOne)
     InstallBrowseHostCallbacks({});
 }
 
+TEST_F(CatalogTest, NothingIsMadeWhereADiskIsAway)
+{
+    const QString disk = home.filePath(u"disk"_s);
+    EXPECT_FALSE(CDataManager(DataManagerInit{disk + u"/catalogs/Trips"_s}).ConnectCatalog());
+    EXPECT_FALSE(orv::FileExists(disk));
+}
+
 TEST_F(CatalogTest, ExcludingAFolderReachesWhatIsShownBelowIt)
 {
     std::filesystem::create_directories(Pictures("below/deep"));

@@ -1,3 +1,5 @@
+#include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CBurnBasketOptions.h"
 #include "Common/Settings/CDisplayOptions.h"
@@ -187,6 +189,17 @@ TEST_F(Options, TheCatalogHistoryHasEachOnceAndTenAtMost)
     EXPECT_EQ(again.dbFileHistory->join(u' '),
         u"/2.dbin /3.dbin /4.dbin /6.dbin /7.dbin /8.dbin /9.dbin /10.dbin /11.dbin /5.dbin"_s);
     EXPECT_TRUE(again.runOnStartup);
+}
+
+TEST_F(Options, TheCatalogIsFoundInAHomeThatHasAnotherPath)
+{
+    const QString place = u"Orv Systems/Catalogs/250Hemlar/Trips"_s;
+    const QString moved = u"/home/nobody/.local/share/"_s + place + u".dbin"_s;
+    key.SetString(u"DBFile"_s, moved);
+    EXPECT_EQ(*CGlobalOptions(s_path).dbFile, moved) << "it isn't here either";
+    ASSERT_TRUE(CreateFolders(LocalDataPath(place)));
+    EXPECT_EQ(*CGlobalOptions(s_path).dbFile, LocalDataPath(place) + u".dbin"_s);
+    ASSERT_TRUE(DeleteEmptyFolder(LocalDataPath(place)));
 }
 
 TEST_F(Options, TheActionsFolderFollowsOtherPrograms)
