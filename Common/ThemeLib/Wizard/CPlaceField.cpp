@@ -92,7 +92,8 @@ bool CPlaceField::Check()
     if (!folder.startsWith(u'/') || (isFile && IsFolder(m_path)))
         return Refuse(Str(850, "This location can't be used. Choose another folder."));
     if (!FileExists(folder)) {
-        if (!agrees(Str(10339, "This folder doesn't exist. Create it?"), Str(133017, "Create"), MessageAnswer::Ok))
+        if (!agrees(Str(10339, "The folder “%1” doesn't exist. Create it?").arg(ToDisplayName(folder)),
+                Str(133017, "Create"), MessageAnswer::Ok))
             return false;
         if (!CreateFolders(folder))
             return Refuse(Str(850, "This location can't be used. Choose another folder."));

@@ -170,8 +170,9 @@ bool CheckBatchTarget(QWidget* owner, const BatchTarget& target)
     if (target.folder.isEmpty())
         return refuse(Str(4062, "Choose a folder for the new files."));
     if (!FileExists(target.folder)) {
-        if (MirellMessageBox(owner, Str(4105, "This folder doesn't exist. Create it?"), MessageButtons::OkCancel,
-                MessageIcon::Question, {.action = Str(133017, "Create")})
+        if (MirellMessageBox(owner,
+                Str(4105, "The folder “%1” doesn't exist. Create it?").arg(ToDisplayName(target.folder)),
+                MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(133017, "Create")})
             != MessageAnswer::Ok)
             return false;
         if (!CreateFolders(target.folder))

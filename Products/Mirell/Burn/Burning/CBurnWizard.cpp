@@ -185,8 +185,9 @@ bool CBurnWizard::CheckTarget()
         m_target.image += u".iso"_s;
     const QString folder = orv::GetParentPath(m_target.image);
     if (folder.startsWith(u'/') && !orv::FileExists(folder)) { // as the one for documents, which is proposed
-        if (MirellMessageBox(this, Str(10339, "This folder doesn't exist. Create it?"), MessageButtons::OkCancel,
-                MessageIcon::Question, {.action = Str(133017, "Create")})
+        if (MirellMessageBox(this,
+                Str(10339, "The folder “%1” doesn't exist. Create it?").arg(orv::ToDisplayName(folder)),
+                MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(133017, "Create")})
             != MessageAnswer::Ok)
             return false;
         static_cast<void>(orv::CreateFolders(folder)); // what follows tells when it can't be

@@ -56,8 +56,8 @@ void CNewDatabaseDlg::accept()
     if (!ValidateFileName(this, m_name->text().trimmed()))
         return;
     if (!IsFolder(folder)) {
-        if (MirellMessageBox(this, Str(22781, "The folder doesn't exist. Create it?"), MessageButtons::OkCancel,
-                MessageIcon::Question, {.action = Str(281016, "Create")})
+        if (MirellMessageBox(this, Str(22781, "The folder “%1” doesn't exist. Create it?").arg(ToDisplayName(folder)),
+                MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(281016, "Create")})
             != MessageAnswer::Ok)
             return;
         if (!folder.startsWith(u'/') || !CreateFolders(folder)) {

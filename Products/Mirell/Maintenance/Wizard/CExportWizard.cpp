@@ -144,8 +144,8 @@ bool CExportWizard::CheckTarget()
             == MessageAnswer::Ok;
     };
     if (!FileExists(m_chosen.folder))
-        return agrees(
-            Str(6088, "The export folder doesn't exist. Create it?"), Str(281016, "Create"), MessageAnswer::Ok);
+        return agrees(Str(6088, "The folder “%1” doesn't exist. Create it?").arg(ToDisplayName(m_chosen.folder)),
+            Str(281016, "Create"), MessageAnswer::Ok);
     return !FileExists(m_chosen.GetPath())
         || agrees(m_chosen.IsText() ? Str(6106, "This file already exists. Replace it?")
                                     : Str(6105, "There is already a catalog with this name in"),

@@ -198,7 +198,8 @@ bool CAlbumGeneratorPropertySheet::MayCreate()
         return false;
     }
     if (!hasFolder && folder != CAlbumGeneratorController::GetUsualOutputFolder()
-        && !agrees(Str(11036, "The output folder doesn't exist. Create it?"), Str(133017, "Create"), MessageAnswer::Ok))
+        && !agrees(Str(11036, "The folder “%1” doesn't exist. Create it?").arg(ToDisplayName(folder)),
+            Str(133017, "Create"), MessageAnswer::Ok))
         return false;
     // By their names: they may be something else.
     if (!replaced.isEmpty()
