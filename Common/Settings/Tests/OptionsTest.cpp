@@ -196,9 +196,9 @@ TEST_F(Options, TheCatalogIsFoundInAHomeThatHasAnotherPath)
     const QString place = u"Orv Systems/Catalogs/250Hemlar/Trips"_s;
     const QString moved = u"/home/nobody/.local/share/"_s + place + u".dbin"_s;
     key.SetString(u"DBFile"_s, moved);
-    EXPECT_EQ(*CGlobalOptions(s_path).dbFile, moved) << "it isn't here either";
+    EXPECT_EQ(CGlobalOptions(s_path).dbFile.Get(), moved) << "it isn't here either";
     ASSERT_TRUE(CreateFolders(LocalDataPath(place)));
-    EXPECT_EQ(*CGlobalOptions(s_path).dbFile, LocalDataPath(place) + u".dbin"_s);
+    EXPECT_EQ(CGlobalOptions(s_path).dbFile.Get(), LocalDataPath(place) + u".dbin"_s);
     ASSERT_TRUE(DeleteEmptyFolder(LocalDataPath(place)));
 }
 

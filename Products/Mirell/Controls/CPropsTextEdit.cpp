@@ -81,10 +81,13 @@ void CPropsTextEdit::FitHeight()
 
 int CPropsTextEdit::CountLines() const
 {
-    // The layout counts lines, not pixels.
+    // The layout counts lines, not pixels. A block that wasn't seen yet has none until they are asked for.
+    const auto* const layout = static_cast<QPlainTextDocumentLayout*>(document()->documentLayout());
     int lines = 0;
-    for (QTextBlock block = document()->begin(); block.isValid(); block = block.next())
+    for (QTextBlock block = document()->begin(); block.isValid(); block = block.next()) {
+        layout->ensureBlockLayout(block);
         lines += std::max(1, block.layout()->lineCount());
+    }
     return lines;
 }
 

@@ -56,10 +56,12 @@ CMultiValueRichEditCtrl::CMultiValueRichEditCtrl(QWidget* parent)
 
 void CMultiValueRichEditCtrl::SetValues(const QStringList& values, const QStringList& partial)
 {
-    SetTextQuietly(values.join(s_between));
     m_partial = partial;
-    const QSignalBlocker blocker(this);
-    m_highlighter->SetPartial(partial);
+    {
+        const QSignalBlocker blocker(this);
+        m_highlighter->SetPartial(partial);
+    }
+    SetTextQuietly(values.join(s_between)); // last: slanted letters may need another line
 }
 
 void CMultiValueRichEditCtrl::ChangeValues(const QStringList& values, const QStringList& partial)
