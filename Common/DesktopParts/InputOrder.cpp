@@ -1,7 +1,7 @@
 #include "Common/DesktopParts/InputOrder.h"
 
 #include <QAbstractNativeEventFilter>
-#include <QGuiApplication>
+#include <QApplication>
 #include <QInputMethod>
 #include <QKeyEvent>
 #include <QMouseEvent>
@@ -70,16 +70,49 @@ private:
         return false;
     }
 
-    void OnMouse(const Click& click)
+    void OnMouse(Click click)
     {
         if (click.event_type == XCB_INPUT_BUTTON_RELEASE && m_clicks.empty())
             return; // only the one of a press that is held back waits, too
+        if (!FindWindow(click))
+            return; // another program's
 
         qApp->installEventFilter(this); // again, so it comes before those of others
         m_clicks.push_back(click);
         m_questions = 500; // 10 s: a window manager that hangs doesn't take the keyboard, too
         if (!m_pause.isActive() || m_pause.interval() > ShortPause)
             m_pause.start(ShortPause);
+    }
+
+    // The X server names the window where the pointer was when the window manager began to hold clicks back.
+    bool FindWindow(Click& click)
+    {
+        constexpr int Fraction = 16; // bits
+        if (click.event_type == XCB_INPUT_BUTTON_PRESS) {
+            m_pressed = XCB_NONE;
+            const QWindowList windows = QGuiApplication::allWindows();
+            for (xcb_window_t next = click.root; next != XCB_NONE;) {
+                const std::unique_ptr<xcb_translate_coordinates_reply_t, decltype(&free)> inside(
+                    xcb_translate_coordinates_reply(m_server,
+                        xcb_translate_coordinates(m_server, click.root, next,
+                            static_cast<int16_t>(click.root_x >> Fraction),
+                            static_cast<int16_t>(click.root_y >> Fraction)),
+                        nullptr),
+                    &free);
+                if (!inside)
+                    break;
+                if (std::ranges::any_of(windows,
+                        [next](const QWindow* window) { return window->handle() && window->winId() == next; })) {
+                    m_pressed = next;
+                    m_origin = {(click.root_x >> Fraction) - inside->dst_x, (click.root_y >> Fraction) - inside->dst_y};
+                }
+                next = inside->child;
+            }
+        }
+        click.event = m_pressed;
+        click.event_x = click.root_x - (m_origin.x() << Fraction);
+        click.event_y = click.root_y - (m_origin.y() << Fraction);
+        return m_pressed != XCB_NONE;
     }
 
     // A window manager that holds clicks back has the pointer, and so has another program's open menu. A window that
@@ -210,7 +243,7 @@ private:
     }
 
     // False: another one comes in its place.
-    bool Arrive(const QMouseEvent& event)
+    bool Arrive(const QWindow& window, const QMouseEvent& event)
     {
         const Time time = static_cast<uint32_t>(event.timestamp()); // one that was made has a sign
         const bool isMove = event.type() == QEvent::MouseMove;
@@ -230,9 +263,32 @@ private:
                 m_clicks.pop_front();                                                      // itself
             QMetaObject::invokeMethod(this, &CInputOrder::TypeNext, Qt::QueuedConnection); // behind this one
         }
-        if (event.type() == QEvent::MouseButtonPress)
+        if (event.type() == QEvent::MouseButtonPress) {
             Type(time);
+            Activate(window);
+        }
         return true;
+    }
+
+    // After clicks in several windows, the window manager may give the keyboard only to the last one.
+    void Activate(const QWindow& clicked) const
+    {
+        if (&clicked == GetActive() || (m_keys.empty() && GetActive() == QGuiApplication::focusWindow()))
+            return;
+        const QWidgetList widgets = QApplication::topLevelWidgets();
+        const auto found = std::ranges::find_if(widgets, [&clicked](const QWidget* widget) {
+            const Qt::WindowType type = widget->windowType();
+            return widget->windowHandle() == &clicked && !widget->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus)
+                && (type == Qt::Window || type == Qt::Dialog || type == Qt::Tool);
+        });
+        if (found != widgets.end())
+            QApplication::setActiveWindow(*found);
+    }
+
+    static QWindow* GetActive()
+    {
+        const QWidget* const active = QApplication::activeWindow();
+        return active ? active->windowHandle() : QGuiApplication::focusWindow();
     }
 
     // Qt composes letters before it hands them on. The field that was clicked takes them; where the keyboard is, they
@@ -271,7 +327,12 @@ private:
         case QEvent::MouseButtonPress:
         case QEvent::MouseMove:
         case QEvent::MouseButtonRelease:
-            return receiver->isWindowType() && !Arrive(static_cast<QMouseEvent&>(*event));
+            return receiver->isWindowType()
+                && !Arrive(static_cast<QWindow&>(*receiver), static_cast<QMouseEvent&>(*event));
+        case QEvent::FocusAboutToChange: // to the window of the next click, which comes behind this
+            if (receiver->isWindowType())
+                Type(GetNextClick());
+            return false;
         case QEvent::ShortcutOverride: // comes before the key itself
         case QEvent::KeyPress:
         case QEvent::KeyRelease: {
@@ -310,9 +371,9 @@ private:
                 QMetaObject::invokeMethod(this, &CInputOrder::TypeNext, Qt::QueuedConnection);
             const QScopedValueRollback typing(m_isTyping, true);
             if (event->type() == QEvent::InputMethod) {
-                if (QObject* const field = QGuiApplication::focusObject())
+                if (QObject* const field = GetActive() ? GetActive()->focusObject() : nullptr)
                     QCoreApplication::sendEvent(field, event.get());
-            } else if (QWindow* const window = QGuiApplication::focusWindow()) {
+            } else if (QWindow* const window = GetActive()) {
                 const auto& key = static_cast<QKeyEvent&>(*event);
                 qt_handleKeyEvent(window, key.type(), key.key(), key.modifiers(), key.text(), key.isAutoRepeat(),
                     static_cast<ushort>(key.count()));
@@ -323,10 +384,12 @@ private:
     xcb_connection_t* const m_server;
     const int m_extension; // whose events these are
     const xcb_window_t m_window;
-    std::deque<Click> m_clicks; // presses and releases that are held back
-    std::deque<Key> m_keys;     // that wait for them
-    QTimer m_pause;             // before the next question
-    int m_questions = 0;        // that are left
+    std::deque<Click> m_clicks;        // presses and releases that are held back
+    std::deque<Key> m_keys;            // that wait for them
+    QTimer m_pause;                    // before the next question
+    int m_questions = 0;               // that are left
+    xcb_window_t m_pressed = XCB_NONE; // where the last press was, which gets the release, too
+    QPoint m_origin;
     Time m_lastKey = 0;
     Time m_replayed = 0;   // up to then, clicks that come are others' doubles
     bool m_isMade = false; // the next event
