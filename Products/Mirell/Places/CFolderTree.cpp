@@ -271,13 +271,23 @@ void CFolderTree::LookForFolders(const DirEntryRefCountPtr& folder)
                                                                 : parent
                 && !FindLeaves(parent, CDirRefTable({folder}), hiddenToo, archivesToo, quit.GetStopToken()).IsEmpty();
         port.Post([this, folder, isLeaf] {
-            ForEachNode(folder, [isLeaf](Node& node) {
+            bool isChanged = false;
+            ForEachNode(folder, [&](Node& node) {
                 if (node.state.listing == Listing::None)
-                    node.state.mayHaveFolders = !isLeaf;
+                    isChanged |= std::exchange(node.state.mayHaveFolders, !isLeaf) == isLeaf;
             });
-            Q_EMIT layoutChanged();
+            if (isChanged)
+                Q_EMIT layoutChanged();
         });
     });
+}
+
+void CFolderTree::LookForArrow(const DirEntryRefCountPtr& folder)
+{
+    bool hasNone = false;
+    ForEachNode(folder, [&](Node& node) { hasNone |= !node.state.mayHaveFolders; });
+    if (hasNone)
+        LookForFolders(folder);
 }
 
 void CFolderTree::RefreshInAll(const DirEntryRefCountPtr& folder)

@@ -47,7 +47,8 @@ public:
     using Operation = std::function<void(const QModelIndex&)>;
     void NavigateTo(const DirEntryRefCountPtr& folder, Operation operation);
 
-    void Refresh(const DirEntryRefCountPtr& folder); // reads its subfolders again, where the tree shows them
+    void LookForArrow(const DirEntryRefCountPtr& folder); // nobody watches closed ones: it may have subfolders by now
+    void Refresh(const DirEntryRefCountPtr& folder);      // reads its subfolders again, where the tree shows them
     // In all trees, and what stands at their top: folders that are closed, or were opened just now, aren't watched.
     static void RefreshEverywhere(const CDirRefTable& folders);
     static void RefreshInAll(const DirEntryRefCountPtr& folder); // that no disk watches

@@ -114,6 +114,8 @@ CDirRefTable CFolderTreeCtrl::GetSelectedFolders() const
 void CFolderTreeCtrl::FollowFilter()
 {
     const CDirRefTable shown = m_browser.GetBrowsedFolders();
+    for (const auto& folder : shown)
+        m_tree->LookForArrow(folder);
     if (!shown.IsEmpty() && std::ranges::is_permutation(GetSelectedFolders(), shown))
         return; // chosen here
     clearSelection();

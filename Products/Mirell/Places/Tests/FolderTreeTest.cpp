@@ -82,6 +82,9 @@ TEST_F(FolderTreeTest, ListsAFolderWhenItIsOpened)
         m_tree.Refresh(Entry(QStringLiteral("Rome 2")));
         EXPECT_TRUE(QTest::qWaitFor([&] { return m_tree.hasChildren(m_tree.index(1, 0, top)) == has; }));
     }
+    Make("Rome 2/Baths");
+    m_tree.LookForArrow(Entry(QStringLiteral("Rome 2")));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return m_tree.hasChildren(m_tree.index(1, 0, top)); }));
 
     m_options.Get<orv::CFileListOptions>()->showHiddenFiles = true;
     m_tree.RefreshAll();
