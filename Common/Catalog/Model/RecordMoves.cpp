@@ -72,8 +72,9 @@ bool HasGivenWay(const CDBAssetRec& record, IDirEntry& successor, const IDirEntr
         && std::ranges::any_of(alike[0], [&](const CDBAssetRec& own) { return HasSameContents(own, now); });
 }
 
-// The record that has the file's name is about another file. It waits as an orphan: that one may turn up, too.
-bool MakeRoomAt(const IDirEntry& file, int64_t comingID = 0)
+// The record that has the file's name is about another file. It waits as an orphan: that one may turn up, too. So does
+// its original, under `itsOriginal`, as soon as the one that comes has really come.
+bool MakeRoomAt(const IDirEntry& file, QString& itsOriginal, int64_t comingID = 0)
 {
     const CDatabaseAccess& database = *file.GetDataManager()->GetDatabase();
     int64_t id = 0;
@@ -93,9 +94,11 @@ bool MakeRoomAt(const IDirEntry& file, int64_t comingID = 0)
     const QString stem = orv::ReplaceFileExtension(file.GetName(), {});
     record.NAME = stem + u'~' + QString::number(id) + file.GetName().mid(stem.size());
     record.FILE_TP_ID = file.GetFileTypeID();
+    if (database.Insist(Request::MoveAsset, record) != Done)
+        return false;
     if (hasOriginal)
-        FollowPicture(path, orv::PathCombine(orv::GetParentPath(path), record.NAME));
-    return database.Insist(Request::MoveAsset, record) == Done;
+        itsOriginal = orv::PathCombine(orv::GetParentPath(path), record.NAME);
+    return true;
 }
 
 bool CopyRecordTo(const DirEntryRefCountPtr& copy, int64_t assetID, int64_t folderID)
@@ -152,8 +155,12 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
         const bool isCovered = old == file && record.FOLDER_ID != file->GetFolderID(true);
         if (!old || (old == file && !isCovered) || (hasRecord && !HasSameContents(record, facts)))
             continue;
-        if ((isCovered || IsLost(*old) || HasGivenWay(record, *old, *file)) && MakeRoomAt(*file, record.ASSET_ID)
-            && Move(record, *file) == Done) {
+        QString itsOriginal;
+        if ((isCovered || IsLost(*old) || HasGivenWay(record, *old, *file))
+            && MakeRoomAt(*file, itsOriginal, record.ASSET_ID)
+            && MoveRecord(record.ASSET_ID, *file)) { // somebody may just be writing into it
+            if (!itsOriginal.isEmpty())
+                FollowPicture(file->GetPath(), itsOriginal);
             if (!isCovered)
                 FollowPicture(old->GetPath(), file->GetPath());
             old->ForgetRecord();
@@ -168,7 +175,13 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
 // It may have come back over the picture that had replaced it.
 bool RestoreFromTrash(const DirEntryRefCountPtr& file, bool nameHasRecord)
 {
-    return (!nameHasRecord || (TrashNotes::AreKeptFor(*file) && MakeRoomAt(*file))) && TrashNotes::Restore(file);
+    QString itsOriginal;
+    if ((nameHasRecord && !(TrashNotes::AreKeptFor(*file) && MakeRoomAt(*file, itsOriginal)))
+        || !TrashNotes::Restore(file))
+        return false;
+    if (!itsOriginal.isEmpty())
+        FollowPicture(file->GetPath(), itsOriginal);
+    return true;
 }
 
 bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
