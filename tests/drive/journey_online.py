@@ -97,6 +97,17 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, OnlineService(deskto
     program.keys("Return")
     wait_stored("IMG_002.jpg", photo.name, "sunrise.jpg", within=["Trip"])
 
+    # Into another folder that is made on the way. People know the storage by the account's name.
+    program.click_at(online("IMG_002.jpg"))
+    program.keys("alt+m")
+    program.wait_title("Move to folder")
+    program.keys("ctrl+a")
+    program.type("ann/Trip/Later")
+    program.keys("Return")
+    program.click("Make folder")
+    wait_stored("IMG_002.jpg", within=["Trip", "Later"])
+    program.wait_title("Online")
+
     # From there to this computer, with every byte.
     program.click_at(local("Back"), double=True)
     wait_for(lambda: not program.rows("IMG_003.jpg"), "the empty folder")

@@ -1,6 +1,7 @@
 #include "Products/Mirell/FileOperations/CMoveCopyExtractFilesToDlg.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Files.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
@@ -24,6 +25,7 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include <cerrno>
 #include <cstring>
 
 using namespace Qt::StringLiterals;
@@ -61,6 +63,21 @@ int GetCollideAction(orv::COptions& options)
 {
     const int action = options.Get<orv::CMoveCopyOptions>()->moveCopyCollideAction;
     return action >= 0 && action < std::ssize(s_collideActions) ? action : 0;
+}
+
+// The online storage seems to lie in a folder that people don't see: they read and type "Ann/Holiday".
+QString ToText(const QString& path)
+{
+    const QString& online = orv::GetOnlineFolder();
+    return orv::IsBelowFolder(path, online) ? path.mid(online.size() + 1) : path;
+}
+
+QString FromText(const QString& text)
+{
+    const QString path = orv::ExpandHome(text);
+    const bool isOnline = !path.isEmpty() && !path.startsWith(u'/')
+        && orv::IsFolder(orv::PathCombine(orv::GetOnlineFolder(), path.section(u'/', 0, 0)));
+    return isOnline ? orv::PathCombine(orv::GetOnlineFolder(), path) : path;
 }
 
 orv::RegKey HistoryKey(IBrowser& browser)
@@ -124,11 +141,11 @@ CMoveCopyExtractFilesToDlg::CMoveCopyExtractFilesToDlg(
     connect(m_view->selectionModel(), &QItemSelectionModel::currentChanged, this, [this](const QModelIndex& index) {
         if (const DirEntryRefCountPtr folder = m_tree->GetEntry(index);
             folder && folder != GetFolder() && m_view->hasFocus())
-            m_path->setEditText(folder->GetPath());
+            m_path->setEditText(ToText(folder->GetPath()));
     });
     LoadFolderHistory();
     if (m_path->count() == 0 && entries[0]->GetParent())
-        m_path->setEditText(entries[0]->GetParent()->GetPath());
+        m_path->setEditText(ToText(entries[0]->GetParent()->GetPath()));
     m_path->lineEdit()->selectAll();
     m_path->setFocus();
 }
@@ -140,13 +157,13 @@ CMoveCopyExtractFilesToDlg::~CMoveCopyExtractFilesToDlg()
 
 void CMoveCopyExtractFilesToDlg::ProposeFolder(const QString& path)
 {
-    m_path->setEditText(path);
+    m_path->setEditText(ToText(path));
     m_path->lineEdit()->selectAll();
 }
 
 DirEntryRefCountPtr CMoveCopyExtractFilesToDlg::GetFolder() const
 {
-    const QString path = orv::ExpandHome(m_path->currentText());
+    const QString path = FromText(m_path->currentText());
     return path.startsWith(u'/') ? m_browser.GetDataManager()->GetEntryForPath(QDir::cleanPath(path))
                                  : DirEntryRefCountPtr();
 }
@@ -207,7 +224,7 @@ void CMoveCopyExtractFilesToDlg::AskForNewFolder()
     const QString path = orv::PathCombine(parent->GetPath(), *name);
     MakeFolder(m_browser.GetDataManager()->GetEntryForPath(path), [this, parent, path] {
         CFolderTree::RefreshEverywhere(CDirRefTable({parent}));
-        m_path->setEditText(path);
+        m_path->setEditText(ToText(path));
         m_path->setFocus();
     });
 }
@@ -215,12 +232,18 @@ void CMoveCopyExtractFilesToDlg::AskForNewFolder()
 void CMoveCopyExtractFilesToDlg::MakeFolder(const DirEntryRefCountPtr& folder, std::function<void()> then)
 {
     m_threads.Start(u"New folder"_s, [this, port = m_port, folder, then = std::move(then)](auto&) {
-        const orv::Result<> made = orv::CreateFolders(folder->GetPath());
+        const auto describe = [](int code) { return QString::fromLocal8Bit(std::strerror(code)); };
+        QString why;
+        if (!orv::FindContainer(folder->GetPath())) {
+            if (const orv::Result<> made = orv::CreateFolders(folder->GetPath()); !made)
+                why = describe(made.error().code);
+        } else if (!folder->GetParent()->CreateFolder(folder->GetName(), &why) && why.isEmpty()) {
+            why = describe(EROFS); // a camera
+        }
         folder->Exists(true);
         port.Post([=, this] {
-            if (made)
+            if (why.isEmpty())
                 return then();
-            const QString why = QString::fromLocal8Bit(std::strerror(made.error().code));
             MirellMessageBox(
                 this, Str(120115, "No folder can be made in “%1”.").arg(folder->GetParent()->GetDisplayName(), why));
         });
@@ -233,13 +256,14 @@ void CMoveCopyExtractFilesToDlg::LoadFolderHistory()
 {
     QStringList history;
     static_cast<void>(HistoryKey(m_browser).GetMultiString(s_historyName, history)); // none at first
-    m_path->addItems(history);
+    for (const QString& path : history)
+        m_path->addItem(ToText(path));
     m_threads.Start(u"Look for earlier folders"_s, [this, port = m_port, history](auto& quit) {
         for (const QString& path : history)
             if (!quit.IsQuitRequested() && !orv::IsFolder(path))
                 port.Post([this, path] {
                     // What the field says stays: Enter must not send the files to a folder that nobody saw there.
-                    if (const int index = m_path->findText(path); index != m_path->currentIndex())
+                    if (const int index = m_path->findText(ToText(path)); index != m_path->currentIndex())
                         m_path->removeItem(index);
                 });
     });

@@ -209,7 +209,7 @@ void CFolderTree::List(const DirEntryRefCountPtr& folder)
 
 void CFolderTree::TakeListing(const DirEntryRefCountPtr& folder, const std::vector<FolderItem>& items)
 {
-    Q_EMIT ListingComes();
+    Q_EMIT ListingComes(folder);
     ForEachNode(folder, [&](Node& node) {
         if (node.state.listing == Listing::None)
             return; // stands in the tree a second time, and wasn't opened there

@@ -65,7 +65,8 @@ public:
     Qt::ItemFlags flags(const QModelIndex& index) const override;
 
 Q_SIGNALS:
-    void ListingComes(); // folders may be new or gone when the next one is sent
+    // Folders in this one may be new or gone when the next one is sent.
+    void ListingComes(const DirEntryRefCountPtr& folder);
     void ListingCame();
     void RenameWanted(const DirEntryRefCountPtr& folder, const QString& name);
     void LinkRenameWanted(const QString& link, const QString& name);

@@ -18,6 +18,7 @@
 #include "Products/Mirell/Shell/OptionsChange.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
+#include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
 #include <QScopedValueRollback>
@@ -73,19 +74,30 @@ void CFolderTreeCtrl::scrollTo(const QModelIndex& index, ScrollHint hint)
         CBaseTreeCtrl::scrollTo(index, hint);
 }
 
-// What people look at stays under the pointer, whatever comes or goes above it.
+// What people look at stays under the pointer, whatever comes or goes above it. The name they are typing and the folder
+// they are at also stay in sight when others come before them, or when a new name moves them.
 void CFolderTreeCtrl::KeepPlace()
 {
-    const auto top = std::make_shared<std::pair<QPersistentModelIndex, int>>();
-    connect(m_tree, &CFolderTree::ListingComes, this, [this, top] {
+    struct Place {
+        QPersistentModelIndex top, own;
+        int y = 0;
+    };
+    const auto isInSight = [this](const QModelIndex& index) { return viewport()->rect().contains(visualRect(index)); };
+    const auto place = std::make_shared<Place>();
+    connect(m_tree, &CFolderTree::ListingComes, this, [=, this](const DirEntryRefCountPtr& folder) {
         const QModelIndex first = indexAt({0, 0});
-        *top = {first, visualRect(first).top()};
+        const auto* const name = state() == EditingState ? viewport()->findChild<QLineEdit*>() : nullptr;
+        const QModelIndex own = name ? indexAt(name->geometry().center()) : currentIndex();
+        const bool mayMove = own.isValid() && m_tree->GetEntry(own.parent()) == folder && isInSight(own);
+        *place = {first, mayMove ? own : QModelIndex(), visualRect(first).top()};
     });
-    connect(m_tree, &CFolderTree::ListingCame, this, [this, top] {
-        const QRect now = visualRect(top->first);
-        if (const int moved = now.top() - top->second; now.isValid() && moved != 0)
+    connect(m_tree, &CFolderTree::ListingCame, this, [=, this] {
+        const QRect now = visualRect(place->top);
+        if (const int moved = now.top() - place->y; now.isValid() && moved != 0)
             verticalScrollBar()->setValue(
                 verticalScrollBar()->value() + moved / (verticalScrollMode() == ScrollPerItem ? now.height() : 1));
+        if (place->own.isValid() && !isInSight(place->own))
+            CBaseTreeCtrl::scrollTo(place->own);
     });
 }
 
