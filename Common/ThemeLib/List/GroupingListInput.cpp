@@ -16,10 +16,8 @@ void GroupingListView::mousePressEvent(QMouseEvent* event)
     m_editor->ForgetClick();
     const QPoint point = event->pos();
     const auto modifiers = event->modifiers();
-    if (IsEditingLabel()) {
-        setFocus(); // ends the editing; the next press acts
-        return;
-    }
+    if (IsEditingLabel())
+        return; // the press has taken the keyboard from the field, which took it back: its text wasn't accepted
     SetUsesKeyboard(false);
     m_pressPoint = point;
     m_pressRow = m_clickRow = m_editRow = -1;
