@@ -122,12 +122,16 @@ void FollowPicture(const QString& from, const QString& to)
     if (had != from && isSucceeded && WereTakenTogether(original, had))
         return;
     const bool hasOriginal = orv::FileExists(original) && MayBeOriginalOf(original, to);
-    if (had != to && hasOriginal && orv::FileExists(wanted)) {
-        if (IsSurelyOriginalOf(wanted, to))
-            return; // whoever moved the picture took all along
+    if (had != to && hasOriginal) {
         const auto owner = std::ranges::find(s_waiting, to, [](const auto& one) { return one.second; });
-        if (!(owner != s_waiting.end() ? MoveOriginal(to, owner->first) : PutStrangeOriginalAside(to)))
-            return;
+        if (orv::FileExists(wanted)) {
+            if (IsSurelyOriginalOf(wanted, to))
+                return; // whoever moved the picture took all along
+            if (!(owner != s_waiting.end() ? MoveOriginal(to, owner->first) : PutStrangeOriginalAside(to)))
+                return;
+        }
+        if (owner != s_waiting.end())
+            owner->second = owner->first; // what comes to the old name now isn't its own
     }
     for (const RelatedPath& file : FindRelatedPaths(had, orv::FileExists)) {
         const bool goes = file.relation == Relation::Original ? hasOriginal || !orv::FileExists(original)

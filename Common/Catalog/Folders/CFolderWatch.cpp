@@ -15,6 +15,7 @@
 
 #include <array>
 #include <atomic>
+#include <set>
 #include <thread>
 #include <unordered_map>
 
@@ -166,6 +167,65 @@ public:
             folder.Note(name, Fate::Changed);
     }
 
+    using Place = std::pair<int, std::string>; // the folder's watch and a name
+    struct MovedFile {
+        Place origin;
+        std::vector<uint32_t> moves; // by cookie
+    };
+
+    // The file that had the name is elsewhere, and another one has the name. Not when the entry has followed already,
+    // as it does when we rename.
+    bool HasMoved(const Place& from, const Place& to)
+    {
+        const DirEntryRefCountPtr folder = FindFolder(from.first);
+        const DirEntryRefCountPtr entry
+            = folder ? dataManager.GetEntryFactory().FindChildEntry(folder, orv::FromFileBytes(from.second)) : nullptr;
+        const auto isAt = [&](const std::string& name) {
+            const auto info = orv::GetFileInfo(orv::PathCombine(folder->GetPath(), orv::FromFileBytes(name)));
+            return info && entry->GetFileSize(LoadMode::Loaded) == static_cast<int64_t>(info->size)
+                && entry->GetModifiedTime(LoadMode::Loaded) == info->modified
+                && entry->GetCreatedTime(LoadMode::Loaded) == info->created;
+        };
+        return entry && isAt(to.second) && !isAt(from.second);
+    }
+
+    // The moves by which files exchanged their names before we could look: all the names are taken again, and yet every
+    // file is still there. By cookie.
+    std::set<uint32_t> FindExchanges(const std::vector<Event>& events)
+    {
+        std::map<uint32_t, MovedFile> moving;
+        std::map<Place, MovedFile> files; // by where they are now
+        for (const Event& event : events) {
+            if (!(event.mask & (IN_MOVED_FROM | IN_MOVED_TO | IN_CREATE | IN_DELETE)))
+                continue;
+            const Place place(event.watch, event.name);
+            auto known = files.extract(place);
+            if (event.mask & IN_MOVED_FROM)
+                moving[event.cookie] = known ? std::move(known.mapped()) : MovedFile{place, {}};
+            if (const auto moved = moving.find(event.cookie);
+                event.mask & IN_MOVED_TO && moved != moving.end() && moved->second.origin.first == event.watch) {
+                moved->second.moves.push_back(event.cookie);
+                files[place] = std::move(moved->second);
+            }
+        }
+
+        std::set<uint32_t> exchanges;
+        std::set<Place> seen;
+        for (const auto& [first, file] : files) {
+            std::vector<uint32_t> moves;
+            for (auto at = files.find(first); at != files.end() && seen.insert(at->first).second;) {
+                const auto& [place, moved] = *at;
+                if (place == moved.origin || !files.contains(moved.origin) || !HasMoved(moved.origin, place))
+                    break;
+                moves.insert(moves.end(), moved.moves.begin(), moved.moves.end());
+                if (moved.origin == first)
+                    exchanges.insert(moves.begin(), moves.end());
+                at = files.find(moved.origin);
+            }
+        }
+        return exchanges;
+    }
+
     // Renames within a watched folder by other programs: the entry stays, and with it selections and ratings. Our own
     // renames have been followed already. A file that was written beside a picture and then put in its place is no
     // rename of that picture, and neither is the backup that an editor puts aside. By cookie.
@@ -174,6 +234,7 @@ public:
         std::map<uint32_t, const Event*> from;
         std::map<uint32_t, DirEntryRefCountPtr> followed;
         CDirEntryFactory& factory = dataManager.GetEntryFactory();
+        const std::set<uint32_t> exchanges = FindExchanges(events);
         for (const Event& event : events) {
             if (event.mask & IN_MOVED_FROM)
                 from[event.cookie] = &event;
@@ -184,7 +245,9 @@ public:
             const DirEntryRefCountPtr entry
                 = folder ? factory.FindChildEntry(folder, orv::FromFileBytes(start->second->name)) : nullptr;
             const QString newName = orv::FromFileBytes(event.name);
-            if (!entry || factory.FindChildEntry(folder, newName) || orv::FileExists(entry->GetPath()))
+            if (!entry
+                || (!exchanges.contains(event.cookie)
+                    && (factory.FindChildEntry(folder, newName) || orv::FileExists(entry->GetPath()))))
                 continue;
             dataManager.EntryRenamed(
                 entry, orv::PathCombine(folder->GetPath(), newName), CDataManager::RenamedBy::Others);

@@ -47,6 +47,22 @@ protected:
     }
 };
 
+// It writes into the records of pictures that have changed, before any scan compares them.
+struct Window
+    : QObject
+    , orv::MessageTarget {
+    Window()
+    {
+        OnMsg<FolderChangedMsg>([](auto& message) {
+            for (const DirEntryRefCountPtr& entry : message.changes.changed)
+                entry->SetCaption(u"seen"_s, StoreMode::Catalog);
+        });
+    }
+    ~Window() override { port.Close(); }
+
+    orv::UiPort port{this};
+};
+
 TEST_F(KeptOriginalsTest, ItFollowsItsPictureHoweverThatWasRenamed)
 {
     for (int n = 1; n <= 6; ++n) {
@@ -92,6 +108,37 @@ TEST_F(KeptOriginalsTest, ItFollowsAtOnceWhileAWindowShowsTheFolder)
     EXPECT_EQ(GetOriginalWidth("lake.jpg"), 100);
 }
 
+TEST_F(KeptOriginalsTest, TwoPicturesExchangeTheirNamesInAnInstantWhileAWindowShowsTheFolder)
+{
+    for (int n = 1; n <= 2; ++n) {
+        const std::string name = n == 1 ? "a.jpg" : "b.jpg";
+        Take(name, 100 * n);
+        ASSERT_TRUE(Entry(name)->SetRating(n));
+        Edit(name);
+    }
+    Window window;
+    CBrowseParam param;
+    param.entries.Add(Entry(""));
+    const auto job = manager->Browse(param, {window, window.port});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Listed; }));
+    manager->Scan(job, {});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
+    for (int round = 1; round <= 2; ++round) {
+        fs::rename(Pictures("a.jpg"), Pictures("tmp"));
+        fs::rename(Pictures("b.jpg"), Pictures("a.jpg"));
+        fs::rename(Pictures("tmp"), Pictures("b.jpg"));
+        const int ofA = 1 + round % 2;
+        EXPECT_TRUE(QTest::qWaitFor(
+            [&] {
+                return Find({.ratings = {ofA}}) == std::set<std::string>{"a.jpg"}
+                && Find({.ratings = {3 - ofA}}) == std::set<std::string>{"b.jpg"}
+                && GetOriginalWidth("a.jpg") == 100 * ofA && GetOriginalWidth("b.jpg") == 100 * (3 - ofA);
+            },
+            5'000))
+            << round;
+    }
+}
+
 TEST_F(KeptOriginalsTest, WhoExchangesTwoNamesStepByStepLosesNone)
 {
     Take("a.jpg", 100);
@@ -113,6 +160,11 @@ TEST_F(KeptOriginalsTest, WhoExchangesTwoNamesStepByStepLosesNone)
     follow("b.jpg.part", "a.jpg");
     EXPECT_EQ(GetOriginalWidth("a.jpg"), 100);
     EXPECT_EQ(GetOriginalWidth("b.jpg"), 0);
+    follow("b.jpg", "x");
+    follow("a.jpg", "b.jpg");
+    follow("x", "a.jpg");
+    EXPECT_EQ(GetOriginalWidth("a.jpg"), 0);
+    EXPECT_EQ(GetOriginalWidth("b.jpg"), 100);
 }
 
 TEST_F(KeptOriginalsTest, ItStaysWhenOthersCorrectTheTimeAndRetouch)
