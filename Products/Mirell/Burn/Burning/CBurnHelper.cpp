@@ -10,6 +10,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <chrono>
 #include <csignal>
 
 using namespace Qt::StringLiterals;
@@ -57,6 +58,9 @@ bool CBurnHelper::IsInstalled()
 orv::Result<QByteArray> CBurnHelper::ReadLine(const std::stop_token& quit)
 {
     constexpr int LookEveryMs = 100;
+    constexpr auto MostToEnd = std::chrono::minutes(3);
+    const auto now = [] { return std::chrono::steady_clock::now(); };
+    auto isStuckAfter = std::chrono::steady_clock::time_point::max();
     bool isStopped = false;
     while (true) {
         if (const qsizetype end = m_read.indexOf('\n'); end >= 0) {
@@ -64,8 +68,12 @@ orv::Result<QByteArray> CBurnHelper::ReadLine(const std::stop_token& quit)
             m_read.remove(0, end + 1);
             return line;
         }
-        if (quit.stop_requested() && !std::exchange(isStopped, true))
+        if (quit.stop_requested() && !std::exchange(isStopped, true)) {
             kill(m_pid, SIGTERM); // and wait: the drive has to end what it does
+            isStuckAfter = now() + MostToEnd;
+        } else if (now() > isStuckAfter) {
+            kill(m_pid, SIGKILL); // the library can lock itself out while it ends
+        }
         pollfd event{m_socket, POLLIN, 0};
         if (poll(&event, 1, LookEveryMs) <= 0) {
             if (whileWaiting)
