@@ -54,8 +54,6 @@ def check(browser, style, album):
     for width, height, touch in ((360, 740, True), (1280, 800, False), (2560, 1440, False)):
         page = browser.open(album / "index.html", width, height, touch=touch)
         shot(f"{style}-{width}", page)
-        title = f"{style} 2026"
-        assert page.run("document.title") == title and title in page.run("document.body.innerText"), title
         seen, ahead = set(), {page.run("location.href")}
         while ahead:
             address = ahead.pop()
@@ -114,9 +112,6 @@ with Desktop(sys.argv[1]) as desktop, Browser() as browser:
         program.click("Back")  # asks nothing about the folder
         program.click_row(style)
         program.click("Next")
-        program.click("Title")
-        program.keys("ctrl+a")
-        program.type(f"{style} 2026")
         program.click("Album's folder")
         program.keys("ctrl+a")
         program.type(str(album))

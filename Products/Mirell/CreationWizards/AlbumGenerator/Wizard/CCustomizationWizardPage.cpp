@@ -64,7 +64,6 @@ void CCustomizationWizardPage::AddBand(CFormPage& form, Band& band, const QStrin
     for (QCheckBox* const check : {band.included, band.usesPicture, band.usesTexts})
         connect(check, &QCheckBox::toggled, this, [&band] { Enable(band); });
     connect(edit, &QPushButton::clicked, this, [this, &band, name] {
-        Keep(); // it may propose a new title
         CHeaderFooterDialog dialog(this, name, (Settings().*band.settings).info);
         if (dialog.exec() == QDialog::Accepted)
             (Settings().*band.settings).info = dialog.GetInfo();
@@ -127,7 +126,7 @@ bool CCustomizationWizardPage::OnWizardBack()
 void CCustomizationWizardPage::Keep()
 {
     album::CSettings& settings = Settings();
-    const QString formerTitle = std::exchange(settings.titleBarText, m_title->text());
+    settings.titleBarText = m_title->text();
     if (m_folder->GetPath().startsWith(u'/')) // an album can be made from the first page, too
         settings.outputFolder = m_folder->GetPath();
     for (const Band* const band : {&m_header, &m_footer}) {
@@ -136,9 +135,6 @@ void CCustomizationWizardPage::Keep()
         kept.useImage = band->usesPicture->isChecked();
         kept.useInfo = band->usesTexts->isChecked();
         kept.imagePath = band->picture->GetPath();
-        // The pages say the title, too, until somebody writes something else there.
-        if (kept.info.text == formerTitle || kept.info.text == Str(10996, "My pictures"))
-            kept.info.text = settings.titleBarText;
         kept.info.UpdateIncluded();
     }
 }
