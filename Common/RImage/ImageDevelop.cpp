@@ -94,7 +94,7 @@ Result<DevelopSource> LoadDevelopSource(Image& image, const DecodeProgress& prog
                            .toStdString(),
             PlugInUnsupported);
     DecodeParams params;
-    params.rawForDevelop = params.deepOutput = true;
+    params.rawForDevelop = params.deepOutput = params.keepAlpha = true;
     params.progress = progress;
     if (!image.Decode(params))
         return Failure(image.GetErrorText().toStdString(), image.GetLastError());

@@ -1,5 +1,6 @@
 #include "Common/PImage/Develop/CDevelopProcessor.h"
 
+#include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Curves.h"
 #include "Common/PImage/Develop/Private/CDetailStage.h"
@@ -128,9 +129,28 @@ CDIBPtr WithMarks(const DevelopJob& job, const CDevelopGeometryMapper& mapper, c
                     run.planes[c][i] += (to[c] - run.planes[c][i]) * float(weights[i]) * (150.0F / 255 / 255);
         });
     }
-    if (LeavesPicture(mapper, surface.area))
+    if (!job.isSeeThrough && LeavesPicture(mapper, surface.area))
         steps.Add([&](PixelRun& run) { FillOutside(run, mapper, job.settings.fillColor); });
     return steps.IsEmpty() ? surface.pixels : Needed(steps.Run(surface));
+}
+
+// The alpha has moved with the colours, and no later step changes it. Around the picture nothing is seen, either.
+CDIBPtr WithAlphaOf(const CDIBPtr& moved, const CDevelopGeometryMapper& mapper, const DevelopSurface& developed)
+{
+    const CDIBPtr result = Needed(CDIBFactory::GetInstance()->Clone(developed.pixels)); // a stage may keep the other
+    const bool leavesPicture = LeavesPicture(mapper, developed.area);
+    ForEachRun(developed, [&](PixelRun& run) {
+        const auto* from = reinterpret_cast<const uint16_t*>(run.RowOf(*moved)) + 3;
+        auto* to = reinterpret_cast<uint16_t*>(const_cast<uint8_t*>(run.RowOf(*result))) + 3;
+        PixelRun::Values& alpha = run.planes[0];
+        for (size_t i = 0; i < size_t(run.count); ++i)
+            alpha[i] = float(from[4 * i]);
+        if (leavesPicture)
+            FillOutside(run, mapper, {});
+        for (size_t i = 0; i < size_t(run.count); ++i)
+            to[4 * i] = uint16_t(alpha[i] + 0.5F);
+    });
+    return result;
 }
 
 CDIBPtr Cut(const CDIBPtr& picture, const QRect& area)
@@ -161,6 +181,7 @@ DevelopJob::DevelopJob(QSize source, const CDevelopParams& params, const Develop
 
 struct CDevelopProcessor::Stages {
     CDIBPtr kept; // whose stages these are
+    CMemo<bool, CDIBPtr> seeThrough;
     CSourceStage source;
     CSurfaceStage surface;
     CSceneStage scene;
@@ -187,6 +208,7 @@ CDIBPtr CDevelopProcessor::Stages::Render(const DevelopJob& job, const CDIBPtr& 
     DevelopSurface work = surface.Get(job, mapper, prepared, targeting,
         {whole.size(), WithMargin(job, wanted) & whole,
             settings.draft ? Interpolation::Bilinear : Interpolation::Bicubic});
+    const CDIBPtr moved = job.isSeeThrough ? work.pixels : CDIBPtr();
     const DevelopScene learnt = scene.Learn(job, mapper, std::exchange(prepared, {}), targeting);
 
     work.pixels = tuned.Get(
@@ -201,6 +223,8 @@ CDIBPtr CDevelopProcessor::Stages::Render(const DevelopJob& job, const CDIBPtr& 
         work.pixels = finishing.AddGrain(job, work);
     }
     work.pixels = WithMarks(job, mapper, work);
+    if (moved)
+        work.pixels = WithAlphaOf(moved, mapper, work);
     if (settings.statistics || settings.analyseLighting)
         statistics = Measure(job, learnt);
     return Cut(work.pixels, wanted.translated(-work.area.topLeft()));
@@ -256,10 +280,13 @@ CDIBPtr CDevelopProcessor::Render(const CDIBPtr& source, const CDevelopParams& p
     if (m_renderSettings.keepsStages)
         m_pStages->kept = source;
     try {
-        const CDIBPtr result = m_pStages->Render({source->GetSize(), params, m_renderSettings}, source, m_statistics);
-        return result ? IP_ConvertPixelFormat(
-                   result, m_renderSettings.format == FormatNone ? FormatLike(*source) : m_renderSettings.format)
-                      : result;
+        DevelopJob job(source->GetSize(), params, m_renderSettings);
+        job.isSeeThrough = m_pStages->seeThrough.Get(
+            job, source, [&] { return !m_renderSettings.raw && source->HasAlpha() && !IP_IsOpaque(source); });
+        const CDIBPtr result = m_pStages->Render(job, source, m_statistics);
+        const PixelFormat format
+            = m_renderSettings.format == FormatNone ? FormatLike(*source) : m_renderSettings.format;
+        return job.isSeeThrough ? IP_ConvertOverWhite(result, format) : IP_ConvertPixelFormat(result, format);
     } catch (const DevelopStopped&) {
         return {};
     } catch (const std::bad_alloc&) {

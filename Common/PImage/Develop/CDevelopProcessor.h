@@ -26,8 +26,8 @@ public:
     [[nodiscard]] const DevelopRenderSettings& GetRenderSettings() const { return m_renderSettings; }
 
     // As Apply, in the format of the render settings. The source may be a reduced one, as m_pixelScale tells. The
-    // result is opaque and must not be written to; it is empty when stopped, without memory, and for a rectangle
-    // outside.
+    // result must not be written to; it is empty when stopped, without memory, and for a rectangle outside. What is
+    // see-through stays so, on white in a format without alpha.
     [[nodiscard]] CDIBPtr Render(const CDIBPtr& source, const CDevelopParams& params);
     [[nodiscard]] const DevelopStatistics& GetStatistics() const { return m_statistics; } // of the last that asked
 

@@ -42,7 +42,9 @@ public:
             result = {m_source, m_pRaw};
             return PlugInOk;
         }
-        const bool isDeep = m_params.deepOutput && m_source->Is16BitPerChannel();
+        const PixelFormat format = m_params.deepOutput && m_source->Is16BitPerChannel() ? FormatRGBA64
+            : m_params.keepAlpha && m_source->HasAlpha() && !m_pRaw                     ? FormatBGRA32
+                                                                                        : FormatBGR24;
         CDevelopParams settings(m_pRaw ? CDevelopParams::Defaults::Raw : CDevelopParams::Defaults::Plain);
         if (m_request.developSettings.isEmpty())
             settings.ColorProfile.Reset(); // the usual colours, as in the camera's preview
@@ -50,8 +52,8 @@ public:
             DeserializeDevelopParams(m_request.developSettings, settings);
         settings.m_pixelScale = float(m_sourceScale);
         settings.m_progress = Part(50, 100);
-        result.pixels = ApplyDevelopProcessing(m_source, std::move(settings),
-            {.raw = m_pRaw, .scale = scale / m_sourceScale, .format = isDeep ? FormatRGBA64 : FormatBGR24});
+        result.pixels = ApplyDevelopProcessing(
+            m_source, std::move(settings), {.raw = m_pRaw, .scale = scale / m_sourceScale, .format = format});
         // Rounding leaves a reduced picture a pixel more or less.
         if (result.pixels && scale < 1 && result.pixels->GetSize() != wanted)
             result.pixels = IP_Resample(result.pixels, wanted);
@@ -121,7 +123,7 @@ private:
         PageDecodeRequest request;
         request.page = m_request.page;
         request.turnUpright = m_request.turnUpright;
-        request.params.deepOutput = true;
+        request.params.deepOutput = request.params.keepAlpha = true;
         request.params.progress = Part(0, 50);
         DecoderSession session(m_handle);
         int error = session.Begin(request);

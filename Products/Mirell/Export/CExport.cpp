@@ -1,8 +1,6 @@
 #include "Products/Mirell/Export/CExport.h"
 
 #include "Common/Catalog/Folders/NameTemplate.h"
-#include "Common/PImage/Alpha.h"
-#include "Common/PImage/Convert.h"
 #include "Common/PImage/Develop/DevelopProcessing.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/RImage/EncoderOptions.h"
@@ -37,24 +35,12 @@ QString WithProfile(const QString& developText, const QString& profile)
     return IsKnownColorProfileName(profile) ? SetColorProfileInSettings(developText, profile) : developText;
 }
 
-CDIBPtr DevelopKeepingAlpha(const CDIBPtr& source, const QString& text, const Progress& progress)
-{
-    const CDIBPtr developed = ApplyDevelopProcessing(source, text, {}, 1, progress);
-    const bool isSeeThrough = source->HasAlpha() && !IP_IsOpaque(source);
-    if (!developed || !isSeeThrough || developed->GetSize() != source->GetSize()) // turned or cropped
-        return developed;
-    const CDIBPtr result = IP_ConvertToAlphaFormat(developed);
-    const CDIBPtr alpha
-        = IP_ConvertPixelFormat(IP_ExtractAlpha(source), result->Is16BitPerChannel() ? FormatGray16 : FormatGray8);
-    return IP_SetAlphaFromGray(alpha, result) ? result : CDIBPtr();
-}
-
 BatchStep MakeDevelopStep(const QString& text)
 {
     return {Str(133075, "Develop"), [text](BatchPicture& picture, const Progress& progress) -> Result<> {
                 if (picture.isRaw) // the decoder has done it with the sensor's values
                     return {};
-                picture.pixels = DevelopKeepingAlpha(picture.pixels, text, progress);
+                picture.pixels = ApplyDevelopProcessing(picture.pixels, text, {}, 1, progress);
                 if (picture.pixels)
                     picture.fullSize = picture.pixels->GetSize(); // it may be turned or cropped
                 return {};

@@ -14,8 +14,10 @@ CDIBPtr CSourceStage::Prepare(const DevelopJob& job, const CDIBPtr& source)
 {
     const CDevelopParams& params = job.params;
     const Raw& raw = job.settings.raw;
-    CDIBPtr picture = m_reduced.Get(job, source, job.size,
-        [&] { return Reduced(Needed(IP_ConvertPixelFormat(source, FormatRGBA64, job.Part(0, 0.05))), job.size); });
+    CDIBPtr picture = m_reduced.Get(job, source, job.size, [&] {
+        const CDIBPtr deep = Needed(IP_ConvertPixelFormat(source, FormatRGBA64, job.Part(0, 0.05)));
+        return Reduced(job.isSeeThrough ? WithColoursSpread(deep) : deep, job.size);
+    });
     if (params.HasVignetteCorrection()) {
         picture = m_even.Get(job, picture, params.Vignette, raw, [&] {
             auto vignette = job.Step<CVignetteCorrectionParams>(0.05, 0.1);

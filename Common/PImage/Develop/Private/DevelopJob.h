@@ -25,6 +25,7 @@ struct DevelopJob {
     QSize size;  // of the source when it is reduced
     float scale; // of that to the picture for which the settings are meant
     DevelopGeometry geometry;
+    bool isSeeThrough = false; // the source is, in places
 
     [[nodiscard]] Progress Part(double from, double to) const { return PartOf(params.ProgressFunction(), from, to); }
     template<typename Kind>

@@ -183,6 +183,41 @@ CDIBPtr Reduced(const CDIBPtr& picture, QSize size)
     return result;
 }
 
+CDIBPtr WithColoursSpread(const CDIBPtr& picture)
+{
+    const int right = picture->GetWidth() - 1, bottom = picture->GetHeight() - 1;
+    if (right == 0 && bottom == 0)
+        return picture;
+    const auto rowOf = [](const CDIBPtr& of, int y) { return reinterpret_cast<Words*>(of->GetScanLine(y)); };
+    const CDIBPtr half = NewPicture({right / 2 + 1, bottom / 2 + 1}), result = NewPicture(picture->GetSize());
+    (void)ParallelRows(half->GetHeight(), 16, [&](int first, int end) {
+        for (int y = first; y < end; ++y) {
+            const Words *upper = rowOf(picture, 2 * y), *lower = rowOf(picture, std::min(2 * y + 1, bottom));
+            for (int x = 0; x <= right / 2; ++x) {
+                Quad colours = 0;
+                float seen = 0;
+                for (const Words* row : {upper, lower})
+                    for (const int column : {2 * x, std::min(2 * x + 1, right)}) {
+                        colours += Load(row[column]) * float(row[column].w);
+                        seen += float(row[column].w);
+                    }
+                colours /= std::max(seen, 1.0F);
+                colours.w = seen > 0 ? 65535 : 0;
+                Store(colours, rowOf(half, y)[x]);
+            }
+        }
+    });
+    const CDIBPtr around = WithColoursSpread(half);
+    (void)ParallelRows(picture->GetHeight(), 16, [&](int first, int end) {
+        for (int y = first; y < end; ++y) {
+            const Words *from = rowOf(picture, y), *near = rowOf(around, y / 2);
+            for (int x = 0; x <= right; ++x)
+                rowOf(result, y)[x] = from[x].w ? from[x] : Words{near[x / 2].x, near[x / 2].y, near[x / 2].z, 0};
+        }
+    });
+    return result;
+}
+
 CDIBPtr MovePixels(
     const CDIBPtr& picture, const CDevelopGeometryMapper& mapper, const PixelMove& wanted, const Progress& progress)
 {

@@ -12,6 +12,10 @@ namespace orv {
 [[nodiscard]] CDIBPtr Reduced(const CDIBPtr& picture, QSize size);
 [[nodiscard]] QSize ReducedSize(QSize size, int longestSide);
 
+// Pixels that can't be seen get the colours around them. Else those that lie hidden there would show at the edges,
+// since most steps look at a pixel's surroundings.
+[[nodiscard]] CDIBPtr WithColoursSpread(const CDIBPtr& picture);
+
 struct PixelMove {
     QSize whole; // the size that all of the mapper's output gets
     QRect area;  // what is wanted of that

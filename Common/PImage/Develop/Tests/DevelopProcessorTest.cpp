@@ -184,6 +184,45 @@ TEST(DevelopProcessor, WhatLiesAroundATurnedPictureIsNotDeveloped)
     EXPECT_EQ(turned.pixelColor(turned.rect().center()), QColor(Qt::white));
 }
 
+TEST(DevelopProcessor, WhatIsSeeThroughStaysSoAndHidesItsColours)
+{
+    const QColor green(60, 200, 90);
+    QImage cutOut(200, 160, QImage::Format_RGBA64);
+    cutOut.fill(Qt::transparent); // and black
+    QPainter painter(&cutOut);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(green);
+    painter.drawEllipse(30, 20, 100, 100);
+    painter.end();
+    const auto alphaOf = [](const QImage& picture) {
+        QImage alpha = picture.convertToFormat(QImage::Format_Alpha8);
+        alpha.reinterpretAsFormat(QImage::Format_Grayscale8);
+        return alpha;
+    };
+
+    CDevelopParams moved;
+    moved.Crop = {{{true}}, false, 0.1, 0.2};
+    moved.Rotation = {{{true}}, 0, 7};
+    CDevelopParams params = moved;
+    params.Sharpening.Active = params.NoiseReduction.Active = true;
+    params.Sharpening.Amount = 200;
+    params.NoiseReduction.Luma = 0.5;
+    for (const double scale : {1.0, 0.4}) {
+        const QImage developed = ToQImage(ApplyDevelopProcessing(FromQImage(cutOut), params, {.scale = scale}));
+        EXPECT_LT(
+            MeanDifference(alphaOf(developed), Developed(FromQImage(alphaOf(cutOut)), moved, {.scale = scale})), 0.5);
+        int worst = 0;
+        for (int y = 0; y < developed.height(); ++y)
+            for (int x = 0; x < developed.width(); ++x)
+                if (const QColor seen = developed.pixelColor(x, y); seen.alpha() > 20)
+                    worst
+                        = std::max({worst, std::abs(seen.red() - green.red()), std::abs(seen.green() - green.green())});
+        EXPECT_LT(worst, 3);
+    }
+    EXPECT_EQ(Developed(FromQImage(cutOut), Exposed(-2)).pixelColor(1, 1), QColor(Qt::white));
+}
+
 TEST(DevelopProcessor, TwoBrushesOfHalfTheStrengthDoWhatOneDoes)
 {
     CDevelopParams one, two;

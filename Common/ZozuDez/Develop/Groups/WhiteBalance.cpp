@@ -73,6 +73,8 @@ Values ValuesAt(const DevelopPicture& picture, QPoint at)
     const CDIB& source = *picture.source;
     if (!picture.raw) {
         const ColorQuad pixel = source.GetPixelBGRA(at.x(), at.y());
+        if (pixel.reserved == 0) // its colour can't be seen, and white tells nothing about the light
+            return {1, 1, 1};
         return {pixel.red / 255.0, pixel.green / 255.0, pixel.blue / 255.0};
     }
     const auto* pixel
