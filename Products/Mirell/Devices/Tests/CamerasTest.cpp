@@ -41,18 +41,18 @@ protected:
     QTemporaryDir m_folder;
 };
 
-// The one that was started last.
+// The one that was started last. Former ones may still be listed, with higher numbers: those begin anew at some point.
 pid_t FindHelper()
 {
-    pid_t helper = 0;
+    std::pair<qint64, pid_t> last; // when it was started
     for (const QString& process : QDir(u"/proc"_s).entryList(QDir::Dirs)) {
         QFile status(u"/proc/%1/stat"_s.arg(process));
         if (process.toInt() > 0 && status.open(QFile::ReadOnly))
-            if (const QByteArray line = status.readAll();
-                line.contains("(orv-device)") && line.split(')').last().split(' ').value(2).toInt() == getpid())
-                helper = std::max(helper, process.toInt());
+            if (const QByteArray line = status.readAll(); line.contains("(orv-device)"))
+                if (const auto fields = line.split(')').last().split(' '); fields.value(2).toInt() == getpid())
+                    last = std::max(last, {fields.value(20).toLongLong(), process.toInt()});
     }
-    return helper;
+    return last.second;
 }
 
 } // namespace
