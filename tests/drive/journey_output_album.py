@@ -54,6 +54,9 @@ def check(browser, style, album):
     for width, height, touch in ((360, 740, True), (1280, 800, False), (2560, 1440, False)):
         page = browser.open(album / "index.html", width, height, touch=touch)
         shot(f"{style}-{width}", page)
+        title = f"{style} 2026"
+        assert page.run("document.title").endswith(title), page.run("document.title")
+        assert page.run("document.querySelector('h1:not(.unseen)').innerText") == title, style
         seen, ahead = set(), {page.run("location.href")}
         while ahead:
             address = ahead.pop()
@@ -109,6 +112,9 @@ with Desktop(sys.argv[1]) as desktop, Browser() as browser:
             page = wait_for(lambda: opened.exists() and opened.read_text().strip(), "the preview", 60)
             assert os.path.exists(page) and not any(output.iterdir()), page
         program.click("Next")
+        program.click("Title")
+        program.keys("ctrl+a")
+        program.type(f"{style} 2026")
         program.click("Back")  # asks nothing about the folder
         program.click_row(style)
         program.click("Next")

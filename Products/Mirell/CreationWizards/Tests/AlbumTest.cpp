@@ -80,6 +80,19 @@ TEST_F(Album, LinksWorkWithAnyName)
     EXPECT_THAT(Read(u"pages/image/imagepage2.html"_s), HasSubstr("href=\"../../pages/image/imagepage1.html\""));
 }
 
+TEST_F(Album, ItsTitleIsTheHeadingUntilSomebodyWritesAnother)
+{
+    Choose({u"red.jpg"_s});
+    const QString example = m_order.settings.header.info.text;
+    for (const auto& [title, text, heading] : {std::tuple(u"Norway"_s, example, ">Norway</h1>"),
+             {u"Norway"_s, u"Fjords"_s, ">Fjords</h1>"}, {QString(), example, "<h1 class=\"unseen\"></h1>"}}) {
+        m_order.settings.titleBarText = title;
+        m_order.settings.header.info.text = text;
+        ASSERT_FALSE(Make().startPage.isEmpty());
+        EXPECT_THAT(Read(u"index.html"_s), HasSubstr(heading));
+    }
+}
+
 TEST_F(Album, TheFormerOneGoesToTheTrashWhenTheNewOneIsWhole)
 {
     Choose({u"red.jpg"_s});

@@ -102,7 +102,7 @@ void CSettings::SetDefaults(const QString& folder, const QString& logoPath, cons
     header = footer = {.useImage = true,
         .useInfo = true,
         .imagePath = logoPath,
-        .info = {true, true, true, true, Str(10996, "My pictures"), Str(10997, "Your name"),
+        .info = {true, true, true, true, Str(10996, "The album's title"), Str(10997, "Your name"),
             Str(10998, "Your e-mail address"), ToFileTime(today)}};
     outputFolder = folder;
     rows = style.defaultRowCount;

@@ -134,17 +134,18 @@ private:
 
     void AddHeaderOrFooter(const CHeaderFooterSettings& settings, const QString& logo)
     {
-        // What the program wrote as an example is nobody's name.
+        // What the program wrote as an example is nobody's name, and stands for the album's title.
         const CHeaderFooterInfo& info = settings.info;
+        const QString text = info.text == Str(10996, "The album's title") ? m_settings.titleBarText : info.text;
         const bool hasAuthor = info.includeAuthor && info.author != Str(10997, "Your name"),
                    hasEmail = info.includeEmail && info.email != Str(10998, "Your e-mail address");
         Add(u"UseImage"_s, int(settings.useImage));
         Add(u"UseInfo"_s, int(settings.useInfo));
-        Add(u"IncludeText"_s, int(info.includeText));
+        Add(u"IncludeText"_s, int(info.includeText && !text.isEmpty()));
         Add(u"IncludeAuthor"_s, int(hasAuthor));
         Add(u"IncludeEmail"_s, int(hasEmail));
         Add(u"IncludeDate"_s, int(info.includeDate));
-        Add(u"Text"_s, info.text);
+        Add(u"Text"_s, text);
         Add(u"Author"_s, hasAuthor ? info.author : QString());
         Add(u"Email"_s, hasEmail ? info.email : QString());
         if (const QDateTime date = ToQDateTime(info.date); date.isValid())
