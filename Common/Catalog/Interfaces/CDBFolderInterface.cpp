@@ -94,8 +94,12 @@ CatalogResult CDBFolderInterface::DeleteFolder(int64_t folderID, bool withConten
     CDBAssetInterface assets(m_core);
     for (const int64_t id : tree)
         CATALOG_TRY(assets.DeleteAssetsByFolderID(id));
-    if (folder.PRNT_ID != 0)
-        return folders.DeleteFolder(folderID, true);
+    if (folder.PRNT_ID != 0) {
+        CATALOG_TRY(folders.DeleteFolder(folderID, true));
+        for (const int64_t id : tree) // a scan may have added some just now
+            CATALOG_TRY(assets.DeleteAssetsByFolderID(id));
+        return Success;
+    }
 
     CDBFolderTree children; // the top folder of a root is only emptied
     CATALOG_TRY(folders.GetChildList(folderID, children));
@@ -130,7 +134,8 @@ CatalogResult CDBFolderInterface::RebindFolder(int64_t folderID, int64_t rootID,
         return BadArgument;
 
     CATALOG_TRY(MergeFolders(target.FOLDER_ID, folderID));
-    CATALOG_TRY(DeleteFolder(target.FOLDER_ID, true));
+    CATALOG_TRY(folders.DeleteFolder(target.FOLDER_ID, true));
+    CATALOG_TRY(TakeContents(target.FOLDER_ID, folderID)); // somebody may have rated its pictures just now
     source.NAME = target.NAME;
     CATALOG_TRY(folders.EditRecord(source));
     return folders.MoveFolderTree(folderID, rootID, target.PRNT_ID);
@@ -140,7 +145,6 @@ CatalogResult CDBFolderInterface::MergeFolders(int64_t fromID, int64_t intoID)
 {
     CATALOG_TRY(CheckWritable());
     auto& folders = Tables().Get<CDBFolderTable>();
-    auto& assets = Tables().Get<CDBAssetTable>();
     CDBFolderRec into;
     CATALOG_TRY(folders.GetRecord(intoID, into));
     CDBFolderTree children;
@@ -153,8 +157,15 @@ CatalogResult CDBFolderInterface::MergeFolders(int64_t fromID, int64_t intoID)
             CATALOG_TRY(found);
             CATALOG_TRY(MergeFolders(child.FOLDER_ID, namesake));
             CATALOG_TRY(folders.DeleteFolder(child.FOLDER_ID, false));
+            CATALOG_TRY(TakeContents(child.FOLDER_ID, namesake));
         }
     }
+    return TakeContents(fromID, intoID);
+}
+
+CatalogResult CDBFolderInterface::TakeContents(int64_t fromID, int64_t intoID)
+{
+    auto& assets = Tables().Get<CDBAssetTable>();
     std::vector<std::pair<int64_t, QString>> contents; // the folders' items, too
     CATALOG_TRY(assets.VisitFolder(fromID, [&] {
         contents.emplace_back(assets.CurrentAssetID(), assets.CurrentName());
@@ -165,12 +176,12 @@ CatalogResult CDBFolderInterface::MergeFolders(int64_t fromID, int64_t intoID)
         const CatalogResult found = assets.FindAssetByFolderAndName(intoID, name, namesake);
         CATALOG_TRY(IgnoreNotFound(found));
         if (found == NotFound) {
-            CATALOG_TRY(assets.SetAssetFolder(assetID, intoID));
+            CATALOG_TRY(IgnoreNotFound(assets.SetAssetFolder(assetID, intoID)));
             continue;
         }
         CDBAssetInterface records(m_core);
-        CATALOG_TRY(records.CompleteAsset(namesake, assetID));
-        CATALOG_TRY(records.DeleteAssetNoFolderCheck(assetID));
+        CATALOG_TRY(IgnoreNotFound(records.CompleteAsset(namesake, assetID)));
+        CATALOG_TRY(IgnoreNotFound(records.DeleteAssetNoFolderCheck(assetID)));
     }
     return Success;
 }

@@ -60,5 +60,6 @@ public:
     CatalogResult DeleteFolderRoot(int64_t rootID);
 
 private:
+    CatalogResult TakeContents(int64_t fromID, int64_t intoID); // its files; `from` may be deleted already
     CatalogResult FindRoot(const std::function<bool(const CDBFolderRootRec&)>& test, CDBFolderRootRec& root);
 };

@@ -261,7 +261,12 @@ void CAsset::Merge(const CDBAssetRec& loaded, AssetField::Mask fields)
 void CAsset::Reset()
 {
     const std::lock_guard lock(m_lock);
-    m_record = CDBAssetRec();
+    // What somebody says just now stays, and goes into the new record.
+    const AssetField::Mask said = m_settersAtWork > 0 ? m_record.ChangedFields & ~m_fromFile : 0;
+    CDBAssetRec record;
+    CopyAssetFields(m_record, record, said);
+    record.LoadedFields = record.ChangedFields = said;
+    m_record = std::move(record);
     m_assignments.clear();
     m_isFileRead = false;
     m_fromFile = 0;
@@ -293,11 +298,13 @@ bool CAsset::Set(AssetField::Mask fields, StoreMode mode, const std::function<vo
         m_record.LoadedFields |= fields;
         m_record.ChangedFields |= fields;
         m_fromFile &= ~fields;
+        ++m_settersAtWork;
     }
-    if (mode == StoreMode::Record || Commit(true))
-        return true;
-
+    const bool isStored = mode == StoreMode::Record || Commit(true);
     const std::lock_guard lock(m_lock);
+    --m_settersAtWork;
+    if (isStored)
+        return true;
     CopyAssetFields(before, m_record, fields);
     m_record.LoadedFields = (m_record.LoadedFields & ~fields) | before.LoadedFields;
     m_record.ChangedFields = before.ChangedFields;

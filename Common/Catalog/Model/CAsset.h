@@ -72,6 +72,7 @@ private:
     std::recursive_mutex m_lock; // guards what follows
     CDBAssetRec m_record;
     bool m_isFileRead = false;
+    int m_settersAtWork = 0;
     AssetField::Mask m_fromFile = 0; // of the changed fields: nobody set them, the file was read
     std::unique_ptr<std::map<METADATA_TAG, QString>> m_pMakerNote;
     struct Assigned {

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Catalog/Folders/CVirtualFolder.h"
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/TrashNotes.h"
@@ -223,7 +224,11 @@ bool MoveRecord(int64_t assetID, const IDirEntry& entry)
 {
     const CDatabaseAccess& database = *entry.GetDataManager()->GetDatabase();
     CatalogResult result = RecordChanged;
-    for (int attempt = 0; attempt < 10 && (result == RecordChanged || result == AlreadyExists); ++attempt) {
+    const auto isOutdated
+        = [&] { return result == RecordChanged || result == AlreadyExists || result == NoSuchRecord; };
+    for (int attempt = 0; attempt < 10 && isOutdated(); ++attempt) {
+        if (const DirEntryRefCountPtr folder = result == NoSuchRecord ? entry.GetParent() : DirEntryRefCountPtr())
+            folder->GetFolder()->ForgetRecord(); // it has just been replaced by that of a moved folder
         if (int64_t other = 0; result == AlreadyExists
             && database.Do(Request::GetAssetID, entry.GetFolderID(true), entry.GetName(), other) && other != assetID)
             static_cast<void>(database.Insist(Request::DeleteAsset, other)); // the next attempt tells

@@ -346,6 +346,13 @@ CatalogResult CDBAssetTable::AddRecordAlone(CDBAssetRec& record)
         record.ASSET_ID = CurrentID();
         record.TS = Stamp();
     }
+    // Whoever deletes a folder looks for its files once more afterwards. What comes still later is found here.
+    if (Tables().Get<CDBFolderTable>().CheckIDExists(record.FOLDER_ID) == NoSuchRecord) {
+        if (SeekID(record.ASSET_ID) == Success && Get<int64_t>("FOLDER_ID") == record.FOLDER_ID)
+            CATALOG_TRY(IgnoreNotFound(DeleteRecordByID(record.ASSET_ID)));
+        record.ASSET_ID = 0;
+        return NoSuchRecord;
+    }
     return StoreWords(record, fields, false);
 }
 
@@ -406,7 +413,8 @@ CatalogResult CDBAssetTable::EditRecord(CDBAssetRec& record)
     CATALOG_TRY(LockRow());
     if (!SameTimeInMilliseconds(record.TS, Stamp()))
         return RecordChanged;
-    return WriteChanges(record, fields);
+    CATALOG_TRY(WriteChanges(record, fields));
+    return fields & AssetField::FOLDER_ID ? Tables().Get<CDBFolderTable>().CheckIDExists(record.FOLDER_ID) : Success;
 }
 
 CatalogResult CDBAssetTable::UpdateRecord(CDBAssetRec& record, bool replaceMetadata)
