@@ -47,6 +47,21 @@ with Desktop(sys.argv[1]) as desktop:
     saved()
     assert trashed() == sorted(versions)
 
+    # Nor if it has layers.
+    duplicate()
+    program.menu("File", "Save as…")
+    program.wait_title("Save")
+    program.keys("Return")
+    program.wait_title("IMG_001.orvc")
+    program.wait_idle()
+    duplicate()
+    (folder / "IMG_001.orvc").write_bytes(b"of another program")
+    program.keys("ctrl+s")
+    program.click("Replace")
+    wait_for(lambda: (folder / "IMG_001.orvc").stat().st_size > 1000, "the layers")
+    program.wait_idle()
+    assert (folder / "[Originals]/IMG_001.orvc").read_bytes() == b"of another program"
+
     # A flat file doesn't hold the layers.
     duplicate()
     program.menu("File", "Save as…")

@@ -133,6 +133,11 @@ bool CEditSaving::NeedsLayeredFormat() const
     return m_edit.Source().IsLayered() || HasLayers(m_edit.Session().Document()->GetState());
 }
 
+bool CEditSaving::CanWriteItsFormat() const
+{
+    return m_edit.Source().IsLayered() || m_edit.GetFile()->CanSave(); // that one speaks of plain pictures
+}
+
 // ---- Saving
 
 // Also while a filter is open, which is applied first: what is seen is saved.
@@ -184,7 +189,7 @@ std::optional<CEditSaving::Kind> CEditSaving::ConfirmReplacing(const QString& pa
         return {};
     const DirEntryRefCountPtr file = m_edit.GetFile();
     const QString saveAs = CommandName(Cmd::SavePictureAs);
-    if (!now || !file->CanSave())
+    if (!now || !CanWriteItsFormat())
         return Kind::Save;
     if (now->isReadOnly || m_edit.Source().isAnimation) {
         const int why = now->isReadOnly
@@ -213,7 +218,7 @@ bool CEditSaving::KeepStrangersVersion(const QString& path)
 {
     const EditSource& source = m_edit.Source();
     const bool keepsOriginals = m_host.GetDataManager()->GetOriginalsController().KeepsOriginals();
-    const bool isWritable = m_edit.GetFile()->CanSave();
+    const bool isWritable = CanWriteItsFormat();
     Result<> kept;
     const auto keep = [&] {
         const std::optional<FileInfo> now = LookAt(path);
@@ -323,7 +328,7 @@ void CEditSaving::AskToSave(std::function<void(bool)> answer)
 {
     const auto options = m_host.GetOptions()->Get<CEditModeOptions>();
     const DirEntryRefCountPtr file = m_edit.GetFile();
-    const bool staysItsFile = file->CanSave() && NeedsLayeredFormat() == m_edit.Source().IsLayered();
+    const bool staysItsFile = CanWriteItsFormat() && NeedsLayeredFormat() == m_edit.Source().IsLayered();
     const bool mayBeSilent = staysItsFile && !m_edit.Session().Filters().IsOpen();
     if (mayBeSilent && options->autoSaveChanges)
         return SettleAndSave(Kind::Save, std::move(answer));

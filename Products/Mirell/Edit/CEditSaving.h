@@ -31,6 +31,7 @@ private:
     [[nodiscard]] bool CanSave(Kind kind) const;
     void SettleAndSave(Kind kind, std::function<void(bool isSaved)> then = {});
     [[nodiscard]] bool NeedsLayeredFormat() const;
+    [[nodiscard]] bool CanWriteItsFormat() const;                            // that of the picture's file
     [[nodiscard]] std::optional<Kind> ConfirmReplacing(const QString& path); // nothing: cancelled
     [[nodiscard]] bool KeepStrangersVersion(const QString& path);
     [[nodiscard]] orv::SaveAsParams MakeParams(Kind kind, const QString& path, bool isFileThere) const;
