@@ -24,15 +24,17 @@ QString GetDefaultCatalogFile()
     return LocalDataPath(u"Orv Systems/Catalogs/250Hemlar/Default.dbin"_s);
 }
 
-// A home may have been copied to another path or computer. What lay in the usual place there is in the same one here.
-QString FindCatalogFile(const QString& stored)
+// A home may have been copied to another path or computer. What lay in the usual place there is in the same one here,
+// also when the old home is still there. `dataFolder`: of the home in which it was stored; empty: unknown.
+QString FindCatalogFile(const QString& stored, const QString& dataFolder)
 {
     if (stored.isEmpty())
         return GetDefaultCatalogFile();
     const qsizetype usual = stored.indexOf(u"/Orv Systems/Catalogs/"_s);
     const QString here = usual < 0 ? stored : LocalDataPath(stored.mid(usual + 1));
     const auto isThere = [](const QString& file) { return IsFolder(ReplaceFileExtension(file, {})); };
-    return here != stored && isThere(here) && !isThere(stored) ? here : stored;
+    const bool wasAtHome = dataFolder.isEmpty() ? !isThere(stored) : stored.startsWith(dataFolder);
+    return here != stored && wasAtHome && isThere(here) ? here : stored;
 }
 
 } // namespace
@@ -40,7 +42,8 @@ QString FindCatalogFile(const QString& stored)
 QString GetCurrentCatalogPath()
 {
     const RegKey settings(RegRoot::User, QString::fromUtf16(ApplicationKeyPath));
-    return ReplaceFileExtension(FindCatalogFile(settings.GetString(u"DBFile"_s, {})), {});
+    return ReplaceFileExtension(
+        FindCatalogFile(settings.GetString(u"DBFile"_s, {}), settings.GetString(u"DataFolder"_s, {})), {});
 }
 
 CActionsOptions::CActionsOptions()
@@ -109,14 +112,18 @@ void CGlobalOptions::SetDBFile(const QString& path, Store store)
     QStringList history = dbFileHistory;
     history.removeOne(dbFile);
     dbFileHistory = history << dbFile;
-    if (store == Store::Now)
-        OpenKey().SetString(u"DBFile"_s, dbFile);
+    if (store == Store::Now) {
+        const RegKey key = OpenKey();
+        key.SetString(u"DBFile"_s, dbFile);
+        key.SetString(u"DataFolder"_s, dataFolder);
+    }
 }
 
 void CGlobalOptions::Load()
 {
     COptionsTemplate::Load();
-    dbFile = FindCatalogFile(dbFile);
+    dbFile = FindCatalogFile(dbFile, dataFolder);
+    dataFolder = LocalDataPath({});
     runOnStartup = StartsAtLogin(s_program); // the user may have changed it in the desktop's settings
     associationResult = 0;
 }

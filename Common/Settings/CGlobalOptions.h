@@ -41,7 +41,8 @@ public:
     Option<bool> autoDetectInserts{this, "AutoDetectInserts", true};
     Option<bool> runOnStartup{this, "RunOnStartup", false}; // whenever the user logs in; the desktop knows it too
     Option<bool> useExceptionFilter{this, "UseExceptionFilter", true};
-    Option<QString> dbFile{this, "DBFile"}; // descriptor of the open catalog; see SetDBFile()
+    Option<QString> dbFile{this, "DBFile"};         // descriptor of the open catalog; see SetDBFile()
+    Option<QString> dataFolder{this, "DataFolder"}; // of the home in which that was stored
     Option<bool> showQuickStart{this, "ShowQuickStart", true};
     Option<bool> enableOpenCL{this, "EnableOpenCL", true};
     Option<bool> mobileSyncDialogShown{this, "MobileSyncDlgShown", false};

@@ -13,6 +13,8 @@
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/Settings/ModeOptions.h"
 
+#include <QTemporaryDir>
+
 #include <gmock/gmock.h>
 
 #include <future>
@@ -199,6 +201,17 @@ TEST_F(Options, TheCatalogIsFoundInAHomeThatHasAnotherPath)
     EXPECT_EQ(CGlobalOptions(s_path).dbFile.Get(), moved) << "it isn't here either";
     ASSERT_TRUE(CreateFolders(LocalDataPath(place)));
     EXPECT_EQ(CGlobalOptions(s_path).dbFile.Get(), LocalDataPath(place) + u".dbin"_s);
+
+    // The old home is still there: its catalog is only taken when somebody has chosen it.
+    const QTemporaryDir home;
+    const QString old = home.path() + u'/' + place;
+    ASSERT_TRUE(CreateFolders(old));
+    key.SetString(u"DBFile"_s, old + u".dbin"_s);
+    key.SetString(u"DataFolder"_s, home.path() + u'/');
+    CGlobalOptions global(s_path);
+    EXPECT_EQ(global.dbFile.Get(), LocalDataPath(place) + u".dbin"_s);
+    global.SetDBFile(old + u".dbin"_s, CGlobalOptions::Store::Now);
+    EXPECT_EQ(CGlobalOptions(s_path).dbFile.Get(), old + u".dbin"_s);
     ASSERT_TRUE(DeleteEmptyFolder(LocalDataPath(place)));
 }
 
