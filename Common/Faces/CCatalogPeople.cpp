@@ -113,7 +113,7 @@ JobRet CCatalogPeople::Detect(const DirEntryJob& job, const std::atomic<bool>& c
         const bool areNews = regions && (wereLeft || !m_faces.KnowsRegions(job.entry, *regions));
         if (areNews && takesNames)
             m_faces.ImportFaceRegions(job.entry, *regions, cancelled);
-        if (!cancel)
+        if (!cancel && job.entry->Exists(true)) // else its drive has gone, and they come when it is back
             SetNamesLeft(job.entry, areNews && !takesNames);
     }
     return ToJobRet(m_faces.DetectFacesInFile(job.entry, job.how, cancelled));

@@ -443,6 +443,12 @@ TEST_F(PicturesOfPeople, NamesGoThroughFilesAlsoOfTurnedPictures)
             ASSERT_TRUE(people->WriteFacesIntoFile(Entry("turned.jpg")));
         } else {
             people->SetSettings({});
+            const std::filesystem::path photoPath = Pictures("turned.jpg"), away = home.path().toStdString() + "/away";
+            const CDirRefTable waiting({Entry("turned.jpg")});
+            std::filesystem::rename(photoPath, away); // its drive goes before its turn comes
+            people->OnFilesScanned(waiting, false);
+            WaitForFaces();
+            std::filesystem::rename(away, photoPath);
             Scan();
             WaitForFaces();
         }

@@ -81,7 +81,9 @@ bool CScanWizard::TakeFolders()
         MirellMessageBox(this, Str(1351, "Add at least one folder to scan."));
         return false;
     }
-    m_settings.SaveToScannerOptions(*m_frame.GetOptions()->Get<orv::CScannerOptions>().Lock());
+    orv::COptions changes(m_frame.GetOptions()->GetKeyPath());
+    m_settings.SaveToScannerOptions(*changes.Get<orv::CScannerOptions>().Lock());
+    changes.HandChangesToAll(); // faces are searched as the first window's settings say
     if (auto* const people = Service<CPeopleService>())
         people->OnOptionsSaved();
     return m_hasBegun = true;
