@@ -1,5 +1,6 @@
 #include "Products/Mirell/Online/Model/TransferPlans.h"
 
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -83,6 +84,18 @@ private:
     QSet<QString> m_names;
 };
 
+// A camera file that would take over the sidecar of a JPEG here gets another name, and none that is online: the file of
+// that name may come, too.
+QString LeaveSidecarsAlone(const QString& target, const QString& onlineFolder)
+{
+    if (FindSidecarsTakenOverBy(target).isEmpty())
+        return target;
+    return orv::MakeUniqueName(target, u'_', [&](const QString& one) {
+        return !orv::FileExists(one) && FindSidecarsTakenOverBy(one).isEmpty()
+            && COnlineDataTree::Get().FindTaken(onlineFolder, orv::GetFileNamePart(one)).isEmpty();
+    });
+}
+
 } // namespace
 
 QString ShortenOnlineName(const QString& name)
@@ -117,8 +130,9 @@ DownloadPlan PlanDownloads(const QStringList& onlinePaths, const QString& localF
         const auto item = tree.Find(path);
         if (!item || item->work == OnlineWork::Uploading || !goesOn() || !plan.problem.isEmpty())
             return;
-        const QString local = PathCombine(folder, orv::GetFileNamePart(path));
+        QString local = PathCombine(folder, orv::GetFileNamePart(path));
         if (!item->isFolder) {
+            local = LeaveSidecarsAlone(local, orv::GetParentPath(path));
             const auto there = orv::GetFileInfo(local);
             return plan.files.push_back(
                 {path, local, int64_t(item->size), item->modified, there ? std::optional(*there) : std::nullopt});

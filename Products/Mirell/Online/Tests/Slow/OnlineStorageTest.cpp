@@ -1,4 +1,6 @@
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/Settings/COnlineOptions.h"
 #include "Products/Mirell/Online/Model/COnlineAccountInfo.h"
 #include "Products/Mirell/Online/Model/COnlineFolder.h"
 #include "Products/Mirell/Online/Model/COnlineModel.h"
@@ -104,6 +106,20 @@ TEST_F(OnlineStorage, BringsAFolderUpAndDownTheSame)
         EXPECT_EQ(Read(m_folder.filePath(u"here/back/"_s + name)), Read(m_folder.filePath(u"here/"_s + name)));
     EXPECT_EQ(m_failures, QStringList());
     EXPECT_TRUE(Control()[u"problems"].toArray().isEmpty());
+}
+
+TEST_F(OnlineStorage, ACameraFileComesBesideTheSidecarOfAJpeg)
+{
+    m_account->Options().Get<orv::COnlineOptions>()->uploadType = int(UploadType::Original);
+    MakePicture(u"lake.NEF"_s);
+    MakePicture(u"back/lake.jpg"_s);
+    ASSERT_TRUE(orv::ReplaceFile(m_folder.filePath(u"here/back/lake.xmp"_s), "of the JPEG"));
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"lake.NEF"_s)}), Item({}));
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    Model().DownloadEntries(nullptr, CDirRefTable({Item(u"lake.NEF"_s)}), Here(u"back"_s));
+    ASSERT_TRUE(WaitsFor(TransferKind::Download, Finished));
+    EXPECT_EQ(Read(m_folder.filePath(u"here/back/lake_2.NEF"_s)), Read(m_folder.filePath(u"here/lake.NEF"_s)));
+    EXPECT_EQ(Read(m_folder.filePath(u"here/back/lake.xmp"_s)), "of the JPEG");
 }
 
 TEST_F(OnlineStorage, GoesOnAfterARestart)
