@@ -42,8 +42,10 @@ void COnlineTransferStatusWnd::Toggle(QWidget* owner, CDataManager& dataManager,
 {
     if (IsShown())
         return s_open->hide();
-    delete s_open; // the one of another window
-    s_open = new COnlineTransferStatusWnd(owner, dataManager, transfers);
+    if (s_open && s_open->parentWidget() != owner)
+        delete s_open;
+    if (!s_open) // else it comes back with the list that was looked at
+        s_open = new COnlineTransferStatusWnd(owner, dataManager, transfers);
     s_open->show();
     s_open->activateWindow();
 }
