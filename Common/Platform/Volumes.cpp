@@ -5,6 +5,7 @@
 #include "Common/Platform/Private/SystemCalls.h"
 
 #include <fcntl.h>
+#include <mntent.h>
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <sys/stat.h>
@@ -266,6 +267,17 @@ QString FindMountPoint(const QString& path)
 {
     const std::optional<Mount> mount = FindMount(path);
     return mount ? FromFileBytes(mount->mountPoint) : u"/"_s;
+}
+
+QString FindEmptyMountPoint(const QString& path, const char* table)
+{
+    const std::string place = ToFileBytes(WithoutLinks(path)), mounted = ToFileBytes(FindMountPoint(path));
+    const std::unique_ptr<FILE, int (*)(FILE*)> disks(setmntent(table, "re"), endmntent);
+    mntent disk{};
+    for (char line[PATH_MAX]; disks && getmntent_r(disks.get(), &disk, line, sizeof line);)
+        if (const std::string folder = RealPath(disk.mnt_dir); folder.size() > mounted.size() && Holds(folder, place))
+            return FromFileBytes(folder);
+    return {};
 }
 
 QString WithoutLinks(const QString& path)

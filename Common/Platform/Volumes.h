@@ -31,6 +31,8 @@ struct Volume {
 [[nodiscard]] std::vector<Volume> GetVolumes();
 [[nodiscard]] std::optional<Volume> FindVolume(const QString& path); // works for missing files too
 [[nodiscard]] QString FindMountPoint(const QString& path);
+// The folder on the path's way in which the system's table of disks has one that isn't mounted now. Mostly empty.
+[[nodiscard]] QString FindEmptyMountPoint(const QString& path, const char* table = "/etc/fstab");
 // A file has one place on its volume, however people came to it. It needn't exist.
 [[nodiscard]] QString WithoutLinks(const QString& path);
 

@@ -9,6 +9,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -47,8 +48,12 @@ QString DescribeLoss(const TableDamage& damage)
 // On a disk that isn't connected, or in a home that has another path now. An empty catalog there would only hide it.
 bool IsAway(const QString& path)
 {
-    const bool isAtHome = orv::IsBelowFolder(path, orv::GetKnownFolder(orv::KnownFolder::Home))
-        || orv::IsBelowFolder(path, orv::GetKnownFolder(orv::KnownFolder::LocalData));
+    const QString home = orv::GetKnownFolder(orv::KnownFolder::Home);
+    const QString data = orv::GetKnownFolder(orv::KnownFolder::LocalData);
+    const QString disk = orv::FindEmptyMountPoint(path);
+    if (!disk.isEmpty() && !orv::IsBelowFolder(home, disk) && !orv::IsBelowFolder(data, disk))
+        return !orv::IsFolder(path);
+    const bool isAtHome = orv::IsBelowFolder(path, home) || orv::IsBelowFolder(path, data);
     return !isAtHome && !orv::FileExists(orv::GetParentPath(path));
 }
 

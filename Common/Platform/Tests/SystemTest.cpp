@@ -1,3 +1,4 @@
+#include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileAssociations.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
@@ -136,6 +137,18 @@ TEST(Volumes, EveryPathLiesOnOne)
     EXPECT_EQ(FindMountPoint(u"/proc/self/fd"_s), u"/proc"_s);
     EXPECT_FALSE(GetVolumes().empty());
     EXPECT_GT(GetDiskSpace(u"/"_s)->total, 0U);
+}
+
+TEST(Volumes, ADiskThatIsAwayIsMissedWhereTheSystemPutsIt)
+{
+    const QTemporaryDir folder;
+    const QString table = folder.filePath(u"fstab"_s), disk = folder.filePath(u"My disk"_s);
+    const QByteArray line = "LABEL=Photos " + folder.path().toUtf8() + "/My\\040disk ext4 defaults 0 2\n";
+    ASSERT_TRUE(ReplaceFile(table, "# disks\n" + line + "proc /proc proc defaults 0 0\nUUID=1 none swap sw 0 0\n"));
+    const auto find = [&](const QString& path) { return FindEmptyMountPoint(path, table.toUtf8().constData()); };
+    EXPECT_EQ(find(disk + u"/Trips"_s), disk);
+    EXPECT_EQ(find(disk + u"s/Trips"_s), QString());
+    EXPECT_EQ(find(u"/proc/Trips"_s), QString());
 }
 
 TEST(Volumes, TheWatchTellsWhatComesAndGoes)
