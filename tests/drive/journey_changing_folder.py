@@ -3,6 +3,11 @@ import sys
 
 from drive import Desktop, make_pictures, wait_for
 
+
+def place(program, name):
+    return next(((row["y"], row["x"]) for row in program.rows(name)), (0, 0))
+
+
 with Desktop(sys.argv[1]) as desktop:
     pictures = desktop.home / "Pictures/Coast"
     make_pictures(pictures, 12)
@@ -17,6 +22,7 @@ with Desktop(sys.argv[1]) as desktop:
     (pictures / "Ship.jpg").rename(pictures / "Boat.jpg")
     program.row("Boat.jpg")
     wait_for(lambda: not program.rows("Ship.jpg"), "the old name to go")
+    wait_for(lambda: place(program, "Boat.jpg") < place(program, "IMG_001.jpg"), "the new name to take its place")
     program.click_row("Boat.jpg")
     program.wait_idle()
     (pictures / "Boat.jpg").rename(pictures / "Yacht.jpg")

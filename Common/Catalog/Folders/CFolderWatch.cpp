@@ -31,6 +31,29 @@ constexpr uint32_t Events
 // The last thing that happened to a name counts, but a new file stays new while it is written.
 enum class Fate { Added, Changed, Removed, Renamed };
 
+// Several watches may have a folder. The one that hears of a rename first follows it, and all tell of it.
+class CFollowedMoves {
+public:
+    void Add(uint32_t cookie)
+    {
+        constexpr size_t Most = 10000;
+        const std::lock_guard guard(m_lock);
+        m_cookies.insert(cookie);
+        if (m_cookies.size() > Most)
+            m_cookies.erase(m_cookies.begin()); // the system counts upwards, for all programs
+    }
+    [[nodiscard]] bool Has(uint32_t cookie)
+    {
+        const std::lock_guard guard(m_lock);
+        return m_cookies.contains(cookie);
+    }
+
+private:
+    std::mutex m_lock; // guards the set
+    std::set<uint32_t> m_cookies;
+};
+CFollowedMoves s_followedMoves;
+
 } // namespace
 
 class CFolderWatch::Private {
@@ -135,7 +158,7 @@ public:
     bool ReadEvents()
     {
         const std::vector<Event> events = TakeEvents();
-        const std::map<uint32_t, DirEntryRefCountPtr> moved = FollowMoves(events);
+        const std::set<uint32_t> moved = FollowMoves(events);
         bool isLost = false;
         const std::lock_guard guard(lock);
         for (const Event& event : events) {
@@ -229,10 +252,10 @@ public:
     // Renames within a watched folder by other programs: the entry stays, and with it selections and ratings. Our own
     // renames have been followed already. A file that was written beside a picture and then put in its place is no
     // rename of that picture, and neither is the backup that an editor puts aside. By cookie.
-    std::map<uint32_t, DirEntryRefCountPtr> FollowMoves(const std::vector<Event>& events)
+    std::set<uint32_t> FollowMoves(const std::vector<Event>& events)
     {
         std::map<uint32_t, const Event*> from;
-        std::map<uint32_t, DirEntryRefCountPtr> followed;
+        std::set<uint32_t> followed;
         CDirEntryFactory& factory = dataManager.GetEntryFactory();
         const std::set<uint32_t> exchanges = FindExchanges(events);
         for (const Event& event : events) {
@@ -245,13 +268,16 @@ public:
             const DirEntryRefCountPtr entry
                 = folder ? factory.FindChildEntry(folder, orv::FromFileBytes(start->second->name)) : nullptr;
             const QString newName = orv::FromFileBytes(event.name);
+            if (!entry && s_followedMoves.Has(event.cookie))
+                followed.insert(event.cookie);
             if (!entry
                 || (!exchanges.contains(event.cookie)
                     && (factory.FindChildEntry(folder, newName) || orv::FileExists(entry->GetPath()))))
                 continue;
+            s_followedMoves.Add(event.cookie); // before the others can miss the entry
             dataManager.EntryRenamed(
                 entry, orv::PathCombine(folder->GetPath(), newName), CDataManager::RenamedBy::Others);
-            followed[event.cookie] = entry;
+            followed.insert(event.cookie);
         }
         return followed;
     }

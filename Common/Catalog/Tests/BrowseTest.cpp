@@ -241,6 +241,10 @@ TEST_F(BrowseTest, HearsWhatOthersDoInTheFolder)
     Write("old.jpg");
     Write("moved.jpg");
     const CDirRefTable before = Browse(ShowFolder())->GetEntries();
+    std::atomic<bool> isToldTwice = false;
+    CFolderWatch tree(
+        data, [&](const FolderChanges& changes) { isToldTwice = isToldTwice || !changes.renamed.IsEmpty(); });
+    tree.Watch(ShowFolder().entries);
     Write("new.jpg");
     std::filesystem::remove(Bytes("old.jpg"));
     std::filesystem::rename(Bytes("moved.jpg"), Bytes("renamed.jpg"));
@@ -258,6 +262,7 @@ TEST_F(BrowseTest, HearsWhatOthersDoInTheFolder)
     EXPECT_THAT(Names(removed), ElementsAre(u"old.jpg"_s));
     EXPECT_THAT(Names(renamed), ElementsAre(u"renamed.jpg"_s));
     EXPECT_GE(before.Find(renamed[0]), 0); // still the same entry: selections and ratings stay with it
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isToldTwice.load(); })); // whichever of the two heard of it first
     EXPECT_THAT(Names(Browse(ShowFolder())->GetEntries()), ElementsAre(u"new.jpg"_s, u"renamed.jpg"_s));
 }
 

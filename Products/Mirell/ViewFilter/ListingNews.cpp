@@ -146,9 +146,8 @@ void CListing::OnFolderChanged(const FolderChanges& changes)
     m_browser.OnFilesAppeared(changes.added);
     AddEntries(changes.added);
     ReadAgain(written, changes);
-    if (std::any_of(
-            changes.renamed.begin(), changes.renamed.end(), [](const auto& entry) { return entry->IsHidden(); }))
-        Regroup(); // which leaves them out, unless hidden files are shown
+    if (!changes.renamed.IsEmpty())
+        Regroup(); // they belong elsewhere now, or are hidden
     if (IFileList* list = m_browser.GetFileListController()) {
         list->RedrawEntries(written, IFileList::Picture::Changed);
         list->RedrawEntries(changes.renamed, IFileList::Picture::Changed); // was read under the old name?
