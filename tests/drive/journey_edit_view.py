@@ -95,11 +95,13 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("29478")
     program.find("Repair")
 
-    # On a small screen, or with everything twice as large, no menu is hidden.
+    # On a small screen, or with everything twice as large, no menu is hidden, and they stay where they are.
     def gap():
         menu, button = program.places("Help")[0], program.places("29478")[0]
         return button["x"] - button["width"] // 2 - menu["x"] - menu["width"] // 2
     if program.places("Restore"):
         program.click("Restore")
-    program.xdo("getactivewindow", "windowsize", 960, 800)
-    wait_for(lambda: program.places("29478")[0]["x"] < 600 and gap() >= 0, "room for all menus")
+    for width in (1280, 960):
+        program.xdo("getactivewindow", "windowsize", width, 800)
+        wait_for(lambda: program.places("29478")[0]["x"] < width * 2 // 3 and gap() >= 0 and len({gap() for _ in range(20)}) == 1,
+                 "room for all menus")

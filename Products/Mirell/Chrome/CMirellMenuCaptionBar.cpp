@@ -121,7 +121,12 @@ void CMirellMenuCaptionBar::MakeRoomForMenus()
 {
     const auto menus = std::ranges::count_if(m_menu->actions(), &QAction::isVisible);
     const int saved = m_menu->property(StyleMark::Tight).toBool() ? int(menus) * StyleMark::TightBy : 0;
-    const int others = layout()->sizeHint().width() + saved - m_modeBar->sizeHint().width();
+    // The row as a whole remembers the old width of the modes until they are laid out anew: asked for it, menus and
+    // modes would never stop making room for each other.
+    int others = layout()->contentsMargins().left() + saved;
+    for (int i = 0; i < layout()->count(); ++i)
+        if (const QLayoutItem* const part = layout()->itemAt(i); part->widget() != m_modeBar)
+            others += part->sizeHint().width();
     const bool isTight = !m_modeBar->FitInto(width() - others);
     if (isTight == (saved > 0))
         return;
