@@ -4,12 +4,14 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/CMasterList.h"
 #include "Common/Catalog/Browse/CScanner.h"
+#include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/FileFacts.h"
 #include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CGroupTable.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Metadata/Fields.h"
 #include "Common/Platform/Files.h"
 #include "Common/Threads/CThreadStore.h"
@@ -281,6 +283,15 @@ void CBrowseAndScanManager::Private::Scan(const std::shared_ptr<CFolderEnumJob>&
 
 void CBrowseAndScanManager::Private::FolderChanged(FolderChanges changes)
 {
+    // First of all: others may have exchanged names, and what the windows then store in the records would hide that
+    // they are about other files.
+    if (!changes.changed.IsEmpty() && dataManager.IsConnected()) {
+        CDirRefTable files = changes.changed;
+        files.AppendTable(changes.added);
+        if (const CScanPause::CStep step;
+            step && files.LoadRecords(dataManager, AssetField::SIZE | AssetField::FTMODIFIED | AssetField::FTCREATED))
+            AdoptRecords(files);
+    }
     const std::lock_guard guard(lock);
     if (!shown)
         return;

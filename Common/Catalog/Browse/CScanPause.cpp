@@ -41,6 +41,16 @@ CScanPause::CStep::CStep(const std::stop_token& quit)
 {
 }
 
+CScanPause::CStep::CStep()
+    : m_isTaken([] {
+        const std::lock_guard lock(s_lock);
+        const bool goesOn = s_pauses == 0;
+        s_steps += goesOn;
+        return goesOn;
+    }())
+{
+}
+
 CScanPause::CStep::~CStep()
 {
     const std::lock_guard lock(s_lock);

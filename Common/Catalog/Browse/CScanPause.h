@@ -19,6 +19,7 @@ public:
     class CStep {
     public:
         explicit CStep(const std::stop_token& quit);
+        CStep(); // doesn't wait for a pause to end: false then
         ~CStep();
         CStep(const CStep&) = delete;
         CStep& operator=(const CStep&) = delete;

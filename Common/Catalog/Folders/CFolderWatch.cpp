@@ -1,6 +1,7 @@
 #include "Common/Catalog/Folders/CFolderWatch.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Platform/CFileReplacement.h"
@@ -191,95 +192,74 @@ public:
     }
 
     using Place = std::pair<int, std::string>; // the folder's watch and a name
-    struct MovedFile {
-        Place origin;
-        std::vector<uint32_t> moves; // by cookie
-    };
-
-    // The file that had the name is elsewhere, and another one has the name. Not when the entry has followed already,
-    // as it does when we rename.
-    bool HasMoved(const Place& from, const Place& to)
-    {
-        const DirEntryRefCountPtr folder = FindFolder(from.first);
-        const DirEntryRefCountPtr entry
-            = folder ? dataManager.GetEntryFactory().FindChildEntry(folder, orv::FromFileBytes(from.second)) : nullptr;
-        const auto isAt = [&](const std::string& name) {
-            const auto info = orv::GetFileInfo(orv::PathCombine(folder->GetPath(), orv::FromFileBytes(name)));
-            return info && entry->GetFileSize(LoadMode::Loaded) == static_cast<int64_t>(info->size)
-                && entry->GetModifiedTime(LoadMode::Loaded) == info->modified
-                && entry->GetCreatedTime(LoadMode::Loaded) == info->created;
-        };
-        return entry && isAt(to.second) && !isAt(from.second);
-    }
-
-    // The moves by which files exchanged their names before we could look: all the names are taken again, and yet every
-    // file is still there. By cookie.
-    std::set<uint32_t> FindExchanges(const std::vector<Event>& events)
-    {
-        std::map<uint32_t, MovedFile> moving;
-        std::map<Place, MovedFile> files; // by where they are now
-        for (const Event& event : events) {
-            if (!(event.mask & (IN_MOVED_FROM | IN_MOVED_TO | IN_CREATE | IN_DELETE)))
-                continue;
-            const Place place(event.watch, event.name);
-            auto known = files.extract(place);
-            if (event.mask & IN_MOVED_FROM)
-                moving[event.cookie] = known ? std::move(known.mapped()) : MovedFile{place, {}};
-            if (const auto moved = moving.find(event.cookie);
-                event.mask & IN_MOVED_TO && moved != moving.end() && moved->second.origin.first == event.watch) {
-                moved->second.moves.push_back(event.cookie);
-                files[place] = std::move(moved->second);
-            }
-        }
-
-        std::set<uint32_t> exchanges;
-        std::set<Place> seen;
-        for (const auto& [first, file] : files) {
-            std::vector<uint32_t> moves;
-            for (auto at = files.find(first); at != files.end() && seen.insert(at->first).second;) {
-                const auto& [place, moved] = *at;
-                if (place == moved.origin || !files.contains(moved.origin) || !HasMoved(moved.origin, place))
-                    break;
-                moves.insert(moves.end(), moved.moves.begin(), moved.moves.end());
-                if (moved.origin == first)
-                    exchanges.insert(moves.begin(), moves.end());
-                at = files.find(moved.origin);
-            }
-        }
-        return exchanges;
-    }
 
     // Renames within a watched folder by other programs: the entry stays, and with it selections and ratings. Our own
     // renames have been followed already. A file that was written beside a picture and then put in its place is no
     // rename of that picture, and neither is the backup that an editor puts aside. By cookie.
     std::set<uint32_t> FollowMoves(const std::vector<Event>& events)
     {
-        std::map<uint32_t, const Event*> from;
-        std::set<uint32_t> followed;
-        CDirEntryFactory& factory = dataManager.GetEntryFactory();
-        const std::set<uint32_t> exchanges = FindExchanges(events);
+        struct MovedFile {
+            Place origin;
+            bool isWritten;              // just before
+            std::vector<uint32_t> moves; // by cookie
+        };
+        std::map<uint32_t, MovedFile> moving;
+        std::map<Place, MovedFile> files; // by where they are now: in between, another one may have had the name
+        std::set<Place> left, written;
         for (const Event& event : events) {
-            if (event.mask & IN_MOVED_FROM)
-                from[event.cookie] = &event;
-            const auto start = event.mask & IN_MOVED_TO ? from.find(event.cookie) : from.end();
-            if (start == from.end() || start->second->watch != event.watch)
+            if (!(event.mask & (IN_MOVED_FROM | IN_MOVED_TO | IN_CREATE | IN_DELETE)))
                 continue;
-            const DirEntryRefCountPtr folder = FindFolder(event.watch);
-            const DirEntryRefCountPtr entry
-                = folder ? factory.FindChildEntry(folder, orv::FromFileBytes(start->second->name)) : nullptr;
-            const QString newName = orv::FromFileBytes(event.name);
-            if (!entry && s_followedMoves.Has(event.cookie))
-                followed.insert(event.cookie);
-            if (!entry
-                || (!exchanges.contains(event.cookie)
-                    && (factory.FindChildEntry(folder, newName) || orv::FileExists(entry->GetPath()))))
+            const Place place(event.watch, event.name);
+            auto known = files.extract(place);
+            if (event.mask & IN_MOVED_FROM) {
+                if (known)
+                    moving[event.cookie] = std::move(known.mapped());
+                else if (left.insert(place).second)
+                    moving[event.cookie] = {place, written.contains(place), {}};
                 continue;
-            s_followedMoves.Add(event.cookie); // before the others can miss the entry
-            dataManager.EntryRenamed(
-                entry, orv::PathCombine(folder->GetPath(), newName), CDataManager::RenamedBy::Others);
-            followed.insert(event.cookie);
+            }
+            const auto moved = event.mask & IN_MOVED_TO ? moving.find(event.cookie) : moving.end();
+            if (moved == moving.end() || moved->second.origin.first != event.watch
+                || !(FindEntry(moved->second.origin) || s_followedMoves.Has(event.cookie))) {
+                written.insert(place); // also by way of a file that nobody knew
+                continue;
+            }
+            moved->second.moves.push_back(event.cookie);
+            files[place] = std::move(moved->second);
+        }
+
+        std::set<uint32_t> followed;
+        for (const auto& [place, file] : files) {
+            Follow(file.origin, place, file.isWritten, file.moves);
+            std::ranges::copy_if(file.moves, std::inserter(followed, followed.end()),
+                [](uint32_t move) { return s_followedMoves.Has(move); });
         }
         return followed;
+    }
+
+    DirEntryRefCountPtr FindEntry(const Place& place)
+    {
+        const DirEntryRefCountPtr folder = FindFolder(place.first);
+        return folder ? dataManager.GetEntryFactory().FindChildEntry(folder, orv::FromFileBytes(place.second))
+                      : nullptr;
+    }
+
+    // Not when it isn't that file any more, or another one has its old name. Then the contents tell whose the records
+    // are (AdoptRecords).
+    void Follow(const Place& from, const Place& to, bool isWritten, const std::vector<uint32_t>& moves)
+    {
+        const CScanPause::CStep step; // else we may just be renaming it ourselves
+        const DirEntryRefCountPtr entry = step ? FindEntry(from) : nullptr;
+        if (!entry || FindEntry(to) || orv::FileExists(entry->GetPath()))
+            return;
+        const QString path = orv::PathCombine(entry->GetParent()->GetPath(), orv::FromFileBytes(to.second));
+        const auto info = orv::GetFileInfo(path);
+        const orv::FileTime created = entry->GetCreatedTime(LoadMode::Loaded);
+        if (!info || (!isWritten && created != orv::FileTime::None && created != info->created))
+            return;
+        for (const uint32_t move : moves)
+            s_followedMoves.Add(move); // before the others can miss the entry
+        dataManager.EntryRenamed(entry, path, CDataManager::RenamedBy::Others);
     }
 
     DirEntryRefCountPtr FindFolder(int number)
@@ -351,6 +331,10 @@ public:
                         static_cast<CDirEntry&>(*entry).RefreshFileInfo();
             if (stop)
                 return;
+            // Of two files that exchanged their names in one step, one seems to have gone last.
+            const CDirRefTable there = changes.removed.Filter([](const IDirEntry& entry) { return entry.Exists(); });
+            changes.removed.RemoveEntries(there);
+            changes.added.MergeNew(there);
             // Our own copying and moving may have given the file another entry meanwhile, and tells of that itself.
             changes.added = changes.added.Filter([&](const IDirEntry& entry) {
                 return entry.IsSameEntry(dataManager.GetEntryFactory().FindChildEntry(changes.folder, entry.GetName()));

@@ -1,6 +1,7 @@
 // The original of an edited picture, when other programs rename, replace and delete pictures.
 #include "Common/Metadata/KeptOriginals.h"
 
+#include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
@@ -8,6 +9,8 @@
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
+
+#include <fcntl.h>
 
 #include <fstream>
 
@@ -39,6 +42,15 @@ protected:
         ASSERT_TRUE(COriginalsController::SaveOriginal(Entry(name)->GetPath()));
         Take(name, Entry(name)->GetImage()->GetNativeWidth() / 2, date);
         data->GetOriginalsController().OnReplaced(Entry(name)->GetPath());
+    }
+    void Show(const BrowseListener& listener)
+    {
+        CBrowseParam param;
+        param.entries.Add(Entry(""));
+        const auto job = manager->Browse(param, listener);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Listed; }));
+        manager->Scan(job, {});
+        ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
     }
     [[nodiscard]] int GetOriginalWidth(const std::string& name) const // 0: it has none
     {
@@ -93,51 +105,62 @@ TEST_F(KeptOriginalsTest, ItFollowsAtOnceWhileAWindowShowsTheFolder)
     std::ofstream(Pictures("b.CR2")) << "raw";
     std::ofstream(Pictures("b.xmp")) << "<settings/>";
     Edit("a.jpg");
-    CBrowseParam param;
-    param.entries.Add(Entry(""));
-    const auto job = manager->Browse(param, {});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Listed; }));
-    manager->Scan(job, {});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
+    ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
+    Show({});
+    Take("a.jpg", 70); // saved by an editor just before
     fs::rename(Pictures("a.jpg"), Pictures("lake.jpg"));
     fs::rename(Pictures("b.CR2"), Pictures("hill.CR2"));
     EXPECT_TRUE(QTest::qWaitFor([&] { return fs::exists(Pictures("[Originals]/lake.jpg")); }, 20'000));
     EXPECT_TRUE(QTest::qWaitFor([&] { return fs::exists(Pictures("hill.xmp")); }, 20'000));
+    {
+        const CScanPause ours; // who renames now is this program, and sees to it all
+        fs::rename(Pictures("hill.CR2"), Pictures("top.CR2"));
+        QTest::qWait(400);
+        EXPECT_TRUE(fs::exists(Pictures("hill.xmp")));
+    }
+    EXPECT_THAT(Find({.ratings = {4}}), testing::ElementsAre("lake.jpg"));
     Take("a.jpg", 40);
     EXPECT_EQ(GetOriginalWidth("a.jpg"), 0);
     EXPECT_EQ(GetOriginalWidth("lake.jpg"), 100);
 }
 
-TEST_F(KeptOriginalsTest, TwoPicturesExchangeTheirNamesInAnInstantWhileAWindowShowsTheFolder)
+using Moves = std::vector<std::pair<std::string, std::string>>;
+struct ExchangeTest
+    : KeptOriginalsTest
+    , testing::WithParamInterface<Moves> { };
+
+TEST_P(ExchangeTest, EachPictureKeepsWhatIsItsOwnWhileAWindowShowsTheFolder)
 {
-    for (int n = 1; n <= 2; ++n) {
-        const std::string name = n == 1 ? "a.jpg" : "b.jpg";
+    std::map<std::string, int> pictures{{"1.jpg", 1}, {"2.jpg", 2}, {"3.jpg", 3}};
+    for (const auto& [name, n] : pictures) {
         Take(name, 100 * n);
         ASSERT_TRUE(Entry(name)->SetRating(n));
         Edit(name);
     }
     Window window;
-    CBrowseParam param;
-    param.entries.Add(Entry(""));
-    const auto job = manager->Browse(param, {window, window.port});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Listed; }));
-    manager->Scan(job, {});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
-    for (int round = 1; round <= 2; ++round) {
-        fs::rename(Pictures("a.jpg"), Pictures("tmp"));
-        fs::rename(Pictures("b.jpg"), Pictures("a.jpg"));
-        fs::rename(Pictures("tmp"), Pictures("b.jpg"));
-        const int ofA = 1 + round % 2;
-        EXPECT_TRUE(QTest::qWaitFor(
-            [&] {
-                return Find({.ratings = {ofA}}) == std::set<std::string>{"a.jpg"}
-                && Find({.ratings = {3 - ofA}}) == std::set<std::string>{"b.jpg"}
-                && GetOriginalWidth("a.jpg") == 100 * ofA && GetOriginalWidth("b.jpg") == 100 * (3 - ofA);
-            },
-            5'000))
-            << round;
+    Show({window, window.port});
+    for (const auto& [from, to] : GetParam()) {
+        const bool isTaken = pictures.contains(to);
+        std::swap(pictures[from], pictures[to]);
+        if (!isTaken)
+            pictures.erase(from);
+        ASSERT_EQ(renameat2(AT_FDCWD, Pictures(from).c_str(), AT_FDCWD, Pictures(to).c_str(),
+                      isTaken ? RENAME_EXCHANGE : RENAME_NOREPLACE),
+            0);
     }
+    const auto haveTheirs = [&] {
+        return std::ranges::all_of(pictures, [&](const auto& one) {
+            return Find({.ratings = {one.second}}) == std::set{one.first}
+            && GetOriginalWidth(one.first) == 100 * one.second;
+        });
+    };
+    EXPECT_TRUE(QTest::qWaitFor(haveTheirs, 10'000));
 }
+
+INSTANTIATE_TEST_SUITE_P(Ways, ExchangeTest,
+    testing::Values(Moves{{"1.jpg", "t"}, {"2.jpg", "1.jpg"}, {"t", "2.jpg"}}, Moves{{"1.jpg", "2.jpg"}},
+        Moves{{"3.jpg", "4.jpg"}, {"2.jpg", "3.jpg"}, {"1.jpg", "2.jpg"}},
+        Moves{{"1.jpg", "t.jpg"}, {"2.jpg", "1.jpg"}, {"3.jpg", "2.jpg"}, {"t.jpg", "3.jpg"}}));
 
 TEST_F(KeptOriginalsTest, WhoExchangesTwoNamesStepByStepLosesNone)
 {
