@@ -47,20 +47,26 @@ with Desktop(sys.argv[1]) as desktop:
     saved()
     assert trashed() == sorted(versions)
 
-    # Nor if it has layers.
+    # Nor if it has layers, and it can be had back.
     duplicate()
     program.menu("File", "Save as…")
     program.wait_title("Save")
     program.keys("Return")
     program.wait_title("IMG_001.orvc")
     program.wait_idle()
+    layered, other = folder / "IMG_001.orvc", desktop.folder / "other.orvc"
+    desktop.run(desktop.build / "bin/imgtool", "stack", other, photo, photo)
     duplicate()
-    (folder / "IMG_001.orvc").write_bytes(b"of another program")
+    layered.write_bytes(other.read_bytes())
     program.keys("ctrl+s")
     program.click("Replace")
-    wait_for(lambda: (folder / "IMG_001.orvc").stat().st_size > 1000, "the layers")
+    wait_for(lambda: layered.read_bytes() != other.read_bytes(), "the layers")
     program.wait_idle()
-    assert (folder / "[Originals]/IMG_001.orvc").read_bytes() == b"of another program"
+    program.menu("File", "Restore the original…")
+    program.click("Restore")
+    wait_for(lambda: layered.read_bytes() == other.read_bytes(), "the other program's layers")
+    program.find("900 × 600, 24 bit")
+    program.wait_idle()
 
     # A flat file doesn't hold the layers.
     duplicate()

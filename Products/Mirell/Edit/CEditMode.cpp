@@ -160,7 +160,7 @@ void CEditMode::TakeFileCommands()
             });
         },
         [this](
-            CmdUI& ui) { ui.enabled = m_edit.IsIdle() && !Listing().IsCurrentGone() && m_edit.GetFile()->CanSave(); });
+            CmdUI& ui) { ui.enabled = m_edit.IsIdle() && !Listing().IsCurrentGone() && !m_edit.GetFile()->IsRaw(); });
     On(
         Cmd::ViewFullScreen, [this] { m_edit.Session().Preview().ShowFullScreenPreview(); },
         [this](CmdUI& ui) { ui.enabled = m_edit.HasDocument() && !m_edit.Session().Worker().IsBusy(); });

@@ -51,7 +51,7 @@ CDirRefTable Treat(IBrowser& browser, const CDirRefTable& entries, const Wording
     CDirRefTable edited, done, failed;
     if (!ForEach(frame, Str(words.title), entries, [&](const DirEntryRefCountPtr& listed) {
             const DirEntryRefCountPtr entry = listed->IsLink() ? listed->GetLinkTarget() : listed;
-            if (entry && entry->CanSave() && COriginalsController::HasOriginal(entry->GetPath()))
+            if (entry && !entry->IsRaw() && COriginalsController::HasOriginal(entry->GetPath()))
                 edited.Add(entry);
         }))
         return {};
@@ -92,7 +92,8 @@ public:
     {
         const auto hasAny = [&host](CmdUI& ui) {
             const CSelectionProperties selection = host.GetSelectionProperties(EntrySource::ItemSelection);
-            ui.enabled = selection.hasEncodable && selection.hasFileSystemItems;
+            const bool hasOthers = selection.hasPictures && !selection.hasRaw; // layered ones, which only Edit writes
+            ui.enabled = (selection.hasEncodable || hasOthers) && selection.hasFileSystemItems;
         };
         On(
             Cmd::RestoreOriginal, [&host] { RestoreOriginals(host, host.GetEntries(EntrySource::ItemSelection)); },
@@ -122,7 +123,10 @@ public:
                 if (!RestoreOriginals(m_host, current).IsEmpty())
                     Listing().OnFilesChanged(current);
             },
-            [this](CmdUI& ui) { ui.enabled = Listing().GetCurrentFile() && Listing().GetCurrent()->CanSave(); });
+            [this](CmdUI& ui) {
+                const DirEntryRefCountPtr file = Listing().GetCurrentFile();
+                ui.enabled = file && IsStillPicture(*file) && !file->IsRaw();
+            });
     }
 };
 
