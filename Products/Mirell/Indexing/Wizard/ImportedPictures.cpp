@@ -19,8 +19,8 @@ orv::RegKey OpenWishes()
     return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\ReadAgain"_s};
 }
 
-// Those with a picture that no scan has read since it was imported.
-CDirRefTable FindTheirFolders(CDataManager& data)
+// Those with a picture that no scan has read since it was imported. Nothing: the catalog can't tell just now.
+std::optional<CDirRefTable> FindTheirFolders(CDataManager& data)
 {
     CDatabaseAccess* const database = data.GetDatabase();
     CDirRefTable folders;
@@ -37,7 +37,8 @@ CDirRefTable FindTheirFolders(CDataManager& data)
                     folders.Add(picture->GetParent());
         return true;
     };
-    static_cast<void>(database && database->Do(CDatabaseRequestManager::StreamAssetList, pictures, take));
+    if (!database || !database->Do(CDatabaseRequestManager::StreamAssetList, pictures, take))
+        return {};
     return folders;
 }
 
@@ -57,8 +58,11 @@ void GoOnReadingImportedPictures(IManageHost& host, QObject* owner)
     CModeFrameWnd* const frame = host.GetFrameWnd();
     frame->Workers().Start(
         u"Imported pictures"_s, [=, &host, &data, owner = QPointer(owner), port = frame->Port()](auto&) {
+            const auto found = FindTheirFolders(data);
+            if (!found)
+                return; // the next start tries again
             CBrowseParam folders;
-            folders.entries = FindTheirFolders(data);
+            folders.entries = *found;
             port.Post([=, &host, &data] {
                 if (!owner)
                     return;
