@@ -344,14 +344,4 @@ bool DecoderSession::IsFromPreview() const
     return m_state->fromPreview;
 }
 
-bool DecoderSession::IsQuarterTurned() const
-{
-    return SwapsSides(m_state->orientation);
-}
-
-bool DecoderSession::IsTurned() const
-{
-    return m_state->orientation != 1;
-}
-
 } // namespace orv

@@ -48,8 +48,6 @@ public:
     [[nodiscard]] CDIBPtr GetDIB() const;
     [[nodiscard]] std::shared_ptr<const RAWRenderSettings> GetRAWRenderSettings() const; // with rawForDevelop
     [[nodiscard]] bool IsFromPreview() const;
-    [[nodiscard]] bool IsQuarterTurned() const; // by 90 or 270 degrees
-    [[nodiscard]] bool IsTurned() const;        // in any way
 
 private:
     int Open(const PageDecodeRequest& request);

@@ -27,7 +27,6 @@ public:
     void SetKeepRatio(bool keeps) { m_keepsRatio = keeps; } // the midtones move along with the ends
     // People can't take the black point up to `blackLimit`, nor the white point down to just above `whiteFloor`.
     void SetLimits(int blackLimit, int whiteFloor);
-    void ClearLimits() { SetLimits(256, -3); }
 
     [[nodiscard]] QString GetValueText() const override;
     QSize sizeHint() const override { return {256, 14}; }

@@ -106,20 +106,6 @@ int Code4::optAll()
     return Done;
 }
 
-int Code4::optSuspend()
-{
-    int status = Done;
-    for (Table* table : m_engine->tables)
-        if (const int flushed = table->Flush(); flushed != Done)
-            status = flushed;
-    return status;
-}
-
-int Code4::initUndo()
-{
-    return closeAll();
-}
-
 int Code4::lockAdd(Data4& table)
 {
     auto& requests = m_engine->lockRequests;
@@ -174,11 +160,6 @@ int Code4::calcCreate(Data4& table, std::string_view text, std::string_view name
         return status;
     m_engine->calculations.emplace(stored, text);
     return Done;
-}
-
-void Code4::calcReset()
-{
-    m_engine->calculations.clear();
 }
 
 int Code4::replaceTable(const std::string& fromBase, const std::string& toBase)

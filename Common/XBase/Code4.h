@@ -64,8 +64,6 @@ public:
 
     int closeAll();
     int optAll();
-    int optSuspend();
-    int initUndo();
 
     // Locks of several whole tables: lock takes all that were added, or none and answers NotLocked.
     int lockAdd(Data4& table);
@@ -75,7 +73,6 @@ public:
 
     // Names an expression; filters use it as NAME().
     int calcCreate(Data4& table, std::string_view text, std::string_view name);
-    void calcReset();
 
     // Puts the table `fromBase` in the place of `toBase`, whole or not at all.
     static int replaceTable(const std::string& fromBase, const std::string& toBase);

@@ -187,12 +187,6 @@ Tag4* Data4::tagDefault()
     return m_tags.empty() ? nullptr : m_tags.front().get();
 }
 
-Tag4* Data4::tagSelected()
-{
-    const int selected = m_table->selectedTag;
-    return selected < 0 ? nullptr : m_tags[static_cast<size_t>(selected)].get();
-}
-
 Tag4* Data4::tagNext(Tag4* tag)
 {
     const size_t next = tag ? static_cast<size_t>(tag->m_index) + 1 : 0;

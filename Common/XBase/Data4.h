@@ -82,7 +82,6 @@ public:
     // Tags and fields: null when there is none
     Tag4* tag(std::string_view name); // any case
     Tag4* tagDefault();
-    Tag4* tagSelected();
     Tag4* tagNext(Tag4* tag);             // null gives the first
     void tagSelect(Tag4* tag);            // null: the order of the records
     Field4* field(std::string_view name); // any case

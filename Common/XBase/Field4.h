@@ -36,9 +36,6 @@ public:
     int memoAssign(std::string_view bytes);
     std::string_view memo(); // valid until the record moves or the memo changes
 
-    // Fields have no null flags: an empty one is blank.
-    void clearNull() { }
-
 private:
     friend class Data4;
 

@@ -46,9 +46,6 @@ public:
     // For the whole set
     int querySet(std::string_view filter);
     int sortSet(std::string_view key);
-    // Result rows are always kept, so skip may go back at any time.
-    void skipEnable(bool) { }
-    void retain(bool) { }
 
     int top(); // starts anew with what the tables hold now
     int bottom();

@@ -7,7 +7,6 @@ import socket
 import subprocess
 import sys
 import time
-from pathlib import Path
 
 from drive import Desktop, make_pictures, wait_for
 from phone import File, Phone, Refused, record

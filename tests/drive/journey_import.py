@@ -6,7 +6,6 @@ import shutil
 import subprocess
 import sys
 import time
-from pathlib import Path
 
 from drive import Desktop, contents, make_pictures, wait_for
 from importing import type_folder, wait_for_end

@@ -1,12 +1,9 @@
 """Archives are folders: browsed, viewed, searched, copied from and extracted; ZIP files are changed, too, and made."""
 import os
 import shutil
-import signal
 import subprocess
 import sys
-import time
 import zipfile
-from pathlib import Path
 
 import archives
 from drive import Desktop, copy_photos, make_pictures, wait_for

@@ -1,8 +1,6 @@
 """The private folder: made, filled, looked at, closed, opened again and emptied; without its password nothing is found."""
 import os
-import subprocess
 import sys
-from pathlib import Path
 
 from drive import Desktop, copy_photos, make_pictures, wait_for
 

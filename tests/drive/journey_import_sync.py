@@ -3,7 +3,6 @@ import os
 import shlex
 import subprocess
 import sys
-from pathlib import Path
 
 from drive import Desktop, contents, make_pictures, wait_for
 

@@ -2,7 +2,7 @@
 import subprocess
 import sys
 
-from drive import Desktop, make_pictures, wait_for
+from drive import Desktop, wait_for
 
 SECOND = "Second screen"
 

@@ -3,7 +3,6 @@ member of an archive, in thumbnails, preview, View, slide show, compare, small v
 
 Each has four fields of its own colours, which are looked for on the screen."""
 import os
-import shutil
 import subprocess
 import sys
 import zipfile

@@ -6,7 +6,6 @@
         pages = printer.take()          # the next job, as a PDF file
 """
 import os
-import re
 import socket
 import subprocess
 import threading
@@ -26,7 +25,6 @@ class Printer:
             (self.folder / part).mkdir(parents=True)
         self.socket = self.folder / "cups.sock"
         self.env = {"CUPS_SERVER": str(self.socket)}
-        user = "root" if os.getuid() == 0 else os.environ.get("USER", "nobody")
         (self.folder / "cups-files.conf").write_text(
             f"ServerRoot {self.folder}/root\nRequestRoot {self.folder}/spool\nTempDir {self.folder}/spool/tmp\n"
             f"CacheDir {self.folder}/cache\nStateDir {self.folder}/state\nErrorLog {self.folder}/log/error\n"

@@ -27,7 +27,6 @@ public:
 
     void AddDab(QPoint centre) { m_dabs << centre; }
     bool Flush(); // puts the new dabs on the surface. False without memory
-    [[nodiscard]] const QPolygon& GetDabs() const { return m_dabs; }
     [[nodiscard]] const QRect& GetBounds() const { return m_bounds; }
     [[nodiscard]] CDIBPtr GetCoverage(const QRect& area) const; // in 8 bits, inside the selection
 

@@ -92,12 +92,6 @@ void Rgba16OverWhite(const uint16_t* from, uint16_t* to, int pixels)
     }
 }
 
-void GrayToBgr(const uint8_t* from, uint8_t* to, int pixels)
-{
-    for (int x = 0; x < pixels; ++x)
-        to[3 * x] = to[3 * x + 1] = to[3 * x + 2] = from[x];
-}
-
 void Gray16ToGray(const uint16_t* from, uint8_t* to, int pixels)
 {
     for (int x = 0; x < pixels; ++x)

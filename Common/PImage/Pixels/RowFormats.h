@@ -21,7 +21,6 @@ void IndexesToGray(const uint8_t* from, uint8_t* to, int pixels, const Palette& 
 void Rgb555ToBgr(const uint8_t* from, uint8_t* to, int pixels);
 void BgrToGray(const uint8_t* from, uint8_t* to, int pixels); // by brightness
 void BgrToGray16(const uint8_t* from, uint16_t* to, int pixels);
-void GrayToBgr(const uint8_t* from, uint8_t* to, int pixels);
 void Gray16ToGray(const uint16_t* from, uint8_t* to, int pixels);
 
 void BgraToBgr(const uint8_t* from, uint8_t* to, int pixels); // drops the alpha

@@ -14,7 +14,6 @@ public:
     explicit CScreenColorPicker(QWidget* owner); // a visible widget, which takes the mouse
 
     void Start();
-    [[nodiscard]] bool IsPicking() const { return m_isPicking; }
 
 Q_SIGNALS:
     void Hovered(const QColor& color);

@@ -21,7 +21,6 @@ public:
     void SetInverted(bool isInverted); // everything but the range
     void SetMarker(int brightness);    // of the colour under the pointer; outside 0 to 255: none
     [[nodiscard]] const Range& GetRange() const { return m_range; }
-    [[nodiscard]] bool IsInverted() const { return m_isInverted; }
     [[nodiscard]] bool IsDragging() const { return m_grip.has_value(); }
 
     // How much each brightness belongs to it. A spread makes the ends softer.

@@ -3,10 +3,8 @@
 #include "Common/XBase/Code4.h"
 #include "Common/XBase/Private/Table.h"
 
-#include <strings.h>
 #include <sys/resource.h>
 
-#include <algorithm>
 #include <cstring>
 #include <mutex>
 #include <thread>
@@ -46,15 +44,6 @@ int Engine::Report(const Failure& failure, const std::string& table, bool tellHo
             &settings, failure.status, failure.systemError, failure.what.c_str(), table.c_str(), reason.c_str());
     }
     return failure.status;
-}
-
-Table* Engine::FindTable(std::string_view alias) const
-{
-    const auto found = std::ranges::find_if(tables, [&](const Table* table) {
-        const std::string& name = table->Alias();
-        return name.size() == alias.size() && strncasecmp(name.data(), alias.data(), alias.size()) == 0;
-    });
-    return found == tables.end() ? nullptr : *found;
 }
 
 std::chrono::milliseconds Engine::Patience() const

@@ -31,7 +31,6 @@ public:
 
     // Keeps a failure as the engine's error, tells the hook, and answers its status.
     int Report(const Failure& failure, const std::string& table, bool tellHook = true);
-    [[nodiscard]] Table* FindTable(std::string_view alias) const;
 
     // Tries until it works or the attempts of the settings are used up.
     template<typename Try>

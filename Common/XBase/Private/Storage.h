@@ -96,7 +96,6 @@ public:
     void Commit();
     void Cancel(); // after a failure: the files are as they were at Begin
     void End();    // lets go of the change lock
-    [[nodiscard]] bool IsChanging() const { return m_changeLocks > 0; }
 
     // Alone: the index has been written, the files belong together again.
     void Settle();

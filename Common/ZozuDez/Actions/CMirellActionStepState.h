@@ -52,7 +52,6 @@ public:
     // For what no command does. `change` works on a copy, which counts when it answers true.
     [[nodiscard]] bool Change(const std::function<bool(EditState&)>& change);
 
-    [[nodiscard]] const CActionRenderParams& GetRenderParams() const { return m_how.render; }
     // Of the document at hand, relative to the real one: lengths in pixels are multiplied with it.
     [[nodiscard]] double GetScale() const { return m_scale; }
     [[nodiscard]] FilterRenderInfo GetRenderInfo() const;

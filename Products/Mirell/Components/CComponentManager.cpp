@@ -101,12 +101,6 @@ std::vector<CExternalComponentInfo*> CComponentManager::FindComponents(const orv
     return found;
 }
 
-CExternalComponentInfo* CComponentManager::FindComponent(const orv::Guid& id) const
-{
-    const auto found = FindComponents(id);
-    return found.empty() ? nullptr : found.back();
-}
-
 void* CComponentConsumer::QueryInterface(const orv::Guid& id) const
 {
     const auto found = m_providers.find(id);

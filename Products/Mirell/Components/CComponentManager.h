@@ -34,9 +34,7 @@ public:
     [[nodiscard]] static QStringList GetFolders();
     void ScanComponents(const QStringList& folders = GetFolders());
 
-    // With this interface; of several the one that was found last. Null: none.
-    [[nodiscard]] CExternalComponentInfo* FindComponent(const orv::Guid& id) const;
-    [[nodiscard]] std::vector<CExternalComponentInfo*> FindComponents(const orv::Guid& id) const; // all
+    [[nodiscard]] std::vector<CExternalComponentInfo*> FindComponents(const orv::Guid& id) const; // with this interface
 
 private:
     std::vector<std::unique_ptr<CExternalComponentInfo>> m_components;

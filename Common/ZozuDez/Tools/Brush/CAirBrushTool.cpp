@@ -239,7 +239,7 @@ bool CAirBrushTool::Begin(const ToolMouse& mouse, Qt::MouseButton button)
         if (Kind() != BrushKind::Mask)
             around.selection = GetSelectionMask();
         else if (m_pStroke->Mode != DrawingOptions::s_notSmart)
-            around.guide = m_guide ? m_guide : GetView()->GetCurrentPixelLayerImage();
+            around.guide = GetView()->GetCurrentPixelLayerImage();
         m_pBrush = std::make_unique<CBrushStroke>(m_pTarget->Surface(), *m_pStroke, std::move(around));
     }
     m_lastDab = *start;

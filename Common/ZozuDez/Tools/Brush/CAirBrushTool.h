@@ -16,9 +16,6 @@ public:
     explicit CAirBrushTool(CEditMgr& session, EditToolId id = EditToolId::None); // None: for a page
     ~CAirBrushTool() override;
 
-    // What a smart brush looks at, of the mask's size. Without one, the selected layer.
-    void SetGuide(const CDIBPtr& picture) { m_guide = picture; }
-    [[nodiscard]] bool HasCloneSource() const { return m_source.has_value(); }
     void ShowSourceInBrush(bool show);
 
     bool OnLButtonDown(const ToolMouse& mouse) override { return Begin(mouse, Qt::LeftButton); }
@@ -79,7 +76,6 @@ private:
 
     std::optional<QPoint> m_source, m_anchor; // the first stroke after a new source fixes the way between them
     bool m_showsSource = true;
-    CDIBPtr m_guide;
 };
 
 } // namespace orv

@@ -29,7 +29,6 @@ public:
     explicit CTextTool(CEditMgr& session);
     ~CTextTool() override;
 
-    [[nodiscard]] bool IsEditing() const { return m_isEditing; }
     void EndEdit(); // a layer that was left empty goes
     [[nodiscard]] TextRange GetSelection() const { return {std::min(m_anchor, m_caret), std::abs(m_caret - m_anchor)}; }
     void Select(int anchor, int caret);
