@@ -103,8 +103,7 @@ with Desktop(sys.argv[1], size="1366x768") as desktop:
     open_page("File management")
     program.click("Separator in new names")
     program.keys("ctrl+a", "slash", "Return")
-    wait_for(lambda: len(program.windows()) == 3, "the reason why a slash is refused")
-    program.keys("Escape")
+    program.click("OK")  # to the reason why a slash is refused
     program.click("Cancel")
     program.close()
 
