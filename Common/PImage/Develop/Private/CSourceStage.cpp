@@ -16,7 +16,8 @@ CDIBPtr CSourceStage::Prepare(const DevelopJob& job, const CDIBPtr& source)
     const Raw& raw = job.settings.raw;
     CDIBPtr picture = m_reduced.Get(job, source, job.size, [&] {
         const CDIBPtr deep = Needed(IP_ConvertPixelFormat(source, FormatRGBA64, job.Part(0, 0.05)));
-        return Reduced(job.isSeeThrough ? WithColoursSpread(deep) : deep, job.size);
+        const bool spreads = job.isSeeThrough && !IP_IsFullyTransparent(deep); // else no colours would be left
+        return Reduced(spreads ? WithColoursSpread(deep) : deep, job.size);
     });
     if (params.HasVignetteCorrection()) {
         picture = m_even.Get(job, picture, params.Vignette, raw, [&] {

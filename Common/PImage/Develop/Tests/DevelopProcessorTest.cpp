@@ -221,6 +221,9 @@ TEST(DevelopProcessor, WhatIsSeeThroughStaysSoAndHidesItsColours)
         EXPECT_LT(worst, 3);
     }
     EXPECT_EQ(Developed(FromQImage(cutOut), Exposed(-2)).pixelColor(1, 1), QColor(Qt::white));
+
+    cutOut.fill(QColor(60, 200, 90, 0)); // by a program that leaves the alpha empty
+    EXPECT_EQ(Developed(FromQImage(cutOut), CDevelopParams()).pixelColor(1, 1), green);
 }
 
 TEST(DevelopProcessor, TwoBrushesOfHalfTheStrengthDoWhatOneDoes)
