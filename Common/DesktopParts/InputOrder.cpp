@@ -16,6 +16,7 @@
 #include <deque>
 #include <limits>
 #include <memory>
+#include <set>
 
 // Qt's tests type with it: as from the window system, so shortcuts work, too.
 Q_GUI_EXPORT void qt_handleKeyEvent(QWindow* window, QEvent::Type type, int key, Qt::KeyboardModifiers modifiers,
@@ -76,6 +77,7 @@ private:
             return; // only the one of a press that is held back waits, too
         if (!FindWindow(click))
             return; // another program's
+        m_clicked.insert(click.event);
 
         qApp->installEventFilter(this); // again, so it comes before those of others
         m_clicks.push_back(click);
@@ -119,8 +121,10 @@ private:
     // isn't shown can't take it, but is told whether others have it.
     void Ask()
     {
-        if (m_clicks.empty() && !m_replayed)
+        if (m_clicks.empty() && !m_replayed) {
+            GiveKeyboard();
             return;
+        }
         constexpr xcb_input_device_id_t Pointer = 2; // the X server's first
         const auto question = xcb_input_xi_grab_device(m_server, m_window, XCB_CURRENT_TIME, XCB_NONE, Pointer,
             XCB_INPUT_GRAB_MODE_22_ASYNC, XCB_INPUT_GRAB_MODE_22_ASYNC, false, 0, nullptr);
@@ -161,6 +165,7 @@ private:
         }
         m_clicks.clear();
         m_replayed = 0;
+        GiveKeyboard();
         TypeNext();
     }
 
@@ -170,6 +175,7 @@ private:
             [&event](const Click& click) { return click.time == event.time && click.event_type == event.event_type; });
         if (made == m_clicks.end())
             return;
+        m_clicked.insert(event.event);
         event.mods = made->mods; // Ctrl and Shift may be up or down again by now
         if (made->root_x != event.root_x || made->root_y != event.root_y) {
             event.event = made->event;
@@ -275,14 +281,33 @@ private:
     {
         if (&clicked == GetActive() || (m_keys.empty() && GetActive() == QGuiApplication::focusWindow()))
             return;
+        if (QWidget* const widget = FindWidget(clicked.winId()))
+            QApplication::setActiveWindow(widget);
+    }
+
+    // The window manager may not have heard of the last click, or take it for one in another window. That one then has
+    // the keyboard when all is over.
+    void GiveKeyboard()
+    {
+        const std::set<xcb_window_t> clicked = std::exchange(m_clicked, {});
+        const QWindow* const focused = QGuiApplication::focusWindow();
+        if (!focused || focused->winId() == m_pressed || !clicked.contains(xcb_window_t(focused->winId())))
+            return;
+        if (QWidget* const widget = FindWidget(m_pressed))
+            widget->activateWindow();
+    }
+
+    // Null: it doesn't take the keyboard.
+    static QWidget* FindWidget(WId window)
+    {
         const QWidgetList widgets = QApplication::topLevelWidgets();
-        const auto found = std::ranges::find_if(widgets, [&clicked](const QWidget* widget) {
+        const auto found = std::ranges::find_if(widgets, [window](const QWidget* widget) {
             const Qt::WindowType type = widget->windowType();
-            return widget->windowHandle() == &clicked && !widget->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus)
+            return widget->internalWinId() == window && widget->isVisible()
+                && !widget->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus)
                 && (type == Qt::Window || type == Qt::Dialog || type == Qt::Tool);
         });
-        if (found != widgets.end())
-            QApplication::setActiveWindow(*found);
+        return found == widgets.end() ? nullptr : *found;
     }
 
     static QWindow* GetActive()
@@ -389,6 +414,7 @@ private:
     QTimer m_pause;                    // before the next question
     int m_questions = 0;               // that are left
     xcb_window_t m_pressed = XCB_NONE; // where the last press was, which gets the release, too
+    std::set<xcb_window_t> m_clicked;  // of late, also by the window manager's word
     QPoint m_origin;
     Time m_lastKey = 0;
     Time m_replayed = 0;   // up to then, clicks that come are others' doubles

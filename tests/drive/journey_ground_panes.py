@@ -1,6 +1,8 @@
 """Two panes that share a place are hidden at the edge together. One slides in, is made wider, and is as wide after a restart;
-both come back together. A pane that floats lies above the window, also after a restart."""
+both come back together. A pane that floats lies above the window, also after a restart, and keeps the keyboard."""
+import signal
 import sys
+import time
 
 from drive import Desktop, make_pictures, wait_for
 
@@ -40,6 +42,19 @@ with Desktop(sys.argv[1], size="1400x900") as desktop:
     caption = program.find("Nothing selected")
     assert caption["x"] < 1100
     wait_for(lambda: desktop.colour_at(caption["x"], caption["y"] - 90) == "#1F1F1F", "the floating pane in front")
+
+    # The window manager sleeps amid clicks in both windows, and hears only of some: the keyboard goes with the last one.
+    program.click_row("IMG_001.jpg")
+    places = program.row("IMG_002.jpg"), program.find("Title"), program.row("IMG_001.jpg"), program.find("Headline")
+    for _ in range(4):
+        desktop.manager.send_signal(signal.SIGSTOP)
+        for place in places:
+            program.xdo("mousemove", place["x"], place["y"], "click", 1, "sleep", 0.02, "key", "End")
+        time.sleep(0.3)
+        desktop.manager.send_signal(signal.SIGCONT)
+        time.sleep(1)
+        program.wait_title("Properties")
+
     program.click_at(at_the_edge("Catalog"))
     wait_for(lambda: right_end() == wide, "the catalog as wide as before")
     program.click_at(min(program.places("Hide automatically"), key=lambda p: p["x"]))
