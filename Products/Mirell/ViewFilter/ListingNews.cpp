@@ -1,8 +1,10 @@
 // What happens to the files that are shown: the scan reads them, the person and other programs change them.
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/HostSettings.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/Files.h"
@@ -165,7 +167,9 @@ void CListing::ReadAgain(const CDirRefTable& written, const FolderChanges& chang
             for (const DirEntryRefCountPtr& entry : entries) {
                 if (quit.IsQuitRequested())
                     return;
-                MetadataValue value; // one field brings them all
+                if (const CScanPause::CStep step; step && entry->Exists(true))
+                    AdoptRecords(CDirRefTable({entry})); // others may have exchanged names again meanwhile
+                MetadataValue value;                     // one field brings them all
                 entry->GetMetadata(MDSF_EXIF_MAKE, value, LoadMode::FileAndStore);
             }
             entries.AppendTable(changes.renamed); // the panes show the names of before
