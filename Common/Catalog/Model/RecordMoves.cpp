@@ -10,6 +10,7 @@
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/KeptOriginals.h"
+#include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
@@ -84,13 +85,15 @@ bool MakeRoomAt(const IDirEntry& file, QString& itsOriginal, int64_t comingID = 
     if (id == comingID)
         return true; // its folder has just moved, with all its records
     CDBAssetRec record;
-    if (database.Insist(Request::GetAssetInfo, id, AssetField::FOLDER_ID | AssetField::ORVDBUPOFF | AssetField::TAGGED,
-            CDBIDVector(), record)
-        != Done)
+    constexpr AssetField::Mask fields
+        = AssetField::FOLDER_ID | AssetField::ORVDBUPOFF | AssetField::TAGGED | AssetField::FACEEBDPD;
+    if (database.Insist(Request::GetAssetInfo, id, fields, CDBIDVector(), record) != Done)
         return false;
     const QString path = file.GetPath(), original = GetOriginalPathOf(path);
     const bool hasOriginal = orv::FileExists(original) && !IsSurelyOriginalOf(original, path);
-    if (!HoldsWork(record) && !hasOriginal)
+    const bool isKnownElsewhere = !HoldsWork(record) && record.FACEEBDPD != TriState::Yes
+        && ReadSidecar(path).isEmpty(); // which may have stayed with the name, and not with the picture
+    if (isKnownElsewhere && !hasOriginal)
         return database.Insist(Request::DeleteAsset, id) == Done;
     const QString stem = orv::ReplaceFileExtension(file.GetName(), {});
     record.NAME = stem + u'~' + QString::number(id) + file.GetName().mid(stem.size());

@@ -4,11 +4,14 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/EmbedCatalogData.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/SaveImageAs.h"
+
+#include <fcntl.h>
 
 #include <thread>
 
@@ -267,6 +270,26 @@ TEST_F(MovedFilesTest, RecordsFollowARowOfNewNames)
     Scan();
     for (int n = 1; n <= 3; ++n)
         EXPECT_THAT(Find({.ratings = {n}}), ElementsAre(std::to_string(n + 1) + ".jpg"));
+}
+
+// Whoever exchanges the names of pictures may do so with their sidecars later: those stay where they are.
+TEST_F(MovedFilesTest, WhatASidecarSaysOfAnotherPictureIsNotTakenOver)
+{
+    const std::pair<std::string, int> pictures[] = {{"1.bmp", 1}, {"2.bmp", 2}};
+    for (const auto& [name, n] : pictures) {
+        ASSERT_TRUE(QImage(8 * n, 8, QImage::Format_RGB32).save(Entry(name)->GetPath()));
+        ASSERT_TRUE(Entry(name)->SetRating(n));
+    }
+    Scan();
+    for (const auto& [name, n] : pictures)
+        ASSERT_TRUE(EmbedCatalogData(Entry(name)));
+    const auto sidecar = orv::ReadWholeFile(Entry("1.bmp.xmp")->GetPath());
+    ASSERT_TRUE(sidecar);
+    ASSERT_EQ(renameat2(AT_FDCWD, Pictures("1.bmp").c_str(), AT_FDCWD, Pictures("2.bmp").c_str(), RENAME_EXCHANGE), 0);
+    Scan();
+    EXPECT_THAT(Find({.ratings = {1}}), ElementsAre("2.bmp"));
+    EXPECT_THAT(Find({.ratings = {2}}), ElementsAre("1.bmp"));
+    EXPECT_EQ(orv::ReadWholeFile(Entry("1.bmp.xmp")->GetPath()).value_or(QByteArray()), *sidecar);
 }
 
 TEST_F(MovedFilesTest, AFileIsReadAgainWhenOnlyItsSizeOrItsSidecarTells)
