@@ -7,6 +7,7 @@
 #include "Common/Catalog/Folders/CVirtualFolder.h"
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/EmbedCatalogData.h"
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/KeptOriginals.h"
@@ -138,6 +139,23 @@ bool CopyFromAbsentDisk(
     return false;
 }
 
+// The sidecar that lies beside it may be that of the picture that had the name. So what people said waits to be written
+// again, and nothing is taken from there.
+void DistrustSidecar(const DirEntryRefCountPtr& file, int64_t assetID)
+{
+    CDatabaseAccess& database = *file->GetDataManager()->GetDatabase();
+    std::vector<CDBFaceRec> faces;
+    if (ReadSidecar(file->GetPath()).isEmpty() || !database.Do(Request::GetAssetFaceList, assetID, faces))
+        return;
+    CDBAssetRec waiting{.ORVDBUPOFF = TriState::Yes, .ChangedFields = AssetField::ORVDBUPOFF};
+    if (!faces.empty()) {
+        waiting.FACEEBDPD = TriState::Yes;
+        waiting.ChangedFields |= AssetField::FACEEBDPD;
+    }
+    if (database.ChangeAssets(CDBIDVector{assetID}, waiting))
+        EndWaitingIfWritten(file);
+}
+
 bool AdoptRecord(const DirEntryRefCountPtr& file)
 {
     static std::mutex s_lock; // a row of renamed files may be in the hands of several threads
@@ -170,6 +188,8 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
             old->ForgetRecord();
             if (hasRecord)
                 file->ForgetRecord();
+            if (orv::FileExists(old->GetPath()) || record.NAME.contains(u'~' + QString::number(record.ASSET_ID)))
+                DistrustSidecar(file, record.ASSET_ID);
             return true;
         }
     }

@@ -6,6 +6,7 @@
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/EmbedCatalogData.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
@@ -275,21 +276,29 @@ TEST_F(MovedFilesTest, RecordsFollowARowOfNewNames)
 // Whoever exchanges the names of pictures may do so with their sidecars later: those stay where they are.
 TEST_F(MovedFilesTest, WhatASidecarSaysOfAnotherPictureIsNotTakenOver)
 {
-    const std::pair<std::string, int> pictures[] = {{"1.bmp", 1}, {"2.bmp", 2}};
+    std::map<std::string, int> pictures{{"1.bmp", 1}, {"2.bmp", 2}};
     for (const auto& [name, n] : pictures) {
         ASSERT_TRUE(QImage(8 * n, 8, QImage::Format_RGB32).save(Entry(name)->GetPath()));
         ASSERT_TRUE(Entry(name)->SetRating(n));
     }
     Scan();
-    for (const auto& [name, n] : pictures)
-        ASSERT_TRUE(EmbedCatalogData(Entry(name)));
-    const auto sidecar = orv::ReadWholeFile(Entry("1.bmp.xmp")->GetPath());
-    ASSERT_TRUE(sidecar);
-    ASSERT_EQ(renameat2(AT_FDCWD, Pictures("1.bmp").c_str(), AT_FDCWD, Pictures("2.bmp").c_str(), RENAME_EXCHANGE), 0);
-    Scan();
-    EXPECT_THAT(Find({.ratings = {1}}), ElementsAre("2.bmp"));
-    EXPECT_THAT(Find({.ratings = {2}}), ElementsAre("1.bmp"));
-    EXPECT_EQ(orv::ReadWholeFile(Entry("1.bmp.xmp")->GetPath()).value_or(QByteArray()), *sidecar);
+    for (const bool withSidecars : {false, true}) {
+        for (const auto& [name, n] : pictures)
+            ASSERT_TRUE(EmbedCatalogData(Entry(name)));
+        for (const std::string extension : {".bmp", ".bmp.xmp"})
+            if (withSidecars || extension == ".bmp")
+                ASSERT_EQ(renameat2(AT_FDCWD, Pictures("1" + extension).c_str(), AT_FDCWD,
+                              Pictures("2" + extension).c_str(), RENAME_EXCHANGE),
+                    0);
+        std::swap(pictures["1.bmp"], pictures["2.bmp"]);
+        Scan();
+        for (const auto& [name, n] : pictures) {
+            EXPECT_THAT(Find({.ratings = {n}}), ElementsAre(name));
+            EXPECT_EQ(Entry(name)->IsMetadataPending(LoadMode::CatalogAgain), !withSidecars);
+            const auto ofFile = ReadPictureSummary(Entry(name)->GetPath());
+            EXPECT_EQ(ofFile ? ofFile->rating : 0, withSidecars ? n : 3 - n);
+        }
+    }
 }
 
 TEST_F(MovedFilesTest, AFileIsReadAgainWhenOnlyItsSizeOrItsSidecarTells)
