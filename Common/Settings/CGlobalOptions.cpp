@@ -109,6 +109,7 @@ QString CGlobalOptions::GetMetadataPresetsFolder()
 void CGlobalOptions::SetDBFile(const QString& path, Store store)
 {
     dbFile = path.trimmed();
+    dataFolder = LocalDataPath({});
     QStringList history = dbFileHistory;
     history.removeOne(dbFile);
     dbFileHistory = history << dbFile;
@@ -123,7 +124,8 @@ void CGlobalOptions::Load()
 {
     COptionsTemplate::Load();
     dbFile = FindCatalogFile(dbFile, dataFolder);
-    dataFolder = LocalDataPath({});
+    if (const QString here = LocalDataPath({}); dbFile->startsWith(here)) // else the catalog may still be copied
+        dataFolder = here;
     runOnStartup = StartsAtLogin(s_program); // the user may have changed it in the desktop's settings
     associationResult = 0;
 }

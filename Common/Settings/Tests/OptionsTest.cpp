@@ -198,7 +198,10 @@ TEST_F(Options, TheCatalogIsFoundInAHomeThatHasAnotherPath)
     const QString place = u"Orv Systems/Catalogs/250Hemlar/Trips"_s;
     const QString moved = u"/home/nobody/.local/share/"_s + place + u".dbin"_s;
     key.SetString(u"DBFile"_s, moved);
-    EXPECT_EQ(CGlobalOptions(s_path).dbFile.Get(), moved) << "it isn't here either";
+    key.SetString(u"DataFolder"_s, u"/home/nobody/.local/share/"_s);
+    CGlobalOptions early(s_path);
+    EXPECT_EQ(early.dbFile.Get(), moved) << "it isn't here either";
+    early.Save();
     ASSERT_TRUE(CreateFolders(LocalDataPath(place)));
     EXPECT_EQ(CGlobalOptions(s_path).dbFile.Get(), LocalDataPath(place) + u".dbin"_s);
 
