@@ -273,10 +273,14 @@ QString FindEmptyMountPoint(const QString& path, const char* table)
 {
     const std::string place = ToFileBytes(WithoutLinks(path)), mounted = ToFileBytes(FindMountPoint(path));
     const std::unique_ptr<FILE, int (*)(FILE*)> disks(setmntent(table, "re"), endmntent);
+    const auto mounts = ReadMounts();
     mntent disk{};
-    for (char line[PATH_MAX]; disks && getmntent_r(disks.get(), &disk, line, sizeof line);)
+    for (char line[PATH_MAX]; disks && getmntent_r(disks.get(), &disk, line, sizeof line);) {
+        if (std::ranges::any_of(*mounts, [&](const Mount& mount) { return mount.mountPoint == disk.mnt_dir; }))
+            continue; // not even asked for links: a dead share would never answer
         if (const std::string folder = RealPath(disk.mnt_dir); folder.size() > mounted.size() && Holds(folder, place))
             return FromFileBytes(folder);
+    }
     return {};
 }
 
