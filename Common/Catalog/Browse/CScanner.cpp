@@ -238,7 +238,11 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
         }
     }
     altered.AppendTable(unknown);
-    if (const CDirRefTable moved = adopts ? AdoptRecords(altered, m_quit) : CDirRefTable(); !moved.IsEmpty()) {
+    CDirRefTable moved;
+    if (adopts && !altered.IsEmpty())
+        if (const CScanPause::CStep step(m_quit); step) // what we are just moving brings its own along
+            moved = AdoptRecords(altered, m_quit);
+    if (!moved.IsEmpty()) {
         unknown.RemoveEntries(moved);
         changed.RemoveEntries(moved);
         changed.AppendTable(FindChanged(moved, false));

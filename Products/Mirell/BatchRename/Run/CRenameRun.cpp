@@ -142,8 +142,9 @@ Result<> CRenameRun::Run(RenamePlan plan, const std::function<bool(int done)>& p
     return {};
 }
 
-// When it fails, the plan stays and the next start tries again.
-Result<> CRenameRun::TakeBack(size_t stage, size_t done)
+// When it fails, the plan stays and the next start tries again. That one has a list for what can't get its name back
+// any more, and goes on with the others.
+Result<> CRenameRun::TakeBack(size_t stage, size_t done, QStringList* leftOut)
 {
     while (true) {
         if (done > 0)
@@ -153,7 +154,10 @@ Result<> CRenameRun::TakeBack(size_t stage, size_t done)
         for (; done > 0; --done)
             if (auto undone = Do(m_plan.stages[stage].kind, steps[done - 1], Direction::Back); !undone) {
                 m_failedAt = steps[done - 1];
-                return undone;
+                if (!leftOut)
+                    return undone;
+                if (orv::FileExists(m_failedAt.to))
+                    *leftOut << m_failedAt.to;
             }
         if (stage == 0)
             break;
@@ -228,10 +232,8 @@ std::optional<CRenameRun::Resumed> CRenameRun::ResumeJournal()
     Resumed resumed{.files = m_plan.CountSteps()};
     if (journal[u"back"].toBool()) {
         resumed.wasTakenBack = true;
-        if (!TakeBack(stage, done)) {
-            resumed.leftOut << m_failedAt.to;
-            End();
-        }
+        if (!TakeBack(stage, done, &resumed.leftOut))
+            return {};
         return resumed;
     }
     for (; stage < m_plan.stages.size(); ++stage, done = 0) {

@@ -39,7 +39,7 @@ private:
     orv::Result<> Note(size_t stage, Direction direction);
     orv::Result<> Do(RenameStage::Kind kind, const RenameStep& step, Direction direction);
     void MendRecord(const RenameStep& step);
-    orv::Result<> TakeBack(size_t stage, size_t done);
+    orv::Result<> TakeBack(size_t stage, size_t done, QStringList* leftOut = nullptr);
     void End();
 
     CDataManager& m_dataManager;

@@ -180,6 +180,29 @@ TEST_F(BatchRenameTest, AKilledRunIsFinishedAndACancelledOneTakenBack)
     }
 }
 
+// Others have taken two of the old names, and the second one isn't given back.
+TEST_F(BatchRenameTest, OneFileThatCannotGoBackHoldsUpNoOther)
+{
+    Make({u"1.jpg"_s, u"2.jpg"_s, u"3.jpg"_s, u"4.jpg"_s});
+    RenameMoves moves;
+    for (const int n : {1, 2, 3, 4})
+        moves.files.push_back(Step(u"%1.jpg"_s.arg(n), u"x%1.jpg"_s.arg(n)));
+    const auto cancel = [&](int done) {
+        if (done == 3)
+            Make({u"3.jpg"_s});
+        return done < 3;
+    };
+    ASSERT_FALSE(CRenameRun(data).Run(MakeRenamePlan(moves), cancel));
+    ASSERT_TRUE(QFile::remove(folder.filePath(u"3.jpg"_s)));
+    Make({u"2.jpg"_s});
+    const auto resumed = CRenameRun(data).Resume();
+    ASSERT_TRUE(resumed && resumed->wasTakenBack);
+    EXPECT_EQ(resumed->leftOut, QStringList(folder.filePath(u"x2.jpg"_s)));
+    const Names expected{{u"1.jpg"_s, u"1.jpg"_s}, {u"2.jpg"_s, u"2.jpg"_s}, {u"3.jpg"_s, u"3.jpg"_s},
+        {u"4.jpg"_s, u"4.jpg"_s}, {u"x2.jpg"_s, u"2.jpg"_s}};
+    EXPECT_EQ(Found(), expected);
+}
+
 // Whatever the rules are: each picture still has its own companions, and no file is lost.
 TEST_F(BatchRenameTest, NoPictureIsPartedFromWhatIsItsOwn)
 {
