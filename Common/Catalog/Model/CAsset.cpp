@@ -348,7 +348,8 @@ CatalogResult CAsset::TryCommit(bool addIfMissing)
     if (!PrepareIdentity(records[0], addIfMissing))
         return CatalogResult::NotFound;
     if (records[0].ASSET_ID == 0 && addIfMissing && m_entry.Exists(true)
-        && !AdoptRecords(CDirRefTable({DirEntryRefCountPtr(const_cast<CDirEntry*>(&m_entry))})).IsEmpty())
+        && (!AdoptRecords(CDirRefTable({DirEntryRefCountPtr(const_cast<CDirEntry*>(&m_entry))})).IsEmpty()
+            || GetAssetID(LoadMode::Loaded) != 0)) // another thread has found its record meanwhile
         return CatalogResult::RecordChanged;
     PutFileFacts(m_entry, records[0]); // by these it is known again when others move it
 
