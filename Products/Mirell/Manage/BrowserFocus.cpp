@@ -83,10 +83,13 @@ void CBrowser::SetMeantBasket(const ManagePane* pane)
         Q_EMIT m_fileList->SelectionChanged();
 }
 
-// Qt keeps a pane behind another one's tab outside the window, where Tab would still stop.
+// Qt keeps a pane behind another one's tab outside the window, and tabs that a hidden side leaves, too, where Tab would
+// still stop.
 bool CBrowser::focusNextPrevChild(bool next)
 {
     const auto isUnseen = [this] {
+        if (const QWidget* tabs = focusWidget(); tabs->parentWidget() == this && !rect().intersects(tabs->geometry()))
+            return true;
         return std::ranges::any_of(Panes(), [this](const CMirellDockingControlBar* pane) {
             return pane->isAncestorOf(focusWidget()) && pane->visibleRegion().isEmpty();
         });

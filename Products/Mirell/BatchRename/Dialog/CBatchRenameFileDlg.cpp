@@ -79,6 +79,7 @@ CBatchRenameFileDlg::CBatchRenameFileDlg(
         orv::CORVPreset::PRESET_BATCH_RENAME, m_params, [this] { FillRules(0); }, params);
     m_presets->setMaximumWidth(Look::ForText(420));
     m_page->setWidgetResizable(true);
+    m_page->setFocusPolicy(Qt::NoFocus);
     m_page->setFrameShape(QFrame::NoFrame);
     m_page->setMinimumHeight(250);
 
@@ -174,6 +175,11 @@ void CBatchRenameFileDlg::ShowRule(int row)
     if (row < 0)
         return;
     m_page->setWidget(MakeRulePage(m_params.rules[size_t(row)], [this] { OnRuleChanged(); }));
+    // Tab goes from the rules through the page to the names, though the page was made last.
+    QWidget* last = m_down;
+    for (QWidget* control : m_page->widget()->findChildren<QWidget*>())
+        if ((control->focusPolicy() & Qt::TabFocus) && !control->focusProxy() && control->window() == this)
+            setTabOrder(std::exchange(last, control), control);
     m_add->setEnabled(m_params.rules.size() < CBatchFileRenameParams::MostRules);
     m_remove->setEnabled(row > 0);
     m_up->setEnabled(row > 1);

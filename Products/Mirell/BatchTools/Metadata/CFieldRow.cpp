@@ -57,12 +57,12 @@ CFieldRow::CFieldRow(CItem& item, const CMetadataFieldDefn& definition)
     row->setContentsMargins({});
     row->setSpacing(Look::Step);
     row->addWidget(m_states, 1);
-    row->addWidget(m_more);
     m_states->setFixedHeight(Look::ControlHeight);
     m_states->addWidget(item.field->kind == SetField::Kind::Choice ? MakeChoice(definition)
             : item.field->kind == SetField::Kind::Date             ? MakeDate()
                                                                    : MakeText());
     m_states->addWidget(m_source);
+    row->addWidget(m_more); // after them, also for Tab
     m_source->setReadOnly(true);
     m_more->setAccessibleName(u"%1: %2"_s.arg(name, m_more->toolTip()));
     for (QWidget* control : std::initializer_list<QWidget*>{m_text, m_choice, m_isDated, m_date, m_source})
