@@ -15,7 +15,7 @@ ORV_COMMAND(32560, RenameBasket, "Give the basket another name\n&Rename the bask
 ORV_COMMAND(32558, DeleteBasket, "Delete the basket. The files in it stay\n&Delete the basket…")
 
 ORV_COMMAND(2381, AddPictureToBasket, "Put this picture into the basket\nAdd to &basket", .icon = "basket", .keys = "Ctrl+Shift+B")
-ORV_COMMAND(2385, RemovePictureFromBasket, "Take this picture out of the basket. Its file stays\nTake out of the bas&ket")
+ORV_COMMAND(2385, RemovePictureFromBasket, "Take this picture out of the basket. Its file stays\nTake out of the ba&sket")
 // clang-format on
 
 namespace Topic {

@@ -13,4 +13,4 @@ ORV_COMMAND(2045, ResizePictures, "Give the selected pictures another size\nResi
 
 // In View, for the picture that is shown
 ORV_COMMAND(2268, ConvertPicture, "Save this picture in another format\n&Convert format…")
-ORV_COMMAND(21852, ResizeThisPicture, "Save this picture in another size\nResi&ze…")
+ORV_COMMAND(21852, ResizeThisPicture, "Save this picture in another size\n&Resize…")

@@ -6,7 +6,7 @@
 
 // clang-format off
 ORV_COMMAND(2220, BatchRename, "Give the selected files new names\n&Rename several…", .icon = "input-cursor-text")
-ORV_COMMAND(21860, RenameThisFile, "Give this file a new name by rules\nRe&name by rules…", .icon = "input-cursor-text")
+ORV_COMMAND(21860, RenameThisFile, "Give this file a new name by rules\nRename b&y rules…", .icon = "input-cursor-text")
 // clang-format on
 
 namespace Topic {

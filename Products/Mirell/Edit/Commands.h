@@ -54,7 +54,7 @@ ORV_COMMAND(22879, DeleteMask, "&Delete the mask")
 
 ORV_COMMAND(29542, AddExposureLayer, "&Exposure")
 ORV_COMMAND(29543, AddBlurLayer, "Bl&ur")
-ORV_COMMAND(29544, AddPosterizeLayer, "Posteri&se")
+ORV_COMMAND(29544, AddPosterizeLayer, "Posterise")
 ORV_COMMAND(29545, AddCurvesLayer, "&Curves")
 ORV_COMMAND(29546, AddNegativeLayer, "&Negative")
 ORV_COMMAND(29547, AddColourLayer, "&Add colour")

@@ -5,7 +5,7 @@
 
 // clang-format off
 ORV_COMMAND(21790, OnlinePages, "Show the pages of the online storage\n&Web pages", .icon = "globe2", .keys = "F7")
-ORV_COMMAND(21791, OnlineFolders, "Show online folders beside those of this computer\n&Folders", .icon = "folder-symlink", .keys = "F8")
+ORV_COMMAND(21791, OnlineFolders, "Show online folders beside those of this computer\nF&olders", .icon = "folder-symlink", .keys = "F8")
 ORV_COMMAND(295201, OnlineHome, "Show the first page of the online storage\nFirst &page", .icon = "house", .keys = "Alt+Home")
 ORV_COMMAND(22209, OnlineTransfers, "See what is being uploaded and downloaded\nTransfers", .icon = "arrow-down-up")
 ORV_COMMAND(29348, OnlineSignOut, "Leave the online storage on this computer\nSign &out", .icon = "box-arrow-right")

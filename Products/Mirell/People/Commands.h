@@ -22,7 +22,7 @@ ORV_COMMAND(41761, GroupUnnamedFaces, "Show faces that look alike as one group\n
 ORV_COMMAND(41747, PeopleFoldersAsTree, "Show the folders as a tree in place of a list\nFolders as a &tree", .icon = "diagram-3")
 ORV_COMMAND(41732, AllPeopleFolders, "Show the faces of all folders\n&All folders", .icon = "folder2-open")
 
-ORV_COMMAND(31174, FacesInPeopleMode, "Go to the faces of this picture in People mode\nFaces in People m&ode", .icon = "people")
+ORV_COMMAND(31174, FacesInPeopleMode, "Go to the faces of this picture in People mode\nFaces in Peop&le mode", .icon = "people")
 ORV_COMMAND(29528, PeopleFoldersPane, "Folders")
 ORV_COMMAND(41741, SuggestionsPane, "Suggestions")
 ORV_COMMAND(41762, SimilarFacesPane, "Similar faces")

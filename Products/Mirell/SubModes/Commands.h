@@ -12,7 +12,7 @@ ORV_COMMAND(2256, CloseAllPictures, "Take all pictures out of this window; their
 ORV_COMMAND(2352, LeaveView, "Go back to where you came from\nLea&ve View")
 ORV_COMMAND(21947, PreviousMode, "Go back to the mode of before, and forth again\nPrevious mode", .keys = "F12")
 ORV_COMMAND(2242, ViewFullScreen, "Show the picture on the whole screen\n&Full screen", .icon = "fullscreen", .keys = "F11; F")
-ORV_COMMAND(954, AlwaysOnTop, "Always on &top")
+ORV_COMMAND(954, AlwaysOnTop, "&Always on top")
 ORV_COMMAND(11007, FilmStrip, "F&ilm strip", .icon = "film-strip")
 ORV_COMMAND(29471, ResetViewerLayout, "Put all panes and bars back to their usual places\n&Reset the layout")
 ORV_COMMAND(2349, CustomizeView, "Choose the buttons of the toolbar, and the keys\nC&ustomise…")

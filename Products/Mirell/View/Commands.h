@@ -6,16 +6,16 @@
 // clang-format off
 ORV_COMMAND(2258, OpenPictures, "Open more pictures, from anywhere\n&Open…", .icon = "folder2-open", .keys = "Ctrl+O")
 ORV_COMMAND(2283, WatchAFolder, "Show each new picture as it comes into a folder\n&Watch a folder…", .icon = "binoculars")
-ORV_COMMAND(2233, OpenWithItsProgram, "Open the file with the program that the desktop has for it\n&Open with its program")
+ORV_COMMAND(2233, OpenWithItsProgram, "Open the file with the program that the desktop has for it\nOpen w&ith its program")
 ORV_COMMAND(2262, RenamePicture, "Give the picture another name\n&Rename…", .icon = "input-cursor-text", .keys = "F2")
 
 ORV_COMMAND(2281, CutPicture, "Move the file to where you paste it\nCu&t", .icon = "scissors", .keys = "Ctrl+X")
-ORV_COMMAND(2260, CopyPixels, "Copy the picture itself, for other programs\nCopy &picture", .keys = "Ctrl+C")
+ORV_COMMAND(2260, CopyPixels, "Copy the picture itself, for other programs\nC&opy picture", .keys = "Ctrl+C")
 ORV_COMMAND(2273, PastePicture, "Show the files of the clipboard, or save its picture\n&Paste", .icon = "clipboard", .keys = "Ctrl+V", .pastes = true)
 ORV_COMMAND(12210, TagPicture, "Mark or unmark the picture for later\nT&ag", .icon = "tag", .keys = "Ctrl+T")
 ORV_COMMAND(2263, CaptionPicture, "Type a caption for the picture\nCapt&ion…", .keys = "Ctrl+D")
 ORV_COMMAND(2328, TurnPictureLeft, "Turn the picture to the left\nTurn le&ft", .icon = "arrow-counterclockwise", .keys = "Ctrl+[")
-ORV_COMMAND(2329, TurnPictureRight, "Turn the picture to the right\nTurn ri&ght", .icon = "arrow-clockwise", .keys = "Ctrl+]")
+ORV_COMMAND(2329, TurnPictureRight, "Turn the picture to the right\nTurn right", .icon = "arrow-clockwise", .keys = "Ctrl+]")
 ORV_COMMAND(11176, StorePictureUpright, "Turn the pixels as the camera marked them, for programs that ignore the mark\nStore &upright")
 
 ORV_COMMAND(2248, FirstPage, "&First page", .keys = "Shift+Home")
@@ -26,7 +26,7 @@ ORV_COMMAND(2324, BetweenPictureAndPages, "Between picture and pa&ges", .keys = 
 
 ORV_COMMAND(2331, ZoomToFrame, "Draw a frame around what you want to see large\nZoom to a &drawn frame", .keys = "Z")
 ORV_COMMAND(2338, ZoomToSelection, "Show the selected part as large as the window allows\nZoom to &selection")
-ORV_COMMAND(2279, ClearSelection, "Remove the frame from the picture\nC&lear selection", .keys = "Ctrl+Shift+A")
+ORV_COMMAND(2279, ClearSelection, "Remove the frame from the picture\nCl&ear selection", .keys = "Ctrl+Shift+A")
 ORV_COMMAND(2277, KeepZoom, "Keep this zoom for the next pictures\n&Keep this zoom", .keys = "L")
 ORV_COMMAND(2160, KeepPosition, "Show the same part of the next pictures\nKeep this &position")
 ORV_COMMAND(2432, MagnifyMore, "Magnify &more", .keys = "Alt++; Alt+=")
@@ -39,7 +39,7 @@ ORV_COMMAND(2371, ScrollTool, "Drag to move the picture, click to see its pixels
 ORV_COMMAND(2372, SelectTool, "Drag to select a part of the picture\nS&elect tool", .icon = "bounding-box", .keys = "S")
 ORV_COMMAND(2373, ZoomTool, "Click to zoom in, with the right button to zoom out\n&Zoom tool", .icon = "search", .keys = "Shift+Z")
 
-ORV_COMMAND(2276, ViewSlideShow, "Show the pictures on the whole screen, one after the other\nSlide &show", .icon = "play", .keys = "Ctrl+S")
+ORV_COMMAND(2276, ViewSlideShow, "Show the pictures on the whole screen, one after the other\nSlide s&how", .icon = "play", .keys = "Ctrl+S")
 ORV_COMMAND(21858, ViewSlideShowSettings, "Choose how slide shows look\nSlide show setti&ngs…")
 ORV_COMMAND(2243, ToggleAdvancing, "Go on to the next picture after a while\n&Start or stop", .icon = "stopwatch", .keys = "Pause")
 ORV_COMMAND(2357, AdvancingSettings, "Choose how long each picture is shown, and which one follows\nSe&ttings…")
@@ -51,7 +51,7 @@ ORV_COMMAND(2271, PreviousInOrder, "Show the picture that came before\nP&revious
 ORV_COMMAND(2303, HeaderAndFooter, "Write the name, the date or anything else over the picture\nHea&der and footer…")
 ORV_COMMAND(2375, ShowHeaderAndFooter, "Show header &and footer", .keys = "Shift+T")
 ORV_COMMAND(2286, UseAsBackground, "Show this picture behind all others\nUse as &background")
-ORV_COMMAND(2308, NoBackgroundPicture, "N&o background picture")
+ORV_COMMAND(2308, NoBackgroundPicture, "No ba&ckground picture")
 
 ORV_COMMAND(22812, InfoPalettePane, "Camera", .keys = "Shift+I")
 ORV_COMMAND(2313, MagnifierPane, "Magnifying glass", .keys = "M")

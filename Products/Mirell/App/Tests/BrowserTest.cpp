@@ -170,7 +170,9 @@ TEST_F(Browser, EveryCommandOfItsMenusHasANameAndALetterOfItsOwn)
     for (const QString& list : GetMenuLists())
         if (!list.startsWith(u"Task") && list != u"Keys") // those open as no menu
             m_window->Actions().MakeMenu(list, m_window);
-    for (const QMenu* menu : m_window->findChildren<QMenu*>()) {
+    m_window->OpenSelectionInViewer(CDirRefTable({Entry(u"green.jpg"_s)}), 0);
+    for (const QMenu* menu :
+        m_window->findChildren<QMenu*>() + m_window->GetGroup()->Get<Viewer>()->findChildren<QMenu*>()) {
         QSet<QKeySequence> letters;
         for (const QAction* action : menu->actions()) {
             const QKeySequence letter = QKeySequence::mnemonic(action->text());
