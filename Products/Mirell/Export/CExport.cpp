@@ -95,10 +95,11 @@ BatchJob CExport::MakeJob() const
                 output.steps.push_back(MakeDevelopStep(wanted.developText));
             if (isRaw && wanted.isDeveloped)
                 output.developSettings = wanted.developText;
-            if (isRaw && wanted.convertsColours)
-                output.developSettings = WithProfile(
-                    output.developSettings ? *output.developSettings : source.GetImage().GetDevelopSettings(),
-                    wanted.profile);
+            if (isRaw && wanted.convertsColours) {
+                if (!output.developSettings && source.GetImage().CanOpen()) // which reads the stored ones
+                    output.developSettings = source.GetImage().GetDevelopSettings();
+                output.developSettings = WithProfile(output.developSettings.value_or(QString()), wanted.profile);
+            }
             if (wanted.resizes)
                 AddResizeStep(output, [wanted](QSize size) -> Result<QSize> { return wanted.ComputeSize(size); },
                     {.method = wanted.method, .sharpness = float(wanted.sharpness)});

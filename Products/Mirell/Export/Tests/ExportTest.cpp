@@ -7,6 +7,8 @@
 #include "Products/Mirell/Export/CExport.h"
 #include "Products/Mirell/Export/ExportPresets.h"
 
+#include <QProcess>
+
 using namespace orv;
 
 namespace {
@@ -154,6 +156,25 @@ TEST_F(ExportTest, WhatADevelopPresetCropsKeepsItsProportions)
     const BatchReport report = RunBatch(*data, CExport(CDirRefTable({Entry("a.jpg")}), {settings}).MakeJob(), *this);
     ASSERT_EQ(report.written.size(), 1);
     EXPECT_EQ(QImage(report.written[0]).size(), QSize(50, 20));
+}
+
+TEST_F(ExportTest, ACameraFileKeepsItsDevelopSettingsInOtherColours)
+{
+    ASSERT_EQ(QProcess::execute(u"../../../../tools/make-camera-file"_s,
+                  {u"xc:#c03030"_s, FromFileBytes(Pictures("a.dng")), u"--size=600x400"_s}),
+        0);
+    Open();
+    CDevelopParams half;
+    half.Crop.Active = true;
+    half.Crop.Right = 0.5;
+    const DirEntryRefCountPtr picture = Entry("a.dng");
+    ASSERT_TRUE(picture->SaveDevelopSettings(SerializeDevelopParams(half)));
+    CExportSettings settings;
+    settings.convertsColours = true;
+    settings.profile = u"AdobeRGB1998.icc"_s;
+    const BatchReport report = RunBatch(*data, CExport(CDirRefTable({picture}), {settings}).MakeJob(), *this);
+    ASSERT_EQ(report.written.size(), 1);
+    EXPECT_EQ(QImage(report.written[0]).size(), QSize(300, 400));
 }
 
 } // namespace
