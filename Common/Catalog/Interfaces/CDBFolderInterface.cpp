@@ -95,8 +95,10 @@ CatalogResult CDBFolderInterface::DeleteFolder(int64_t folderID, bool withConten
     for (const int64_t id : tree)
         CATALOG_TRY(assets.DeleteAssetsByFolderID(id));
     if (folder.PRNT_ID != 0) {
+        tree = {}; // a scan may have added some meanwhile
+        CATALOG_TRY(folders.GetSubtreeFolderIDs(folderID, tree));
         CATALOG_TRY(folders.DeleteFolder(folderID, true));
-        for (const int64_t id : tree) // a scan may have added some just now
+        for (const int64_t id : tree)
             CATALOG_TRY(assets.DeleteAssetsByFolderID(id));
         return Success;
     }
@@ -133,12 +135,12 @@ CatalogResult CDBFolderInterface::RebindFolder(int64_t folderID, int64_t rootID,
     if (target.PRNT_ID == 0 || targetTree.Contains(folderID) || sourceTree.Contains(target.FOLDER_ID))
         return BadArgument;
 
-    CATALOG_TRY(MergeFolders(target.FOLDER_ID, folderID));
-    CATALOG_TRY(folders.DeleteFolder(target.FOLDER_ID, true));
-    CATALOG_TRY(TakeContents(target.FOLDER_ID, folderID)); // somebody may have rated its pictures just now
+    CATALOG_TRY(DissolveFolder(target.FOLDER_ID, folderID));
+    CATALOG_TRY(folders.GetRecord(folderID, source));
     source.NAME = target.NAME;
     CATALOG_TRY(folders.EditRecord(source));
-    return folders.MoveFolderTree(folderID, rootID, target.PRNT_ID);
+    CATALOG_TRY(folders.MoveFolderTree(folderID, rootID, target.PRNT_ID));
+    return RebindFolder(folderID, rootID, path); // others may have made the target again: the newest is found first
 }
 
 CatalogResult CDBFolderInterface::MergeFolders(int64_t fromID, int64_t intoID)
@@ -155,12 +157,18 @@ CatalogResult CDBFolderInterface::MergeFolders(int64_t fromID, int64_t intoID)
             CATALOG_TRY(folders.MoveFolderTree(child.FOLDER_ID, into.FOLD_RT_ID, intoID));
         } else {
             CATALOG_TRY(found);
-            CATALOG_TRY(MergeFolders(child.FOLDER_ID, namesake));
-            CATALOG_TRY(folders.DeleteFolder(child.FOLDER_ID, false));
-            CATALOG_TRY(TakeContents(child.FOLDER_ID, namesake));
+            CATALOG_TRY(DissolveFolder(child.FOLDER_ID, namesake));
         }
     }
     return TakeContents(fromID, intoID);
+}
+
+// A scan or somebody who rates its pictures may add to it until it is gone.
+CatalogResult CDBFolderInterface::DissolveFolder(int64_t fromID, int64_t intoID)
+{
+    CATALOG_TRY(MergeFolders(fromID, intoID));
+    CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBFolderTable>().DeleteRecordByID(fromID)));
+    return MergeFolders(fromID, intoID);
 }
 
 CatalogResult CDBFolderInterface::TakeContents(int64_t fromID, int64_t intoID)

@@ -60,6 +60,7 @@ public:
     CatalogResult DeleteFolderRoot(int64_t rootID);
 
 private:
-    CatalogResult TakeContents(int64_t fromID, int64_t intoID); // its files; `from` may be deleted already
+    CatalogResult DissolveFolder(int64_t fromID, int64_t intoID); // all that is in it goes into the other
+    CatalogResult TakeContents(int64_t fromID, int64_t intoID);   // its files
     CatalogResult FindRoot(const std::function<bool(const CDBFolderRootRec&)>& test, CDBFolderRootRec& root);
 };

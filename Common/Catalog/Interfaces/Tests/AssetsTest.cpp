@@ -6,6 +6,9 @@
 #include "Common/Catalog/Interfaces/CDBThumbnailInterface.h"
 #include "Common/Catalog/Interfaces/Tests/TestCatalog.h"
 
+#include <latch>
+#include <thread>
+
 using enum CatalogResult;
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -306,5 +309,34 @@ TEST(Folders, AreMadeAlongAPathAndKeepTheirItems)
     EXPECT_EQ(folders.GetFolderTree(catalog.root.FOLD_RT_ID, 0, tree), Success);
     EXPECT_EQ(tree.GetCount(), 1U);
 }
+
+// As a scan of another program does, which sees the folder at its new place first.
+TEST(Folders, WhatOthersAddWhileOneIsReplacedStays)
+{
+    TestCatalog catalog;
+    const int64_t rootID = catalog.root.FOLD_RT_ID, moved = catalog.AddFolder("Moved");
+    for (const QString folder : {"Moved", "There"})
+        for (int n = 0; n < 100; ++n)
+            catalog.AddAsset(catalog.AddFolder(folder), QString::number(n) + ".jpg");
+    std::latch begun(1);
+    std::jthread others([&](const std::stop_token& quit) {
+        CDBConnection connection;
+        ASSERT_EQ(connection.Connect(catalog.Folder(), CatalogAccess::Shared), Success);
+        for (int n = 0; !quit.stop_requested(); ++n) {
+            CDBAssetRec picture;
+            bool added = false;
+            picture.NAME = "new.jpg";
+            picture.FILE_TP_ID = 2;
+            if (connection.Get<CDBFolderInterface>()->GetFolderIDForPath(
+                    rootID, QString("There\\%1").arg(n), MissingFolders::AreAdded, added, picture.FOLDER_ID)
+                == Success)
+                static_cast<void>(connection.Get<CDBAssetInterface>()->AddAsset(picture));
+            if (n == 0)
+                begun.count_down();
+        }
+    });
+    begun.wait();
+    EXPECT_EQ(catalog.Get<CDBFolderInterface>().RebindFolder(moved, rootID, "There"), Success);
+} // the catalog's check finds pictures without a folder
 
 } // namespace

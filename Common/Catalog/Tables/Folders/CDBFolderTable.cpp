@@ -94,7 +94,13 @@ CatalogResult CDBFolderTable::AddFolder(int64_t parentID, CDBFolderRec& folder)
     if (const CatalogResult found = FindChildFolder(parentID, folder.NAME, present); found != NotFound)
         return Succeeded(found) ? AlreadyExists : found;
     folder.PRNT_ID = parentID;
-    return AppendRecord(folder);
+    CATALOG_TRY(AppendRecord(folder));
+    // Whoever deletes a folder looks for others in it once more afterwards. What comes still later is found here.
+    if (CheckIDExists(parentID) != NoSuchRecord)
+        return Success;
+    if (SeekID(folder.FOLDER_ID) == Success && Get<int64_t>("PRNT_ID") == parentID)
+        CATALOG_TRY(IgnoreNotFound(DeleteRecordByID(folder.FOLDER_ID)));
+    return NoSuchRecord;
 }
 
 CatalogResult CDBFolderTable::GetChildFolderID(
