@@ -128,11 +128,12 @@ CImportOptionsPane::CImportOptionsPane(
     m_settings = m_defaults;
     CPropsGroup* const presets = MakePresets();
     const std::vector groups{presets, MakePlaces(), MakeNames(), MakeMetadata(), MakeAfterwards(), MakeMore()};
+    // Before they stand in the pane: Tab follows the order in which controls come there.
+    presets->Body()->addWidget(m_presets = MakePresetControl(
+                                   orv::CORVPreset::PRESET_IMPORT, m_settings, [this] { ShowSettings(); }, m_defaults));
     SetGroups(groups);
     for (size_t i = 0; i < groups.size(); ++i)
         groups[i]->RememberOpen(u"Import"_s, i + 1 < groups.size());
-    presets->Body()->addWidget(m_presets = MakePresetControl(
-                                   orv::CORVPreset::PRESET_IMPORT, m_settings, [this] { ShowSettings(); }, m_defaults));
     m_presets->SelectLastUsed();
     if (m_source.kind == ImportSource::Kind::Folder && m_settings.deletesOriginals) {
         m_settings.deletesOriginals = false; // it was wanted of a card
