@@ -36,9 +36,17 @@ CatalogResult CDBFolderInterface::GetChildFolderID(
 CatalogResult CDBFolderInterface::GetFolderInfoForPath(
     int64_t rootID, const QString& path, MissingFolders missing, bool& added, CDBFolderRec& folder)
 {
-    int64_t folderID = 0;
-    CATALOG_TRY(GetFolderIDForPath(rootID, path, missing, added, folderID));
-    return GetFolderInfo(folderID, folder);
+    CatalogResult found = NotFound;
+    // What is added can only be missing when a moved folder has just taken its place.
+    for (int attempt = 0; attempt < 10 && (found == NotFound || found == NoSuchRecord); ++attempt) {
+        int64_t folderID = 0;
+        found = GetFolderIDForPath(rootID, path, missing, added, folderID);
+        if (Succeeded(found))
+            found = GetFolderInfo(folderID, folder);
+        if (missing == MissingFolders::StayAway)
+            break;
+    }
+    return found;
 }
 
 CatalogResult CDBFolderInterface::GetChildFolderInfo(
@@ -154,7 +162,7 @@ CatalogResult CDBFolderInterface::MergeFolders(int64_t fromID, int64_t intoID)
     for (const CDBFolderRec& child : children) {
         int64_t namesake = 0;
         if (const CatalogResult found = folders.FindChildFolder(intoID, child.NAME, namesake); found == NotFound) {
-            CATALOG_TRY(folders.MoveFolderTree(child.FOLDER_ID, into.FOLD_RT_ID, intoID));
+            CATALOG_TRY(IgnoreNotFound(folders.MoveFolderTree(child.FOLDER_ID, into.FOLD_RT_ID, intoID)));
         } else {
             CATALOG_TRY(found);
             CATALOG_TRY(DissolveFolder(child.FOLDER_ID, namesake));

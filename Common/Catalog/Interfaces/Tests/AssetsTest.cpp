@@ -323,14 +323,16 @@ TEST(Folders, WhatOthersAddWhileOneIsReplacedStays)
         CDBConnection connection;
         ASSERT_EQ(connection.Connect(catalog.Folder(), CatalogAccess::Shared), Success);
         for (int n = 0; !quit.stop_requested(); ++n) {
-            CDBAssetRec picture;
+            CDBFolderRec folder;
             bool added = false;
+            EXPECT_EQ(connection.Get<CDBFolderInterface>()->GetFolderInfoForPath(
+                          rootID, QString("There\\%1").arg(n), MissingFolders::AreAdded, added, folder),
+                Success);
+            CDBAssetRec picture;
+            picture.FOLDER_ID = folder.FOLDER_ID;
             picture.NAME = "new.jpg";
             picture.FILE_TP_ID = 2;
-            if (connection.Get<CDBFolderInterface>()->GetFolderIDForPath(
-                    rootID, QString("There\\%1").arg(n), MissingFolders::AreAdded, added, picture.FOLDER_ID)
-                == Success)
-                static_cast<void>(connection.Get<CDBAssetInterface>()->AddAsset(picture));
+            static_cast<void>(connection.Get<CDBAssetInterface>()->AddAsset(picture));
             if (n == 0)
                 begun.count_down();
         }

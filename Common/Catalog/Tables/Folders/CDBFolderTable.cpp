@@ -291,6 +291,7 @@ CatalogResult CDBFolderTable::MoveFolderTree(int64_t folderID, int64_t newRootID
     CATALOG_TRY(SeekID(folderID));
     const bool otherRoot = Get<int64_t>("FOLD_RT_ID") != newRootID;
     const Unlocker unlocker(*this);
+    CATALOG_TRY(LockAppend()); // who is adding the same name is done, and is found afterwards
     for (const int64_t id : ids) {
         CATALOG_TRY(SeekID(id));
         CATALOG_TRY(LockRow());
