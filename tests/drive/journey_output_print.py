@@ -177,6 +177,17 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, Printer(desktop.fold
     wait_for((summer / "small.jpg").exists, "the sheet")
     wait_for(lambda: "Summer" in program.title(), "the dialog to close")
 
+    # When a picture can't be read and the person gives up, the dialog has the keyboard again.
+    (summer / "torn.jpg").write_text("no picture")
+    program.click_row("torn.jpg")
+    program.menu("File", "Contact sheet…")
+    program.wait_title("Create a contact sheet")
+    program.click("Create")
+    program.click("No")
+    program.wait_title("Create a contact sheet")
+    program.keys("Escape")
+    program.wait_title("Summer")
+
     # A letter.
     (summer / "letter.rtf").write_text(r"{\rtf1 Dear printer\page how are you}")
     program.keys("F5")

@@ -347,7 +347,8 @@ void CPrintDlg::accept()
     if (IsForFiles() ? WriteFiles() : PrintOnPaper(false)) {
         RegKey(RegRoot::User, GetPlaceKey()).SetBinary(s_placeValue, saveGeometry());
         CMirellDialog::accept();
-    }
+    } else
+        activateWindow(); // a question and the progress window go at once, and take the keyboard along
 }
 
 void CPrintDlg::reject()
