@@ -8,6 +8,8 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/PathUtils.h"
 
+#include <ranges>
+
 using enum CatalogResult;
 
 // --- Folders
@@ -102,19 +104,16 @@ CatalogResult CDBFolderInterface::DeleteFolder(int64_t folderID, bool withConten
     CDBAssetInterface assets(m_core);
     for (const int64_t id : tree)
         CATALOG_TRY(assets.DeleteAssetsByFolderID(id));
-    if (folder.PRNT_ID != 0) {
-        tree = {}; // a scan may have added some meanwhile
-        CATALOG_TRY(folders.GetSubtreeFolderIDs(folderID, tree));
-        CATALOG_TRY(folders.DeleteFolder(folderID, true));
-        for (const int64_t id : tree)
-            CATALOG_TRY(assets.DeleteAssetsByFolderID(id));
-        return Success;
+    for (const int64_t id : std::views::reverse(tree.Ids())) // whoever is stopped in between leaves a whole tree
+        if (id != folderID || folder.PRNT_ID != 0)           // the top folder of a root is only emptied
+            CATALOG_TRY(IgnoreNotFound(folders.DeleteRecordByID(id)));
+    for (const int64_t id : tree) { // a scan may have added to it until it was gone
+        CDBFolderTree late;
+        CATALOG_TRY(folders.GetChildList(id, late));
+        for (const CDBFolderRec& child : late)
+            CATALOG_TRY(IgnoreNotFound(DeleteFolder(child.FOLDER_ID, true)));
+        CATALOG_TRY(assets.DeleteAssetsByFolderID(id));
     }
-
-    CDBFolderTree children; // the top folder of a root is only emptied
-    CATALOG_TRY(folders.GetChildList(folderID, children));
-    for (const CDBFolderRec& child : children)
-        CATALOG_TRY(folders.DeleteFolder(child.FOLDER_ID, true));
     return Success;
 }
 

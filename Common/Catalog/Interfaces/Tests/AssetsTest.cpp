@@ -311,7 +311,7 @@ TEST(Folders, AreMadeAlongAPathAndKeepTheirItems)
 }
 
 // As a scan of another program does, which sees the folder at its new place first.
-TEST(Folders, WhatOthersAddWhileOneIsReplacedStays)
+TEST(Folders, FitTogetherWhateverOthersAddWhileOneIsReplacedAndDeleted)
 {
     TestCatalog catalog;
     const int64_t rootID = catalog.root.FOLD_RT_ID, moved = catalog.AddFolder("Moved");
@@ -339,6 +339,7 @@ TEST(Folders, WhatOthersAddWhileOneIsReplacedStays)
     });
     begun.wait();
     EXPECT_EQ(catalog.Get<CDBFolderInterface>().RebindFolder(moved, rootID, "There"), Success);
-} // the catalog's check finds pictures without a folder
+    EXPECT_EQ(catalog.Get<CDBFolderInterface>().DeleteFolder(moved, true), Success);
+} // the catalog's check finds pictures and folders without a folder
 
 } // namespace
