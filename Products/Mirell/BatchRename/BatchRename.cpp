@@ -1,24 +1,17 @@
 // Renaming many files: by the dialog, by a preset, and what a killed program has left.
-#include "Common/Platform/FileName.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/Threads/CThreadStore.h"
-#include "Common/Threads/UiPort.h"
-#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/BatchPresets.h"
 #include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
+#include "Products/Mirell/Batch/Unfinished/CUnfinishedWork.h"
 #include "Products/Mirell/BatchRename/Commands.h"
 #include "Products/Mirell/BatchRename/Dialog/CBatchRenameFileDlg.h"
 #include "Products/Mirell/BatchRename/Run/CRenameRun.h"
-#include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/Commands.h"
-#include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/Commands.h"
-#include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/Services.h"
 
@@ -79,57 +72,24 @@ private:
     IManageHost& m_host;
 };
 
-// Finishes what the last run of the program couldn't, before anybody looks at these files, and what stopped because a
-// drive was taken away as soon as it is back.
-class CUnfinishedRenaming final : private CNewsListener {
+class CUnfinishedRenaming final : public CUnfinishedWork {
 public:
     explicit CUnfinishedRenaming(IApplication& application)
-        : m_application(application)
+        : CUnfinishedWork(application, Resume)
     {
-        Resume();
     }
 
 private:
-    void OnVolumeChanged(const orv::Volume& /*volume*/, bool isThere) override
+    static std::optional<Outcome> Resume(CDataManager& dataManager, const orv::CThreadStore::CQuitThread& /*quit*/)
     {
-        if (isThere)
-            Resume();
+        const auto resumed = CRenameRun(dataManager).Resume();
+        if (!resumed)
+            return {};
+        if (!resumed->leftOut.isEmpty())
+            return Outcome{Str(264072, "A renaming that was interrupted is over, but"), resumed->leftOut};
+        return Outcome{resumed->wasTakenBack ? Str(264070, "A renaming that was interrupted is taken back.")
+                                             : Str(264071, "A renaming that was interrupted is finished.")};
     }
-
-    void Resume()
-    {
-        m_threads.Start(u"Unfinished renaming"_s, [&application = m_application, port = m_application.Port()](auto&) {
-            CRenameRun run(application.GetDataManager());
-            if (const auto resumed = run.Resume())
-                port.Post([&application, resumed = *resumed] { Tell(application, resumed); });
-        });
-    }
-
-    static void Tell(IApplication& application, const CRenameRun::Resumed& resumed)
-    {
-        const QString text = resumed.wasTakenBack ? Str(264070, "A renaming that was interrupted is taken back.")
-                                                  : Str(264071, "A renaming that was interrupted is finished.");
-        CModeFrameWnd* frame = nullptr;
-        application.GetModeRegistry().ForEachBrowser([&](IBrowser& browser) {
-            if (QWidget* const window = browser.GetFrameWnd(); !frame && window->isVisible())
-                frame = browser.GetFrameWnd();
-            browser.Refresh();
-        });
-        if (resumed.leftOut.isEmpty()) {
-            if (frame)
-                frame->StatusBar()->ShowNotice(text);
-            return;
-        }
-        QStringList names;
-        for (const QString& path : resumed.leftOut)
-            names << orv::ToDisplayName(path);
-        MirellMessageBox(frame,
-            Str(264072, "A renaming that was interrupted is over, but")
-                .arg(names.first(std::min<qsizetype>(names.size(), 10)).join(u'\n')));
-    }
-
-    IApplication& m_application;
-    orv::CThreadStore m_threads;
 };
 
 } // namespace

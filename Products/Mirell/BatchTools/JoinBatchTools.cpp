@@ -54,5 +54,6 @@ void JoinBatchTools()
     AddBatchTool({Cmd::BatchDates, Cmd::AdjustDatesOfThisFile, BatchTakes::Files, AdjustDates});
     AddBatchTool({Cmd::BatchMetadata, Cmd::DescribeThisFile, BatchTakes::Describable, SetMetadata});
     AddManageFeature<CMetadataPresetsCommand>();
+    JoinUnfinishedDates();
     AddOptionsPage(OptionsPage::BatchOperations, FillBatchOperations);
 }

@@ -12,6 +12,7 @@ void TurnPictures(const BatchCall& call);
 void ChangeExposure(const BatchCall& call);
 void ConvertProfiles(const BatchCall& call);
 void AdjustDates(const BatchCall& call);
+void JoinUnfinishedDates(); // finishes what a killed program has left
 void SetMetadata(const BatchCall& call);
 
 namespace Topic {

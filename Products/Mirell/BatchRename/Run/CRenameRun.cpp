@@ -4,15 +4,9 @@
 #include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
-#include "Common/Platform/CFileReplacement.h"
-#include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Files.h"
 #include "Common/Platform/SyncFolder.h"
-#include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
-
-#include <QJsonArray>
-#include <QJsonDocument>
-#include <QSet>
 
 #include <cerrno>
 
@@ -22,7 +16,6 @@ using Kind = RenameStage::Kind;
 
 namespace {
 
-const QString s_journalName = u"Unfinished renaming"_s;
 std::mutex s_running; // one plan at a time
 
 // While files and records change together.
@@ -37,64 +30,32 @@ bool HasRecord(const DirEntryRefCountPtr& entry)
     return entry->GetAssetID(LoadMode::Catalog) != 0 || entry->GetCatalogFolderID(false) != 0;
 }
 
-// Where the files are, and on which disks: another stick may have the place of the one that was taken away.
-QStringList FindDrives(const RenamePlan& plan)
+QSet<QString> FindFolders(const RenameStage& stage)
 {
     QSet<QString> folders;
-    for (const RenameStage& stage : plan.stages)
-        for (const QStringList& names : stage.chains)
-            folders.insert(orv::GetParentPath(names[0]));
-    QStringList drives;
-    for (const QString& folder : folders)
-        if (const auto volume = orv::FindVolume(folder))
-            drives << volume->mountPoint + u'\n' + volume->discId;
-    drives.removeDuplicates();
-    drives.sort();
-    return drives;
+    for (const QStringList& names : stage.chains)
+        folders.insert(orv::GetParentPath(names[0]));
+    return folders;
 }
 
 } // namespace
 
-// Without a catalog, the program's own folder has to do.
 CRenameRun::CRenameRun(CDataManager& dataManager)
     : m_dataManager(dataManager)
-    , m_folder(dataManager.GetDatabase() ? dataManager.GetCatalogPath() : orv::LocalDataPath(u"Orv Systems"_s))
+    , m_journal(dataManager, u"Unfinished renaming"_s)
 {
-}
-
-QStringList CRenameRun::FindJournals() const
-{
-    QStringList found;
-    orv::CFolderReader folder(m_folder);
-    while (folder.Next())
-        if (const QString name = folder.Name(); name.startsWith(s_journalName) && name.endsWith(u".json"))
-            found << orv::PathCombine(m_folder, name);
-    return found;
 }
 
 // Before a stage begins, in either direction: all before it is safe on the disks then.
 Result<> CRenameRun::Note(size_t stage, Direction direction)
 {
-    QSet<QString> folders;
-    if (stage > 0)
-        for (const QStringList& names : m_plan.stages[stage - 1].chains)
-            folders.insert(orv::GetParentPath(names[0]));
-    for (const QString& folder : folders)
+    for (const QString& folder : stage > 0 ? FindFolders(m_plan.stages[stage - 1]) : QSet<QString>())
         if (auto synced = orv::SyncFolder(folder); !synced && synced.error().code != ENOENT)
             return synced;
     QJsonObject journal = m_plan.ToJson();
     journal[u"stage"] = int(stage);
     journal[u"back"] = direction == Direction::Back;
-    journal[u"drives"] = QJsonArray::fromStringList(m_drives);
-    if (auto made = orv::CreateFolders(m_folder); !made)
-        return made;
-    return orv::ReplaceFile(m_journal, QJsonDocument(journal).toJson(QJsonDocument::Compact));
-}
-
-void CRenameRun::End()
-{
-    if (orv::FileExists(m_journal) && !orv::DeleteFile(m_journal))
-        qWarning("the plan of a finished renaming can't be deleted");
+    return m_journal.Write(journal);
 }
 
 Result<> CRenameRun::Do(Kind kind, const RenameStep& step, Direction direction)
@@ -115,10 +76,10 @@ Result<> CRenameRun::Run(RenamePlan plan, const std::function<bool(int done)>& p
     const std::lock_guard running(s_running);
     const Quiet quiet;
     m_plan = std::move(plan);
-    m_drives = FindDrives(m_plan);
-    m_journal = orv::PathCombine(m_folder, s_journalName + u".json"_s); // others may wait for their drives
-    for (int number = 2; orv::FileExists(m_journal); ++number)
-        m_journal = orv::PathCombine(m_folder, s_journalName + u" %1.json"_s.arg(number));
+    QSet<QString> folders;
+    for (const RenameStage& stage : m_plan.stages)
+        folders.unite(FindFolders(stage));
+    m_journal.Begin(folders);
     int all = 0;
     for (size_t stage = 0; stage < m_plan.stages.size(); ++stage) {
         const std::vector<RenameStep> steps = m_plan.stages[stage].GetSteps();
@@ -138,7 +99,7 @@ Result<> CRenameRun::Run(RenamePlan plan, const std::function<bool(int done)>& p
         }
     }
     MendLinks(m_plan.links);
-    End();
+    m_journal.End();
     return {};
 }
 
@@ -163,18 +124,8 @@ Result<> CRenameRun::TakeBack(size_t stage, size_t done, QStringList* leftOut)
             break;
         done = m_plan.stages[--stage].GetSteps().size();
     }
-    End();
+    m_journal.End();
     return {};
-}
-
-bool CRenameRun::HasUnfinished() const
-{
-    return !FindJournals().isEmpty();
-}
-
-bool CRenameRun::IsLeftUnfinished() const
-{
-    return orv::FileExists(m_journal);
 }
 
 // The program may have been killed when the file had its new name, and its record not yet.
@@ -189,9 +140,8 @@ std::optional<CRenameRun::Resumed> CRenameRun::Resume()
 {
     const std::lock_guard running(s_running);
     std::optional<Resumed> all;
-    for (const QString& journal : FindJournals()) {
-        m_journal = journal;
-        const std::optional<Resumed> one = ResumeJournal();
+    for (const QString& journal : m_journal.FindAll()) {
+        const std::optional<Resumed> one = ResumeJournal(journal);
         if (!one)
             continue;
         if (!all)
@@ -203,25 +153,21 @@ std::optional<CRenameRun::Resumed> CRenameRun::Resume()
     return all;
 }
 
-std::optional<CRenameRun::Resumed> CRenameRun::ResumeJournal()
+std::optional<CRenameRun::Resumed> CRenameRun::ResumeJournal(const QString& path)
 {
-    const auto bytes = orv::ReadWholeFile(m_journal);
-    if (!bytes)
+    const auto opened = m_journal.Open(path);
+    if (!opened)
         return {};
     const Quiet quiet;
-    const QJsonObject journal = QJsonDocument::fromJson(*bytes).object();
+    const QJsonObject& journal = *opened;
     const auto plan = RenamePlan::FromJson(journal);
     const int first = journal[u"stage"].toInt(-1);
     if (!plan || first < 0 || size_t(first) >= plan->stages.size()) {
         qWarning("the plan of an unfinished renaming is damaged");
-        End();
+        m_journal.End();
         return {};
     }
     m_plan = *plan;
-    m_drives = FindDrives(m_plan);
-    if (const QJsonArray drives = journal[u"drives"].toArray();
-        !drives.isEmpty() && drives != QJsonArray::fromStringList(m_drives))
-        return {}; // one of them is away
     size_t stage = size_t(first), done = m_plan.stages[stage].CountDone();
     if (const auto steps = m_plan.stages[stage].GetSteps(); done > 0 && m_plan.stages[stage].kind == Kind::Rename) {
         MendRecord(steps[done - 1]);
@@ -245,6 +191,6 @@ std::optional<CRenameRun::Resumed> CRenameRun::ResumeJournal()
                 resumed.leftOut << steps[done].from; // somebody has taken its name meanwhile
     }
     MendLinks(m_plan.links);
-    End();
+    m_journal.End();
     return resumed;
 }

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "Common/Base/Result.h"
+#include "Products/Mirell/Batch/Unfinished/CBatchJournal.h"
 #include "Products/Mirell/BatchRename/Run/RenamePlan.h"
 
 #include <functional>
@@ -21,7 +22,7 @@ public:
     orv::Result<> Run(RenamePlan plan, const std::function<bool(int done)>& progress = {});
     [[nodiscard]] const RenameStep& GetFailedStep() const { return m_failedAt; }
     // Not even the old names could be given back: a later start does it.
-    [[nodiscard]] bool IsLeftUnfinished() const;
+    [[nodiscard]] bool IsLeftUnfinished() const { return m_journal.IsThere(); }
 
     // What killed programs have left. A step that can't be done any more is left out.
     struct Resumed {
@@ -29,23 +30,19 @@ public:
         bool wasTakenBack = false;
         QStringList leftOut; // names that these files have now
     };
-    [[nodiscard]] bool HasUnfinished() const;
+    [[nodiscard]] bool HasUnfinished() const { return !m_journal.FindAll().isEmpty(); }
     std::optional<Resumed> Resume();
 
 private:
     enum class Direction { Forward, Back };
-    [[nodiscard]] QStringList FindJournals() const;
-    std::optional<Resumed> ResumeJournal();
+    std::optional<Resumed> ResumeJournal(const QString& path);
     orv::Result<> Note(size_t stage, Direction direction);
     orv::Result<> Do(RenameStage::Kind kind, const RenameStep& step, Direction direction);
     void MendRecord(const RenameStep& step);
     orv::Result<> TakeBack(size_t stage, size_t done, QStringList* leftOut = nullptr);
-    void End();
 
     CDataManager& m_dataManager;
-    const QString m_folder;
-    QString m_journal; // of m_plan
+    CBatchJournal m_journal; // of m_plan
     RenamePlan m_plan;
-    QStringList m_drives;
     RenameStep m_failedAt;
 };

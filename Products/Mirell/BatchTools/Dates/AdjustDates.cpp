@@ -1,19 +1,67 @@
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/BatchLauncher.h"
 #include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
+#include "Products/Mirell/Batch/Unfinished/CUnfinishedWork.h"
+#include "Products/Mirell/BatchTools/Dates/CDateRun.h"
 #include "Products/Mirell/BatchTools/Dates/CTimeStampPages.h"
 #include "Products/Mirell/BatchTools/Files/ChangeFiles.h"
 #include "Products/Mirell/BatchTools/Tools.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/Services.h"
+#include "Products/Mirell/Start/EndSignals.h"
+
+using orv::Str;
+
+namespace {
+
+class CUnfinishedDates final : public CUnfinishedWork {
+public:
+    explicit CUnfinishedDates(IApplication& application)
+        : CUnfinishedWork(application, Resume)
+    {
+    }
+
+private:
+    static std::optional<Outcome> Resume(CDataManager& dataManager, const orv::CThreadStore::CQuitThread& quit)
+    {
+        CBatchTimeStamp dates(GetBatchToolsKey());
+        const auto leftOut = CDateRun(dataManager, dates).Resume([&] { return quit.IsQuitRequested(); });
+        if (!leftOut)
+            return {};
+        return Outcome{leftOut->isEmpty()
+                ? Str(260005, "A change of dates that was interrupted is finished. All files have their new dates now.")
+                : Str(260006, "A change of dates that was interrupted is over, but"),
+            *leftOut};
+    }
+};
+
+} // namespace
+
+void JoinUnfinishedDates()
+{
+    AddService<CUnfinishedDates>(ServiceStart::BeforeWindows);
+}
 
 void AdjustDates(const BatchCall& call)
 {
     QWidget* const owner = call.browser.GetFrameWnd();
-    const QString title = orv::Str(4240, "Batch adjust dates");
+    const QString title = Str(4240, "Batch adjust dates");
     const CDirRefTable files = EachFileOnce(call.pictures);
 
     CBatchTimeStamp dates(GetBatchToolsKey());
+    CDataManager& data = *call.browser.GetDataManager();
+    const auto wait = [&](MP_Callbacks& progress) {
+        return CDateRun(data, dates).TakeTurn([&] { return progress.IsCancelled(); });
+    };
+    if (CMirellMarqueeProgressDialog::Run(owner,
+            {.title = title,
+                .text = Str(260004, "A change of dates was interrupted. The other files get their new dates first."),
+                .work = wait})
+        != ORV_ProgressMarqueeResult::Succeeded)
+        return;
+
     CMirellWizard wizard(owner, title, {560, 520});
     wizard.AddSideButton(MakeHelpButton(Topic::BatchDates));
     wizard.AddPage(new CTimeStampSourceDialog(dates, files));
@@ -23,14 +71,17 @@ void AdjustDates(const BatchCall& call)
     if (dates.isRemembered)
         dates.SaveSettings();
 
-    FileChangeJob job{.title = orv::Str(4259, "Changing the dates"), .files = files};
-    if (dates.mode == CBatchTimeStamp::NewStart || dates.mode == CBatchTimeStamp::Offset)
-        job.look = [&](const DirEntryRefCountPtr& file) { dates.Look(*file); };
+    CDateRun run(data, dates);
+    FileChangeJob job{.title = Str(4259, "Changing the dates"), .files = files};
+    job.begin = [&](MP_Callbacks& progress) { return run.Begin(files, [&] { return progress.IsCancelled(); }); };
     job.change = [&](const DirEntryRefCountPtr& file, int) {
-        const orv::Result<> changed = dates.Change(file);
+        const orv::Result<> changed = run.Change(file);
         return changed ? QStringList() : QStringList(QString::fromStdString(changed.error().message));
     };
     const BatchReport report = ChangeFiles(owner, job);
+    // Who ends the session doesn't see which files are left: they get their dates at the next start.
+    if (!report.wasCancelled || !AreDialogsDismissed())
+        run.End();
     call.changes = report.changes;
     ShowBatchLog(owner, report, title, {dates.hidesLog, [&](bool isHidden) { dates.RememberLog(isHidden); }});
 }

@@ -105,7 +105,7 @@ bool CBatchTimeStamp::StartsAtOnce() const
 
 orv::Result<FileTime> CBatchTimeStamp::GetOwnDate(const IDirEntry& file) const
 {
-    if (const auto looked = m_ofCameraFiles.constFind(file.GetPath()); looked != m_ofCameraFiles.cend())
+    if (const auto looked = m_ownDates.constFind(file.GetPath()); looked != m_ownDates.cend())
         return *looked;
     if (source == ExifDates)
         return OrWhy(file.GetExifDate(LoadMode::File), Str(4063, "The picture has no date taken."));
@@ -118,12 +118,8 @@ orv::Result<FileTime> CBatchTimeStamp::GetOwnDate(const IDirEntry& file) const
 
 void CBatchTimeStamp::Look(const IDirEntry& file)
 {
-    const bool isOfCamera = source == ExifDates && file.IsRaw();
-    if (mode != NewStart && !isOfCamera)
-        return;
     const auto own = GetOwnDate(file);
-    if (own && isOfCamera)
-        m_ofCameraFiles.insert(file.GetPath(), *own);
+    m_ownDates.insert(file.GetPath(), own);
     if (own && (m_earliest == FileTime::None || *own < m_earliest))
         m_earliest = *own;
 }
@@ -177,21 +173,18 @@ orv::Result<> CBatchTimeStamp::WriteExifDates(const DirEntryRefCountPtr& file, F
     return ApplyEdits(file, edits);
 }
 
-orv::Result<> CBatchTimeStamp::Change(const DirEntryRefCountPtr& file) const
+orv::Result<> CBatchTimeStamp::Change(const DirEntryRefCountPtr& file, FileTime time) const
 {
-    const auto time = ComputeNewTime(*file);
-    if (!time)
-        return orv::Failure(time.error().message);
     if (source == ExifDates)
-        return WriteExifDates(file, *time);
+        return WriteExifDates(file, time);
     if (source == CatalogDate) {
         if (!CMetadataUtility::TakesCatalogMetadata(file))
             return orv::Failure(Str(4245, "The picture isn't in the catalog.").toStdString());
-        if (!file->SetCatalogDate(*time))
+        if (!file->SetCatalogDate(time))
             return orv::Failure(Str(59114, "The catalog didn't take the change.").toStdString());
         return {};
     }
-    if (!orv::SetModifiedTime(file->GetPath(), *time))
+    if (!orv::SetModifiedTime(file->GetPath(), time))
         return orv::Failure(Str(4249, "The modification date of the file couldn't be changed.").toStdString());
     file->GetModifiedTime(LoadMode::FileAndStore);
     return {};

@@ -35,20 +35,20 @@ public:
     [[nodiscard]] static std::vector<SyncSource> GetSyncSources(Source source); // a date is never taken from itself
     [[nodiscard]] bool StartsAtOnce() const; // unless what was chosen last doesn't fit the source
 
-    // On a worker, of all files before the first one is changed: NewStart begins with the earliest, and camera files
-    // may have one sidecar, whose date must not be moved twice.
+    // On workers. All files are looked at before the first new time is computed, as NewStart begins with the earliest,
+    // and all of these before the first file is changed: camera files may have one sidecar. CDateRun does so.
     void Look(const IDirEntry& file);
+    [[nodiscard]] orv::Result<orv::FileTime> GetOwnDate(const IDirEntry& file) const;     // as Look found it
     [[nodiscard]] orv::Result<orv::FileTime> ComputeNewTime(const IDirEntry& file) const; // as the date is kept
-    [[nodiscard]] orv::Result<> Change(const DirEntryRefCountPtr& file) const;
+    [[nodiscard]] orv::Result<> Change(const DirEntryRefCountPtr& file, orv::FileTime time) const;
 
 private:
-    [[nodiscard]] orv::Result<orv::FileTime> GetOwnDate(const IDirEntry& file) const;
     [[nodiscard]] orv::Result<> WriteExifDates(const DirEntryRefCountPtr& file, orv::FileTime time) const;
 
     QString m_keyPath;
     orv::FileTime m_earliest{};
-    QHash<QString, orv::FileTime> m_ofCameraFiles; // as Look found them, by path
-    orv::FileTime m_now;                           // one for all files
+    QHash<QString, orv::Result<orv::FileTime>> m_ownDates; // by path
+    orv::FileTime m_now;                                   // one for all files
 };
 
 [[nodiscard]] orv::FileTime ToWallClock(orv::FileTime worldTime);

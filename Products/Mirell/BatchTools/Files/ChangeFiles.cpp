@@ -11,41 +11,34 @@
 
 using orv::Str;
 
-namespace {
+static constexpr int WorkerCount = 4; // more only wait for the disk
 
-constexpr int WorkerCount = 4; // more only wait for the disk
+CWritableForNow::CWritableForNow(DirEntryRefCountPtr file)
+    : m_file(std::move(file))
+    , m_wasReadOnly(!m_file->IsFolder() && m_file->IsReadOnly())
+{
+    if (m_wasReadOnly)
+        m_file->SetReadOnly(false); // if it can't be, the change says so
+}
 
-class CWritableForNow {
-public:
-    explicit CWritableForNow(DirEntryRefCountPtr file)
-        : m_file(std::move(file))
-        , m_wasReadOnly(!m_file->IsFolder() && m_file->IsReadOnly())
-    {
-        if (m_wasReadOnly)
-            m_file->SetReadOnly(false); // if it can't be, the change says so
-    }
-    ~CWritableForNow()
-    {
-        if (m_wasReadOnly)
-            m_file->SetReadOnly(true);
-    }
-    CWritableForNow(const CWritableForNow&) = delete;
-    CWritableForNow& operator=(const CWritableForNow&) = delete;
-
-private:
-    DirEntryRefCountPtr m_file;
-    bool m_wasReadOnly;
-};
-
-} // namespace
+CWritableForNow::~CWritableForNow()
+{
+    if (m_wasReadOnly)
+        m_file->SetReadOnly(true);
+}
 
 BatchReport ChangeFiles(QWidget* owner, const FileChangeJob& job)
 {
     const int count = job.files.GetCount();
     std::vector<std::optional<QStringList>> problems(static_cast<size_t>(count)); // nothing: not reached
+    BatchReport report;
     const auto work = [&](MP_Callbacks& progress) {
         for (int i = 0; job.look && i < count && !progress.IsCancelled(); ++i)
             job.look(job.files[i]);
+        if (const auto begun = job.begin && !progress.IsCancelled() ? job.begin(progress) : orv::Result<>(); !begun) {
+            report.stoppedBy = QString::fromStdString(begun.error().message);
+            return true;
+        }
         std::atomic<int> next = 0, done = 0;
         const auto change = [&] {
             for (int i = next++; i < count && !progress.IsCancelled(); i = next++) {
@@ -62,7 +55,6 @@ BatchReport ChangeFiles(QWidget* owner, const FileChangeJob& job)
         orv::OnSeveralThreads(std::min(WorkerCount, count), change);
         return true;
     };
-    BatchReport report;
     report.wasCancelled
         = CMirellMarqueeProgressDialog::Run(owner, {.title = job.title, .work = work, .hasSecondLine = true})
         == ORV_ProgressMarqueeResult::Cancelled;

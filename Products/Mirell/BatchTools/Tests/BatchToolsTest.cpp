@@ -15,7 +15,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Products/Mirell/Batch/Pipeline/RunBatch.h"
-#include "Products/Mirell/BatchTools/Dates/CBatchTimeStamp.h"
+#include "Products/Mirell/BatchTools/Dates/CDateRun.h"
 #include "Products/Mirell/BatchTools/Exposure/CFilterDialog.h"
 #include "Products/Mirell/BatchTools/Files/ChangeFiles.h"
 #include "Products/Mirell/BatchTools/Metadata/CApplyContext.h"
@@ -261,19 +261,63 @@ TEST_F(BatchTools, DatesFollowTheClockOfTheirDay)
     dates.hours = 1;
     dates.minutes = 30;
     EXPECT_EQ(compute(), Wall(u"2023-07-01T10:30:00"_s));
-    ASSERT_TRUE(dates.Change(m_entry));
+    ASSERT_TRUE(dates.Change(m_entry, compute()));
     EXPECT_EQ(m_entry->GetExifDate(LoadMode::File), Wall(u"2023-07-01T10:30:00"_s));
 
     // The night in which the clock goes forward has an hour less, the distances stay.
     dates.source = CBatchTimeStamp::FileModified;
     dates.mode = CBatchTimeStamp::NewStart;
     dates.fixed = Wall(u"2024-03-31T01:30:00"_s);
-    ASSERT_TRUE(orv::SetModifiedTime(Path(), world(u"2023-01-01T10:00:00"_s)));
-    dates.Look(*m_entry);
+    const QString first = m_folder.filePath(u"pictures/first.jpg"_s);
+    ASSERT_TRUE(QFile::copy(Path(), first));
+    ASSERT_TRUE(orv::SetModifiedTime(first, world(u"2023-01-01T10:00:00"_s)));
     ASSERT_TRUE(orv::SetModifiedTime(Path(), world(u"2023-01-01T11:00:00"_s)));
+    dates.Look(*m_data.GetEntryForPath(first));
+    dates.Look(*m_entry);
     EXPECT_EQ(compute(), world(u"2024-03-31T01:30:00"_s));
     qunsetenv("TZ");
     tzset();
+}
+
+// Stopped after each of its files; b.CR2 and b.dng have one sidecar.
+TEST_F(BatchTools, AKilledChangeOfDatesIsFinishedAndNoDateMovesTwice)
+{
+    const auto start = Wall(u"2023-07-01T12:00:00"_s), later = Wall(u"2023-07-01T13:30:00"_s);
+    CDirRefTable files({m_entry});
+    for (const QString& name : {u"b.CR2"_s, u"b.dng"_s, u"read-only.jpg"_s, u"w\uF7FF.jpg"_s}) {
+        const QString path = m_folder.filePath(u"pictures/"_s + name);
+        ASSERT_TRUE(orv::CopyFile(Path(), path));
+        files.Add(m_data.GetEntryForPath(path));
+    }
+    for (const auto source : {CBatchTimeStamp::ExifDates, CBatchTimeStamp::FileModified, CBatchTimeStamp::CatalogDate})
+        for (int stop = 0; stop <= files.GetCount(); ++stop) {
+            SCOPED_TRACE(testing::Message() << "source " << source << ", killed after " << stop);
+            CBatchTimeStamp dates(GetBatchToolsKey());
+            dates.source = source;
+            dates.mode = CBatchTimeStamp::Offset;
+            dates.minutes = 30;
+            OnWorker([&] {
+                for (const DirEntryRefCountPtr& file : files)
+                    EXPECT_TRUE(file->CommitRecord(true) && dates.Change(file, start));
+                files[3]->SetReadOnly(true);
+                CDateRun run(m_data, dates);
+                EXPECT_TRUE(run.Begin(files, [] { return false; }));
+                for (int i = 0; i < stop; ++i) {
+                    files[i]->SetReadOnly(false);
+                    EXPECT_TRUE(run.Change(files[i]));
+                }
+                return true;
+            });
+            CBatchTimeStamp resumed(GetBatchToolsKey());
+            const auto resume = [&] { return CDateRun(m_data, resumed).Resume([] { return false; }); };
+            EXPECT_EQ(OnWorker(resume), QStringList());
+            EXPECT_EQ(OnWorker(resume), std::nullopt);
+            for (const DirEntryRefCountPtr& file : files)
+                EXPECT_EQ(OnWorker([&] { return resumed.GetOwnDate(*file).value_or(orv::FileTime::None); }), later)
+                    << qPrintable(file->GetName());
+            EXPECT_TRUE(orv::IsReadOnly(files[3]->GetPath()));
+            files[3]->SetReadOnly(false);
+        }
 }
 
 TEST_F(BatchTools, AFileAndALinkToItAreOneFile)

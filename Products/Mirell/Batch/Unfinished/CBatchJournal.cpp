@@ -1,0 +1,83 @@
+#include "Products/Mirell/Batch/Unfinished/CBatchJournal.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Volumes.h"
+#include "Common/Utils/PathUtils.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+
+using namespace Qt::StringLiterals;
+
+// Another stick may have the place of the one that was taken away.
+static QString DescribeDrive(const orv::Volume& volume)
+{
+    return volume.mountPoint + u'\n' + volume.discId;
+}
+
+// Without a catalog, the program's own folder has to do.
+CBatchJournal::CBatchJournal(CDataManager& dataManager, QString name)
+    : m_folder(dataManager.GetDatabase() ? dataManager.GetCatalogPath() : orv::LocalDataPath(u"Orv Systems"_s))
+    , m_name(std::move(name))
+{
+}
+
+QStringList CBatchJournal::FindAll() const
+{
+    QStringList found;
+    orv::CFolderReader folder(m_folder);
+    while (folder.Next())
+        if (const QString name = folder.Name(); name.startsWith(m_name) && name.endsWith(u".json"))
+            found << orv::PathCombine(m_folder, name);
+    return found;
+}
+
+void CBatchJournal::Begin(const QSet<QString>& folders)
+{
+    m_path = orv::PathCombine(m_folder, m_name + u".json"_s);
+    for (int number = 2; orv::FileExists(m_path); ++number)
+        m_path = orv::PathCombine(m_folder, m_name + u" %1.json"_s.arg(number));
+    m_drives.clear();
+    for (const QString& folder : folders)
+        if (const auto volume = orv::FindVolume(folder))
+            m_drives << DescribeDrive(*volume);
+    m_drives.removeDuplicates();
+}
+
+orv::Result<> CBatchJournal::Write(QJsonObject content) const
+{
+    content[u"drives"] = QJsonArray::fromStringList(m_drives);
+    if (auto made = orv::CreateFolders(m_folder); !made)
+        return made;
+    return orv::ReplaceFile(m_path, QJsonDocument(content).toJson(QJsonDocument::Compact));
+}
+
+std::optional<QJsonObject> CBatchJournal::Open(const QString& path)
+{
+    const auto bytes = orv::ReadWholeFile(path);
+    if (!bytes)
+        return {};
+    m_path = path;
+    m_drives.clear();
+    const QJsonObject content = QJsonDocument::fromJson(*bytes).object();
+    for (const QJsonValue drive : content[u"drives"].toArray()) {
+        m_drives << drive.toString();
+        const auto volume = orv::FindVolume(m_drives.back().section(u'\n', 0, 0));
+        if (!volume || DescribeDrive(*volume) != m_drives.back())
+            return {};
+    }
+    return content;
+}
+
+void CBatchJournal::End() const
+{
+    if (IsThere() && !orv::DeleteFile(m_path))
+        qWarning("the journal of a finished run can't be deleted");
+}
+
+bool CBatchJournal::IsThere() const
+{
+    return orv::FileExists(m_path);
+}

@@ -1,0 +1,34 @@
+// CBatchJournal: what a run is going to do, in the catalog's folder until it is done.
+//
+// So a program that was killed knows it at its next start: see CUnfinishedWork.
+#pragma once
+
+#include "Common/Base/Result.h"
+
+#include <QJsonObject>
+#include <QSet>
+#include <QStringList>
+
+#include <optional>
+
+class CDataManager;
+
+class CBatchJournal {
+public:
+    CBatchJournal(CDataManager& dataManager, QString name); // of this kind of work. Opens the catalog: on a worker
+
+    // A new one beside those that wait for their drives. `folders`: where the files are.
+    void Begin(const QSet<QString>& folders);
+    orv::Result<> Write(QJsonObject content) const; // in the place of what it said
+    void End() const;
+    [[nodiscard]] bool IsThere() const;
+
+    // What killed programs have left.
+    [[nodiscard]] QStringList FindAll() const;
+    [[nodiscard]] std::optional<QJsonObject> Open(const QString& path); // none while one of its drives is away
+
+private:
+    const QString m_folder, m_name;
+    QString m_path;
+    QStringList m_drives;
+};

@@ -1,0 +1,39 @@
+// CDateRun: gives files the dates that a CBatchTimeStamp computes, and each file only once.
+//
+// A date that was moved by an hour looks like any other. So all new ones are in a journal before the first file
+// changes, and when the program is killed, its next start gives the other files theirs. One run at a time.
+#pragma once
+
+#include "Products/Mirell/Batch/Unfinished/CBatchJournal.h"
+#include "Products/Mirell/BatchTools/Dates/CBatchTimeStamp.h"
+
+#include <functional>
+
+class CDateRun {
+public:
+    using IsCancelled = std::function<bool()>;
+    CDateRun(CDataManager& dataManager, CBatchTimeStamp& dates);
+    ~CDateRun();
+    CDateRun(const CDateRun&) = delete;
+    CDateRun& operator=(const CDateRun&) = delete;
+
+    // All on workers. Waits until no other run is at work, also none that is resumed. False: cancelled.
+    bool TakeTurn(const IsCancelled& isCancelled);
+
+    orv::Result<> Begin(const CDirRefTable& files, const IsCancelled& isCancelled); // takes the turn, too
+    [[nodiscard]] orv::Result<> Change(const DirEntryRefCountPtr& file) const;      // several at a time
+    void End(); // without it, the next start goes on
+
+    // What killed programs have left. The answer has the files that couldn't get their new dates; none: there was
+    // nothing to do, or it has to wait.
+    std::optional<QStringList> Resume(const IsCancelled& isCancelled);
+
+private:
+    bool ResumeJournal(const QJsonObject& journal, const IsCancelled& isCancelled, QStringList& leftOut);
+
+    CDataManager& m_dataManager;
+    CBatchTimeStamp& m_dates;
+    bool m_hasTurn = false;
+    std::optional<CBatchJournal> m_journal;
+    QHash<QString, orv::Result<orv::FileTime>> m_newTimes; // by path
+};
