@@ -60,7 +60,10 @@ std::optional<CRegions> ReadFaceRegions(const DirEntryRefCountPtr& entry, std::o
     const auto image = entry->GetImage();
     if (!image || !image->CanOpen())
         return {};
-    const OrvMetadata& metadata = image->GetProgramMetadata();
+    OrvMetadata metadata = image->GetProgramMetadata();
+    if (metadata.IsEmpty()) // formats that hold no texts
+        if (const auto list = ReadFileMetadata(entry->GetPath(), 1U << orv::kXmp))
+            metadata = (*list)->GetOwn();
     for (const auto [key, its] :
         {std::pair(OwnKey::Regions, CRegions::Kind::Own), std::pair(OwnKey::ForeignRegions, CRegions::Kind::Foreign)})
         if (const OrvMetadataItem* const item = metadata.FindItem(key); item && (!kind || kind == its))
@@ -283,8 +286,9 @@ bool CFaceDataManager::KnowsRegions(const DirEntryRefCountPtr& entry, const CReg
     const int64_t assetID = entry->GetAssetID(LoadMode::Catalog);
     if (assetID == 0 || !GetCatalog() || !GetCatalog()->Read(Request::GetAssetFaceList, stored, assetID))
         return false;
-    if (MetadataValue pending; regions.kind == CRegions::Kind::Own && !stored.empty()
-        && entry->GetMetadata(MDSF_DB_FACEDATAPENDING, pending, LoadMode::Catalog))
+    if (MetadataValue pending; regions.kind == CRegions::Kind::Own
+        && entry->GetMetadata(MDSF_DB_FACEDATAPENDING, pending, LoadMode::Catalog)
+        && (!stored.empty() || IsFaceDetectionUpToDate(entry, false))) // also that nobody is there
         return true;
     return std::ranges::all_of(regions.regions, [&](const FaceRegion& region) {
         return !IsUsable(region) || std::ranges::any_of(stored, [&](const CDBFaceRec& face) {

@@ -139,16 +139,18 @@ bool CopyFromAbsentDisk(
     return false;
 }
 
-// The sidecar that lies beside it may be that of the picture that had the name. So what people said waits to be written
-// again, and nothing is taken from there.
-void DistrustSidecar(const DirEntryRefCountPtr& file, int64_t assetID)
+// The sidecar that lies beside it may be that of the picture that had the name, and its own one may have stayed at
+// `oldPath`. So what people said waits to be written again, also that nobody is there, and nothing is taken from there.
+void DistrustSidecar(const DirEntryRefCountPtr& file, int64_t assetID, const QString& oldPath)
 {
     CDatabaseAccess& database = *file->GetDataManager()->GetDatabase();
     std::vector<CDBFaceRec> faces;
-    if (ReadSidecar(file->GetPath()).isEmpty() || !database.Do(Request::GetAssetFaceList, assetID, faces))
+    if ((ReadSidecar(file->GetPath()).isEmpty() && ReadSidecar(oldPath).isEmpty())
+        || !database.Do(Request::GetAssetFaceList, assetID, faces))
         return;
     CDBAssetRec waiting{.ORVDBUPOFF = TriState::Yes, .ChangedFields = AssetField::ORVDBUPOFF};
-    if (!faces.empty()) {
+    const auto ofFile = ReadFileMetadata(file->GetPath(), 1U << orv::kXmp);
+    if (!faces.empty() || (ofFile && (*ofFile)->GetOwn().FindItem(OwnKey::Regions))) {
         waiting.FACEEBDPD = TriState::Yes;
         waiting.ChangedFields |= AssetField::FACEEBDPD;
     }
@@ -188,8 +190,9 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
             old->ForgetRecord();
             if (hasRecord)
                 file->ForgetRecord();
-            if (orv::FileExists(old->GetPath()) || record.NAME.contains(u'~' + QString::number(record.ASSET_ID)))
-                DistrustSidecar(file, record.ASSET_ID);
+            const QString madeRoom = u'~' + QString::number(record.ASSET_ID);
+            if (orv::FileExists(old->GetPath()) || record.NAME.contains(madeRoom))
+                DistrustSidecar(file, record.ASSET_ID, old->GetPath().remove(madeRoom));
             return true;
         }
     }

@@ -4,6 +4,7 @@
 #include "Common/Faces/FaceImages.h"
 #include "Common/Faces/FaceRegions.h"
 #include "Common/Faces/Tests/PeopleFixture.h"
+#include "Common/Metadata/MetadataValue.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Vision/VisionModule.h"
@@ -365,6 +366,41 @@ TEST_F(PicturesOfPeople, AreSearchedAsFarAsADamagedFileCanBeRead)
     people->OnPixelsChanged(CDirRefTable({Entry("whole.jpg")}));
     WaitForFaces();
     EXPECT_EQ(FacesOf("whole.jpg").size(), before) << "nobody knows what the rest shows";
+}
+
+// Others exchange the pictures' names alone.
+TEST_F(PicturesOfPeople, DontGetTheNamesInTheSidecarOfAnother)
+{
+    const QImage photo(SamplePath(1));
+    QImage landscape(photo.size(), QImage::Format_RGB32);
+    landscape.fill(Qt::darkGreen);
+    Save(photo, "a.bmp");
+    Save(landscape, "b.bmp");
+    Start();
+    Scan();
+    WaitForFaces();
+    const auto faces = FacesOf("a.bmp");
+    ASSERT_FALSE(faces.empty());
+    ASSERT_TRUE(people->Persons().AssignPersonToFace(
+        faces[0].DESC_ID, {}, people->Persons().FindOrAddPerson(u"Anna"_s), FaceAssignment::ByUser));
+    ASSERT_TRUE(people->WriteFacesIntoFile(Entry("a.bmp")));
+
+    std::filesystem::rename(Pictures("a.bmp"), Pictures("c"));
+    std::filesystem::rename(Pictures("b.bmp"), Pictures("a.bmp"));
+    std::filesystem::rename(Pictures("c"), Pictures("b.bmp"));
+    Scan();
+    WaitForFaces();
+    EXPECT_TRUE(FacesOf("a.bmp").empty());
+    EXPECT_EQ(NamesIn("b.bmp"), std::set<std::string>{"Anna"});
+    for (const char* const name : {"a.bmp", "b.bmp"}) {
+        MetadataValue waits;
+        EXPECT_TRUE(Entry(name)->GetMetadata(MDSF_DB_FACEDATAPENDING, waits, LoadMode::CatalogAgain)) << name;
+        EXPECT_TRUE(people->WriteFacesIntoFile(Entry(name)));
+    }
+    EXPECT_FALSE(std::filesystem::exists(Pictures("a.bmp.xmp"))) << "nothing remains to be said";
+    const auto regions = ReadFaceRegions(Entry("b.bmp"));
+    ASSERT_TRUE(regions);
+    EXPECT_TRUE(std::ranges::any_of(regions->regions, [](const auto& face) { return face.name == u"Anna"; }));
 }
 
 TEST_F(PicturesOfPeople, NamesGoThroughFilesAlsoOfTurnedPictures)
