@@ -290,6 +290,8 @@ void CDataManager::EntryRenamed(const DirEntryRefCountPtr& entry, const QString&
         entry->ForgetRecord();
     } else if (assetID != 0 && !MoveRecord(assetID, *entry)) {
         qWarning("a moved picture keeps its old place in the catalog until the next scan");
+    } else if (assetID != 0 && who == RenamedBy::Others && !entry->IsFolder()) {
+        NoteRename(oldPath, newPath, assetID);
     }
     if (const auto& tell = BrowseHost().OnDirEntryRenamed)
         tell(entry, oldPath);

@@ -4,9 +4,11 @@
 #include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Volumes.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 
 #include <poll.h>
@@ -244,15 +246,24 @@ public:
                       : nullptr;
     }
 
-    // Not when it isn't that file any more, or another one has its old name. Then the contents tell whose the records
-    // are (AdoptRecords).
+    // Not when it isn't that file any more, another one has its old name, or the catalog knows one of its new name.
+    // Then the contents tell whose the records are (AdoptRecords). So they do when a picture gets the name of none: an
+    // editor may put it aside, and write the new one a while later.
     void Follow(const Place& from, const Place& to, bool isWritten, const std::vector<uint32_t>& moves)
     {
         const CScanPause::CStep step; // else we may just be renaming it ourselves
         const DirEntryRefCountPtr entry = step ? FindEntry(from) : nullptr;
         if (!entry || FindEntry(to) || orv::FileExists(entry->GetPath()))
             return;
-        const QString path = orv::PathCombine(entry->GetParent()->GetPath(), orv::FromFileBytes(to.second));
+        const DirEntryRefCountPtr parent = entry->GetParent();
+        const QString name = orv::FromFileBytes(to.second);
+        const auto isPicture = [](const QString& file) { return GetFormatFlags(file) != 0; };
+        int64_t known = 0;
+        if (const CDatabaseAccess* const database = dataManager.GetDatabase(); database && !entry->IsFolder())
+            database->Do(CDatabaseRequestManager::GetAssetID, parent->GetFolderID(false), name, known);
+        if (!entry->IsFolder() && (known != 0 || isPicture(entry->GetName()) != isPicture(name)))
+            return;
+        const QString path = orv::PathCombine(parent->GetPath(), name);
         const auto info = orv::GetFileInfo(path);
         const orv::FileTime created = entry->GetCreatedTime(LoadMode::Loaded);
         if (!info || (!isWritten && created != orv::FileTime::None && created != info->created))

@@ -11,12 +11,16 @@
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/KeptOriginals.h"
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/Metadata/Sidecar.h"
+#include "Common/Platform/FileCopies.h"
 #include "Common/Platform/Files.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
 
 #include <cerrno>
+#include <map>
 #include <mutex>
 
 using Request = CDatabaseRequestManager;
@@ -28,6 +32,11 @@ DirEntryRefCountPtr GetEntry(CDataManager& dataManager, const CDBAssetRec& recor
 {
     return dataManager.GetEntryFactory().GetChildEntry(
         dataManager.GetEntryForPlace(record.FolderRootID, record.FolderPath), record.NAME);
+}
+
+bool IsPictureName(const QString& name)
+{
+    return GetFormatFlags(name) != 0;
 }
 
 // The record as it was read, with its FOLDER_ID.
@@ -57,22 +66,41 @@ CDBAssetRec GetFacts(const IDirEntry& file)
     return facts;
 }
 
-// The record's file has become `file`, and another one has taken its name. Not when that one is the same picture: some
-// editors keep the old file under a new name.
+// "a_original.jpg", "a~.jpg", "a (old).jpg". Pictures of a series differ in numbers.
+bool IsBackupName(const QString& name, const QString& ofPicture)
+{
+    const QString stem = orv::ReplaceFileExtension(ofPicture, {}), kept = orv::ReplaceFileExtension(name, {});
+    const QStringView added = QStringView(kept).mid(std::min(stem.size(), kept.size()));
+    return kept.startsWith(stem) && !added.isEmpty() && !added[0].isLetterOrNumber()
+        && std::ranges::none_of(added, [](QChar c) { return c.isDigit(); });
+}
+
+// Some editors keep the old file under a new name, and write the new one under the old name.
+bool IsNewVersion(const IDirEntry& file, const IDirEntry& kept)
+{
+    const auto one = ReadPictureSummary(file.GetPath()), other = ReadPictureSummary(kept.GetPath());
+    if (!one || !other)
+        return false;
+    if (one->dateTaken == orv::FileTime::None || other->dateTaken == orv::FileTime::None)
+        return IsBackupName(kept.GetName(), file.GetName());
+    if (one->dateTaken != other->dateTaken)
+        return false;
+    const CDBAssetRec now = GetFacts(file);
+    std::vector<std::vector<CDBAssetRec>> alike; // of one second there may be several: this one has its own record then
+    return !file.GetDataManager()->GetDatabase()->Do(Request::FindAssetsLike, std::vector{now}, alike)
+        || std::ranges::none_of(alike[0], [&](const CDBAssetRec& own) {
+               return own.ASSET_ID != file.GetAssetID(LoadMode::Loaded) && HasSameContents(own, now);
+           });
+}
+
+// The record's file has become `file`, and another one has taken its name.
 bool HasGivenWay(const CDBAssetRec& record, IDirEntry& successor, const IDirEntry& file)
 {
     if (!successor.Exists(true) || !(file.IsImage() || file.IsMedia()))
         return false;
-    const CDBAssetRec now = GetFacts(successor), moved = GetFacts(file);
-    if (!HasSameContents(record, moved) || !SameTimeInMilliseconds(record.FTCREATED, moved.FTCREATED)
-        || HasSameContents(record, now))
-        return false;
-    const auto one = ReadPictureSummary(successor.GetPath()), other = ReadPictureSummary(file.GetPath());
-    if (!one || !other || one->dateTaken == orv::FileTime::None || one->dateTaken != other->dateTaken)
-        return true;
-    std::vector<std::vector<CDBAssetRec>> alike; // of one second there may be several: this one has its own record then
-    return file.GetDataManager()->GetDatabase()->Do(Request::FindAssetsLike, std::vector{now}, alike)
-        && std::ranges::any_of(alike[0], [&](const CDBAssetRec& own) { return HasSameContents(own, now); });
+    const CDBAssetRec moved = GetFacts(file);
+    return HasSameContents(record, moved) && SameTimeInMilliseconds(record.FTCREATED, moved.FTCREATED)
+        && !HasSameContents(record, GetFacts(successor)) && !IsNewVersion(successor, file);
 }
 
 // The record that has the file's name is about another file. It waits as an orphan: that one may turn up, too. So does
@@ -158,6 +186,17 @@ void DistrustSidecar(const DirEntryRefCountPtr& file, int64_t assetID, const QSt
         EndWaitingIfWritten(file);
 }
 
+// Of a file that had the name of no picture, and that nobody has said anything about.
+bool IsForgotten(CDataManager& dataManager, const CDBAssetRec& record)
+{
+    if (IsPictureName(record.NAME) || HoldsWork(record))
+        return false;
+    const DirEntryRefCountPtr entry = GetEntry(dataManager, record);
+    if (entry && IsLost(*entry) && dataManager.GetDatabase()->Insist(Request::DeleteAsset, record.ASSET_ID) == Done)
+        entry->ForgetRecord();
+    return true;
+}
+
 bool AdoptRecord(const DirEntryRefCountPtr& file)
 {
     static std::mutex s_lock; // a row of renamed files may be in the hands of several threads
@@ -167,6 +206,11 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
     std::vector<std::vector<CDBAssetRec>> alike;
     if (dataManager.GetDatabase()->Insist(Request::FindAssetsLike, std::vector{facts}, alike) != Done)
         return false;
+    // A picture that gets the name of none is what an editor puts aside, or on its way to another name: its record
+    // waits.
+    std::erase_if(alike[0], [&](const CDBAssetRec& record) {
+        return IsPictureName(facts.NAME) ? IsForgotten(dataManager, record) : IsPictureName(record.NAME);
+    });
     const auto agreement = [&](const CDBAssetRec& record) {
         return std::tuple(
             record.NAME == facts.NAME, SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED), HoldsWork(record));
@@ -185,8 +229,10 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
             && MoveRecord(record.ASSET_ID, *file)) { // somebody may just be writing into it
             if (!itsOriginal.isEmpty())
                 FollowPicture(file->GetPath(), itsOriginal);
-            if (!isCovered)
+            if (!isCovered) {
                 FollowPicture(old->GetPath(), file->GetPath());
+                NoteRename(old->GetPath(), file->GetPath(), record.ASSET_ID);
+            }
             old->ForgetRecord();
             if (hasRecord)
                 file->ForgetRecord();
@@ -209,6 +255,55 @@ bool RestoreFromTrash(const DirEntryRefCountPtr& file, bool nameHasRecord)
     if (!itsOriginal.isEmpty())
         FollowPicture(file->GetPath(), itsOriginal);
     return true;
+}
+
+// Pictures that others have renamed: their records, by the names that they had.
+std::mutex s_renamedLock;
+std::map<QString, int64_t> s_renamed;
+
+bool CopyFromRenamed(const DirEntryRefCountPtr& file, int64_t assetID)
+{
+    CDataManager& dataManager = *file->GetDataManager();
+    const CDatabaseAccess& database = *dataManager.GetDatabase();
+    CDBAssetRec record, own;
+    constexpr AssetField::Mask fields = AssetField::FOLDER_ID | AssetField::NAME | AssetField::ORVDBUPOFF
+        | AssetField::TAGGED | AssetField::FACEEBDPD;
+    const int64_t ownID = file->GetAssetID(LoadMode::CatalogAgain);
+    if (!database.Do(Request::GetAssetInfo, assetID, fields, CDBIDVector(), record)
+        || (ownID != 0 && !database.Do(Request::GetAssetInfo, ownID, fields, CDBIDVector(), own)))
+        return false;
+    const DirEntryRefCountPtr kept
+        = dataManager.GetEntryFactory().GetChildEntry(dataManager.GetEntryForFolderId(record.FOLDER_ID), record.NAME);
+    if (!kept || kept == file || HoldsWork(own) || own.FACEEBDPD == TriState::Yes || !IsNewVersion(*file, *kept)
+        || (ownID != 0 && database.Insist(Request::DeleteAsset, ownID) != Done))
+        return false;
+    file->ForgetRecord();
+    if (!CopyRecordTo(file, assetID, file->GetFolderID(true)))
+        return false;
+    const QString from = kept->GetPath(), to = file->GetPath();
+    for (const RelatedPath& related : FindRelatedPaths(from))
+        if (const QString target = GetRelatedNewPath(related, from, to); !related.isShared && !target.isEmpty()
+            && !orv::FileExists(target)
+            && !(orv::CreateFolders(orv::GetParentPath(target)) && orv::CopyFile(related.path, target)))
+            qWarning("a new version of a picture didn't get %s", qUtf8Printable(related.path));
+    return true;
+}
+
+// The same save as above, but we had followed the old file before the new one came. Both have now what was said.
+bool CopyFromRenamed(const DirEntryRefCountPtr& file)
+{
+    const QString path = file->GetPath();
+    std::unique_lock lock(s_renamedLock);
+    const auto renamed = s_renamed.extract(path);
+    lock.unlock();
+    if (!renamed)
+        return false;
+    const bool copied = CopyFromRenamed(file, renamed.mapped());
+    if (!copied) { // it may be half written
+        lock.lock();
+        s_renamed.try_emplace(path, renamed.mapped());
+    }
+    return copied;
 }
 
 bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
@@ -244,6 +339,16 @@ bool IsLost(const IDirEntry& entry)
 bool HoldsWork(const CDBAssetRec& record)
 {
     return record.ORVDBUPOFF == TriState::Yes || record.TAGGED == TriState::Yes;
+}
+
+void NoteRename(const QString& from, const QString& to, int64_t assetID)
+{
+    constexpr size_t Most = 10000;
+    const std::lock_guard lock(s_renamedLock);
+    if (s_renamed.size() >= Most)
+        s_renamed.clear();
+    s_renamed.erase(to);
+    s_renamed[from] = assetID;
 }
 
 bool MoveRecord(int64_t assetID, const IDirEntry& entry)
@@ -293,7 +398,8 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
         const int64_t ownID = file->IsFolder() ? 0 : file->GetAssetID(LoadMode::Loaded);
         const bool hasOthers
             = std::ranges::any_of(alike[i], [=](const CDBAssetRec& record) { return record.ASSET_ID != ownID; });
-        if (!file->IsFolder() && (RestoreFromTrash(file, ownID != 0) || (hasOthers && AdoptRecord(file))))
+        if (!file->IsFolder()
+            && (RestoreFromTrash(file, ownID != 0) || (hasOthers && AdoptRecord(file)) || CopyFromRenamed(file)))
             adopted.Add(file);
     }
     return adopted;

@@ -19,6 +19,10 @@ struct CDBAssetRec;
 // To where the entry is now. A record that has the place is deleted.
 bool MoveRecord(int64_t assetID, const IDirEntry& entry);
 
+// Others have given a picture another name, and its record has followed. Should they write a new version of it under
+// its old name, that gets a copy.
+void NoteRename(const QString& from, const QString& to, int64_t assetID);
+
 // What the catalog knows of a picture also goes to its copy: ratings, keywords, people, a thumbnail. What was said
 // about the copy already stays. True: there was something, and the copy has it now.
 bool CopyRecord(const IDirEntry& source, const DirEntryRefCountPtr& copy);

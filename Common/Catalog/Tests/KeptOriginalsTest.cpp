@@ -162,6 +162,47 @@ INSTANTIATE_TEST_SUITE_P(Ways, ExchangeTest,
         Moves{{"3.jpg", "4.jpg"}, {"2.jpg", "3.jpg"}, {"1.jpg", "2.jpg"}},
         Moves{{"1.jpg", "t.jpg"}, {"2.jpg", "1.jpg"}, {"3.jpg", "2.jpg"}, {"t.jpg", "3.jpg"}}));
 
+TEST_F(KeptOriginalsTest, WhatIsThePicturesOwnIsThatOfItsNewVersionHoweverLateAnEditorWritesThat)
+{
+    const QString summer = u"2024:07:01 10:00:00"_s, winter = u"2025:01:05 09:00:00"_s;
+    struct {
+        std::string aside;
+        QString before, after;
+        std::set<std::string> owners;
+    } const saves[] = {
+        {"1.jpg~", {}, {}, {"1.jpg"}},
+        {"2_original.jpg", {}, {}, {"2.jpg", "2_original.jpg"}},
+        {"old.jpg", summer, summer, {"3.jpg", "old.jpg"}},
+        {"4~.jpg", summer, winter, {"4~.jpg"}}, // others
+        {"5b.jpg", {}, {}, {"5b.jpg"}},
+    };
+    int n = 0;
+    for (const auto& save : saves) {
+        const std::string name = std::to_string(++n) + ".jpg";
+        Take(name, 100 * n, save.before);
+        ASSERT_TRUE(Entry(name)->SetRating(n));
+        Edit(name, save.before);
+    }
+    Show({});
+    for (const auto& save : saves)
+        fs::rename(Pictures(std::to_string(&save - saves + 1) + ".jpg"), Pictures(save.aside));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Find({.ratings = {5}}).contains("5b.jpg"); }, 10'000));
+    for (const auto& save : saves)
+        Take(std::to_string(&save - saves + 1) + ".jpg", 33, save.after);
+    for (const auto& save : saves) {
+        const int rating = static_cast<int>(&save - saves) + 1;
+        const std::string name = std::to_string(rating) + ".jpg";
+        EXPECT_TRUE(QTest::qWaitFor(
+            [&] {
+                return Entry(name)->GetWidth(LoadMode::CatalogAgain) == 33
+                    && Find({.ratings = {rating}}) == save.owners;
+            },
+            10'000))
+            << name;
+        EXPECT_EQ(GetOriginalWidth(name), save.owners.contains(name) ? 100 * rating : 0);
+    }
+}
+
 TEST_F(KeptOriginalsTest, WhoExchangesTwoNamesStepByStepLosesNone)
 {
     Take("a.jpg", 100);
