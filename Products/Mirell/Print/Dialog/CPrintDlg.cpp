@@ -255,7 +255,7 @@ void CPrintDlg::SetUpButtons()
 {
     QToolButton* help = IconButton(u"question-circle"_s, Str(26715, "Help"));
     QPushButton *reset = PushButton(Str(167107, "Reset")), *cancel = PushButton(Str(17421, "Cancel"));
-    m_action = PushButton(IsForFiles() ? Str(13376, "&Create") : Str(167108, "Print"), ButtonKind::Default);
+    m_action = PushButton(IsForFiles() ? Str(13376, "C&reate") : Str(167108, "Print"), ButtonKind::Default);
     SetButtons({help, reset, nullptr, cancel, m_action});
     connect(help, &QToolButton::clicked, this, [this] { ShowHelp(IsForFiles() ? Topic::SheetFiles : Topic::Print); });
     connect(reset, &QPushButton::clicked, this, &CPrintDlg::Reset);
@@ -429,20 +429,19 @@ bool CPrintDlg::WriteFiles()
     if (!MatchExtension())
         return false;
     SaveSettings();
-    bool isCancelled = false;
+    bool isDone = false;
     QString problem;
     (void)RunWithProgress(this, Str(13367, "Creating the contact sheet…"), [&](IBatchHost& host) {
         const CPrintPages pages(m_session.setup, m_session.images);
         const Result<QStringList> written = WriteSheetFiles(pages, m_encoderOptions, host);
-        isCancelled = !written && written.error().code == PrintWasCancelled;
-        if (!written && !isCancelled)
+        isDone = written && !written->isEmpty(); // else whoever replaces nothing chooses another name
+        if (!written && written.error().code != PrintWasCancelled)
             problem = QString::fromStdString(written.error().message);
         return BatchReport();
     });
     if (!problem.isEmpty())
         MirellMessageBox(
             this, problem, MessageButtons::Ok, MessageIcon::Error, {.title = Str(13370, "Create a contact sheet")});
-    const bool isDone = problem.isEmpty() && !isCancelled;
     if (isDone)
         Q_EMIT m_session.Written();
     return isDone;

@@ -41,6 +41,7 @@ Result<> WriteImageMap(const CPrintPages& pages, const PrintPage& page, const QS
         return opened;
     if (const Result<> written = file.Write(text); !written)
         return written;
+    file.BeforeRename([&map] { return FileExists(map) ? PutFileAside(map) : Result<>(); });
     return file.Commit();
 }
 
@@ -100,7 +101,7 @@ Result<QStringList> WriteSheetFiles(const CPrintPages& pages, const QByteArray& 
                   painter.end();
                   ImageSaver saver;
                   saver.SetExisting(ImageSaver::Existing::Replace);
-                  saver.BeforeReplacing([path] { return FileExists(path) ? TrashPicture(path) : Result<>(); });
+                  saver.BeforeReplacing([path] { return FileExists(path) ? PutFileAside(path) : Result<>(); });
                   saver.SetOptions(options);
                   const CDIBPtr pixels = FromQImage(image.convertToFormat(QImage::Format_RGB888));
                   if (saver.Open(format, path) != PlugInOk || saver.WritePage({.pixels = pixels}) != PlugInOk
