@@ -143,15 +143,20 @@ private:
 
         list->RemoveKind(MetadataKind::ColorProfile);
         const QByteArray profile = isMeant ? ProfileOfSavedPage(m_params, m_source) : m_source->GetColorProfile();
+        const bool isRaw = m_source && m_source->IsRAW(); // whose camera may have said something else
+        const auto setColourSpace = [&](uint16_t space) {
+            if (!list->HasKind(MetadataKind::Exif))
+                return;
+            exif.Add(ExifMetadataItem::Short(40961, space));
+            exif.Add(ExifMetadataItem(InteropTagBase + 1));
+        };
         if (!profile.isEmpty() && m_params.embedProfile && m_format.blobs & 1U << ORV_BLOB_ICC) {
             list->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, profile));
-        } else if (!profile.isEmpty()
-            || (m_source && m_source->IsRAW())) { // without a profile these are the usual colours
+            if (isRaw)
+                setColourSpace(0xFFFF);           // as the profile says
+        } else if (!profile.isEmpty() || isRaw) { // without a profile these are the usual colours
             page.pixels = ConvertToUsualColours(page.pixels, profile);
-            if (list->HasKind(MetadataKind::Exif)) {
-                exif.Add(ExifMetadataItem::Short(40961, 1)); // colour space: sRGB
-                exif.Add(ExifMetadataItem(InteropTagBase + 1));
-            }
+            setColourSpace(1); // sRGB
         }
         const auto changed = exif.IsEmpty() ? nullptr : BuildMetadataList(list.get(), {.exif = &exif});
         page.metadata = changed ? changed : list;

@@ -175,6 +175,7 @@ TEST_F(ExportTest, ACameraFileKeepsItsDevelopSettingsInOtherColours)
     const BatchReport report = RunBatch(*data, CExport(CDirRefTable({picture}), {settings}).MakeJob(), *this);
     ASSERT_EQ(report.written.size(), 1);
     EXPECT_EQ(QImage(report.written[0]).size(), QSize(300, 400));
+    EXPECT_EQ(Image(report.written[0]).GetExifMetadata().GetInteger(40961), 0xFFFF); // not sRGB
 }
 
 } // namespace

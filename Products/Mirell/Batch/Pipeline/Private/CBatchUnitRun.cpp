@@ -318,7 +318,7 @@ int CBatchUnitRun::Write(size_t file, const Part& part, BatchPicture& picture, P
             exif.Add(ExifMetadataItem::Text(LensModelTag, lens));
     if (!picture.profile.isEmpty() && output.embedsProfile && format->blobs & 1U << ORV_BLOB_ICC) {
         list->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, picture.profile));
-        if (hasOtherColours && hadExif)
+        if ((hasOtherColours || picture.isRaw) && hadExif) // the camera may have said the usual ones
             SetColourSpace(exif, false);
     } else if (!picture.profile.isEmpty() || hasOtherColours || picture.isRaw) {
         picture.pixels = ConvertToUsualColours(picture.pixels, picture.profile);
