@@ -6,7 +6,7 @@
 
 namespace orv {
 
-// UTF-8 when it is; else Windows-1252, as most old programs wrote.
+// UTF-8 when it is; else the code page of the person's language, or Windows-1252 when it can't be that.
 [[nodiscard]] QString ReadForeignText(const QByteArray& bytes);
 
 [[nodiscard]] inline QString CutAtZero(const QString& text)

@@ -388,6 +388,33 @@ TEST(FileMetadata, WhatOthersWroteOutsideTheUsualPlacesStays)
     EXPECT_EQ(IptcMetadata::Parse(changes.MergeInto(foreign)).FindItem(City)->GetText(), u"Zürich"_s);
 }
 
+TEST(FileMetadata, OldTextsAreReadInThePersonsLanguage)
+{
+    struct {
+        const char *locale, *text, *read;
+    } const cases[] = {
+        {"C.UTF-8", "Jos\xE9", "José"},
+        {"C.UTF-8",
+            "\xC5\x81\xC3\xB3"
+            "d\xC5",
+            "Łód"}, // UTF-8 that was cut
+        {"sl_SI.UTF-8", "\xC8rni vrh", "Črni vrh"},
+        {"lt_LT.UTF-8", "Kur\xF0i\xF8", "Kuršių"},
+        {"ru_RU.UTF-8", "\xCC\xEE\xF1\xEA\xE2\xE0", "Москва"},
+        {"ja_JP.UTF-8", "\x95x\x8Em\x8ER", "富士山"},
+        {"ja_JP.UTF-8", "Jos\xE9", "José"},
+    };
+    const QByteArray before = qgetenv("LC_ALL");
+    for (const auto& [locale, text, read] : cases) {
+        qputenv("LC_ALL", locale);
+        const QByteArray dataset = QByteArray("\x1C\x02\x69\0", 4) + char(strlen(text)) + text;
+        const IptcMetadata found = IptcMetadata::Parse(dataset);
+        ASSERT_TRUE(found.FindItem(IptcKey(2, 105)));
+        EXPECT_EQ(found.FindItem(IptcKey(2, 105))->GetText(), QString::fromUtf8(read));
+    }
+    before.isNull() ? qunsetenv("LC_ALL") : qputenv("LC_ALL", before);
+}
+
 TEST(FileMetadata, WhatWasSpokenStaysInsideItsPicture)
 {
     const QTemporaryDir folder;
