@@ -151,8 +151,11 @@ bool CDevelopSaving::Save()
         source.snapshots = file->GetSnapshots(LoadMode::File);
         return true;
     };
-    const auto outcome = CMirellMarqueeProgressDialog::Run(
-        &Frame(), {.title = Str(21865, "Develop"), .text = Str(21942, "Saving the develop settings…"), .work = store});
+    const auto outcome = CMirellMarqueeProgressDialog::Run(&Frame(),
+        {.title = Str(21865, "Develop"),
+            .text = Str(21942, "Saving the develop settings…"),
+            .work = store,
+            .showDelayMs = 1500});
     if (!stored && stored.error().code != ECANCELED)
         MirellMessageBox(&Frame(),
             QString::fromStdString(stored.error().message) + u' '
