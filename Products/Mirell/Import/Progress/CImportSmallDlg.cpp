@@ -187,17 +187,24 @@ void CImportSmallDlg::ShowOutcome()
         m_problems.AddEntry(problem);
     if (count == 0 && (outcome.problems.empty() || isVisible()))
         return reject();
+    const int newCount = count - outcome.thereBefore;
     m_title->setText(count == 0 ? Str(263010, "Nothing was imported")
-            : count == 1        ? Str(263095, "One picture was imported")
-                                : Str(263096, "%1 pictures were imported").arg(count));
-    m_detail->setText(outcome.problems.empty() ? Str(263097, "All copies were read back and compared.")
-                                               : Str(263098, "Problems: %1").arg(outcome.problems.size()));
+            : newCount == 0     ? Str(263103, "No new pictures")
+            : newCount == 1     ? Str(263095, "One picture was imported")
+                                : Str(263096, "%1 pictures were imported").arg(newCount));
+    QStringList details;
+    if (outcome.thereBefore > 0)
+        details << Str(263104, "Already there: %1").arg(outcome.thereBefore);
+    if (!outcome.problems.empty())
+        details << Str(263098, "Problems: %1").arg(outcome.problems.size());
+    m_detail->setText(
+        details.isEmpty() ? Str(263097, "All copies were read back and compared.") : details.join(u". "_s));
+    m_fold->setText(newCount > 0 ? Str(263099, "Show the new pictures") : Str(263105, "Show them"));
     if (!isVisible())
         return Announce(count);
     m_bar->hide();
     m_pause->hide();
     ShowPicture(outcome.imported[0]);
-    m_fold->setText(Str(263099, "Show the new pictures"));
     m_fold->setDefault(true);
     m_stop->setText(Str(59006, "Close"));
     if (isActiveWindow())
@@ -208,7 +215,7 @@ void CImportSmallDlg::ShowOutcome()
 void CImportSmallDlg::Announce(int count)
 {
     auto* const notice = new CNoticeBar(m_host.GetFrameWnd(), m_title->text() + u". "_s + m_detail->text(),
-        count > 0 ? Str(263099, "Show the new pictures") : Str(263102, "See what failed"),
+        count > 0 ? m_fold->text() : Str(263102, "See what failed"),
         [this, count] { count > 0 ? ShowPictures() : reject(); });
     connect(this, &QObject::destroyed, notice, &QObject::deleteLater);
     connect(notice, &QObject::destroyed, this, &QObject::deleteLater);

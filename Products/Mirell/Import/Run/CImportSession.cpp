@@ -78,10 +78,11 @@ CImportSession::Outcome CImportSession::GetOutcome() const
     return m_outcome;
 }
 
-void CImportSession::AddImported(const DirEntryRefCountPtr& entry, const QString& folder)
+void CImportSession::AddImported(const DirEntryRefCountPtr& entry, const QString& folder, bool wasThere)
 {
     const std::lock_guard guard(m_lock);
     m_outcome.imported.Add(entry);
+    m_outcome.thereBefore += wasThere;
     if (!folder.isEmpty() && !m_outcome.folders.contains(folder))
         m_outcome.folders << folder;
 }

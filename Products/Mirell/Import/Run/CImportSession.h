@@ -50,12 +50,13 @@ public:
     void SetEnded();
 
     struct Outcome {
-        CDirRefTable imported;
-        QStringList folders; // that got pictures, but for those apart
+        CDirRefTable imported; // all that are there now
+        int thereBefore = 0;   // of these
+        QStringList folders;   // that got pictures, but for those apart
         std::vector<CImageProcessingErrorLog::Entry> problems;
     };
     [[nodiscard]] Outcome GetOutcome() const;
-    void AddImported(const DirEntryRefCountPtr& entry, const QString& folder);
+    void AddImported(const DirEntryRefCountPtr& entry, const QString& folder, bool wasThere);
     void AddProblem(const QString& path, const QString& why, const QString& outcome);
 
 private:

@@ -64,7 +64,8 @@ void CImporter::Finish(std::vector<Item> items)
             m_ledger.NoteFinished(move.file);
         if (m_session.settings.deletesOriginals)
             DeleteOriginals(*item);
-        m_session.AddImported(entry, item->plan.isApart ? QString() : orv::GetParentPath(item->target));
+        m_session.AddImported(entry, item->plan.isApart ? QString() : orv::GetParentPath(item->target),
+            item->plan.picture != Picture::New);
         m_session.AddFileDone();
     }
     if (const auto& tellAllWindows = BrowseHost().OnDirEntriesAdded)

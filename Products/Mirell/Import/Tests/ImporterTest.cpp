@@ -198,7 +198,9 @@ TEST_F(ImporterTest, APictureThatWasDescribedIsKnownAgain)
     const Files described = Read(u"in"_s);
     EXPECT_NE(described.at("a.jpg"), Read(u"card"_s).at("a.jpg"));
 
-    EXPECT_THAT(Import(settings).problems, IsEmpty());
+    const auto again = Import(settings);
+    EXPECT_THAT(again.problems, IsEmpty());
+    EXPECT_EQ(again.thereBefore, 1); // nobody is told of a new picture
     EXPECT_EQ(Read(u"in"_s), described);
 
     // What a person has made of it since is no reason to delete the original without another copy.
