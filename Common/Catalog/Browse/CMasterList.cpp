@@ -5,6 +5,8 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
 
+#include <QSet>
+
 namespace {
 
 // A watch couldn't tell what happened.
@@ -129,6 +131,7 @@ bool CMasterList::ListBelow(
         lock.unlock();
         if (!ReadFolder(folder, job, progress, children))
             return false;
+        children = CDirRefTable().MergeNew(children); // others may rename a file that was read, which then comes again
         lock.lock();
         if (job.IsCancelled())
             return false;
@@ -220,6 +223,18 @@ void CMasterList::FolderChanged(FolderChanges changes)
     changes.added = listing.MergeNew(changes.added);
     replaced.RemoveEntries(changes.added);
     changes.changed.MergeNew(replaced);
+    // One that was renamed while the folder was read may be missing, or have got another entry by its new name.
+    changes.added.MergeNew(listing.MergeNew(changes.renamed));
+    QSet<QString> newNames;
+    for (const DirEntryRefCountPtr& entry : changes.renamed)
+        newNames.insert(entry->GetName());
+    if (!newNames.isEmpty()) {
+        CDirRefTable doubles
+            = listing.Filter([&](const IDirEntry& entry) { return newNames.contains(entry.GetName()); });
+        doubles.RemoveEntries(changes.renamed);
+        listing.RemoveEntries(doubles);
+        changes.removed.AppendTable(doubles);
+    }
     changes.isGone = changes.isGone && m_selected.Find(changes.folder) >= 0; // else the folder above tells
 
     CDirRefTable below;

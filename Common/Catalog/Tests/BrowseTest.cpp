@@ -290,6 +290,34 @@ TEST_F(BrowseTest, MissesNothingThatHappensWhileAFolderIsListed)
     }));
 }
 
+// Those that were read already come again under their new names, or never do.
+TEST_F(BrowseTest, ListsFilesOnceThatOthersRenameMeanwhile)
+{
+    constexpr int Count = 1500;
+    for (int i = 0; i < Count; ++i)
+        Write(std::to_string(i) + ".jpg");
+    CMasterList list(data, [](const FolderChanges&) {});
+    int reading = 0;
+    const auto rename = [&](const CDirRefTable& found) {
+        if (++reading != 2) // the first is only shown
+            return false;
+        for (const DirEntryRefCountPtr& entry : found)
+            std::filesystem::rename(entry->GetPath().toStdString(), Bytes("new " + entry->GetName().toStdString()));
+        EXPECT_TRUE(QTest::qWaitFor([&] {
+            return std::ranges::all_of(found, [](const auto& entry) { return entry->GetName().startsWith(u"new"); });
+        }));
+        return false;
+    };
+    CFolderEnumJob job;
+    CDirRefTable listing;
+    ASSERT_TRUE(list.List(ShowFolder(), job, rename, listing));
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        CDirRefTable kept;
+        return list.List(ShowFolder(), job, {}, kept) && kept.GetCount() == Count
+            && CDirRefTable().MergeNew(kept).GetCount() == Count;
+    }));
+}
+
 TEST_F(BrowseTest, NewFilesAreStillReadAfterTheScanWasCancelled)
 {
     Write("old.jpg");

@@ -148,8 +148,12 @@ void CListing::OnFolderChanged(const FolderChanges& changes)
     m_browser.OnFilesAppeared(changes.added);
     AddEntries(changes.added);
     ReadAgain(written, changes);
-    if (!changes.renamed.IsEmpty() && !m_browsing) // to list all anew each time would never end while others rename
-        Arrange();                                 // they belong elsewhere now, or are hidden
+    if (!changes.renamed.IsEmpty()) { // they belong elsewhere now, or are hidden
+        if (m_browsing)               // to list all anew each time would never end while others rename
+            m_added.MergeNew(changes.renamed.Filter([this](const IDirEntry& entry) { return Contains(entry); }));
+        else
+            Arrange();
+    }
     if (IFileList* list = m_browser.GetFileListController()) {
         list->RedrawEntries(written, IFileList::Picture::Changed);
         list->RedrawEntries(changes.renamed, IFileList::Picture::Changed); // was read under the old name?
