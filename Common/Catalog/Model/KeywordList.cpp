@@ -1,28 +1,17 @@
 #include "Common/Catalog/Model/KeywordList.h"
 
-#include "Common/Base/CodePages.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Utils/DecodeText.h"
 
 #include <QRegularExpression>
-#include <QStringDecoder>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 constexpr qsizetype LongestLine = 250, LongestName = 125;
-
-QString Decode(const QByteArray& file)
-{
-    const auto marked = QStringConverter::encodingForData(file);
-    if (!marked && !file.isValidUtf8()) {
-        QStringDecoder decoder(orv::GetCodePages().windows);
-        return decoder.isValid() ? decoder(file) : QString::fromLatin1(file);
-    }
-    return QStringDecoder(marked.value_or(QStringConverter::Utf8))(file);
-}
 
 } // namespace
 
@@ -31,7 +20,7 @@ std::vector<KeywordLine> ParseKeywordList(const QByteArray& file)
     static const QRegularExpression s_lineEnd(u"\r\n|\r|\n"_s), s_dropped(u"[{}\\[\\]]"_s),
         s_refused(uR"([\\/:*?"<>|])"_s);
     std::vector<KeywordLine> lines;
-    for (const QString& line : Decode(file).split(s_lineEnd)) {
+    for (const QString& line : orv::DecodeText(file).split(s_lineEnd)) {
         const QString shortened = line.left(LongestLine);
         int depth = 0;
         while (depth < shortened.size() && shortened[depth] == u'\t')

@@ -7,6 +7,7 @@
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/DecodeText.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/CatalogItems/CatalogBranch.h"
@@ -14,7 +15,6 @@
 #include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QRegularExpression>
-#include <QStringDecoder>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -46,12 +46,8 @@ bool Obtain(CDataManager& data, const CatalogBranches& branches, CatalogTreeItem
 
 QStringList ParsePictureList(const QByteArray& text, const QString& folder)
 {
-    QStringDecoder decoder(QStringDecoder::Utf8);
-    QString lines = decoder(text);
-    if (decoder.hasError())
-        lines = QString::fromLatin1(text);
     QStringList paths;
-    for (QString line : lines.split(u'\n')) {
+    for (QString line : orv::DecodeText(text).split(u'\n')) {
         line = line.trimmed();
         const bool isQuoted = line.startsWith(u'"');
         const qsizetype end = isQuoted ? line.indexOf(u'"', 1) : line.indexOf(QRegularExpression(u"[ \t]"_s));

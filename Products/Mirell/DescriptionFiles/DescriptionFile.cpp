@@ -2,22 +2,13 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
-
-#include <QStringDecoder>
+#include "Common/Utils/DecodeText.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 constexpr qint64 LargestFile = 64 << 20;
-
-QString Decode(const QByteArray& contents)
-{
-    const auto marked = QStringConverter::encodingForData(contents);
-    QStringDecoder decoder(marked.value_or(QStringConverter::Utf8));
-    const QString text = decoder(contents);
-    return marked || !decoder.hasError() ? text : QString::fromLatin1(contents);
-}
 
 } // namespace
 
@@ -32,7 +23,7 @@ orv::Result<DescriptionFile> DescriptionFile::Read(const QString& path)
 DescriptionFile DescriptionFile::Parse(const QByteArray& contents)
 {
     DescriptionFile file;
-    const QString text = Decode(contents);
+    const QString text = orv::DecodeText(contents);
     for (QStringView line : QStringView(text).split(u'\n')) {
         if (line.endsWith(u'\r'))
             line.chop(1);

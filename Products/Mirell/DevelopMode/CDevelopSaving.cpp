@@ -155,7 +155,7 @@ bool CDevelopSaving::Save()
         {.title = Str(21865, "Develop"),
             .text = Str(21942, "Saving the develop settings…"),
             .work = store,
-            .showDelayMs = 1500});
+            .showDelayMs = 1500}); // until then the arrow for the next picture waits; afterwards it would be dropped
     if (!stored && stored.error().code != ECANCELED)
         MirellMessageBox(&Frame(),
             QString::fromStdString(stored.error().message) + u' '
