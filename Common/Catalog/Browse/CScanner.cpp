@@ -207,9 +207,10 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
     options.requireExifScan = options.requireEmbeddedData = m_param.importExifMetadata;
     const auto compare = [&](CAssetDatabase* catalog) {
         records = asked; // an attempt that was given up has written into them
-        return m_quit.stop_requested() ? CatalogResult::Cancelled
-                                       : Request::GetScanInfo(catalog, records, m_loadRequest.fields,
-                                           CDBIDVector(m_loadRequest.fieldIDs), options);
+        return m_quit.stop_requested()
+            ? CatalogResult::Cancelled
+            : Request::GetScanInfo(catalog, records, m_loadRequest.fields | AssetField::FTCREATED,
+                CDBIDVector(m_loadRequest.fieldIDs), options);
     };
     if (const CatalogResult result = database->Insist(compare); result != CatalogResult::Done) {
         if (result != CatalogResult::Cancelled)
@@ -219,6 +220,7 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
 
     const TriState madeOtherwise = GetMarkOfOthers();
     CDirRefTable unknown, altered; // these may be other files than their records mean
+    std::set<uint64_t> replaced;   // when the files were born that the records mean
     for (int i = 0; i < files.GetCount(); ++i) {
         const CDBAssetRec& record = records[static_cast<size_t>(i)];
         if (record.LookupStatus & AssetScan::NoFolderOrName) {
@@ -233,15 +235,20 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
             if (m_param.refresh || record.LookupStatus & AssetScan::NeedsScan || record.ISTHMBROT == madeOtherwise)
                 changed.Add(files[i]);
             if (record.SIZE != asked[static_cast<size_t>(i)].SIZE
-                || !SameTimeInMilliseconds(record.FTMODIFIED, files[i]->GetModifiedTime(LoadMode::Loaded)))
+                || !SameTimeInMilliseconds(record.FTMODIFIED, files[i]->GetModifiedTime(LoadMode::Loaded))) {
                 altered.Add(files[i]);
+                if (!SameTimeInMilliseconds(record.FTCREATED, files[i]->GetCreatedTime(LoadMode::Loaded)))
+                    replaced.insert(Milliseconds(record.FTCREATED));
+            }
         }
     }
     altered.AppendTable(unknown);
     CDirRefTable moved;
     if (adopts && !altered.IsEmpty())
-        if (const CScanPause::CStep step(m_quit); step) // what we are just moving brings its own along
+        if (const CScanPause::CStep step(m_quit); step) { // what we are just moving brings its own along
+            AdoptRecords(FindBornAt(replaced), m_quit);
             moved = AdoptRecords(altered, m_quit);
+        }
     if (!moved.IsEmpty()) {
         unknown.RemoveEntries(moved);
         changed.RemoveEntries(moved);
@@ -249,6 +256,19 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
     }
     changed.AppendTable(unknown);
     return changed;
+}
+
+// Who renames a picture may put another one under its old name. That may be scanned long before the first one, and the
+// record would be taken for its own.
+CDirRefTable CScanner::FindBornAt(const std::set<uint64_t>& times) const
+{
+    if (times.empty() || !LoadFileFacts(m_entries, m_quit))
+        return {};
+    CDirRefTable found = m_entries.Filter([&](const IDirEntry& entry) {
+        return !entry.IsFolder() && times.contains(Milliseconds(entry.GetCreatedTime(LoadMode::Loaded)));
+    });
+    found.LoadRecords(m_dataManager, AssetField::NAME);
+    return found;
 }
 
 // Nothing of a file that can't be read just now: it keeps what the catalog has, and the next scan tries again.

@@ -9,6 +9,7 @@
 #include "Common/Catalog/Browse/CCatalogWriter.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 
+#include <set>
 #include <unordered_set>
 
 class IFaceWork;
@@ -25,6 +26,7 @@ private:
     bool Scan(const CDirRefTable& batch); // false: cancelled
     CDirRefTable TakeNextBatch();
     CDirRefTable FindChanged(const CDirRefTable& files, bool adopts) const; // others get their records at once
+    CDirRefTable FindBornAt(const std::set<uint64_t>& times) const;
     std::optional<ScannedPicture> Read(const DirEntryRefCountPtr& entry) const;
     ScannedPicture ReadOnce(const DirEntryRefCountPtr& entry) const;
     void FindOrphans();

@@ -94,13 +94,13 @@ bool IsNewVersion(const IDirEntry& file, const IDirEntry& kept)
 }
 
 // The record's file has become `file`, and another one has taken its name.
-bool HasGivenWay(const CDBAssetRec& record, IDirEntry& successor, const IDirEntry& file)
+bool IsSucceeded(const CDBAssetRec& record, const IDirEntry& successor, const IDirEntry& file)
 {
     if (!successor.Exists(true) || !(file.IsImage() || file.IsMedia()))
         return false;
     const CDBAssetRec moved = GetFacts(file);
     return HasSameContents(record, moved) && SameTimeInMilliseconds(record.FTCREATED, moved.FTCREATED)
-        && !HasSameContents(record, GetFacts(successor)) && !IsNewVersion(successor, file);
+        && !HasSameContents(record, GetFacts(successor));
 }
 
 // The record that has the file's name is about another file. It waits as an orphan: that one may turn up, too. So does
@@ -223,9 +223,14 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
         const bool isCovered = old == file && record.FOLDER_ID != file->GetFolderID(true);
         if (!old || (old == file && !isCovered) || (hasRecord && !HasSameContents(record, facts)))
             continue;
+        const bool isSucceeded = !isCovered && IsSucceeded(record, *old, *file);
+        if (isSucceeded && IsNewVersion(*old, *file)) { // both have what was said
+            if (!hasRecord)
+                return CopyRecordTo(file, record.ASSET_ID, file->GetFolderID(true));
+            continue;
+        }
         QString itsOriginal;
-        if ((isCovered || IsLost(*old) || HasGivenWay(record, *old, *file))
-            && MakeRoomAt(*file, itsOriginal, record.ASSET_ID)
+        if ((isCovered || isSucceeded || IsLost(*old)) && MakeRoomAt(*file, itsOriginal, record.ASSET_ID)
             && MoveRecord(record.ASSET_ID, *file)) { // somebody may just be writing into it
             if (!itsOriginal.isEmpty())
                 FollowPicture(file->GetPath(), itsOriginal);

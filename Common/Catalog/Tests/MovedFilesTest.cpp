@@ -273,6 +273,27 @@ TEST_F(MovedFilesTest, RecordsFollowARowOfNewNames)
         EXPECT_THAT(Find({.ratings = {n}}), ElementsAre(std::to_string(n + 1) + ".jpg"));
 }
 
+TEST_F(MovedFilesTest, ANewPictureThatIsScannedFirstTakesNothingFromTheOneThatHadItsName)
+{
+    if (Entry("a.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
+        GTEST_SKIP() << "nothing tells a renamed picture here";
+    fs::rename(Pictures("a.jpg"), Pictures("lake.jpg"));
+    WritePicture("a.jpg", 50);
+    CBrowseParam param;
+    param.entries.Add(Entry(""));
+    const auto job = manager->Browse(param, {});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Listed; }));
+    CScanParam scan;
+    scan.visibleEntries = [&, isNext = false]() mutable {
+        while (std::exchange(isNext, true) && Entry("a.jpg")->GetWidth(LoadMode::CatalogAgain) != 50)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10)); // for it to be stored
+        return CDirRefTable({Entry("a.jpg")});
+    };
+    manager->Scan(job, scan);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
+    EXPECT_THAT(FindOurs(), ElementsAre("lake.jpg"));
+}
+
 // Whoever exchanges the names of pictures may do so with their sidecars later: those stay where they are.
 TEST_F(MovedFilesTest, WhatASidecarSaysOfAnotherPictureIsNotTakenOver)
 {
