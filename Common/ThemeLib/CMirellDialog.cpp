@@ -1,6 +1,7 @@
 #include "Common/ThemeLib/CMirellDialog.h"
 
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TabOrder.h"
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -20,15 +21,11 @@ void PutLastInTabOrder(const QWidget& band)
 {
     QWidget* const dialog = band.window();
     QWidget* last = nullptr;
-    QWidgetList buttons;
     for (QWidget* stop = dialog->nextInFocusChain(); stop != dialog; stop = stop->nextInFocusChain())
-        if (band.isAncestorOf(stop))
-            buttons.append(stop);
-        else if (stop->focusPolicy() & Qt::TabFocus && !stop->focusProxy() && stop->window() == dialog)
+        if (stop->focusPolicy() & Qt::TabFocus && !stop->focusProxy() && stop->window() == dialog
+            && !band.isAncestorOf(stop))
             last = stop;
-    for (QWidget* button : buttons)
-        if (last && button->focusPolicy() & Qt::TabFocus)
-            QWidget::setTabOrder(std::exchange(last, button), button);
+    PutNextInTabOrder(last, band);
 }
 
 } // namespace

@@ -95,7 +95,7 @@ with Desktop(sys.argv[1]) as desktop:
     choose("Numbers in", "Up")
     program.find("Fax A.png")
     choose("Names", "Up")
-    program.click("Next")
+    program.click("Run")
     program.find("The log has notes about some of them.")  # of the three pages, one became a file
     program.click("Show the log…")
     program.wait_title("Log")

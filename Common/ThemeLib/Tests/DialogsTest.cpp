@@ -36,11 +36,16 @@ TEST(Wizard, EnterLeadsThroughTheWantedPagesOnceTheyAreComplete)
     auto* field = new QLineEdit;
     last->Body()->addWidget(field);
     last->isComplete = false;
+    auto* const help = new QPushButton;
+    wizard.AddSideButton(help);
     wizard.show();
     const auto press = [&](Qt::Key key) { QTest::keyClick(wizard.focusWidget(), key); };
 
     press(Qt::Key_Return);
     EXPECT_EQ(wizard.focusWidget(), field);
+    press(Qt::Key_Tab);
+    EXPECT_EQ(wizard.focusWidget(), help); // left of the others, though it came last
+    field->setFocus();
     press(Qt::Key_Return);
     press(Qt::Key_Escape);
     EXPECT_TRUE(wizard.isVisible());

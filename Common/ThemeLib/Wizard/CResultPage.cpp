@@ -47,8 +47,11 @@ void CResultPage::OnSetActive()
         delete old->widget();
         delete old;
     }
-    for (const auto& [text, address] : result.links)
-        m_links->addWidget(new CHyperLink(text, address), 0, Qt::AlignLeft);
+    for (const auto& [text, address] : result.links) {
+        auto* const link = new CHyperLink(text, address);
+        m_links->addWidget(link, 0, Qt::AlignLeft);
+        setTabOrder(link, m_files); // which stand below them
+    }
     m_heading->setText(result.heading);
     m_details->setText(result.details.join(u'\n'));
     m_files->setPlainText(result.files.join(u'\n'));

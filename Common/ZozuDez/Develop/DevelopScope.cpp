@@ -113,9 +113,9 @@ PresetPtr SaveDevelopPreset(CDevelopPreview& preview, const DevelopScope& scope,
     const CDevelopParams params = preview.Session().GetParams();
     CORVPresetManager& manager = CORVPresetManager::Instance();
     CDevelopSettingsDlg dialog(owner, Str(150011, "Save as preset"), Str(150014, "Save"));
+    dialog.AskForPresetName(scope.presets);
     if (scope.title.isEmpty())
         dialog.OfferChoice();
-    dialog.AskForPresetName(scope.presets);
     if (dialog.exec() != QDialog::Accepted)
         return nullptr;
     const QString name = dialog.GetPresetName();

@@ -1,6 +1,7 @@
 #include "Common/ZozuDez/Layers/CLayerPalette.h"
 
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
+#include "Common/ThemeLib/TabOrder.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ZozuDez/Layers/LayerPaletteBars.h"
 #include "Common/ZozuDez/Layers/Rows/CLayerPaletteItemContainer.h"
@@ -74,10 +75,7 @@ void CLayerPalette::Refresh()
 // Qt puts new controls behind all others of the window.
 void CLayerPalette::PutInTabOrder()
 {
-    QWidget* before = m_rows;
-    for (QWidget* control : m_settings->findChildren<QWidget*>())
-        if ((control->focusPolicy() & Qt::TabFocus) && !control->focusProxy() && control->window() == window())
-            setTabOrder(std::exchange(before, control), control);
+    PutNextInTabOrder(m_rows, *m_settings);
 }
 
 // The keys by which sliders, curves and markers are moved are shortcuts of the window too.

@@ -52,6 +52,7 @@ CSetDialog::CSetDialog(QWidget* owner, const SetKind& kind, const QString& name)
     auto* scroll = new QScrollArea;
     scroll->setWidgetResizable(true);
     scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setFocusPolicy(Qt::NoFocus);
     scroll->setMinimumHeight(180);
     scroll->setWidget(content);
     Body()->addWidget(scroll, 1);

@@ -42,6 +42,7 @@ CMetadataPresetForm::CMetadataPresetForm(const CDataManager& dataManager, CMetad
     setWidget(form);
     setWidgetResizable(true);
     setFrameShape(QFrame::NoFrame);
+    setFocusPolicy(Qt::NoFocus);
     setMinimumHeight(420);
     ShowPreset();
 }

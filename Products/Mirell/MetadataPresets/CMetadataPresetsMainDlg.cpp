@@ -57,7 +57,6 @@ CMetadataPresetsMainDlg::CMetadataPresetsMainDlg(QWidget* owner, const CDataMana
     QToolButton* more = IconButton(u"three-dots"_s, Str(22299, "More commands"));
     auto* line = new QHBoxLayout;
     Body()->addLayout(line);
-    Body()->addWidget(m_form, 1);
     m_presets = new CPresetControl(std::make_unique<CPresetStore>(),
         {[this] { return QString::fromUtf8(m_preset.ToDocument()); },
             [this](const QString& text) {
@@ -70,6 +69,7 @@ CMetadataPresetsMainDlg::CMetadataPresetsMainDlg(QWidget* owner, const CDataMana
             [this] { return SettleChanges(); }});
     line->addWidget(m_presets, 1);
     line->addWidget(more);
+    Body()->addWidget(m_form, 1); // after them, also for Tab
     connect(more, &QToolButton::clicked, this, [this, more] { ShowMenu(more); });
     SetAction(action.isEmpty() ? Str(260134, "Choose") : action);
     connect(m_form, &CMetadataPresetForm::Changed, m_presets, &CPresetControl::RefreshModifiedMark);

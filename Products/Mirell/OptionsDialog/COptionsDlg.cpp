@@ -4,6 +4,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TabOrder.h"
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -178,10 +179,7 @@ void COptionsDlg::Make(Entry& entry)
         m_stack->setMinimumHeight(entry.page->sizeHint().height());
 
     // Tab goes from the tree through the page to the buttons, though the page was made last.
-    QWidget* last = m_tree;
-    for (QWidget* control : entry.page->findChildren<QWidget*>())
-        if ((control->focusPolicy() & Qt::TabFocus) && !control->focusProxy() && control->window() == this)
-            setTabOrder(std::exchange(last, control), control);
+    PutNextInTabOrder(m_tree, *entry.page);
 }
 
 void COptionsDlg::Select(Entry& entry)

@@ -13,7 +13,7 @@ CCategoryTreeChooserDlg::CCategoryTreeChooserDlg(
     QWidget* owner, const QString& title, const QString& action, const CatalogBranches& branches, Offers offers)
     : CMirellDialog(owner, title, 400)
     , m_tree(new CBaseCategoryTree(this))
-    , m_view(new CBaseTreeCtrl(this))
+    , m_view(new CBaseTreeCtrl(nullptr))
 {
     m_tree->Show(branches);
     m_view->setModel(m_tree);

@@ -10,6 +10,7 @@
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/ThemeLib/Controls/CZoomSlider.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TabOrder.h"
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
@@ -281,6 +282,7 @@ void CBatchProcessMainPage::ShowRow(int /*row*/)
         column->addWidget(m_page);
         column->addStretch();
         m_settings->setWidget(content);
+        PutNextInTabOrder(m_operations, *content);
         m_page->OnPageShown();
     } else {
         QLabel* note = Note(m_operations->currentRow() == OriginalRow

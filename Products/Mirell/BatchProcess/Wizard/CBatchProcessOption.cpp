@@ -34,12 +34,14 @@ CBatchProcessOption::CBatchProcessOption(BatchProcessRun& run)
     , m_run(run)
     , m_optionsArea(new QScrollArea)
 {
+    SetAction(Str(162136, "Run"));
     Body()->setContentsMargins({});
     auto* form = new QScrollArea;
     form->setWidget(MakeForm());
     for (QScrollArea* area : {form, m_optionsArea}) {
         area->setWidgetResizable(true);
         area->setFrameShape(QFrame::NoFrame);
+        area->setFocusPolicy(Qt::NoFocus);
     }
     auto* row = new QHBoxLayout;
     row->setSpacing(0);

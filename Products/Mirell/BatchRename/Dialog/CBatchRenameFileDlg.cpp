@@ -2,6 +2,7 @@
 
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TabOrder.h"
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/ToolPresets.h"
@@ -176,10 +177,7 @@ void CBatchRenameFileDlg::ShowRule(int row)
         return;
     m_page->setWidget(MakeRulePage(m_params.rules[size_t(row)], [this] { OnRuleChanged(); }));
     // Tab goes from the rules through the page to the names, though the page was made last.
-    QWidget* last = m_down;
-    for (QWidget* control : m_page->widget()->findChildren<QWidget*>())
-        if ((control->focusPolicy() & Qt::TabFocus) && !control->focusProxy() && control->window() == this)
-            setTabOrder(std::exchange(last, control), control);
+    PutNextInTabOrder(m_down, *m_page->widget());
     m_add->setEnabled(m_params.rules.size() < CBatchFileRenameParams::MostRules);
     m_remove->setEnabled(row > 0);
     m_up->setEnabled(row > 1);

@@ -131,6 +131,7 @@ QWidget* CFilterDialog::MakePages(std::string_view sheet)
     scroll->setWidget(top);
     scroll->setWidgetResizable(true);
     scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setFocusPolicy(Qt::NoFocus);
     scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     FixTextWidth(scroll, PageWidth);
     return scroll;

@@ -100,7 +100,7 @@ void CBurnWizard::AddTargetPage()
         {.isComplete = [this] { return m_where->currentIndex() > 0 || !m_image->text().trimmed().isEmpty(); },
             .onNext = [this] { return CheckTarget(); }}));
     page->SetAction(Str(227815, "Burn"));
-    auto* const form = new CFormPage(110);
+    auto* const form = new CFormPage;
     m_where = new QComboBox;
     m_where->addItem(Str(227816, "Image file"));
     form->AddRow(Str(227817, "Write to"), m_where);

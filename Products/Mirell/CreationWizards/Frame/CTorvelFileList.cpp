@@ -19,6 +19,7 @@ CTorvelFileList::CTorvelFileList(IBrowser& browser, Folders folders)
     auto* const add = PushButton(Str(162100, "Add…"));
     connect(add, &QPushButton::clicked, this, &CTorvelFileList::AddFromDialog);
     Buttons()->insertWidget(0, add);
+    setTabOrder(List().GetListCtrl(), add); // also for Tab the first button
     List().GetListCtrl()->SetEmptyMessage(Str(266003, "Add pictures, or drag them here."));
 
     const bool isBasketUsed = browser.GetActivePane() == FocusPaneId::ImageBasket;

@@ -48,6 +48,7 @@ QWidget* CImportMetadataDialog::MakeCategories()
     column->setContentsMargins(0, Look::RowGap, 0, 0);
     auto* scroll = new QScrollArea;
     scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setFocusPolicy(Qt::NoFocus);
     scroll->setWidgetResizable(true);
     auto* content = new QWidget;
     auto* rows = new QVBoxLayout(content);

@@ -36,7 +36,7 @@ public:
         const auto text = [kind](PrintSetup& s) -> PrintText& { return Get(s, kind); };
         const QString title = kind == TextKind::Header ? Str(13344, "Print &header")
             : kind == TextKind::Footer                 ? Str(13343, "Print &footer")
-                                                       : Str(13352, "Print &captions");
+                                                       : Str(13352, "Print c&aptions");
         QCheckBox* use = AddSwitch(title, [text](PrintSetup& s) -> bool& { return text(s).isUsed; });
         connect(use, &QCheckBox::clicked, this, [this](bool isOn) {
             if (isOn)

@@ -6,6 +6,7 @@
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TabOrder.h"
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Threads/CThreadStore.h"
@@ -120,6 +121,7 @@ CScanPanel::CScanPanel(std::shared_ptr<CTwainConnection> scanner)
     all->addLayout(side);
     auto* const scroll = new QScrollArea;
     scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setFocusPolicy(Qt::NoFocus);
     scroll->setWidgetResizable(true);
     scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     FixTextWidth(scroll, OptionsWidth);
@@ -247,6 +249,7 @@ void CScanPanel::ShowSettings()
         AddRow(*form, setting, setting.title);
     }
     m_options->insertWidget(0, form);
+    PutNextInTabOrder(m_area, *form); // before the buttons, though it is made last
     if (QWidget* const again = focused.isEmpty() ? nullptr : form->findChild<QWidget*>(focused))
         again->setFocus();
 }
