@@ -241,9 +241,11 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
             old->ForgetRecord();
             if (hasRecord)
                 file->ForgetRecord();
-            const QString madeRoom = u'~' + QString::number(record.ASSET_ID);
-            if (orv::FileExists(old->GetPath()) || record.NAME.contains(madeRoom))
-                DistrustSidecar(file, record.ASSET_ID, old->GetPath().remove(madeRoom));
+            const QString madeRoom = u'~' + QString::number(record.ASSET_ID), oldPath = old->GetPath().remove(madeRoom);
+            const auto haveSidecarsStayed
+                = [&] { return !ReadSidecar(oldPath).isEmpty() && !ReadSidecar(file->GetPath()).isEmpty(); };
+            if (orv::FileExists(old->GetPath()) || record.NAME.contains(madeRoom) || haveSidecarsStayed())
+                DistrustSidecar(file, record.ASSET_ID, oldPath);
             return true;
         }
     }

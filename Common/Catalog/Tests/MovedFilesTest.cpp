@@ -322,6 +322,25 @@ TEST_F(MovedFilesTest, WhatASidecarSaysOfAnotherPictureIsNotTakenOver)
     }
 }
 
+TEST_F(MovedFilesTest, ARowOfNewNamesLeavesTheSidecarsBehind)
+{
+    for (int n = 1; n <= 2; ++n) {
+        const auto picture = Entry(std::to_string(n) + ".bmp");
+        ASSERT_TRUE(QImage(8 * n, 8, QImage::Format_RGB32).save(picture->GetPath()));
+        ASSERT_TRUE(picture->SetRating(n));
+        ASSERT_TRUE(EmbedCatalogData(picture));
+    }
+    Scan();
+    for (int n = 2; n >= 1; --n)
+        fs::rename(Pictures(std::to_string(n) + ".bmp"), Pictures(std::to_string(n + 1) + ".bmp"));
+    Scan();
+    for (int n = 1; n <= 2; ++n) {
+        const std::string name = std::to_string(n + 1) + ".bmp";
+        EXPECT_THAT(Find({.ratings = {n}}), ElementsAre(name));
+        EXPECT_TRUE(Entry(name)->IsMetadataPending(LoadMode::CatalogAgain)) << name;
+    }
+}
+
 TEST_F(MovedFilesTest, AFileIsReadAgainWhenOnlyItsSizeOrItsSidecarTells)
 {
     ASSERT_TRUE(QImage(8, 8, QImage::Format_RGB32).save(Entry("b.bmp")->GetPath()));
