@@ -17,6 +17,7 @@ using orv::FileTime;
 using orv::Result;
 
 static const QString s_journalName = u"Unfinished change of dates"_s;
+static constexpr int MostAttempts = 3;
 static std::binary_semaphore s_turn(1); // taken and given back by different threads
 
 CDateRun::CDateRun(CDataManager& dataManager, CBatchTimeStamp& dates)
@@ -88,11 +89,19 @@ std::optional<QStringList> CDateRun::Resume(const IsCancelled& isCancelled)
     m_journal.emplace(m_dataManager, s_journalName);
     std::optional<QStringList> leftOut;
     for (const QString& path : m_journal->FindAll())
-        if (const auto journal = m_journal->Open(path)) {
+        if (auto journal = m_journal->Open(path)) {
             if (!leftOut)
                 leftOut.emplace();
-            if (!ResumeJournal(*journal, isCancelled, *leftOut))
+            const int attempts = (*journal)[u"attempts"].toInt();
+            const auto note = [&](int count) {
+                journal->insert(u"attempts"_s, count);
+                static_cast<void>(m_journal->Write(*journal));
+            };
+            note(attempts + 1); // unless it ends in order
+            if (!ResumeJournal(*journal, isCancelled, *leftOut)) {
+                note(attempts);
                 return {};
+            }
             End();
         }
     return leftOut;
@@ -104,6 +113,7 @@ bool CDateRun::ResumeJournal(const QJsonObject& journal, const IsCancelled& isCa
     m_dates.writesTaken = journal[u"taken"].toBool();
     m_dates.writesDigitized = journal[u"digitized"].toBool();
     m_dates.writesDateTime = journal[u"dateTime"].toBool();
+    const bool givesUp = journal[u"attempts"].toInt() > MostAttempts; // one of the files may end the program each time
     for (const QJsonValue each : journal[u"files"].toArray()) {
         if (isCancelled())
             return false;
@@ -118,7 +128,7 @@ bool CDateRun::ResumeJournal(const QJsonObject& journal, const IsCancelled& isCa
         // Another date is the new one already, or a person has given the file a better one since.
         if (m_dates.GetOwnDate(*file).value_or(FileTime::None) == FileTime(each[1].toInteger())) {
             const CWritableForNow writable(file);
-            if (!m_dates.Change(file, FileTime(each[2].toInteger())))
+            if (givesUp || !m_dates.Change(file, FileTime(each[2].toInteger())))
                 leftOut << path;
         } else if (m_dates.source == CBatchTimeStamp::ExifDates) {
             file->CommitRecord(true); // which may not have followed any more

@@ -318,6 +318,24 @@ TEST_F(BatchTools, AKilledChangeOfDatesIsFinishedAndNoDateMovesTwice)
             EXPECT_TRUE(orv::IsReadOnly(files[3]->GetPath()));
             files[3]->SetReadOnly(false);
         }
+    EXPECT_TRUE(orv::DeleteFile(files[4]->GetPath())); // the temporary folder can't, with such a name
+}
+
+TEST_F(BatchTools, AFileThatEndsTheProgramAgainAndAgainIsNamed)
+{
+    CBatchTimeStamp dates(GetBatchToolsKey());
+    dates.mode = CBatchTimeStamp::Offset;
+    const auto before = orv::GetFileInfo(Path())->modified;
+    OnWorker([&] { return bool(CDateRun(m_data, dates).Begin(CDirRefTable({m_entry}), [] { return false; })); });
+    struct Killed { };
+    for (int start = 1; start <= 3; ++start) {
+        int asked = 0; // for the turn, then for the file
+        EXPECT_THROW(CDateRun(m_data, dates).Resume([&] { return ++asked == 2 ? throw Killed() : false; }), Killed);
+    }
+    const auto resume = [&] { return CDateRun(m_data, dates).Resume([] { return false; }); };
+    EXPECT_EQ(OnWorker(resume), QStringList(Path()));
+    EXPECT_EQ(OnWorker(resume), std::nullopt);
+    EXPECT_EQ(orv::GetFileInfo(Path())->modified, before);
 }
 
 TEST_F(BatchTools, AFileAndALinkToItAreOneFile)
