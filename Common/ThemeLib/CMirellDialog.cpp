@@ -25,7 +25,8 @@ void PutLastInTabOrder(const QWidget& band)
         if (stop->focusPolicy() & Qt::TabFocus && !stop->focusProxy() && stop->window() == dialog
             && !band.isAncestorOf(stop))
             last = stop;
-    PutNextInTabOrder(last, band);
+    if (last)
+        PutNextInTabOrder(last, band);
 }
 
 } // namespace

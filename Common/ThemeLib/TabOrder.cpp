@@ -2,13 +2,13 @@
 
 #include <QWidget>
 
-QWidget* PutNextInTabOrder(QWidget* before, const QWidget& group)
+#include <ranges>
+
+void PutNextInTabOrder(QWidget* before, const QWidget& group)
 {
-    for (QWidget* control : group.findChildren<QWidget*>())
-        if (control->focusPolicy() & Qt::TabFocus && !control->focusProxy() && control->window() == group.window()) {
-            if (before)
-                QWidget::setTabOrder(before, control);
-            before = control;
-        }
-    return before;
+    // Backwards: Tab goes round, and Qt moves nothing that follows already, though it be from the last to the first.
+    const QWidgetList controls = group.findChildren<QWidget*>();
+    for (QWidget* control : std::views::reverse(controls))
+        if (control->focusPolicy() & Qt::TabFocus && !control->focusProxy() && control->window() == group.window())
+            QWidget::setTabOrder(before, control);
 }

@@ -3,6 +3,5 @@
 
 class QWidget;
 
-// Tab goes from `before` on through the controls inside `group`, in the order in which they were put there. Answers the
-// last of them. Without `before`, the first one stays where it is.
-QWidget* PutNextInTabOrder(QWidget* before, const QWidget& group);
+// Tab goes from `before` on through the controls inside `group`, in the order in which they were put there.
+void PutNextInTabOrder(QWidget* before, const QWidget& group);
