@@ -4,11 +4,14 @@
 #include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/SyncFolder.h"
 #include "Common/Utils/PathUtils.h"
 
 #include <cerrno>
+#include <ranges>
+#include <set>
 
 using namespace Qt::StringLiterals;
 using orv::Result;
@@ -105,7 +108,7 @@ Result<> CRenameRun::Run(RenamePlan plan, const std::function<bool(int done)>& p
 
 // When it fails, the plan stays and the next start tries again. That one has a list for what can't get its name back
 // any more, and goes on with the others.
-Result<> CRenameRun::TakeBack(size_t stage, size_t done, QStringList* leftOut)
+Result<> CRenameRun::TakeBack(size_t stage, size_t done, std::vector<RenameStep>* leftOut)
 {
     while (true) {
         if (done > 0)
@@ -115,17 +118,36 @@ Result<> CRenameRun::TakeBack(size_t stage, size_t done, QStringList* leftOut)
         for (; done > 0; --done)
             if (auto undone = Do(m_plan.stages[stage].kind, steps[done - 1], Direction::Back); !undone) {
                 m_failedAt = steps[done - 1];
-                if (!leftOut)
+                if (!leftOut) {
+                    BringCompanionsBackTo({{m_failedAt.to, m_failedAt.from}});
                     return undone;
+                }
                 if (orv::FileExists(m_failedAt.to))
-                    *leftOut << m_failedAt.to;
+                    leftOut->push_back({m_failedAt.to, m_failedAt.from});
             }
         if (stage == 0)
             break;
         done = m_plan.stages[--stage].GetSteps().size();
     }
+    if (leftOut)
+        BringCompanionsBackTo(*leftOut);
     m_journal.End();
     return {};
+}
+
+// They have gone to the name that their picture was to get, and somebody else's has it now.
+void CRenameRun::BringCompanionsBackTo(const std::vector<RenameStep>& leftOut)
+{
+    std::set<std::pair<QString, QString>> ways;
+    for (const RenameStage& stage : m_plan.stages)
+        for (const RenameStep& step : stage.GetSteps())
+            ways.insert({{step.from, step.to}, {step.to, step.from}});
+    for (const RenameStep& picture : leftOut | std::views::reverse) // of a row that shifts, the last has the free name
+        for (const RelatedPath& file : FindRelatedPaths(picture.to))
+            if (const QString own = GetRelatedNewPath(file, picture.to, picture.from);
+                !file.isShared && ways.contains({own, file.path}))
+                if (const auto back = Do(Kind::Rename, {file.path, own}, Direction::Forward); !back)
+                    qWarning("%s", back.error().message.c_str());
 }
 
 // The program may have been killed when the file had its new name, and its record not yet.
@@ -176,10 +198,13 @@ std::optional<CRenameRun::Resumed> CRenameRun::ResumeJournal(const QString& path
     }
 
     Resumed resumed{.files = m_plan.CountSteps()};
+    std::vector<RenameStep> leftOut; // where they are, and where they should be
     if (journal[u"back"].toBool()) {
         resumed.wasTakenBack = true;
-        if (!TakeBack(stage, done, &resumed.leftOut))
+        if (!TakeBack(stage, done, &leftOut))
             return {};
+        for (const RenameStep& step : leftOut)
+            resumed.leftOut << step.from;
         return resumed;
     }
     for (; stage < m_plan.stages.size(); ++stage, done = 0) {
@@ -188,8 +213,11 @@ std::optional<CRenameRun::Resumed> CRenameRun::ResumeJournal(const QString& path
         const std::vector<RenameStep> steps = m_plan.stages[stage].GetSteps();
         for (; done < steps.size(); ++done)
             if (!Do(m_plan.stages[stage].kind, steps[done], Direction::Forward) && orv::FileExists(steps[done].from))
-                resumed.leftOut << steps[done].from; // somebody has taken its name meanwhile
+                leftOut.push_back(steps[done]); // somebody has taken its name meanwhile
     }
+    BringCompanionsBackTo(leftOut);
+    for (const RenameStep& step : leftOut)
+        resumed.leftOut << step.from;
     MendLinks(m_plan.links);
     m_journal.End();
     return resumed;

@@ -39,7 +39,8 @@ private:
     orv::Result<> Note(size_t stage, Direction direction);
     orv::Result<> Do(RenameStage::Kind kind, const RenameStep& step, Direction direction);
     void MendRecord(const RenameStep& step);
-    orv::Result<> TakeBack(size_t stage, size_t done, QStringList* leftOut = nullptr);
+    orv::Result<> TakeBack(size_t stage, size_t done, std::vector<RenameStep>* leftOut = nullptr);
+    void BringCompanionsBackTo(const std::vector<RenameStep>& leftOut);
 
     CDataManager& m_dataManager;
     CBatchJournal m_journal; // of m_plan

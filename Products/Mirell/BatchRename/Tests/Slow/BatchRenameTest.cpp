@@ -203,6 +203,43 @@ TEST_F(BatchRenameTest, OneFileThatCannotGoBackHoldsUpNoOther)
     EXPECT_EQ(Found(), expected);
 }
 
+// Others take a name while the program is dead: the new one of a picture, or the old one of a run that is taken back.
+TEST_F(BatchRenameTest, APictureThatIsLeftOutKeepsWhatIsItsOwn)
+{
+    const QStringList files{u"1.jpg"_s, u"1.jpg.xmp"_s, u"2.jpg"_s, u"2.jpg.xmp"_s};
+    RenameMoves moves;
+    for (const QString& name : files)
+        moves.files.push_back(Step(name, u'x' + name));
+    moves.files.push_back(Step(u"[Originals]/2.jpg"_s, u"[Originals]/x2.jpg"_s));
+    moves.files.push_back(Step(u"3.jpg"_s, u"x3.jpg"_s));
+    const auto make = [&] { Make(files + QStringList{u"[Originals]/2.jpg"_s, u"3.jpg"_s}); };
+
+    make();
+    struct Killed { };
+    const auto kill = [](int done) { return done < 2 ? true : throw Killed(); };
+    EXPECT_THROW(static_cast<void>(CRenameRun(data).Run(MakeRenamePlan(moves), kill)), Killed);
+    Make({u"x2.jpg"_s});
+    EXPECT_EQ(CRenameRun(data).Resume().value().leftOut, QStringList(folder.filePath(u"2.jpg"_s)));
+    EXPECT_EQ(Found(),
+        (Names{{u"x1.jpg"_s, u"1.jpg"_s}, {u"x1.jpg.xmp"_s, u"1.jpg.xmp"_s}, {u"2.jpg"_s, u"2.jpg"_s},
+            {u"2.jpg.xmp"_s, u"2.jpg.xmp"_s}, {u"[Originals]/2.jpg"_s, u"[Originals]/2.jpg"_s},
+            {u"x3.jpg"_s, u"3.jpg"_s}, {u"x2.jpg"_s, u"x2.jpg"_s}}));
+
+    ASSERT_TRUE(QDir(folder.path()).removeRecursively());
+    make();
+    const auto cancel = [&](int done) {
+        if (done == 5)
+            Make({u"2.jpg"_s}); // another file of this name
+        return done < 5;
+    };
+    EXPECT_FALSE(CRenameRun(data).Run(MakeRenamePlan(moves), cancel));
+    EXPECT_EQ(CRenameRun(data).Resume().value().leftOut, QStringList(folder.filePath(u"x2.jpg"_s)));
+    EXPECT_EQ(Found(),
+        (Names{{u"1.jpg"_s, u"1.jpg"_s}, {u"1.jpg.xmp"_s, u"1.jpg.xmp"_s}, {u"x2.jpg"_s, u"2.jpg"_s},
+            {u"x2.jpg.xmp"_s, u"2.jpg.xmp"_s}, {u"[Originals]/x2.jpg"_s, u"[Originals]/2.jpg"_s},
+            {u"3.jpg"_s, u"3.jpg"_s}, {u"2.jpg"_s, u"2.jpg"_s}}));
+}
+
 // Whatever the rules are: each picture still has its own companions, and no file is lost.
 TEST_F(BatchRenameTest, NoPictureIsPartedFromWhatIsItsOwn)
 {
