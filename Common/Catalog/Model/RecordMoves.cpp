@@ -281,7 +281,9 @@ bool CopyFromRenamed(const DirEntryRefCountPtr& file, int64_t assetID)
         return false;
     const DirEntryRefCountPtr kept
         = dataManager.GetEntryFactory().GetChildEntry(dataManager.GetEntryForFolderId(record.FOLDER_ID), record.NAME);
-    if (!kept || kept == file || HoldsWork(own) || own.FACEEBDPD == TriState::Yes || !IsNewVersion(*file, *kept)
+    const bool isNewVersion = kept && kept != file
+        && (IsLost(*kept) ? IsBackupName(kept->GetName(), file->GetName()) : IsNewVersion(*file, *kept));
+    if (!isNewVersion || HoldsWork(own) || own.FACEEBDPD == TriState::Yes
         || (ownID != 0 && database.Insist(Request::DeleteAsset, ownID) != Done))
         return false;
     file->ForgetRecord();
