@@ -5,6 +5,7 @@
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Volumes.h"
@@ -248,7 +249,7 @@ public:
 
     // Not when it isn't that file any more, another one has its old name, or the catalog knows one of its new name.
     // Then the contents tell whose the records are (AdoptRecords). So they do when a picture gets the name of none: an
-    // editor may put it aside, and write the new one a while later.
+    // editor may put it aside, and write the new one a while later, also beside it.
     void Follow(const Place& from, const Place& to, bool isWritten, const std::vector<uint32_t>& moves)
     {
         const CScanPause::CStep step; // else we may just be renaming it ourselves
@@ -261,9 +262,10 @@ public:
         int64_t known = 0;
         if (const CDatabaseAccess* const database = dataManager.GetDatabase(); database && !entry->IsFolder())
             database->Do(CDatabaseRequestManager::GetAssetID, parent->GetFolderID(false), name, known);
-        if (!entry->IsFolder() && (known != 0 || isPicture(entry->GetName()) != isPicture(name)))
-            return;
         const QString path = orv::PathCombine(parent->GetPath(), name);
+        if (!entry->IsFolder()
+            && (known != 0 || isPicture(entry->GetName()) != isPicture(name) || IsSavedOverRenamed(*entry, path)))
+            return;
         const auto info = orv::GetFileInfo(path);
         const orv::FileTime created = entry->GetCreatedTime(LoadMode::Loaded);
         if (!info || (!isWritten && created != orv::FileTime::None && created != info->created))

@@ -19,10 +19,13 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
 
+#include <QRegularExpression>
+
 #include <cerrno>
 #include <map>
 #include <mutex>
 
+using namespace Qt::StringLiterals;
 using Request = CDatabaseRequestManager;
 using enum CatalogResult;
 
@@ -32,6 +35,23 @@ DirEntryRefCountPtr GetEntry(CDataManager& dataManager, const CDBAssetRec& recor
 {
     return dataManager.GetEntryFactory().GetChildEntry(
         dataManager.GetEntryForPlace(record.FolderRootID, record.FolderPath), record.NAME);
+}
+
+// Pictures that others have renamed: their records, by the names that they had.
+std::mutex s_renamedLock;
+std::map<QString, int64_t> s_renamed;
+
+int64_t FindRenamed(const QString& from)
+{
+    const std::lock_guard lock(s_renamedLock);
+    const auto renamed = s_renamed.find(from);
+    return renamed == s_renamed.end() ? 0 : renamed->second;
+}
+
+void ForgetRename(const QString& from)
+{
+    const std::lock_guard lock(s_renamedLock);
+    s_renamed.erase(from);
 }
 
 bool IsPictureName(const QString& name)
@@ -66,24 +86,28 @@ CDBAssetRec GetFacts(const IDirEntry& file)
     return facts;
 }
 
-// "a_original.jpg", "a~.jpg", "a (old).jpg". Pictures of a series differ in numbers.
-bool IsBackupName(const QString& name, const QString& ofPicture)
+// What editors call the old file, or the new one until it is whole: "a_original.jpg", "a~.jpg", "a (old).jpg",
+// "a.tmp.jpg". People call other pictures "a sunset.jpg" and "a 2.jpg".
+bool IsNameOfSave(const QString& name, const QString& ofPicture)
 {
-    const QString stem = orv::ReplaceFileExtension(ofPicture, {}), kept = orv::ReplaceFileExtension(name, {});
-    const QStringView added = QStringView(kept).mid(std::min(stem.size(), kept.size()));
-    return kept.startsWith(stem) && !added.isEmpty() && !added[0].isLetterOrNumber()
-        && std::ranges::none_of(added, [](QChar c) { return c.isDigit(); });
+    static const QRegularExpression s_added(u"^[\\W_]+(original|orig|old|backup|bak|new|temp|tmp)?[\\W_]*$"_s,
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    const QString stem = orv::ReplaceFileExtension(ofPicture, {}), other = orv::ReplaceFileExtension(name, {});
+    return other.startsWith(stem) && s_added.match(other.mid(stem.size())).hasMatch();
 }
 
-// Some editors keep the old file under a new name, and write the new one under the old name.
-bool IsNewVersion(const IDirEntry& file, const IDirEntry& kept)
+// Some editors keep the old file under a new name, and write the new one under the old name. The record is that of the
+// old one.
+bool IsNewVersion(const IDirEntry& file, const CDBAssetRec& record, const QString& kept)
 {
-    const auto one = ReadPictureSummary(file.GetPath()), other = ReadPictureSummary(kept.GetPath());
-    if (!one || !other)
+    if (!kept.contains(orv::ReplaceFileExtension(file.GetName(), {})))
         return false;
-    if (one->dateTaken == orv::FileTime::None || other->dateTaken == orv::FileTime::None)
-        return IsBackupName(kept.GetName(), file.GetName());
-    if (one->dateTaken != other->dateTaken)
+    const auto summary = ReadPictureSummary(file.GetPath());
+    if (!summary)
+        return false;
+    if (summary->dateTaken == orv::FileTime::None || IsFileTimeEmpty(record.EXIFDATE))
+        return IsNameOfSave(kept, file.GetName());
+    if (!SameTimeInMilliseconds(summary->dateTaken, record.EXIFDATE))
         return false;
     const CDBAssetRec now = GetFacts(file);
     std::vector<std::vector<CDBAssetRec>> alike; // of one second there may be several: this one has its own record then
@@ -186,10 +210,10 @@ void DistrustSidecar(const DirEntryRefCountPtr& file, int64_t assetID, const QSt
         EndWaitingIfWritten(file);
 }
 
-// Of a file that had the name of no picture, and that nobody has said anything about.
+// Nobody has said anything about the file, and it had its name for a moment only.
 bool IsForgotten(CDataManager& dataManager, const CDBAssetRec& record)
 {
-    if (IsPictureName(record.NAME) || HoldsWork(record))
+    if (HoldsWork(record) || record.FACEEBDPD == TriState::Yes)
         return false;
     const DirEntryRefCountPtr entry = GetEntry(dataManager, record);
     if (entry && IsLost(*entry) && dataManager.GetDatabase()->Insist(Request::DeleteAsset, record.ASSET_ID) == Done)
@@ -206,17 +230,22 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
     std::vector<std::vector<CDBAssetRec>> alike;
     if (dataManager.GetDatabase()->Insist(Request::FindAssetsLike, std::vector{facts}, alike) != Done)
         return false;
+    const bool hasRecord = file->GetAssetID(LoadMode::Loaded) != 0;
+    const bool isKnown = hasRecord || FindRenamed(file->GetPath()) != 0;
+    const auto isInterim = [&](const CDBAssetRec& record) { // an editor has written it beside the picture
+        return !IsPictureName(record.NAME) || (isKnown && IsNameOfSave(record.NAME, facts.NAME));
+    };
     // A picture that gets the name of none is what an editor puts aside, or on its way to another name: its record
     // waits.
     std::erase_if(alike[0], [&](const CDBAssetRec& record) {
-        return IsPictureName(facts.NAME) ? IsForgotten(dataManager, record) : IsPictureName(record.NAME);
+        return IsPictureName(facts.NAME) ? isInterim(record) && IsForgotten(dataManager, record)
+                                         : IsPictureName(record.NAME);
     });
     const auto agreement = [&](const CDBAssetRec& record) {
         return std::tuple(
             record.NAME == facts.NAME, SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED), HoldsWork(record));
     };
     std::ranges::stable_sort(alike[0], std::greater(), agreement);
-    const bool hasRecord = file->GetAssetID(LoadMode::Loaded) != 0;
     for (const CDBAssetRec& record : alike[0]) {
         const DirEntryRefCountPtr old = GetEntry(dataManager, record);
         // The path is the same, but the disk isn't: it was mounted where the folder had been, with copies of its files.
@@ -224,7 +253,7 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
         if (!old || (old == file && !isCovered) || (hasRecord && !HasSameContents(record, facts)))
             continue;
         const bool isSucceeded = !isCovered && IsSucceeded(record, *old, *file);
-        if (isSucceeded && IsNewVersion(*old, *file)) { // both have what was said
+        if (isSucceeded && IsNewVersion(*old, record, facts.NAME)) { // both have what was said
             if (!hasRecord)
                 return CopyRecordTo(file, record.ASSET_ID, file->GetFolderID(true));
             continue;
@@ -264,55 +293,50 @@ bool RestoreFromTrash(const DirEntryRefCountPtr& file, bool nameHasRecord)
     return true;
 }
 
-// Pictures that others have renamed: their records, by the names that they had.
-std::mutex s_renamedLock;
-std::map<QString, int64_t> s_renamed;
-
-bool CopyFromRenamed(const DirEntryRefCountPtr& file, int64_t assetID)
+// An editor had put the old file aside, and we had followed it before the new one came.
+bool TakeFromRenamed(const DirEntryRefCountPtr& file)
 {
+    const int64_t assetID = FindRenamed(file->GetPath());
+    if (assetID == 0)
+        return false;
+    static std::mutex s_lock;
+    const std::lock_guard lock(s_lock);
     CDataManager& dataManager = *file->GetDataManager();
     const CDatabaseAccess& database = *dataManager.GetDatabase();
     CDBAssetRec record, own;
-    constexpr AssetField::Mask fields = AssetField::FOLDER_ID | AssetField::NAME | AssetField::ORVDBUPOFF
-        | AssetField::TAGGED | AssetField::FACEEBDPD;
+    constexpr AssetField::Mask fields = AssetField::FOLDER_ID | AssetField::NAME | AssetField::EXIFDATE
+        | AssetField::ORVDBUPOFF | AssetField::TAGGED | AssetField::FACEEBDPD;
     const int64_t ownID = file->GetAssetID(LoadMode::CatalogAgain);
     if (!database.Do(Request::GetAssetInfo, assetID, fields, CDBIDVector(), record)
         || (ownID != 0 && !database.Do(Request::GetAssetInfo, ownID, fields, CDBIDVector(), own)))
         return false;
     const DirEntryRefCountPtr kept
         = dataManager.GetEntryFactory().GetChildEntry(dataManager.GetEntryForFolderId(record.FOLDER_ID), record.NAME);
-    const bool isNewVersion = kept && kept != file
-        && (IsLost(*kept) ? IsBackupName(kept->GetName(), file->GetName()) : IsNewVersion(*file, *kept));
-    if (!isNewVersion || HoldsWork(own) || own.FACEEBDPD == TriState::Yes
-        || (ownID != 0 && database.Insist(Request::DeleteAsset, ownID) != Done))
+    if (HoldsWork(own) || own.FACEEBDPD == TriState::Yes) {
+        ForgetRename(file->GetPath()); // people have spoken about the new one
         return false;
-    file->ForgetRecord();
-    if (!CopyRecordTo(file, assetID, file->GetFolderID(true)))
-        return false;
-    const QString from = kept->GetPath(), to = file->GetPath();
-    for (const RelatedPath& related : FindRelatedPaths(from))
-        if (const QString target = GetRelatedNewPath(related, from, to); !related.isShared && !target.isEmpty()
-            && !orv::FileExists(target)
-            && !(orv::CreateFolders(orv::GetParentPath(target)) && orv::CopyFile(related.path, target)))
-            qWarning("a new version of a picture didn't get %s", qUtf8Printable(related.path));
-    return true;
-}
-
-// The same save as above, but we had followed the old file before the new one came. Both have now what was said.
-bool CopyFromRenamed(const DirEntryRefCountPtr& file)
-{
-    const QString path = file->GetPath();
-    std::unique_lock lock(s_renamedLock);
-    const auto renamed = s_renamed.extract(path);
-    lock.unlock();
-    if (!renamed)
-        return false;
-    const bool copied = CopyFromRenamed(file, renamed.mapped());
-    if (!copied) { // it may be half written
-        lock.lock();
-        s_renamed.try_emplace(path, renamed.mapped());
     }
-    return copied;
+    if (!kept || kept == file || !IsNewVersion(*file, record, record.NAME)
+        || (ownID != 0 && database.Insist(Request::DeleteAsset, ownID) != Done))
+        return false; // it may be half written
+    file->ForgetRecord();
+    const QString from = kept->GetPath(), to = file->GetPath();
+    if (IsLost(*kept)) { // deleted as soon as the new one was whole
+        if (!MoveRecord(assetID, *file))
+            return false;
+        kept->ForgetRecord();
+        FollowPicture(from, to);
+    } else { // both have now what was said
+        if (!CopyRecordTo(file, assetID, file->GetFolderID(true)))
+            return false;
+        for (const RelatedPath& related : FindRelatedPaths(from))
+            if (const QString target = GetRelatedNewPath(related, from, to); !related.isShared && !target.isEmpty()
+                && !orv::FileExists(target)
+                && !(orv::CreateFolders(orv::GetParentPath(target)) && orv::CopyFile(related.path, target)))
+                qWarning("a new version of a picture didn't get %s", qUtf8Printable(related.path));
+    }
+    ForgetRename(to);
+    return true;
 }
 
 bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
@@ -358,6 +382,13 @@ void NoteRename(const QString& from, const QString& to, int64_t assetID)
         s_renamed.clear();
     s_renamed.erase(to);
     s_renamed[from] = assetID;
+}
+
+bool IsSavedOverRenamed(const IDirEntry& file, const QString& to)
+{
+    const int64_t renamed = FindRenamed(to);
+    return renamed != 0 && renamed != file.GetAssetID(LoadMode::Loaded)
+        && IsNameOfSave(file.GetName(), orv::GetFileNamePart(to));
 }
 
 bool MoveRecord(int64_t assetID, const IDirEntry& entry)
@@ -408,7 +439,7 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
         const bool hasOthers
             = std::ranges::any_of(alike[i], [=](const CDBAssetRec& record) { return record.ASSET_ID != ownID; });
         if (!file->IsFolder()
-            && (RestoreFromTrash(file, ownID != 0) || (hasOthers && AdoptRecord(file)) || CopyFromRenamed(file)))
+            && (RestoreFromTrash(file, ownID != 0) || (hasOthers && AdoptRecord(file)) || TakeFromRenamed(file)))
             adopted.Add(file);
     }
     return adopted;

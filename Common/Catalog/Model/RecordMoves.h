@@ -23,6 +23,9 @@ bool MoveRecord(int64_t assetID, const IDirEntry& entry);
 // its old name, that gets a copy.
 void NoteRename(const QString& from, const QString& to, int64_t assetID);
 
+// That version is coming: an editor has written the file beside the picture.
+[[nodiscard]] bool IsSavedOverRenamed(const IDirEntry& file, const QString& to);
+
 // What the catalog knows of a picture also goes to its copy: ratings, keywords, people, a thumbnail. What was said
 // about the copy already stays. True: there was something, and the copy has it now.
 bool CopyRecord(const IDirEntry& source, const DirEntryRefCountPtr& copy);

@@ -170,36 +170,72 @@ TEST_F(KeptOriginalsTest, WhatIsThePicturesOwnIsThatOfItsNewVersionHoweverLateAn
         QString before, after;
         std::set<std::string> owners;
     } const saves[] = {
-        {"1.jpg~", {}, {}, {"1.jpg"}},
-        {"2_original.jpg", {}, {}, {"2.jpg", "2_original.jpg"}},
-        {"old.jpg", summer, summer, {"3.jpg", "old.jpg"}},
-        {"4~.jpg", summer, winter, {"4~.jpg"}}, // others
-        {"5b.jpg", {}, {}, {"5b.jpg"}},
+        {"1.jpg~", {}, {}, {"1.jpg"}}, {"2_original.jpg", {}, {}, {"2.jpg", "2_original.jpg"}},
+        {"Copy of 3.jpg", summer, summer, {"3.jpg", "Copy of 3.jpg"}},
+        {"4~.jpg", summer, winter, {"4~.jpg"}}, // others, as all below
+        {"5 (sunset).jpg", {}, {}, {"5 (sunset).jpg"}},
+        {"lake.jpg", summer, summer, {"lake.jpg"}}, // of the same second
     };
     int n = 0;
     for (const auto& save : saves) {
         const std::string name = std::to_string(++n) + ".jpg";
         Take(name, 100 * n, save.before);
-        ASSERT_TRUE(Entry(name)->SetRating(n));
+        ASSERT_TRUE(Entry(name)->SetLabel(QString::number(n)));
         Edit(name, save.before);
     }
     Show({});
     for (const auto& save : saves)
         fs::rename(Pictures(std::to_string(&save - saves + 1) + ".jpg"), Pictures(save.aside));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return Find({.ratings = {5}}).contains("5b.jpg"); }, 10'000));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Find({.labels = {u"6"_s}}).contains("lake.jpg"); }, 10'000));
     for (const auto& save : saves)
         Take(std::to_string(&save - saves + 1) + ".jpg", 33, save.after);
     for (const auto& save : saves) {
-        const int rating = static_cast<int>(&save - saves) + 1;
-        const std::string name = std::to_string(rating) + ".jpg";
+        const int number = static_cast<int>(&save - saves) + 1;
+        const std::string name = std::to_string(number) + ".jpg";
         EXPECT_TRUE(QTest::qWaitFor(
             [&] {
                 return Entry(name)->GetWidth(LoadMode::CatalogAgain) == 33
-                    && Find({.ratings = {rating}}) == save.owners;
+                    && Find({.labels = {QString::number(number)}}) == save.owners;
             },
             10'000))
             << name;
-        EXPECT_EQ(GetOriginalWidth(name), save.owners.contains(name) ? 100 * rating : 0);
+        EXPECT_EQ(GetOriginalWidth(name), save.owners.contains(name) ? 100 * number : 0);
+    }
+}
+
+TEST_F(KeptOriginalsTest, WhatAnEditorWritesBesideAPictureAndRemovesTakesNothingAway)
+{
+    for (int n = 1; n <= 3; ++n) {
+        const std::string name = std::to_string(n) + ".jpg";
+        Take(name, 100 * n);
+        ASSERT_TRUE(Entry(name)->SetRating(n));
+        Edit(name);
+    }
+    Show({});
+    const auto waitFor = [&](const char* name) {
+        ASSERT_TRUE(QTest::qWaitFor([&] { return Find({.masks = u"*"_s}).contains(name); }, 10'000)) << name;
+    };
+    fs::rename(Pictures("1.jpg"), Pictures("1~.jpg"));
+    Take("2.tmp.jpg", 33);
+    Take("3.new.jpg", 33);
+    for (const char* name : {"1~.jpg", "2.tmp.jpg", "3.new.jpg"})
+        waitFor(name);
+    fs::rename(Pictures("3.jpg"), Pictures("3.old.jpg"));
+    waitFor("3.old.jpg");
+    Take("1.jpg", 33);
+    fs::rename(Pictures("2.tmp.jpg"), Pictures("2.jpg"));
+    fs::rename(Pictures("3.new.jpg"), Pictures("3.jpg"));
+    for (const char* name : {"1~.jpg", "3.old.jpg"})
+        fs::remove(Pictures(name));
+    for (int n = 1; n <= 3; ++n) {
+        const std::string name = std::to_string(n) + ".jpg";
+        EXPECT_TRUE(QTest::qWaitFor(
+            [&] {
+                return Entry(name)->GetWidth(LoadMode::CatalogAgain) == 33 && Find({.ratings = {n}}) == std::set{name};
+            },
+            10'000))
+            << name;
+        EXPECT_EQ(GetOriginalWidth(name), 100 * n);
     }
 }
 
