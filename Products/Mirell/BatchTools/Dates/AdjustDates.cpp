@@ -83,5 +83,7 @@ void AdjustDates(const BatchCall& call)
     if (!report.wasCancelled || !AreDialogsDismissed())
         run.End();
     call.changes = report.changes;
+    if (!call.isInView)
+        call.browser.Refresh(); // the list may be sorted by these dates
     ShowBatchLog(owner, report, title, {dates.hidesLog, [&](bool isHidden) { dates.RememberLog(isHidden); }});
 }

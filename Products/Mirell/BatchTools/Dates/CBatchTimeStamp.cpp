@@ -186,6 +186,8 @@ orv::Result<> CBatchTimeStamp::Change(const DirEntryRefCountPtr& file, FileTime 
     }
     if (!orv::SetModifiedTime(file->GetPath(), time))
         return orv::Failure(Str(4249, "The modification date of the file couldn't be changed.").toStdString());
-    file->GetModifiedTime(LoadMode::FileAndStore);
+    file->Exists(true);
+    if (file->GetAssetID(LoadMode::Catalog) != 0)
+        file->CommitRecord(true);
     return {};
 }

@@ -1,4 +1,5 @@
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Records/CDBAssetRec.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Metadata/FileMetadata.h"
@@ -315,6 +316,13 @@ TEST_F(BatchTools, AKilledChangeOfDatesIsFinishedAndNoDateMovesTwice)
             for (const DirEntryRefCountPtr& file : files)
                 EXPECT_EQ(OnWorker([&] { return resumed.GetOwnDate(*file).value_or(orv::FileTime::None); }), later)
                     << qPrintable(file->GetName());
+            if (source == CBatchTimeStamp::FileModified) { // searches and filters go by the catalog
+                OnWorker([&] { return files.LoadRecords(m_data, AssetField::FTMODIFIED); });
+                for (const DirEntryRefCountPtr& file : files) {
+                    EXPECT_EQ(file->LockRecord()->FTMODIFIED, later) << qPrintable(file->GetName());
+                    file->UnlockRecord();
+                }
+            }
             EXPECT_TRUE(orv::IsReadOnly(files[3]->GetPath()));
             files[3]->SetReadOnly(false);
         }
