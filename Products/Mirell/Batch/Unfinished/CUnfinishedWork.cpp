@@ -3,6 +3,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Threads/UiPort.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IApplication.h"
@@ -42,8 +43,11 @@ void CUnfinishedWork::Tell(IApplication& application, const Outcome& outcome)
             frame->StatusBar()->ShowNotice(outcome.text);
         return;
     }
+    constexpr qsizetype Most = 10;
     QStringList names;
-    for (const QString& path : outcome.leftOut)
+    for (const QString& path : outcome.leftOut.first(std::min(Most, outcome.leftOut.size())))
         names << orv::ToDisplayName(path);
-    MirellMessageBox(frame, outcome.text.arg(names.first(std::min<qsizetype>(names.size(), 10)).join(u'\n')));
+    if (outcome.leftOut.size() > Most)
+        names << orv::Str(59113, "and %1 more").arg(outcome.leftOut.size() - Most);
+    MirellMessageBox(frame, outcome.text.arg(names.join(u'\n')));
 }

@@ -1,7 +1,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Records/CDBAssetRec.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Catalog/Records/CDBAssetRec.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/CDIBPtr.h"
