@@ -399,6 +399,7 @@ TEST(FileMetadata, OldTextsAreReadInThePersonsLanguage)
             "d\xC5",
             "Łód"}, // UTF-8 that was cut
         {"sl_SI.UTF-8", "\xC8rni vrh", "Črni vrh"},
+        {"sr_RS@latin", "\x8Eu\xE6", "Žuć"},
         {"lt_LT.UTF-8", "Kur\xF0i\xF8", "Kuršių"},
         {"ru_RU.UTF-8", "\xCC\xEE\xF1\xEA\xE2\xE0", "Москва"},
         {"ja_JP.UTF-8", "\x95x\x8Em\x8ER", "富士山"},
