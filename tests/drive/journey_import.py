@@ -112,6 +112,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     assert exif(pictures / "IMG_0002 002.JPG", "ImageSize") == ["600x900"]  # it stands upright now
     program.click("Show the new pictures")
     program.row("IMG_0001 001.JPG")
+    wait_for(lambda: not program.places("Nothing selected"), "the new pictures to be selected")
     program.wait_idle()
     shot("import-shown")
     subprocess.run(["umount", card], check=True)

@@ -56,8 +56,9 @@ void ShowScanned(IManageHost& host, const CDirRefTable& files)
 {
     if (files.IsEmpty())
         return;
+    if (const DirEntryRefCountPtr folder = files[0]->GetParent(); host.GetSingleFolder() != folder)
+        host.OnFoldersSelected(CDirRefTable({folder})); // ends the selection
     host.GetFileListController()->SelectWhenListed(files);
-    host.OnFoldersSelected(CDirRefTable({files[0]->GetParent()}));
 }
 
 // One at a time: a scanner has one glass.

@@ -182,19 +182,19 @@ void CImportSmallDlg::ShowOutcome()
     m_isOver = true;
     QTimer::singleShot(3s, this, [this] { setObjectName(QString()); }); // the windows hear of files a little later
     const CImportSession::Outcome outcome = m_session->GetOutcome();
-    const int count = outcome.imported.GetCount();
+    const int newCount = outcome.imported.GetCount(), oldCount = outcome.thereBefore.GetCount();
+    const int count = newCount + oldCount;
     for (const auto& problem : outcome.problems)
         m_problems.AddEntry(problem);
     if (count == 0 && (outcome.problems.empty() || isVisible()))
         return reject();
-    const int newCount = count - outcome.thereBefore;
     m_title->setText(count == 0 ? Str(263010, "Nothing was imported")
             : newCount == 0     ? Str(263103, "No new pictures")
             : newCount == 1     ? Str(263095, "One picture was imported")
                                 : Str(263096, "%1 pictures were imported").arg(newCount));
     QStringList details;
-    if (outcome.thereBefore > 0)
-        details << Str(263104, "Already there: %1").arg(outcome.thereBefore);
+    if (oldCount > 0)
+        details << Str(263104, "Already there: %1").arg(oldCount);
     if (!outcome.problems.empty())
         details << Str(263098, "Problems: %1").arg(outcome.problems.size());
     m_detail->setText(
@@ -204,7 +204,7 @@ void CImportSmallDlg::ShowOutcome()
         return Announce(count);
     m_bar->hide();
     m_pause->hide();
-    ShowPicture(outcome.imported[0]);
+    ShowPicture(outcome.GetShown()[0]);
     m_fold->setDefault(true);
     m_stop->setText(Str(59006, "Close"));
     if (isActiveWindow())
@@ -233,9 +233,10 @@ void CImportSmallDlg::ShowPictures()
     for (const QString& folder : outcome.folders)
         folders.Add(m_session->data.GetEntryForPath(folder));
     if (folders.IsEmpty()) // all of them were put apart
-        folders.Add(outcome.imported[0]->GetParent());
-    m_host.GetFileListController()->SelectWhenListed(outcome.imported);
-    m_host.OnFoldersSelected(folders);
+        folders.Add(outcome.GetShown()[0]->GetParent());
+    if (folders.GetCount() > 1 || m_host.GetSingleFolder() != folders[0]) // which would end the selection
+        m_host.OnFoldersSelected(folders);
+    m_host.GetFileListController()->SelectWhenListed(outcome.GetShown());
     BringToFront(*m_host.GetFrameWnd());
     reject();
 }

@@ -81,8 +81,7 @@ CImportSession::Outcome CImportSession::GetOutcome() const
 void CImportSession::AddImported(const DirEntryRefCountPtr& entry, const QString& folder, bool wasThere)
 {
     const std::lock_guard guard(m_lock);
-    m_outcome.imported.Add(entry);
-    m_outcome.thereBefore += wasThere;
+    (wasThere ? m_outcome.thereBefore : m_outcome.imported).Add(entry);
     if (!folder.isEmpty() && !m_outcome.folders.contains(folder))
         m_outcome.folders << folder;
 }

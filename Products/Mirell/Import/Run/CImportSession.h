@@ -50,10 +50,11 @@ public:
     void SetEnded();
 
     struct Outcome {
-        CDirRefTable imported; // all that are there now
-        int thereBefore = 0;   // of these
-        QStringList folders;   // that got pictures, but for those apart
+        CDirRefTable imported, thereBefore;
+        QStringList folders; // that have them, but for those apart
         std::vector<CImageProcessingErrorLog::Entry> problems;
+
+        [[nodiscard]] const CDirRefTable& GetShown() const { return imported.IsEmpty() ? thereBefore : imported; }
     };
     [[nodiscard]] Outcome GetOutcome() const;
     void AddImported(const DirEntryRefCountPtr& entry, const QString& folder, bool wasThere);

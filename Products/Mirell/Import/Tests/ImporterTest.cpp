@@ -200,7 +200,7 @@ TEST_F(ImporterTest, APictureThatWasDescribedIsKnownAgain)
 
     const auto again = Import(settings);
     EXPECT_THAT(again.problems, IsEmpty());
-    EXPECT_EQ(again.thereBefore, 1); // nobody is told of a new picture
+    EXPECT_EQ(again.thereBefore.GetCount(), 1); // nobody is told of a new picture
     EXPECT_EQ(Read(u"in"_s), described);
 
     // What a person has made of it since is no reason to delete the original without another copy.
