@@ -216,13 +216,13 @@ TEST_F(KeptOriginalsTest, WhatAnEditorWritesBesideAPictureAndRemovesTakesNothing
         ASSERT_TRUE(QTest::qWaitFor([&] { return Find({.masks = u"*"_s}).contains(name); }, 10'000)) << name;
     };
     fs::rename(Pictures("1.jpg"), Pictures("1~.jpg"));
-    Take("2.tmp.jpg", 33);
+    Take("2.tmp.jpg", 32);
     Take("3.new.jpg", 33);
     for (const char* name : {"1~.jpg", "2.tmp.jpg", "3.new.jpg"})
         waitFor(name);
     fs::rename(Pictures("3.jpg"), Pictures("3.old.jpg"));
     waitFor("3.old.jpg");
-    Take("1.jpg", 33);
+    Take("1.jpg", 31);
     fs::rename(Pictures("2.tmp.jpg"), Pictures("2.jpg"));
     fs::rename(Pictures("3.new.jpg"), Pictures("3.jpg"));
     for (const char* name : {"1~.jpg", "3.old.jpg"})
@@ -231,7 +231,7 @@ TEST_F(KeptOriginalsTest, WhatAnEditorWritesBesideAPictureAndRemovesTakesNothing
         const std::string name = std::to_string(n) + ".jpg";
         EXPECT_TRUE(QTest::qWaitFor(
             [&] {
-                return Entry(name)->GetWidth(LoadMode::CatalogAgain) == 33 && Find({.ratings = {n}}) == std::set{name};
+                return Entry(name)->GetWidth(LoadMode::CatalogAgain) == 30 + n && Find({.ratings = {n}}) == std::set{name};
             },
             10'000))
             << name;
