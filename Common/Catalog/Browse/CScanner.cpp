@@ -220,6 +220,7 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
 
     const TriState madeOtherwise = GetMarkOfOthers();
     CDirRefTable unknown, altered; // these may be other files than their records mean
+    CDirRefTable successors;       // of some that were gone
     std::set<uint64_t> replaced;   // when the files were born that the records mean
     for (int i = 0; i < files.GetCount(); ++i) {
         const CDBAssetRec& record = records[static_cast<size_t>(i)];
@@ -237,6 +238,8 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
             if (record.SIZE != asked[static_cast<size_t>(i)].SIZE
                 || !SameTimeInMilliseconds(record.FTMODIFIED, files[i]->GetModifiedTime(LoadMode::Loaded))) {
                 altered.Add(files[i]);
+                if (record.ChangedFields & AssetField::ISORPHAN)
+                    successors.Add(files[i]);
                 if (!SameTimeInMilliseconds(record.FTCREATED, files[i]->GetCreatedTime(LoadMode::Loaded)))
                     replaced.insert(Milliseconds(record.FTCREATED));
             }
@@ -248,6 +251,8 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
         if (const CScanPause::CStep step(m_quit); step) { // what we are just moving brings its own along
             AdoptRecords(FindBornAt(replaced), m_quit);
             moved = AdoptRecords(altered, m_quit);
+            successors.RemoveEntries(moved);
+            moved.AppendTable(SetApartFromLost(successors));
         }
     if (!moved.IsEmpty()) {
         unknown.RemoveEntries(moved);

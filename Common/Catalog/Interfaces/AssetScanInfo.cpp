@@ -102,6 +102,7 @@ CatalogResult CDBAssetInterface::GetScanInfo(
 
         if (record.ISORPHAN == TriState::Yes && record.RSVDMEMO1.isEmpty()) { // its file is back
             record.ISORPHAN = TriState::No;
+            record.ChangedFields |= AssetField::ISORPHAN;
             if (Succeeded(CheckWritable())) {
                 CDBAssetRec found{.ASSET_ID = assetID, .ISORPHAN = TriState::No, .ChangedFields = AssetField::ISORPHAN};
                 CATALOG_TRY(assets.UpdateRecord(found, false));

@@ -67,6 +67,7 @@ public:
     CatalogResult GetRatingStatusList(const CDBIDVector& assetIDs, std::map<int32_t, int32_t>& status);
 
     // Compares files with their records: FOLDER_ID, NAME and FTMODIFIED are given, LookupStatus tells (AssetScan).
+    // Where a file was gone until now, ISORPHAN is among the ChangedFields.
     CatalogResult GetScanInfo(std::vector<CDBAssetRec>& records, AssetField::Mask fields, const CDBIDVector& fieldIDs,
         const ScanOptions& options);
 

@@ -445,6 +445,27 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
     return adopted;
 }
 
+CDirRefTable SetApartFromLost(const CDirRefTable& files)
+{
+    CDirRefTable others;
+    for (const DirEntryRefCountPtr& file : files) {
+        CDBAssetRec lost;
+        const auto summary = ReadPictureSummary(file->GetPath());
+        QString itsOriginal;
+        if (!summary || summary->dateTaken == orv::FileTime::None
+            || !file->GetDataManager()->GetDatabase()->Do(
+                Request::GetAssetInfo, file->GetAssetID(LoadMode::Loaded), AssetField::EXIFDATE, CDBIDVector(), lost)
+            || IsFileTimeEmpty(lost.EXIFDATE) || SameTimeInMilliseconds(summary->dateTaken, lost.EXIFDATE)
+            || !MakeRoomAt(*file, itsOriginal))
+            continue;
+        if (!itsOriginal.isEmpty())
+            FollowPicture(file->GetPath(), itsOriginal);
+        file->ForgetRecord();
+        others.Add(file);
+    }
+    return others;
+}
+
 CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& quit)
 {
     using namespace AssetField;

@@ -34,6 +34,10 @@ bool CopyRecord(const IDirEntry& source, const DirEntryRefCountPtr& copy);
 // also from `TrashNotes`.
 CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit = {});
 
+// Of files at the places of some that were gone: those that are other pictures, as they were taken at another moment.
+// The records wait for the lost ones, which may lie where nobody has looked yet.
+CDirRefTable SetApartFromLost(const CDirRefTable& files);
+
 // Of entries whose records are loaded: those whose files are gone for sure are marked and answered. When a copy of such
 // a file is in the catalog and nobody has said anything about that, the record goes there instead.
 CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& quit = {});

@@ -231,7 +231,8 @@ TEST_F(KeptOriginalsTest, WhatAnEditorWritesBesideAPictureAndRemovesTakesNothing
         const std::string name = std::to_string(n) + ".jpg";
         EXPECT_TRUE(QTest::qWaitFor(
             [&] {
-                return Entry(name)->GetWidth(LoadMode::CatalogAgain) == 30 + n && Find({.ratings = {n}}) == std::set{name};
+                return Entry(name)->GetWidth(LoadMode::CatalogAgain) == 30 + n
+                    && Find({.ratings = {n}}) == std::set{name};
             },
             10'000))
             << name;

@@ -294,6 +294,27 @@ TEST_F(MovedFilesTest, ANewPictureThatIsScannedFirstTakesNothingFromTheOneThatHa
     EXPECT_THAT(FindOurs(), ElementsAre("lake.jpg"));
 }
 
+TEST_F(MovedFilesTest, ThePicturesOfTheNextCardGetNothingFromThoseThatHadTheirNames)
+{
+    const auto take = [this](const char* name, const QString& date) {
+        WritePicture(name, 90);
+        ExifMetadata exif;
+        exif.Add(ExifMetadataItem::Text(36867, date));
+        ASSERT_TRUE(WriteFileMetadata(Entry(name)->GetPath(), {.exif = &exif}));
+    };
+    take("a.jpg", u"2024:07:01 10:00:00"_s);
+    Scan();
+    fs::create_directory(Pictures("../away"));
+    fs::rename(Pictures("a.jpg"), Pictures("../away/a.jpg"));
+    Scan();
+    take("a.jpg", u"2024:08:01 10:00:00"_s);
+    Scan();
+    EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 0);
+    fs::rename(Pictures("../away"), Pictures("july"));
+    Scan();
+    EXPECT_THAT(FindOurs(), ElementsAre("july/a.jpg"));
+}
+
 // Whoever exchanges the names of pictures may do so with their sidecars later: those stay where they are.
 TEST_F(MovedFilesTest, WhatASidecarSaysOfAnotherPictureIsNotTakenOver)
 {
