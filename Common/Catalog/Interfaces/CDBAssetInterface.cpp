@@ -28,6 +28,15 @@ CatalogResult CheckReference(CDBTableBase& table, int64_t id)
     return found == NoSuchRecord ? MissingReference : found;
 }
 
+// Who speaks about a picture whose file is just moving may have made a record that knows nothing of the file.
+bool MayBeOfOneFile(const CDBAssetRec& one, const CDBAssetRec& other)
+{
+    const auto isUnknown
+        = [](const CDBAssetRec& record) { return record.SIZE == 0 && IsFileTimeEmpty(record.FTMODIFIED); };
+    return one.FILE_TP_ID == FolderItemType || isUnknown(one) || isUnknown(other)
+        || (one.SIZE == other.SIZE && one.FTMODIFIED == other.FTMODIFIED);
+}
+
 } // namespace
 
 // --- Adding, changing, deleting
@@ -356,11 +365,12 @@ CatalogResult CDBAssetInterface::CompleteAsset(int64_t assetID, int64_t otherID)
     constexpr AssetField::Mask development = AssetField::RPP | AssetField::RPPUSED | AssetField::RAWDATE;
     constexpr AssetField::Mask fields = AssetField::FILE_TP_ID | AssetField::SIZE | AssetField::FTMODIFIED
         | AssetField::RATING | AssetField::LABEL | AssetField::CAPTION | AssetField::AUTHOR | AssetField::NOTES
-        | AssetField::SNAPSHOTS | AssetField::ORVDBUPOFF | AssetField::LMTFACESCN | AssetField::FACEEBDPD | development;
+        | AssetField::SNAPSHOTS | AssetField::ORVDATE | AssetField::TAGGED | AssetField::ORVDBUPOFF
+        | AssetField::LMTFACESCN | AssetField::FACEEBDPD | development;
     Rec own, other;
     CATALOG_TRY(GetAssetInfo(assetID, fields, {}, own));
     CATALOG_TRY(GetAssetInfo(otherID, fields, {}, other));
-    if (own.FILE_TP_ID != FolderItemType && (own.SIZE != other.SIZE || own.FTMODIFIED != other.FTMODIFIED))
+    if (!MayBeOfOneFile(own, other))
         return Success;
 
     Rec lacking{.ASSET_ID = assetID};
@@ -373,12 +383,17 @@ CatalogResult CDBAssetInterface::CompleteAsset(int64_t assetID, int64_t otherID)
     };
     take(&Rec::RATING, AssetField::RATING);
     take(&Rec::SNAPSHOTS, AssetField::SNAPSHOTS);
+    take(&Rec::ORVDATE, AssetField::ORVDATE);
     for (const auto& [text, bit] : {std::pair(&Rec::LABEL, AssetField::LABEL), {&Rec::CAPTION, AssetField::CAPTION},
              {&Rec::AUTHOR, AssetField::AUTHOR}, {&Rec::NOTES, AssetField::NOTES}})
         take(text, bit);
     if (take(&Rec::RPP, development)) {
         lacking.RPPUSED = other.RPPUSED;
         lacking.RAWDATE = other.RAWDATE;
+    }
+    if (other.TAGGED == TriState::Yes) {
+        lacking.TAGGED = TriState::Yes;
+        lacking.ChangedFields |= AssetField::TAGGED;
     }
     if (other.ORVDBUPOFF == TriState::Yes) { // what came along isn't in the file yet
         lacking.ORVDBUPOFF = TriState::Yes;
@@ -397,6 +412,31 @@ CatalogResult CDBAssetInterface::CompleteAsset(int64_t assetID, int64_t otherID)
     CATALOG_TRY(CopyLinks(Tables().Get<CDBJoinCategoryAssetTable>(), otherID, assetID));
     CATALOG_TRY(CopyLinks(Tables().Get<CDBCollectionAssetTable>(), otherID, assetID));
     return CopyLinks(Tables().Get<CDBJoinKeywordAssetTable>(), otherID, assetID);
+}
+
+CatalogResult CDBAssetInterface::ReplaceAsset(int64_t assetID, int64_t otherID)
+{
+    CATALOG_TRY(IgnoreNotFound(DeleteAssetNoFolderCheck(otherID)));
+    using namespace AssetField;
+    constexpr Mask fields = FILE_TP_ID | SIZE | FTMODIFIED | LMTSCNCMPL | RATING | LABEL | CAPTION | AUTHOR | NOTES
+        | TAGGED | ORVDBUPOFF | ORVDBLMT;
+    auto& assets = Tables().Get<CDBAssetTable>();
+    CDBAssetRec own, said;
+    if (!Succeeded(assets.GetDeletedAsset(otherID, fields, said)))
+        return Success;
+    CATALOG_TRY(assets.GetAssetInfo(assetID, fields, {}, own));
+    if (said.ORVDBUPOFF != TriState::Yes || said.ORVDBLMT <= own.ORVDBLMT || !MayBeOfOneFile(own, said))
+        return Success;
+
+    said.ASSET_ID = assetID;
+    said.ChangedFields = ORVDBUPOFF | ORVDBLMT | (said.RATING != 0 ? RATING : 0) | (said.LABEL.isEmpty() ? 0 : LABEL)
+        | (said.TAGGED == TriState::Yes ? TAGGED : 0);
+    const bool mayQuoteFile = !IsFileTimeEmpty(said.LMTSCNCMPL); // whose texts may be older
+    for (const auto& [text, bit] :
+        {std::pair(&CDBAssetRec::CAPTION, CAPTION), {&CDBAssetRec::AUTHOR, AUTHOR}, {&CDBAssetRec::NOTES, NOTES}})
+        if (!(said.*text).isEmpty() && (!mayQuoteFile || (own.*text).isEmpty()))
+            said.ChangedFields |= bit;
+    return assets.UpdateRecord(said, false);
 }
 
 CatalogResult CDBAssetInterface::CopyAsset(int64_t sourceID, int64_t folderID, const QString& name, bool withFaces,

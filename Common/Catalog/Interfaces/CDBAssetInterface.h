@@ -34,6 +34,8 @@ public:
     // Before one of two records of a file goes: this one gets what was said about the other and it lacks. Records of
     // different files stay as they are.
     CatalogResult CompleteAsset(int64_t assetID, int64_t otherID);
+    // Deletes the other one. What was said last about the file holds, also when it was said until just now.
+    CatalogResult ReplaceAsset(int64_t assetID, int64_t otherID);
     CatalogResult DeleteAsset(int64_t assetID);
     CatalogResult DeleteAssetsByFolderID(int64_t folderID);
     CatalogResult EditAsset(CDBAssetRec& record); // RecordChanged when somebody wrote it meanwhile

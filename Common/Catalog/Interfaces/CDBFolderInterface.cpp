@@ -196,7 +196,7 @@ CatalogResult CDBFolderInterface::TakeContents(int64_t fromID, int64_t intoID)
         }
         CDBAssetInterface records(m_core);
         CATALOG_TRY(IgnoreNotFound(records.CompleteAsset(namesake, assetID)));
-        CATALOG_TRY(IgnoreNotFound(records.DeleteAssetNoFolderCheck(assetID)));
+        CATALOG_TRY(IgnoreNotFound(records.ReplaceAsset(namesake, assetID)));
     }
     return Success;
 }

@@ -147,7 +147,9 @@ bool MakeRoomAt(const IDirEntry& file, QString& itsOriginal, int64_t comingID = 
     const bool isKnownElsewhere = !HoldsWork(record) && record.FACEEBDPD != TriState::Yes
         && ReadSidecar(path).isEmpty(); // which may have stayed with the name, and not with the picture
     if (isKnownElsewhere && !hasOriginal)
-        return database.Insist(Request::DeleteAsset, id) == Done;
+        return (comingID != 0 ? database.Insist(Request::ReplaceAsset, comingID, id)
+                              : database.Insist(Request::DeleteAsset, id))
+            == Done;
     const QString stem = orv::ReplaceFileExtension(file.GetName(), {});
     record.NAME = stem + u'~' + QString::number(id) + file.GetName().mid(stem.size());
     record.FILE_TP_ID = file.GetFileTypeID();
@@ -401,8 +403,9 @@ bool MoveRecord(int64_t assetID, const IDirEntry& entry)
         if (const DirEntryRefCountPtr folder = result == NoSuchRecord ? entry.GetParent() : DirEntryRefCountPtr())
             folder->GetFolder()->ForgetRecord(); // it has just been replaced by that of a moved folder
         if (int64_t other = 0; result == AlreadyExists
-            && database.Do(Request::GetAssetID, entry.GetFolderID(true), entry.GetName(), other) && other != assetID)
-            static_cast<void>(database.Insist(Request::DeleteAsset, other)); // the next attempt tells
+            && database.Do(Request::GetAssetID, entry.GetFolderID(true), entry.GetName(), other) && other != assetID
+            && database.Insist(Request::CompleteAsset, assetID, other) == Done)
+            static_cast<void>(database.Insist(Request::ReplaceAsset, assetID, other)); // the next attempt tells
         CDBAssetRec record;
         result = database.Insist(Request::GetAssetInfo, assetID, AssetField::FOLDER_ID, CDBIDVector(), record);
         if (result == Done)

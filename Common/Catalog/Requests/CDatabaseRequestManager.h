@@ -44,6 +44,7 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBAssetInterface::FindAssetsLike> FindAssetsLike{};
     static constexpr Operation<&CDBAssetInterface::CopyAsset> CopyAsset{};
     static constexpr Operation<&CDBAssetInterface::CompleteAsset> CompleteAsset{};
+    static constexpr Operation<&CDBAssetInterface::ReplaceAsset> ReplaceAsset{};
     static constexpr Operation<&CDBAssetInterface::FireUpdateAssetsNotification> FireUpdateAssetsNotification{};
     static constexpr Operation<&CDBAssetInterface::GetScanInfo> GetScanInfo{};
     static constexpr Operation<&CDBAssetInterface::GetRatingStatusList> GetRatingStatusList{};

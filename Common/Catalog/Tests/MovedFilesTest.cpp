@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/EmbedCatalogData.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/Sidecar.h"
@@ -378,6 +379,22 @@ TEST_F(MovedFilesTest, AFileIsReadAgainWhenOnlyItsSizeOrItsSidecarTells)
         EXPECT_THAT(Find({.text = word}), ElementsAre("b.bmp")) << word.toStdString();
     EXPECT_THAT(Find({.text = u"below"_s}), ElementsAre()) << "a folder is no picture";
     EXPECT_THAT(Find({.special = SpecialImageWell}), UnorderedElementsAre("a.jpg", "b.bmp", "other.jpg"));
+}
+
+// Somebody rates it where it was, and another program has just brought its record to the new place.
+TEST_F(MovedFilesTest, TwoRecordsOfOnePictureBecomeOne)
+{
+    using Request = CDatabaseRequestManager;
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    CDBAssetRec rated;
+    rated.NAME = "before.jpg";
+    rated.FOLDER_ID = picture->GetFolderID(true);
+    rated.FILE_TP_ID = picture->GetFileTypeID();
+    rated.RATING = 2;
+    rated.ORVDBUPOFF = TriState::Yes;
+    ASSERT_TRUE(data->GetDatabase()->Do(Request::AddAsset, rated));
+    ASSERT_TRUE(MoveRecord(rated.ASSET_ID, *picture));
+    EXPECT_THAT(FindPaths({.keywords = {keyword}, .ratings = {2}}), ElementsAre("a.jpg"));
 }
 
 // The scan, the stars and the folder's move meet in every order.

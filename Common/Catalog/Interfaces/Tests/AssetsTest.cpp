@@ -310,6 +310,33 @@ TEST(Folders, AreMadeAlongAPathAndKeepTheirItems)
     EXPECT_EQ(tree.GetCount(), 1U);
 }
 
+// Others scan a folder at its new place, and somebody rates its pictures, before the catalog hears of the move.
+TEST(Folders, PicturesKeepAllThatWasSaidWhileTheirFolderMoved)
+{
+    constexpr auto Pending = TriState::Yes;
+    for (const bool isOldRecordThere : {false, true}) { // the other program has brought it over
+        TestCatalog catalog;
+        const int64_t moved = catalog.AddFolder("Moved"), there = catalog.AddFolder("There");
+        const CDBAssetRec old{
+            .SIZE = 5, .RATING = 1, .TAGGED = TriState::Yes, .ORVDBUPOFF = Pending, .CAPTION = "Beach"};
+        const CDBAssetRec said{.RATING = 3, .ORVDBUPOFF = Pending};
+        catalog.AddAsset(isOldRecordThere ? there : moved, "1.jpg", old);
+        std::this_thread::sleep_for(std::chrono::milliseconds(2)); // the time of what was said tells
+        catalog.AddAsset(isOldRecordThere ? moved : there, "1.jpg", said);
+        ASSERT_EQ(catalog.Get<CDBFolderInterface>().RebindFolder(moved, catalog.root.FOLD_RT_ID, "There"), Success);
+
+        std::vector<CDBAssetRec> found(1);
+        found[0].FOLDER_ID = moved;
+        found[0].NAME = "1.jpg";
+        ASSERT_EQ(catalog.Get<CDBAssetInterface>().LookUpAssets(
+                      found, AssetField::RATING | AssetField::CAPTION | AssetField::TAGGED, {}),
+            Success);
+        EXPECT_EQ(found[0].RATING, 3) << isOldRecordThere;
+        EXPECT_EQ(found[0].CAPTION, "Beach") << isOldRecordThere;
+        EXPECT_EQ(found[0].TAGGED, TriState::Yes) << isOldRecordThere;
+    }
+}
+
 // As a scan of another program does, which sees the folder at its new place first.
 TEST(Folders, FitTogetherWhateverOthersAddWhileOneIsReplacedAndDeleted)
 {

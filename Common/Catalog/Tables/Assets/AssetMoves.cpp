@@ -12,6 +12,15 @@ CatalogResult CDBAssetTable::MoveRecord(CDBAssetRec& record)
     return present != 0 && present != record.ASSET_ID ? AlreadyExists : EditRecord(record);
 }
 
+CatalogResult CDBAssetTable::GetDeletedAsset(int64_t assetID, AssetField::Mask fields, CDBAssetRec& record)
+{
+    CATALOG_TRY(SeekIn("ID_TAG", assetID));
+    if (!Data().deleted())
+        return NotFound;
+    ReadAssetFields(record, fields);
+    return Success;
+}
+
 CatalogResult CDBAssetTable::VisitModifiedAt(FileTime time, const Visitor& visit)
 {
     return VisitRows("FTMODIFIED", DateKey(time), visit);

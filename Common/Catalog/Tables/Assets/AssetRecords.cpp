@@ -411,6 +411,8 @@ CatalogResult CDBAssetTable::EditRecord(CDBAssetRec& record)
         CATALOG_TRY(Tables().Get<CDBFileTypeTable>().CheckIDExists(record.FILE_TP_ID));
     const Unlocker unlocker(*this);
     CATALOG_TRY(LockRow());
+    if (Data().deleted()) // just now
+        return NotFound;
     if (!SameTimeInMilliseconds(record.TS, Stamp()))
         return RecordChanged;
     CATALOG_TRY(WriteChanges(record, fields));
@@ -436,6 +438,8 @@ CatalogResult CDBAssetTable::UpdateRecord(CDBAssetRec& record, bool replaceMetad
 
     const Unlocker unlocker(*this);
     CATALOG_TRY(LockRow());
+    if (Data().deleted()) // just now
+        return NotFound;
     if (replaceMetadata && !(fields & AssetField::EXIFDATE))
         Set("EXIFDATE", FileTime::None);
     CATALOG_TRY(WriteChanges(record, fields & ~mark));

@@ -52,6 +52,7 @@ public:
 
     CatalogResult GetAssetInfo(
         int64_t assetID, AssetField::Mask fields, const CDBIDVector& fieldIDs, CDBAssetRec& record);
+    CatalogResult GetDeletedAsset(int64_t assetID, AssetField::Mask fields, CDBAssetRec& record); // until it is packed
     CatalogResult GetAssetFolderID(int64_t assetID, int64_t& folderID);
     CatalogResult FindAssetByFolderAndName(int64_t folderID, const QString& name, int64_t& assetID); // NotFound
 
