@@ -67,8 +67,8 @@ std::optional<CRegions> ReadFaceRegions(const DirEntryRefCountPtr& entry, std::o
     for (const auto [key, its] :
         {std::pair(OwnKey::Regions, CRegions::Kind::Own), std::pair(OwnKey::ForeignRegions, CRegions::Kind::Foreign)})
         if (const OrvMetadataItem* const item = metadata.FindItem(key); item && (!kind || kind == its))
-            if (CRegions regions = CRegions::Parse(item->GetText(), its); regions.IsValid() && !regions.regions.empty())
-                return regions;
+            if (CRegions regions = CRegions::Parse(item->GetText(), its); regions.IsValid())
+                return regions.regions.empty() ? std::nullopt : std::optional(regions); // ours may say: nobody
     return {};
 }
 
@@ -391,6 +391,16 @@ bool EmbedFaceRegions(const DirEntryRefCountPtr& entry, CPersonDataManager& peop
     if (const auto written = WriteFieldChanges(entry->GetPath(), changes); !written) {
         qWarning("the names of the faces can't be written: %s", written.error().message.c_str());
         return false;
+    }
+    // Others may still name who was removed here: without a word of ours, they would come back.
+    MetadataValue removed;
+    if (regions->regions.empty() && entry->GetMetadata(MDSF_DB_FACEDATAPENDING, removed, LoadMode::Catalog)) {
+        const auto list = ReadFileMetadata(entry->GetPath(), 1U << orv::kXmp);
+        CFieldChanges nobody;
+        value.SetString(&field, regions->ToText());
+        if (list && (*list)->GetOwn().FindItem(OwnKey::ForeignRegions)
+            && !(nobody.Add(value) && WriteFieldChanges(entry->GetPath(), nobody)))
+            return false;
     }
     if (!SetFacesPending(entry, false))
         return false;

@@ -4,6 +4,7 @@
 #include "Common/Faces/FaceRegions.h"
 #include "Common/Faces/PersonMerge.h"
 #include "Common/Faces/Tests/PeopleFixture.h"
+#include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/MetadataValue.h"
 
 #include <gtest/gtest.h>
@@ -139,6 +140,21 @@ TEST_F(PeopleTest, ARemovedFaceTakesItsDescriptorAlongWhenNobodyElseHasIt)
     bool manualLeft = false;
     EXPECT_TRUE(people->Faces().RemoveFacesOfFile(Entry("b.jpg"), {}, &manualLeft));
     EXPECT_FALSE(catalog->Do(Request::GetDescriptorInfo, one.DESC_ID, descriptor));
+}
+
+TEST_F(PeopleTest, WhoWasRemovedStaysAwayAlsoWhenAnotherProgramStillNamesThem)
+{
+    const auto picture = Entry("a.jpg");
+    CFieldChanges others;
+    others.SetForeignRegions(
+        CRegions::Parse(u"60,40\n0,0.2,0.5,0.1,0.2,9999,0,-1,0,0,0,Anna"_s, CRegions::Kind::Foreign));
+    ASSERT_TRUE(WriteFieldChanges(picture->GetPath(), others));
+    ASSERT_TRUE(ReadFaceRegions(picture));
+    const FaceID anna = people->Faces().AddManualFace(picture, {0.2, 0.3, 0.1, 0.2}, 0, {});
+    ASSERT_TRUE(people->Faces().RemoveFace(picture, anna));
+    ASSERT_TRUE(EmbedFaceRegions(picture, people->Persons()));
+    EXPECT_FALSE(ReadFaceRegions(picture));
+    EXPECT_TRUE(ReadFaceRegions(picture, CRegions::Kind::Foreign)) << "what others have written stays";
 }
 
 TEST_F(PeopleTest, ReplacingFacesKeepsThoseThatHaveAnIdAndChangesNothingWhenItFails)
