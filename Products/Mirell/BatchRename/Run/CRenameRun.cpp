@@ -4,12 +4,14 @@
 #include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
+#include "Common/Catalog/Records/CatalogTime.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/SyncFolder.h"
 #include "Common/Utils/PathUtils.h"
 
 #include <cerrno>
+#include <limits>
 #include <ranges>
 #include <set>
 
@@ -58,6 +60,7 @@ Result<> CRenameRun::Note(size_t stage, Direction direction)
     QJsonObject journal = m_plan.ToJson();
     journal[u"stage"] = int(stage);
     journal[u"back"] = direction == Direction::Back;
+    journal[u"begun"] = qint64(m_begun);
     return m_journal.Write(journal);
 }
 
@@ -79,6 +82,7 @@ Result<> CRenameRun::Run(RenamePlan plan, const std::function<bool(int done)>& p
     const std::lock_guard running(s_running);
     const Quiet quiet;
     m_plan = std::move(plan);
+    m_begun = GetCurrentFileTime();
     QSet<QString> folders;
     for (const RenameStage& stage : m_plan.stages)
         folders.unite(FindFolders(stage));
@@ -122,7 +126,7 @@ Result<> CRenameRun::TakeBack(size_t stage, size_t done, std::vector<RenameStep>
                     BringCompanionsBackTo({{m_failedAt.to, m_failedAt.from}});
                     return undone;
                 }
-                if (orv::FileExists(m_failedAt.to))
+                if (IsOurs(m_failedAt.to))
                     leftOut->push_back({m_failedAt.to, m_failedAt.from});
             }
         if (stage == 0)
@@ -133,6 +137,13 @@ Result<> CRenameRun::TakeBack(size_t stage, size_t done, std::vector<RenameStep>
         BringCompanionsBackTo(*leftOut);
     m_journal.End();
     return {};
+}
+
+// Others may use a name that a file has left.
+bool CRenameRun::IsOurs(const QString& path) const
+{
+    const auto info = orv::GetFileInfo(path);
+    return info && info->created <= m_begun;
 }
 
 // They have gone to the name that their picture was to get, and somebody else's has it now.
@@ -190,7 +201,8 @@ std::optional<CRenameRun::Resumed> CRenameRun::ResumeJournal(const QString& path
         return {};
     }
     m_plan = *plan;
-    size_t stage = size_t(first), done = m_plan.stages[stage].CountDone();
+    m_begun = orv::FileTime(journal[u"begun"].toInteger(std::numeric_limits<qint64>::max()));
+    size_t stage = size_t(first), done = m_plan.stages[stage].CountDone(m_begun);
     if (const auto steps = m_plan.stages[stage].GetSteps(); done > 0 && m_plan.stages[stage].kind == Kind::Rename) {
         MendRecord(steps[done - 1]);
         if (journal[u"back"].toBool() && done < steps.size()) // the last that was taken back
@@ -212,7 +224,7 @@ std::optional<CRenameRun::Resumed> CRenameRun::ResumeJournal(const QString& path
             qWarning("%s", noted.error().message.c_str());
         const std::vector<RenameStep> steps = m_plan.stages[stage].GetSteps();
         for (; done < steps.size(); ++done)
-            if (!Do(m_plan.stages[stage].kind, steps[done], Direction::Forward) && orv::FileExists(steps[done].from))
+            if (!Do(m_plan.stages[stage].kind, steps[done], Direction::Forward) && IsOurs(steps[done].from))
                 leftOut.push_back(steps[done]); // somebody has taken its name meanwhile
     }
     BringCompanionsBackTo(leftOut);

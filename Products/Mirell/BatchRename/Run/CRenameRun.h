@@ -40,10 +40,12 @@ private:
     orv::Result<> Do(RenameStage::Kind kind, const RenameStep& step, Direction direction);
     void MendRecord(const RenameStep& step);
     orv::Result<> TakeBack(size_t stage, size_t done, std::vector<RenameStep>* leftOut = nullptr);
+    [[nodiscard]] bool IsOurs(const QString& path) const;
     void BringCompanionsBackTo(const std::vector<RenameStep>& leftOut);
 
     CDataManager& m_dataManager;
     CBatchJournal m_journal; // of m_plan
     RenamePlan m_plan;
+    orv::FileTime m_begun = orv::FileTime::None;
     RenameStep m_failedAt;
 };

@@ -150,14 +150,21 @@ std::vector<RenameStep> RenameStage::GetSteps() const
 }
 
 // Chains are done one after the other, so the last that has begun tells of all.
-size_t RenameStage::CountDone() const
+size_t RenameStage::CountDone(orv::FileTime since) const
 {
+    const auto isLater = [&](const QString& path) {
+        const auto info = orv::GetFileInfo(path);
+        return info && info->created > since;
+    };
     size_t before = GetSteps().size();
     for (auto names = chains.rbegin(); names != chains.rend(); ++names) {
         before -= size_t(names->size() - 1);
         std::vector<size_t> free;
         for (qsizetype i = 0; i < names->size(); ++i)
             if (!orv::FileExists((*names)[i]))
+                free.push_back(size_t(i));
+        for (qsizetype i = 0; free.empty() && kind == Kind::Rename && i < names->size(); ++i)
+            if (isLater((*names)[i])) // others have taken the free one
                 free.push_back(size_t(i));
         const size_t done = kind == Kind::Copy ? free.empty() : free.size() == 1 ? free[0] : 0;
         if (done > 0)

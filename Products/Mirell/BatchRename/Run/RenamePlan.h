@@ -5,6 +5,7 @@
 // for the time being, in a stage of its own. Which stage is in work is written down (CRenameRun).
 #pragma once
 
+#include "Common/Base/Values.h"
 #include "Common/Catalog/Model/LinksToRenamed.h"
 
 #include <QJsonObject>
@@ -24,7 +25,7 @@ struct RenameStage {
     std::vector<QStringList> chains = {};
 
     [[nodiscard]] std::vector<RenameStep> GetSteps() const;
-    [[nodiscard]] size_t CountDone() const; // by what is on the disk
+    [[nodiscard]] size_t CountDone(orv::FileTime since) const; // by what is on the disk. `since`: when the run began
 };
 
 struct RenamePlan {

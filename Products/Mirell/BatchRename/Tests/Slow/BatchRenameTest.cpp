@@ -240,6 +240,21 @@ TEST_F(BatchRenameTest, APictureThatIsLeftOutKeepsWhatIsItsOwn)
             {u"3.jpg"_s, u"3.jpg"_s}, {u"2.jpg"_s, u"2.jpg"_s}}));
 }
 
+// The card is copied again while the program is dead.
+TEST_F(BatchRenameTest, AnotherFileWithAnOldNameGetsNothing)
+{
+    Make({u"1.jpg"_s, u"1.jpg.xmp"_s});
+    struct Killed { };
+    const auto kill = [](int done) { return done < 1 ? true : throw Killed(); };
+    const RenamePlan plan
+        = MakeRenamePlan({{Step(u"1.jpg"_s, u"x1.jpg"_s), Step(u"1.jpg.xmp"_s, u"x1.jpg.xmp"_s)}, {}, {}});
+    EXPECT_THROW(static_cast<void>(CRenameRun(data).Run(plan, kill)), Killed);
+    QTest::qSleep(20); // the disk's clock is coarse
+    Make({u"1.jpg"_s});
+    EXPECT_TRUE(CRenameRun(data).Resume().value().leftOut.isEmpty());
+    EXPECT_EQ(Found(), (Names{{u"x1.jpg"_s, u"1.jpg"_s}, {u"x1.jpg.xmp"_s, u"1.jpg.xmp"_s}, {u"1.jpg"_s, u"1.jpg"_s}}));
+}
+
 // Whatever the rules are: each picture still has its own companions, and no file is lost.
 TEST_F(BatchRenameTest, NoPictureIsPartedFromWhatIsItsOwn)
 {
