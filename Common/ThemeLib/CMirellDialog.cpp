@@ -6,6 +6,7 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QFrame>
 #include <QLabel>
@@ -43,6 +44,14 @@ CMirellDialog::CMirellDialog(QWidget* owner, const QString& title, int width)
     m_all->addLayout(m_body, 1);
     m_body->setSpacing(Look::RowGap);
     m_body->setContentsMargins(Look::DialogMargin, Look::DialogMargin, Look::DialogMargin, Look::DialogMargin);
+
+    // A scroll area follows the keyboard by itself only from one of its controls to the next.
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget* /*before*/, QWidget* now) {
+        if (isAncestorOf(now) && now->visibleRegion().isEmpty())
+            for (QWidget* around = now; around != this; around = around->parentWidget())
+                if (auto* const area = qobject_cast<QScrollArea*>(around))
+                    area->ensureWidgetVisible(now);
+    });
 }
 
 void CMirellDialog::SetButtons(std::initializer_list<QWidget*> buttons)

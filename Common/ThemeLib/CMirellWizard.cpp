@@ -8,6 +8,7 @@
 #include <QPainter>
 #include <QPushButton>
 #include <QScreen>
+#include <QScrollArea>
 #include <QStackedWidget>
 
 using orv::Str;
@@ -158,6 +159,9 @@ void CMirellWizard::SetActivePage(CMirellPropertyPage* page)
 {
     m_active = m_pages->indexOf(page);
     m_pages->setCurrentWidget(page);
+    for (QWidget* around = m_pages; around; around = around->parentWidget())
+        if (auto* const area = qobject_cast<QScrollArea*>(around)) // of a small screen
+            area->ensureVisible(0, 0);
     UpdateButtons();
 
     // The keyboard goes to the page's first control, and never stays on Back: Enter would go back again.
@@ -169,6 +173,8 @@ void CMirellWizard::SetActivePage(CMirellPropertyPage* page)
     first->setFocus(Qt::TabFocusReason);
     page->OnSetActive();
     UpdateButtons();
+    if (!m_pages->isAncestorOf(focusWidget()))
+        m_next->setFocus(); // what the page has hidden since handed it to Help
 }
 
 void CMirellWizard::Next()

@@ -3,7 +3,9 @@
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 
+#include <QDialog>
 #include <QFrame>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
 #include <QToolButton>
@@ -29,11 +31,28 @@ private:
     QIcon m_icon;
 };
 
+// In a dialog, Enter presses the button that has the keyboard: on "Browse…" it must not mean the dialog's action.
+template<class Button>
+class CEnterButton final : public Button {
+public:
+    using Button::Button;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+        if (!isEnter || !qobject_cast<QDialog*>(this->window()))
+            Button::keyPressEvent(event);
+        else if (!event->isAutoRepeat())
+            this->click();
+    }
+};
+
 } // namespace
 
 QToolButton* IconButton(const QString& icon, const QString& tip, int size, int iconSize)
 {
-    auto* button = new QToolButton;
+    auto* button = new CEnterButton<QToolButton>;
     button->setIcon(ThemeIcon(icon));
     button->setIconSize({iconSize, iconSize});
     button->setFixedSize(size, size);
@@ -45,7 +64,7 @@ QToolButton* IconButton(const QString& icon, const QString& tip, int size, int i
 
 QToolButton* TextButton(const QString& icon, const QString& text)
 {
-    auto* button = new QToolButton;
+    auto* button = new CEnterButton<QToolButton>;
     button->setIcon(ThemeIcon(icon));
     button->setIconSize({16, 16});
     button->setText(text);
@@ -56,7 +75,7 @@ QToolButton* TextButton(const QString& icon, const QString& text)
 
 QPushButton* PushButton(const QString& text, ButtonKind kind)
 {
-    auto* button = new QPushButton(text);
+    auto* button = new CEnterButton<QPushButton>(text);
     button->setDefault(kind == ButtonKind::Default);
     button->setAutoDefault(kind == ButtonKind::Default);
     return button;

@@ -5,11 +5,13 @@
 #include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/FileDialogs.h"
+#include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QFileDialog>
 #include <QMenu>
 #include <QPointer>
+#include <QScrollArea>
 #include <QScrollBar>
 #include <QTest>
 
@@ -56,6 +58,35 @@ TEST(Wizard, EnterLeadsThroughTheWantedPagesOnceTheyAreComplete)
     press(Qt::Key_Return);
     press(Qt::Key_Return);
     EXPECT_EQ(wizard.result(), QDialog::Accepted);
+}
+
+TEST(Dialog, EnterPressesTheButtonThatHasTheKeyboardAndTabBringsItIntoView)
+{
+    CMirellDialog dialog(nullptr, {}, 300);
+    auto* const content = new QWidget;
+    auto* const column = new QVBoxLayout(content);
+    column->addWidget(new QLineEdit);
+    column->addSpacing(2000);
+    QPushButton* const browse = PushButton(u"Browse…"_s);
+    column->addWidget(browse);
+    auto* const area = new QScrollArea;
+    area->setFocusPolicy(Qt::NoFocus);
+    area->setWidgetResizable(true);
+    area->setWidget(content);
+    dialog.Body()->addWidget(area);
+    QPushButton* const action = dialog.SetAction(u"Import"_s);
+    bool isPressed = false;
+    QObject::connect(browse, &QPushButton::clicked, [&] { isPressed = true; });
+    dialog.show();
+    QApplication::setActiveWindow(&dialog);
+
+    action->setFocus();
+    QTest::keyClick(action, Qt::Key_Backtab);
+    QTest::keyClick(dialog.focusWidget(), Qt::Key_Backtab);
+    EXPECT_EQ(dialog.focusWidget(), browse);
+    EXPECT_FALSE(browse->visibleRegion().isEmpty());
+    QTest::keyClick(browse, Qt::Key_Return);
+    EXPECT_TRUE(isPressed && dialog.isVisible());
 }
 
 TEST(ProgressWindow, MapsPhasesTakesALateSecondLineAndTellsCancelOnce)

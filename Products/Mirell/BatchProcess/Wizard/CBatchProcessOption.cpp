@@ -8,6 +8,7 @@
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TabOrder.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/SaveAs/CEncodeOptionsForm.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -160,6 +161,7 @@ void CBatchProcessOption::ShowFormat(const QByteArray& options)
     column->addWidget(m_options);
     column->addStretch();
     m_optionsArea->setWidget(content); // the one before is deleted
+    PutNextInTabOrder(m_date, *content);
     constexpr uint32_t texts = 1U << ORV_BLOB_EXIF | 1U << ORV_BLOB_IPTC | 1U << ORV_BLOB_XMP;
     const PlugInFormat* format = PlugInManager::GetInstance().FindSaveFormat(GetFormat());
     m_metadata->setEnabled(format && format->blobs & texts);
