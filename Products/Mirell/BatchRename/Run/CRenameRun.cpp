@@ -150,13 +150,26 @@ bool CRenameRun::IsOurs(const QString& path) const
 void CRenameRun::BringCompanionsBackTo(const std::vector<RenameStep>& leftOut)
 {
     std::set<std::pair<QString, QString>> ways;
-    for (const RenameStage& stage : m_plan.stages)
-        for (const RenameStep& step : stage.GetSteps())
+    QSet<QString> names, interim;
+    for (const RenameStage& stage : m_plan.stages) {
+        const QSet<QString> before = names;
+        for (const RenameStep& step : stage.GetSteps()) {
             ways.insert({{step.from, step.to}, {step.to, step.from}});
+            names << step.from << step.to;
+            if (before.contains(step.from))
+                interim << step.from;
+        }
+    }
+    for (const RenameStep& step : leftOut)
+        names.remove(step.to);
+    // A picture and its sidecar have different names for the time being.
+    const auto hasCome = [&](const QString& path, const QString& own, const QString& picture) {
+        return ways.contains({own, path}) || (interim.contains(picture) && names.contains(path) && IsOurs(path));
+    };
     for (const RenameStep& picture : leftOut | std::views::reverse) // of a row that shifts, the last has the free name
         for (const RelatedPath& file : FindRelatedPaths(picture.to))
             if (const QString own = GetRelatedNewPath(file, picture.to, picture.from);
-                !file.isShared && ways.contains({own, file.path}))
+                !file.isShared && hasCome(file.path, own, picture.from))
                 if (const auto back = Do(Kind::Rename, {file.path, own}, Direction::Forward); !back)
                     qWarning("%s", back.error().message.c_str());
 }
