@@ -372,6 +372,13 @@ bool EmbedFaceRegions(const DirEntryRefCountPtr& entry, CPersonDataManager& peop
         return false;
     MetadataValue value;
     const CMetadataFieldDefn& field = entry->GetDataManager()->GetFieldDefinition(MDSF_DB_FACEREGIONS);
+    const auto isInFile = [&](const auto key) {
+        const auto list = ReadFileMetadata(entry->GetPath(), 1U << orv::kXmp);
+        return list && (*list)->GetOwn().FindItem(key);
+    };
+    MetadataValue pending;
+    const bool areRemoved = regions->regions.empty()
+        && (entry->GetMetadata(MDSF_DB_FACEDATAPENDING, pending, LoadMode::Catalog) || isInFile(OwnKey::Regions));
     if (regions->regions.empty())
         value.SetEmpty(&field);
     else
@@ -393,13 +400,10 @@ bool EmbedFaceRegions(const DirEntryRefCountPtr& entry, CPersonDataManager& peop
         return false;
     }
     // Others may still name who was removed here: without a word of ours, they would come back.
-    MetadataValue removed;
-    if (regions->regions.empty() && entry->GetMetadata(MDSF_DB_FACEDATAPENDING, removed, LoadMode::Catalog)) {
-        const auto list = ReadFileMetadata(entry->GetPath(), 1U << orv::kXmp);
+    if (areRemoved && isInFile(OwnKey::ForeignRegions)) {
         CFieldChanges nobody;
         value.SetString(&field, regions->ToText());
-        if (list && (*list)->GetOwn().FindItem(OwnKey::ForeignRegions)
-            && !(nobody.Add(value) && WriteFieldChanges(entry->GetPath(), nobody)))
+        if (!nobody.Add(value) || !WriteFieldChanges(entry->GetPath(), nobody))
             return false;
     }
     if (!SetFacesPending(entry, false))

@@ -152,8 +152,10 @@ TEST_F(PeopleTest, WhoWasRemovedStaysAwayAlsoWhenAnotherProgramStillNamesThem)
     ASSERT_TRUE(ReadFaceRegions(picture));
     const FaceID anna = people->Faces().AddManualFace(picture, {0.2, 0.3, 0.1, 0.2}, 0, {});
     ASSERT_TRUE(people->Faces().RemoveFace(picture, anna));
-    ASSERT_TRUE(EmbedFaceRegions(picture, people->Persons()));
-    EXPECT_FALSE(ReadFaceRegions(picture));
+    for (const char* const time : {"once", "again"}) {
+        ASSERT_TRUE(EmbedFaceRegions(picture, people->Persons()));
+        EXPECT_FALSE(ReadFaceRegions(picture)) << time;
+    }
     EXPECT_TRUE(ReadFaceRegions(picture, CRegions::Kind::Foreign)) << "what others have written stays";
 }
 
