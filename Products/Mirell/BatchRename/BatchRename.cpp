@@ -39,8 +39,7 @@ void Run(const BatchCall& call, const CBatchFileRenameController& files, const P
     QWidget* const owner = call.browser.GetFrameWnd();
     const BatchReport report = RunWithProgress(owner, Str(41318, "Rename"),
         [&](IBatchHost& host) { return files.Run(*call.browser.GetDataManager(), params, host); });
-    if (report.Count(BatchLogLine::Result::Done) > 0)
-        call.browser.Refresh(); // the files have other places in the list
+    call.browser.Refresh(); // the files have other places in the list, also those that were renamed and went back
     const auto options = call.browser.GetOptions()->Get<orv::CBatchOperationsOptions>();
     ShowBatchLog(owner, report, Str(41101, "Rename files"),
         {options->dontShowRenameErrorLog, [options](bool isHidden) { options->dontShowRenameErrorLog = isHidden; }});
