@@ -75,6 +75,7 @@ CExportDlg::CExportDlg(QWidget* owner, const Context& context)
     connect(m_saveAsNew, &QToolButton::clicked, this, &CExportDlg::SaveAsNew);
     connect(m_delete, &QToolButton::clicked, this, &CExportDlg::Delete);
     ListPresets({});
+    m_list->setFocus(); // Enter exports; on the buttons above it, it would save a preset
 }
 
 void CExportDlg::AddGroup(const QString& title, CExportBaseGroup* group)
