@@ -14,6 +14,7 @@
 #include <QScreen>
 #include <QScrollArea>
 #include <QStyle>
+#include <QToolButton>
 
 namespace {
 
@@ -94,7 +95,18 @@ void CMirellDialog::showEvent(QShowEvent* event)
         FitOnScreen();
     if (!event->spontaneous() && m_all->count() > 1)
         PutLastInTabOrder(*m_all->itemAt(m_all->count() - 1)->widget());
+    if (QWidget* const field = event->spontaneous() || focusWidget() ? nullptr : FindFirstField(*this))
+        field->setFocus();
     QDialog::showEvent(event);
+}
+
+QWidget* CMirellDialog::FindFirstField(const QWidget& content) const
+{
+    for (QWidget* stop = nextInFocusChain(); stop != this; stop = stop->nextInFocusChain())
+        if (content.isAncestorOf(stop) && stop->focusPolicy() & Qt::TabFocus && stop->isEnabled()
+            && stop->isVisibleTo(&content) && !qobject_cast<QToolButton*>(stop) && !qobject_cast<QPushButton*>(stop))
+            return stop;
+    return nullptr;
 }
 
 // On a small screen the content scrolls: the buttons must be seen.

@@ -22,6 +22,9 @@ public:
 
 protected:
     void showEvent(QShowEvent* event) override;
+    // Where the keyboard begins: Enter means the dialog's action then, and not a button that happens to stand first.
+    // Null without one.
+    [[nodiscard]] QWidget* FindFirstField(const QWidget& content) const;
 
 private:
     void FitOnScreen();

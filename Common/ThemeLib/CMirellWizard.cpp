@@ -164,13 +164,9 @@ void CMirellWizard::SetActivePage(CMirellPropertyPage* page)
             area->ensureVisible(0, 0);
     UpdateButtons();
 
-    // The keyboard goes to the page's first control, and never stays on Back: Enter would go back again.
-    QWidget* first = m_next;
-    for (QWidget* stop = previousInFocusChain(); stop != this; stop = stop->previousInFocusChain())
-        if (page->isAncestorOf(stop) && stop->focusPolicy() & Qt::TabFocus && stop->isEnabled()
-            && stop->isVisibleTo(page))
-            first = stop;
-    first->setFocus(Qt::TabFocusReason);
+    // The keyboard never stays on Back: Enter would go back again.
+    QWidget* const first = FindFirstField(*page);
+    (first ? first : m_next)->setFocus(Qt::TabFocusReason);
     page->OnSetActive();
     UpdateButtons();
     if (!m_pages->isAncestorOf(focusWidget()))
