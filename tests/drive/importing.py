@@ -10,4 +10,5 @@ def type_folder(program, folder):
 
 
 def wait_for_end(program):
-    wait_for(lambda: program.places("Show the new pictures"), "the end of the import", 60)
+    wait_for(lambda: program.places("Show the new pictures") or program.places("Show them"),  # the latter when none is new
+             "the end of the import", 60)

@@ -123,7 +123,11 @@ class Handler(BaseHTTPRequestHandler):
 
     def do_POST(self):
         url = urlsplit(self.path)
-        body = self.rfile.read(int(self.headers.get("Content-Length", 0)))
+        size = int(self.headers.get("Content-Length", 0))
+        body = self.rfile.read(size)
+        if len(body) < size:  # the program was killed while it spoke
+            self.close_connection = True
+            return None
         if url.path == "/control":
             return self.reply(json.dumps(self.service.control(json.loads(body or "{}"))).encode(), "application/json")
         if url.path == "/websignin":
