@@ -95,8 +95,14 @@ void CMirellDialog::showEvent(QShowEvent* event)
         FitOnScreen();
     if (!event->spontaneous() && m_all->count() > 1)
         PutLastInTabOrder(*m_all->itemAt(m_all->count() - 1)->widget());
-    if (QWidget* const field = event->spontaneous() || focusWidget() ? nullptr : FindFirstField(*this))
-        field->setFocus();
+    if (!event->spontaneous() && !focusWidget()) {
+        QWidget* first = FindFirstField(*this);
+        for (QPushButton* button : findChildren<QPushButton*>())
+            if (!first && button->isDefault() && button->isEnabled())
+                first = button;
+        if (first)
+            first->setFocus();
+    }
     QDialog::showEvent(event);
 }
 
