@@ -68,10 +68,11 @@ with Desktop(sys.argv[1]) as desktop:
     small = make_pictures(desktop.home / "small", 1, size="60x40")[0].read_bytes()
     for number in range(1, COUNT + 1):
         name = f"{number:04}.jpg"
-        (many / name).write_bytes(small + name.encode())
+        picture = small + b" " * number + name.encode()  # of one size and moment, pictures are taken for one another
+        (many / name).write_bytes(picture)
         if number % 10 == 0:
             (many / f"{name}.xmp").write_text(name)
-            (many / "[Originals]" / name).write_bytes(small + name.encode())
+            (many / "[Originals]" / name).write_bytes(picture)
     program = desktop.start("MirellDesk", many)
     program.wait_idle(120)
     program.click_row("0001.jpg")
