@@ -433,7 +433,8 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
     for (const DirEntryRefCountPtr& file : files)
         facts.push_back(GetFacts(*file));
     std::vector<std::vector<CDBAssetRec>> alike;
-    if (dataManager.GetDatabase()->Insist(Request::FindAssetsLike, facts, alike) != Done)
+    const CDatabaseAccess* const database = dataManager.GetDatabase(); // none while no catalog can be opened
+    if (!database || database->Insist(Request::FindAssetsLike, facts, alike) != Done)
         return adopted;
 
     for (size_t i = 0; i < facts.size() && !quit.stop_requested(); ++i) {
