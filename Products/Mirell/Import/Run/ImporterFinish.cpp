@@ -101,7 +101,8 @@ void CImporter::Describe(const Travelling& item, const DirEntryRefCountPtr& entr
         if (edit.tag == MDSF_DB_KEYWORDS)
             isAssigned = ApplyAssignments(one, edit, m_session.data, {number}) && isAssigned;
     for (const int64_t category : m_metadata.categories)
-        isAssigned = m_session.data.GetCategoryHelper()->AssignEntries(category, one) && isAssigned;
+        isAssigned = m_session.data.GetDatabase() && m_session.data.GetCategoryHelper()->AssignEntries(category, one)
+            && isAssigned;
     if (m_metadata.isTagged)
         isAssigned = entry->SetTagged(true) && isAssigned;
     if (!isAssigned)

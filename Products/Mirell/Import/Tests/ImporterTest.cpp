@@ -225,6 +225,18 @@ TEST_F(ImporterTest, WhatWasSaidOnTheCardComesAlong)
     EXPECT_EQ(Find({.ratings = {4}}), std::set<std::string>{"Trip.jpg"});
 }
 
+TEST_F(ImporterTest, PicturesComeAlsoWhileNoCatalogCanBeOpened)
+{
+    data = std::make_unique<CDataManager>(DataManagerInit());
+    Put(u"card/a.jpg"_s, "picture");
+    ImportMetadata metadata;
+    metadata.categories = {1}; // from an earlier import
+    ImportSettings settings = Into(u"in"_s);
+    settings.ownMetadata = metadata.ToText();
+    EXPECT_EQ(Import(settings).problems.size(), 1U);
+    EXPECT_THAT(Names(u"in"_s), ElementsAre("a.jpg"));
+}
+
 // A number at its end is cut off, and films have none.
 TEST_F(ImporterTest, EachFileFindsAName)
 {
