@@ -2,12 +2,12 @@
 
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Filters/Geometry/CCrop.h"
+#include "Common/PImage/GreyPattern.h"
 #include "Common/PImage/Scaling.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 namespace {
@@ -137,66 +137,25 @@ ORVCore::CRectRelative TurnBox(ORVCore::CRectRelative box, int quarters)
     return box;
 }
 
-namespace {
-
-// A part of a picture in few grey pixels, less their mean: how bright it is doesn't count.
-constexpr int Side = 16;
-struct Pattern {
-    std::array<int16_t, size_t(Side* Side)> values;
-    int spread = 0; // the sum of their squares
-
-    explicit Pattern(const QImage& grey, QPoint at = {})
-    {
-        int sum = 0;
-        for (int y = 0; y < Side; ++y) {
-            const uchar* const from = grey.constScanLine(at.y() + y) + at.x();
-            for (int x = 0; x < Side; ++x)
-                sum += values[size_t(y * Side + x)] = from[x];
-        }
-        const auto mean = static_cast<int16_t>((sum + Side * Side / 2) / (Side * Side));
-        for (int16_t& value : values) {
-            value = static_cast<int16_t>(value - mean);
-            spread += value * value;
-        }
-    }
-};
-
-// 1 is the same but for brightness and contrast.
-double Compare(const Pattern& a, const Pattern& b)
-{
-    int common = 0;
-    for (size_t i = 0; i < a.values.size(); ++i)
-        common += a.values[i] * b.values[i];
-    return common <= 0 ? 0 : common / std::sqrt(double(a.spread) * b.spread);
-}
-
-QImage ToGrey(const QImage& picture, QSize size = {Side, Side})
-{
-    return picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
-        .convertToFormat(QImage::Format_Grayscale8);
-}
-
-} // namespace
-
 bool LookAlike(const orv::CDIBPtr& before, const orv::CDIBPtr& now, int quarters)
 {
     constexpr double Alike = 0.7;
-    const QImage turned = ToGrey(orv::ToQImage(now)).transformed(QTransform().rotate(-90 * quarters));
-    return Compare(Pattern(ToGrey(orv::ToQImage(before))), Pattern(turned)) > Alike;
+    const QImage turned = orv::ToGrey(orv::ToQImage(now)).transformed(QTransform().rotate(-90 * quarters));
+    return Compare(orv::GreyPattern(orv::ToQImage(before)), orv::GreyPattern(turned, {})) > Alike;
 }
 
 std::optional<ORVCore::CRectRelative> FindPart(const orv::CDIBPtr& page, const orv::CDIBPtr& part)
 {
     constexpr double Smallest = 0.04, Step = 0.93; // of the page's width; from size to size
     constexpr double Same = 0.92;
-    constexpr int LeastSpread = 8 * 8 * Side * Side; // what is smooth would be found everywhere
+    constexpr int Side = orv::GreyPattern::Side;
     if (!page || !part)
         return {};
     const QSize enough = page->GetSize().scaled(1000, 1000, Qt::KeepAspectRatio).boundedTo(page->GetSize());
     const QImage whole = orv::ToQImage(orv::IP_Resize(page, enough.expandedTo({1, 1}), orv::ResizeKind::Average));
     const QImage wanted = orv::ToQImage(part);
-    const Pattern patterns[]{Pattern(ToGrey(wanted)), Pattern(ToGrey(wanted.mirrored(true, false)))};
-    if (patterns[0].spread < LeastSpread)
+    const orv::GreyPattern patterns[]{orv::GreyPattern(wanted), orv::GreyPattern(wanted.mirrored(true, false))};
+    if (patterns[0].spread < orv::GreyPattern::LeastSpread)
         return {};
     double best = Same;
     std::optional<ORVCore::CRectRelative> found;
@@ -204,11 +163,11 @@ std::optional<ORVCore::CRectRelative> FindPart(const orv::CDIBPtr& page, const o
         const double height = width * whole.width() * wanted.height() / wanted.width() / whole.height();
         if (height > 1 || width * whole.width() < Side || height * whole.height() < Side)
             continue;
-        const QImage grey = ToGrey(whole, {qRound(Side / width), qRound(Side / height)});
+        const QImage grey = orv::ToGrey(whole, {qRound(Side / width), qRound(Side / height)});
         for (int y = 0; y + Side <= grey.height(); ++y)
             for (int x = 0; x + Side <= grey.width(); ++x) {
-                const Pattern here(grey, {x, y});
-                for (const Pattern& pattern : patterns)
+                const orv::GreyPattern here(grey, {x, y});
+                for (const orv::GreyPattern& pattern : patterns)
                     if (const double likeness = Compare(pattern, here); likeness > best) {
                         best = likeness;
                         found = {.x = double(x) / grey.width(),

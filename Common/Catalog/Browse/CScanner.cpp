@@ -221,6 +221,7 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
     const TriState madeOtherwise = GetMarkOfOthers();
     CDirRefTable unknown, altered; // these may be other files than their records mean
     CDirRefTable successors;       // of some that were gone
+    CDirRefTable newborn;          // of the others: new versions of the same pictures, or the next ones
     std::set<uint64_t> replaced;   // when the files were born that the records mean
     for (int i = 0; i < files.GetCount(); ++i) {
         const CDBAssetRec& record = records[static_cast<size_t>(i)];
@@ -238,9 +239,13 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
             if (record.SIZE != asked[static_cast<size_t>(i)].SIZE
                 || !SameTimeInMilliseconds(record.FTMODIFIED, files[i]->GetModifiedTime(LoadMode::Loaded))) {
                 altered.Add(files[i]);
+                const bool isNewborn
+                    = !SameTimeInMilliseconds(record.FTCREATED, files[i]->GetCreatedTime(LoadMode::Loaded));
                 if (record.ChangedFields & AssetField::ISORPHAN)
                     successors.Add(files[i]);
-                if (!SameTimeInMilliseconds(record.FTCREATED, files[i]->GetCreatedTime(LoadMode::Loaded)))
+                else if (isNewborn)
+                    newborn.Add(files[i]);
+                if (isNewborn)
                     replaced.insert(Milliseconds(record.FTCREATED));
             }
         }
@@ -252,8 +257,12 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
             AdoptRecords(FindBornAt(replaced), m_quit);
             moved = AdoptRecords(altered, m_quit);
             successors.RemoveEntries(moved);
-            moved.AppendTable(SetApartFromLost(successors));
+            newborn.RemoveEntries(moved);
         }
+    if (adopts) {
+        moved.AppendTable(SetApartFromOthers(successors, Others::WereGone, m_quit));
+        moved.AppendTable(SetApartFromOthers(newborn, Others::MayBeThese, m_quit));
+    }
     if (!moved.IsEmpty()) {
         unknown.RemoveEntries(moved);
         changed.RemoveEntries(moved);

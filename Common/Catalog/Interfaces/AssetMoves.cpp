@@ -1,6 +1,7 @@
 // Records follow files that were moved or renamed.
 #include "Common/Catalog/Interfaces/CDBAssetInterface.h"
 #include "Common/Catalog/Interfaces/Private/CDBFolderPath.h"
+#include "Common/Catalog/Records/WaitingName.h"
 #include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
 #include "Common/Catalog/Tables/CDBTableManager.h"
 
@@ -51,10 +52,11 @@ CatalogResult CDBAssetInterface::FindAssetsLike(
     alike.assign(files.size(), {});
     CDBAssetRec asset;
     for (size_t i = 0; i < files.size(); ++i) {
+        const QString name = GetFileName(files[i]);
         int rows = 0;
         const auto look = [&] {
             assets.ReadAssetFields(asset, s_facts | NAME);
-            const bool sameName = files[i].NAME == asset.NAME;
+            const bool sameName = name == GetFileName(asset);
             if (sameName && IsRoundedSameTime(files[i].FTMODIFIED, asset.FTMODIFIED))
                 asset.FTMODIFIED = files[i].FTMODIFIED;
             const auto isIt = [&](const CDBAssetRec& found) { return found.ASSET_ID == asset.ASSET_ID; };
@@ -68,8 +70,10 @@ CatalogResult CDBAssetInterface::FindAssetsLike(
         };
         if (!IsFileTimeEmpty(files[i].FTMODIFIED))
             CATALOG_TRY(IgnoreNotFound(assets.VisitModifiedAt(files[i].FTMODIFIED, look)));
-        rows = 0;
-        CATALOG_TRY(IgnoreNotFound(assets.VisitNames(files[i].NAME, look)));
+        for (const QString& beginning : {name, name.left(name.lastIndexOf(u'.')) + u'~'}) {
+            rows = 0;
+            CATALOG_TRY(IgnoreNotFound(assets.VisitNames(beginning, look)));
+        }
         for (CDBAssetRec& found : alike[i])
             CATALOG_TRY(paths.Complete(found, FolderPath));
     }

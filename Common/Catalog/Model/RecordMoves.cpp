@@ -3,16 +3,20 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/IFaceWork.h"
+#include "Common/Catalog/Browse/ThumbnailMaker.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Folders/CVirtualFolder.h"
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/EmbedCatalogData.h"
 #include "Common/Catalog/Model/TrashNotes.h"
+#include "Common/Catalog/Records/WaitingName.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/KeptOriginals.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Metadata/Sidecar.h"
+#include "Common/PImage/GreyPattern.h"
+#include "Common/PImage/ToQImage.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/FileFormats.h"
@@ -150,8 +154,7 @@ bool MakeRoomAt(const IDirEntry& file, QString& itsOriginal, int64_t comingID = 
         return (comingID != 0 ? database.Insist(Request::ReplaceAsset, comingID, id)
                               : database.Insist(Request::DeleteAsset, id))
             == Done;
-    const QString stem = orv::ReplaceFileExtension(file.GetName(), {});
-    record.NAME = stem + u'~' + QString::number(id) + file.GetName().mid(stem.size());
+    record.NAME = GetWaitingName(file.GetName(), id);
     record.FILE_TP_ID = file.GetFileTypeID();
     if (database.Insist(Request::MoveAsset, record) != Done)
         return false;
@@ -341,6 +344,30 @@ bool TakeFromRenamed(const DirEntryRefCountPtr& file)
     return true;
 }
 
+bool WasTakenAtAnotherTime(const IDirEntry& file, int64_t assetID)
+{
+    CDBAssetRec record;
+    const auto summary = ReadPictureSummary(file.GetPath());
+    return summary && summary->dateTaken != orv::FileTime::None
+        && file.GetDataManager()->GetDatabase()->Do(
+            Request::GetAssetInfo, assetID, AssetField::EXIFDATE, CDBIDVector(), record)
+        && !IsFileTimeEmpty(record.EXIFDATE) && !SameTimeInMilliseconds(summary->dateTaken, record.EXIFDATE);
+}
+
+// From what the catalog remembers, also if an editor has made that brighter or cut a little off.
+bool LooksDifferent(const IDirEntry& file, const std::stop_token& quit)
+{
+    constexpr double Alike = 0.8; // so are 7 of 1,000 pairs of photographs
+    orv::CDIBPtr stored;
+    if (!file.GetCatalogThumbnail(stored))
+        return false;
+    const QImage before = orv::ToQImage(stored), now = MakeThumbnail(file, before.size(), quit);
+    if (before.isNull() || now.isNull())
+        return false;
+    const orv::GreyPattern one(before), other(now);
+    return std::max(one.spread, other.spread) >= orv::GreyPattern::LeastSpread && Compare(one, other) < Alike;
+}
+
 bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
 {
     std::vector<std::vector<CDBAssetRec>> alike;
@@ -348,7 +375,7 @@ bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
         return false;
     for (const CDBAssetRec& other : alike[0]) {
         const DirEntryRefCountPtr copy = GetEntry(dataManager, other);
-        if (other.ASSET_ID == lost.ASSET_ID || other.NAME != lost.NAME || HoldsWork(other) || !copy
+        if (other.ASSET_ID == lost.ASSET_ID || other.NAME != GetFileName(lost) || HoldsWork(other) || !copy
             || !copy->Exists(true))
             continue;
         const bool moved = MoveRecord(lost.ASSET_ID, *copy);
@@ -449,25 +476,25 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
     return adopted;
 }
 
-CDirRefTable SetApartFromLost(const CDirRefTable& files)
+CDirRefTable SetApartFromOthers(const CDirRefTable& files, Others others, const std::stop_token& quit)
 {
-    CDirRefTable others;
+    CDirRefTable apart;
     for (const DirEntryRefCountPtr& file : files) {
-        CDBAssetRec lost;
-        const auto summary = ReadPictureSummary(file->GetPath());
+        const int64_t assetID = file->GetAssetID(LoadMode::Loaded);
+        if (!WasTakenAtAnotherTime(*file, assetID) || !(others == Others::WereGone || LooksDifferent(*file, quit)))
+            continue;
+        const CScanPause::CStep step(quit); // we may have moved the right one there meanwhile
+        if (!step)
+            break;
         QString itsOriginal;
-        if (!summary || summary->dateTaken == orv::FileTime::None
-            || !file->GetDataManager()->GetDatabase()->Do(
-                Request::GetAssetInfo, file->GetAssetID(LoadMode::Loaded), AssetField::EXIFDATE, CDBIDVector(), lost)
-            || IsFileTimeEmpty(lost.EXIFDATE) || SameTimeInMilliseconds(summary->dateTaken, lost.EXIFDATE)
-            || !MakeRoomAt(*file, itsOriginal))
+        if (file->GetAssetID(LoadMode::CatalogAgain) != assetID || !MakeRoomAt(*file, itsOriginal))
             continue;
         if (!itsOriginal.isEmpty())
             FollowPicture(file->GetPath(), itsOriginal);
         file->ForgetRecord();
-        others.Add(file);
+        apart.Add(file);
     }
-    return others;
+    return apart;
 }
 
 CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& quit)

@@ -34,9 +34,11 @@ bool CopyRecord(const IDirEntry& source, const DirEntryRefCountPtr& copy);
 // also from `TrashNotes`.
 CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit = {});
 
-// Of files at the places of some that were gone: those that are other pictures, as they were taken at another moment.
-// The records wait for the lost ones, which may lie where nobody has looked yet.
-CDirRefTable SetApartFromLost(const CDirRefTable& files);
+// Of files that have the names of others: those that are other pictures, as they were taken at another moment. Dates
+// are also corrected: where nobody has seen the others gone, these look different, too. The records wait for the
+// others, which may lie where nobody has looked yet.
+enum class Others { WereGone, MayBeThese };
+CDirRefTable SetApartFromOthers(const CDirRefTable& files, Others others, const std::stop_token& quit = {});
 
 // Of entries whose records are loaded: those whose files are gone for sure are marked and answered. When a copy of such
 // a file is in the catalog and nobody has said anything about that, the record goes there instead.

@@ -13,6 +13,8 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/SaveImageAs.h"
 
+#include <QPainter>
+
 #include <fcntl.h>
 
 #include <thread>
@@ -33,6 +35,17 @@ protected:
         keyword = ObtainKeyword(*data, u"beach"_s);
         EXPECT_TRUE(data->GetKeywordHelper()->AssignKeywords({keyword}, CDirRefTable({Entry("a.jpg")})));
         EXPECT_TRUE(Entry("a.jpg")->SetRating(4));
+    }
+    // One half is white.
+    void TakePicture(const std::string& name, const QString& date, Qt::Orientation look = Qt::Horizontal) const
+    {
+        WritePicture(name, 90);
+        QImage picture(Entry(name)->GetPath());
+        QPainter(&picture).fillRect(look == Qt::Horizontal ? QRect(0, 0, 45, 40) : QRect(0, 0, 90, 20), Qt::white);
+        ASSERT_TRUE(picture.save(Entry(name)->GetPath()));
+        ExifMetadata exif;
+        exif.Add(ExifMetadataItem::Text(36867, date));
+        ASSERT_TRUE(WriteFileMetadata(Entry(name)->GetPath(), {.exif = &exif}));
     }
     void Copy(const std::string& from, const std::string& to) const
     {
@@ -297,23 +310,49 @@ TEST_F(MovedFilesTest, ANewPictureThatIsScannedFirstTakesNothingFromTheOneThatHa
 
 TEST_F(MovedFilesTest, ThePicturesOfTheNextCardGetNothingFromThoseThatHadTheirNames)
 {
-    const auto take = [this](const char* name, const QString& date) {
-        WritePicture(name, 90);
-        ExifMetadata exif;
-        exif.Add(ExifMetadataItem::Text(36867, date));
-        ASSERT_TRUE(WriteFileMetadata(Entry(name)->GetPath(), {.exif = &exif}));
-    };
-    take("a.jpg", u"2024:07:01 10:00:00"_s);
+    TakePicture("a.jpg", u"2024:07:01 10:00:00"_s);
     Scan();
     fs::create_directory(Pictures("../away"));
     fs::rename(Pictures("a.jpg"), Pictures("../away/a.jpg"));
     Scan();
-    take("a.jpg", u"2024:08:01 10:00:00"_s);
+    TakePicture("a.jpg", u"2024:08:01 10:00:00"_s);
     Scan();
     EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 0);
     fs::rename(Pictures("../away"), Pictures("july"));
     Scan();
     EXPECT_THAT(FindOurs(), ElementsAre("july/a.jpg"));
+}
+
+TEST_F(MovedFilesTest, WhatHasComeWhileNobodyLookedIsAnotherPictureIfItsDateAndItsLookSaySo)
+{
+    const struct {
+        QString date;
+        Qt::Orientation look;
+        const char* oneWithStars;
+    } now[]{
+        {u"2024:08:01 10:00:00"_s, Qt::Vertical, "july/1.jpg"}, // the next card's
+        {u"2024:07:01 11:00:00"_s, Qt::Horizontal, "2.jpg"},    // the clock was wrong
+        {u"2024:07:01 10:00:00"_s, Qt::Vertical, "3.jpg"},      // edited
+    };
+    const auto nameOf = [&](const auto& picture) { return std::to_string(1 + (&picture - now)) + ".jpg"; };
+    for (const auto& picture : now) {
+        TakePicture(nameOf(picture), u"2024:07:01 10:00:00"_s);
+        ASSERT_TRUE(Entry(nameOf(picture))->SetRating(3));
+    }
+    if (Entry("1.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
+        GTEST_SKIP() << "nothing tells a new file here";
+    Scan();
+    fs::create_directory(Pictures("../away"));
+    for (const auto& picture : now) {
+        fs::rename(Pictures(nameOf(picture)), Pictures("../away/" + nameOf(picture)));
+        TakePicture(nameOf(picture), picture.date, picture.look);
+    }
+    Scan();
+    fs::rename(Pictures("../away"), Pictures("july"));
+    Scan();
+    for (const auto& picture : now)
+        EXPECT_EQ(Entry(picture.oneWithStars)->GetRating(LoadMode::CatalogAgain), 3) << picture.oneWithStars;
+    EXPECT_EQ(Entry("1.jpg")->GetRating(LoadMode::CatalogAgain), 0);
 }
 
 // Whoever exchanges the names of pictures may do so with their sidecars later: those stay where they are.
