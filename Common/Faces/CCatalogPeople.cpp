@@ -29,6 +29,21 @@ int GetWorkerCount()
     return std::clamp(static_cast<int>(std::thread::hardware_concurrency()) / 2, 1, 4);
 }
 
+// Another program may have put another picture there. The record is then still that of the one before, and what we note
+// would make it that of the new one.
+bool IsAsCataloged(const IDirEntry& entry)
+{
+    const CDatabaseAccess* const database = entry.GetDataManager()->GetDatabase();
+    const int64_t assetID = database ? entry.GetAssetID(LoadMode::Catalog) : 0;
+    CDBAssetRec known;
+    return assetID == 0 || !entry.Exists(true)
+        || (database->Insist(
+                Request::GetAssetInfo, assetID, AssetField::SIZE | AssetField::FTMODIFIED, CDBIDVector(), known)
+                == CatalogResult::Done
+            && known.SIZE == entry.GetFileSize(LoadMode::Loaded)
+            && SameTimeInMilliseconds(known.FTMODIFIED, entry.GetModifiedTime(LoadMode::Loaded)));
+}
+
 } // namespace
 
 CCatalogPeople::CCatalogPeople(CDataManager& dataManager, const FaceSettings& settings)
@@ -104,6 +119,8 @@ JobRet CCatalogPeople::Detect(const DirEntryJob& job, const std::atomic<bool>& c
 {
     if (!m_faces.GetModelProblem().isEmpty() && !job.how.onRequest)
         return JobRet::Failed; // it waits until there are models
+    if (!job.how.onRequest && !job.how.force && !IsAsCataloged(*job.entry))
+        return JobRet::Failed; // the next scan tells whose record it is, and asks again
     const Cancelled cancelled = [&] { return cancel.load(); };
     const bool isFirst
         = !job.how.force && !IsFaceDetectionUpToDate(job.entry, m_faces.GetSettings().detectsInChangedFiles);

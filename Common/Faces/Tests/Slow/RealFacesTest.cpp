@@ -195,6 +195,26 @@ TEST_F(PicturesOfPeople, AreSearchedInTheBackgroundAlsoAfterARestart)
     EXPECT_EQ(GetLink(faces[1].DESC_ID).ISAUTO, FaceAssignment::Denied);
 }
 
+TEST_F(PicturesOfPeople, WaitForTheScanWhenOthersHavePutThemUnderOldNames)
+{
+    ASSERT_TRUE(QFile::copy(SamplePath(1), orv::FromFileBytes(Pictures("a.jpg"))));
+    Open();
+    Scan();
+    ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
+    ASSERT_TRUE(SetQueued(Entry("a.jpg"), true));
+    Close();
+    std::filesystem::rename(Pictures("a.jpg"), Pictures("lake.jpg"));
+    ASSERT_TRUE(QFile::copy(SamplePath(2), orv::FromFileBytes(Pictures("a.jpg"))));
+    Start();
+    WaitForFaces();
+    Scan();
+    EXPECT_EQ(Entry("lake.jpg")->GetRating(LoadMode::CatalogAgain), 4);
+    EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 0);
+    WaitForFaces();
+    EXPECT_TRUE(IsFaceDetectionUpToDate(Entry("lake.jpg"), true));
+    EXPECT_TRUE(IsFaceDetectionUpToDate(Entry("a.jpg"), true));
+}
+
 TEST_F(PicturesOfPeople, KeepTheirNamesWhenTheyAreCropped)
 {
     const QImage photo(SamplePath(1));
