@@ -111,7 +111,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
     program.wait_notice("“Wien 1999” is in the catalog, with 2 files.")
     remove(place)
-    program.keys("ctrl+e", "ctrl+a")
+    program.keys("ctrl+e")  # which selects what was searched last
     program.type("Riesenrad")
     program.keys("Return")
     program.row("Prater 1.jpg")

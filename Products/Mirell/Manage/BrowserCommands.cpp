@@ -64,7 +64,7 @@ void CBrowser::TakeWindowCommands()
         });
     On(Cmd::GoToSearchBox, [this] {
         if (CQuickSearch* search = m_address->GetQuickSearch())
-            search->setFocus();
+            search->setFocus(Qt::ShortcutFocusReason); // selects the last search: who types begins another
     });
     On(Cmd::EarlierFolders, [this] { m_address->GetPathBox()->ShowDropDown(); });
     On(Cmd::Help, [] { ShowHelp(Topic::Contents); });
