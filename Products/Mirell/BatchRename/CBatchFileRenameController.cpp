@@ -70,10 +70,13 @@ BatchReport CBatchFileRenameController::Run(
         return cancelled();
     if (!done) {
         const bool isLeft = run.IsLeftUnfinished();
-        report.stoppedBy = Str(isLeft ? orv::TextId(264004, "The run ended at “%1”, and not all files")
-                                      : orv::TextId(264002, "“%1” couldn't be renamed. The system says: %2."))
-                               .arg(orv::ToDisplayName(run.GetFailedStep().from),
-                                   QString::fromLocal8Bit(std::strerror(done.error().code)));
+        const QString failedAt = run.GetFailedStep().from,
+                      reason = QString::fromLocal8Bit(std::strerror(done.error().code));
+        report.stoppedBy = failedAt.isEmpty()
+            ? Str(264006, "No file was renamed, because the new names couldn't be noted").arg(reason)
+            : Str(isLeft ? orv::TextId(264004, "The run ended at “%1”, and not all files")
+                         : orv::TextId(264002, "“%1” couldn't be renamed. The system says: %2."))
+                  .arg(orv::ToDisplayName(failedAt), reason);
         for (BatchLogLine& line : report.log)
             if (line.result == BatchLogLine::Result::Done) {
                 line.result = BatchLogLine::Result::Skipped;

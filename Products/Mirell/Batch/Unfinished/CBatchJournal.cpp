@@ -18,8 +18,13 @@ static QString DescribeDrive(const orv::Volume& volume)
 }
 
 // Without a catalog, the program's own folder has to do.
+static QString GetOwnFolder()
+{
+    return orv::LocalDataPath(u"Orv Systems"_s);
+}
+
 CBatchJournal::CBatchJournal(CDataManager& dataManager, QString name)
-    : m_folder(dataManager.GetDatabase() ? dataManager.GetCatalogPath() : orv::LocalDataPath(u"Orv Systems"_s))
+    : m_folder(dataManager.GetDatabase() ? dataManager.GetCatalogPath() : GetOwnFolder())
     , m_name(std::move(name))
 {
 }
@@ -27,10 +32,12 @@ CBatchJournal::CBatchJournal(CDataManager& dataManager, QString name)
 QStringList CBatchJournal::FindAll() const
 {
     QStringList found;
-    orv::CFolderReader folder(m_folder);
-    while (folder.Next())
-        if (const QString name = folder.Name(); name.startsWith(m_name) && name.endsWith(u".json"))
-            found << orv::PathCombine(m_folder, name);
+    for (const QString& place : QSet{m_folder, GetOwnFolder()}) { // there may be a catalog again
+        orv::CFolderReader folder(place);
+        while (folder.Next())
+            if (const QString name = folder.Name(); name.startsWith(m_name) && name.endsWith(u".json"))
+                found << orv::PathCombine(place, name);
+    }
     return found;
 }
 

@@ -180,6 +180,17 @@ TEST_F(BatchRenameTest, AKilledRunIsFinishedAndACancelledOneTakenBack)
     }
 }
 
+TEST_F(BatchRenameTest, ARunWithoutACatalogIsFinishedAlsoWhenThereIsOneAgain)
+{
+    Make({u"1.jpg"_s});
+    CDataManager without{{}};
+    struct Killed { };
+    const RenamePlan plan = MakeRenamePlan({{Step(u"1.jpg"_s, u"x1.jpg"_s)}, {}, {}});
+    EXPECT_THROW(static_cast<void>(CRenameRun(without).Run(plan, [](int) -> bool { throw Killed(); })), Killed);
+    EXPECT_TRUE(CRenameRun(data).Resume());
+    EXPECT_EQ(Found(), (Names{{u"x1.jpg"_s, u"1.jpg"_s}}));
+}
+
 // Others have taken two of the old names, and the second one isn't given back.
 TEST_F(BatchRenameTest, OneFileThatCannotGoBackHoldsUpNoOther)
 {
