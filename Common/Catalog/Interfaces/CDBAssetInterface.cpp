@@ -92,10 +92,8 @@ CatalogResult CDBAssetInterface::DeleteAssetNoFolderCheck(int64_t assetID)
     CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBCollectionAssetTable>().DeleteAssetLinks(assetID)));
     CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBJoinKeywordAssetTable>().DeleteAssetLinks(assetID)));
     CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBFaceTable>().DeleteFacesOfAsset(assetID)));
-    int64_t folderID = 0;
-    CATALOG_TRY(GetAssetFolderID(assetID, folderID)); // NotFound: there were only leftovers
     CATALOG_TRY(Tables().Get<CDBJoinSyncDeviceAssetTable>().MarkLinksOfAssetDeleted(assetID));
-    return Tables().Get<CDBAssetTable>().DeleteAsset(assetID);
+    return Tables().Get<CDBAssetTable>().DeleteAsset(assetID); // NotFound: there were only leftovers
 }
 
 CatalogResult CDBAssetInterface::DeleteAssetsByFolderID(int64_t folderID)
@@ -352,10 +350,18 @@ CatalogResult CDBAssetInterface::CopyLinks(CDBAssetLinkTable& links, int64_t sou
     CATALOG_TRY(links.GetAssetLinks(sourceID, present));
     for (CDBAssetLinkRec& link : present) {
         link.ASSET_ID = copyID;
-        if (const CatalogResult added = links.AddLink(link); added != AlreadyExists)
+        // Its keyword may be gone, or the copy, because another program has just deleted it.
+        if (const CatalogResult added = links.AddLink(link); added != AlreadyExists && added != NoSuchRecord)
             CATALOG_TRY(added);
     }
     return Success;
+}
+
+CatalogResult CDBAssetInterface::CopyAllLinks(int64_t sourceID, int64_t copyID)
+{
+    CATALOG_TRY(CopyLinks(Tables().Get<CDBJoinCategoryAssetTable>(), sourceID, copyID));
+    CATALOG_TRY(CopyLinks(Tables().Get<CDBCollectionAssetTable>(), sourceID, copyID));
+    return CopyLinks(Tables().Get<CDBJoinKeywordAssetTable>(), sourceID, copyID);
 }
 
 CatalogResult CDBAssetInterface::CompleteAsset(int64_t assetID, int64_t otherID)
@@ -409,23 +415,25 @@ CatalogResult CDBAssetInterface::CompleteAsset(int64_t assetID, int64_t otherID)
     }
     if (lacking.ChangedFields != 0)
         CATALOG_TRY(Tables().Get<CDBAssetTable>().UpdateRecord(lacking, false));
-    CATALOG_TRY(CopyLinks(Tables().Get<CDBJoinCategoryAssetTable>(), otherID, assetID));
-    CATALOG_TRY(CopyLinks(Tables().Get<CDBCollectionAssetTable>(), otherID, assetID));
-    return CopyLinks(Tables().Get<CDBJoinKeywordAssetTable>(), otherID, assetID);
+    return CopyAllLinks(otherID, assetID);
 }
 
 CatalogResult CDBAssetInterface::ReplaceAsset(int64_t assetID, int64_t otherID)
 {
-    CATALOG_TRY(IgnoreNotFound(DeleteAssetNoFolderCheck(otherID)));
+    CATALOG_TRY(IgnoreNotFound(CompleteAsset(assetID, otherID)));
     using namespace AssetField;
     constexpr Mask fields = FILE_TP_ID | SIZE | FTMODIFIED | LMTSCNCMPL | RATING | LABEL | CAPTION | AUTHOR | NOTES
         | TAGGED | ORVDBUPOFF | ORVDBLMT;
     auto& assets = Tables().Get<CDBAssetTable>();
+    // Its row goes first, then what is left of it: until now somebody may have spoken about it.
+    CATALOG_TRY(assets.DeleteReplaced(otherID, assetID));
     CDBAssetRec own, said;
-    if (!Succeeded(assets.GetDeletedAsset(otherID, fields, said)))
-        return Success;
     CATALOG_TRY(assets.GetAssetInfo(assetID, fields, {}, own));
-    if (said.ORVDBUPOFF != TriState::Yes || said.ORVDBLMT <= own.ORVDBLMT || !MayBeOfOneFile(own, said))
+    const bool isOfFile = Succeeded(assets.GetDeletedAsset(otherID, fields, said)) && MayBeOfOneFile(own, said);
+    if (isOfFile)
+        CATALOG_TRY(CopyAllLinks(otherID, assetID));
+    CATALOG_TRY(IgnoreNotFound(DeleteAssetNoFolderCheck(otherID)));
+    if (!isOfFile || said.ORVDBUPOFF != TriState::Yes || said.ORVDBLMT <= own.ORVDBLMT)
         return Success;
 
     said.ASSET_ID = assetID;
@@ -466,9 +474,7 @@ CatalogResult CDBAssetInterface::CopyAsset(int64_t sourceID, int64_t folderID, c
     }
     CATALOG_TRY(AddAsset(copy));
 
-    CATALOG_TRY(CopyLinks(Tables().Get<CDBJoinCategoryAssetTable>(), sourceID, copy.ASSET_ID));
-    CATALOG_TRY(CopyLinks(Tables().Get<CDBCollectionAssetTable>(), sourceID, copy.ASSET_ID));
-    CATALOG_TRY(CopyLinks(Tables().Get<CDBJoinKeywordAssetTable>(), sourceID, copy.ASSET_ID));
+    CATALOG_TRY(CopyAllLinks(sourceID, copy.ASSET_ID));
     if (withFaces)
         CATALOG_TRY(CopyFaces(sourceID, copy.ASSET_ID, faceThumbnailMissing));
     for (const auto& [id, table] : Tables().ThumbTables()) {

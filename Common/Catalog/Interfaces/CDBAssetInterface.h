@@ -31,10 +31,11 @@ public:
     // Everything that hangs on the asset is copied, too: categories, keywords, thumbnails, on request faces.
     CatalogResult CopyAsset(int64_t sourceID, int64_t folderID, const QString& name, bool withFaces, CDBAssetRec& copy,
         bool& faceThumbnailMissing);
-    // Before one of two records of a file goes: this one gets what was said about the other and it lacks. Records of
-    // different files stay as they are.
+    // Of two records of a file this one gets what was said about the other and it lacks. Records of different files
+    // stay as they are.
     CatalogResult CompleteAsset(int64_t assetID, int64_t otherID);
-    // Deletes the other one. What was said last about the file holds, also when it was said until just now.
+    // The same, and deletes the other one. What was said last about the file holds, also when it was said until just
+    // now. NotFound: this one is gone, perhaps replaced by the other, which stays.
     CatalogResult ReplaceAsset(int64_t assetID, int64_t otherID);
     CatalogResult DeleteAsset(int64_t assetID);
     CatalogResult DeleteAssetsByFolderID(int64_t folderID);
@@ -90,6 +91,7 @@ private:
         int32_t& missingCount, std::vector<CDBAssetRec*>& added);
     CatalogResult CopyFaces(int64_t sourceID, int64_t copyID, bool& thumbnailMissing);
     CatalogResult CopyLinks(CDBAssetLinkTable& links, int64_t sourceID, int64_t copyID);
+    CatalogResult CopyAllLinks(int64_t sourceID, int64_t copyID); // to categories, collections and keywords
     CatalogResult IsUpright(int64_t assetID, bool& upright);
     CatalogResult CheckThumbnails(CDBAssetRec& record, const ScanOptions& options);
 };

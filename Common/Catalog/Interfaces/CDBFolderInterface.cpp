@@ -188,15 +188,12 @@ CatalogResult CDBFolderInterface::TakeContents(int64_t fromID, int64_t intoID)
     }));
     for (const auto& [assetID, name] : contents) {
         int64_t namesake = 0;
-        const CatalogResult found = assets.FindAssetByFolderAndName(intoID, name, namesake);
+        CatalogResult found = assets.FindAssetByFolderAndName(intoID, name, namesake);
+        if (Succeeded(found))
+            found = CDBAssetInterface(m_core).ReplaceAsset(namesake, assetID);
         CATALOG_TRY(IgnoreNotFound(found));
-        if (found == NotFound) {
+        if (found == NotFound)
             CATALOG_TRY(IgnoreNotFound(assets.SetAssetFolder(assetID, intoID)));
-            continue;
-        }
-        CDBAssetInterface records(m_core);
-        CATALOG_TRY(IgnoreNotFound(records.CompleteAsset(namesake, assetID)));
-        CATALOG_TRY(IgnoreNotFound(records.ReplaceAsset(namesake, assetID)));
     }
     return Success;
 }

@@ -430,8 +430,7 @@ bool MoveRecord(int64_t assetID, const IDirEntry& entry)
         if (const DirEntryRefCountPtr folder = result == NoSuchRecord ? entry.GetParent() : DirEntryRefCountPtr())
             folder->GetFolder()->ForgetRecord(); // it has just been replaced by that of a moved folder
         if (int64_t other = 0; result == AlreadyExists
-            && database.Do(Request::GetAssetID, entry.GetFolderID(true), entry.GetName(), other) && other != assetID
-            && database.Insist(Request::CompleteAsset, assetID, other) == Done)
+            && database.Do(Request::GetAssetID, entry.GetFolderID(true), entry.GetName(), other) && other != assetID)
             static_cast<void>(database.Insist(Request::ReplaceAsset, assetID, other)); // the next attempt tells
         CDBAssetRec record;
         result = database.Insist(Request::GetAssetInfo, assetID, AssetField::FOLDER_ID, CDBIDVector(), record);

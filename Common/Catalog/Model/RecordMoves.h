@@ -16,7 +16,7 @@ struct CDBAssetRec;
 // Its file is gone for sure: not when the drive is away, doesn't answer or won't let us look.
 [[nodiscard]] bool IsLost(const IDirEntry& entry);
 
-// To where the entry is now. A record that has the place is deleted.
+// To where the entry is now. It replaces a record that has the place, and takes over what was said about that.
 bool MoveRecord(int64_t assetID, const IDirEntry& entry);
 
 // Others have given a picture another name, and its record has followed. Should they write a new version of it under

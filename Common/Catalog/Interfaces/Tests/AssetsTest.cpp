@@ -6,6 +6,7 @@
 #include "Common/Catalog/Interfaces/CDBThumbnailInterface.h"
 #include "Common/Catalog/Interfaces/Tests/TestCatalog.h"
 
+#include <barrier>
 #include <latch>
 #include <thread>
 
@@ -334,6 +335,49 @@ TEST(Folders, PicturesKeepAllThatWasSaidWhileTheirFolderMoved)
         EXPECT_EQ(found[0].RATING, 3) << isOldRecordThere;
         EXPECT_EQ(found[0].CAPTION, "Beach") << isOldRecordThere;
         EXPECT_EQ(found[0].TAGGED, TriState::Yes) << isOldRecordThere;
+    }
+}
+
+// Two programs find both at the same time, and each keeps another one.
+TEST(Assets, OneOfTwoRecordsStaysWithAllThatWasSaidWhoeverReplacesWhich)
+{
+    TestCatalog catalog;
+    auto& keywords = catalog.Get<CDBKeywordInterface>();
+    CDBKeywordRec beach, sunset;
+    beach.NAME = "beach";
+    sunset.NAME = "sunset";
+    const int64_t here = catalog.AddFolder("Here"), there = catalog.AddFolder("There");
+    CDBIDVector ones, others;
+    for (int n = 0; n < 20; ++n) {
+        ones.Add(catalog.AddAsset(here, QString::number(n)));
+        others.Add(catalog.AddAsset(there, QString::number(n)));
+    }
+    ASSERT_EQ(keywords.AddKeyword(0, beach), Success);
+    ASSERT_EQ(keywords.AddKeyword(0, sunset), Success);
+    ASSERT_EQ(keywords.AddAssetsToKeywords({beach.KW_ID}, ones), Success);
+    ASSERT_EQ(keywords.AddAssetsToKeywords({sunset.KW_ID}, others), Success);
+
+    std::barrier together(2);
+    const auto replace = [&](const CDBIDVector& replaced, const CDBIDVector& by) {
+        CDBConnection connection;
+        EXPECT_EQ(connection.Connect(catalog.Folder(), CatalogAccess::Shared), Success);
+        for (size_t i = 0; i < by.GetCount(); ++i) {
+            together.arrive_and_wait();
+            EXPECT_THAT(connection.Get<CDBAssetInterface>()->ReplaceAsset(by.GetAt(i), replaced.GetAt(i)),
+                testing::AnyOf(Success, NotFound));
+        }
+    };
+    std::jthread program(replace, others, ones);
+    replace(ones, others);
+    program.join();
+
+    for (size_t i = 0; i < ones.GetCount(); ++i) {
+        const QString name = QString::number(i);
+        auto& assets = catalog.Get<CDBAssetInterface>();
+        EXPECT_NE(assets.HasAsset(here, name), assets.HasAsset(there, name)) << i;
+        std::map<int64_t, LinkStatus> status; // of both, so one has it
+        EXPECT_EQ(keywords.GetKeywordStatusList({ones.GetAt(i), others.GetAt(i)}, status), Success);
+        EXPECT_THAT(status, ElementsAre(Pair(beach.KW_ID, LinkStatus::Some), Pair(sunset.KW_ID, LinkStatus::Some)));
     }
 }
 

@@ -12,6 +12,14 @@ CatalogResult CDBAssetTable::MoveRecord(CDBAssetRec& record)
     return present != 0 && present != record.ASSET_ID ? AlreadyExists : EditRecord(record);
 }
 
+CatalogResult CDBAssetTable::DeleteReplaced(int64_t assetID, int64_t byID)
+{
+    const Unlocker unlocker(*this);
+    CATALOG_TRY(LockAppend()); // two programs may be replacing each by the other: one of them stays
+    CATALOG_TRY(SeekID(byID));
+    return IgnoreNotFound(DeleteRecordByID(assetID));
+}
+
 CatalogResult CDBAssetTable::GetDeletedAsset(int64_t assetID, AssetField::Mask fields, CDBAssetRec& record)
 {
     CATALOG_TRY(SeekIn("ID_TAG", assetID));

@@ -486,10 +486,11 @@ CatalogResult CDBAssetTable::DeleteAsset(int64_t assetID)
 {
     for (const auto& [tableID, table] : m_subTables)
         CATALOG_TRY(table->DeleteAsset(assetID));
-    CATALOG_TRY(DeleteRecordByID(assetID));
+    const CatalogResult deleted = DeleteRecordByID(assetID);
+    CATALOG_TRY(IgnoreNotFound(deleted));
     CATALOG_TRY(Tables().Get<CDBJoinAssetFTSSearchWordTable>().RemoveJoinRecsByAssetID(assetID));
     CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBJoinActivityAssetTable>().DeleteLinksOfAsset(assetID)));
     CATALOG_TRY(Tables().Get<CDBDateInfoTable>().ClearAssetID(assetID));
     Tables().NotifyChange(CatalogChange::Everything);
-    return Success;
+    return deleted;
 }

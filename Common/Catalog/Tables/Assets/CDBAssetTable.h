@@ -45,6 +45,7 @@ public:
     CatalogResult SetAssetFolder(int64_t assetID, int64_t folderID);
     CatalogResult MoveRecord(CDBAssetRec& record); // EditRecord, unless another asset has the folder and name
     CatalogResult DeleteAsset(int64_t assetID);    // with its texts' words, sub-tables and activities
+    CatalogResult DeleteReplaced(int64_t assetID, int64_t byID); // its row alone; NotFound when the other one is gone
     CatalogResult SetFaceEmbedPending(const CDBIDVector& assetIDs, TriState value);
     CatalogResult ClearFaceEmbedPending();         // of all assets
     CatalogResult ResetFaceScanState();            // all will be searched for faces again
