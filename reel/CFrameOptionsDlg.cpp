@@ -22,7 +22,6 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QScreen>
-#include <QShortcut>
 #include <QToolButton>
 
 using namespace orv;
@@ -110,7 +109,6 @@ CFrameOptionsDlg::CFrameOptionsDlg(CTFrameWnd& frame, CHideWnd& owner)
 
     QToolButton* const help = IconButton(u"question-circle"_s, Str(860205, "Help"));
     connect(help, &QToolButton::clicked, this, [] { ShowHelp(s_helpTopic); });
-    connect(new QShortcut(QKeySequence::HelpContents, this), &QShortcut::activated, help, &QToolButton::click);
     QPushButton* const defaults = PushButton(Str(860206, "Use for new frames…"));
     connect(defaults, &QPushButton::clicked, this, &CFrameOptionsDlg::SaveAsDefaults);
     QPushButton *const cancel = PushButton(Str(17421, "Cancel")),

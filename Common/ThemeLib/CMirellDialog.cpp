@@ -93,6 +93,8 @@ void CMirellDialog::showEvent(QShowEvent* event)
         resize(width(), std::max(height(), m_all->totalHeightForWidth(width())));
     if (!event->spontaneous())
         FitOnScreen();
+    if (auto* const help = findChild<QToolButton*>("help"))
+        help->setShortcut(QKeySequence::HelpContents);
     if (!event->spontaneous() && m_all->count() > 1)
         PutLastInTabOrder(*m_all->itemAt(m_all->count() - 1)->widget());
     if (!event->spontaneous() && !focusWidget()) {

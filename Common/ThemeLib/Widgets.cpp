@@ -59,6 +59,8 @@ QToolButton* IconButton(const QString& icon, const QString& tip, int size, int i
     button->setToolTip(tip);
     button->setAccessibleName(tip);
     button->setFocusPolicy(Qt::TabFocus);
+    if (icon == QLatin1String("question-circle"))
+        button->setObjectName("help"); // a dialog gives it F1
     return button;
 }
 

@@ -14,6 +14,7 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QTest>
+#include <QToolButton>
 
 #include <gmock/gmock.h>
 
@@ -38,7 +39,7 @@ TEST(Wizard, EnterLeadsThroughTheWantedPagesOnceTheyAreComplete)
     auto* field = new QLineEdit;
     last->Body()->addWidget(field);
     last->isComplete = false;
-    auto* const help = new QPushButton;
+    QToolButton* const help = IconButton(u"question-circle"_s, u"Help"_s);
     wizard.AddSideButton(help);
     wizard.show();
     const auto press = [&](Qt::Key key) { QTest::keyClick(wizard.focusWidget(), key); };
@@ -47,6 +48,7 @@ TEST(Wizard, EnterLeadsThroughTheWantedPagesOnceTheyAreComplete)
     EXPECT_EQ(wizard.focusWidget(), field);
     press(Qt::Key_Tab);
     EXPECT_EQ(wizard.focusWidget(), help); // left of the others, though it came last
+    EXPECT_EQ(help->shortcut(), QKeySequence(Qt::Key_F1));
     field->setFocus();
     press(Qt::Key_Return);
     press(Qt::Key_Escape);

@@ -15,7 +15,6 @@
 
 #include <QScreen>
 #include <QScrollArea>
-#include <QShortcut>
 #include <QStackedWidget>
 
 using namespace orv;
@@ -146,9 +145,8 @@ void COptionsDlg::AddButtons()
     QPushButton* save = PushButton(Str(222220, "Save"), ButtonKind::Default);
     SetButtons({help, reset, nullptr, cancel, save});
     reset->setVisible(m_extent == Extent::AllPages);
-    const auto showHelp = [this] { ShowHelp(m_pCurrent ? m_pCurrent->info->helpTopic : Topic::Contents); };
-    connect(help, &QToolButton::clicked, this, showHelp);
-    connect(new QShortcut(QKeySequence::HelpContents, this), &QShortcut::activated, this, showHelp);
+    connect(help, &QToolButton::clicked, this,
+        [this] { ShowHelp(m_pCurrent ? m_pCurrent->info->helpTopic : Topic::Contents); });
     connect(reset, &QPushButton::clicked, this, &COptionsDlg::AskToReset);
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
     connect(save, &QPushButton::clicked, this, &QDialog::accept);
