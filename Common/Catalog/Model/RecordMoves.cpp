@@ -13,18 +13,22 @@
 #include "Common/Catalog/Records/WaitingName.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/KeptOriginals.h"
+#include "Common/Metadata/MetadataValue.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/PImage/GreyPattern.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/Files.h"
+#include "Common/RImage/Image.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
 
 #include <QRegularExpression>
+#include <QTransform>
 
+#include <array>
 #include <cerrno>
 #include <map>
 #include <mutex>
@@ -344,28 +348,45 @@ bool TakeFromRenamed(const DirEntryRefCountPtr& file)
     return true;
 }
 
-bool WasTakenAtAnotherTime(const IDirEntry& file, int64_t assetID)
-{
-    CDBAssetRec record;
-    const auto summary = ReadPictureSummary(file.GetPath());
-    return summary && summary->dateTaken != orv::FileTime::None
-        && file.GetDataManager()->GetDatabase()->Do(
-            Request::GetAssetInfo, assetID, AssetField::EXIFDATE, CDBIDVector(), record)
-        && !IsFileTimeEmpty(record.EXIFDATE) && !SameTimeInMilliseconds(summary->dateTaken, record.EXIFDATE);
-}
-
-// From what the catalog remembers, also if an editor has made that brighter or cut a little off.
+// From what the catalog remembers, also if an editor has turned that or made it brighter.
 bool LooksDifferent(const IDirEntry& file, const std::stop_token& quit)
 {
-    constexpr double Alike = 0.8; // so are 7 of 1,000 pairs of photographs
+    constexpr double Alike = 0.8; // so is one of 100 pairs of photographs
     orv::CDIBPtr stored;
     if (!file.GetCatalogThumbnail(stored))
         return false;
     const QImage before = orv::ToQImage(stored), now = MakeThumbnail(file, before.size(), quit);
     if (before.isNull() || now.isNull())
         return false;
-    const orv::GreyPattern one(before), other(now);
-    return std::max(one.spread, other.spread) >= orv::GreyPattern::LeastSpread && Compare(one, other) < Alike;
+    const orv::GreyPattern pattern(before);
+    const QImage grey = orv::ToGrey(now);
+    const auto isAlike = [&](int quarters) {
+        const orv::GreyPattern other(grey.transformed(QTransform().rotate(90 * quarters)), {});
+        return std::max(pattern.spread, other.spread) < orv::GreyPattern::LeastSpread
+            || Compare(pattern, other) >= Alike;
+    };
+    return std::ranges::none_of(std::array{0, 1, 2, 3}, isAlike);
+}
+
+// People correct dates, and editors cut pictures: then these are smaller, and still of the same camera.
+bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, const std::stop_token& quit)
+{
+    CDBAssetRec record;
+    constexpr AssetField::Mask fields = AssetField::EXIFDATE | AssetField::WIDTH | AssetField::HEIGHT;
+    const auto summary = ReadPictureSummary(file.GetPath());
+    if (!summary || summary->dateTaken == orv::FileTime::None
+        || !file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, assetID, fields, CDBIDVector(), record)
+        || IsFileTimeEmpty(record.EXIFDATE) || SameTimeInMilliseconds(summary->dateTaken, record.EXIFDATE))
+        return false;
+    if (others == Others::WereGone)
+        return true;
+    QString camera;
+    if (MetadataValue model; file.GetMetadata(MDSF_EXIF_MODEL, model, LoadMode::CatalogAgain))
+        model.GetText(camera);
+    const auto image = orv::OpenImageShared(file.GetPath());
+    const bool isSmaller
+        = int64_t(image->GetNativeWidth()) * image->GetNativeHeight() < int64_t(record.WIDTH) * record.HEIGHT;
+    return !(isSmaller && camera.trimmed() == summary->cameraModel.trimmed()) && LooksDifferent(file, quit);
 }
 
 bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
@@ -480,7 +501,7 @@ CDirRefTable SetApartFromOthers(const CDirRefTable& files, Others others, const 
     CDirRefTable apart;
     for (const DirEntryRefCountPtr& file : files) {
         const int64_t assetID = file->GetAssetID(LoadMode::Loaded);
-        if (!WasTakenAtAnotherTime(*file, assetID) || !(others == Others::WereGone || LooksDifferent(*file, quit)))
+        if (!IsAnotherPicture(*file, assetID, others, quit))
             continue;
         const CScanPause::CStep step(quit); // we may have moved the right one there meanwhile
         if (!step)

@@ -36,12 +36,11 @@ protected:
         EXPECT_TRUE(data->GetKeywordHelper()->AssignKeywords({keyword}, CDirRefTable({Entry("a.jpg")})));
         EXPECT_TRUE(Entry("a.jpg")->SetRating(4));
     }
-    // One half is white.
-    void TakePicture(const std::string& name, const QString& date, Qt::Orientation look = Qt::Horizontal) const
+    void TakePicture(const std::string& name, const QString& date, QRect white = s_left) const
     {
         WritePicture(name, 90);
         QImage picture(Entry(name)->GetPath());
-        QPainter(&picture).fillRect(look == Qt::Horizontal ? QRect(0, 0, 45, 40) : QRect(0, 0, 90, 20), Qt::white);
+        QPainter(&picture).fillRect(white, Qt::white);
         ASSERT_TRUE(picture.save(Entry(name)->GetPath()));
         ExifMetadata exif;
         exif.Add(ExifMetadataItem::Text(36867, date));
@@ -70,6 +69,7 @@ protected:
         return FindPaths({.keywords = {keyword}, .ratings = {4}});
     }
 
+    static constexpr QRect s_left{0, 0, 45, 40}, s_middle{30, 0, 30, 40}, s_right{45, 0, 45, 40};
     int64_t keyword = 0;
 };
 
@@ -327,12 +327,12 @@ TEST_F(MovedFilesTest, WhatHasComeWhileNobodyLookedIsAnotherPictureIfItsDateAndI
 {
     const struct {
         QString date;
-        Qt::Orientation look;
+        QRect white;
         const char* oneWithStars;
     } now[]{
-        {u"2024:08:01 10:00:00"_s, Qt::Vertical, "july/1.jpg"}, // the next card's
-        {u"2024:07:01 11:00:00"_s, Qt::Horizontal, "2.jpg"},    // the clock was wrong
-        {u"2024:07:01 10:00:00"_s, Qt::Vertical, "3.jpg"},      // edited
+        {u"2024:08:01 10:00:00"_s, s_middle, "july/1.jpg"}, // the next card's
+        {u"2024:07:01 11:00:00"_s, s_right, "2.jpg"},       // the clock was wrong, and it was turned
+        {u"2024:07:01 10:00:00"_s, s_middle, "3.jpg"},      // edited
     };
     const auto nameOf = [&](const auto& picture) { return std::to_string(1 + (&picture - now)) + ".jpg"; };
     for (const auto& picture : now) {
@@ -345,7 +345,7 @@ TEST_F(MovedFilesTest, WhatHasComeWhileNobodyLookedIsAnotherPictureIfItsDateAndI
     fs::create_directory(Pictures("../away"));
     for (const auto& picture : now) {
         fs::rename(Pictures(nameOf(picture)), Pictures("../away/" + nameOf(picture)));
-        TakePicture(nameOf(picture), picture.date, picture.look);
+        TakePicture(nameOf(picture), picture.date, picture.white);
     }
     Scan();
     fs::rename(Pictures("../away"), Pictures("july"));
