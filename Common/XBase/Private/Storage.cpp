@@ -636,12 +636,16 @@ void Storage::BeginRebuild()
     if (m_sharing == Sharing::Shared) {
         header.counter |= 1;
         WriteCounter(header.counter);
+    }
+    Unsettle();
+    if (m_sharing != Sharing::Temporary) {
         const std::vector<char> nothing(RedoSize); // names of rows that are gone don't stay in it
         At(Index).Write(RedoOffset, nothing.data(), nothing.size());
+    }
+    if (m_sharing == Sharing::Shared) {
         WriteStamp(0);
         MarkRunning();
     }
-    Unsettle();
 }
 
 void Storage::EndRebuild()

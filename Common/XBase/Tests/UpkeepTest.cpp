@@ -247,15 +247,20 @@ TEST_F(Upkeep, AChangeTooBigForTheRedoAreaIsWholeAllTheSame)
 
 TEST_F(Upkeep, APackedTableForgetsDeletedRows)
 {
-    {
-        Code4 engine;
-        auto table = engine.open(Path("table"));
-        ASSERT_EQ(AppendRow(*table, {false, "secret", 0, "m"}), Done);
-        ASSERT_EQ(table->deleteRec(), Done);
-        ASSERT_EQ(table->pack(), Done);
+    for (const int accessMode : {0, 1}) { // shared and alone
+        {
+            Code4 engine;
+            auto table = engine.open(Path("table"));
+            ASSERT_EQ(AppendRow(*table, {false, "secret", 0, "m"}), Done);
+            ASSERT_EQ(table->deleteRec(), Done);
+            table.reset();
+            engine.accessMode = accessMode;
+            table = engine.open(Path("table"));
+            ASSERT_EQ(table->pack(), Done);
+        }
+        for (const QString& file : QDir(m_folder.path()).entryList(QDir::Files))
+            EXPECT_FALSE(Contents(file.toUtf8()).toLower().contains("secret")) << accessMode << file.toStdString();
     }
-    for (const QString& file : QDir(m_folder.path()).entryList(QDir::Files))
-        EXPECT_FALSE(Contents(file.toUtf8()).toLower().contains("secret")) << file.toStdString();
 }
 
 TEST_F(Upkeep, OneProgramClaimsTheCatalog)
