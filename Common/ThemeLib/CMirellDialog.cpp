@@ -112,7 +112,8 @@ QWidget* CMirellDialog::FindFirstField(const QWidget& content) const
 {
     for (QWidget* stop = nextInFocusChain(); stop != this; stop = stop->nextInFocusChain())
         if (content.isAncestorOf(stop) && stop->focusPolicy() & Qt::TabFocus && stop->isEnabled()
-            && stop->isVisibleTo(&content) && !qobject_cast<QToolButton*>(stop) && !qobject_cast<QPushButton*>(stop))
+            && stop->isVisibleTo(&content) && !qobject_cast<QToolButton*>(stop) && !qobject_cast<QPushButton*>(stop)
+            && !qobject_cast<QLabel*>(stop))
             return stop;
     return nullptr;
 }

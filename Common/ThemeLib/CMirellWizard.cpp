@@ -164,13 +164,13 @@ void CMirellWizard::SetActivePage(CMirellPropertyPage* page)
             area->ensureVisible(0, 0);
     UpdateButtons();
 
-    // The keyboard never stays on Back: Enter would go back again.
-    QWidget* const first = FindFirstField(*page);
-    (first ? first : m_next)->setFocus(Qt::TabFocusReason);
+    setFocus(); // never on Back: Enter would go back again
     page->OnSetActive();
     UpdateButtons();
-    if (!m_pages->isAncestorOf(focusWidget()))
-        m_next->setFocus(); // what the page has hidden since handed it to Help
+    if (focusWidget() == this) { // the page has chosen none, and shows by now what it has
+        QWidget* const first = FindFirstField(*page);
+        (first ? first : m_next)->setFocus(Qt::TabFocusReason);
+    }
 }
 
 void CMirellWizard::Next()

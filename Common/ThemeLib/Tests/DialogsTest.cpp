@@ -1,6 +1,7 @@
 #include "Common/ThemeLib/Charts/CMirellChartBarCtrl.h"
 #include "Common/ThemeLib/Charts/CMirellChartPieContainerCtrl.h"
 #include "Common/ThemeLib/CMirellWizard.h"
+#include "Common/ThemeLib/Controls/CHyperLink.h"
 #include "Common/ThemeLib/Controls/CMirellCheckboxTreeCtrl.h"
 #include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
@@ -59,6 +60,24 @@ TEST(Wizard, EnterLeadsThroughTheWantedPagesOnceTheyAreComplete)
     last->isComplete = true;
     press(Qt::Key_Return);
     press(Qt::Key_Return);
+    EXPECT_EQ(wizard.result(), QDialog::Accepted);
+}
+
+TEST(Wizard, EnterEndsItOnAPageThatShowsNoFieldButALinkAndAButton)
+{
+    struct ResultPage : CMirellPropertyPage {
+        using CMirellPropertyPage::CMirellPropertyPage;
+        void OnSetActive() override { failures.hide(); }
+        QLineEdit failures;
+    };
+    CMirellWizard wizard(nullptr, {}, {400, 300});
+    auto* const page = wizard.AddPage(new ResultPage(u"Result"_s));
+    page->Body()->addWidget(&page->failures);
+    page->Body()->addWidget(new CHyperLink(u"Open the folder"_s));
+    page->Body()->addWidget(PushButton(u"Save the log"_s));
+    wizard.show();
+
+    QTest::keyClick(wizard.focusWidget(), Qt::Key_Return);
     EXPECT_EQ(wizard.result(), QDialog::Accepted);
 }
 
