@@ -6,6 +6,7 @@
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/SelectItems/CItemPreview.h"
 
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
 #include <QShortcut>
@@ -25,6 +26,7 @@ CChosenItems::CChosenItems(IBrowser& browser, CSelectItemsFileList::Role role)
 {
     CAdvancedFileListCtrl* const list = m_list->GetListCtrl();
     list->setAccessibleName(Str(268006, "Chosen pictures"));
+    list->installEventFilter(this);
     const auto onKey = [list](const QKeySequence& key, const std::function<void()>& run) {
         connect(new QShortcut(key, list, nullptr, nullptr, Qt::WidgetWithChildrenShortcut), &QShortcut::activated, list,
             run);
@@ -59,6 +61,16 @@ CChosenItems::CChosenItems(IBrowser& browser, CSelectItemsFileList::Role role)
 CChosenItems::~CChosenItems()
 {
     delete m_list->GetListCtrl(); // before the controller that it asks
+}
+
+// Nothing is opened here: Enter belongs to the dialog.
+bool CChosenItems::eventFilter(QObject* list, QEvent* event)
+{
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
+    if (key != Qt::Key_Return && key != Qt::Key_Enter)
+        return QWidget::eventFilter(list, event);
+    event->ignore();
+    return true;
 }
 
 void CChosenItems::UpdateButtons()

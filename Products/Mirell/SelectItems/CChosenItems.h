@@ -26,6 +26,7 @@ Q_SIGNALS:
     void Changed(); // the pictures, or which of them are selected
 
 protected:
+    bool eventFilter(QObject* list, QEvent* event) override;
     [[nodiscard]] QHBoxLayout* Buttons() const { return m_buttons; }
 
 private:
