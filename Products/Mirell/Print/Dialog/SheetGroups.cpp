@@ -131,7 +131,9 @@ private:
         if (m_list->findText(*name, Qt::MatchFixedString) >= 0
             && MirellMessageBox(window(), Str(13227, "There is already a preset with this name. Replace it?"),
                    MessageButtons::OkCancel, MessageIcon::Question,
-                   {.action = Str(26605, "Replace preset"), .title = Str(13228, "Save preset")})
+                   {.action = Str(26605, "Replace preset"),
+                       .title = Str(13228, "Save preset"),
+                       .defaultAnswer = MessageAnswer::Cancel})
                 != MessageAnswer::Ok)
             return;
         m_session.setup.sheet.preset = *name;
