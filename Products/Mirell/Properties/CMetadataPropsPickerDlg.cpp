@@ -1,5 +1,6 @@
 #include "Products/Mirell/Properties/CMetadataPropsPickerDlg.h"
 
+#include "Common/ThemeLib/TabOrder.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
@@ -65,6 +66,7 @@ CMetadataPropsPickerDlg::CMetadataPropsPickerDlg(QWidget* owner)
         {[this] { return Read(); }, [this](const QString& values) { return Show(values); }},
         {.hasLastUsed = false, .asksAboutChanges = true});
     Body()->insertWidget(0, m_views);
+    PutNextInTabOrder(this, *m_views);
     Body()->addWidget(m_notes);
     connect(m_notes, &QCheckBox::toggled, this, [this] { OnFieldsChanged(); });
     GetActionButton().setText(Str(59132, "Use"));

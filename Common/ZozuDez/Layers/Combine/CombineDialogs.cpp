@@ -1,5 +1,6 @@
 #include "Common/ZozuDez/Layers/Combine/CombineDialogs.h"
 
+#include "Common/ThemeLib/TabOrder.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Layers/Combine/CHDRLook.h"
@@ -86,6 +87,7 @@ HDREditDialog::HDREditDialog(QWidget* owner, const DocumentState& document, Laye
     , m_look(new CHDRLook(std::move(fusion), Str(146054, "These layers can't be merged. Try without aligning them.")))
 {
     Body()->insertWidget(0, m_look);
+    PutNextInTabOrder(this, *m_look);
     HDREditDialog::OnChoiceChanged();
 }
 
