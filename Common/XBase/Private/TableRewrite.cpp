@@ -202,7 +202,7 @@ int Table::Pack()
     });
     if (counted != Done || live == all)
         return counted;
-    if (live == 0)
+    if (live == 0 && !m_storage->IsAlone()) // else the rows would still lie in the file
         return RemoveAllRows();
     return AloneWithTable([&] {
         Rewrite(m_columns, false, false);

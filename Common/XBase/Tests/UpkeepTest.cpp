@@ -256,6 +256,8 @@ TEST_F(Upkeep, APackedTableForgetsDeletedRows)
             table.reset();
             engine.accessMode = accessMode;
             table = engine.open(Path("table"));
+            for (uint32_t row = 1; accessMode != 0 && row <= table->recCount(); ++row) // also when none is left
+                ASSERT_TRUE(table->go(row) == Done && table->deleteRec() == Done);
             ASSERT_EQ(table->pack(), Done);
         }
         for (const QString& file : QDir(m_folder.path()).entryList(QDir::Files))
