@@ -73,7 +73,10 @@ void AdjustDates(const BatchCall& call)
 
     CDateRun run(data, dates);
     FileChangeJob job{.title = Str(4259, "Changing the dates"), .files = files};
-    job.begin = [&](MP_Callbacks& progress) { return run.Begin(files, [&] { return progress.IsCancelled(); }); };
+    job.begin = [&](MP_Callbacks& progress) {
+        progress.SetText(Str(123004, "Reading the pictures"));
+        return run.Begin(files, [&] { return progress.IsCancelled(); });
+    };
     job.change = [&](const DirEntryRefCountPtr& file, int) {
         const orv::Result<> changed = run.Change(file);
         return changed ? QStringList() : QStringList(QString::fromStdString(changed.error().message));
