@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Faces/CFaceCatalog.h"
 #include "Common/Faces/FaceEntries.h"
 #include "Common/Faces/FaceRegions.h"
@@ -27,21 +28,6 @@ JobRet ToJobRet(CFaceDataManager::JobResult result)
 int GetWorkerCount()
 {
     return std::clamp(static_cast<int>(std::thread::hardware_concurrency()) / 2, 1, 4);
-}
-
-// Another program may have put another picture there. The record is then still that of the one before, and what we note
-// would make it that of the new one.
-bool IsAsCataloged(const IDirEntry& entry)
-{
-    const CDatabaseAccess* const database = entry.GetDataManager()->GetDatabase();
-    const int64_t assetID = database ? entry.GetAssetID(LoadMode::Catalog) : 0;
-    CDBAssetRec known;
-    return assetID == 0 || !entry.Exists(true)
-        || (database->Insist(
-                Request::GetAssetInfo, assetID, AssetField::SIZE | AssetField::FTMODIFIED, CDBIDVector(), known)
-                == CatalogResult::Done
-            && known.SIZE == entry.GetFileSize(LoadMode::Loaded)
-            && SameTimeInMilliseconds(known.FTMODIFIED, entry.GetModifiedTime(LoadMode::Loaded)));
 }
 
 } // namespace

@@ -419,6 +419,18 @@ bool IsLost(const IDirEntry& entry)
     return !info && (info.error().code == ENOENT || info.error().code == ENOTDIR);
 }
 
+bool IsAsCataloged(const IDirEntry& entry)
+{
+    const CDatabaseAccess* const database = entry.GetDataManager()->GetDatabase();
+    const int64_t assetID = database ? entry.GetAssetID(LoadMode::Catalog) : 0;
+    CDBAssetRec record;
+    return assetID == 0 || !entry.Exists(true)
+        || (database->Insist(
+                Request::GetAssetInfo, assetID, AssetField::SIZE | AssetField::FTMODIFIED, CDBIDVector(), record)
+                == Done
+            && HasSameContents(record, GetFacts(entry)));
+}
+
 bool HoldsWork(const CDBAssetRec& record)
 {
     return record.ORVDBUPOFF == TriState::Yes || record.TAGGED == TriState::Yes;

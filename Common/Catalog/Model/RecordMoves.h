@@ -16,6 +16,10 @@ struct CDBAssetRec;
 // Its file is gone for sure: not when the drive is away, doesn't answer or won't let us look.
 [[nodiscard]] bool IsLost(const IDirEntry& entry);
 
+// Else others may have put another picture there. The record is then still that of the one before, until a scan has
+// told them apart: nothing may be noted in it, and nothing of it be written into the file.
+[[nodiscard]] bool IsAsCataloged(const IDirEntry& entry);
+
 // To where the entry is now. It replaces a record that has the place, and takes over what was said about that.
 bool MoveRecord(int64_t assetID, const IDirEntry& entry);
 

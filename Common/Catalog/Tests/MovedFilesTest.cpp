@@ -282,7 +282,9 @@ TEST_F(MovedFilesTest, RecordsFollowARowOfNewNames)
     for (int n = 3; n >= 1; --n)
         fs::rename(Pictures(std::to_string(n) + ".jpg"), Pictures(std::to_string(n + 1) + ".jpg"));
     WritePicture("1.jpg", 50);
+    EXPECT_FALSE(IsAsCataloged(*Entry("1.jpg"))) << "nobody may write into it yet what was said about the other one";
     Scan();
+    EXPECT_TRUE(IsAsCataloged(*Entry("1.jpg")));
     for (int n = 1; n <= 3; ++n)
         EXPECT_THAT(Find({.ratings = {n}}), ElementsAre(std::to_string(n + 1) + ".jpg"));
 }

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Folders/CVirtualFolder.h"
 #include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Catalog/Model/EmbedCatalogData.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Faces/FaceEntries.h"
 #include "Common/Faces/FaceRegions.h"
 #include "Common/Metadata/FileMetadata.h"
@@ -142,6 +143,8 @@ void CEmbeddingFeature::Embed(const CDirRefTable* among, WhenNothingWaits whenNo
         const bool needsSidecar = entry->IsRaw() || (!entry->CanSave() && !orv::QueryMetadataSupport(entry->GetPath()));
         if ((!writesNetwork && IsOnNetwork(*entry)) || (!writesSidecars && needsSidecar))
             return {}; // as the person wants it; it goes on waiting
+        if (!IsAsCataloged(*entry))
+            return orv::Failure("it may be another picture now", ESTALE);
         if (writesCatalog && entry->IsMetadataPending()) {
             auto written = EmbedCatalogData(entry, writesSidecars ? IfNoRoom::UseSidecar : IfNoRoom::Fail);
             if (!written)
@@ -153,12 +156,18 @@ void CEmbeddingFeature::Embed(const CDirRefTable* among, WhenNothingWaits whenNo
             return orv::Failure("the faces couldn't be written");
         return {};
     };
+    const auto explain = [](const orv::Error& error) {
+        return error.code == ESTALE
+            ? Str(228022, "Another program has changed the file. Open its folder once, then write again.")
+            : ExplainWriteError(error);
+    };
     m_host.RunPaused([&] {
         BroadcastFileChanges({.changed = ForEachFile(Owner(),
                                   {.title = Str(228009, "Write into the files"),
                                       .failure = Str(228010, "Nothing was written; it still waits"),
                                       .files = all,
-                                      .change = embed})});
+                                      .change = embed,
+                                      .explain = explain})});
     });
 }
 
