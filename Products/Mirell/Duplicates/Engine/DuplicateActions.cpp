@@ -126,16 +126,14 @@ private:
             } else {
                 const auto loss = m_finder.HasCopyThatStays(file) ? DuplicateLoss::Work : DuplicateLoss::Picture;
                 const FileOpAnswer answer = m_host.askAboutLoss(path, loss);
-                if (answer == FileOpAnswer::Continue) {
+                if (answer == FileOpAnswer::Continue)
                     add(insisted, file, false);
-                } else if (answer == FileOpAnswer::Skip) {
-                    Entry(file).isMarked = false; // a copy that stays, for those that follow
+                else if (answer == FileOpAnswer::Skip)
                     Leave(path,
                         Str(loss == DuplicateLoss::Work ? TextId(282071, "no other copy has its rating")
                                                         : TextId(282020, "no other copy is left")));
-                } else {
+                else
                     m_report.wasCancelled = true;
-                }
             }
             ++m_done;
         }

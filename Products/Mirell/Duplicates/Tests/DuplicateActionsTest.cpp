@@ -68,6 +68,9 @@ TEST_F(DuplicateActions, TheLastCopyStaysUnlessThePersonInsists)
 {
     for (CDFinderEntry& entry : finder.GetEntries())
         entry.isMarked = true;
+    const DuplicateReport kept = Run(FileOpAnswer::Skip);
+    EXPECT_EQ(kept.deleted, 0);
+    EXPECT_EQ(kept.left.size(), 3);
     EXPECT_TRUE(Run(FileOpAnswer::Cancel).wasCancelled);
     EXPECT_TRUE(IsThere("a.jpg") && IsThere("below/b.jpg") && IsThere("c.jpg"));
 
@@ -76,16 +79,6 @@ TEST_F(DuplicateActions, TheLastCopyStaysUnlessThePersonInsists)
     File("c.jpg").isMarked = false;
     EXPECT_EQ(Run(FileOpAnswer::Continue).deleted, 1); // b.jpg: c.jpg is still its copy
     EXPECT_TRUE(IsThere("a.jpg") && IsThere("c.jpg") && !IsThere("below/b.jpg"));
-}
-
-TEST_F(DuplicateActions, WhatThePersonKeepsIsTheCopyOfTheOthers)
-{
-    std::filesystem::remove(Pictures("c.jpg"));
-    File("a.jpg").isMarked = File("b.jpg").isMarked = true;
-    const DuplicateReport report = Run(FileOpAnswer::Skip);
-    EXPECT_EQ(asked, std::vector{DuplicateLoss::Picture});
-    EXPECT_EQ(report.deleted, 1);
-    EXPECT_NE(IsThere("a.jpg"), IsThere("below/b.jpg"));
 }
 
 TEST_F(DuplicateActions, ANameThatIsTakenIsNotOverwritten)
