@@ -38,9 +38,9 @@ private:
     void ForEachField(Visit visit) const;
 
     QHBoxLayout* m_columns;
-    QLineEdit* m_filter;
 
 protected:
+    QLineEdit* m_filter;
     const MetadataFieldTree m_fields;
     QTreeWidget* m_tree;
     QPushButton* m_action;

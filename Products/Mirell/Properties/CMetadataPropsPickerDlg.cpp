@@ -1,13 +1,14 @@
 #include "Products/Mirell/Properties/CMetadataPropsPickerDlg.h"
 
-#include "Common/ThemeLib/TabOrder.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
 
 #include <QCheckBox>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QSignalBlocker>
+#include <QToolButton>
 #include <QTreeWidget>
 #include <QTreeWidgetItemIterator>
 #include <QVBoxLayout>
@@ -66,8 +67,10 @@ CMetadataPropsPickerDlg::CMetadataPropsPickerDlg(QWidget* owner)
         {[this] { return Read(); }, [this](const QString& values) { return Show(values); }},
         {.hasLastUsed = false, .asksAboutChanges = true});
     Body()->insertWidget(0, m_views);
-    PutNextInTabOrder(this, *m_views);
     Body()->addWidget(m_notes);
+    QWidget* const last = m_views->findChildren<QToolButton*>().last();
+    setTabOrder(last, m_filter);
+    setTabOrder(m_filter, m_tree);
     connect(m_notes, &QCheckBox::toggled, this, [this] { OnFieldsChanged(); });
     GetActionButton().setText(Str(59132, "Use"));
     m_views->SelectDefault();

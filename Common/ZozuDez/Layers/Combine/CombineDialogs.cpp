@@ -87,7 +87,7 @@ HDREditDialog::HDREditDialog(QWidget* owner, const DocumentState& document, Laye
     , m_look(new CHDRLook(std::move(fusion), Str(146054, "These layers can't be merged. Try without aligning them.")))
 {
     Body()->insertWidget(0, m_look);
-    PutNextInTabOrder(this, *m_look);
+    PutNextInTabOrder(m_look->findChild<QComboBox*>(), *m_form);
     HDREditDialog::OnChoiceChanged();
 }
 
