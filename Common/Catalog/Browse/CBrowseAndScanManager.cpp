@@ -288,9 +288,14 @@ void CBrowseAndScanManager::Private::FolderChanged(FolderChanges changes)
     if (!changes.changed.IsEmpty() && dataManager.IsConnected()) {
         CDirRefTable files = changes.changed;
         files.AppendTable(changes.added);
+        bool areOfOthers = false;
         if (const CScanPause::CStep step;
-            step && files.LoadRecords(dataManager, AssetField::SIZE | AssetField::FTMODIFIED | AssetField::FTCREATED))
+            step && files.LoadRecords(dataManager, AssetField::SIZE | AssetField::FTMODIFIED | AssetField::FTCREATED)) {
             AdoptRecords(files);
+            areOfOthers = true;
+        }
+        if (areOfOthers)
+            SetApartFromOthers(changes.changed, Others::MayBeThese);
     }
     const std::lock_guard guard(lock);
     if (!shown)

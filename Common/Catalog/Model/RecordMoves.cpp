@@ -372,7 +372,8 @@ bool LooksDifferent(const IDirEntry& file, const std::stop_token& quit)
 bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, const std::stop_token& quit)
 {
     CDBAssetRec record;
-    constexpr AssetField::Mask fields = AssetField::EXIFDATE | AssetField::WIDTH | AssetField::HEIGHT;
+    constexpr AssetField::Mask fields
+        = AssetField::EXIFDATE | AssetField::WIDTH | AssetField::HEIGHT | AssetField::FTCREATED;
     const auto summary = ReadPictureSummary(file.GetPath());
     if (!summary || summary->dateTaken == orv::FileTime::None
         || !file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, assetID, fields, CDBIDVector(), record)
@@ -380,6 +381,8 @@ bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, con
         return false;
     if (others == Others::WereGone)
         return true;
+    if (SameTimeInMilliseconds(record.FTCREATED, file.GetCreatedTime(LoadMode::Loaded)))
+        return false; // written into
     QString camera;
     if (MetadataValue model; file.GetMetadata(MDSF_EXIF_MODEL, model, LoadMode::CatalogAgain))
         model.GetText(camera);
