@@ -22,13 +22,14 @@ bool IsRoundedSameTime(FileTime one, FileTime other)
     return earlier == later / 10 * 10 || earlier == later / 1000 * 1000 || earlier == later / 2000 * 2000;
 }
 
-// A move keeps the name, a new name keeps the time of birth, and both keep the contents.
+// A move keeps the name, a new name keeps the time of birth, and both keep the contents. For a record that waits under
+// another name these have to agree: files that were copied together may be born in one millisecond.
 bool IsLike(const CDBAssetRec& file, const CDBAssetRec& asset, bool sameName)
 {
     const bool sameContents
         = file.SIZE > 0 && file.SIZE == asset.SIZE && SameTimeInMilliseconds(file.FTMODIFIED, asset.FTMODIFIED);
     const bool sameBirth = !IsFileTimeEmpty(file.FTCREATED) && SameTimeInMilliseconds(file.FTCREATED, asset.FTCREATED);
-    return sameContents + sameBirth + sameName >= 2;
+    return sameContents + sameBirth + sameName >= 2 && (sameContents || file.NAME == asset.NAME);
 }
 
 } // namespace
