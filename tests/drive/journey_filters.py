@@ -154,6 +154,15 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: seen() != framed, "the text")
     done_and_undone("Text")
 
+    # The last text is there again, and what is typed takes its place.
+    open_page("Add", "Text")
+    program.wait_focus("QPlainTextEdit")
+    wait_for(lambda: seen() != framed, "the last text")
+    program.keys("Delete")
+    wait_for(lambda: seen() == framed, "the last text to be gone")
+    program.click("Cancel")
+    wait_for(lambda: not program.places("Cancel"), "the page to close")
+
     open_page("Add", "Watermark")
     program.find("Picture")
     program.click_at(max((p for p in program.places("Picture") if p["x"] < 300), key=lambda p: p["x"]))  # not its caption

@@ -268,7 +268,10 @@ void DescribeWatermark(FilterDescriptions& pages)
 QWidget* MakeOwnText(Page& page)
 {
     QPlainTextEdit* field = MakeTextField(page, "Text");
-    QTimer::singleShot(0, field, qOverload<>(&QWidget::setFocus)); // once it is in the panel
+    QTimer::singleShot(0, field, [field] { // once it is in the panel
+        field->setFocus();
+        field->selectAll(); // the last text: what is typed now takes its place
+    });
     page.Follow(field, [&page] { // its fields are those of this picture, also when it comes from a preset
         const QString text = page.Values().Text("Text");
         QString filled = page.Host().GetFilterHost().GetHost().FormatMetadataText(text);
