@@ -187,13 +187,16 @@ CatalogResult CDBFolderInterface::TakeContents(int64_t fromID, int64_t intoID)
         return Success;
     }));
     for (const auto& [assetID, name] : contents) {
-        int64_t namesake = 0;
-        CatalogResult found = assets.FindAssetByFolderAndName(intoID, name, namesake);
-        if (Succeeded(found))
-            found = CDBAssetInterface(m_core).ReplaceAsset(namesake, assetID);
-        CATALOG_TRY(IgnoreNotFound(found));
-        if (found == NotFound)
-            CATALOG_TRY(IgnoreNotFound(assets.SetAssetFolder(assetID, intoID)));
+        CatalogResult taken = AlreadyExists;
+        for (int attempt = 0; attempt < 10 && taken == AlreadyExists; ++attempt) { // others add and join them, too
+            int64_t namesake = 0;
+            taken = assets.FindAssetByFolderAndName(intoID, name, namesake);
+            if (Succeeded(taken))
+                taken = CDBAssetInterface(m_core).ReplaceAsset(namesake, assetID);
+            if (taken == NotFound)
+                taken = IgnoreNotFound(assets.SetAssetFolder(assetID, intoID));
+        }
+        CATALOG_TRY(taken);
     }
     return Success;
 }

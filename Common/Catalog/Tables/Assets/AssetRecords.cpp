@@ -464,6 +464,12 @@ CatalogResult CDBAssetTable::SetAssetFolder(int64_t assetID, int64_t folderID)
     CATALOG_TRY(SeekID(assetID));
     CATALOG_TRY(Tables().Get<CDBFolderTable>().CheckIDExists(folderID));
     const Unlocker unlocker(*this);
+    CATALOG_TRY(LockAppend()); // nobody adds the name meanwhile
+    int64_t present = 0;
+    CATALOG_TRY(IgnoreNotFound(FindAssetByFolderAndName(folderID, CurrentName(), present)));
+    if (present != 0 && present != assetID)
+        return AlreadyExists;
+    CATALOG_TRY(SeekID(assetID));
     CATALOG_TRY(LockRow());
     Set("FOLDER_ID", folderID);
     return WriteRow();
