@@ -20,7 +20,7 @@ ORV_ProgressMarqueeResult CMirellMarqueeProgressDialog::Run(QWidget* owner, cons
         if (params.letsType)
             progress.LetTypingGoOn();
         std::atomic<bool> finished = false;
-        const std::jthread worker([&, waiting = QAbstractEventDispatcher::instance()] {
+        const auto work = [&, waiting = QAbstractEventDispatcher::instance()] {
             try {
                 succeeded = params.work(progress);
             } catch (const std::bad_alloc&) {
@@ -32,8 +32,13 @@ ORV_ProgressMarqueeResult CMirellMarqueeProgressDialog::Run(QWidget* owner, cons
             }
             finished = true;
             waiting->wakeUp();
+        };
+        std::jthread worker;
+        progress.WaitUntil([&] {
+            if (!worker.joinable()) // no earlier: inside a question of the work, the waiting would never end
+                worker = std::jthread(work);
+            return finished.load();
         });
-        progress.WaitUntil([&] { return finished.load(); });
         wasCancelled = progress.IsCancelled();
     }
     if (!trouble.isEmpty())

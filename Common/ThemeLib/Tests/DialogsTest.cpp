@@ -248,6 +248,22 @@ TEST(Progress, LetsAQuestionFromElsewhereBeAnswered)
     EXPECT_EQ(question.result(), QDialog::Accepted);
 }
 
+// A question that it asked before would take no keys, and never close.
+TEST(Progress, BeginsItsWorkWhenTheWindowsThreadWaits)
+{
+    std::atomic<bool> hasBegun = false;
+    bool wasEarly = true;
+    QObject queue;
+    const auto look = [&] {
+        QThread::msleep(50);
+        wasEarly = hasBegun;
+    };
+    QMetaObject::invokeMethod(&queue, look, Qt::QueuedConnection);
+    const auto work = [&](MP_Callbacks&) { return hasBegun = true; };
+    CMirellMarqueeProgressDialog::Run(nullptr, {.title = u"Work"_s, .work = work});
+    EXPECT_FALSE(wasEarly);
+}
+
 // Ctrl+S, and on with the headline.
 TEST(Progress, WhatIsTypedMeanwhileReachesItsTextAndNothingElse)
 {
