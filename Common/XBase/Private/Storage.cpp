@@ -639,8 +639,12 @@ void Storage::BeginRebuild()
     }
     Unsettle();
     if (m_sharing != Sharing::Temporary) {
-        const std::vector<char> nothing(RedoSize); // names of rows that are gone don't stay in it
-        At(Index).Write(RedoOffset, nothing.data(), nothing.size());
+        std::vector<char> area(RedoSize); // names of rows that are gone don't stay in it
+        At(Index).Read(RedoOffset, area.data(), area.size());
+        while (!area.empty() && area.back() == 0) // a full disk has no room for what was never written
+            area.pop_back();
+        std::ranges::fill(area, 0);
+        At(Index).Write(RedoOffset, area.data(), area.size());
     }
     if (m_sharing == Sharing::Shared) {
         WriteStamp(0);

@@ -2,6 +2,9 @@
 #include "Common/XBase/Private/File.h"
 #include "Common/XBase/Tests/ModelTable.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 using namespace xbase;
 using xbase::Private::WriteStop;
 
@@ -101,6 +104,11 @@ protected:
             QFile::remove(to);
             QFile::copy(m_folder.filePath("original") + extension, to);
         }
+        // Of a new index most of the redo area was never written, which the copy doesn't keep.
+        constexpr off_t from = 8192, length = 49'152;
+        const int index = open((Base("table") + ".cdx").c_str(), O_RDWR | O_CLOEXEC);
+        fallocate(index, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, from, length);
+        close(index);
     }
 
     // What the table holds now, and whether it is sound. A stop at the n-th write of the opening may come first.
