@@ -11,6 +11,7 @@
 #include <QFrame>
 #include <QLabel>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QScreen>
 #include <QScrollArea>
 #include <QStyle>
@@ -29,6 +30,14 @@ void PutLastInTabOrder(const QWidget& band)
             last = stop;
     if (last)
         PutNextInTabOrder(last, band);
+}
+
+bool IsField(const QWidget& stop)
+{
+    if (const auto* const choice = qobject_cast<const QRadioButton*>(&stop))
+        return choice->isChecked(); // on another one, a space would choose it
+    return stop.focusPolicy() & Qt::TabFocus && !qobject_cast<const QToolButton*>(&stop)
+        && !qobject_cast<const QPushButton*>(&stop) && !qobject_cast<const QLabel*>(&stop);
 }
 
 } // namespace
@@ -111,9 +120,7 @@ void CMirellDialog::showEvent(QShowEvent* event)
 QWidget* CMirellDialog::FindFirstField(const QWidget& content) const
 {
     for (QWidget* stop = nextInFocusChain(); stop != this; stop = stop->nextInFocusChain())
-        if (content.isAncestorOf(stop) && stop->focusPolicy() & Qt::TabFocus && stop->isEnabled()
-            && stop->isVisibleTo(&content) && !qobject_cast<QToolButton*>(stop) && !qobject_cast<QPushButton*>(stop)
-            && !qobject_cast<QLabel*>(stop))
+        if (content.isAncestorOf(stop) && stop->isEnabled() && stop->isVisibleTo(&content) && IsField(*stop))
             return stop;
     return nullptr;
 }

@@ -12,6 +12,7 @@
 #include <QFileDialog>
 #include <QMenu>
 #include <QPointer>
+#include <QRadioButton>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QTest>
@@ -79,6 +80,18 @@ TEST(Wizard, EnterEndsItOnAPageThatShowsNoFieldButALinkAndAButton)
 
     QTest::keyClick(wizard.focusWidget(), Qt::Key_Return);
     EXPECT_EQ(wizard.result(), QDialog::Accepted);
+}
+
+TEST(Dialog, BeginsOnWhatIsChosen)
+{
+    CMirellDialog dialog(nullptr, {}, 300);
+    auto* const chosen = new QRadioButton(u"In a folder"_s);
+    dialog.Body()->addWidget(new QRadioButton(u"Over the picture"_s));
+    dialog.Body()->addWidget(chosen);
+    chosen->setChecked(true);
+    dialog.SetAction(u"Save"_s);
+    dialog.show();
+    EXPECT_EQ(dialog.focusWidget(), chosen);
 }
 
 TEST(Dialog, EnterPressesTheButtonThatHasTheKeyboardAndTabBringsItIntoView)
