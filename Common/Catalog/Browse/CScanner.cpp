@@ -234,10 +234,13 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
             unknown.Add(files[i]);
         } else {
             files[i]->MergeRecord(record);
-            if (m_param.refresh || record.LookupStatus & AssetScan::NeedsScan || record.ISTHMBROT == madeOtherwise)
+            // With a sidecar that is newer than both, the stamp tells nothing of it.
+            const bool isAltered = record.SIZE != asked[static_cast<size_t>(i)].SIZE
+                || !SameTimeInMilliseconds(record.FTMODIFIED, files[i]->GetModifiedTime(LoadMode::Loaded));
+            if (m_param.refresh || isAltered || record.LookupStatus & AssetScan::NeedsScan
+                || record.ISTHMBROT == madeOtherwise)
                 changed.Add(files[i]);
-            if (record.SIZE != asked[static_cast<size_t>(i)].SIZE
-                || !SameTimeInMilliseconds(record.FTMODIFIED, files[i]->GetModifiedTime(LoadMode::Loaded))) {
+            if (isAltered) {
                 altered.Add(files[i]);
                 const bool isNewborn
                     = !SameTimeInMilliseconds(record.FTCREATED, files[i]->GetCreatedTime(LoadMode::Loaded));

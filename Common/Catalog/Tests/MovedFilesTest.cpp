@@ -420,6 +420,10 @@ TEST_F(MovedFilesTest, AFileIsReadAgainWhenOnlyItsSizeOrItsSidecarTells)
         EXPECT_THAT(Find({.text = word}), ElementsAre("b.bmp")) << word.toStdString();
     EXPECT_THAT(Find({.text = u"below"_s}), ElementsAre()) << "a folder is no picture";
     EXPECT_THAT(Find({.special = SpecialImageWell}), UnorderedElementsAre("a.jpg", "b.bmp", "other.jpg"));
+
+    fs::last_write_time(Pictures("b.bmp"), time - std::chrono::hours(1)); // its sidecar stays the newer one
+    Scan();
+    EXPECT_TRUE(IsAsCataloged(*Entry("b.bmp"))) << "else nothing would ever be written into it again";
 }
 
 // Somebody rates it where it was, and another program has just brought its record to the new place.

@@ -158,7 +158,7 @@ void CEmbeddingFeature::Embed(const CDirRefTable* among, WhenNothingWaits whenNo
     };
     const auto explain = [](const orv::Error& error) {
         return error.code == ESTALE
-            ? Str(228022, "Another program has changed the file. Open its folder once, then write again.")
+            ? Str(228022, "Another program has changed it. Open its folder once, then write again.")
             : ExplainWriteError(error);
     };
     m_host.RunPaused([&] {
