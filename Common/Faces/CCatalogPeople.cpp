@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <condition_variable>
+#include <unordered_set>
 
 using namespace std::chrono_literals;
 using ORVThread::CancelReason;
@@ -153,6 +154,20 @@ void CCatalogPeople::OnFilesChanged(const CDirRefTable& gone, const CDirRefTable
 {
     m_groups.OnDirEntriesDeleted(gone);
     m_groups.OnDirEntriesReplaced(written);
+
+    // What comes back from the trash gets another entry, and waits with that.
+    std::unordered_set<uint32_t> deleted;
+    for (const DirEntryRefCountPtr& entry : gone)
+        deleted.insert(entry->GetUniqueID());
+    for (const DirEntryRefCountPtr& entry : written)
+        deleted.erase(entry->GetUniqueID()); // it was only moved
+    if (!deleted.empty())
+        m_detection.DropJobsIf([&](const DirEntryJob& job) {
+            DirEntryRefCountPtr entry = job.entry;
+            while (entry && !deleted.contains(entry->GetUniqueID()))
+                entry = entry->GetParent();
+            return static_cast<bool>(entry);
+        });
 }
 
 void CCatalogPeople::OnPictureTurned(const DirEntryRefCountPtr& entry, int degrees)

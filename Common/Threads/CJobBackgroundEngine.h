@@ -152,6 +152,15 @@ public:
         return running != m_inWork.end();
     }
 
+    // Of those that wait. `isObsolete` is asked under the lock.
+    void DropJobsIf(const std::function<bool(const Job&)>& isObsolete)
+    {
+        const std::lock_guard lock(m_lock);
+        for (auto waiting = m_queue.begin(); waiting != m_queue.end();)
+            if (const auto place = waiting++; isObsolete(place->job))
+                Take(place);
+    }
+
     // `dropped` hears of each job that won't be done.
     void CancelAllJobs(CancelReason reason, const std::function<void(const Job&)>& dropped = {})
     {

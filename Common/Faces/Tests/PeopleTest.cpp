@@ -285,6 +285,17 @@ TEST_F(PeopleTest, WithoutModelsNothingIsWrittenAndPeopleAreToldWhy)
     EXPECT_FALSE(IsFaceDetectionUpToDate(picture, false));
 }
 
+TEST_F(PeopleTest, WhatIsDeletedNoLongerWaitsToBeSearched)
+{
+    people->Suspend();
+    people->Start();
+    people->QueueDetection(CDirRefTable({Entry("a.jpg"), Entry("b.jpg"), Entry("below/c.jpg")}), {.force = true});
+    ASSERT_EQ(people->GetProgress().waiting, 3U);
+    const CDirRefTable moved({Entry("a.jpg")});
+    people->OnFilesChanged(CDirRefTable({moved[0], Entry("below")}), moved);
+    EXPECT_EQ(people->GetProgress().waiting, 2U);
+}
+
 TEST_F(PeopleTest, RemovingEverythingLeavesAnEmptyCatalogOfFaces)
 {
     const int64_t face = AddFace("a.jpg", MakeDescriptor(1)).DESC_ID;
