@@ -66,6 +66,8 @@ private:
     bool SwitchCatalogFromCommandLine(const QString& descriptor); // false: another one is open
     void OfferNewCatalog();
     void ShowCatalogNotice();
+    void ThenOpenCatalog(std::function<void()> open);
+    void OnCatalogOpen();
     void BeginNewCatalog(CModeFrameWnd* frame);
     void OnNewCatalog(bool isOpen);
 

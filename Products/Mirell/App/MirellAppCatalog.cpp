@@ -15,6 +15,9 @@
 #include "Products/Mirell/Chrome/CNoticeBar.h"
 #include "Products/Mirell/Shell/IManageHost.h"
 
+#include <QTimer>
+
+using namespace std::chrono_literals;
 using orv::Str;
 
 void CMirellApp::OpenCatalog(bool mustBeThere)
@@ -64,9 +67,12 @@ void CMirellApp::OfferNewCatalog()
     ShowCatalogNotice();
 }
 
-// It follows from mode to mode until it is answered or closed.
+// It follows from mode to mode until it is answered or closed, or the catalog opens after all: another program may have
+// had it for itself.
 void CMirellApp::ShowCatalogNotice()
 {
+    if ((m_owesCatalogNotice || m_catalogNotice) && m_pDataManager->IsConnected())
+        return OnCatalogOpen();
     const bool isOutOfSight = m_owesCatalogNotice || (m_catalogNotice && !m_catalogNotice->window()->isVisible());
     CModeFrameWnd* const frame = isOutOfSight ? GetFrontFrame() : nullptr;
     if (!frame)
@@ -80,6 +86,37 @@ void CMirellApp::ShowCatalogNotice()
         if (IManageHost* const host = shown ? shown : OpenManageWindow())
             CDBMaintenance::RunRestore(*host);
     });
+    auto* const again = new QTimer(m_catalogNotice);
+    connect(again, &QTimer::timeout, this, [this] {
+        ThenOpenCatalog([this] {
+            m_pDataManager->ConnectCatalog(); // which tries every half a minute
+            m_port.Post([this] { ShowCatalogNotice(); });
+        });
+    });
+    again->start(5s);
+}
+
+// When an attempt that still goes on has ended.
+void CMirellApp::ThenOpenCatalog(std::function<void()> open)
+{
+    m_catalogOpener = std::thread([last = std::move(m_catalogOpener), open = std::move(open)]() mutable {
+        last.join();
+        open();
+    });
+}
+
+// The windows have been without it.
+void CMirellApp::OnCatalogOpen()
+{
+    m_owesCatalogNotice = false;
+    if (m_catalogNotice)
+        m_catalogNotice->deleteLater();
+    m_catalogNotice.clear();
+    m_modes.ForEachBrowser([](IBrowser& browser) {
+        browser.NotifyCategoriesRefresh();
+        browser.NotifyCollectionsRefresh();
+        browser.Refresh();
+    });
 }
 
 // The old one isn't touched: what is wrong may be the disk or a permission, and a later version may read it.
@@ -88,14 +125,16 @@ void CMirellApp::BeginNewCatalog(CModeFrameWnd* frame)
     const QString old = GetDescriptorPath(m_pDataManager->GetCatalogPath());
     if (MirellMessageBox(frame, Str(59012, "Begin a new, empty catalog?").arg(old), MessageButtons::OkCancel,
             MessageIcon::Question, {.action = Str(59013, "Begin")})
-        != MessageAnswer::Ok)
+            != MessageAnswer::Ok
+        || m_pDataManager->IsConnected()) // meanwhile
         return;
     m_catalogNotice->deleteLater();
     m_globalOptions->SetDBFile(old, orv::CGlobalOptions::Store::Later); // stays in the history
-    m_catalogOpener.join();
-    m_catalogOpener = std::thread([this] {
-        const bool isOpen = m_pDataManager->ConnectCatalog() || m_pDataManager->CreateDefaultCatalog();
-        m_port.Post([this, isOpen] { OnNewCatalog(isOpen); });
+    ThenOpenCatalog([this] {
+        if (m_pDataManager->ConnectCatalog()) // the old one, after all
+            m_port.Post([this] { OnCatalogOpen(); });
+        else
+            m_port.Post([this, isOpen = m_pDataManager->CreateDefaultCatalog()] { OnNewCatalog(isOpen); });
     });
 }
 
@@ -108,10 +147,6 @@ void CMirellApp::OnNewCatalog(bool isOpen)
         return;
     }
     orv::CCrawlerOptions::SetCatalogName(path);
-    m_modes.ForEachBrowser([](IBrowser& browser) {
-        browser.NotifyCategoriesRefresh();
-        browser.NotifyCollectionsRefresh();
-        browser.Refresh();
-    });
+    OnCatalogOpen();
     Say(Str(59015, "The new catalog is open."));
 }
