@@ -121,7 +121,10 @@ void FollowPicture(const QString& from, const QString& to)
     const bool isSucceeded = orv::FileExists(had);
     if (had != from && isSucceeded && WereTakenTogether(original, had))
         return;
-    const bool hasOriginal = orv::FileExists(original) && MayBeOriginalOf(original, to);
+    const auto cameAlong = [&] { // with the picture that has the old name now
+        return isSucceeded && IsSurelyOriginalOf(original, had) && !IsSurelyOriginalOf(original, to);
+    };
+    const bool hasOriginal = orv::FileExists(original) && MayBeOriginalOf(original, to) && !cameAlong();
     if (had != to && hasOriginal) {
         const auto owner = std::ranges::find(s_waiting, to, [](const auto& one) { return one.second; });
         if (orv::FileExists(wanted)) {

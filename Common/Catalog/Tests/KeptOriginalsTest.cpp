@@ -268,6 +268,25 @@ TEST_F(KeptOriginalsTest, WhoExchangesTwoNamesStepByStepLosesNone)
     EXPECT_EQ(GetOriginalWidth("b.jpg"), 100);
 }
 
+// As this program does while another catalog is open, or none.
+TEST_F(KeptOriginalsTest, ItStaysWithAPictureThatTookItAlongToTheNameOfAnother)
+{
+    const QString first = u"2024:07:01 10:00:00"_s, second = u"2024:07:01 10:00:09"_s;
+    Take("1.jpg", 100, first);
+    Take("2.jpg", 200, second);
+    Edit("1.jpg", first);
+    for (const char* name : {"1.jpg", "2.jpg"})
+        ASSERT_TRUE(Entry(name)->SetRating(3));
+    Scan();
+    fs::rename(Pictures("2.jpg"), Pictures("3.jpg"));
+    for (const std::string ending : {".jpg", ".jpg.xmp"})
+        fs::rename(Pictures("[Originals]/1" + ending), Pictures("[Originals]/2" + ending));
+    fs::rename(Pictures("1.jpg"), Pictures("2.jpg"));
+    Scan();
+    EXPECT_EQ(GetOriginalWidth("2.jpg"), 100);
+    EXPECT_EQ(GetOriginalWidth("3.jpg"), 0);
+}
+
 TEST_F(KeptOriginalsTest, ItStaysWhenOthersCorrectTheTimeAndRetouch)
 {
     Take("a.jpg", 100, u"2024:07:01 10:00:00"_s);
