@@ -425,26 +425,33 @@ CatalogResult CDBAssetInterface::ReplaceAsset(int64_t assetID, int64_t otherID)
     constexpr Mask fields = FILE_TP_ID | SIZE | FTMODIFIED | LMTSCNCMPL | RATING | LABEL | CAPTION | AUTHOR | NOTES
         | TAGGED | ORVDBUPOFF | ORVDBLMT;
     auto& assets = Tables().Get<CDBAssetTable>();
-    // Its row goes first, then what is left of it: until now somebody may have spoken about it.
-    CATALOG_TRY(assets.DeleteReplaced(otherID, assetID));
-    CDBAssetRec own, said;
-    CATALOG_TRY(assets.GetAssetInfo(assetID, fields, {}, own));
-    const bool isOfFile = Succeeded(assets.GetDeletedAsset(otherID, fields, said)) && MayBeOfOneFile(own, said);
-    if (isOfFile)
-        CATALOG_TRY(CopyAllLinks(otherID, assetID));
-    CATALOG_TRY(IgnoreNotFound(DeleteAssetNoFolderCheck(otherID)));
-    if (!isOfFile || said.ORVDBUPOFF != TriState::Yes || said.ORVDBLMT <= own.ORVDBLMT)
-        return Success;
+    const auto takeWhatWasSaidLast = [&](bool isDeleted) -> CatalogResult {
+        CDBAssetRec own, said;
+        CATALOG_TRY(assets.GetAssetInfo(assetID, fields, {}, own));
+        CATALOG_TRY(
+            isDeleted ? assets.GetDeletedAsset(otherID, fields, said) : assets.GetAssetInfo(otherID, fields, {}, said));
+        if (!MayBeOfOneFile(own, said))
+            return Success;
+        if (isDeleted)
+            CATALOG_TRY(CopyAllLinks(otherID, assetID));
+        if (said.ORVDBUPOFF != TriState::Yes || said.ORVDBLMT <= own.ORVDBLMT)
+            return Success;
 
-    said.ASSET_ID = assetID;
-    said.ChangedFields = ORVDBUPOFF | ORVDBLMT | (said.RATING != 0 ? RATING : 0) | (said.LABEL.isEmpty() ? 0 : LABEL)
-        | (said.TAGGED == TriState::Yes ? TAGGED : 0);
-    const bool mayQuoteFile = !IsFileTimeEmpty(said.LMTSCNCMPL); // whose texts may be older
-    for (const auto& [text, bit] :
-        {std::pair(&CDBAssetRec::CAPTION, CAPTION), {&CDBAssetRec::AUTHOR, AUTHOR}, {&CDBAssetRec::NOTES, NOTES}})
-        if (!(said.*text).isEmpty() && (!mayQuoteFile || (own.*text).isEmpty()))
-            said.ChangedFields |= bit;
-    return assets.UpdateRecord(said, false);
+        said.ASSET_ID = assetID;
+        said.ChangedFields = ORVDBUPOFF | ORVDBLMT | (said.RATING != 0 ? RATING : 0)
+            | (said.LABEL.isEmpty() ? 0 : LABEL) | (said.TAGGED == TriState::Yes ? TAGGED : 0);
+        const bool mayQuoteFile = !IsFileTimeEmpty(said.LMTSCNCMPL); // whose texts may be older
+        for (const auto& [text, bit] :
+            {std::pair(&CDBAssetRec::CAPTION, CAPTION), {&CDBAssetRec::AUTHOR, AUTHOR}, {&CDBAssetRec::NOTES, NOTES}})
+            if (!(said.*text).isEmpty() && (!mayQuoteFile || (own.*text).isEmpty()))
+                said.ChangedFields |= bit;
+        return assets.UpdateRecord(said, false);
+    };
+    // While both are there, as this program may be ended; and once more, as somebody may speak until its row is gone.
+    CATALOG_TRY(IgnoreNotFound(takeWhatWasSaidLast(false)));
+    CATALOG_TRY(assets.DeleteReplaced(otherID, assetID));
+    CATALOG_TRY(IgnoreNotFound(takeWhatWasSaidLast(true)));
+    return IgnoreNotFound(DeleteAssetNoFolderCheck(otherID));
 }
 
 CatalogResult CDBAssetInterface::CopyAsset(int64_t sourceID, int64_t folderID, const QString& name, bool withFaces,
