@@ -270,7 +270,9 @@ void CCatalogPeople::LoadWaiting(const std::stop_token& quit)
     if (database && !quit.stop_requested() && database->Do(Request::GetFacesWithoutThumbnailsAssetList, bare, ForEntry))
         for (const CDBAssetRec& record : bare)
             if (const DirEntryRefCountPtr entry
-                = quit.stop_requested() ? DirEntryRefCountPtr() : entries.GetEntry(record))
+                = quit.stop_requested() ? DirEntryRefCountPtr() : entries.GetEntry(record);
+                entry
+                && IsAsCataloged(*entry)) // else they may be the faces of another picture: the next start asks again
                 m_thumbnails.AddJob(entry);
     m_thumbnails.ClearLoading();
 }

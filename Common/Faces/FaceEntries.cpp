@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/FileFacts.h"
+#include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Utils/FileFormats.h"
@@ -13,16 +14,8 @@ namespace {
 
 bool Change(const DirEntryRefCountPtr& entry, AssetField::Mask fields, const std::function<void(CDBAssetRec&)>& change)
 {
-    if (entry->GetAssetID(LoadMode::CatalogOrFile) == 0)
-        return false;
-    CDBAssetRec* const record = entry->LockRecord();
-    if (record) {
-        change(*record);
-        record->LoadedFields |= fields;
-        record->ChangedFields |= fields;
-    }
-    entry->UnlockRecord();
-    return record && entry->CommitRecord(true);
+    return entry->GetAssetID(LoadMode::CatalogOrFile) != 0
+        && static_cast<CDirEntry&>(*entry).NoteInCatalog(fields, change);
 }
 
 } // namespace

@@ -257,7 +257,7 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
     CDirRefTable moved;
     if (adopts && !altered.IsEmpty())
         if (const CScanPause::CStep step(m_quit); step) { // what we are just moving brings its own along
-            AdoptRecords(FindBornAt(replaced), m_quit);
+            AdoptRecords(FindBornAt(m_entries, replaced, m_quit), m_quit);
             moved = AdoptRecords(altered, m_quit);
             successors.RemoveEntries(moved);
             newborn.RemoveEntries(moved);
@@ -273,19 +273,6 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
     }
     changed.AppendTable(unknown);
     return changed;
-}
-
-// Who renames a picture may put another one under its old name. That may be scanned long before the first one, and the
-// record would be taken for its own.
-CDirRefTable CScanner::FindBornAt(const std::set<uint64_t>& times) const
-{
-    if (times.empty() || !LoadFileFacts(m_entries, m_quit))
-        return {};
-    CDirRefTable found = m_entries.Filter([&](const IDirEntry& entry) {
-        return !entry.IsFolder() && times.contains(Milliseconds(entry.GetCreatedTime(LoadMode::Loaded)));
-    });
-    found.LoadRecords(m_dataManager, AssetField::NAME);
-    return found;
 }
 
 // Nothing of a file that can't be read just now: it keeps what the catalog has, and the next scan tries again.

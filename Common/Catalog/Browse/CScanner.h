@@ -26,7 +26,6 @@ private:
     bool Scan(const CDirRefTable& batch); // false: cancelled
     CDirRefTable TakeNextBatch();
     CDirRefTable FindChanged(const CDirRefTable& files, bool adopts) const; // others get their records at once
-    CDirRefTable FindBornAt(const std::set<uint64_t>& times) const;
     std::optional<ScannedPicture> Read(const DirEntryRefCountPtr& entry) const;
     ScannedPicture ReadOnce(const DirEntryRefCountPtr& entry) const;
     void FindOrphans();

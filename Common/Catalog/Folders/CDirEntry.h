@@ -159,7 +159,8 @@ public:
     CDBAssetRec* LockRecord() const override;
     void UnlockRecord() const override;
     void MergeRecord(const CDBAssetRec& record) override;
-    bool CommitRecord(bool addIfMissing) override;
+    bool CommitRecord(bool addIfMissing) override; // for who may have written the file
+    bool NoteInCatalog(AssetField::Mask fields, const std::function<void(CDBAssetRec&)>& change); // for who hasn't
     void ClearScanTime() override;
     void ForgetRecord() override;
 

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
@@ -222,6 +223,8 @@ template<class Value>
 bool CDirEntry::SetOwnValue(METADATA_TAG tag, Value CDBAssetRec::*member, const Value& value, StoreMode mode) const
 {
     return OfTarget<bool>([&](const CDirEntry& entry) {
+        if (mode != StoreMode::Record)
+            SetApartBeforeScan(CDirRefTable({entry.Self()}));
         const AssetField::Mask field = GetFieldInfo(tag).assetBit;
         CAsset& asset = entry.Asset();
         const Value before
@@ -388,13 +391,17 @@ void CDirEntry::MergeRecord(const CDBAssetRec& record)
 
 bool CDirEntry::CommitRecord(bool addIfMissing)
 {
-    return Asset().Commit(addIfMissing);
+    return Asset().Commit(addIfMissing, CAsset::FileFacts::AreRenewed);
+}
+
+bool CDirEntry::NoteInCatalog(AssetField::Mask fields, const std::function<void(CDBAssetRec&)>& change)
+{
+    return Asset().Set(fields, StoreMode::Catalog, change);
 }
 
 void CDirEntry::ClearScanTime()
 {
-    Asset().Set(
-        AssetField::LMTSCNCMPL, StoreMode::Catalog, [](CDBAssetRec& record) { record.LMTSCNCMPL = FileTime::None; });
+    NoteInRecord(AssetField::LMTSCNCMPL, [](CDBAssetRec& record) { record.LMTSCNCMPL = FileTime::None; });
 }
 
 void CDirEntry::ForgetRecord()
@@ -413,6 +420,6 @@ void CDirEntry::NoteInRecord(AssetField::Mask fields, const std::function<void(C
 {
     RefreshFileInfo();
     Asset().Set(fields, StoreMode::Record, change);
-    if (IsCatalogable() && !Asset().Commit(true))
+    if (IsCatalogable() && !Asset().Commit(true, CAsset::FileFacts::AreRenewed))
         qWarning("the catalog learns of a changed file with its next scan");
 }

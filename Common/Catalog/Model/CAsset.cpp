@@ -34,6 +34,11 @@ constexpr AssetField::Mask FileFields = AssetField::WIDTH | AssetField::HEIGHT |
     | AssetField::ATTRS | AssetField::EXIFDATE | AssetField::HASEMCPROF | AssetField::RPP | AssetField::RPPUSED
     | AssetField::DEVELOPED | AssetField::SNAPSHOTS | AssetField::IMGEDITED;
 
+CAsset::FileFacts GetFactsFor(StoreMode mode)
+{
+    return mode == StoreMode::FileAndCatalog ? CAsset::FileFacts::AreRenewed : CAsset::FileFacts::AreKept;
+}
+
 } // namespace
 
 bool CAsset::PrepareIdentity(CDBAssetRec& record, bool create) const
@@ -74,7 +79,7 @@ bool CAsset::Ensure(AssetField::Mask fields, LoadMode mode, const CDBIDVector& f
     if (readsFile) {
         ReadFile();
         if (mode == LoadMode::FileAndStore)
-            Commit(false);
+            Commit(false, FileFacts::AreRenewed);
     }
     const std::lock_guard lock(m_lock);
     return m_record.ASSET_ID != 0;
@@ -197,7 +202,7 @@ bool CAsset::SetFieldValue(const CMetadataFieldDefn& field, const MetadataValue&
         if (field.catalogFieldID == 0 || !StoreFieldValue(field, value, m_record.FieldValues))
             return false;
     }
-    if (mode == StoreMode::Record || Commit(true))
+    if (mode == StoreMode::Record || Commit(true, GetFactsFor(mode)))
         return true;
     const std::lock_guard lock(m_lock);
     m_record.FieldValues = std::move(before);
@@ -300,7 +305,7 @@ bool CAsset::Set(AssetField::Mask fields, StoreMode mode, const std::function<vo
         m_fromFile &= ~fields;
         ++m_settersAtWork;
     }
-    const bool isStored = mode == StoreMode::Record || Commit(true);
+    const bool isStored = mode == StoreMode::Record || Commit(true, GetFactsFor(mode));
     const std::lock_guard lock(m_lock);
     --m_settersAtWork;
     if (isStored)
@@ -312,11 +317,11 @@ bool CAsset::Set(AssetField::Mask fields, StoreMode mode, const std::function<vo
 }
 
 // What people say isn't lost because a scan or another program writes the same picture just now.
-bool CAsset::Commit(bool addIfMissing)
+bool CAsset::Commit(bool addIfMissing, FileFacts facts)
 {
     const auto patienceEnds = std::chrono::steady_clock::now() + (addIfMissing ? 10s : 0s);
     for (;;) {
-        const CatalogResult result = TryCommit(addIfMissing);
+        const CatalogResult result = TryCommit(addIfMissing, facts);
         const bool isOutdated = result == CatalogResult::RecordChanged || result == CatalogResult::DuplicateKey
             || result == CatalogResult::AlreadyExists;
         if (!(IsBusy(result) || isOutdated) || std::chrono::steady_clock::now() >= patienceEnds)
@@ -328,7 +333,7 @@ bool CAsset::Commit(bool addIfMissing)
     }
 }
 
-CatalogResult CAsset::TryCommit(bool addIfMissing)
+CatalogResult CAsset::TryCommit(bool addIfMissing, FileFacts facts)
 {
     CDatabaseAccess* const database = GetDatabase();
     if (!database || m_entry.IsExcluded())
@@ -351,7 +356,8 @@ CatalogResult CAsset::TryCommit(bool addIfMissing)
         && (!AdoptRecords(CDirRefTable({DirEntryRefCountPtr(const_cast<CDirEntry*>(&m_entry))})).IsEmpty()
             || GetAssetID(LoadMode::Loaded) != 0)) // another thread has found its record meanwhile
         return CatalogResult::RecordChanged;
-    PutFileFacts(m_entry, records[0]); // by these it is known again when others move it
+    if (records[0].ASSET_ID == 0 || facts == FileFacts::AreRenewed)
+        PutFileFacts(m_entry, records[0]); // by these it is known again when others move it
 
     int32_t missing = 0;
     const CatalogResult result

@@ -48,8 +48,11 @@ public:
     bool GetAssignments(const CMetadataFieldDefn& field, MetadataValue& value, LoadMode mode);
 
     int64_t GetAssetID(LoadMode mode);
-    bool Commit(bool addIfMissing); // writes what changed
-    CatalogResult TryCommit(bool addIfMissing);
+    // Writes what changed. The file's size and times go into a record that exists only when its file was written or
+    // read again: until then, others may have put another picture there, which the scan knows by these.
+    enum class FileFacts { AreKept, AreRenewed };
+    bool Commit(bool addIfMissing, FileFacts facts = FileFacts::AreKept);
+    CatalogResult TryCommit(bool addIfMissing, FileFacts facts);
     void Merge(const CDBAssetRec& loaded, AssetField::Mask fields); // from a listing or a scan; own changes stay
     void Reset();                                                   // the next question asks the catalog again
 

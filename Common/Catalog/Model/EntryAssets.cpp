@@ -64,6 +64,7 @@ std::optional<CatalogedEntries> ObtainAssets(
     if (owners.IsEmpty() || !owners.LoadRecords(dataManager, AssetField::NAME))
         return {};
 
+    SetApartBeforeScan(owners);
     CDirRefTable unknown = ThoseWithoutIDs(owners).Filter([](const IDirEntry& entry) { return entry.Exists(true); });
     AdoptRecords(unknown, quit);
     std::vector<CDBAssetRec> records;

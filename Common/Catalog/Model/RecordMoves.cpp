@@ -1,7 +1,9 @@
 #include "Common/Catalog/Model/RecordMoves.h"
 
+#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/CScanPause.h"
+#include "Common/Catalog/Browse/FileFacts.h"
 #include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
@@ -392,6 +394,17 @@ bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, con
     return !(isSmaller && camera.trimmed() == summary->cameraModel.trimmed()) && LooksDifferent(file, quit);
 }
 
+bool SetApart(const DirEntryRefCountPtr& file, int64_t fromID)
+{
+    QString itsOriginal;
+    if (file->GetAssetID(LoadMode::CatalogAgain) != fromID || !MakeRoomAt(*file, itsOriginal))
+        return false;
+    if (!itsOriginal.isEmpty())
+        FollowPicture(file->GetPath(), itsOriginal);
+    file->ForgetRecord();
+    return true;
+}
+
 bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
 {
     std::vector<std::vector<CDBAssetRec>> alike;
@@ -485,6 +498,18 @@ bool CopyRecord(const IDirEntry& source, const DirEntryRefCountPtr& copy)
     return folderID != 0 && CopyRecordTo(copy, assetID, folderID);
 }
 
+CDirRefTable FindBornAt(const CDirRefTable& files, const std::set<uint64_t>& times, const std::stop_token& quit)
+{
+    if (times.empty() || !LoadFileFacts(files, quit))
+        return {};
+    CDirRefTable found = files.Filter([&](const IDirEntry& entry) {
+        return !entry.IsFolder() && times.contains(Milliseconds(entry.GetCreatedTime(LoadMode::Loaded)));
+    });
+    if (!found.IsEmpty())
+        found.LoadRecords(*found[0]->GetDataManager(), AssetField::NAME);
+    return found;
+}
+
 CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit)
 {
     CDirRefTable adopted;
@@ -521,15 +546,37 @@ CDirRefTable SetApartFromOthers(const CDirRefTable& files, Others others, const 
         const CScanPause::CStep step(quit); // we may have moved the right one there meanwhile
         if (!step)
             break;
-        QString itsOriginal;
-        if (file->GetAssetID(LoadMode::CatalogAgain) != assetID || !MakeRoomAt(*file, itsOriginal))
-            continue;
-        if (!itsOriginal.isEmpty())
-            FollowPicture(file->GetPath(), itsOriginal);
-        file->ForgetRecord();
-        apart.Add(file);
+        if (SetApart(file, assetID))
+            apart.Add(file);
     }
     return apart;
+}
+
+void SetApartBeforeScan(const CDirRefTable& files)
+{
+    CDirRefTable altered = files.Filter([](const IDirEntry& file) { return !IsAsCataloged(file); });
+    const CScanPause::CStep step;
+    if (altered.IsEmpty() || !step) // we are just moving files, perhaps these: the scan tells them apart
+        return;
+    CDirRefTable folders;
+    std::set<uint64_t> replaced;
+    for (const DirEntryRefCountPtr& file : altered) {
+        CDBAssetRec record;
+        if (!file->GetDataManager()->GetDatabase()->Do(
+                Request::GetAssetInfo, file->GetAssetID(LoadMode::Loaded), AssetField::FTCREATED, CDBIDVector(), record)
+            || SameTimeInMilliseconds(record.FTCREATED, file->GetCreatedTime(LoadMode::Loaded)))
+            continue;
+        replaced.insert(Milliseconds(record.FTCREATED));
+        folders.MergeNew(CDirRefTable({file->GetParent()}));
+    }
+    for (const DirEntryRefCountPtr& folder : folders)
+        if (CDirRefTable others; CBrowseAndScanManager::BrowseEntry(folder, others, false))
+            AdoptRecords(FindBornAt(others, replaced));
+    altered.RemoveEntries(AdoptRecords(altered));
+    for (const DirEntryRefCountPtr& file : altered)
+        if (const int64_t assetID = file->GetAssetID(LoadMode::Loaded);
+            IsAnotherPicture(*file, assetID, Others::MayBeThese, {}))
+            SetApart(file, assetID);
 }
 
 CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& quit)

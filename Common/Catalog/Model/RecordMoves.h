@@ -8,6 +8,8 @@
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
 
+#include <set>
+
 struct CDBAssetRec;
 
 // People have said something that only the catalog knows. Needs ORVDBUPOFF and TAGGED.
@@ -34,6 +36,10 @@ void NoteRename(const QString& from, const QString& to, int64_t assetID);
 // about the copy already stays. True: there was something, and the copy has it now.
 bool CopyRecord(const IDirEntry& source, const DirEntryRefCountPtr& copy);
 
+// Who renames a picture may put another one under its old name. That may be scanned long before the first one, and the
+// record would be taken for its own. So first those adopt theirs that were born when the records' files were.
+CDirRefTable FindBornAt(const CDirRefTable& files, const std::set<uint64_t>& times, const std::stop_token& quit = {});
+
 // Of files whose facts are loaded, and that have no record or one that doesn't fit: those that have another one now,
 // also from `TrashNotes`.
 CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit = {});
@@ -43,6 +49,9 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
 // others, which may lie where nobody has looked yet.
 enum class Others { WereGone, MayBeThese };
 CDirRefTable SetApartFromOthers(const CDirRefTable& files, Others others, const std::stop_token& quit = {});
+
+// The same for files about which people are saying something: a viewer shows them before any scan.
+void SetApartBeforeScan(const CDirRefTable& files);
 
 // Of entries whose records are loaded: those whose files are gone for sure are marked and answered. When a copy of such
 // a file is in the catalog and nobody has said anything about that, the record goes there instead.

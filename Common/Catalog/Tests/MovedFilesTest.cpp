@@ -357,6 +357,35 @@ TEST_F(MovedFilesTest, WhatHasComeWhileNobodyLookedIsAnotherPictureIfItsDateAndI
     EXPECT_EQ(Entry("1.jpg")->GetRating(LoadMode::CatalogAgain), 0);
 }
 
+TEST_F(MovedFilesTest, WhoSpeaksOfAPictureBeforeItsScanDoesntMeanTheOneThatHadItsName)
+{
+    if (Entry("a.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
+        GTEST_SKIP() << "nothing tells a new file here";
+    const int64_t other = ObtainKeyword(*data, u"harbour"_s);
+    fs::create_directory(Pictures("../away"));
+    const struct {
+        std::string name, newPlace;
+        QRect white;
+    } pictures[]{{"1.jpg", "../away/1.jpg", s_middle}, {"2.jpg", "bay.jpg", s_left}}; // the second two look alike
+    for (const auto& picture : pictures) {
+        TakePicture(picture.name, u"2024:07:01 10:00:00"_s);
+        ASSERT_TRUE(Entry(picture.name)->SetRating(3));
+    }
+    Scan();
+    for (const auto& picture : pictures) {
+        fs::rename(Pictures(picture.name), Pictures(picture.newPlace));
+        TakePicture(picture.name, u"2024:08:01 10:00:00"_s, picture.white);
+        ASSERT_TRUE(Entry(picture.name)->Exists(true)); // as a viewer does that shows it
+    }
+    ASSERT_TRUE(Entry("1.jpg")->SetRating(5));
+    ASSERT_TRUE(data->GetKeywordHelper()->AssignKeywords({other}, CDirRefTable({Entry("2.jpg")})));
+    fs::rename(Pictures("../away"), Pictures("july"));
+    Scan();
+    EXPECT_THAT(FindPaths({.ratings = {3}}), UnorderedElementsAre("july/1.jpg", "bay.jpg"));
+    EXPECT_THAT(FindPaths({.ratings = {5}}), ElementsAre("1.jpg"));
+    EXPECT_THAT(FindPaths({.keywords = {other}}), ElementsAre("2.jpg"));
+}
+
 // Whoever exchanges the names of pictures may do so with their sidecars later: those stay where they are.
 TEST_F(MovedFilesTest, WhatASidecarSaysOfAnotherPictureIsNotTakenOver)
 {

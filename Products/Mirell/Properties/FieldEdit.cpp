@@ -8,6 +8,7 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileOperations/ExplainWriteError.h"
@@ -201,6 +202,7 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
     if (edits.size() == 1 && edits[0].tag == MDSF_FILE_READONLY)
         return Protect(*target, edits[0].text.toInt() > 0);
 
+    SetApartBeforeScan(CDirRefTable({target}));
     CFieldChanges changes;
     std::vector<MetadataValue> ofFile, ofCatalog;
     for (const FieldEdit& edit : edits) {
