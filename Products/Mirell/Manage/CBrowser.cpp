@@ -21,7 +21,9 @@
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/OptionsChange.h"
 #include "Products/Mirell/Shell/StatusFacts.h"
+#include "Products/Mirell/ViewFilter/CPathBox.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
+#include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
 
 #include <QCloseEvent>
 
@@ -234,6 +236,7 @@ void CBrowser::OnDirEntriesAdded(const CDirRefTable& entries)
 void CBrowser::OnDirEntriesDeleted(const CDirRefTable& entries)
 {
     m_filter->OnDirEntriesDeleted(entries);
+    m_address->GetPathBox()->Forget(entries);
 }
 
 void CBrowser::OnDirEntriesChanged(const CDirRefTable& entries)

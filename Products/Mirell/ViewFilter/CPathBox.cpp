@@ -175,6 +175,20 @@ void CPathBox::SaveHistory()
         });
 }
 
+void CPathBox::Forget(const CDirRefTable& gone)
+{
+    const int count = m_edit->count();
+    for (int i = count - 1; i >= 0; --i) {
+        const bool isTyping = i == m_edit->currentIndex() && m_stack->currentWidget() == m_edit;
+        if (!isTyping && std::any_of(gone.begin(), gone.end(), [&](const DirEntryRefCountPtr& entry) {
+                return entry->IsFolder() && orv::IsBelowFolder(m_edit->itemText(i), entry->GetPath());
+            }))
+            m_edit->removeItem(i);
+    }
+    if (m_edit->count() < count)
+        SaveHistory();
+}
+
 // Not before somebody looks at them: one may lie on a drive that sleeps.
 void CPathBox::CheckHistory()
 {

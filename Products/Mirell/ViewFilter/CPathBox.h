@@ -23,6 +23,7 @@ public:
     void SetCaption(const QString& text);     // for what is no single folder
     void EditPath(const QString& typed = {}); // an empty text: the folder that is shown, selected
     void ShowDropDown();                      // the folders of before
+    void Forget(const CDirRefTable& gone);    // where they were stays nowhere, also not in the settings
 
 protected:
     bool event(QEvent* event) override;

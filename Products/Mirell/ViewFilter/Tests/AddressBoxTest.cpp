@@ -41,6 +41,8 @@ TEST_F(AddressBox, TypedPathIsBrowsedAndRemembered)
     EXPECT_EQ(field->itemText(0), m_pictures.Path(QStringLiteral("Holidays")));
     EXPECT_EQ(field->itemText(1), m_pictures.Path());
     EXPECT_FALSE(field->isVisible()) << "the way to the folder takes its place again";
+    m_bar->GetPathBox()->Forget(CDirRefTable({m_window.GetSingleFolder()}));
+    EXPECT_EQ(field->itemText(0), m_pictures.Path());
 }
 
 TEST_F(AddressBox, TabCompletesAFolderAndTheHistoryForgetsOneThatIsGone)
