@@ -40,11 +40,11 @@ public:
             const bool isWork = loss == DuplicateLoss::Work;
             return FileQuestion{
                 .text = Str(isWork ? TextId(282073, "Only “%1” has all that was done with this picture.")
-                                   : TextId(282060, "There is no other copy of “%1” that stays."))
+                                   : TextId(282060, "Every copy of “%1” is ticked."))
                             .arg(ToDisplayName(path))
                     + u'\n'
                     + Str(isWork ? TextId(282074, "The copies that stay lack its rating")
-                                 : TextId(282061, "All copies are ticked, or what looks like another copy")),
+                                 : TextId(282061, "Or what looks like another copy is this same file")),
                 .choices = {{TextId(282062, "Keep it"), FileOpAnswer::Skip},
                     {TextId(282063, "Move it to the trash"), FileOpAnswer::Continue}},
                 .files = {},
