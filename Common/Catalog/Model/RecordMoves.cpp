@@ -138,8 +138,11 @@ bool IsSucceeded(const CDBAssetRec& record, const IDirEntry& successor, const ID
 }
 
 // The record that has the file's name is about another file. It waits as an orphan: that one may turn up, too. So does
-// its original, under `itsOriginal`, as soon as the one that comes has really come.
-bool MakeRoomAt(const IDirEntry& file, QString& itsOriginal, int64_t comingID = 0)
+// its original, under `itsOriginal`, as soon as the one that comes has really come. What was said is forgotten only if
+// it is also written in its file, and nobody can have overwritten that.
+enum class IfWritten { Goes, Waits };
+bool MakeRoomAt(
+    const IDirEntry& file, QString& itsOriginal, int64_t comingID = 0, IfWritten ifWritten = IfWritten::Goes)
 {
     const CDatabaseAccess& database = *file.GetDataManager()->GetDatabase();
     int64_t id = 0;
@@ -148,13 +151,16 @@ bool MakeRoomAt(const IDirEntry& file, QString& itsOriginal, int64_t comingID = 
     if (id == comingID)
         return true; // its folder has just moved, with all its records
     CDBAssetRec record;
-    constexpr AssetField::Mask fields
-        = AssetField::FOLDER_ID | AssetField::ORVDBUPOFF | AssetField::TAGGED | AssetField::FACEEBDPD;
+    constexpr AssetField::Mask fields = AssetField::FOLDER_ID | AssetField::ORVDBUPOFF | AssetField::TAGGED
+        | AssetField::FACEEBDPD | AssetField::RATING | AssetField::LABEL | AssetField::Memberships;
     if (database.Insist(Request::GetAssetInfo, id, fields, CDBIDVector(), record) != Done)
         return false;
+    const bool isDescribed = record.RATING > 0 || !record.LABEL.isEmpty() || record.InCategory || record.InCollection
+        || record.HasKeywords;
     const QString path = file.GetPath(), original = GetOriginalPathOf(path);
     const bool hasOriginal = orv::FileExists(original) && !IsSurelyOriginalOf(original, path);
     const bool isKnownElsewhere = !HoldsWork(record) && record.FACEEBDPD != TriState::Yes
+        && !(isDescribed && ifWritten == IfWritten::Waits)
         && ReadSidecar(path).isEmpty(); // which may have stayed with the name, and not with the picture
     if (isKnownElsewhere && !hasOriginal)
         return (comingID != 0 ? database.Insist(Request::ReplaceAsset, comingID, id)
@@ -397,7 +403,7 @@ bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, con
 bool SetApart(const DirEntryRefCountPtr& file, int64_t fromID)
 {
     QString itsOriginal;
-    if (file->GetAssetID(LoadMode::CatalogAgain) != fromID || !MakeRoomAt(*file, itsOriginal))
+    if (file->GetAssetID(LoadMode::CatalogAgain) != fromID || !MakeRoomAt(*file, itsOriginal, 0, IfWritten::Waits))
         return false;
     if (!itsOriginal.isEmpty())
         FollowPicture(file->GetPath(), itsOriginal);

@@ -386,6 +386,21 @@ TEST_F(MovedFilesTest, WhoSpeaksOfAPictureBeforeItsScanDoesntMeanTheOneThatHadIt
     EXPECT_THAT(FindPaths({.keywords = {other}}), ElementsAre("2.jpg"));
 }
 
+TEST_F(MovedFilesTest, WhatWasWrittenIntoAPictureIsNotLostWithItWhenAnotherOneReplacesIt)
+{
+    if (Entry("a.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
+        GTEST_SKIP() << "nothing tells a new file here";
+    TakePicture("a.jpg", u"2024:07:01 10:00:00"_s);
+    Scan();
+    std::thread([&] { EXPECT_TRUE(EmbedCatalogData(Entry("a.jpg"))); }).join(); // the window's isn't told keywords
+    Scan();
+    TakePicture("new.jpg", u"2024:08:01 10:00:00"_s, s_middle);
+    fs::rename(Pictures("new.jpg"), Pictures("a.jpg"));
+    Scan();
+    EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 0);
+    EXPECT_THAT(FindOurs(), ElementsAre(testing::MatchesRegex("a~[0-9]+\\.jpg \\(gone\\)")));
+}
+
 // Whoever exchanges the names of pictures may do so with their sidecars later: those stay where they are.
 TEST_F(MovedFilesTest, WhatASidecarSaysOfAnotherPictureIsNotTakenOver)
 {
