@@ -90,11 +90,15 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     assert other.read_bytes().endswith(b"there") and (copy / "IMG_003.jpg").exists()
     assert any(b"edited" not in data for name, data in contents(disk).items() if "Trash" in name and name.endswith("001.jpg"))
 
-    # By hand one is asked about that copy.
+    # By hand one is asked about that copy, and sees what couldn't be copied.
+    (copy / "IMG_004.jpg").unlink()
+    (copy / "IMG_004.jpg").mkdir()
     program.menu("Tools", "Synchronise folders", "Trip to disk 100%")
     run = desktop.started_by(program, "orv-sync")
     run.click("Replace")
     run.find("OK")
+    run.keys("Return")
+    run.row(str(pictures / "IMG_004.jpg"))
     run.keys("Return")
     assert other.read_bytes() == (pictures / "IMG_002.jpg").read_bytes()
 

@@ -22,6 +22,7 @@
 #include "Products/Mirell/Sync/Engine/CSyncEngine.h"
 
 #include <QApplication>
+#include <QEventLoop>
 
 #include <csignal>
 
@@ -192,6 +193,11 @@ private:
         for (const auto& [path, reason] : m_report.problems)
             problems.AddEntry({orv::ToDisplayName(path), reason, Str(271060, "Not copied")});
         problems.Show(nullptr, title);
+        if (const QWidget* const list = QApplication::activeModalWidget()) { // the program ends after this
+            QEventLoop open;
+            QObject::connect(list, &QObject::destroyed, &open, &QEventLoop::quit);
+            open.exec();
+        }
     }
 
     const QString m_name;
