@@ -58,7 +58,8 @@ bool CFaceDataManager::AskForNewSearch(const DirEntryRefCountPtr& entry)
     if (!GetCatalog() || !GetCatalog()->Read(Request::GetAssetFaceList, stored, entry->GetAssetID(LoadMode::Catalog))
         || stored.empty())
         return false;
-    if (!SetSearched(entry, FileTime::None) || !SetQueued(entry, true))
+    const bool isNoted = entry->Exists(true) && entry->CommitRecord(true); // the file was written by us
+    if (!isNoted || !SetSearched(entry, FileTime::None) || !SetQueued(entry, true))
         qWarning("a picture with new pixels is only searched until the program ends");
     return true;
 }
