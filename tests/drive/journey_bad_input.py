@@ -87,6 +87,29 @@ with Desktop(sys.argv[1]) as desktop:
     ends_soon(program)
     assert (folder / "IMG_003.jpg").exists()
 
+    # A drive goes while its picture is edited: nothing is saved to its empty mount point.
+    if "--own-mounts" in sys.argv:
+        subprocess.run(["mount", "-t", "tmpfs", "none", card], check=True)
+        edited, = make_pictures(card, 1, "Edited.jpg")
+        subprocess.run(["mount", "--bind", card, place], check=True)
+        program = desktop.start("MirellDesk", "--edit", place / edited.name)
+        program.find("900 × 600, 24 bit")
+        program.menu("Edit", "Canvas size…")
+        program.wait_title("Canvas size")
+        program.type("1000")
+        program.keys("Return")
+        program.find("1000 × 600, 24 bit")
+        subprocess.run(["umount", "--lazy", place], check=True)
+        program.keys("ctrl+s")
+        program.click("OK")
+        assert not list(place.iterdir())
+        subprocess.run(["mount", "--bind", card, place], check=True)
+        before = edited.read_bytes()
+        program.keys("ctrl+s")
+        wait_for(lambda: edited.read_bytes() != before, "the picture on its drive")
+        program.close()
+        subprocess.run(["umount", "--lazy", place, card], check=True)
+
     # A catalog that can't be read: pictures are shown, and a new one is offered.
     descriptor = desktop.home / ".local/share/Orv Systems/Catalogs/250Hemlar/Default.dbin"
     assets = descriptor.with_suffix("") / "Asset.dbf"

@@ -76,6 +76,13 @@ std::shared_ptr<const CKnownFile> Remember(const QString& path)
     return found ? std::make_shared<const CKnownFile>(*found) : nullptr;
 }
 
+void TellNotSaved(QWidget& owner, const DirEntryRefCountPtr& file, int plugInError)
+{
+    MirellMessageBox(&owner,
+        Str(123416, "“%1” wasn't saved.").arg(file->GetDisplayName()) + u' ' + Str(TextOfPlugInError(plugInError)),
+        MessageButtons::Ok, MessageIcon::Warning);
+}
+
 bool HasLayers(const DocumentState& document)
 {
     return document.GetLayerCount() > 1 || !document.IsEquivalentToSelectedImage();
@@ -185,9 +192,18 @@ bool CEditSaving::Save(Kind kind)
 std::optional<CEditSaving::Kind> CEditSaving::ConfirmReplacing(const QString& path)
 {
     std::optional<FileInfo> now;
-    if (!WaitFor(Frame(), [&] { now = LookAt(path); }))
+    bool hasDriveGone = false; // what is saved to its empty mount point is out of sight when it is back
+    const auto look = [&] {
+        now = LookAt(path);
+        hasDriveGone = !now && m_edit.Source().drive.HasLost(GetParentPath(path));
+    };
+    if (!WaitFor(Frame(), look))
         return {};
     const DirEntryRefCountPtr file = m_edit.GetFile();
+    if (hasDriveGone) {
+        TellNotSaved(Frame(), file, PlugInNoFolder);
+        return {};
+    }
     const QString saveAs = CommandName(Cmd::SavePictureAs);
     if (!now || !CanWriteItsFormat())
         return Kind::Save;
@@ -231,10 +247,7 @@ bool CEditSaving::KeepStrangersVersion(const QString& path)
     if (!WaitFor(Frame(), keep))
         return false;
     if (!kept)
-        MirellMessageBox(&Frame(),
-            Str(123416, "“%1” wasn't saved.").arg(m_edit.GetFile()->GetDisplayName()) + u' '
-                + Str(TextOfPlugInError(ToPlugInError(kept.error()))),
-            MessageButtons::Ok, MessageIcon::Warning);
+        TellNotSaved(Frame(), m_edit.GetFile(), ToPlugInError(kept.error()));
     return kept.has_value();
 }
 
@@ -279,6 +292,8 @@ void CEditSaving::AfterSaving(Kind kind, const SaveAsParams& params, uint64_t pi
     WaitFor(Frame(), [&] {
         saved = m_host.GetDataManager()->GetEntryForPath(params.targetPath);
         after.file = Remember(params.targetPath);
+        after.drive = {};
+        after.drive.Note(GetParentPath(params.targetPath));
         after.format = params.targetFormat;
         after.isAnimation = false;
         after.saveOptions = params.options;
@@ -363,6 +378,8 @@ void CEditSaving::Rescue()
     const DocumentState document = m_edit.Session().Document()->GetState();
     for (const QString& folder :
         {GetParentPath(path), GetKnownFolder(KnownFolder::Pictures), GetKnownFolder(KnownFolder::Home)}) {
+        if (m_edit.Source().drive.HasLost(folder))
+            continue;
         const QString target = MakeUniqueFileName(PathCombine(folder, name));
         if (SaveLayeredFile(document, target, MetadataToSave(m_edit.Source(), false)) == PlugInOk)
             return m_edit.Session().History().MarkSaved(m_edit.Session().History().GetPictureId());

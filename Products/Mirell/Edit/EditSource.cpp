@@ -66,6 +66,7 @@ Result<LoadedPicture> Load(const IDirEntry& entry, int page, const QString* laye
     // Before the pixels: what is written meanwhile then counts as a change.
     if (const auto file = GetFileInfo(entry.GetPath()))
         source.file = std::make_shared<CKnownFile>(*file);
+    source.drive.Note(GetParentPath(entry.GetPath()));
     const std::shared_ptr<Image> image = entry.GetImage();
     if (!image || !image->CanOpen())
         return Failure("no decoder opens the file", image ? image->GetLastError() : PlugInNoFormat);

@@ -8,6 +8,7 @@
 #include "Common/Metadata/CKnownFile.h"
 #include "Common/Platform/Files.h"
 #include "Common/Threads/Parallel.h"
+#include "Common/Utils/CRunDrives.h"
 
 class CMetadataList;
 class ExifMetadata;
@@ -23,6 +24,7 @@ struct EditSource {
     QSize pixelsPerMetre;                          // that its pixels came with; resizing may give them others
     std::optional<orv::CameraSettings> camera;
     std::shared_ptr<const CKnownFile> file; // as it was read or saved last; null: it couldn't be asked
+    CRunDrives drive;                       // on which its folder lay then
     QByteArray saveOptions;                 // that a person chose for it, like its quality; empty: the usual ones
     bool turnsWhite = false;                // the person knows that the file has no transparency
 
