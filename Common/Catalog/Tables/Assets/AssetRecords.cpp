@@ -471,8 +471,16 @@ CatalogResult CDBAssetTable::SetAssetFolder(int64_t assetID, int64_t folderID)
         return AlreadyExists;
     CATALOG_TRY(SeekID(assetID));
     CATALOG_TRY(LockRow());
+    const int64_t oldFolderID = CurrentFolderID();
     Set("FOLDER_ID", folderID);
-    return WriteRow();
+    CATALOG_TRY(WriteRow());
+    // Whoever dissolves a folder looks for its files once more afterwards. What comes still later stays where it was.
+    const CatalogResult stillThere = Tables().Get<CDBFolderTable>().CheckIDExists(folderID);
+    if (stillThere != NoSuchRecord)
+        return stillThere;
+    Set("FOLDER_ID", oldFolderID);
+    CATALOG_TRY(WriteRow());
+    return NoSuchRecord;
 }
 
 CatalogResult CDBAssetTable::SetFaceEmbedPending(const CDBIDVector& assetIDs, TriState value)
