@@ -420,6 +420,8 @@ CatalogResult CDBAssetInterface::CompleteAsset(int64_t assetID, int64_t otherID)
 
 CatalogResult CDBAssetInterface::ReplaceAsset(int64_t assetID, int64_t otherID)
 {
+    if (assetID == otherID) // another program that joins the same folders has moved it there
+        return Success;
     CATALOG_TRY(IgnoreNotFound(CompleteAsset(assetID, otherID)));
     using namespace AssetField;
     constexpr Mask fields = FILE_TP_ID | SIZE | FTMODIFIED | LMTSCNCMPL | RATING | LABEL | CAPTION | AUTHOR | NOTES

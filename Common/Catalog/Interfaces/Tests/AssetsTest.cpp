@@ -381,6 +381,15 @@ TEST(Assets, OneOfTwoRecordsStaysWithAllThatWasSaidWhoeverReplacesWhich)
     }
 }
 
+// Two programs join the same folders: what one has moved is what the other one finds there.
+TEST(Assets, ThatWouldReplaceThemselvesStay)
+{
+    TestCatalog catalog;
+    const int64_t here = catalog.AddFolder("Here"), picture = catalog.AddAsset(here, "a.jpg");
+    EXPECT_EQ(catalog.Get<CDBAssetInterface>().ReplaceAsset(picture, picture), Success);
+    EXPECT_TRUE(catalog.Get<CDBAssetInterface>().HasAsset(here, "a.jpg"));
+}
+
 // As a scan of another program does, which sees the folder at its new place first.
 TEST(Folders, FitTogetherWhateverOthersAddWhileOneIsReplacedAndDeleted)
 {
