@@ -159,6 +159,7 @@ void CDevelopMode::Load(const DirEntryRefCountPtr& entry)
         const DirEntryRefCountPtr file = FollowLink(entry);
         const std::stop_token stop = quit.GetStopToken();
         const auto info = GetFileInfo(file->GetPath()); // first: what is written meanwhile then counts as a change
+        const CRunDrives drives = NoteDrives(file->GetPath());
         const Result<PictureToDevelop> loaded = LoadPicture(file, stop);
         port.Post([=, this, picture = loaded ? WithLens(*loaded, *file) : DevelopPicture()] {
             if (stop.stop_requested())
@@ -167,7 +168,7 @@ void CDevelopMode::Load(const DirEntryRefCountPtr& entry)
             if (!loaded)
                 return Refuse(QString::fromStdString(loaded.error().message));
             m_source = {loaded->source.colourProfile, info ? std::make_shared<CKnownFile>(*info) : nullptr,
-                loaded->settings, loaded->snapshots};
+                loaded->settings, loaded->snapshots, drives};
             if (!m_session.Open(picture))
                 Frame().StatusBar()->ShowNotice(
                     Str(150206, "The settings of “%1” can't be read. They stay until you save new ones.")

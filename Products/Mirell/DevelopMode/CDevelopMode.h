@@ -5,6 +5,7 @@
 #pragma once
 
 #include "Common/Metadata/CKnownFile.h"
+#include "Common/Utils/CRunDrives.h"
 #include "Common/ZozuDez/Develop/CDevelopPreview.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
@@ -23,6 +24,7 @@ public:
         std::shared_ptr<const CKnownFile> file = {}; // as it was read or saved last
         QString settings = {};                       // that are stored with it, as far as we know
         QStringList snapshots = {};
+        CRunDrives drives = {}; // see FoldersFor
     };
 
     explicit CDevelopMode(IViewerHost& host);

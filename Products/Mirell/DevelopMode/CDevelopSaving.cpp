@@ -17,6 +17,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/DevelopMode/CDevelopMode.h"
+#include "Products/Mirell/Edit/EditSource.h"
 #include "Products/Mirell/SubModes/Commands.h"
 #include "Products/Mirell/SubModes/SavedPictures.h"
 
@@ -142,7 +143,7 @@ bool CDevelopSaving::Save()
         development.snapshots = JoinWithOthers(*development.snapshots, *file, source, hasSettings);
         if (hasSettings)
             stored = CImageProxyUtil::Store(file, development, Reporting(progress));
-        else if (!file->SetSnapshots(*development.snapshots))
+        else if (!file->Exists(true) || !file->SetSnapshots(*development.snapshots))
             stored = Failure(
                 Str(150209, "The snapshots of “%1” couldn't be saved.").arg(file->GetDisplayName()).toStdString());
         if (const auto after = GetFileInfo(file->GetPath()); after && isStill)
@@ -186,9 +187,10 @@ void CDevelopSaving::SaveAs()
     const DevelopPicture picture = m_session.GetPicture();
     CDevelopParams settings = m_session.GetParams();
     SaveAsParams params;
-    const auto develop = [&](MP_Callbacks& progress) {
+    const auto develop = [&, drives = m_mode.GetSource().drives](MP_Callbacks& progress) {
         settings.m_progress = Reporting(progress);
         params.pixels = ApplyDevelopProcessing(picture.source, settings, {.raw = picture.raw});
+        params.targetPath = ProposePath(file->GetPath(), drives);
         return true;
     };
     if (CMirellMarqueeProgressDialog::Run(
@@ -203,7 +205,7 @@ void CDevelopSaving::SaveAs()
     if (const QByteArray profile = m_mode.GetColourProfile(); !profile.isEmpty())
         metadata->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, profile));
     params.metadata = metadata;
-    params.sourcePath = params.targetPath = file->GetPath();
+    params.sourcePath = file->GetPath();
     params.protectSource = true;
     params.originals = &m_host.GetDataManager()->GetOriginalsController();
     if (!SavePicture(m_host, params))
@@ -266,6 +268,7 @@ void CDevelopSaving::Rescue()
         snapshots.ClearCurrentSnapshot();
     }
     const DirEntryRefCountPtr file = m_mode.GetFile();
-    if (!file->SetSnapshots(JoinWithOthers(snapshots.SaveSnapshots(), *file, m_mode.GetSource(), false)))
+    if (!file->Exists(true)
+        || !file->SetSnapshots(JoinWithOthers(snapshots.SaveSnapshots(), *file, m_mode.GetSource(), false)))
         RememberLastUsedSettings(m_session.GetParams());
 }

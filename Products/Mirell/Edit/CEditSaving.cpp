@@ -179,9 +179,16 @@ bool CEditSaving::Save(Kind kind)
         kind = *agreed;
     }
     bool isFileThere = false;
-    if (!WaitFor(Frame(), [&] { isFileThere = Image(path).CanOpen(); }))
+    QString proposed;
+    const auto look = [&] {
+        isFileThere = Image(path).CanOpen();
+        proposed = ProposePath(path, m_edit.Source().drives);
+    };
+    if (!WaitFor(Frame(), look))
         return false;
     SaveAsParams params = MakeParams(kind, path, isFileThere);
+    if (params.mode == SaveAsMode::Ask)
+        params.targetPath = proposed;
     const uint64_t pictureId = m_edit.Session().History().GetPictureId();
     if (!SavePicture(m_host, params))
         return false;
@@ -195,7 +202,7 @@ std::optional<CEditSaving::Kind> CEditSaving::ConfirmReplacing(const QString& pa
     bool hasDriveGone = false; // what is saved to its empty mount point is out of sight when it is back
     const auto look = [&] {
         now = LookAt(path);
-        hasDriveGone = !now && m_edit.Source().drive.HasLost(GetParentPath(path));
+        hasDriveGone = !now && m_edit.Source().drives.HasLost(GetParentPath(path));
     };
     if (!WaitFor(Frame(), look))
         return {};
@@ -292,8 +299,7 @@ void CEditSaving::AfterSaving(Kind kind, const SaveAsParams& params, uint64_t pi
     WaitFor(Frame(), [&] {
         saved = m_host.GetDataManager()->GetEntryForPath(params.targetPath);
         after.file = Remember(params.targetPath);
-        after.drive = {};
-        after.drive.Note(GetParentPath(params.targetPath));
+        after.drives = NoteDrives(params.targetPath);
         after.format = params.targetFormat;
         after.isAnimation = false;
         after.saveOptions = params.options;
@@ -376,9 +382,8 @@ void CEditSaving::Rescue()
     const QString stem = ReplaceFileExtension(GetFileNamePart(path), {}).left(60); // any script, within 255 bytes
     const QString name = Str(129021, "%1 (unsaved)").arg(stem) + u".orvc"_s;
     const DocumentState document = m_edit.Session().Document()->GetState();
-    for (const QString& folder :
-        {GetParentPath(path), GetKnownFolder(KnownFolder::Pictures), GetKnownFolder(KnownFolder::Home)}) {
-        if (m_edit.Source().drive.HasLost(folder))
+    for (const QString& folder : FoldersFor(path)) {
+        if (m_edit.Source().drives.HasLost(folder))
             continue;
         const QString target = MakeUniqueFileName(PathCombine(folder, name));
         if (SaveLayeredFile(document, target, MetadataToSave(m_edit.Source(), false)) == PlugInOk)

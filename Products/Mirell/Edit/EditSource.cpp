@@ -6,6 +6,7 @@
 #include "Common/LayerEngine/Text/CTextLayerSettings.h"
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Convert.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/LayeredFile.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -66,7 +67,7 @@ Result<LoadedPicture> Load(const IDirEntry& entry, int page, const QString* laye
     // Before the pixels: what is written meanwhile then counts as a change.
     if (const auto file = GetFileInfo(entry.GetPath()))
         source.file = std::make_shared<CKnownFile>(*file);
-    source.drive.Note(GetParentPath(entry.GetPath()));
+    source.drives = NoteDrives(entry.GetPath());
     const std::shared_ptr<Image> image = entry.GetImage();
     if (!image || !image->CanOpen())
         return Failure("no decoder opens the file", image ? image->GetLastError() : PlugInNoFormat);
@@ -157,6 +158,30 @@ Result<LoadedPicture> LoadLayer(const IDirEntry& entry, const QByteArray& profil
     if (!loaded->pixels)
         return Failure("no memory for the colours", PlugInNoMemory);
     return loaded;
+}
+
+QStringList FoldersFor(const QString& picture)
+{
+    return {GetParentPath(picture), GetKnownFolder(KnownFolder::Pictures), GetKnownFolder(KnownFolder::Home)};
+}
+
+CRunDrives NoteDrives(const QString& picture)
+{
+    CRunDrives drives;
+    for (const QString& folder : FoldersFor(picture))
+        if (IsBelowFolder(picture, folder)) // another one's server may not answer
+            drives.Note(folder);
+    return drives;
+}
+
+QString ProposePath(const QString& picture, const CRunDrives& drives)
+{
+    if (FileExists(picture) || (IsFolder(GetParentPath(picture)) && !drives.HasLost(GetParentPath(picture))))
+        return picture;
+    for (const QString& folder : FoldersFor(picture))
+        if (IsFolder(folder) && !drives.HasLost(folder))
+            return MakeUniqueFileName(PathCombine(folder, GetFileNamePart(picture)));
+    return picture;
 }
 
 QSize GetPixelsPerMetre(const DocumentState& document)

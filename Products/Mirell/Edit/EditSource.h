@@ -24,7 +24,7 @@ struct EditSource {
     QSize pixelsPerMetre;                          // that its pixels came with; resizing may give them others
     std::optional<orv::CameraSettings> camera;
     std::shared_ptr<const CKnownFile> file; // as it was read or saved last; null: it couldn't be asked
-    CRunDrives drive;                       // on which its folder lay then
+    CRunDrives drives;                      // on which it lay then, see FoldersFor
     QByteArray saveOptions;                 // that a person chose for it, like its quality; empty: the usual ones
     bool turnsWhite = false;                // the person knows that the file has no transparency
 
@@ -51,6 +51,12 @@ struct LoadedPicture {
 // As a further layer: flat, and in the colours of the document that has this profile.
 [[nodiscard]] orv::Result<LoadedPicture> LoadLayer(
     const IDirEntry& entry, const QByteArray& profile, const orv::Progress& progress);
+
+// Where work on a picture can go: into its folder, or elsewhere when that has gone. A drive may leave its empty mount
+// point, and what is saved there is out of sight when the drive is back.
+[[nodiscard]] QStringList FoldersFor(const QString& picture);
+[[nodiscard]] CRunDrives NoteDrives(const QString& picture);
+[[nodiscard]] QString ProposePath(const QString& picture, const CRunDrives& drives);
 
 [[nodiscard]] QSize GetPixelsPerMetre(const orv::DocumentState& document);
 
