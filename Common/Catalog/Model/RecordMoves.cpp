@@ -411,6 +411,33 @@ bool SetApart(const DirEntryRefCountPtr& file, int64_t fromID)
     return true;
 }
 
+// Files that were altered and are still the pictures that their records mean: each further word about them would look
+// through their folder again until the scan comes.
+std::mutex s_recognisedLock;
+std::map<int64_t, std::tuple<int64_t, uint64_t, uint64_t>> s_recognised; // by their records
+
+std::tuple<int64_t, uint64_t, uint64_t> GetVersion(const IDirEntry& file)
+{
+    const CDBAssetRec facts = GetFacts(file);
+    return {facts.SIZE, Milliseconds(facts.FTMODIFIED), Milliseconds(facts.FTCREATED)};
+}
+
+bool IsRecognised(const IDirEntry& file)
+{
+    const std::lock_guard lock(s_recognisedLock);
+    const auto known = s_recognised.find(file.GetAssetID(LoadMode::Loaded));
+    return known != s_recognised.end() && known->second == GetVersion(file);
+}
+
+void NoteRecognised(const IDirEntry& file)
+{
+    constexpr size_t Most = 10000;
+    const std::lock_guard lock(s_recognisedLock);
+    if (s_recognised.size() >= Most)
+        s_recognised.clear();
+    s_recognised[file.GetAssetID(LoadMode::Loaded)] = GetVersion(file);
+}
+
 bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
 {
     std::vector<std::vector<CDBAssetRec>> alike;
@@ -560,7 +587,8 @@ CDirRefTable SetApartFromOthers(const CDirRefTable& files, Others others, const 
 
 void SetApartBeforeScan(const CDirRefTable& files)
 {
-    CDirRefTable altered = files.Filter([](const IDirEntry& file) { return !IsAsCataloged(file); });
+    CDirRefTable altered
+        = files.Filter([](const IDirEntry& file) { return !IsAsCataloged(file) && !IsRecognised(file); });
     const CScanPause::CStep step;
     if (altered.IsEmpty() || !step) // we are just moving files, perhaps these: the scan tells them apart
         return;
@@ -579,10 +607,14 @@ void SetApartBeforeScan(const CDirRefTable& files)
         if (CDirRefTable others; CBrowseAndScanManager::BrowseEntry(folder, others, false))
             AdoptRecords(FindBornAt(others, replaced));
     altered.RemoveEntries(AdoptRecords(altered));
+    const CDirRefTable strangers = altered.Filter([](const IDirEntry& file) { // may be thousands, which are decoded
+        return IsAnotherPicture(file, file.GetAssetID(LoadMode::Loaded), Others::MayBeThese, {});
+    });
+    altered.RemoveEntries(strangers);
     for (const DirEntryRefCountPtr& file : altered)
-        if (const int64_t assetID = file->GetAssetID(LoadMode::Loaded);
-            IsAnotherPicture(*file, assetID, Others::MayBeThese, {}))
-            SetApart(file, assetID);
+        NoteRecognised(*file);
+    for (const DirEntryRefCountPtr& file : strangers)
+        SetApart(file, file->GetAssetID(LoadMode::Loaded));
 }
 
 CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& quit)

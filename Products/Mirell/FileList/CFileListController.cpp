@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/ListedFolders.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CGenericOptions.h"
@@ -310,6 +311,9 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
         int failed = 0;
         QDeadlineTimer nextReport(s_reportMs);
         for (int i = 0; i < entries.GetCount() && !*cancelled && hasTime(); ++i) {
+            if (constexpr int AtOnce = 200; i % AtOnce == 0 && entries.GetCount() > 1) // each would list its folder
+                SetApartBeforeScan(
+                    CDirRefTable({entries.begin() + i, entries.begin() + std::min(i + AtOnce, entries.GetCount())}));
             failed += !change(*entries[i]);
             if (!nextReport.hasExpired())
                 continue;
