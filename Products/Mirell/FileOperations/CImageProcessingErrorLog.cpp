@@ -21,6 +21,7 @@ void CImageProcessingErrorLog::Show(QWidget* owner, const QString& title) const
     list->setRootIsDecorated(false);
     list->setMinimumHeight(160);
     list->setUniformRowHeights(true);
+    list->setTextElideMode(Qt::ElideMiddle); // the end of a path tells which file it is
     list->setHeaderLabels({Str(120010, "File"), Str(120011, "Problem"), Str(120012, "Result")});
     for (const auto& [name, problem, outcome] : m_entries)
         new QTreeWidgetItem(list, {name, problem, outcome});
