@@ -631,24 +631,29 @@ void Storage::BeginRebuild()
         return;
     }
     Begin();
-    m_rebuilding = true;
-    CutUnfinishedRows();
-    if (m_sharing == Sharing::Shared) {
-        header.counter |= 1;
-        WriteCounter(header.counter);
-    }
-    Unsettle();
-    if (m_sharing != Sharing::Temporary) {
-        std::vector<char> area(RedoSize); // names of rows that are gone don't stay in it
-        At(Index).Read(RedoOffset, area.data(), area.size());
-        while (!area.empty() && area.back() == 0) // a full disk has no room for what was never written
-            area.pop_back();
-        std::ranges::fill(area, 0);
-        At(Index).Write(RedoOffset, area.data(), area.size());
-    }
-    if (m_sharing == Sharing::Shared) {
-        WriteStamp(0);
-        MarkRunning();
+    try {
+        m_rebuilding = true;
+        CutUnfinishedRows();
+        if (m_sharing == Sharing::Shared) {
+            header.counter |= 1;
+            WriteCounter(header.counter);
+        }
+        Unsettle();
+        if (m_sharing != Sharing::Temporary) {
+            std::vector<char> area(RedoSize); // names of rows that are gone don't stay in it
+            At(Index).Read(RedoOffset, area.data(), area.size());
+            while (!area.empty() && area.back() == 0) // a full disk has no room for what was never written
+                area.pop_back();
+            std::ranges::fill(area, 0);
+            At(Index).Write(RedoOffset, area.data(), area.size());
+        }
+        if (m_sharing == Sharing::Shared) {
+            WriteStamp(0);
+            MarkRunning();
+        }
+    } catch (...) { // a copy-on-write disk that is full takes nothing, not even in place
+        CancelRebuild();
+        throw;
     }
 }
 

@@ -130,6 +130,25 @@ protected:
     std::vector<ModelRow> m_rows;
 };
 
+// A copy-on-write disk that is full has no room even for what overwrites other bytes.
+TEST_F(Crash, AfterAnIndexCouldNotBeMadeAnewAllGoOnWithTheTable)
+{
+    StartOver();
+    Code4 engine, other;
+    const auto table = engine.open(Base("table")), same = other.open(Base("table"));
+    for (int writes = 0; writes < 4; ++writes) {
+        WriteStop::After(writes, WriteStop::Kill);
+        EXPECT_NE(table->reindex(), Done);
+        WriteStop::Off();
+        for (Data4* const each : {same.get(), table.get()}) {
+            m_rows.push_back(MakeRow(static_cast<int>(m_rows.size())));
+            ASSERT_EQ(AppendRow(*each, m_rows.back()), Done) << writes;
+        }
+    }
+    EXPECT_EQ(Faults(*table), "");
+    EXPECT_EQ(Difference(*table, m_rows), "");
+}
+
 TEST_F(Crash, KilledAtAnyWriteTheChangeIsWholeOrNotThere)
 {
     for (const int accessMode : {0, 1})
