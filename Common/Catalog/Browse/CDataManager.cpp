@@ -27,6 +27,9 @@
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QCoreApplication>
+#include <QThread>
+
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
@@ -110,6 +113,9 @@ CDatabaseAccess* CDataManager::GetDatabase()
     const QString path = GetCatalogPath();
     if (path.isEmpty())
         return nullptr;
+    // An attempt may take ten seconds: after the first that failed, the window leaves all others to other threads.
+    if (qApp && QThread::currentThread() == qApp->thread() && !GetConnectError().isEmpty())
+        return nullptr;
 
     const std::lock_guard lock(m_opening);
     if (m_pConnected || std::chrono::steady_clock::now() < m_nextAttempt)
@@ -128,7 +134,7 @@ CDatabaseAccess* CDataManager::GetDatabase()
     }
     if (opened != CatalogResult::Done) {
         qWarning("the catalog can't be opened: %d", static_cast<int>(opened));
-        if (IsBusy(opened)) // another program has it for itself
+        if (IsBusy(opened) || opened == CatalogResult::CatalogNotFound) // others use it alone, or its disk is away
             m_nextAttempt = std::chrono::steady_clock::now() + RetryTime;
         return nullptr;
     }
@@ -150,6 +156,7 @@ bool CDataManager::CreateDefaultCatalog()
     {
         const std::lock_guard guard(m_lock);
         m_catalogPath = path;
+        m_connectError.clear();
     }
     m_nextAttempt = {};
     if (!GetDatabase())
