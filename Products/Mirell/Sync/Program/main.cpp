@@ -125,7 +125,7 @@ public:
     {
     }
 
-    bool Run()
+    bool Run(orv::CNamedMutex& running)
     {
         CSyncLog log(m_settings.writesLog ? m_settings.logFile : QString(), m_name);
         if (m_isAttended)
@@ -149,6 +149,7 @@ public:
                 .left = int(m_report.left.size()),
                 .failed = int(m_report.problems.size()) + m_report.notReached + m_report.wasStopped,
                 .failure = m_report.failure});
+        running.Unlock(); // nobody may read the result before the timer's next run
         Tell(log.GetError().isEmpty() ? summary : summary + u'\n' + log.GetError());
         return IsGood();
     }
@@ -256,5 +257,5 @@ int main(int argc, char** argv)
         EndInOrderOnSignals([] { s_ends = true; }); // an open question is cancelled first
     else
         std::signal(SIGTERM, [](int) { s_ends = true; });
-    return CSyncRun(name, *settings, isAttended).Run() ? 0 : 1;
+    return CSyncRun(name, *settings, isAttended).Run(running) ? 0 : 1;
 }
