@@ -400,6 +400,18 @@ bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, con
     return !(isSmaller && camera.trimmed() == summary->cameraModel.trimmed()) && LooksDifferent(file, quit);
 }
 
+// Of files that were copied together, several may be born in one millisecond: those that stayed are still themselves.
+bool HasOwnRecord(const IDirEntry& file)
+{
+    CDBAssetRec record;
+    constexpr AssetField::Mask facts = AssetField::SIZE | AssetField::FTMODIFIED | AssetField::FTCREATED;
+    const int64_t assetID = file.GetAssetID(LoadMode::Loaded);
+    return assetID != 0
+        && file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, assetID, facts, CDBIDVector(), record)
+        && HasSameContents(record, GetFacts(file))
+        && SameTimeInMilliseconds(record.FTCREATED, file.GetCreatedTime(LoadMode::Loaded));
+}
+
 bool SetApart(const DirEntryRefCountPtr& file, int64_t fromID)
 {
     QString itsOriginal;
@@ -540,7 +552,7 @@ CDirRefTable FindBornAt(const CDirRefTable& files, const std::set<uint64_t>& tim
     });
     if (!found.IsEmpty())
         found.LoadRecords(*found[0]->GetDataManager(), AssetField::NAME);
-    return found;
+    return found.Filter([](const IDirEntry& entry) { return !HasOwnRecord(entry); });
 }
 
 CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit)
