@@ -392,7 +392,8 @@ TEST_F(PicturesOfPeople, AreSearchedAsFarAsADamagedFileCanBeRead)
 TEST_F(PicturesOfPeople, DontGetTheNamesInTheSidecarOfAnother)
 {
     const QImage photo(SamplePath(1));
-    QImage landscape(photo.size(), QImage::Format_RGB32);
+    // Of one size they could also be of one moment, and then nothing tells them apart.
+    QImage landscape(photo.width(), photo.height() / 2, QImage::Format_RGB32);
     landscape.fill(Qt::darkGreen);
     Save(photo, "a.bmp");
     Save(landscape, "b.bmp");
