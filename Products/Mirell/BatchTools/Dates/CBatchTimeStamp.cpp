@@ -105,7 +105,7 @@ bool CBatchTimeStamp::StartsAtOnce() const
 
 orv::Result<FileTime> CBatchTimeStamp::GetOwnDate(const IDirEntry& file) const
 {
-    if (const auto looked = m_ownDates.constFind(file.GetPath()); looked != m_ownDates.cend())
+    if (const auto looked = m_ownDates.constFind(file.GetUniqueID()); looked != m_ownDates.cend())
         return *looked;
     if (source == ExifDates)
         return OrWhy(file.GetExifDate(LoadMode::File), Str(4063, "The picture has no date taken."));
@@ -119,7 +119,7 @@ orv::Result<FileTime> CBatchTimeStamp::GetOwnDate(const IDirEntry& file) const
 void CBatchTimeStamp::Look(const IDirEntry& file)
 {
     const auto own = GetOwnDate(file);
-    m_ownDates.insert(file.GetPath(), own);
+    m_ownDates.insert(file.GetUniqueID(), own);
     if (own && (m_earliest == FileTime::None || *own < m_earliest))
         m_earliest = *own;
 }

@@ -47,8 +47,8 @@ private:
 
     QString m_keyPath;
     orv::FileTime m_earliest{};
-    QHash<QString, orv::Result<orv::FileTime>> m_ownDates; // by path
-    orv::FileTime m_now;                                   // one for all files
+    QHash<uint32_t, orv::Result<orv::FileTime>> m_ownDates; // by the file's id
+    orv::FileTime m_now;                                    // one for all files
 };
 
 [[nodiscard]] orv::FileTime ToWallClock(orv::FileTime worldTime);

@@ -53,7 +53,7 @@ Result<> CDateRun::Begin(const CDirRefTable& files, const IsCancelled& isCancell
             return {};
         const QString path = file->GetPath();
         const Result<FileTime> time = m_dates.ComputeNewTime(*file);
-        m_newTimes.insert(path, time);
+        m_newTimes.insert(file->GetUniqueID(), time);
         if (!time)
             continue; // its line in the log will say why
         folders.insert(orv::GetParentPath(path));
@@ -72,7 +72,7 @@ Result<> CDateRun::Begin(const CDirRefTable& files, const IsCancelled& isCancell
 
 Result<> CDateRun::Change(const DirEntryRefCountPtr& file) const
 {
-    const Result<FileTime> time = m_newTimes.value(file->GetPath());
+    const Result<FileTime> time = m_newTimes.value(file->GetUniqueID());
     return time ? m_dates.Change(file, *time) : orv::Failure(time.error().message);
 }
 

@@ -35,5 +35,5 @@ private:
     CBatchTimeStamp& m_dates;
     bool m_hasTurn = false;
     std::optional<CBatchJournal> m_journal;
-    QHash<QString, orv::Result<orv::FileTime>> m_newTimes; // by path
+    QHash<uint32_t, orv::Result<orv::FileTime>> m_newTimes; // by the file's id: others may rename it meanwhile
 };

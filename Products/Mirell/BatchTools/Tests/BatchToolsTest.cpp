@@ -329,6 +329,25 @@ TEST_F(BatchTools, AKilledChangeOfDatesIsFinishedAndNoDateMovesTwice)
     EXPECT_TRUE(orv::DeleteFile(files[4]->GetPath())); // the temporary folder can't, with such a name
 }
 
+TEST_F(BatchTools, AFileThatOthersRenameMeanwhileGetsItsNewDate)
+{
+    CBatchTimeStamp dates(GetBatchToolsKey());
+    dates.source = CBatchTimeStamp::ExifDates;
+    dates.mode = CBatchTimeStamp::Offset;
+    const bool isChanged = OnWorker([&] {
+        CDateRun run(m_data, dates);
+        const QString path = m_folder.filePath(u"pictures/renamed.jpg"_s);
+        const bool isRenamed = dates.Change(m_entry, Wall(u"2023-07-01T12:00:00"_s))
+            && run.Begin(CDirRefTable({m_entry}), [] { return false; }) && orv::RenameFile(Path(), path);
+        m_data.EntryRenamed(m_entry, path, CDataManager::RenamedBy::Others);
+        const bool changed = isRenamed && run.Change(m_entry);
+        run.End();
+        return changed;
+    });
+    EXPECT_TRUE(isChanged);
+    EXPECT_EQ(m_entry->GetExifDate(LoadMode::File), Wall(u"2023-07-01T13:00:00"_s));
+}
+
 TEST_F(BatchTools, AFileThatEndsTheProgramAgainAndAgainIsNamed)
 {
     CBatchTimeStamp dates(GetBatchToolsKey());
