@@ -1,4 +1,5 @@
 """An arrangement of the window gets a name, survives a reset and a restart, and goes when it isn't wanted any more."""
+import sqlite3
 import sys
 
 from drive import Desktop, make_pictures, wait_for
@@ -15,6 +16,17 @@ with Desktop(sys.argv[1]) as desktop:
     program.type("Sorting")
     program.keys("Return")
     program.wait_notice("Sorting")
+
+    # Settings that can't be written don't count as saved.
+    settings = sqlite3.connect(next(desktop.home.rglob("Settings.db")), isolation_level=None)
+    settings.execute("begin immediate")
+    program.menu("Window", "Workspaces", "Save the workspace…")
+    program.wait_title("Save the workspace")
+    program.type("Lost")
+    program.keys("Return")
+    program.find("“Lost” couldn't be saved.")
+    settings.close()
+    program.keys("Return")
     program.menu("Window", "Reset the layout")
     wait_for(lambda: not program.rows("Places"), "the pane to go")
     program.keys("ctrl+q")

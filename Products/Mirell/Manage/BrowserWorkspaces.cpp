@@ -91,7 +91,7 @@ void CBrowser::ResetAllLayouts()
 
 void CBrowser::KeepWorkspace(const QString& name)
 {
-    const orv::CRegistryTransaction together;
+    orv::CRegistryTransaction together;
     const orv::RegKey key(orv::RegRoot::User, AllWorkspaces().SubKey(name).Path());
     key.SetBinary(s_layout, m_beforeFullScreen ? m_beforeFullScreen->layout : SaveLayout());
     key.SetDWORD(s_statusBar, m_beforeFullScreen ? m_beforeFullScreen->hadStatusBar : !StatusBar()->isHidden());
@@ -102,6 +102,8 @@ void CBrowser::KeepWorkspace(const QString& name)
     for (const FileListColumn& column : m_fileList->GetColumns())
         columns.append(u"%1:%2"_s.arg(column.field).arg(column.width));
     key.SetMultiString(s_columns, columns);
+    if (together.Commit() != orv::RegResult::Done)
+        return void(MirellMessageBox(this, Str(220078, "“%1” couldn't be saved. Check that your home").arg(name)));
     StatusBar()->ShowNotice(Str(11144, "The workspace “%1” was saved.").arg(name));
 }
 

@@ -4,6 +4,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Shell/Services.h"
 
@@ -220,6 +221,7 @@ void CProgramsDialog::accept()
 {
     if (IsTyped() && !(GetSelectedOwn() ? Change() : Add())) // and nobody pressed a button
         return;
+    orv::CRegistryTransaction together;
     const auto keys = COtherPrograms::LoadKeys();
     for (const auto& [name, before] : m_namesBefore)
         if (const auto found = keys.find(before); found != keys.end()) {
@@ -229,5 +231,8 @@ void CProgramsDialog::accept()
     COtherPrograms::SetAll(m_programs);
     if (const int chosen = m_preferred->currentIndex(); chosen >= 0)
         COtherPrograms::SetPreferred(m_programs[static_cast<size_t>(chosen)]);
+    if (together.Commit() != orv::RegResult::Done)
+        return void(
+            MirellMessageBox(this, Str(220078, "“%1” couldn't be saved. Check that your home").arg(windowTitle())));
     CMirellDialog::accept();
 }

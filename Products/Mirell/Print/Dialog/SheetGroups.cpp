@@ -9,6 +9,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Print/Dialog/CPrintForm.h"
 #include "Products/Mirell/Print/Dialog/PrintGroups.h"
@@ -138,7 +139,10 @@ private:
             return;
         m_session.setup.sheet.preset = *name;
         m_chosen = m_session.setup.sheet;
+        CRegistryTransaction together;
         m_session.store.SaveSheet(m_chosen, *name);
+        if (together.Commit() != RegResult::Done)
+            MirellMessageBox(window(), Str(220078, "“%1” couldn't be saved. Check that your home").arg(*name));
         List();
         m_list->setCurrentIndex(m_list->findText(*name, Qt::MatchFixedString));
         m_delete->setEnabled(m_list->currentIndex() >= 0);
