@@ -69,16 +69,24 @@ BatchReport CBatchFileRenameController::Run(
     if (!done && done.error().code == ECANCELED)
         return cancelled();
     if (!done) {
+        // Others have taken an old name meanwhile, or a file. The rest goes back now: the next start would do it to
+        // what has got these names by then.
+        const int code = done.error().code;
+        const auto takenBack = run.IsLeftUnfinished() && (code == EEXIST || code == ENOENT)
+            ? CRenameRun(dataManager).Resume()
+            : std::nullopt; // also while the drive is away
         const bool isLeft = run.IsLeftUnfinished();
-        const QString failedAt = run.GetFailedStep().from,
-                      reason = QString::fromLocal8Bit(std::strerror(done.error().code));
+        const QString failedAt = run.GetFailedStep().from, reason = QString::fromLocal8Bit(std::strerror(code));
         report.stoppedBy = failedAt.isEmpty()
             ? Str(264006, "No file was renamed, because the new names couldn't be noted").arg(reason)
             : Str(isLeft ? orv::TextId(264004, "The run ended at “%1”, and not all files")
                          : orv::TextId(264002, "“%1” couldn't be renamed. The system says: %2."))
                   .arg(orv::ToDisplayName(failedAt), reason);
         for (BatchLogLine& line : report.log)
-            if (line.result == BatchLogLine::Result::Done) {
+            if (takenBack && takenBack->leftOut.contains(line.output)) {
+                line.result = BatchLogLine::Result::Notice;
+                line.message = Str(264007, "Another file has the old name now, so the new one stays.");
+            } else if (line.result == BatchLogLine::Result::Done) {
                 line.result = BatchLogLine::Result::Skipped;
                 line.message = isLeft ? Str(264005, "The run ended. The old name may only be back")
                                       : Str(264003, "The run ended, so the old name is back.");

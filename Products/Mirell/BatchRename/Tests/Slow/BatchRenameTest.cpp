@@ -214,6 +214,37 @@ TEST_F(BatchRenameTest, OneFileThatCannotGoBackHoldsUpNoOther)
     EXPECT_EQ(Found(), expected);
 }
 
+// Another file has an old name by then. Nothing is left for the next start, which would undo what people name since.
+TEST_F(BatchRenameTest, ACancelledRunTakesBackAtOnceWhatItCan)
+{
+    struct Disturbed final : IBatchHost {
+        void OnProgress(int done, int, const QString&) override
+        {
+            if (done == 3)
+                disturb();
+        }
+        [[nodiscard]] bool IsCancelled() const override { return isCancelled; }
+        std::function<void()> disturb;
+        bool isCancelled = false;
+    } person;
+    person.disturb = [&] {
+        QTest::qSleep(20); // the disk's clock is coarse
+        Make({u"2.jpg"_s});
+        person.isCancelled = true;
+    };
+    Make({u"1.jpg"_s, u"2.jpg"_s, u"3.jpg"_s, u"4.jpg"_s});
+    CDirRefTable files;
+    for (const int n : {1, 2, 3, 4})
+        files.Add(data.GetEntryForPath(folder.filePath(u"%1.jpg"_s.arg(n))));
+    const BatchReport report = CBatchFileRenameController(files, {}).Run(data, Template(u"x#"_s), person);
+    EXPECT_EQ(Found(),
+        (Names{{u"1.jpg"_s, u"1.jpg"_s}, {u"2.jpg"_s, u"2.jpg"_s}, {u"3.jpg"_s, u"3.jpg"_s}, {u"4.jpg"_s, u"4.jpg"_s},
+            {u"x2.jpg"_s, u"2.jpg"_s}}));
+    EXPECT_FALSE(CRenameRun(data).HasUnfinished());
+    ASSERT_EQ(report.Count(BatchLogLine::Result::Notice), 1);
+    EXPECT_EQ(report.log[1].output, folder.filePath(u"x2.jpg"_s));
+}
+
 // Others take a name while the program is dead: the new one of a picture, or the old one of a run that is taken back.
 TEST_F(BatchRenameTest, APictureThatIsLeftOutKeepsWhatIsItsOwn)
 {
