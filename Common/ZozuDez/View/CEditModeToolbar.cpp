@@ -28,7 +28,7 @@ CEditModeToolbar::CEditModeToolbar(QWidget* parent)
     QHBoxLayout* row = MakeRow(Look::GroupGap, this);
     row->setContentsMargins(2 * Look::Step, 0, 2 * Look::Step, 0);
     row->addLayout(m_pLeft);
-    row->addStretch();
+    row->addStretch(1); // all of it: else captions and their controls drift apart
     row->addLayout(m_pRight);
 }
 

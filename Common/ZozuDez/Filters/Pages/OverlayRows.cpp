@@ -146,6 +146,28 @@ private:
     QImage m_small;
 };
 
+// It takes typing, so it has the ground of a field; also after the theme changes while it is open.
+class CTextField final : public QPlainTextEdit {
+public:
+    CTextField() { TakeGround(); }
+
+protected:
+    void changeEvent(QEvent* event) override
+    {
+        QPlainTextEdit::changeEvent(event);
+        if (event->type() == QEvent::PaletteChange)
+            TakeGround();
+    }
+
+private:
+    void TakeGround()
+    {
+        QPalette own;
+        own.setColor(QPalette::Base, Look::Field());
+        setPalette(own);
+    }
+};
+
 } // namespace
 
 CDIBPtr LoadPagePicture(const QString& path)
@@ -205,11 +227,8 @@ FilterRow PictureToPickFrom(std::function<QString(const FilterValues&)> pathOf,
 
 QPlainTextEdit* MakeTextField(CSliderTabFilterPage& page, const char* key)
 {
-    auto* field = new QPlainTextEdit;
+    auto* field = new CTextField;
     field->setAccessibleName(Str(143218, "Your text"));
-    QPalette colours;
-    colours.setColor(QPalette::Base, Look::Field());
-    field->setPalette(colours);
     field->setPlaceholderText(Str(143135, "Type your text here"));
     field->setTabChangesFocus(true);
     field->setFixedHeight(72);
