@@ -26,6 +26,7 @@ namespace {
 
 constexpr uint64_t s_largestDocument = 256 << 20;
 constexpr size_t s_keptDocuments = 20;
+constexpr uint64_t s_roomForWork = 64 << 20;
 constexpr auto s_patience = 110s; // the program gives a helper two minutes for a document
 
 // Nobody else's: in the folder that the system makes for the person and empties at logout.
@@ -130,13 +131,18 @@ std::vector<uint8_t> ReadAsPdf(const CInput& document)
     fs::remove_all(work); // what a killed helper left there
     fs::create_directory(work);
     const fs::path copy = work / ("document" + fs::path(document.Name()).extension().string());
-    std::ofstream(copy, std::ios::binary)
-        .write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+    std::ofstream file(copy, std::ios::binary);
+    file.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+    file.close();
+    if (!file) { // no room: half of it would become a document of its own
+        fs::remove_all(work);
+        return {};
+    }
     const std::string pdf = ConvertOfficeFile(copy.string(), "pdf", work.string(), profile.string(),
         [&] { return goesOn() && !fs::exists(kept); }); // a helper in the foreground may have been quicker
     if (!pdf.empty())
         fs::rename(pdf, kept);
-    else if (goesOn() && !fs::exists(kept))
+    else if (goesOn() && !fs::exists(kept) && fs::space(folder).available > s_roomForWork) // else that may be why
         std::ofstream{kept}; // empty: it can't be read, and needn't be tried again
     fs::remove_all(work);
     DropOldest(folder);
