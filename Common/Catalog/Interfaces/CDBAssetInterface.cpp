@@ -1,6 +1,7 @@
 #include "Common/Catalog/Interfaces/CDBAssetInterface.h"
 
 #include "Common/Catalog/Interfaces/Private/CDBFolderPath.h"
+#include "Common/Catalog/Records/WaitingName.h"
 #include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
 #include "Common/Catalog/Tables/CDBConnectionCore.h"
 #include "Common/Catalog/Tables/CDBTableManager.h"
@@ -422,11 +423,19 @@ CatalogResult CDBAssetInterface::ReplaceAsset(int64_t assetID, int64_t otherID)
 {
     if (assetID == otherID) // another program that joins the same folders has moved it there
         return Success;
-    CATALOG_TRY(IgnoreNotFound(CompleteAsset(assetID, otherID)));
     using namespace AssetField;
     constexpr Mask fields = FILE_TP_ID | SIZE | FTMODIFIED | LMTSCNCMPL | RATING | LABEL | CAPTION | AUTHOR | NOTES
         | TAGGED | ORVDBUPOFF | ORVDBLMT;
     auto& assets = Tables().Get<CDBAssetTable>();
+    CDBAssetRec present, replaced;
+    if (Succeeded(assets.GetAssetInfo(assetID, fields, {}, present))
+        && Succeeded(assets.GetAssetInfo(otherID, fields | NAME | FACEEBDPD, {}, replaced))
+        && !MayBeOfOneFile(present, replaced) && (HoldsWork(replaced) || replaced.FACEEBDPD == TriState::Yes)) {
+        CDBAssetRec waiting{.ASSET_ID = otherID, .ChangedFields = NAME};
+        waiting.NAME = GetWaitingName(GetFileName(replaced), otherID); // its file may turn up elsewhere
+        return assets.UpdateRecord(waiting, false);
+    }
+    CATALOG_TRY(IgnoreNotFound(CompleteAsset(assetID, otherID)));
     const auto takeWhatWasSaidLast = [&](bool isDeleted) -> CatalogResult {
         CDBAssetRec own, said;
         CATALOG_TRY(assets.GetAssetInfo(assetID, fields, {}, own));

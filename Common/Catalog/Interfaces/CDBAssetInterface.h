@@ -35,7 +35,8 @@ public:
     // stay as they are.
     CatalogResult CompleteAsset(int64_t assetID, int64_t otherID);
     // The same, and deletes the other one. What was said last about the file holds, also when it was said until just
-    // now. NotFound: this one is gone, perhaps replaced by the other, which stays.
+    // now. NotFound: this one is gone, perhaps replaced by the other, which stays. One of a different file that holds
+    // work stays, too, under a name on which it waits for that.
     CatalogResult ReplaceAsset(int64_t assetID, int64_t otherID);
     CatalogResult DeleteAsset(int64_t assetID);
     CatalogResult DeleteAssetsByFolderID(int64_t folderID);

@@ -193,7 +193,7 @@ CatalogResult CDBFolderInterface::TakeContents(int64_t fromID, int64_t intoID)
             taken = assets.FindAssetByFolderAndName(intoID, name, namesake);
             if (Succeeded(taken))
                 taken = CDBAssetInterface(m_core).ReplaceAsset(namesake, assetID);
-            if (taken == NotFound)
+            if (taken == NotFound || Succeeded(taken)) // if it is still there
                 taken = IgnoreNotFound(assets.SetAssetFolder(assetID, intoID));
         }
         CATALOG_TRY(taken);

@@ -352,7 +352,9 @@ void CFileOpEngine::NoteArrival(
     const DirEntryRefCountPtr& entry, const QString& target, bool moved, bool existed, bool comesBack)
 {
     const DirEntryRefCountPtr old = m_pDataManager->GetEntryForPath(target);
-    m_pDataManager->RemoveEntry(old, !comesBack); // what was said about another picture isn't about this one
+    if (!existed && !comesBack)
+        SetApartFromLost(old);
+    m_pDataManager->RemoveEntry(old, existed); // what was said about another picture isn't about this one
     m_request.m_superseded.Add(old);
     if (moved) {
         m_request.m_removed.Add(entry); // from where it was

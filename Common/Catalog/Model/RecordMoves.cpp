@@ -492,11 +492,6 @@ bool IsAsCataloged(const IDirEntry& entry)
             && HasSameContents(record, GetFacts(entry)));
 }
 
-bool HoldsWork(const CDBAssetRec& record)
-{
-    return record.ORVDBUPOFF == TriState::Yes || record.TAGGED == TriState::Yes;
-}
-
 void NoteRename(const QString& from, const QString& to, int64_t assetID)
 {
     constexpr size_t Most = 10000;
@@ -595,6 +590,14 @@ CDirRefTable SetApartFromOthers(const CDirRefTable& files, Others others, const 
             apart.Add(file);
     }
     return apart;
+}
+
+void SetApartFromLost(const DirEntryRefCountPtr& place)
+{
+    QString itsOriginal;
+    if (place->GetAssetID(LoadMode::Catalog) != 0 && MakeRoomAt(*place, itsOriginal) && !itsOriginal.isEmpty()
+        && HasOriginalOfAnother(place->GetPath()))
+        FollowPicture(place->GetPath(), itsOriginal);
 }
 
 void SetApartBeforeScan(const CDirRefTable& files)

@@ -10,11 +10,6 @@
 
 #include <set>
 
-struct CDBAssetRec;
-
-// People have said something that only the catalog knows. Needs ORVDBUPOFF and TAGGED.
-[[nodiscard]] bool HoldsWork(const CDBAssetRec& record);
-
 // Its file is gone for sure: not when the drive is away, doesn't answer or won't let us look.
 [[nodiscard]] bool IsLost(const IDirEntry& entry);
 
@@ -22,7 +17,8 @@ struct CDBAssetRec;
 // told them apart: nothing may be noted in it, and nothing of it be written into the file.
 [[nodiscard]] bool IsAsCataloged(const IDirEntry& entry);
 
-// To where the entry is now. It replaces a record that has the place, and takes over what was said about that.
+// To where the entry is now. A record that has the place is joined with it; that of another picture, which others took
+// away, waits for that one.
 bool MoveRecord(int64_t assetID, const IDirEntry& entry);
 
 // Others have given a picture another name, and its record has followed. Should they write a new version of it under
@@ -49,6 +45,9 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
 // others, which may lie where nobody has looked yet.
 enum class Others { WereGone, MayBeThese };
 CDirRefTable SetApartFromOthers(const CDirRefTable& files, Others others, const std::stop_token& quit = {});
+
+// We have put a file to the name of one that others took away: what was said about that one waits for it.
+void SetApartFromLost(const DirEntryRefCountPtr& place);
 
 // The same for files about which people are saying something: a viewer shows them before any scan.
 void SetApartBeforeScan(const CDirRefTable& files);

@@ -8,6 +8,7 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/Catalog/Records/WaitingName.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"

@@ -3,6 +3,12 @@
 
 #include "Common/Catalog/Records/CDBAssetRec.h"
 
+// People have said something that only the catalog knows. Needs ORVDBUPOFF and TAGGED.
+[[nodiscard]] inline bool HoldsWork(const CDBAssetRec& record)
+{
+    return record.ORVDBUPOFF == TriState::Yes || record.TAGGED == TriState::Yes;
+}
+
 [[nodiscard]] inline QString GetWaitingName(const QString& name, int64_t assetID)
 {
     const qsizetype dot = name.lastIndexOf(u'.');

@@ -141,6 +141,29 @@ TEST_F(MovedFilesTest, ALostPictureStaysAsAnOrphanUntilItComesBack)
     EXPECT_THAT(FindOurs(), ElementsAre("a.jpg"));
 }
 
+// Others have taken it elsewhere, and we bring another one, or a folder of others, to where it was.
+TEST_F(MovedFilesTest, ALostPictureKeepsWhatWasSaidWhenWePutAnotherInItsPlace)
+{
+    WritePicture("below/a.jpg", 80);
+    Scan();
+    fs::create_directory(Pictures("away"));
+    fs::rename(Pictures("a.jpg"), Pictures("away/a.jpg"));
+    CFileOpRequest move(FileOpKind::Move);
+    move.AddEntry(Entry("below/a.jpg"));
+    move.targetFolder = Entry("");
+    ASSERT_EQ(move.Run(), FileOpResult::Done);
+    Scan("away");
+    EXPECT_THAT(FindOurs(), ElementsAre("away/a.jpg"));
+
+    WritePicture("below/a.jpg", 90);
+    Scan("below");
+    fs::rename(Pictures("away"), Pictures("2019"));
+    fs::rename(Pictures("below"), Pictures("away"));
+    data->EntryRenamed(Entry("below"), Entry("away")->GetPath());
+    Scan("2019");
+    EXPECT_THAT(FindOurs(), ElementsAre("2019/a.jpg"));
+}
+
 TEST_F(MovedFilesTest, WhatComesBackFromTheTrashIsAsItWas)
 {
     fs::rename(Pictures("a.jpg"), Pictures("below/a.jpg"));
