@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/CPendingWrites.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/LinksToRenamed.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/PathUtils.h"
@@ -279,8 +280,10 @@ CFileOpEngine::Step CFileOpEngine::Delete(const DirEntryRefCountPtr& entry)
     const auto info = orv::GetFileInfo(entry->GetPath());
     const bool isLost = !info && info.error().code == ENOENT; // all that is left is what the catalog knows
     Step step = ConfirmReadOnly(*entry);
-    if (step == Step::Done && !isLost)
+    if (step == Step::Done && !isLost) {
+        KeepWorkOnLost(entry);
         step = Discard(entry);
+    }
     if (step == Step::Skipped)
         for (const RelatedFile& file : related)
             m_related[file.entry] = step;

@@ -235,6 +235,7 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
             m_leaving.Add(entry);
     } else if (moves && orv::DeleteEmptyFolder(entry->GetPath())) { // it stays while something skipped is in it
         m_request.m_removed.Add(entry);
+        KeepWorkOnLost(entry);
         m_pDataManager->RemoveEntry(entry, true);
     }
     return Step::Done;

@@ -600,6 +600,39 @@ void SetApartFromLost(const DirEntryRefCountPtr& place)
         FollowPicture(place->GetPath(), itsOriginal);
 }
 
+void KeepWorkOnLost(const DirEntryRefCountPtr& folder)
+{
+    CDataManager& dataManager = *folder->GetDataManager();
+    const CDatabaseAccess* const database = dataManager.GetDatabase();
+    const int64_t folderID
+        = database && folder->IsFolder() && !folder->IsLink() ? folder->GetCatalogFolderID(false) : 0;
+    const DirEntryRefCountPtr above = folder->GetParent();
+    if (folderID == 0 || !above)
+        return;
+    using namespace AssetField;
+    CDBSearchCriteria below{
+        .masks = u""_s, .folderIDs = {folderID}, .resultFields = NAME | FolderPath | ORVDBUPOFF | TAGGED | FACEEBDPD};
+    below.flags = SearchFlag::WithSubfolders | SearchFlag::SkipFolders;
+    CollectionClass<CDBAssetRec> records;
+    if (database->Insist(Request::GetAssetList, below, records) != Done)
+        return;
+    for (const CDBAssetRec& record : records) {
+        const DirEntryRefCountPtr file = HoldsWork(record) || record.FACEEBDPD == TriState::Yes
+            ? GetEntry(dataManager, record)
+            : DirEntryRefCountPtr();
+        CDBAssetRec waiting;
+        if (!file || !IsLost(*file)
+            || database->Insist(Request::GetAssetInfo, record.ASSET_ID, FOLDER_ID, CDBIDVector(), waiting) != Done)
+            continue;
+        waiting.FOLDER_ID = above->GetCatalogFolderID(true);
+        waiting.NAME = GetWaitingName(GetFileName(record), record.ASSET_ID);
+        waiting.FILE_TP_ID = file->GetFileTypeID();
+        if (database->Insist(Request::MoveAsset, waiting) != Done)
+            qWarning("what was said about a picture that others took away goes with its old folder");
+        file->ForgetRecord();
+    }
+}
+
 void SetApartBeforeScan(const CDirRefTable& files)
 {
     CDirRefTable altered

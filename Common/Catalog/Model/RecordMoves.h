@@ -46,11 +46,14 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
 enum class Others { WereGone, MayBeThese };
 CDirRefTable SetApartFromOthers(const CDirRefTable& files, Others others, const std::stop_token& quit = {});
 
+// The same for files about which people are saying something: a viewer shows them before any scan.
+void SetApartBeforeScan(const CDirRefTable& files);
+
 // We have put a file to the name of one that others took away: what was said about that one waits for it.
 void SetApartFromLost(const DirEntryRefCountPtr& place);
 
-// The same for files about which people are saying something: a viewer shows them before any scan.
-void SetApartBeforeScan(const CDirRefTable& files);
+// We are about to delete the folder: what was said about pictures that others took out of it waits in the one above.
+void KeepWorkOnLost(const DirEntryRefCountPtr& folder);
 
 // Of entries whose records are loaded: those whose files are gone for sure are marked and answered. When a copy of such
 // a file is in the catalog and nobody has said anything about that, the record goes there instead.

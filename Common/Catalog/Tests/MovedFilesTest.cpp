@@ -164,6 +164,23 @@ TEST_F(MovedFilesTest, ALostPictureKeepsWhatWasSaidWhenWePutAnotherInItsPlace)
     EXPECT_THAT(FindOurs(), ElementsAre("2019/a.jpg"));
 }
 
+TEST_F(MovedFilesTest, ALostPictureKeepsWhatWasSaidWhenWeDeleteTheFolderWhereItWas)
+{
+    for (const std::string from : {"", "first"}) {
+        fs::create_directories(Pictures("next/old"));
+        fs::rename(Pictures(from + "/a.jpg"), Pictures("next/old/a.jpg"));
+        Scan("next");
+        ASSERT_THAT(FindOurs(), ElementsAre("next/old/a.jpg"));
+        fs::create_directory(Pictures("first"));
+        fs::rename(Pictures("next/old/a.jpg"), Pictures("first/a.jpg"));
+        CFileOpRequest remove(FileOpKind::Delete);
+        remove.AddEntry(Entry("next"));
+        ASSERT_EQ(remove.Run(), FileOpResult::Done);
+        Scan("first");
+        EXPECT_THAT(FindOurs(), ElementsAre("first/a.jpg"));
+    }
+}
+
 TEST_F(MovedFilesTest, WhatComesBackFromTheTrashIsAsItWas)
 {
     fs::rename(Pictures("a.jpg"), Pictures("below/a.jpg"));
