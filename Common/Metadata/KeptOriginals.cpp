@@ -11,7 +11,6 @@
 #include "Common/Utils/SpecialFolders.h"
 
 #include <algorithm>
-#include <map>
 #include <mutex>
 
 using namespace Qt::StringLiterals;
@@ -72,16 +71,58 @@ bool Move(const QString& from, const QString& to)
     return moved.has_value();
 }
 
-bool MoveOriginal(const QString& from, const QString& to)
-{
-    const QString original = GetOriginalPathOf(from), wanted = GetOriginalPathOf(to);
-    return Move(original, wanted) && Move(original + u".xmp"_s, wanted + u".xmp"_s);
-}
-
 bool WereTakenTogether(const QString& one, const QString& other)
 {
     const QString taken = ReadExif(one).GetText(Moment[0]);
     return !taken.isEmpty() && taken == ReadExif(other).GetText(Moment[0]);
+}
+
+// The original that is surely the picture's: under its own name, under the one that it had, or under any other. That
+// happens when it was renamed here without the catalog, and by others later.
+QString FindOwnOriginal(const QString& picture, const QString& hadName, bool anyName)
+{
+    for (const QString& name : {picture, hadName})
+        if (const QString original = GetOriginalPathOf(name);
+            orv::FileExists(original) && IsSurelyOriginalOf(original, picture))
+            return original;
+    QStringList folders;
+    if (anyName)
+        folders << orv::GetParentPath(picture) << orv::GetParentPath(hadName);
+    folders.removeDuplicates();
+    QString sum;
+    for (const QString& folder : folders)
+        for (const QString& sidecar :
+            orv::ListFolderFiles(orv::PathCombine(folder, GetOriginalsFolderName()), u".xmp"_s)) {
+            const QString original = orv::ReplaceFileExtension(sidecar, {});
+            const QStringList sums = orv::FileExists(original) ? ReadSums(original) : QStringList();
+            if (sum.isEmpty() && !sums.isEmpty())
+                sum = GetPixelSum(picture);
+            const QString namesake = orv::PathCombine(folder, orv::GetFileNamePart(original)); // may be a copy
+            if (sums.contains(sum) && !(orv::FileExists(namesake) && IsSurelyOriginalOf(original, namesake)))
+                return original;
+        }
+    return {};
+}
+
+bool MoveOriginal(const QString& from, const QString& to)
+{
+    return Move(from, to) && Move(from + u".xmp"_s, to + u".xmp"_s);
+}
+
+// What lies under the name of a picture that isn't its own gets a free one, where its own picture finds it. It may have
+// come along from where that one was.
+bool PutAside(const QString& picture, const QString& cameFrom)
+{
+    const QString original = GetOriginalPathOf(picture);
+    const auto here = orv::GetFileInfo(orv::GetParentPath(original));
+    const auto there = orv::GetFileInfo(orv::GetParentPath(GetOriginalPathOf(cameFrom)));
+    const QString& beside = here && there && here->device == there->device ? cameFrom : picture;
+    const QString name = orv::PathCombine(orv::GetParentPath(beside), orv::GetFileNamePart(picture));
+    const auto isFree = [&](const QString& other) {
+        return other != name && !orv::FileExists(GetOriginalPathOf(other))
+            && !orv::FileExists(GetOriginalPathOf(other) + u".xmp"_s) && !orv::FileExists(other);
+    };
+    return MoveOriginal(original, GetOriginalPathOf(orv::MakeUniqueName(name, u'~', isFree)));
 }
 
 } // namespace
@@ -94,8 +135,7 @@ bool HasOriginalOfAnother(const QString& picture)
 
 bool PutStrangeOriginalAside(const QString& picture)
 {
-    const QString original = GetOriginalPathOf(picture), sidecar = original + u".xmp"_s;
-    return PutFileAside(original).has_value() && (!orv::FileExists(sidecar) || PutFileAside(sidecar).has_value());
+    return PutAside(picture, picture);
 }
 
 bool IsSurelyOriginalOf(const QString& original, const QString& picture)
@@ -104,44 +144,31 @@ bool IsSurelyOriginalOf(const QString& original, const QString& picture)
     return sums.isEmpty() ? WereTakenTogether(original, picture) : sums.contains(GetPixelSum(picture));
 }
 
-void FollowPicture(const QString& from, const QString& to)
+void FollowPicture(const QString& from, const QString& to, bool wasEdited)
 {
-    // Pictures whose names no picture has, with the names that they had. "a.jpg~" is what an editor puts aside: the
-    // original stays with what it writes. But who exchanges the names of two pictures needs such a name, too.
+    if (GetFormatFlags(orv::GetFileNamePart(to)) == 0)
+        return; // "a.jpg~" is what an editor puts aside: all stays with what it writes
     static std::mutex s_lock;
-    static std::map<QString, QString> s_waiting;
     const std::lock_guard lock(s_lock);
-    const auto waited = s_waiting.extract(from);
-    const QString had = waited && !orv::FileExists(GetOriginalPathOf(from)) ? waited.mapped() : from;
-    if (GetFormatFlags(orv::GetFileNamePart(to)) == 0) {
-        s_waiting[to] = had;
+    const QString named = GetOriginalPathOf(from), wanted = GetOriginalPathOf(to);
+    const bool isSucceeded = orv::FileExists(from);
+    QString original = FindOwnOriginal(to, from, wasEdited);
+    if (original.isEmpty() && wasEdited && orv::FileExists(named) && MayBeOriginalOf(named, to)
+        && !(isSucceeded && IsSurelyOriginalOf(named, from)))
+        original = named; // others have retouched the picture
+    const bool isElsewhere = !original.isEmpty() && original != wanted;
+    const bool isAnothersThere
+        = original.isEmpty() && !wasEdited && orv::FileExists(wanted) && !ReadSums(wanted).isEmpty();
+    if ((isElsewhere || isAnothersThere) && !PutAside(to, from))
         return;
-    }
-    const QString original = GetOriginalPathOf(had), wanted = GetOriginalPathOf(to);
-    const bool isSucceeded = orv::FileExists(had);
-    if (had != from && isSucceeded && WereTakenTogether(original, had))
+    if (isElsewhere && !MoveOriginal(original, wanted))
         return;
-    const auto cameAlong = [&] { // with the picture that has the old name now
-        return isSucceeded && IsSurelyOriginalOf(original, had) && !IsSurelyOriginalOf(original, to);
-    };
-    const bool hasOriginal = orv::FileExists(original) && MayBeOriginalOf(original, to) && !cameAlong();
-    if (had != to && hasOriginal) {
-        const auto owner = std::ranges::find(s_waiting, to, [](const auto& one) { return one.second; });
-        if (orv::FileExists(wanted)) {
-            if (IsSurelyOriginalOf(wanted, to))
-                return; // whoever moved the picture took all along
-            if (!(owner != s_waiting.end() ? MoveOriginal(to, owner->first) : PutStrangeOriginalAside(to)))
-                return;
-        }
-        if (owner != s_waiting.end())
-            owner->second = owner->first; // what comes to the old name now isn't its own
-    }
-    for (const RelatedPath& file : FindRelatedPaths(had, orv::FileExists)) {
-        const bool goes = file.relation == Relation::Original ? hasOriginal || !orv::FileExists(original)
+    for (const RelatedPath& file : FindRelatedPaths(from, orv::FileExists)) {
+        const bool goes = file.relation == Relation::Original ? !orv::FileExists(named) // settings alone
                                                               : !isSucceeded && !file.isShared;
-        const QString target = GetRelatedNewPath(file, had, to);
+        const QString target = GetRelatedNewPath(file, from, to);
         if (goes && !target.isEmpty() && !orv::FileExists(target) && !Move(file.path, target))
-            return; // an original and what is known of it stay together
+            return;
     }
-    static_cast<void>(orv::DeleteEmptyFolder(orv::GetParentPath(original)));
+    static_cast<void>(orv::DeleteEmptyFolder(orv::GetParentPath(named)));
 }

@@ -274,7 +274,8 @@ void CDataManager::EntryRenamed(const DirEntryRefCountPtr& entry, const QString&
 {
     const QString oldPath = entry->GetPath();
     if (who == RenamedBy::Others && !entry->IsFolder() && !entry->IsLink())
-        FollowPicture(oldPath, newPath);
+        FollowPicture(oldPath, newPath,
+            !GetDatabase() || entry->IsImageEdited(LoadMode::Catalog) || entry->IsDeveloped(LoadMode::Catalog));
     orv::CArchives::Get().OnRenamed(oldPath, newPath);
     if (const auto info = orv::GetFileInfo(newPath))
         static_cast<CDirEntry&>(*entry).SetFileInfo(*info);

@@ -12,6 +12,7 @@
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Records/ClockTime.h"
 #include "Common/Metadata/RelatedPaths.h"
@@ -50,6 +51,7 @@ CScanner::CScanner(CDataManager& dataManager, std::shared_ptr<CFolderEnumJob> jo
 {
     if (const CMetadataHandler* const fields = dataManager.GetMetadataHandler())
         m_loadRequest = MakeLoadRequest(*fields, param.viewData);
+    m_loadRequest.fields |= AssetField::IMGEDITED | AssetField::DEVELOPED; // see FindLostOriginals
     if (m_faceWork)
         m_loadRequest.fields |= AssetField::LMTFACESCN | AssetField::RSVDBOOL2; // it asks for these of every file
 }
@@ -69,6 +71,8 @@ void CScanner::Run()
     if (m_pWriter) {
         m_pWriter->WaitUntilStored(m_quit);
         FindOrphans();
+        if (m_hasMoved)
+            FindLostOriginals();
     }
     if (m_quit.stop_requested())
         return;
@@ -261,6 +265,7 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
             moved = AdoptRecords(altered, m_quit);
             successors.RemoveEntries(moved);
             newborn.RemoveEntries(moved);
+            m_hasMoved = m_hasMoved || !moved.IsEmpty();
         }
     if (adopts) {
         moved.AppendTable(SetApartFromOthers(successors, Others::WereGone, m_quit));
@@ -394,6 +399,18 @@ void CScanner::FindOrphans()
     }
     if (const CDirRefTable orphans = MarkOrphans(suspects, m_quit); !orphans.IsEmpty() && !m_gone.IsEmpty())
         m_job->Listener().Post(EntriesScannedMsg{m_job, m_gone});
+}
+
+// Of pictures that have their old names again: their originals may have gone elsewhere meanwhile.
+void CScanner::FindLostOriginals()
+{
+    for (const DirEntryRefCountPtr& entry : m_entries) {
+        const CScanPause::CStep step(m_quit);
+        if (!step)
+            return;
+        if (entry->CanSave())
+            COriginalsController::FindOriginal(*entry);
+    }
 }
 
 // While a window shows the folder: the small previews make room for good thumbnails.

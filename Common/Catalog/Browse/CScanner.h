@@ -9,6 +9,7 @@
 #include "Common/Catalog/Browse/CCatalogWriter.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 
+#include <atomic>
 #include <set>
 #include <unordered_set>
 
@@ -29,6 +30,7 @@ private:
     std::optional<ScannedPicture> Read(const DirEntryRefCountPtr& entry) const;
     ScannedPicture ReadOnce(const DirEntryRefCountPtr& entry) const;
     void FindOrphans();
+    void FindLostOriginals();
     void ImproveThumbnails();
 
     CDataManager& m_dataManager;
@@ -45,4 +47,5 @@ private:
     std::unordered_set<DirEntryRefCountPtr> m_taken;
     CDirRefTable m_small; // have a small preview for a thumbnail
     CDirRefTable m_gone;
+    mutable std::atomic<bool> m_hasMoved = false; // others have moved or renamed some
 };

@@ -62,7 +62,8 @@ CatalogResult CDBAssetInterface::FindAssetsLike(
                 asset.FTMODIFIED = files[i].FTMODIFIED;
             const auto isIt = [&](const CDBAssetRec& found) { return found.ASSET_ID == asset.ASSET_ID; };
             if (IsLike(files[i], asset, sameName) && std::ranges::none_of(alike[i], isIt)) {
-                constexpr Mask fields = s_facts | NAME | FolderPath | EXIFDATE | ORVDBUPOFF | TAGGED | FACEEBDPD;
+                constexpr Mask fields
+                    = s_facts | NAME | FolderPath | EXIFDATE | ORVDBUPOFF | TAGGED | FACEEBDPD | IMGEDITED | DEVELOPED;
                 CDBAssetRec& found = alike[i].emplace_back();
                 assets.ReadAssetFields(found, fields);
                 found.FTMODIFIED = asset.FTMODIFIED;

@@ -106,7 +106,7 @@ orv::Result<> CDevelopOutputController::ReplaceWithDeveloped(
     const QString sum = GetPixelSum(temporaryPath);
     orv::CFileReplacement file(path); // keeps the picture's permissions
     file.BeforeRename([&] {
-        if (!COriginalsController::HasOriginal(path))
+        if (!COriginalsController::FindOriginal(*entry))
             return COriginalsController::SaveOriginal(path);
         return !sumBefore.isEmpty() && sumBefore == GetPixelSum(path) ? orv::Result<>() : KeepInTrash(path);
     });

@@ -102,6 +102,16 @@ bool COriginalsController::HasOriginal(const QString& path)
     return orv::FileExists(GetOriginalPath(path)) && !HasOriginalOfAnother(path);
 }
 
+bool COriginalsController::FindOriginal(const IDirEntry& entry)
+{
+    const QString path = entry.GetPath();
+    if (HasOriginal(path))
+        return true;
+    if (entry.IsImageEdited(LoadMode::Catalog) || entry.IsDeveloped(LoadMode::Catalog))
+        FollowPicture(path, path);
+    return HasOriginal(path);
+}
+
 bool COriginalsController::AnyHasOriginal(const CDirRefTable& entries) const
 {
     return std::any_of(entries.begin(), entries.end(),
@@ -118,6 +128,7 @@ orv::Result<> COriginalsController::KeepOriginal(const QString& path)
 {
     if (!KeepsOriginals())
         return {};
+    FindOriginal(*m_dataManager.GetEntryForPath(path)); // else the edited picture would count as one
     const orv::Result<> saved = SaveOriginal(path);
     const auto& ask = BrowseHost().AskToSaveWithoutOriginal;
     if (saved || !ask)
@@ -168,8 +179,9 @@ orv::Result<> COriginalsController::RestoreOriginals(const CDirRefTable& entries
 orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& entry)
 {
     const QString path = entry->GetPath(), original = GetOriginalPath(path);
-    if (!HasOriginal(path))
+    if (!FindOriginal(*entry))
         return {};
+    FollowPicture(path, path); // it may be that of another one, and the right one have another name
 
     // Everything that can fail for want of space happens before the edited picture goes. One of the two is there at any
     // moment.
@@ -199,6 +211,8 @@ orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& e
 orv::Result<> COriginalsController::DiscardOriginal(const DirEntryRefCountPtr& entry)
 {
     const QString original = GetOriginalPath(entry->GetPath());
+    if (FindOriginal(*entry))
+        FollowPicture(entry->GetPath(), entry->GetPath());
     if (HasOriginalOfAnother(entry->GetPath()))
         return {};
     if (orv::FileExists(original))

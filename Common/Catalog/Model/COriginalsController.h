@@ -23,6 +23,8 @@ public:
     [[nodiscard]] static QString GetOriginalPath(const QString& path);
     [[nodiscard]] static bool HasOriginal(const QString& path);
     [[nodiscard]] bool AnyHasOriginal(const CDirRefTable& entries) const;
+    // Also under another name, which it may have got without the catalog. It has the picture's then.
+    static bool FindOriginal(const IDirEntry& entry);
 
     // The edited picture goes to the trash. Nothing to restore is no failure.
     orv::Result<> RestoreOriginal(const DirEntryRefCountPtr& entry);

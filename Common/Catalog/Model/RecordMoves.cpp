@@ -281,7 +281,8 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
             if (!itsOriginal.isEmpty())
                 FollowPicture(file->GetPath(), itsOriginal);
             if (!isCovered) {
-                FollowPicture(old->GetPath(), file->GetPath());
+                FollowPicture(old->GetPath(), file->GetPath(),
+                    record.IMGEDITED == TriState::Yes || record.DEVELOPED == TriState::Yes);
                 NoteRename(old->GetPath(), file->GetPath(), record.ASSET_ID);
             }
             old->ForgetRecord();

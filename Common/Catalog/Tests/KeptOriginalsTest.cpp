@@ -287,6 +287,38 @@ TEST_F(KeptOriginalsTest, ItStaysWithAPictureThatTookItAlongToTheNameOfAnother)
     EXPECT_EQ(GetOriginalWidth("3.jpg"), 0);
 }
 
+TEST_F(KeptOriginalsTest, ItIsFoundUnderAnyNameWhenItWentWithItsPictureBeforeOthersRenamedThat)
+{
+    const QString second = u"2024:07:01 10:00:00"_s; // of all: a burst
+    for (int n = 1; n <= 5; ++n) {
+        const std::string name = std::to_string(n) + ".jpg";
+        Take(name, 100 * n, second);
+        if (n <= 3)
+            Edit(name, second);
+        ASSERT_TRUE(Entry(name)->SetRating(n));
+    }
+    Scan();
+    const auto rename = [&](const std::string& from, const std::string& to) { // here, without the catalog
+        fs::rename(Pictures(from), Pictures(to));
+        for (const std::string ending : {"", ".xmp"})
+            if (fs::exists(Pictures("[Originals]/" + from + ending)))
+                fs::rename(Pictures("[Originals]/" + from + ending), Pictures("[Originals]/" + to + ending));
+    };
+    rename("1.jpg", "6.jpg");
+    rename("2.jpg", "7.jpg");
+    rename("3.jpg", "8.jpg");
+    rename("4.jpg", "3.jpg");
+    const std::pair<const char*, const char*> moves[]
+        = {{"6.jpg", "below/6.jpg"}, {"7.jpg", "x"}, {"8.jpg", "7.jpg"}, {"x", "8.jpg"}, {"5.jpg", "6.jpg"}};
+    for (const auto& [from, to] : moves)
+        fs::rename(Pictures(from), Pictures(to));
+    Scan();
+    const std::pair<const char*, int> expected[]
+        = {{"below/6.jpg", 100}, {"8.jpg", 200}, {"7.jpg", 300}, {"3.jpg", 0}, {"6.jpg", 0}};
+    for (const auto& [name, width] : expected)
+        EXPECT_EQ(GetOriginalWidth(name), width) << name;
+}
+
 TEST_F(KeptOriginalsTest, ItStaysWhenOthersCorrectTheTimeAndRetouch)
 {
     Take("a.jpg", 100, u"2024:07:01 10:00:00"_s);

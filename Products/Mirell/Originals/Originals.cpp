@@ -51,7 +51,7 @@ CDirRefTable Treat(IBrowser& browser, const CDirRefTable& entries, const Wording
     CDirRefTable edited, done, failed;
     if (!ForEach(frame, Str(words.title), entries, [&](const DirEntryRefCountPtr& listed) {
             const DirEntryRefCountPtr entry = listed->IsLink() ? listed->GetLinkTarget() : listed;
-            if (entry && !entry->IsRaw() && COriginalsController::HasOriginal(entry->GetPath()))
+            if (entry && !entry->IsRaw() && COriginalsController::FindOriginal(*entry))
                 edited.Add(entry);
         }))
         return {};
