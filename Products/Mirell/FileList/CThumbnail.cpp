@@ -195,13 +195,14 @@ void CThumbnail::DrawKeptTexts(
 
     const double ratio = painter.device()->devicePixelRatioF();
     const QColor background = facts.ground.isValid() ? facts.ground : ThemeColor("FileListController/Background");
-    QString key = QStringLiteral("cell %1 %2 %3 %4x%5@%6 %7")
+    QString key = QStringLiteral("cell %1 %2 %3 %4x%5@%6 %7 %8")
                       .arg(facts.rating)
                       .arg(facts.label.rgba())
                       .arg(background.rgba())
                       .arg(area.width())
                       .arg(area.height())
                       .arg(ratio)
+                      .arg(image.width()) // the texts of another list's smaller picture begin elsewhere
                       .arg(ShowsName(layout, facts) ? facts.name : QString());
     for (const ThumbnailFacts::Line& line : facts.lines)
         key += u'\n' + QString::number(line.rows) + u' ' + line.text;

@@ -13,6 +13,7 @@
 #include "Products/Mirell/Tests/TestWindow.h"
 
 #include <QCheckBox>
+#include <QPixmapCache>
 #include <QPushButton>
 #include <QScrollBar>
 
@@ -69,6 +70,34 @@ TEST_F(FileListCells, MarksTakeClicks)
     m_window.GetOptions()->Get<orv::CThumbnailOptions>()->showUnsetOverlay = false;
     EXPECT_TRUE(find(3, {OverlayKind::Rating, 1}).isNull());
     EXPECT_FALSE(find(3, {OverlayKind::Tagged}).isNull()) << "what is set can be taken away";
+}
+
+TEST_F(FileListCells, NamesStandBelowTheirPicturesInEachListThatIsShown)
+{
+    struct Pictures final : IThumbnailInterface {
+        explicit Pictures(int width)
+            : size(width, 60)
+        {
+        }
+        [[nodiscard]] ThumbnailFacts GetThumbnailFacts(ListLayout::Position) const override
+        {
+            return {.name = u"a.jpg"_s};
+        }
+        [[nodiscard]] QImage GetThumbnail(ListLayout::Position) const override { return {}; }
+        [[nodiscard]] QSize GetThumbnailSize() const override { return size; }
+        QSize size;
+    };
+    const auto draw = [](const Pictures& pictures) {
+        QImage image(160, 110, QImage::Format_RGB32);
+        image.fill(Qt::black);
+        QPainter painter(&image);
+        CThumbnail(pictures).Draw(painter, ThumbnailLayout::Grid, image.rect(), {0, 0}, {});
+        return image;
+    };
+    draw(Pictures(120));
+    const QImage smaller = draw(Pictures(80));
+    QPixmapCache::clear();
+    EXPECT_EQ(smaller, draw(Pictures(80)));
 }
 
 TEST_F(FileListCells, AClickOnANameChoosesAndDoesntRate)
