@@ -1,6 +1,7 @@
 #include "Products/Mirell/BatchTools/Dates/CBatchTimeStamp.h"
 
 #include "Common/Catalog/Model/CMetadataUtility.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/RegKey.h"
@@ -184,6 +185,7 @@ orv::Result<> CBatchTimeStamp::Change(const DirEntryRefCountPtr& file, FileTime 
             return orv::Failure(Str(59114, "The catalog didn't take the change.").toStdString());
         return {};
     }
+    SetApartBeforeScan(CDirRefTable({file})); // afterwards its record is taken for that of this picture
     if (!orv::SetModifiedTime(file->GetPath(), time))
         return orv::Failure(Str(4249, "The modification date of the file couldn't be changed.").toStdString());
     file->Exists(true);

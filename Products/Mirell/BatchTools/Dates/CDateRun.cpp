@@ -1,6 +1,7 @@
 #include "Products/Mirell/BatchTools/Dates/CDateRun.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -113,6 +114,7 @@ bool CDateRun::ResumeJournal(const QJsonObject& journal, const IsCancelled& isCa
     m_dates.writesTaken = journal[u"taken"].toBool();
     m_dates.writesDigitized = journal[u"digitized"].toBool();
     m_dates.writesDateTime = journal[u"dateTime"].toBool();
+    CDirRefTable changed;
     const bool givesUp = journal[u"attempts"].toInt() > MostAttempts; // one of the files may end the program each time
     for (const QJsonValue each : journal[u"files"].toArray()) {
         if (isCancelled())
@@ -131,8 +133,11 @@ bool CDateRun::ResumeJournal(const QJsonObject& journal, const IsCancelled& isCa
             if (givesUp || !m_dates.Change(file, FileTime(each[2].toInteger())))
                 leftOut << path;
         } else if (m_dates.source == CBatchTimeStamp::ExifDates) {
-            file->CommitRecord(true); // which may not have followed any more
+            changed.Add(file);
         }
     }
+    SetApartBeforeScan(changed); // others may have put the next card's pictures there
+    for (const DirEntryRefCountPtr& file : changed)
+        file->CommitRecord(true); // which may not have followed any more
     return true;
 }

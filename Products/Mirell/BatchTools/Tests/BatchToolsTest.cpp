@@ -1,3 +1,4 @@
+#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
@@ -27,6 +28,7 @@
 
 #include <QComboBox>
 #include <QImage>
+#include <QPainter>
 #include <QTabBar>
 #include <QTemporaryDir>
 #include <QTest>
@@ -346,6 +348,34 @@ TEST_F(BatchTools, AFileThatOthersRenameMeanwhileGetsItsNewDate)
     });
     EXPECT_TRUE(isChanged);
     EXPECT_EQ(m_entry->GetExifDate(LoadMode::File), Wall(u"2023-07-01T13:00:00"_s));
+}
+
+// The next card has the same names, and its pictures other dates.
+TEST_F(BatchTools, APictureThatOthersPutThereAfterAKillGetsNoStars)
+{
+    if (m_entry->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
+        GTEST_SKIP() << "nothing tells a new file here";
+    const auto take = [&](const QRect& white, const QString& date) {
+        QImage image(90, 60, QImage::Format_RGB32);
+        image.fill(Qt::darkGreen);
+        QPainter(&image).fillRect(white, Qt::white);
+        ExifMetadata exif;
+        exif.Add(ExifMetadataItem::Text(36867, date));
+        return QFile::remove(Path()) && image.save(Path()) && WriteFileMetadata(Path(), {.exif = &exif});
+    };
+    CBatchTimeStamp dates(GetBatchToolsKey());
+    dates.source = CBatchTimeStamp::ExifDates;
+    dates.mode = CBatchTimeStamp::Offset;
+    ASSERT_TRUE(take({0, 0, 45, 60}, u"2023:07:01 12:00:00"_s));
+    const bool isKilled = OnWorker([&] {
+        const CDirRefTable files({m_entry});
+        return CBrowseAndScanManager::ScanEntries(m_data, files, {}) && m_entry->SetRating(4)
+            && CDateRun(m_data, dates).Begin(files, [] { return false; });
+    });
+    ASSERT_TRUE(isKilled && take({30, 0, 30, 60}, u"2024:05:01 10:00:00"_s));
+    CBatchTimeStamp resumed(GetBatchToolsKey());
+    EXPECT_EQ(OnWorker([&] { return CDateRun(m_data, resumed).Resume([] { return false; }); }), QStringList());
+    EXPECT_EQ(OnWorker([&] { return m_entry->GetRating(LoadMode::CatalogAgain); }), 0);
 }
 
 TEST_F(BatchTools, AFileThatEndsTheProgramAgainAndAgainIsNamed)
