@@ -152,14 +152,20 @@ bool MakeRoomAt(
         return true; // its folder has just moved, with all its records
     CDBAssetRec record;
     constexpr AssetField::Mask fields = AssetField::FOLDER_ID | AssetField::ORVDBUPOFF | AssetField::TAGGED
-        | AssetField::FACEEBDPD | AssetField::RATING | AssetField::LABEL | AssetField::Memberships;
+        | AssetField::FACEEBDPD | AssetField::RATING | AssetField::LABEL | AssetField::Memberships | AssetField::SIZE
+        | AssetField::FTMODIFIED | AssetField::FTCREATED;
     if (database.Insist(Request::GetAssetInfo, id, fields, CDBIDVector(), record) != Done)
         return false;
+    // Others may be exchanging names: without its record, that file would seem new, and beside the sidecar of another
+    // one it would get what people said of that.
+    const CDBAssetRec now = GetFacts(file);
+    const bool wasIncomplete = record.SIZE < now.SIZE && SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED);
+    const bool isOfOther = comingID != 0 && record.SIZE > 0 && !wasIncomplete && !HasSameContents(record, now);
     const bool isDescribed = record.RATING > 0 || !record.LABEL.isEmpty() || record.InCategory || record.InCollection
         || record.HasKeywords;
     const QString path = file.GetPath(), original = GetOriginalPathOf(path);
     const bool hasOriginal = orv::FileExists(original) && !IsSurelyOriginalOf(original, path);
-    const bool isKnownElsewhere = !HoldsWork(record) && record.FACEEBDPD != TriState::Yes
+    const bool isKnownElsewhere = !isOfOther && !HoldsWork(record) && record.FACEEBDPD != TriState::Yes
         && !(isDescribed && ifWritten == IfWritten::Waits)
         && ReadSidecar(path).isEmpty(); // which may have stayed with the name, and not with the picture
     if (isKnownElsewhere && !hasOriginal)
@@ -215,7 +221,7 @@ void DistrustSidecar(const DirEntryRefCountPtr& file, int64_t assetID, const QSt
     CDatabaseAccess& database = *file->GetDataManager()->GetDatabase();
     std::vector<CDBFaceRec> faces;
     if ((ReadSidecar(file->GetPath()).isEmpty() && ReadSidecar(oldPath).isEmpty())
-        || !database.Do(Request::GetAssetFaceList, assetID, faces))
+        || database.Insist(Request::GetAssetFaceList, assetID, faces) != Done)
         return;
     CDBAssetRec waiting{.ORVDBUPOFF = TriState::Yes, .ChangedFields = AssetField::ORVDBUPOFF};
     const auto ofFile = ReadFileMetadata(file->GetPath(), 1U << orv::kXmp);

@@ -469,6 +469,28 @@ TEST_F(MovedFilesTest, WhatASidecarSaysOfAnotherPictureIsNotTakenOver)
     }
 }
 
+TEST_F(MovedFilesTest, APictureOfWhichNobodySaidAnythingGetsNothingFromTheSidecarAtItsNewName)
+{
+    const auto time = fs::last_write_time(Pictures("a.jpg"));
+    for (const int rated : {1, 2, 3}) { // whichever is listed first
+        const auto nameOf = [=](int n) { return std::to_string(10 * rated + n) + ".bmp"; };
+        for (int n = 1; n <= 3; ++n) {
+            ASSERT_TRUE(QImage(8, 8, QImage::Format_RGB32).save(Entry(nameOf(n))->GetPath()));
+            fs::last_write_time(Pictures(nameOf(n)), time - std::chrono::hours(n));
+        }
+        ASSERT_TRUE(Entry(nameOf(rated))->SetRating(rated));
+        ASSERT_TRUE(EmbedCatalogData(Entry(nameOf(rated))));
+        Scan();
+        fs::rename(Pictures(nameOf(3)), Pictures("away"));
+        fs::rename(Pictures(nameOf(2)), Pictures(nameOf(3)));
+        fs::rename(Pictures(nameOf(1)), Pictures(nameOf(2)));
+        fs::rename(Pictures("away"), Pictures(nameOf(1)));
+        Scan();
+        EXPECT_THAT(FindPaths({.ratings = {rated}}), ElementsAre(nameOf(rated % 3 + 1)));
+    }
+    EXPECT_THAT(FindPaths({.text = u"bmp"_s}), testing::Each(testing::Not(testing::HasSubstr("(gone)"))));
+}
+
 TEST_F(MovedFilesTest, ARowOfNewNamesLeavesTheSidecarsBehind)
 {
     for (int n = 1; n <= 2; ++n) {

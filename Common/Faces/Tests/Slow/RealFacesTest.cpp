@@ -392,11 +392,12 @@ TEST_F(PicturesOfPeople, AreSearchedAsFarAsADamagedFileCanBeRead)
 TEST_F(PicturesOfPeople, DontGetTheNamesInTheSidecarOfAnother)
 {
     const QImage photo(SamplePath(1));
-    // Of one size they could also be of one moment, and then nothing tells them apart.
-    QImage landscape(photo.width(), photo.height() / 2, QImage::Format_RGB32);
+    QImage landscape(photo.size(), QImage::Format_RGB32); // in another shape no names would fit
     landscape.fill(Qt::darkGreen);
     Save(photo, "a.bmp");
     Save(landscape, "b.bmp");
+    const auto time = std::filesystem::last_write_time(Pictures("a.bmp"));
+    std::filesystem::last_write_time(Pictures("b.bmp"), time - std::chrono::hours(1)); // else nothing tells them apart
     Start();
     Scan();
     WaitForFaces();
