@@ -130,6 +130,8 @@ void CMirellDialog::FitOnScreen()
 {
     constexpr int Title = 40; // which the desktop adds
     const QRect room = screen()->availableGeometry().adjusted(0, Title, 0, 0);
+    // The layouts of a wizard's pages still know how large their fields were before they got their style.
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
     const QSize least = m_all->totalMinimumSize(); // which may be more than the window was given
     const QSize wanted = size().expandedTo(least);
     if (wanted.boundedTo(room.size()) == wanted)

@@ -12,6 +12,7 @@
 #include <QHash>
 #include <QHeaderView>
 #include <QLineEdit>
+#include <QScreen>
 #include <QSplitter>
 #include <QTreeView>
 #include <QUrl>
@@ -22,8 +23,7 @@ namespace orv {
 
 namespace {
 
-constexpr QSize DialogSize(840, 520);
-constexpr int PlacesWidth = 150;
+constexpr int PlacesWidth = 150, FilesWidth = 690;
 
 QHash<QString, QString>& LastFolders() // by the dialogs' titles
 {
@@ -43,8 +43,7 @@ void Prepare(QFileDialog& dialog, const FileChoice& choice)
 {
     dialog.setNameFilters(
         choice.kinds.isEmpty() ? QStringList(Str(32246, "All files") + u" (*)"_s) : choice.kinds.split(u";;"_s));
-    ArrangeFileDialog(dialog);
-    dialog.resize(DialogSize);
+    ArrangeFileDialog(dialog, {840, 520});
 
     QString folder = FindFolder(choice.path);
     if (folder.isEmpty())
@@ -122,8 +121,10 @@ QString BrowseForFolderDialog(QWidget* owner, const QString& path, const QString
     return Run(dialog, choice).value(0);
 }
 
-void ArrangeFileDialog(QFileDialog& dialog)
+void ArrangeFileDialog(QFileDialog& dialog, QSize size)
 {
+    constexpr QSize Title(0, 40); // which the desktop adds
+    dialog.resize(size.boundedTo(dialog.screen()->availableSize() - Title));
     dialog.setOption(QFileDialog::HideNameFilterDetails); // some have a hundred extensions
     const bool isForFolders = dialog.fileMode() == QFileDialog::Directory;
     dialog.setLabelText(QFileDialog::LookIn, Str(288044, "In"));
@@ -142,7 +143,7 @@ void ArrangeFileDialog(QFileDialog& dialog)
         details->header()->setSectionResizeMode(0, QHeaderView::Stretch);
     }
     if (auto* const splitter = dialog.findChild<QSplitter*>(u"splitter"_s))
-        splitter->setSizes({PlacesWidth, DialogSize.width() - PlacesWidth});
+        splitter->setSizes({PlacesWidth, FilesWidth});
 }
 
 QString FromTypedPath(const QString& text)

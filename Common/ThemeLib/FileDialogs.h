@@ -6,6 +6,7 @@
 // Paths go in and come out in the form of FileName.h. What is empty was cancelled.
 #pragma once
 
+#include <QSize>
 #include <QString>
 
 class QFileDialog;
@@ -30,8 +31,9 @@ struct FileChoice {
 [[nodiscard]] QString BrowseForNewFile(QWidget* owner, const FileChoice& choice);
 [[nodiscard]] QString BrowseForFolderDialog(QWidget* owner, const QString& path, const QString& title);
 
-// Kinds by their names; places and columns, for desktops without a dialog of their own.
-void ArrangeFileDialog(QFileDialog& dialog);
+// Kinds by their names; places and columns, for desktops without a dialog of their own. A smaller screen has it
+// smaller.
+void ArrangeFileDialog(QFileDialog& dialog, QSize size);
 
 // For fields in which people type paths.
 [[nodiscard]] QString FromTypedPath(const QString& text);

@@ -38,9 +38,8 @@ COpenPicturesDlg::COpenPicturesDlg(QWidget* owner, COptions& options, const QStr
     setNameFilters(kinds);
     selectNameFilter(kinds.value(stored->openDefFilter, kinds.value(0)));
     setDirectory(ToDisplayName(last.isEmpty() || !IsFolder(last) ? folder : last));
-    resize(DialogSize);
 
-    ArrangeFileDialog(*this);
+    ArrangeFileDialog(*this, DialogSize);
     auto* const rows = qobject_cast<QGridLayout*>(layout());
     rows->addWidget(MakePreview(), 0, rows->columnCount(), rows->rowCount(), 1);
     connect(this, &QFileDialog::currentChanged, this, [this](const QString& path) {

@@ -73,8 +73,8 @@ private:
         window.colours = std::make_shared<CMultiMonitorColorManager>(
             m_host.GetOptions()->Get<CColorMgtOptions>(), CMultiMonitorColorManager::Kind::Preview);
         auto* const panel = new CActionsCtrl(*actions, std::move(window));
-        panel->setMinimumHeight(540);
         dialog.Body()->addWidget(panel);
+        dialog.resize(dialog.width(), 580); // less on a small screen: its buttons belong to the panel
         if (dialog.exec() == QDialog::Accepted && chosen)
             Play(chosen);
     }
