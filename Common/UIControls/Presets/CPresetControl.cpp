@@ -265,9 +265,9 @@ bool CPresetControl::Save()
             || name->endsWith(ModifiedMark) || m_pStore->IsReserved(*name))
             MirellMessageBox(this, Str(32964, "This name can't be used for a preset."));
         else if (Find(Entry::Preset, *name) < 0
-            || MirellMessageBox(this, Str(41049, "There is already a preset with this name."), MessageButtons::YesNo,
-                   MessageIcon::Question, {.defaultAnswer = MessageAnswer::No})
-                == MessageAnswer::Yes) {
+            || MirellMessageBox(this, Str(41049, "There is already a preset with this name."), MessageButtons::OkCancel,
+                   MessageIcon::Question, {.action = Str(123414, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
+                == MessageAnswer::Ok) {
             return Store(*name);
         }
     }
@@ -277,9 +277,9 @@ bool CPresetControl::Save()
 void CPresetControl::Delete()
 {
     const QString name = NameAt(m_pList->currentIndex());
-    if (MirellMessageBox(this, Str(32653, "Delete the preset “%1”?").arg(name), MessageButtons::YesNo,
-            MessageIcon::Question, {.defaultAnswer = MessageAnswer::No})
-        != MessageAnswer::Yes)
+    if (MirellMessageBox(this, Str(32653, "Delete the preset “%1”?").arg(name), MessageButtons::OkCancel,
+            MessageIcon::Question, {.action = Str(25832, "Delete"), .defaultAnswer = MessageAnswer::Cancel})
+        != MessageAnswer::Ok)
         return;
     if (!m_pStore->Remove(name)) {
         MirellMessageBox(this,

@@ -31,9 +31,10 @@ bool MayUse(QWidget* owner, const QString& name)
         return false;
     }
     return !SavedSearchExists(name)
-        || MirellMessageBox(owner, Str(21420, "There is already a saved search with this name."), MessageButtons::YesNo,
-               MessageIcon::Question, {.defaultAnswer = MessageAnswer::No})
-        == MessageAnswer::Yes;
+        || MirellMessageBox(owner, Str(21420, "There is already a saved search with this name."),
+               MessageButtons::OkCancel, MessageIcon::Question,
+               {.action = Str(123414, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
+        == MessageAnswer::Ok;
 }
 
 } // namespace

@@ -113,8 +113,8 @@ std::vector<CPropsGroup*> MakeFileGroups(CPrintSession& session, QByteArray& enc
     auto* path = new CPathField(
         session, u"ContactSheetFN"_s, [](PrintSetup& s) -> QString& { return s.sheet.outputFile; }, {});
     file->AddRow(Str(167069, "File"), path);
-    QCheckBox* hasMap = file->AddSwitch(Str(167070, "Also write a web page part with links"),
-        [](PrintSetup& s) -> bool& { return s.sheet.hasImageMap; });
+    QCheckBox* hasMap = file->AddSwitch(
+        Str(167070, "Also write links for a web page"), [](PrintSetup& s) -> bool& { return s.sheet.hasImageMap; });
     hasMap->setToolTip(Str(167071, "An image map: each picture of the sheet leads to its file"));
     auto* map = new CPathField(
         session, u"ImageMapFN"_s, [](PrintSetup& s) -> QString& { return s.sheet.imageMapFile; },
