@@ -168,17 +168,16 @@ void DescribeLens(FilterDescriptions& pages)
                   Switch("AutoEnabled", Str(143235, "Correct by the lens's profile"))
                       .Field("IsAutoLensCorrectionEnabled")
                       .Default(0),
-                  Control([](Page& own) { return new CLensChoice(own); }).EnabledIf(byProfile),
-                  StoredText("CameraMaker"), StoredText("CameraModel"), StoredText("CameraLens"),
-                  Stored("IsOfPicture", 0, 1),
+                  Control([](Page& own) { return new CLensChoice(own); }).ShownIf(byProfile), StoredText("CameraMaker"),
+                  StoredText("CameraModel"), StoredText("CameraLens"), Stored("IsOfPicture", 0, 1),
                   Number("FocalLength", Str(143236, "Focal length"), 0, 5000)
                       .Field("")
                       .Decimals(1)
                       .Default(50)
-                      .EnabledIf(byProfile),
+                      .ShownIf(byProfile),
                   Switch("TCAEnabled", Str(26342, "Correct colour fringes"))
                       .Field("IsAutoTCACorrectionEnabled")
-                      .EnabledIf(byProfile),
+                      .ShownIf(byProfile),
                   Group(Str(143237, "By hand")),
                   Slider("ManualStrength", Str(28105, "Strength"), -100, 100).Field("Strength"),
                   Switch("ShowGrid", Str(143259, "Show grid")).Field("").Remembered().Then(ShowGrid),

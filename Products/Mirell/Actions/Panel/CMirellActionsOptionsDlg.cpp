@@ -142,7 +142,7 @@ private:
     {
         m_format = new QComboBox;
         for (const PlugInFormat& format : CollectEncoderFormats(true))
-            m_format->addItem(u"%1 – %2"_s.arg(format.extensions.value(0).toUpper(), format.name), format.code);
+            m_format->addItem(u"%1 - %2"_s.arg(format.extensions.value(0).toUpper(), format.name), format.code);
         m_format->setCurrentIndex(m_format->findData(m_options.format));
         m_formatOptions = new QPushButton(Str(25785, "Format options…"));
         m_formatOptions->setAutoDefault(false);
