@@ -29,7 +29,7 @@ QString DateOf(const IDirEntry& picture)
     if (!date.isValid())
         date = orv::ToQDateTime(picture.GetModifiedTime(LoadMode::CatalogOrFile));
     QString pattern = orv::GetDateTimePattern(orv::DateTimePart::Both);
-    if (const qsizetype minutes = pattern.lastIndexOf(u"mm"_s); minutes > 0)
+    if (const qsizetype minutes = pattern.lastIndexOf(u"mm"_s); minutes > 0 && !pattern.contains(u"ss"_s))
         pattern.insert(minutes + 2, pattern[minutes - 1] + u"ss"_s);
     return QLocale().toString(date, pattern);
 }

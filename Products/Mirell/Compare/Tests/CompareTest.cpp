@@ -69,6 +69,17 @@ protected:
     CDirRefTable m_items;
 };
 
+TEST_F(Compare, DatesHaveTheirSecondsOnce)
+{
+    const QLocale before;
+    for (const QLocale& locale : {QLocale::c(), QLocale(u"en_GB"_s)}) { // the first has them in its short form
+        QLocale::setDefault(locale);
+        const QString date = DescribeCompared(**m_items.begin(), {}, {}).back().value;
+        EXPECT_EQ(date.count(u':'), 2) << qPrintable(date);
+    }
+    QLocale::setDefault(before);
+}
+
 TEST_F(Compare, PanesShowEachPictureOnce)
 {
     const auto bar = MakeBar(2);
