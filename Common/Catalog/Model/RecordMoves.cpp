@@ -159,8 +159,9 @@ bool MakeRoomAt(
     // Others may be exchanging names: without its record, that file would seem new, and beside the sidecar of another
     // one it would get what people said of that.
     const CDBAssetRec now = GetFacts(file);
-    const bool wasIncomplete = record.SIZE < now.SIZE && SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED);
-    const bool isOfOther = comingID != 0 && record.SIZE > 0 && !wasIncomplete && !HasSameContents(record, now);
+    const bool wasBeingCopied = SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED)
+        && !EarlierInMilliseconds(record.FTMODIFIED, record.FTCREATED); // it gets its old date last
+    const bool isOfOther = comingID != 0 && record.SIZE > 0 && !wasBeingCopied && !HasSameContents(record, now);
     const bool isDescribed = record.RATING > 0 || !record.LABEL.isEmpty() || record.InCategory || record.InCollection
         || record.HasKeywords;
     const QString path = file.GetPath(), original = GetOriginalPathOf(path);

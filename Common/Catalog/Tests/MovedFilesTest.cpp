@@ -491,6 +491,20 @@ TEST_F(MovedFilesTest, APictureOfWhichNobodySaidAnythingGetsNothingFromTheSideca
     EXPECT_THAT(FindPaths({.text = u"bmp"_s}), testing::Each(testing::Not(testing::HasSubstr("(gone)"))));
 }
 
+TEST_F(MovedFilesTest, APictureThatIsScannedBeforeItsCopyHasItsDateIsThereOnce)
+{
+    const auto time = fs::last_write_time(Pictures("a.jpg")) - std::chrono::hours(1);
+    fs::last_write_time(Pictures("a.jpg"), time);
+    Scan();
+    fs::copy_file(Pictures("a.jpg"), Pictures("below/a.jpg"));
+    Scan();
+    fs::last_write_time(Pictures("below/a.jpg"), time);
+    fs::remove(Pictures("a.jpg"));
+    Scan();
+    EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg"));
+    EXPECT_THAT(FindPaths({.text = u"jpg"_s}), UnorderedElementsAre("below/a.jpg", "other.jpg"));
+}
+
 TEST_F(MovedFilesTest, ARowOfNewNamesLeavesTheSidecarsBehind)
 {
     for (int n = 1; n <= 2; ++n) {
