@@ -72,6 +72,18 @@ with Desktop(sys.argv[1]) as desktop:
 
     program.menu("View", "Show only", "All")
 
+    # What the catalog leaves out of a drive can come back.
+    make_pictures(drive / "Trip/Rejects", 1)
+    program.click_row("Rejects", button=3)
+    program.click("Leave out of the catalog…")
+    program.click("Leave out")
+    program.wait_idle()
+    program.menu("Tools", "Catalog", "Excluded folders…")
+    program.click_row(str(drive / "Trip/Rejects"))
+    program.click("Include again")
+    wait_for(lambda: not program.rows(str(drive / "Trip/Rejects")), "the folder to be included again")
+    program.keys("Escape")
+
     # A folder that is mounted once more has a trash of its own: nothing can be moved out of there.
     shared = desktop.home / "Shared"
     make_pictures(shared, 2)

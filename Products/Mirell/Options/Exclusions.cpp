@@ -43,8 +43,9 @@ CDirRefTable FindExcludedFolders(CDataManager& data)
         QStringList paths;
         if (!catalog->Do(CDatabaseRequestManager::GetExclusionPaths, root.FOLD_RT_ID, paths))
             continue;
+        const qsizetype mountPoint = SetTrailingSlash(root.SYS_PATH, Slash::Add).size(); // with which they begin
         for (const QString& path : paths) {
-            const DirEntryRefCountPtr folder = data.GetEntryForPlace(root.FOLD_RT_ID, path);
+            const DirEntryRefCountPtr folder = data.GetEntryForPlace(root.FOLD_RT_ID, path.mid(mountPoint));
             const DirEntryRefCountPtr parent = folder ? folder->GetParent() : folder;
             if (folder && !(parent && parent->IsExcluded())
                 && !IsBelowFolder(folder->GetPath(), LocalDataPath(u"Orv Systems"_s)))
