@@ -7,6 +7,7 @@
 #include "Common/RImage/FitSize.h"
 #include "Common/RImage/View/ImageView.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Controls/CMirellLabel.h"
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/ThemeLib/Controls/CZoomSlider.h"
 #include "Common/ThemeLib/Look.h"
@@ -169,7 +170,7 @@ QLayout* CBatchProcessMainPage::MakePreview()
         m_view->SetColorManager(std::make_shared<CMultiMonitorColorManager>(options->Get<CColorMgtOptions>()));
     m_previous = IconButton(u"chevron-left"_s, Str(27090, "Previous picture"));
     m_next = IconButton(u"chevron-right"_s, Str(27091, "Next picture"));
-    m_facts = new QLabel;
+    m_facts = new CMirellLabel({}, Qt::ElideRight);
     m_facts->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     m_zoom = new CZoomSlider(nullptr, CZoomSlider::List::Hidden);
     m_zoom->SetRange(2, 1000);
