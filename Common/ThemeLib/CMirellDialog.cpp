@@ -14,6 +14,7 @@
 #include <QRadioButton>
 #include <QScreen>
 #include <QScrollArea>
+#include <QScrollBar>
 #include <QStyle>
 #include <QToolButton>
 
@@ -150,6 +151,8 @@ void CMirellDialog::FitOnScreen()
         m_all->insertWidget(0, scroll, 1);
         scroll->show();
         m_all->activate();
+        resize(
+            width() + scroll->verticalScrollBar()->sizeHint().width(), height()); // which takes none of the content's
         if (focus)
             focus->setFocus();
     }

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Compare/CDlgComparePropSetup.h"
 
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -35,6 +36,7 @@ CDlgComparePropSetup::CDlgComparePropSetup(const CompareFieldSet& set, CompareFi
 
     column->addWidget(Heading(Str(268223, "Further properties")));
     m_fields->setAccessibleName(Str(268223, "Further properties"));
+    m_fields->setProperty(StyleMark::Framed, true);
     m_fields->setTabChangesFocus(true);
     m_fields->setFixedHeight(84);
     column->addWidget(m_fields);
