@@ -93,12 +93,16 @@ QString FindOwnOriginal(const QString& picture, const QString& hadName, bool any
     for (const QString& folder : folders)
         for (const QString& sidecar :
             orv::ListFolderFiles(orv::PathCombine(folder, GetOriginalsFolderName()), u".xmp"_s)) {
-            const QString original = orv::ReplaceFileExtension(sidecar, {});
-            const QStringList sums = orv::FileExists(original) ? ReadSums(original) : QStringList();
-            if (sum.isEmpty() && !sums.isEmpty())
+            if (sum.isEmpty())
                 sum = GetPixelSum(picture);
+            if (sum.isEmpty())
+                return {};
+            if (!orv::ReadWholeFile(sidecar).value_or(QByteArray()).contains(sum.toLatin1()))
+                continue; // there may be thousands
+            const QString original = orv::ReplaceFileExtension(sidecar, {});
             const QString namesake = orv::PathCombine(folder, orv::GetFileNamePart(original)); // may be a copy
-            if (sums.contains(sum) && !(orv::FileExists(namesake) && IsSurelyOriginalOf(original, namesake)))
+            if (orv::FileExists(original) && ReadSums(original).contains(sum)
+                && !(orv::FileExists(namesake) && IsSurelyOriginalOf(original, namesake)))
                 return original;
         }
     return {};
