@@ -167,7 +167,8 @@ void CEmbeddingFeature::Embed(const CDirRefTable* among, WhenNothingWaits whenNo
                                       .failure = Str(228010, "Nothing was written; it still waits"),
                                       .files = all,
                                       .change = embed,
-                                      .explain = explain})});
+                                      .explain = explain}),
+            .faces = FacesThere::AreKnown});
     });
 }
 
@@ -189,7 +190,7 @@ void CEmbeddingFeature::ForgetPending()
     };
     const auto result = CMirellMarqueeProgressDialog::Run(
         Owner(), {.title = Str(228019, "Don't write into the files"), .work = forget, .canCancel = false});
-    BroadcastFileChanges({.changed = selected});
+    BroadcastFileChanges({.changed = selected, .faces = FacesThere::AreKnown});
     if (result != ORV_ProgressMarqueeResult::Succeeded)
         MirellMessageBox(Owner(), Str(124005, "The catalog didn't take the change."));
 }

@@ -61,7 +61,8 @@ private:
                                       {.title = Str(228401, "Give the preset “%1”").arg(name),
                                           .failure = Str(228402, "Not all fields were written"),
                                           .files = files,
-                                          .change = give})});
+                                          .change = give}),
+                .faces = FacesThere::AreKnown});
         });
     }
 

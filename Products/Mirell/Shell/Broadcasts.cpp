@@ -60,7 +60,7 @@ void ForEachNewsListener(const std::function<void(IBrowserNews&)>& call)
 void BroadcastFileChanges(const FileChanges& changes)
 {
     if (!changes.changed.IsEmpty())
-        BroadcastDirEntriesReplaced(changes.changed);
+        BroadcastDirEntriesReplaced(changes.changed, changes.faces);
     const std::vector<CDirRefTable> added = SplitByFolder(changes.added);
     ForEachNewsListener([&](IBrowserNews& listener) {
         for (const auto& [old, by] : changes.swapped)

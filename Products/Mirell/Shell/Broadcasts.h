@@ -41,15 +41,18 @@ struct SimpleSearchUT : orv::UpdateType {
     QString text;
 };
 
+// In pictures that were written. Known ones aren't looked for again: the pixels are the same, or they were turned, too.
+enum class FacesThere { MayBeElsewhere, AreKnown };
+
 // What a job has done to files.
 struct FileChanges {
     CDirRefTable changed = {}, added = {}, deleted = {};
     std::vector<std::pair<DirEntryRefCountPtr, DirEntryRefCountPtr>> swapped = {}; // old, and what takes its place
     bool hasNewCategories = false;
+    FacesThere faces = FacesThere::MayBeElsewhere; // in the changed ones
 };
 // Only tells. In a Manage window, IManageHost's one also looks after selection and catalog.
 void BroadcastFileChanges(const FileChanges& changes);
 
-// These files have other pixels now. A window that shows what the catalog found watches no folder that would tell it.
-enum class FacesThere { MayBeElsewhere, AreKnown };
+// These files were written. A window that shows what the catalog found watches no folder that would tell it.
 void BroadcastDirEntriesReplaced(const CDirRefTable& entries, FacesThere faces = FacesThere::MayBeElsewhere);

@@ -32,6 +32,7 @@ BatchReport ChangeFiles(QWidget* owner, const FileChangeJob& job)
     const int count = job.files.GetCount();
     std::vector<std::optional<QStringList>> problems(static_cast<size_t>(count)); // nothing: not reached
     BatchReport report;
+    report.changes.faces = FacesThere::AreKnown;
     const auto work = [&](MP_Callbacks& progress) {
         for (int i = 0; job.look && i < count && !progress.IsCancelled(); ++i)
             job.look(job.files[i]);
