@@ -212,7 +212,8 @@ void CSelectionCommands::SelectByChannel()
     if (!m_session.History().PrepareStep())
         return;
     const CDIBPtr image = m_view.GetCurrentPixelLayerImage();
-    CChannelSelectionDlg dialog(&Frame(), CDIBAndCachedVersions(image).GetThumbnail(ChannelPreviewSide));
+    const int side = qRound(ChannelPreviewSide * Frame().devicePixelRatioF());
+    CChannelSelectionDlg dialog(&Frame(), CDIBAndCachedVersions(image).GetThumbnail(side));
     if (dialog.exec() != QDialog::Accepted)
         return;
     const auto mask = std::make_shared<CDIBPtr>();
