@@ -85,10 +85,8 @@ TEST_F(Properties, OfAHugeSelectionOnlyMarksAreCompared)
 TEST_F(Properties, WritesEditsIntoEveryPictureAndNamesThoseThatFail)
 {
     CDirRefTable entries({AddPicture(u"a.jpg"_s, u"Lake"_s, u"water, alps"_s),
-        AddPicture(u"b.jpg"_s, u"Boat"_s, u"water"_s), AddPicture(u"protected.jpg"_s, u"Old"_s, u"water"_s)});
-    ASSERT_TRUE(orv::SetReadOnly(m_folder.filePath(u"protected.jpg"_s), true));
-    if (!m_dataManager.GetEntryForPath(m_folder.filePath(u"protected.jpg"_s))->IsReadOnly())
-        GTEST_SKIP() << "the administrator may write everywhere";
+        AddPicture(u"b.jpg"_s, u"Boat"_s, u"water"_s), AddPicture(u"gone.jpg"_s, u"Old"_s, u"water"_s)});
+    ASSERT_TRUE(QFile::rename(entries[2]->GetPath(), m_folder.filePath(u"away.jpg"_s)));
 
     CMetadataWriter writer(m_dataManager);
     QSignalSpy finished(&writer, &CMetadataWriter::Progress);
@@ -106,9 +104,9 @@ TEST_F(Properties, WritesEditsIntoEveryPictureAndNamesThoseThatFail)
     EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_KEYWORDS), u"2024, alps"_s);
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_KEYWORDS), u"2024"_s);
 
-    EXPECT_EQ(Read(u"protected.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Old"_s);
+    EXPECT_EQ(Read(u"away.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Old"_s);
     ASSERT_EQ(failures.job.entries.GetCount(), 1);
-    EXPECT_EQ(failures.job.entries[0]->GetName(), u"protected.jpg"_s);
+    EXPECT_EQ(failures.job.entries[0]->GetName(), u"gone.jpg"_s);
     EXPECT_EQ(failures.job.edits.size(), 2U);
 }
 
