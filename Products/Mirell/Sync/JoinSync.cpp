@@ -1,5 +1,6 @@
 // Folders are kept in step with copies elsewhere, and the cards and drives that an older catalog knows are still there.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Threads/CancellableTaskRunner.h"
@@ -92,7 +93,8 @@ private:
             return SyncChange();
         }));
         const DirEntryRefCountPtr source = m_host.GetTargetFolder();
-        CSyncWizard(m_host.GetFrameWnd(), database, source ? source->GetPath() : QString(), name).exec();
+        const bool isShown = source && !CPrivateFolderRoot::IsPrivate(*source); // where that one lies is its secret
+        CSyncWizard(m_host.GetFrameWnd(), database, isShown ? source->GetPath() : QString(), name).exec();
         Reload();
     }
 
