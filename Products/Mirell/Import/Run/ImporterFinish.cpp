@@ -41,10 +41,14 @@ void CImporter::Finish(std::vector<Item> items)
     for (const Item& item : items) {
         if (m_session.settings.turnsUpright && item->plan.picture == Picture::New)
             TurnUpright(*item);
-        arrived.Add(data.GetEntryForPath(item->target));
+        const DirEntryRefCountPtr entry = data.GetEntryForPath(item->target);
+        arrived.Add(entry);
+        // Others may have taken a picture away that had the name, and it was gone when this one came.
+        if (item->plan.picture == Picture::New && entry->GetAssetID(LoadMode::Catalog) != 0)
+            SetApartFromOthers(CDirRefTable({entry}), Others::WereGone);
         // People rate pictures on the card, too.
         if (item->plan.picture != Picture::Imported)
-            item->hasRecord = CopyRecord(*item->plan.item->entry, arrived[arrived.GetCount() - 1]);
+            item->hasRecord = CopyRecord(*item->plan.item->entry, entry);
         scan.refresh |= item->hasRecord; // it may have been turned since
     }
     scan.makeThumbnails = false; // takes longer than copying; those that are looked at are made then

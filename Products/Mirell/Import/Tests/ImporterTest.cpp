@@ -1,4 +1,5 @@
 #include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Volumes.h"
@@ -325,6 +326,26 @@ TEST_F(ImporterTest, AnotherPictureUnderAnOldNameIsNoCopy)
     Put(u"in/a.jpg"_s, "of another card"); // after the first was deleted
     Import(Into(u"in"_s));
     EXPECT_EQ(Read(u"in"_s), (Files{{"a.jpg", "of another card"}, {"a (2).jpg", "mine"}}));
+}
+
+TEST_F(ImporterTest, TheNextCardsPictureGetsNoStarsFromOneThatOthersTookAway)
+{
+    Open();
+    const auto take = [&](const QString& date) { // they look alike
+        WritePicture("a.jpg");
+        ExifMetadata exif;
+        exif.Add(ExifMetadataItem::Text(36867, date));
+        ASSERT_TRUE(WriteFileMetadata(Entry("a.jpg")->GetPath(), {.exif = &exif}));
+    };
+    ASSERT_TRUE(orv::CreateFolders(Path(u"card/DCIM"_s)));
+    take(u"2025:06:02 10:00:00"_s);
+    ASSERT_TRUE(orv::RenameFile(Entry("a.jpg")->GetPath(), Path(u"card/DCIM/a.jpg"_s)));
+    take(u"2024:05:01 10:00:00"_s);
+    Scan();
+    ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
+    ASSERT_TRUE(orv::RenameFile(Entry("a.jpg")->GetPath(), Path(u"away.jpg"_s)));
+    EXPECT_EQ(Import(Into(u"pictures"_s)).imported.GetCount(), 1);
+    EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 0);
 }
 
 TEST_F(ImporterTest, SecondCopiesNeedAFolderOfTheirOwn)
