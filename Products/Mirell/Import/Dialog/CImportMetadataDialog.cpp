@@ -24,6 +24,7 @@ CImportMetadataDialog::CImportMetadataDialog(QWidget* owner, CDataManager& dataM
 {
     auto* pages = new QTabWidget;
     auto* form = new CMetadataPresetForm(dataManager, m_metadata.fields);
+    form->widget()->setContentsMargins(0, Look::RowGap, 0, 0);
     pages->addTab(form, Str(21599, "Metadata"));
     pages->addTab(MakeCategories(), Str(18217, "Categories"));
     auto* tag = new QCheckBox(Str(263041, "Tag the pictures"));
