@@ -137,6 +137,12 @@ bool IsSucceeded(const CDBAssetRec& record, const IDirEntry& successor, const ID
         && !HasSameContents(record, GetFacts(successor));
 }
 
+bool IsDescribed(const CDBAssetRec& record)
+{
+    return record.RATING > 0 || !record.LABEL.isEmpty() || record.InCategory || record.InCollection
+        || record.HasKeywords;
+}
+
 // The record that has the file's name is about another file. It waits as an orphan: that one may turn up, too. So does
 // its original, under `itsOriginal`, as soon as the one that comes has really come. What was said is forgotten only if
 // it is also written in its file, and nobody can have overwritten that.
@@ -162,12 +168,10 @@ bool MakeRoomAt(
     const bool wasBeingCopied = SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED)
         && !EarlierInMilliseconds(record.FTMODIFIED, record.FTCREATED); // it gets its old date last
     const bool isOfOther = comingID != 0 && record.SIZE > 0 && !wasBeingCopied && !HasSameContents(record, now);
-    const bool isDescribed = record.RATING > 0 || !record.LABEL.isEmpty() || record.InCategory || record.InCollection
-        || record.HasKeywords;
     const QString path = file.GetPath(), original = GetOriginalPathOf(path);
     const bool hasOriginal = orv::FileExists(original) && !IsSurelyOriginalOf(original, path);
     const bool isKnownElsewhere = !isOfOther && !HoldsWork(record) && record.FACEEBDPD != TriState::Yes
-        && !(isDescribed && ifWritten == IfWritten::Waits)
+        && !(IsDescribed(record) && ifWritten == IfWritten::Waits)
         && ReadSidecar(path).isEmpty(); // which may have stayed with the name, and not with the picture
     if (isKnownElsewhere && !hasOriginal)
         return (comingID != 0 ? database.Insist(Request::ReplaceAsset, comingID, id)
@@ -458,6 +462,16 @@ void NoteRecognised(const IDirEntry& file)
     s_recognised[file.GetAssetID(LoadMode::Loaded)] = GetVersion(file);
 }
 
+// Another picture got its name, its file didn't turn up, and nobody had said anything: others delete the last of a row
+// again and again when they give new names to all.
+bool WaitsForNothing(const IDirEntry& entry, const CDBAssetRec& record)
+{
+    const QString path = entry.GetPath(), name = GetFileName(record);
+    return record.NAME != name && !HoldsWork(record) && record.FACEEBDPD != TriState::Yes && !IsDescribed(record)
+        && ReadSidecar(orv::PathCombine(orv::GetParentPath(path), name)).isEmpty()
+        && !orv::FileExists(GetOriginalPathOf(path));
+}
+
 bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
 {
     std::vector<std::vector<CDBAssetRec>> alike;
@@ -676,7 +690,8 @@ void SetApartBeforeScan(const CDirRefTable& files)
 CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& quit)
 {
     using namespace AssetField;
-    constexpr Mask fields = FOLDER_ID | NAME | SIZE | FTMODIFIED | FTCREATED | ORVDBUPOFF | TAGGED | ISORPHAN;
+    constexpr Mask fields = FOLDER_ID | NAME | SIZE | FTMODIFIED | FTCREATED | ORVDBUPOFF | TAGGED | ISORPHAN
+        | FACEEBDPD | RATING | LABEL | Memberships;
     CDirRefTable orphans;
     for (const DirEntryRefCountPtr& entry : entries) {
         const CScanPause::CStep step(quit); // a file that we are just moving isn't lost
@@ -694,7 +709,8 @@ CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& qui
         const bool isInFolder = folderID != 0 ? folderID == record.FOLDER_ID
                                               : dataManager.GetEntryForFolderId(record.FOLDER_ID) == entry->GetParent();
         const bool hasMoved = !isInFolder || record.NAME != entry->GetName();
-        if (hasMoved || MoveToCopy(dataManager, record)) {
+        if (hasMoved || MoveToCopy(dataManager, record)
+            || (WaitsForNothing(*entry, record) && database.Insist(Request::DeleteAsset, assetID) == Done)) {
             entry->ForgetRecord();
             continue;
         }

@@ -491,6 +491,21 @@ TEST_F(MovedFilesTest, APictureOfWhichNobodySaidAnythingGetsNothingFromTheSideca
     EXPECT_THAT(FindPaths({.text = u"bmp"_s}), testing::Each(testing::Not(testing::HasSubstr("(gone)"))));
 }
 
+// A camera that keeps its last three pictures
+TEST_F(MovedFilesTest, ARowThatLosesItsLastPictureAgainAndAgainLeavesNothingBehind)
+{
+    const auto nameOf = [&](int n) { return Pictures("row " + std::to_string(n) + ".jpg"); };
+    for (int round = 0; round < 4; ++round) {
+        fs::remove(nameOf(3));
+        for (const int n : {2, 1})
+            if (fs::exists(nameOf(n)))
+                fs::rename(nameOf(n), nameOf(n + 1));
+        WritePicture("row 1.jpg", 50 + 10 * round);
+        Scan();
+    }
+    EXPECT_THAT(FindPaths({.text = u"row"_s}), UnorderedElementsAre("row 1.jpg", "row 2.jpg", "row 3.jpg"));
+}
+
 TEST_F(MovedFilesTest, APictureThatIsScannedBeforeItsCopyHasItsDateIsThereOnce)
 {
     const auto time = fs::last_write_time(Pictures("a.jpg")) - std::chrono::hours(1);
