@@ -2,6 +2,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/BatchPresets.h"
 #include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
@@ -21,16 +22,22 @@ using Params = CBatchFileRenameParams;
 
 namespace {
 
-// Fifty thousand names take longer than a window may wait.
+// Fifty thousand names take longer than a window may wait. None: the chosen files have other names now.
 std::shared_ptr<const CBatchFileRenameController> MakeController(const BatchCall& call)
 {
     std::shared_ptr<const CBatchFileRenameController> files;
     const auto make = [&](MP_Callbacks&) {
-        files = std::make_shared<CBatchFileRenameController>(call.pictures);
+        // What an earlier run has left comes first: later it would undo the new names.
+        if (!CRenameRun(*call.browser.GetDataManager()).Resume())
+            files = std::make_shared<CBatchFileRenameController>(call.pictures);
         return true;
     };
-    CMirellMarqueeProgressDialog::Run(
-        call.browser.GetFrameWnd(), {.title = Str(41318, "Rename"), .work = make, .canCancel = false});
+    QWidget* const owner = call.browser.GetFrameWnd();
+    CMirellMarqueeProgressDialog::Run(owner, {.title = Str(41318, "Rename"), .work = make, .canCancel = false});
+    if (!files) {
+        call.browser.Refresh();
+        MirellMessageBox(owner, Str(264008, "A renaming that was interrupted is over only now"));
+    }
     return files;
 }
 
@@ -48,6 +55,8 @@ void Run(const BatchCall& call, const CBatchFileRenameController& files, const P
 void AskAndRun(const BatchCall& call)
 {
     const auto files = MakeController(call);
+    if (!files)
+        return;
     Params params;
     params.GetTemplate().pattern = files->GetDetected().pattern;
     if (CBatchRenameFileDlg(call.browser.GetFrameWnd(), files, params).exec() == QDialog::Accepted)
@@ -99,8 +108,10 @@ void JoinBatchRename()
     AddBatchPresets<Params>(
         {orv::CORVPreset::PRESET_BATCH_RENAME, u"BatchFileRename"_s, {orv::PresetFrame::Manage, orv::PresetFrame::View},
             [] { return Str(41094, "Batch rename preset"); }},
-        BatchTakes::Items,
-        [](const BatchCall& call, const Params& params) { Run(call, *MakeController(call), params); });
+        BatchTakes::Items, [](const BatchCall& call, const Params& params) {
+            if (const auto files = MakeController(call))
+                Run(call, *files, params);
+        });
     AddManageFeature<CRenameSeveral>();
     AddService<CUnfinishedRenaming>(ServiceStart::BeforeWindows);
 }

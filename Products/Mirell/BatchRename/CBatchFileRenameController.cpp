@@ -69,14 +69,11 @@ BatchReport CBatchFileRenameController::Run(
     if (!done && done.error().code == ECANCELED)
         return cancelled();
     if (!done) {
-        // Others have taken an old name meanwhile, or a file. The rest goes back now: the next start would do it to
-        // what has got these names by then.
-        const int code = done.error().code;
-        const auto takenBack = run.IsLeftUnfinished() && (code == EEXIST || code == ENOENT)
-            ? CRenameRun(dataManager).Resume()
-            : std::nullopt; // also while the drive is away
+        // One file that can't go back, such as when others have taken its old name, holds up no other.
+        const auto takenBack = run.IsLeftUnfinished() ? CRenameRun(dataManager).Resume() : std::nullopt;
         const bool isLeft = run.IsLeftUnfinished();
-        const QString failedAt = run.GetFailedStep().from, reason = QString::fromLocal8Bit(std::strerror(code));
+        const QString failedAt = run.GetFailedStep().from,
+                      reason = QString::fromLocal8Bit(std::strerror(done.error().code));
         report.stoppedBy = failedAt.isEmpty()
             ? Str(264006, "No file was renamed, because the new names couldn't be noted").arg(reason)
             : Str(isLeft ? orv::TextId(264004, "The run ended at “%1”, and not all files")
@@ -85,10 +82,10 @@ BatchReport CBatchFileRenameController::Run(
         for (BatchLogLine& line : report.log)
             if (takenBack && takenBack->leftOut.contains(line.output)) {
                 line.result = BatchLogLine::Result::Notice;
-                line.message = Str(264007, "Another file has the old name now, so the new one stays.");
+                line.message = Str(264007, "The old name couldn't be given back, so the new one stays.");
             } else if (line.result == BatchLogLine::Result::Done) {
                 line.result = BatchLogLine::Result::Skipped;
-                line.message = isLeft ? Str(264005, "The run ended. The old name may only be back")
+                line.message = isLeft ? Str(264005, "The run ended. The old name may only come back later.")
                                       : Str(264003, "The run ended, so the old name is back.");
                 line.output.clear();
             }

@@ -214,6 +214,10 @@ std::optional<CRenameRun::Resumed> CRenameRun::ResumeJournal(const QString& path
         return {};
     }
     m_plan = *plan;
+    for (const RenameStage& stage : m_plan.stages)
+        for (const QString& folder : FindFolders(stage))
+            if (orv::FileExists(folder) && !orv::IsFolderWritable(folder))
+                return {}; // it waits, as for a drive: else pictures would stay apart from their sidecars
     m_begun = orv::FileTime(journal[u"begun"].toInteger(std::numeric_limits<qint64>::max()));
     size_t stage = size_t(first), done = m_plan.stages[stage].CountDone(m_begun);
     if (const auto steps = m_plan.stages[stage].GetSteps(); done > 0 && m_plan.stages[stage].kind == Kind::Rename) {

@@ -191,6 +191,22 @@ TEST_F(BatchRenameTest, ARunWithoutACatalogIsFinishedAlsoWhenThereIsOneAgain)
     EXPECT_EQ(Found(), (Names{{u"x1.jpg"_s, u"1.jpg"_s}}));
 }
 
+TEST_F(BatchRenameTest, ARunWaitsUntilItsFolderCanBeWritten)
+{
+    Make({u"in/1.jpg"_s, u"in/1.jpg.xmp"_s});
+    struct Killed { };
+    const auto kill = [](int done) { return done < 1 ? true : throw Killed(); };
+    const RenamePlan plan
+        = MakeRenamePlan({{Step(u"in/1.jpg"_s, u"in/x1.jpg"_s), Step(u"in/1.jpg.xmp"_s, u"in/x1.jpg.xmp"_s)}, {}, {}});
+    EXPECT_THROW(static_cast<void>(CRenameRun(data).Run(plan, kill)), Killed);
+    ASSERT_TRUE(QDir(folder.path()).rename(u"in"_s, u"away"_s));
+    Make({u"in"_s}); // nobody can write into this one, whatever the rights
+    EXPECT_FALSE(CRenameRun(data).Resume());
+    ASSERT_TRUE(QFile::remove(folder.filePath(u"in"_s)) && QDir(folder.path()).rename(u"away"_s, u"in"_s));
+    EXPECT_TRUE(CRenameRun(data).Resume());
+    EXPECT_EQ(Found(), (Names{{u"in/x1.jpg"_s, u"in/1.jpg"_s}, {u"in/x1.jpg.xmp"_s, u"in/1.jpg.xmp"_s}}));
+}
+
 // Others have taken two of the old names, and the second one isn't given back.
 TEST_F(BatchRenameTest, OneFileThatCannotGoBackHoldsUpNoOther)
 {
