@@ -52,7 +52,10 @@ constexpr uint32_t Dataset(uint32_t record, uint32_t dataset)
     return dataset * 65536 + record;
 }
 
-#define CONTACT "CreatorContactInfo/Iptc4xmpCore:"
+constexpr uint32_t ContactAddress = Dataset(99, 3);
+
+#define CONTACT_INFO "CreatorContactInfo"
+#define CONTACT CONTACT_INFO "/Iptc4xmpCore:"
 constexpr Property s_iptc[] = {
     {Dataset(2, 5), XmpPacket::DublinCore, "title", Form::Languages},
     {Dataset(2, 10), XmpPacket::Photoshop, "Urgency"},
@@ -79,7 +82,7 @@ constexpr Property s_iptc[] = {
     {Dataset(2, 12), XmpPacket::IptcCore, "SubjectCode", Form::Bag},
     {Dataset(99, 1), XmpPacket::IptcCore, "Scene", Form::Bag},
     {Dataset(99, 2), XmpPacket::Rights, "UsageTerms", Form::Languages},
-    {Dataset(99, 3), XmpPacket::IptcCore, CONTACT "CiAdrExtadr"},
+    {ContactAddress, XmpPacket::IptcCore, CONTACT "CiAdrExtadr"},
     {Dataset(99, 4), XmpPacket::IptcCore, CONTACT "CiAdrCity"},
     {Dataset(99, 5), XmpPacket::IptcCore, CONTACT "CiAdrCtry"},
     {Dataset(99, 6), XmpPacket::IptcCore, CONTACT "CiEmailWork"},
@@ -88,6 +91,20 @@ constexpr Property s_iptc[] = {
     {Dataset(99, 9), XmpPacket::IptcCore, CONTACT "CiAdrRegion"},
     {Dataset(99, 10), XmpPacket::IptcCore, CONTACT "CiUrlWork"},
 };
+
+// Some programs write the whole contact as one text, which has no room for fields. It counts as the address.
+QString ReadContactInOneText(const XmpPacket& packet)
+{
+    return packet.GetTexts(XmpPacket::IptcCore, CONTACT_INFO).join(u' ').trimmed();
+}
+
+void MakeRoomForContact(XmpPacket& packet)
+{
+    if (const QString contact = ReadContactInOneText(packet); !contact.isEmpty()) {
+        packet.Remove(XmpPacket::IptcCore, CONTACT_INFO);
+        packet.SetText(XmpPacket::IptcCore, CONTACT "CiAdrExtadr", contact);
+    }
+}
 #undef CONTACT
 
 constexpr Property s_exif[] = {
@@ -308,6 +325,8 @@ IptcMetadata IptcFromXmp(const XmpPacket& packet)
             else
                 iptc.Add({property.key, texts});
         }
+    if (const QString contact = ReadContactInOneText(packet); !contact.isEmpty())
+        iptc.Add({ContactAddress, {contact}});
     return iptc;
 }
 
@@ -316,6 +335,8 @@ void SetInXmp(XmpPacket& packet, const IptcMetadata& changes)
     for (const IptcItem& item : changes)
         for (const Property& property : s_iptc)
             if (property.key == item.key) {
+                if (QLatin1StringView(property.path).startsWith(QLatin1StringView(CONTACT_INFO)))
+                    MakeRoomForContact(packet);
                 const QString date = property.form == Form::Date
                     ? FormatIsoDate(changes.GetDate(Iptc::DateCreated, Iptc::TimeCreated))
                     : QString();
