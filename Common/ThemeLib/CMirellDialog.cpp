@@ -6,6 +6,7 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QCheckBox>
 #include <QFrame>
@@ -130,10 +131,20 @@ QWidget* CMirellDialog::FindFirstField(const QWidget& content) const
 void CMirellDialog::FitOnScreen()
 {
     constexpr int Title = 40; // which the desktop adds
-    const QRect room = screen()->availableGeometry().adjusted(0, Title, 0, 0);
+    constexpr int ShortList = 200;
+    // Without a place from last time it goes to its owner's screen, which its window learns only later.
+    const bool hasPlace = testAttribute(Qt::WA_Moved);
+    const QScreen* const there = hasPlace || !parentWidget() ? screen() : parentWidget()->screen();
+    const QRect room = there->availableGeometry().adjusted(0, Title, 0, 0);
     // The layouts of a wizard's pages still know how large their fields were before they got their style.
     QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
-    const QSize least = m_all->totalMinimumSize(); // which may be more than the window was given
+    QSize least = m_all->totalMinimumSize(); // which may be more than the window was given
+    if (least.height() > room.height()) {
+        for (auto* const list : findChildren<QAbstractItemView*>()) // these scroll by themselves
+            list->setMinimumHeight(std::min(list->minimumHeight(), ShortList));
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+        least = m_all->totalMinimumSize();
+    }
     const QSize wanted = size().expandedTo(least);
     if (wanted.boundedTo(room.size()) == wanted)
         return;
@@ -151,8 +162,8 @@ void CMirellDialog::FitOnScreen()
         m_all->insertWidget(0, scroll, 1);
         scroll->show();
         m_all->activate();
-        resize(
-            width() + scroll->verticalScrollBar()->sizeHint().width(), height()); // which takes none of the content's
+        if (!hasPlace) // the bar takes none of the content's width
+            resize(width() + scroll->verticalScrollBar()->sizeHint().width(), height());
         if (focus)
             focus->setFocus();
     }
