@@ -105,15 +105,17 @@ QString DescribeProfile(orv::Image& image)
 // Dots for an inch, or a centimetre, as a print would have them.
 void AddPrintSize(PropsFacts& facts, const IDirEntry& picture, QSize size)
 {
-    constexpr double Centimetres = 3;
     const auto read = [&picture](METADATA_TAG tag) {
         MetadataValue value;
         double number = 0;
         return picture.GetMetadata(tag, value) && value.GetDouble(number) && number > 0 ? number : 0;
     };
     double x = std::ceil(read(MDSF_EXIF_XRESOLUTION)), y = std::ceil(read(MDSF_EXIF_YRESOLUTION));
-    bool isMetric = read(MDSF_EXIF_RESOLUTIONUNIT) == Centimetres;
-    if (x <= 0 && y <= 0) {
+    MetadataValue unit;
+    MetadataValue::Items units;
+    bool isMetric = picture.GetMetadata(MDSF_EXIF_RESOLUTIONUNIT, unit) && unit.GetList(units) && !units.empty()
+        && units[0].KEY == u"3";
+    if (x <= 1 && y <= 1) { // 1 × 1 only tells that pixels are square
         const PictureDensity density = ReadPictureDensity(picture.GetPath());
         if (density.x <= 0 || density.y <= 0)
             return;

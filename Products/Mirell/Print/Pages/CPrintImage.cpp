@@ -91,15 +91,19 @@ QSize CPrintImage::GetSize(int page) const
 
 QSizeF CPrintImage::GetPixelsPerInch(int page) const
 {
-    constexpr double Usual = 72, PerCentimetre = 3, CentimetresInInch = 2.54, InchesInMetre = 1 / 0.0254;
+    constexpr double Usual = 72, CentimetresInInch = 2.54, InchesInMetre = 1 / 0.0254;
     const auto read = [this](METADATA_TAG field) {
         MetadataValue value;
         double number = 0;
         return m_picture.entry && m_picture.entry->GetMetadata(field, value) && value.GetDouble(number) ? number : 0;
     };
-    if (const double x = read(MDSF_EXIF_XRESOLUTION), y = read(MDSF_EXIF_YRESOLUTION); x > 0 && y > 0) {
-        const double unit = read(MDSF_EXIF_RESOLUTIONUNIT) == PerCentimetre ? CentimetresInInch : 1;
-        return {x * unit, y * unit};
+    // 1 × 1 only tells that pixels are square.
+    if (const double x = read(MDSF_EXIF_XRESOLUTION), y = read(MDSF_EXIF_YRESOLUTION); x > 1 && y > 1) {
+        MetadataValue unit;
+        MetadataValue::Items units;
+        const bool isMetric = m_picture.entry->GetMetadata(MDSF_EXIF_RESOLUTIONUNIT, unit) && unit.GetList(units)
+            && !units.empty() && units[0].KEY == u"3";
+        return QSizeF(x, y) * (isMetric ? CentimetresInInch : 1);
     }
     const Draft draft = GetDraft(page, {16, 16}, {});
     if (draft.pixels) {
