@@ -195,7 +195,7 @@ void DescribeDetail(FilterDescriptions& pages)
         = pages.Add("CHROMATIC_ABERRATION", 128, "ChromaticAberration", Str(143000, "Colour fringes"))
               .Runs(KindOf<CDistortionCorrection, CDistortionCorrectionParams>())
               .With({Group(Str(143061, "Chromatic aberration")),
-                  Slider("RedCyan", Str(26172, "Red and cyan"), -100, 100).Track(TrackGradient::CyanToRed),
+                  Slider("RedCyan", Str(26172, "Red, cyan"), -100, 100).Track(TrackGradient::CyanToRed),
                   Slider("BlueYellow", Str(143062, "Blue, yellow"), -100, 100).Track(TrackGradient::BlueToYellow),
                   Stored("UseOriginalColor", 1, 1), Group(Str(26174, "Defringe")),
                   Slider("DefringeStrength", Str(28105, "Strength"), 0, 100),

@@ -92,7 +92,7 @@ void DescribeLiquify(FilterDescriptions& pages)
 {
     FilterDescription& page = pages.Add("LIQUIFY", 129, "Liquify", Str(28227, "Liquify"))
                                   .Tool(UseBrush)
-                                  .With({Hint(Str(45146, "Push, pinch and bulge parts of the picture with a brush")),
+                                  .With({Hint(Str(45146, "Push, pinch and bulge parts of the picture with a brush.")),
                                       Choice("SelectedTool", Str(222401, "Brush"),
                                           {{Push, Str(45118, "Push")}, {Pinch, Str(45119, "Pinch")},
                                               {Bulge, Str(45120, "Bulge")}, {Restore, Str(45121, "Restore")}})

@@ -137,7 +137,7 @@ QWidget* CBatchProcessMainPage::MakeOperations()
     m_operations->setFrameShape(QFrame::NoFrame);
     m_operations->setIconSize({18, 18});
     const auto add = [this](const QString& name, const QString& icon) {
-        auto* item = new QListWidgetItem(TintedIcon(icon, Look::Text()), name, m_operations);
+        auto* item = new QListWidgetItem(ThemeIcon(icon), name, m_operations);
         item->setSizeHint({0, Look::RowHeight});
         return item;
     };

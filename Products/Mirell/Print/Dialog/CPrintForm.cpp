@@ -66,7 +66,7 @@ CMirellNumericEdit* CPrintForm::AddLength(const QString& label, const Value<doub
     auto* edit = new CMirellNumericEdit({.greatest = isPixels ? 3000 : 100 * factor,
         .decimals = decimals,
         .unit = u' '
-            + (isPixels                  ? Str(13393, "pixels")
+            + (isPixels                  ? Str(13393, "px")
                     : m_session.isMetric ? Str(13360, "mm")
                                          : Str(13358, "inches")),
         .step = isPixels || m_session.isMetric ? 1 : 0.1});

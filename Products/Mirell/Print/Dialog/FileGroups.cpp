@@ -78,7 +78,7 @@ private:
 std::vector<CPropsGroup*> MakeFileGroups(CPrintSession& session, QByteArray& encoderOptions)
 {
     const CMirellNumericEdit::Rules side{
-        .least = 1, .greatest = 3000, .value = 1, .unit = u' ' + Str(13393, "pixels"), .explainsRange = true};
+        .least = 1, .greatest = 3000, .value = 1, .unit = u' ' + Str(13393, "px"), .explainsRange = true};
     auto* size = new CPrintForm(session);
     size->AddNumber(Str(129053, "Width"), side, [](PrintSetup& s) -> int& { return s.sheet.outputWidth; });
     size->AddNumber(Str(26842, "Height"), side, [](PrintSetup& s) -> int& { return s.sheet.outputHeight; });
