@@ -45,7 +45,7 @@ public:
         On(
             Cmd::CreateArchive, [this] { Create(); },
             [&host](CmdUI& ui) {
-                const CSelectionProperties selection = host.GetSelectionProperties(EntrySource::ItemSelection);
+                const CSelectionProperties selection = host.GetSelectionProperties(EntrySource::Selection);
                 ui.enabled = selection.count > 0 && selection.allExist && !selection.hasRoots;
             });
         connect(host.GetViewFilter(), &CViewFilter::StateChanged, this, [this] { LookForSecrets(); });
@@ -148,7 +148,7 @@ private:
 
     void Create()
     {
-        const CDirRefTable entries = m_host.GetEntries(EntrySource::ItemSelection);
+        const CDirRefTable entries = m_host.GetEntries(EntrySource::Selection);
         if (!entries.IsEmpty())
             m_threads.Start(u"Name an archive"_s, [this, port = m_port, entries](auto&) {
                 const bool hasFolders

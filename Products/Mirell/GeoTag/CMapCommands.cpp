@@ -18,8 +18,10 @@ CMapCommands::CMapCommands(IBrowser& browser, int paneId)
     const auto selected = [this] { return m_browser.GetEntries(EntrySource::FileList).Filter(&IDirEntry::IsFile); };
     const auto whenPlaced = [this](CmdUI& ui) { ui.enabled = m_areAllPlaced; };
     // Files are taken when the command is given: once the pane is there, something else may be selected.
+    // Also while a worker still looks: the menu that opens with the click that selects has only what can be done.
     On(
-        Cmd::ShowOnMap, [=, this] { ShowOnMap(selected()); }, whenPlaced);
+        Cmd::ShowOnMap, [=, this] { ShowOnMap(selected()); },
+        [this](CmdUI& ui) { ui.enabled = m_areAllPlaced || m_isLooking; });
     On(
         Cmd::PlaceAtMapCentre,
         [=, this] {
@@ -100,6 +102,7 @@ void CMapCommands::ShowOnMap(const CDirRefTable& files)
 void CMapCommands::OnSelectionChanged()
 {
     m_areAllPlaced = m_canPlaceAll = false;
+    m_isLooking = true;
     m_settles.start();
     if (m_bar && m_bar->isVisible())
         m_bar->Map().Controller().OnFileSelectionChanged();
@@ -121,6 +124,7 @@ void CMapCommands::LookAtSelection()
         port.Post([=, this] {
             if (stop.stop_requested())
                 return;
+            m_isLooking = false;
             m_areAllPlaced = areAllPlaced;
             m_canPlaceAll = canPlaceAll;
             m_browser.GetFrameWnd()->Actions().ScheduleUpdate();

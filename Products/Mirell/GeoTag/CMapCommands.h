@@ -34,7 +34,7 @@ private:
     IBrowser& m_browser;
     const int m_paneId;
     QPointer<CGeoTagMapBar> m_bar;
-    bool m_areAllPlaced = false, m_canPlaceAll = false; // of the selection; a worker looks
+    bool m_isLooking = false, m_areAllPlaced = false, m_canPlaceAll = false; // of the selection; a worker looks
     QTimer m_settles;
     orv::UiPort m_port{this};
     orv::CancellableTaskRunner m_runner;
