@@ -39,8 +39,11 @@ CatalogResult CDBAssetInterface::MoveAsset(CDBAssetRec& record)
     if (record.NAME.isEmpty())
         return BadArgument;
     CATALOG_TRY(CheckWritable());
+    using namespace AssetField;
     record.ISORPHAN = TriState::No;
-    record.ChangedFields |= AssetField::FOLDER_ID | AssetField::NAME | AssetField::FILE_TP_ID | AssetField::ISORPHAN;
+    if (!(record.ChangedFields & ISREMOTE))
+        record.ISREMOTE = TriState::No; // it may have waited for its file
+    record.ChangedFields |= FOLDER_ID | NAME | FILE_TP_ID | ISORPHAN | ISREMOTE;
     return Tables().Get<CDBAssetTable>().MoveRecord(record);
 }
 

@@ -628,8 +628,7 @@ void KeepWorkOnLost(const DirEntryRefCountPtr& folder)
     const CDatabaseAccess* const database = dataManager.GetDatabase();
     const int64_t folderID
         = database && folder->IsFolder() && !folder->IsLink() ? folder->GetCatalogFolderID(false) : 0;
-    const DirEntryRefCountPtr above = folder->GetParent();
-    if (folderID == 0 || !above)
+    if (folderID == 0)
         return;
     using namespace AssetField;
     CDBSearchCriteria below{
@@ -646,8 +645,10 @@ void KeepWorkOnLost(const DirEntryRefCountPtr& folder)
         if (!file || !IsLost(*file)
             || database->Insist(Request::GetAssetInfo, record.ASSET_ID, FOLDER_ID, CDBIDVector(), waiting) != Done)
             continue;
-        waiting.FOLDER_ID = above->GetCatalogFolderID(true);
+        waiting.FOLDER_ID = dataManager.GetEntryForPlace(record.FolderRootID, {})->GetCatalogFolderID(true);
         waiting.NAME = GetWaitingName(GetFileName(record), record.ASSET_ID);
+        waiting.ISREMOTE = TriState::Yes;
+        waiting.ChangedFields |= ISREMOTE;
         waiting.FILE_TP_ID = file->GetFileTypeID();
         if (database->Insist(Request::MoveAsset, waiting) != Done)
             qWarning("what was said about a picture that others took away goes with its old folder");

@@ -176,6 +176,7 @@ TEST_F(MovedFilesTest, ALostPictureKeepsWhatWasSaidWhenWeDeleteTheFolderWhereItW
         CFileOpRequest remove(FileOpKind::Delete);
         remove.AddEntry(Entry("next"));
         ASSERT_EQ(remove.Run(), FileOpResult::Done);
+        EXPECT_THAT(FindOurs(), ElementsAre()) << "others may have deleted it";
         Scan("first");
         EXPECT_THAT(FindOurs(), ElementsAre("first/a.jpg"));
     }
