@@ -112,6 +112,15 @@ bool COriginalsController::FindOriginal(const IDirEntry& entry)
     return HasOriginal(path);
 }
 
+bool COriginalsController::IsOriginalCertain(const QString& path)
+{
+    const QString original = GetOriginalPath(path);
+    if (IsSurelyOriginalOf(original, path))
+        return true;
+    FollowPicture(path, path); // the right one may have another name
+    return IsSurelyOriginalOf(original, path);
+}
+
 bool COriginalsController::AnyHasOriginal(const CDirRefTable& entries) const
 {
     return std::any_of(entries.begin(), entries.end(),
@@ -139,9 +148,11 @@ orv::Result<> COriginalsController::KeepOriginal(const QString& path)
 
 orv::Result<> COriginalsController::SaveOriginal(const QString& path)
 {
-    if (!orv::FileExists(path) || HasOriginal(path))
+    if (!orv::FileExists(path))
         return {};
     const QString original = GetOriginalPath(path);
+    if (HasOriginal(path)) // else others have worked on it, or another picture has its name: that is kept nowhere
+        return IsSurelyOriginalOf(original, path) ? orv::Result<>() : KeepInTrash(path);
     if (orv::FileExists(original) && !PutStrangeOriginalAside(path))
         return orv::Failure("the original of an earlier picture is in the way", EEXIST);
     if (auto created = orv::CreateFolders(orv::GetParentPath(original)); !created)

@@ -18,13 +18,16 @@ public:
     orv::Result<> KeepOriginal(const QString& path) override; // nothing when the person doesn't want originals
     void OnReplaced(const QString& path) override;            // marks the picture as edited
     orv::Result<> PutAside(const QString& path) override;     // its rating and keywords go along
-    static orv::Result<> SaveOriginal(const QString& path);   // whatever the person wants
+    // Whatever the person wants. The first one stays: what others have made of the picture since goes to the trash.
+    static orv::Result<> SaveOriginal(const QString& path);
 
     [[nodiscard]] static QString GetOriginalPath(const QString& path);
     [[nodiscard]] static bool HasOriginal(const QString& path);
     [[nodiscard]] bool AnyHasOriginal(const CDirRefTable& entries) const;
     // Also under another name, which it may have got without the catalog. It has the picture's then.
     static bool FindOriginal(const IDirEntry& entry);
+    // False: others have worked on the picture since, or it is another one that got the name.
+    [[nodiscard]] static bool IsOriginalCertain(const QString& path);
 
     // The edited picture goes to the trash. Nothing to restore is no failure.
     orv::Result<> RestoreOriginal(const DirEntryRefCountPtr& entry);

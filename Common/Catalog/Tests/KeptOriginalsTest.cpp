@@ -8,6 +8,7 @@
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/Image.h"
 
 #include <fcntl.h>
@@ -324,6 +325,23 @@ TEST_F(KeptOriginalsTest, ItStaysWhenOthersCorrectTheTimeAndRetouch)
     Take("a.jpg", 100, u"2024:07:01 10:00:00"_s);
     Edit("a.jpg", u"2024:07:01 10:00:00"_s);
     Take("a.jpg", 70, u"2024:07:01 11:00:00"_s);
+    EXPECT_EQ(GetOriginalWidth("a.jpg"), 100);
+}
+
+TEST_F(KeptOriginalsTest, WhatOthersPutInThePlaceOfAnEditedPictureIsKeptWhenThatIsEdited)
+{
+    const fs::path trash = orv::ToFileBytes(orv::LocalDataPath(u"Trash/files"_s));
+    fs::remove_all(trash.parent_path());
+    const QString path = Entry("a.jpg")->GetPath();
+    Take("a.jpg", 100);
+    Edit("a.jpg");
+    Edit("a.jpg"); // our own work isn't kept
+    EXPECT_TRUE(COriginalsController::IsOriginalCertain(path));
+    EXPECT_FALSE(fs::exists(trash / "a.jpg"));
+    Take("a.jpg", 300); // without a date: nobody can tell whether that is the same one
+    EXPECT_FALSE(COriginalsController::IsOriginalCertain(path));
+    Edit("a.jpg");
+    EXPECT_EQ(orv::Image(orv::FromFileBytes((trash / "a.jpg").string())).GetNativeWidth(), 300);
     EXPECT_EQ(GetOriginalWidth("a.jpg"), 100);
 }
 

@@ -245,8 +245,11 @@ bool CEditSaving::KeepStrangersVersion(const QString& path)
     Result<> kept;
     const auto keep = [&] {
         const std::optional<FileInfo> now = LookAt(path);
-        if (!now || !isWritable || (keepsOriginals && !COriginalsController::HasOriginal(path)))
+        if (!now || !isWritable)
             return;
+        if (keepsOriginals
+            && !(COriginalsController::HasOriginal(path) && COriginalsController::IsOriginalCertain(path)))
+            return; // it is kept while saving
         const bool isOwn = m_written && m_written->IsStill(*now);
         if (!source.IsStill(*now) || (keepsOriginals && !isOwn && !source.IsLayered()))
             kept = KeepInTrash(path);

@@ -11,6 +11,7 @@
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
+using namespace Qt::StringLiterals;
 using namespace orv;
 
 namespace {
@@ -48,11 +49,14 @@ bool ForEach(QWidget* owner, const QString& title, const CDirRefTable& entries,
 CDirRefTable Treat(IBrowser& browser, const CDirRefTable& entries, const Wording& words, Treatment treat)
 {
     QWidget* const frame = browser.GetFrameWnd();
-    CDirRefTable edited, done, failed;
+    CDirRefTable edited, doubtful, done, failed;
     if (!ForEach(frame, Str(words.title), entries, [&](const DirEntryRefCountPtr& listed) {
             const DirEntryRefCountPtr entry = listed->IsLink() ? listed->GetLinkTarget() : listed;
-            if (entry && !entry->IsRaw() && COriginalsController::FindOriginal(*entry))
-                edited.Add(entry);
+            if (!entry || entry->IsRaw() || !COriginalsController::FindOriginal(*entry))
+                return;
+            edited.Add(entry);
+            if (!COriginalsController::IsOriginalCertain(entry->GetPath()))
+                doubtful.Add(entry);
         }))
         return {};
     if (edited.IsEmpty()) {
@@ -62,10 +66,18 @@ CDirRefTable Treat(IBrowser& browser, const CDirRefTable& entries, const Wording
             MessageButtons::Ok, MessageIcon::Information);
         return {};
     }
-    if (MirellMessageBox(frame,
-            edited.GetCount() == 1 ? Str(words.askOne).arg(edited[0]->GetDisplayName())
-                                   : Str(words.askMany).arg(edited.GetCount()),
-            MessageButtons::OkCancel, MessageIcon::Warning,
+    const auto andMore = [](const CDirRefTable& pictures) {
+        return pictures.GetCount() > 1 ? u' ' + Str(129067, "The same holds for %1 more.").arg(pictures.GetCount() - 1)
+                                       : QString();
+    };
+    QString question = edited.GetCount() == 1 ? Str(words.askOne).arg(edited[0]->GetDisplayName())
+                                              : Str(words.askMany).arg(edited.GetCount());
+    if (!doubtful.IsEmpty())
+        question += u"\n\n"_s
+            + Str(129080, "“%1” was changed or renamed by another program: the original may show another picture.")
+                  .arg(doubtful[0]->GetDisplayName())
+            + andMore(doubtful);
+    if (MirellMessageBox(frame, question, MessageButtons::OkCancel, MessageIcon::Warning,
             {.action = Str(words.action), .title = Str(words.title), .defaultAnswer = MessageAnswer::Cancel})
         != MessageAnswer::Ok)
         return {};
@@ -78,10 +90,7 @@ CDirRefTable Treat(IBrowser& browser, const CDirRefTable& entries, const Wording
     if (!done.IsEmpty())
         BroadcastDirEntriesReplaced(done);
     if (!failed.IsEmpty())
-        MirellMessageBox(frame,
-            Str(words.failure).arg(failed[0]->GetDisplayName())
-                + (failed.GetCount() > 1 ? u' ' + Str(129067, "The same holds for %1 more.").arg(failed.GetCount() - 1)
-                                         : QString()),
+        MirellMessageBox(frame, Str(words.failure).arg(failed[0]->GetDisplayName()) + andMore(failed),
             MessageButtons::Ok, MessageIcon::Error);
     return done;
 }
