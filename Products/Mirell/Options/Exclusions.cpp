@@ -96,7 +96,7 @@ public:
         SetButtons({nullptr, close});
         connect(close, &QPushButton::clicked, this, &QDialog::accept);
         connect(add, &QPushButton::clicked, this, &CExclusionsDlg::Exclude);
-        connect(m_include, &QPushButton::clicked, this, [this] { Include({m_list->currentItem()->text()}); });
+        connect(m_include, &QPushButton::clicked, this, [this] { Include({PathOf(m_list->currentItem())}); });
         connect(defaults, &QPushButton::clicked, this, &CExclusionsDlg::RestoreDefaults);
         connect(m_list, &QListWidget::currentRowChanged, this, [this](int row) { m_include->setEnabled(row >= 0); });
         Fill();
@@ -120,18 +120,22 @@ private:
 
     void Fill()
     {
-        QStringList paths;
+        CDirRefTable folders;
         CMirellMarqueeProgressDialog::Run(
             this, {.title = windowTitle(), .text = Str(222257, "Reading the catalog…"), .work = [&](MP_Callbacks&) {
-                       for (const DirEntryRefCountPtr& folder : FindExcludedFolders(m_data))
-                           paths << folder->GetPath();
+                       folders = FindExcludedFolders(m_data);
                        return true;
                    }});
         m_list->clear();
-        m_list->addItems(paths);
-        m_list->setCurrentRow(paths.isEmpty() ? -1 : 0);
-        m_include->setEnabled(!paths.isEmpty());
+        for (const DirEntryRefCountPtr& folder : folders) {
+            auto* const item = new QListWidgetItem(folder->GetDisplayPath(), m_list);
+            item->setData(Qt::UserRole, folder->GetPath()); // of a drive that is away it says nothing to people
+        }
+        m_list->setCurrentRow(folders.IsEmpty() ? -1 : 0);
+        m_include->setEnabled(!folders.IsEmpty());
     }
+
+    [[nodiscard]] static QString PathOf(const QListWidgetItem* item) { return item->data(Qt::UserRole).toString(); }
 
     bool Confirm(const QString& question, const QString& action)
     {
@@ -171,7 +175,7 @@ private:
     {
         QStringList paths;
         for (int row = 0; row < m_list->count(); ++row)
-            paths << m_list->item(row)->text();
+            paths << PathOf(m_list->item(row));
         if (!Confirm(Str(10368, "Restore the default list of excluded folders?"), Str(222262, "Restore"))
             || !Include(paths))
             return;
