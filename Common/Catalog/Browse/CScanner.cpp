@@ -246,11 +246,11 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
                 changed.Add(files[i]);
             if (isAltered) {
                 altered.Add(files[i]);
-                const bool isNewborn
-                    = !SameTimeInMilliseconds(record.FTCREATED, files[i]->GetCreatedTime(LoadMode::Loaded));
+                const FileTime born = files[i]->GetCreatedTime(LoadMode::Loaded); // some disks don't tell it
+                const bool isNewborn = !SameTimeInMilliseconds(record.FTCREATED, born);
                 if (record.ChangedFields & AssetField::ISORPHAN)
                     successors.Add(files[i]);
-                else if (isNewborn)
+                else if (isNewborn || born == FileTime::None)
                     newborn.Add(files[i]);
                 if (isNewborn)
                     replaced.insert(Milliseconds(record.FTCREATED));

@@ -28,7 +28,8 @@ bool IsLike(const CDBAssetRec& file, const CDBAssetRec& asset, bool sameName)
 {
     const bool sameContents
         = file.SIZE > 0 && file.SIZE == asset.SIZE && SameTimeInMilliseconds(file.FTMODIFIED, asset.FTMODIFIED);
-    const bool sameBirth = !IsFileTimeEmpty(file.FTCREATED) && SameTimeInMilliseconds(file.FTCREATED, asset.FTCREATED);
+    const bool sameBirth = SameTimeInMilliseconds(file.FTCREATED, asset.FTCREATED)
+        && (sameContents || !IsFileTimeEmpty(file.FTCREATED)); // some disks don't tell it
     return sameContents + sameBirth + sameName >= 2 && (sameContents || file.NAME == asset.NAME);
 }
 

@@ -106,6 +106,17 @@ bool IsNameOfSave(const QString& name, const QString& ofPicture)
     return other.startsWith(stem) && s_added.match(other.mid(stem.size())).hasMatch();
 }
 
+// Another record means what the file is now.
+bool IsKnownFromElsewhere(const IDirEntry& file)
+{
+    const CDBAssetRec now = GetFacts(file);
+    std::vector<std::vector<CDBAssetRec>> alike;
+    return file.GetDataManager()->GetDatabase()->Do(Request::FindAssetsLike, std::vector{now}, alike)
+        && std::ranges::any_of(alike[0], [&](const CDBAssetRec& other) {
+               return other.ASSET_ID != file.GetAssetID(LoadMode::Loaded) && HasSameContents(other, now);
+           });
+}
+
 // Some editors keep the old file under a new name, and write the new one under the old name. The record is that of the
 // old one.
 bool IsNewVersion(const IDirEntry& file, const CDBAssetRec& record, const QString& kept)
@@ -119,12 +130,7 @@ bool IsNewVersion(const IDirEntry& file, const CDBAssetRec& record, const QStrin
         return IsNameOfSave(kept, file.GetName());
     if (!SameTimeInMilliseconds(summary->dateTaken, record.EXIFDATE))
         return false;
-    const CDBAssetRec now = GetFacts(file);
-    std::vector<std::vector<CDBAssetRec>> alike; // of one second there may be several: this one has its own record then
-    return !file.GetDataManager()->GetDatabase()->Do(Request::FindAssetsLike, std::vector{now}, alike)
-        || std::ranges::none_of(alike[0], [&](const CDBAssetRec& own) {
-               return own.ASSET_ID != file.GetAssetID(LoadMode::Loaded) && HasSameContents(own, now);
-           });
+    return !IsKnownFromElsewhere(file); // of one second there may be several
 }
 
 // The record's file has become `file`, and another one has taken its name.
@@ -133,8 +139,16 @@ bool IsSucceeded(const CDBAssetRec& record, const IDirEntry& successor, const ID
     if (!successor.Exists(true) || !(file.IsImage() || file.IsMedia()))
         return false;
     const CDBAssetRec moved = GetFacts(file);
-    return HasSameContents(record, moved) && SameTimeInMilliseconds(record.FTCREATED, moved.FTCREATED)
-        && !HasSameContents(record, GetFacts(successor));
+    if (!HasSameContents(record, moved) || !SameTimeInMilliseconds(record.FTCREATED, moved.FTCREATED)
+        || HasSameContents(record, GetFacts(successor)))
+        return false;
+    if (!IsFileTimeEmpty(moved.FTCREATED))
+        return true;
+    // The disk doesn't tell when files were born: this one may be a copy that was made before the picture was changed.
+    const auto summary = ReadPictureSummary(successor.GetPath());
+    const bool hasOtherDate = summary && summary->dateTaken != orv::FileTime::None && !IsFileTimeEmpty(record.EXIFDATE)
+        && !SameTimeInMilliseconds(summary->dateTaken, record.EXIFDATE);
+    return hasOtherDate || IsKnownFromElsewhere(successor);
 }
 
 bool IsDescribed(const CDBAssetRec& record)
@@ -165,8 +179,10 @@ bool MakeRoomAt(
     // Others may be exchanging names: without its record, that file would seem new, and beside the sidecar of another
     // one it would get what people said of that.
     const CDBAssetRec now = GetFacts(file);
-    const bool wasBeingCopied = SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED)
-        && !EarlierInMilliseconds(record.FTMODIFIED, record.FTCREATED); // it gets its old date last
+    constexpr uint64_t stepOfSticks = 2000; // ms, rounded down
+    const bool wasBeingCopied = !IsFileTimeEmpty(now.FTCREATED)
+        && SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED)
+        && Milliseconds(record.FTMODIFIED) + stepOfSticks > Milliseconds(record.FTCREATED); // it gets its old date last
     const bool isOfOther = comingID != 0 && record.SIZE > 0 && !wasBeingCopied && !HasSameContents(record, now);
     const QString path = file.GetPath(), original = GetOriginalPathOf(path);
     const bool hasOriginal = orv::FileExists(original) && !IsSurelyOriginalOf(original, path);
@@ -401,7 +417,8 @@ bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, con
         return false;
     if (others == Others::WereGone)
         return true;
-    if (SameTimeInMilliseconds(record.FTCREATED, file.GetCreatedTime(LoadMode::Loaded)))
+    if (const orv::FileTime born = file.GetCreatedTime(LoadMode::Loaded);
+        born != orv::FileTime::None && SameTimeInMilliseconds(record.FTCREATED, born))
         return false; // written into
     QString camera;
     if (MetadataValue model; file.GetMetadata(MDSF_EXIF_MODEL, model, LoadMode::CatalogAgain))

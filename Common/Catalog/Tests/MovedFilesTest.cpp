@@ -330,6 +330,23 @@ TEST_F(MovedFilesTest, RecordsFollowARowOfNewNames)
         EXPECT_THAT(Find({.ratings = {n}}), ElementsAre(std::to_string(n + 1) + ".jpg"));
 }
 
+// Some disks don't tell when a file was born.
+TEST_F(MovedFilesTest, ARenamedPictureIsKnownByItsContentsWhenItsDiskTellsNothingElse)
+{
+    using Request = CDatabaseRequestManager;
+    using namespace AssetField;
+    CDatabaseAccess& database = *data->GetDatabase();
+    const int64_t assetID = Entry("a.jpg")->GetAssetID(LoadMode::Catalog);
+    ASSERT_TRUE(database.ChangeAssets({assetID}, {.ChangedFields = FTCREATED}));
+    CDBAssetRec renamed;
+    ASSERT_TRUE(database.Do(Request::GetAssetInfo, assetID, SIZE | FTMODIFIED | FTCREATED, CDBIDVector(), renamed));
+    renamed.NAME = "lake.jpg";
+    std::vector<std::vector<CDBAssetRec>> alike;
+    ASSERT_TRUE(database.Do(Request::FindAssetsLike, std::vector{renamed}, alike));
+    ASSERT_EQ(alike[0].size(), 1U);
+    EXPECT_EQ(alike[0][0].ASSET_ID, assetID);
+}
+
 TEST_F(MovedFilesTest, ANewPictureThatIsScannedFirstTakesNothingFromTheOneThatHadItsName)
 {
     if (Entry("a.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
@@ -382,8 +399,6 @@ TEST_F(MovedFilesTest, WhatHasComeWhileNobodyLookedIsAnotherPictureIfItsDateAndI
         TakePicture(nameOf(picture), u"2024:07:01 10:00:00"_s);
         ASSERT_TRUE(Entry(nameOf(picture))->SetRating(3));
     }
-    if (Entry("1.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
-        GTEST_SKIP() << "nothing tells a new file here";
     Scan();
     fs::create_directory(Pictures("../away"));
     for (const auto& picture : now) {
@@ -429,8 +444,6 @@ TEST_F(MovedFilesTest, WhoSpeaksOfAPictureBeforeItsScanDoesntMeanTheOneThatHadIt
 
 TEST_F(MovedFilesTest, WhatWasWrittenIntoAPictureIsNotLostWithItWhenAnotherOneReplacesIt)
 {
-    if (Entry("a.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
-        GTEST_SKIP() << "nothing tells a new file here";
     TakePicture("a.jpg", u"2024:07:01 10:00:00"_s);
     Scan();
     std::thread([&] { EXPECT_TRUE(EmbedCatalogData(Entry("a.jpg"))); }).join(); // the window's isn't told keywords
