@@ -53,16 +53,15 @@ CACQUIRE_SYNC_SETTINGSDIAG::CACQUIRE_SYNC_SETTINGSDIAG(
     connect(names, &QPushButton::clicked, this, [this] { CAcquireName(this, m_settings).exec(); });
     connect(rules, &QPushButton::clicked, this, [this] { CAcquireSyncDeleteSettings(this, m_settings).exec(); });
 
-    SetAction(Str(143217, "Save"));
     QToolButton* const help = IconButton(u"question-circle"_s, Str(162158, "Help"));
+    QPushButton* const options = PushButton(Str(271173, "Options…"));
+    QPushButton* const cancel = PushButton(Str(17421, "Cancel"));
+    QPushButton* const save = PushButton(Str(143217, "Save"), ButtonKind::Default);
+    SetButtons({help, options, nullptr, cancel, save});
     connect(help, &QToolButton::clicked, this, [] { ShowHelp(Topic::DeviceSyncSettings); });
-    auto* const options = PushButton(Str(271173, "Options…"));
     connect(options, &QPushButton::clicked, this, [&browser] { ShowOptions(browser); });
-    auto* const row = new QHBoxLayout;
-    row->addWidget(help);
-    row->addWidget(options);
-    row->addStretch();
-    Body()->addLayout(row);
+    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
+    connect(save, &QPushButton::clicked, this, &QDialog::accept);
 }
 
 QButtonGroup* CACQUIRE_SYNC_SETTINGSDIAG::AddChoices(
