@@ -227,7 +227,7 @@ bool CopyFromAbsentDisk(
     const DirEntryRefCountPtr& file, const CDBAssetRec& facts, const std::vector<CDBAssetRec>& alike)
 {
     for (const CDBAssetRec& record : alike)
-        if (record.NAME == facts.NAME && HasSameContents(record, facts)
+        if (GetFileName(record) == facts.NAME && HasSameContents(record, facts)
             && (HoldsWork(record) || record.FACEEBDPD == TriState::Yes)) // no search finds drawn faces again
             if (const DirEntryRefCountPtr old = GetEntry(*file->GetDataManager(), record);
                 old && old->IsOnUnmountedVolume())

@@ -6,6 +6,7 @@
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/EmbedCatalogData.h"
 #include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/Catalog/Records/WaitingName.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/Sidecar.h"
@@ -117,7 +118,8 @@ TEST_F(MovedFilesTest, ACopyOnTheDiskThatReplacesAnotherKnowsWhatWasSaid)
     CDBAssetRec record;
     ASSERT_TRUE(data->GetDatabase()->Do(Request::GetAssetInfo, Entry("a.jpg")->GetAssetID(LoadMode::Catalog),
         AssetField::FOLDER_ID | AssetField::NAME, CDBIDVector(), record));
-    record.FOLDER_ID = folderID; // as if the picture had been there all the time
+    record.FOLDER_ID = folderID;                                // as if the picture had been there all the time
+    record.NAME = GetWaitingName(record.NAME, record.ASSET_ID); // and its folder had been deleted there
     record.FILE_TP_ID = Entry("a.jpg")->GetFileTypeID();
     ASSERT_TRUE(data->GetDatabase()->Do(Request::MoveAsset, record));
     Entry("a.jpg")->ForgetRecord();
