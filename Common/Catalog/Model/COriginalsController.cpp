@@ -107,7 +107,8 @@ bool COriginalsController::FindOriginal(const IDirEntry& entry)
     const QString path = entry.GetPath();
     if (HasOriginal(path))
         return true;
-    if (entry.IsImageEdited(LoadMode::Catalog) || entry.IsDeveloped(LoadMode::Catalog))
+    const bool isKnown = entry.GetAssetID(LoadMode::Catalog) != 0; // else its pixels alone tell
+    if (!isKnown || entry.IsImageEdited(LoadMode::Catalog) || entry.IsDeveloped(LoadMode::Catalog))
         FollowPicture(path, path);
     return HasOriginal(path);
 }

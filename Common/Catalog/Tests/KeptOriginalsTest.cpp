@@ -320,6 +320,17 @@ TEST_F(KeptOriginalsTest, ItIsFoundUnderAnyNameWhenItWentWithItsPictureBeforeOth
         EXPECT_EQ(GetOriginalWidth(name), width) << name;
 }
 
+TEST_F(KeptOriginalsTest, ItIsFoundForAPictureOfWhichTheCatalogKnowsNothing)
+{
+    Take("a.jpg", 100);
+    Edit("a.jpg");
+    fs::rename(Pictures("a.jpg"), Pictures("b.jpg"));
+    Take("a.jpg", 300);
+    EXPECT_TRUE(COriginalsController::FindOriginal(*Entry("b.jpg")));
+    EXPECT_EQ(GetOriginalWidth("b.jpg"), 100);
+    EXPECT_EQ(GetOriginalWidth("a.jpg"), 0);
+}
+
 TEST_F(KeptOriginalsTest, ItStaysWhenOthersCorrectTheTimeAndRetouch)
 {
     Take("a.jpg", 100, u"2024:07:01 10:00:00"_s);
