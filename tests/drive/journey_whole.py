@@ -203,6 +203,7 @@ def rename_and_export():
     program.click("Save preset")
     program.click("Export")
     wait_for(lambda: len(contents(pictures / "For Ann")) == 2, "the exported pictures", 60)
+    program.row("For Ann")  # it moves the others
     program.wait_idle()
 
 
