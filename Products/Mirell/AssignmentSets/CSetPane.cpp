@@ -20,6 +20,8 @@
 #include <QComboBox>
 #include <QGridLayout>
 #include <QPushButton>
+#include <QStyleOptionButton>
+#include <QStylePainter>
 #include <QToolButton>
 
 using namespace Qt::StringLiterals;
@@ -61,6 +63,22 @@ std::map<QString, LinkStatus> ReadStatesOf(CDataManager& dataManager, CatalogKin
     }
     return states;
 }
+
+// A long name ends in dots; the tip has it whole.
+class CSetButton final : public QPushButton {
+public:
+    using QPushButton::QPushButton;
+
+private:
+    void paintEvent(QPaintEvent* /*event*/) override
+    {
+        QStyleOptionButton option;
+        initStyleOption(&option);
+        const int room = style()->subElementRect(QStyle::SE_PushButtonContents, &option, this).width();
+        option.text = option.fontMetrics.elidedText(option.text, Qt::ElideRight, room, Qt::TextShowMnemonic);
+        QStylePainter(this).drawControl(QStyle::CE_PushButton, option);
+    }
+};
 
 } // namespace
 
@@ -144,7 +162,7 @@ void CSetPane::ShowSet()
         const QStringList levels = AssignmentSet::GetLevels(m_set->names.value(i));
         if (levels.isEmpty())
             continue;
-        auto* button = new QPushButton(QString(levels.last()).replace(u'&', u"&&"_s));
+        auto* button = new CSetButton(QString(levels.last()).replace(u'&', u"&&"_s));
         button->setCheckable(true);
         button->setToolTip(levels.join(u" › "_s));
         button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // all are equally wide
