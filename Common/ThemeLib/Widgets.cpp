@@ -19,6 +19,7 @@ public:
     {
         setFixedSize(size, size);
     }
+    QSize sizeHint() const override { return maximumSize(); }
 
 protected:
     void paintEvent(QPaintEvent* /*event*/) override
@@ -126,7 +127,8 @@ QWidget* EmptyState(const QString& icon, const QString& what, const QString& hel
     column->setSpacing(8);
     column->addStretch();
     QWidget* picture = IconPicture(icon, 36);
-    picture->setEnabled(false); // quiet
+    picture->setEnabled(false);   // quiet
+    picture->setMinimumHeight(0); // in a short pane it leaves the room to the text
     column->addWidget(picture, 0, Qt::AlignHCenter);
     column->addSpacing(4);
     QLabel* title = Heading(what);
