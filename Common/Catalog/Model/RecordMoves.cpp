@@ -655,17 +655,23 @@ void KeepWorkOnLost(const DirEntryRefCountPtr& folder)
     if (database->Insist(Request::GetAssetList, below, records) != Done)
         return;
     for (const CDBAssetRec& record : records) {
-        const DirEntryRefCountPtr file = HoldsWork(record) || record.FACEEBDPD == TriState::Yes
-            ? GetEntry(dataManager, record)
-            : DirEntryRefCountPtr();
+        const DirEntryRefCountPtr file = GetEntry(dataManager, record);
+        if (!file || !IsLost(*file))
+            continue;
+        const bool losesSidecar
+            = !ReadSidecar(file->GetPath()).isEmpty(); // others left it, and it goes with the folder
         CDBAssetRec waiting;
-        if (!file || !IsLost(*file)
+        if (!(HoldsWork(record) || record.FACEEBDPD == TriState::Yes || losesSidecar)
             || database->Insist(Request::GetAssetInfo, record.ASSET_ID, FOLDER_ID, CDBIDVector(), waiting) != Done)
             continue;
         waiting.FOLDER_ID = dataManager.GetEntryForPlace(record.FolderRootID, {})->GetCatalogFolderID(true);
         waiting.NAME = GetWaitingName(GetFileName(record), record.ASSET_ID);
         waiting.ISREMOTE = TriState::Yes;
         waiting.ChangedFields |= ISREMOTE;
+        if (losesSidecar) {
+            waiting.ORVDBUPOFF = TriState::Yes;
+            waiting.ChangedFields |= ORVDBUPOFF;
+        }
         waiting.FILE_TP_ID = file->GetFileTypeID();
         if (database->Insist(Request::MoveAsset, waiting) != Done)
             qWarning("what was said about a picture that others took away goes with its old folder");

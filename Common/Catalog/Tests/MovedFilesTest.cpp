@@ -184,6 +184,21 @@ TEST_F(MovedFilesTest, ALostPictureKeepsWhatWasSaidWhenWeDeleteTheFolderWhereItW
     }
 }
 
+TEST_F(MovedFilesTest, StarsInASidecarThatOthersLeftBehindStayWhenWeDeleteTheFolder)
+{
+    ASSERT_TRUE(QImage(8, 8, QImage::Format_RGB32).save(Entry("below/b.bmp")->GetPath()));
+    ASSERT_TRUE(Entry("below/b.bmp")->SetRating(5));
+    ASSERT_TRUE(EmbedCatalogData(Entry("below/b.bmp")));
+    Scan();
+    fs::rename(Pictures("below/b.bmp"), Pictures("b.bmp"));
+    CFileOpRequest remove(FileOpKind::Delete);
+    remove.AddEntry(Entry("below"));
+    ASSERT_EQ(remove.Run(), FileOpResult::Done);
+    Scan();
+    EXPECT_THAT(Find({.ratings = {5}}), ElementsAre("b.bmp"));
+    EXPECT_TRUE(Entry("b.bmp")->IsMetadataPending(LoadMode::CatalogAgain));
+}
+
 TEST_F(MovedFilesTest, WhatComesBackFromTheTrashIsAsItWas)
 {
     fs::rename(Pictures("a.jpg"), Pictures("below/a.jpg"));
