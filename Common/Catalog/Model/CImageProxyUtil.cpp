@@ -59,6 +59,8 @@ auto WriteFault(const IDirEntry& entry, const Error& error)
 
 Result<DevelopSource> LoadSource(const IDirEntry& entry, const DecodeProgress& progress)
 {
+    if (entry.CanSave() && COriginalsController::HasOriginal(entry.GetPath()))
+        static_cast<void>(COriginalsController::IsOriginalCertain(entry.GetPath())); // puts the right one in its place
     std::shared_ptr<Image> image = entry.GetOriginalImage();
     if (!image)
         image = OpenImageShared(entry.GetPath());

@@ -153,7 +153,7 @@ orv::Result<> COriginalsController::SaveOriginal(const QString& path)
         return {};
     const QString original = GetOriginalPath(path);
     if (HasOriginal(path)) // else others have worked on it, or another picture has its name: that is kept nowhere
-        return IsSurelyOriginalOf(original, path) ? orv::Result<>() : KeepInTrash(path);
+        return IsOriginalCertain(path) ? orv::Result<>() : KeepInTrash(path);
     if (orv::FileExists(original) && !PutStrangeOriginalAside(path))
         return orv::Failure("the original of an earlier picture is in the way", EEXIST);
     if (auto created = orv::CreateFolders(orv::GetParentPath(original)); !created)

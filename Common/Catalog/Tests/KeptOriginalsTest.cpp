@@ -390,4 +390,19 @@ TEST_F(KeptOriginalsTest, ThatOfAnotherPictureIsNeverTaken)
     EXPECT_EQ(Entry("a.jpg")->GetImage()->GetNativeWidth(), 300);
 }
 
+TEST_F(KeptOriginalsTest, EachKeepsItsOwnWhenPicturesAreEditedWhoseNamesOthersExchanged)
+{
+    Take("a.jpg", 100);
+    Take("b.jpg", 200);
+    Edit("a.jpg");
+    Edit("b.jpg");
+    fs::rename(Pictures("a.jpg"), Pictures("x"));
+    fs::rename(Pictures("b.jpg"), Pictures("a.jpg"));
+    fs::rename(Pictures("x"), Pictures("b.jpg"));
+    Edit("a.jpg");
+    EXPECT_EQ(GetOriginalWidth("a.jpg"), 200);
+    EXPECT_TRUE(COriginalsController::FindOriginal(*Entry("b.jpg")));
+    EXPECT_EQ(GetOriginalWidth("b.jpg"), 100);
+}
+
 } // namespace
