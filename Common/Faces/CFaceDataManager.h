@@ -153,7 +153,7 @@ private:
         bool namesChanged = false;                        // what the file says is out of date
     };
     class CPage;
-    enum class PageResult { Done, Unreadable, Cancelled };
+    enum class PageResult { Done, Unreadable, Refused, Cancelled }; // refused by the catalog
 
     // The stored descriptors, read at the first call. Null when the catalog can't be read.
     std::shared_ptr<CDLibFaceRecognition> GetRecognition();

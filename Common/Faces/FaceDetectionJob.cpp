@@ -134,7 +134,7 @@ auto CFaceDataManager::DetectFacesInFile(
     if (isSaved)
         m_listeners.Tell({}, &Callbacks::facesReplaced, entry, image);
     m_listeners.Tell({}, &Callbacks::workEnded, entry, result != PageResult::Cancelled, Detection);
-    if (result == PageResult::Unreadable)
+    if (result == PageResult::Unreadable || result == PageResult::Refused)
         m_listeners.Tell({}, &Callbacks::nothingStored, entry);
     return result == PageResult::Cancelled ? JobResult::Cancelled : isSaved ? JobResult::Done : JobResult::NothingDone;
 }
@@ -197,7 +197,7 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
         CDBDetectedFaceRec record = page.MakeRecord(face.box);
         AddAndAssignDescriptor(face.descriptor, recognize, record, findings, cancelled);
         if (record.DESC_ID == 0)
-            return PageResult::Unreadable; // the catalog refused it
+            return PageResult::Refused; // as with a full disk: the picture is searched again later
         findings.faces.push_back(std::move(record));
     }
 
