@@ -197,6 +197,13 @@ bool XmpPacket::Has(const char* nameSpace, const char* path) const
     return has;
 }
 
+bool XmpPacket::IsStructure(const char* nameSpace, const char* path) const
+{
+    CText text;
+    uint32_t options = 0;
+    return xmp_get_property(m_tree.get(), nameSpace, path, text, &options) && XMP_IS_PROP_STRUCT(options);
+}
+
 QString XmpPacket::GetText(const char* nameSpace, const char* path) const
 {
     CText text;

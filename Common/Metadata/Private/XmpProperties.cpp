@@ -100,10 +100,12 @@ QString ReadContactInOneText(const XmpPacket& packet)
 
 void MakeRoomForContact(XmpPacket& packet)
 {
-    if (const QString contact = ReadContactInOneText(packet); !contact.isEmpty()) {
-        packet.Remove(XmpPacket::IptcCore, CONTACT_INFO);
+    if (packet.IsStructure(XmpPacket::IptcCore, CONTACT_INFO))
+        return;
+    const QString contact = ReadContactInOneText(packet);
+    packet.Remove(XmpPacket::IptcCore, CONTACT_INFO); // also an empty one
+    if (!contact.isEmpty())
         packet.SetText(XmpPacket::IptcCore, CONTACT "CiAdrExtadr", contact);
-    }
 }
 #undef CONTACT
 

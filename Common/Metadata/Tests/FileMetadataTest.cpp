@@ -219,13 +219,16 @@ TEST(FileMetadata, ContactInOneTextStaysAsTheAddressWhenFieldsCome)
     constexpr uint32_t Address = IptcKey(99, 3), ContactCity = IptcKey(99, 4);
     const QTemporaryDir folder;
     const QString path = SaveSample(folder.path(), u"jpg"_s);
-    ASSERT_TRUE(RewriteFileMetadata(path, [](auto&, auto&) {
-        XmpPacket packet;
-        packet.SetText(XmpPacket::IptcCore, "CreatorContactInfo", u"Anna, Harbour Road 1"_s);
-        auto list = std::make_shared<CMetadataList>();
-        list->Add(std::make_shared<CXmpMetadataItem>(packet.Serialize(), CXmpMetadataItem::Rank::Oldest));
-        return list;
-    }));
+    const auto leave = [&path](const QString& contact) {
+        return RewriteFileMetadata(path, [&contact](auto&, auto&) {
+            XmpPacket packet;
+            packet.SetText(XmpPacket::IptcCore, "CreatorContactInfo", contact);
+            auto list = std::make_shared<CMetadataList>();
+            list->Add(std::make_shared<CXmpMetadataItem>(packet.Serialize(), CXmpMetadataItem::Rank::Oldest));
+            return list;
+        });
+    };
+    ASSERT_TRUE(leave(u"Anna, Harbour Road 1"_s));
     const auto text = [&path](uint32_t key) {
         const IptcMetadata iptc = (*ReadFileMetadata(path))->GetIptc();
         const IptcItem* const item = iptc.FindItem(key);
@@ -238,6 +241,10 @@ TEST(FileMetadata, ContactInOneTextStaysAsTheAddressWhenFieldsCome)
     ASSERT_TRUE(WriteFileMetadata(path, {.iptc = &changes}));
     EXPECT_EQ(text(ContactCity), u"Bern"_s);
     EXPECT_EQ(text(Address), u"Anna, Harbour Road 1"_s);
+
+    ASSERT_TRUE(leave({})); // an empty one has no room for them either
+    ASSERT_TRUE(WriteFileMetadata(path, {.iptc = &changes}));
+    EXPECT_EQ(text(ContactCity), u"Bern"_s);
 }
 
 constexpr uint32_t City = IptcKey(2, 90), Keywords = IptcKey(2, 25), Title = IptcKey(2, 5);
