@@ -93,8 +93,11 @@ QWidget* CProgramsDialog::MakeForm()
     column->addWidget(form);
     auto* buttons = new QHBoxLayout;
     buttons->addStretch();
-    for (QPushButton* const button : {m_remove, m_change, m_add})
+    for (QPushButton* const button : {m_remove, m_change, m_add}) {
         buttons->addWidget(button);
+        // Pressed, it goes off, and the keyboard would go on to “Cancel”.
+        connect(button, &QPushButton::clicked, m_name, qOverload<>(&QWidget::setFocus));
+    }
     column->addLayout(buttons);
     return whole;
 }
