@@ -217,6 +217,8 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
             folder->SetFolderSortOrder(order);
         CopyRecord(entry, folder);
     }
+    if (moves && !IsContained(*entry))
+        KeepWorkOnLost(entry); // while their sidecars are still here
     m_context.count += children.GetCount();
     for (const DirEntryRefCountPtr& child : PutInOrder(children, target)) {
         ++m_context.index;
@@ -235,7 +237,6 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
             m_leaving.Add(entry);
     } else if (moves && orv::DeleteEmptyFolder(entry->GetPath())) { // it stays while something skipped is in it
         m_request.m_removed.Add(entry);
-        KeepWorkOnLost(entry);
         m_pDataManager->RemoveEntry(entry, true);
     }
     return Step::Done;

@@ -184,19 +184,27 @@ TEST_F(MovedFilesTest, ALostPictureKeepsWhatWasSaidWhenWeDeleteTheFolderWhereItW
     }
 }
 
-TEST_F(MovedFilesTest, StarsInASidecarThatOthersLeftBehindStayWhenWeDeleteTheFolder)
+TEST_F(MovedFilesTest, StarsInASidecarThatOthersLeftBehindStayWhenWeMoveOrDeleteTheFolder)
 {
-    ASSERT_TRUE(QImage(8, 8, QImage::Format_RGB32).save(Entry("below/b.bmp")->GetPath()));
-    ASSERT_TRUE(Entry("below/b.bmp")->SetRating(5));
-    ASSERT_TRUE(EmbedCatalogData(Entry("below/b.bmp")));
-    Scan();
-    fs::rename(Pictures("below/b.bmp"), Pictures("b.bmp"));
-    CFileOpRequest remove(FileOpKind::Delete);
-    remove.AddEntry(Entry("below"));
-    ASSERT_EQ(remove.Run(), FileOpResult::Done);
-    Scan();
-    EXPECT_THAT(Find({.ratings = {5}}), ElementsAre("b.bmp"));
-    EXPECT_TRUE(Entry("b.bmp")->IsMetadataPending(LoadMode::CatalogAgain));
+    const QTemporaryDir drive(u"/dev/shm/orv-XXXXXX"_s);
+    if (!drive.isValid())
+        GTEST_SKIP() << "there is no second drive";
+    for (const auto& [kind, rating] : {std::pair(FileOpKind::Move, 3), {FileOpKind::Delete, 5}}) {
+        const std::string name = std::to_string(rating) + ".bmp", below = "below/" + name;
+        fs::create_directory(Pictures("below"));
+        ASSERT_TRUE(QImage(rating, 8, QImage::Format_RGB32).save(Entry(below)->GetPath()));
+        ASSERT_TRUE(Entry(below)->SetRating(rating));
+        ASSERT_TRUE(EmbedCatalogData(Entry(below)));
+        Scan();
+        fs::rename(Pictures(below), Pictures(name));
+        CFileOpRequest request(kind);
+        request.AddEntry(Entry("below"));
+        request.targetFolder = data->GetEntryForPath(drive.path());
+        ASSERT_EQ(request.Run(), FileOpResult::Done);
+        Scan();
+        EXPECT_THAT(Find({.ratings = {rating}}), ElementsAre(name));
+        EXPECT_TRUE(Entry(name)->IsMetadataPending(LoadMode::CatalogAgain));
+    }
 }
 
 TEST_F(MovedFilesTest, WhatComesBackFromTheTrashIsAsItWas)
