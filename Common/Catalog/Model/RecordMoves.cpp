@@ -133,6 +133,51 @@ bool IsNewVersion(const IDirEntry& file, const CDBAssetRec& record, const QStrin
     return !IsKnownFromElsewhere(file); // of one second there may be several
 }
 
+// From what the catalog remembers, also if an editor has turned that or made it brighter.
+bool LooksDifferent(const IDirEntry& file, const std::stop_token& quit)
+{
+    constexpr double Alike = 0.8; // so is one of 100 pairs of photographs
+    orv::CDIBPtr stored;
+    if (!file.GetCatalogThumbnail(stored))
+        return false;
+    const QImage before = orv::ToQImage(stored), now = MakeThumbnail(file, before.size(), quit);
+    if (before.isNull() || now.isNull())
+        return false;
+    const orv::GreyPattern pattern(before);
+    const QImage grey = orv::ToGrey(now);
+    const auto isAlike = [&](int quarters) {
+        const orv::GreyPattern other(grey.transformed(QTransform().rotate(90 * quarters)), {});
+        return std::max(pattern.spread, other.spread) < orv::GreyPattern::LeastSpread
+            || Compare(pattern, other) >= Alike;
+    };
+    return std::ranges::none_of(std::array{0, 1, 2, 3}, isAlike);
+}
+
+// People correct dates, and editors cut pictures: then these are smaller, and still of the same camera.
+bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, const std::stop_token& quit)
+{
+    CDBAssetRec record;
+    constexpr AssetField::Mask fields
+        = AssetField::EXIFDATE | AssetField::WIDTH | AssetField::HEIGHT | AssetField::FTCREATED;
+    const auto summary = ReadPictureSummary(file.GetPath());
+    if (!summary || summary->dateTaken == orv::FileTime::None
+        || !file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, assetID, fields, CDBIDVector(), record)
+        || IsFileTimeEmpty(record.EXIFDATE) || SameTimeInMilliseconds(summary->dateTaken, record.EXIFDATE))
+        return false;
+    if (others == Others::WereGone)
+        return true;
+    if (const orv::FileTime born = file.GetCreatedTime(LoadMode::Loaded);
+        born != orv::FileTime::None && SameTimeInMilliseconds(record.FTCREATED, born))
+        return false; // written into
+    QString camera;
+    if (MetadataValue model; file.GetMetadata(MDSF_EXIF_MODEL, model, LoadMode::CatalogAgain))
+        model.GetText(camera);
+    const auto image = orv::OpenImageShared(file.GetPath());
+    const bool isSmaller
+        = int64_t(image->GetNativeWidth()) * image->GetNativeHeight() < int64_t(record.WIDTH) * record.HEIGHT;
+    return !(isSmaller && camera.trimmed() == summary->cameraModel.trimmed()) && LooksDifferent(file, quit);
+}
+
 // The record's file has become `file`, and another one has taken its name.
 bool IsSucceeded(const CDBAssetRec& record, const IDirEntry& successor, const IDirEntry& file)
 {
@@ -145,10 +190,7 @@ bool IsSucceeded(const CDBAssetRec& record, const IDirEntry& successor, const ID
     if (!IsFileTimeEmpty(moved.FTCREATED))
         return true;
     // The disk doesn't tell when files were born: this one may be a copy that was made before the picture was changed.
-    const auto summary = ReadPictureSummary(successor.GetPath());
-    const bool hasOtherDate = summary && summary->dateTaken != orv::FileTime::None && !IsFileTimeEmpty(record.EXIFDATE)
-        && !SameTimeInMilliseconds(summary->dateTaken, record.EXIFDATE);
-    return hasOtherDate || IsKnownFromElsewhere(successor);
+    return IsKnownFromElsewhere(successor) || IsAnotherPicture(successor, record.ASSET_ID, Others::MayBeThese, {});
 }
 
 bool IsDescribed(const CDBAssetRec& record)
@@ -382,51 +424,6 @@ bool TakeFromRenamed(const DirEntryRefCountPtr& file)
     }
     ForgetRename(to);
     return true;
-}
-
-// From what the catalog remembers, also if an editor has turned that or made it brighter.
-bool LooksDifferent(const IDirEntry& file, const std::stop_token& quit)
-{
-    constexpr double Alike = 0.8; // so is one of 100 pairs of photographs
-    orv::CDIBPtr stored;
-    if (!file.GetCatalogThumbnail(stored))
-        return false;
-    const QImage before = orv::ToQImage(stored), now = MakeThumbnail(file, before.size(), quit);
-    if (before.isNull() || now.isNull())
-        return false;
-    const orv::GreyPattern pattern(before);
-    const QImage grey = orv::ToGrey(now);
-    const auto isAlike = [&](int quarters) {
-        const orv::GreyPattern other(grey.transformed(QTransform().rotate(90 * quarters)), {});
-        return std::max(pattern.spread, other.spread) < orv::GreyPattern::LeastSpread
-            || Compare(pattern, other) >= Alike;
-    };
-    return std::ranges::none_of(std::array{0, 1, 2, 3}, isAlike);
-}
-
-// People correct dates, and editors cut pictures: then these are smaller, and still of the same camera.
-bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, const std::stop_token& quit)
-{
-    CDBAssetRec record;
-    constexpr AssetField::Mask fields
-        = AssetField::EXIFDATE | AssetField::WIDTH | AssetField::HEIGHT | AssetField::FTCREATED;
-    const auto summary = ReadPictureSummary(file.GetPath());
-    if (!summary || summary->dateTaken == orv::FileTime::None
-        || !file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, assetID, fields, CDBIDVector(), record)
-        || IsFileTimeEmpty(record.EXIFDATE) || SameTimeInMilliseconds(summary->dateTaken, record.EXIFDATE))
-        return false;
-    if (others == Others::WereGone)
-        return true;
-    if (const orv::FileTime born = file.GetCreatedTime(LoadMode::Loaded);
-        born != orv::FileTime::None && SameTimeInMilliseconds(record.FTCREATED, born))
-        return false; // written into
-    QString camera;
-    if (MetadataValue model; file.GetMetadata(MDSF_EXIF_MODEL, model, LoadMode::CatalogAgain))
-        model.GetText(camera);
-    const auto image = orv::OpenImageShared(file.GetPath());
-    const bool isSmaller
-        = int64_t(image->GetNativeWidth()) * image->GetNativeHeight() < int64_t(record.WIDTH) * record.HEIGHT;
-    return !(isSmaller && camera.trimmed() == summary->cameraModel.trimmed()) && LooksDifferent(file, quit);
 }
 
 // Of files that were copied together, several may be born in one millisecond: those that stayed are still themselves.
