@@ -411,8 +411,10 @@ void RemoveFromXmp(XmpPacket& packet, unsigned removal)
     };
     if (removal & RemoveExif)
         remove(s_exif);
-    if (removal & RemoveIptc)
+    if (removal & RemoveIptc) {
         remove(s_iptc);
+        packet.Remove(XmpPacket::IptcCore, CONTACT_INFO); // also one that another program left as one text
+    }
     for (const OwnProperty& property : s_own)
         if (removal & (property.key == OwnKey::Regions ? RemoveFaces : RemoveOwn))
             packet.Remove(XmpPacket::Own, property.name);

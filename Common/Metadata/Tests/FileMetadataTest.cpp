@@ -245,6 +245,10 @@ TEST(FileMetadata, ContactInOneTextStaysAsTheAddressWhenFieldsCome)
     ASSERT_TRUE(leave({})); // an empty one has no room for them either
     ASSERT_TRUE(WriteFileMetadata(path, {.iptc = &changes}));
     EXPECT_EQ(text(ContactCity), u"Bern"_s);
+
+    ASSERT_TRUE(leave(u"Anna, Harbour Road 1"_s));
+    ASSERT_TRUE(RemoveFileMetadata(path, RemoveIptc));
+    EXPECT_EQ(text(Address), QString()) << "who removes it doesn't want to be found by it";
 }
 
 constexpr uint32_t City = IptcKey(2, 90), Keywords = IptcKey(2, 25), Title = IptcKey(2, 5);
