@@ -7,7 +7,7 @@ from drive import Desktop, wait_for
 
 # By menu: the page, and a slider that makes it do something where it does nothing at first.
 PAGES = {
-    "Repair": {"Skin tune": "Glow", "Colour fringes": "Red and cyan"},
+    "Repair": {"Skin tune": "Glow", "Colour fringes": "Red, cyan"},
     "Add": {"Border": None, "Tilt-shift": None, "Vignette": None},
     "Geometry": {"Rotate": "Straighten", "Flip": None, "Perspective": "Vertical", "Distortion": "Strength",
                  "Lens correction": "Strength"},

@@ -157,11 +157,14 @@ def retouch_and_play():
     program.click_row("IMG_0001.JPG")
     program.keys("ctrl+a")
     program.wait_idle()
+    before = set(pictures.glob("*.jpg"))
     program.menu("Tools", "Actions", "Week", "Quiet", "Run")
     shot("5-play")
     wait_for(lambda: len(list(pictures.glob("*_0.jpg"))) >= 20, "the action's pictures", 120)
     program.wait_title("Pictures")
     program.wait_idle()
+    made = [picture.stat().st_size for picture in pictures.glob("*.jpg") if picture not in before]
+    program.find(f"{len(made)} selected ({sum(made) / 2**20:.1f} MB)")  # else they take the selection from the next
 
 
 def place_on_map():
