@@ -20,6 +20,7 @@
 #include <thread>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace orv {
 
@@ -30,6 +31,7 @@ Q_LOGGING_CATEGORY(logRegistry, "orv.registry")
 constexpr int s_layout = 1;     // of the tables
 constexpr int s_longLog = 1000; // pages
 constexpr uint8_t s_machine = static_cast<uint8_t>(RegRoot::Machine);
+constexpr std::chrono::milliseconds s_patienceToOpen = 5s, s_patience = 1s, s_patienceWithLocked = 10ms;
 
 QString& FileToUse()
 {
@@ -158,6 +160,8 @@ void CRegistryStore::OpenCounters()
     if (m_counters && m_isAlone)
         m_counters->finished = m_counters->started
             = std::max(m_counters->started.load(), m_counters->finished.load()) + 1;
+    if (m_counters)
+        m_lastFinished = m_counters->finished;
     flock(m_counterFile, LOCK_SH); // kept to the end: "somebody is here"
 }
 
@@ -165,9 +169,12 @@ void CRegistryStore::Open()
 {
     m_generation = m_counters ? m_counters->generation.load() : 0;
     for (int attempt = 0; m_counters && attempt < 2; ++attempt) {
+        m_patience = s_patienceToOpen; // whoever can't open it has no settings until its end
         if (OpenDatabase() && ReadChanges()) {
             m_canWrite = true;
+            m_patience = s_patienceWithLocked;
             RemoveOldMarks();
+            m_patience = s_patience;
             return;
         }
         if (m_error != SQLITE_NOTADB && m_error != SQLITE_CORRUPT)
@@ -176,10 +183,14 @@ void CRegistryStore::Open()
     }
     qCWarning(logRegistry) << "settings can't be written:" << m_file
                            << (m_counters ? sqlite3_errstr(m_error) : "no file can be made there");
-    Close();
-    ForgetAll();
-    if (!OpenReadOnly() || !ReadChanges())
+    // "immutable": SQLite then needs no files of its own beside this one, but doesn't read the log either.
+    for (const char* how : {"?mode=ro", "?immutable=1"}) {
         Close();
+        ForgetAll();
+        if (OpenReadOnly(how) && ReadChanges())
+            return;
+    }
+    Close();
 }
 
 // Other programs learn from the marks of deleted keys; alone, nobody needs them. The newest number must stay.
@@ -196,9 +207,9 @@ bool CRegistryStore::OpenDatabase()
         return false;
     sqlite3_wal_hook(m_database, AfterCommit, &m_path);
 
-    // SQLite's own handler sleeps longer each time, so that two busy programs keep a third out for seconds.
     sqlite3_busy_handler(
-        m_database, [](void*, int tries) { return usleep(200) == 0 && tries < 50'000 ? 1 : 0; }, nullptr);
+        m_database, [](void* store, int tries) { return static_cast<CRegistryStore*>(store)->WaitForOthers(tries); },
+        this);
 
     // Others can't read a write-ahead log in a folder where they may not write: the machine's store has none.
     const bool isMachineStore = !FileToUse().isEmpty();
@@ -223,11 +234,29 @@ bool CRegistryStore::OpenDatabase()
                "COMMIT");
 }
 
-bool CRegistryStore::OpenReadOnly()
+// Programs keep each other out for less than a millisecond, and busy ones for as long as they get through themselves.
+// If nobody does, one was stopped amid a change, or somebody works on the file with a tool: then the next writes hardly
+// wait, until there is a change again.
+int CRegistryStore::WaitForOthers(int tries)
 {
-    // "immutable": SQLite then needs no files of its own beside this one.
-    const QByteArray uri
-        = "file:" + QByteArray::fromStdString(ToFileBytes(m_file)).toPercentEncoding("/") + "?immutable=1";
+    const auto now = std::chrono::steady_clock::now();
+    const uint64_t finished = m_counters->finished;
+    const bool getsOn = std::exchange(m_lastFinished, finished) != finished;
+    if (getsOn)
+        m_patience = std::max(m_patience, s_patience);
+    if (getsOn || tries == 0)
+        m_waitBegin = now;
+    if (now - m_waitBegin >= m_patience && tries >= 20) { // one that hardly gets a processor looks often enough, too
+        m_patience = s_patienceWithLocked;
+        return 0;
+    }
+    usleep(200); // SQLite's own handler sleeps longer each time, so that two busy programs keep a third out for seconds
+    return 1;
+}
+
+bool CRegistryStore::OpenReadOnly(const char* how)
+{
+    const QByteArray uri = "file:" + QByteArray::fromStdString(ToFileBytes(m_file)).toPercentEncoding("/") + how;
     return Note(
         sqlite3_open_v2(uri, &m_database, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI | SQLITE_OPEN_NOMUTEX, nullptr));
 }
@@ -495,6 +524,7 @@ bool CRegistryStore::StartWriting()
         return true;
     if (!Run("BEGIN IMMEDIATE"))
         return false;
+    m_patience = s_patience;
     m_writing = true;
     return ReadChanges(); // of others, until nobody else could write any more
 }

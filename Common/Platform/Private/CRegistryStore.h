@@ -65,7 +65,8 @@ private:
 
     void Open();
     bool OpenDatabase();
-    bool OpenReadOnly();
+    bool OpenReadOnly(const char* how);
+    int WaitForOthers(int tries); // 0 when it takes too long
     void OpenCounters();
     void Close();
     void SetAside();
@@ -97,6 +98,9 @@ private:
     bool m_canWrite = false;
     bool m_isAlone = false; // no other program had the store when it was opened
     int m_error = 0;        // SQLite's code of the last failure
+    std::chrono::steady_clock::time_point m_waitBegin;
+    uint64_t m_lastFinished = 0;               // of others' commits, as a waiting one saw it
+    std::chrono::milliseconds m_patience = {}; // with others who keep the file locked
     std::map<const char*, sqlite3_stmt*> m_statements;
     Nodes m_nodes[2];
     Nodes m_machineWide;    // the administrator's, read once

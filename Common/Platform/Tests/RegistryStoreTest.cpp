@@ -139,6 +139,32 @@ TEST(RegistryStore, KilledWritersLeaveWholeChanges)
     EXPECT_EQ(own.Value(u"N"_s)->data, "14");
 }
 
+TEST(RegistryStore, DISABLED_StopAmidAChange)
+{
+    const CRegistryTransaction transaction;
+    s_key.SetValue(u"Half"_s, RegType::Binary, "1");
+    QThread::sleep(100);
+}
+
+TEST(RegistryStore, WaitsOnceForWhoKeepsItLocked)
+{
+    COtherProgram other(u"RegistryStore.DISABLED_StopAmidAChange"_s);
+    int number = 0, stored = 0;
+    const auto write = [&] { return s_key.SetValue(u"N"_s, RegType::Binary, QByteArray::number(++number)); };
+    QElapsedTimer timer;
+    for (timer.start(); write() == RegResult::Done; timer.start())
+        stored = number;
+    for (int i = 0; i < 20; ++i)
+        EXPECT_EQ(write(), RegResult::CantWrite);
+    EXPECT_LT(timer.elapsed(), 5000);
+    EXPECT_EQ(s_key.Value(u"N"_s)->data.toInt(), stored);
+
+    other.kill();
+    other.waitForFinished();
+    EXPECT_EQ(write(), RegResult::Done);
+    EXPECT_FALSE(s_key.Value(u"Half"_s));
+}
+
 TEST(RegistryStore, DISABLED_StartWithDamagedStore)
 {
     EXPECT_FALSE(s_key.Exists());
