@@ -1,5 +1,7 @@
 #include "Common/ThemeLib/CMirellDialog.h"
 
+#include "Common/DesktopParts/KeysAhead.h"
+#include "Common/ThemeLib/Controls/CTypingAhead.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/TabOrder.h"
 #include "Common/ThemeLib/TextSize.h"
@@ -116,6 +118,8 @@ void CMirellDialog::showEvent(QShowEvent* event)
         if (first)
             first->setFocus();
     }
+    if (!event->spontaneous() && CTypingAhead::IsText(focusWidget())) // no question is answered before it is read
+        orv::LeadKeysTo(*this);
     QDialog::showEvent(event);
 }
 

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Compare/CImageComparator.h"
 
+#include "Common/DesktopParts/KeysAhead.h"
 #include "Common/Settings/CCompareOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
@@ -58,6 +59,7 @@ void CImageComparator::Open(IBrowser& opener, const CDirRefTable& items)
     window->RestorePlacement();
     window->show();
     window->activateWindow();
+    orv::LeadKeysTo(*window);
     opener.GetFrameWnd()->hide();
     opener.Notify(orv::Notification::BeforeModeHandOver);
 }
@@ -224,6 +226,7 @@ void CImageComparator::closeEvent(QCloseEvent* event)
     CModeFrameWnd* const opener = m_opener.GetFrameWnd();
     opener->show();
     opener->activateWindow();
+    orv::LeadKeysTo(*opener);
     hide();
     group->Remove(this);
     m_opener.Notify(orv::Notification::AfterModeHandOver);

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Shell/Modes.h"
 
 #include "Common/Catalog/Folders/CVirtualFolder.h"
+#include "Common/DesktopParts/KeysAhead.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
@@ -102,6 +103,7 @@ CModeFrameWnd* SwitchMode(const std::shared_ptr<CAssociatedModes>& group, AppMod
     frame->show();
     frame->activateWindow();
     if (left && left != frame) {
+        orv::LeadKeysTo(*frame);
         HideFrame(*left);
         if (auto* browser = dynamic_cast<IBrowser*>(left))
             browser->Notify(orv::Notification::BeforeModeHandOver);

@@ -1,0 +1,168 @@
+#include "Common/DesktopParts/KeysAhead.h"
+
+#include <QAbstractNativeEventFilter>
+#include <QApplication>
+#include <QKeyEvent>
+#include <QPointer>
+#include <QTimer>
+#include <QWindow>
+
+#include <xcb/xcb.h>
+
+#include <algorithm>
+#include <deque>
+
+namespace orv {
+
+namespace {
+
+// Holds the keys back as the X server sends them. Once the window is there, it sends them again, one after the other,
+// since each may open the next window. So Qt makes shortcuts and letters of them as of any others.
+class CKeysAhead
+    : public QObject
+    , private QAbstractNativeEventFilter {
+public:
+    CKeysAhead(QObject* parent, xcb_connection_t* server)
+        : QObject(parent)
+        , m_server(server)
+        , m_root(xcb_setup_roots_iterator(xcb_get_setup(server)).data->root)
+    {
+        m_patience.setSingleShot(true);
+        m_patience.callOnTimeout(this, &CKeysAhead::End);
+        qApp->installNativeEventFilter(this);
+    }
+
+    void Begin(QWidget& window)
+    {
+        const bool isOurs = m_window || QGuiApplication::focusWindow(); // else somebody types into another program
+        if (window.isActiveWindow() || !isOurs)
+            return;
+        m_window = &window;
+        qApp->installEventFilter(this);
+        // Else keys get lost between a window that is hidden and this one.
+        const auto question = xcb_grab_keyboard(
+            m_server, false, m_root, XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+        free(xcb_grab_keyboard_reply(m_server, question, nullptr));
+        m_patience.start(MostMs);
+    }
+
+private:
+    using Key = xcb_key_press_event_t; // or a release
+    static constexpr int MostMs = 1000, PauseMs = 10;
+    static constexpr uint8_t Sent = 0x80; // not by the keyboard
+
+    bool nativeEventFilter(const QByteArray& /*type*/, void* message, qintptr* /*result*/) override
+    {
+        auto& event = *static_cast<Key*>(message);
+        const int type = event.response_type & ~Sent;
+        if (type != XCB_KEY_PRESS && type != XCB_KEY_RELEASE)
+            return false;
+        const bool isSent = event.response_type & Sent;
+        if (m_window || (m_isTyping && !isSent)) {
+            Hold(event);
+            return true;
+        }
+        if (m_isTyping)
+            QMetaObject::invokeMethod(this, &CKeysAhead::TypeNext, Qt::QueuedConnection); // behind this one
+        if (const QWidget* const active = QApplication::activeWindow(); active && event.event == m_root)
+            event.event = xcb_window_t(active->winId()); // it came before the X server gave the keyboard back
+        return false;
+    }
+
+    // What the window before has got already.
+    bool eventFilter(QObject* receiver, QEvent* event) override
+    {
+        if (event->type() == QEvent::WindowActivate && receiver == m_window)
+            QMetaObject::invokeMethod(this, &CKeysAhead::End, Qt::QueuedConnection); // behind what the window does then
+        const bool isOffer = event->type() == QEvent::ShortcutOverride; // comes before the key itself
+        const bool isPress = event->type() == QEvent::KeyPress;
+        if (!m_window || !receiver->isWindowType() || receiver == m_window->windowHandle()
+            || !(isOffer || isPress || event->type() == QEvent::KeyRelease))
+            return false;
+        if (const auto& key = static_cast<const QKeyEvent&>(*event); !isOffer && !key.isAutoRepeat()) {
+            Key made{};
+            made.response_type = isPress ? XCB_KEY_PRESS : XCB_KEY_RELEASE;
+            made.detail = xcb_keycode_t(key.nativeScanCode());
+            made.time = xcb_timestamp_t(key.timestamp());
+            made.root = m_root;
+            made.state = uint16_t(key.nativeModifiers());
+            made.same_screen = 1;
+            Hold(made);
+        }
+        event->accept();
+        return true;
+    }
+
+    void Hold(const Key& key)
+    {
+        const auto place = std::ranges::upper_bound(m_keys, key.time, {}, &Key::time);
+        const bool isPress = (key.response_type & ~Sent) == XCB_KEY_PRESS;
+        // One that is held down repeats itself: a release and a press at one time. A new window isn't to get those.
+        if (isPress && place != m_keys.begin() && (place - 1)->detail == key.detail && (place - 1)->time == key.time)
+            m_keys.erase(place - 1);
+        else
+            m_keys.insert(place, key);
+    }
+
+    void End()
+    {
+        if (!m_window)
+            return;
+        m_patience.stop();
+        qApp->removeEventFilter(this);
+        m_last = std::exchange(m_window, nullptr);
+        xcb_ungrab_keyboard(m_server, XCB_CURRENT_TIME);
+        xcb_flush(m_server);
+        m_isTyping = true;
+        TypeNext();
+    }
+
+    void TypeNext()
+    {
+        if (m_window) // the last key has opened it
+            return;
+        // Nobody meant to answer a question that wasn't there yet.
+        const QWidget* const dialog = QApplication::activeModalWidget();
+        if ((dialog && dialog != m_last) || m_pauses * PauseMs > MostMs)
+            m_keys.clear();
+        m_isTyping = !m_keys.empty();
+        if (!m_isTyping)
+            return;
+        const QWidget* const active = QApplication::activeWindow();
+        if (!active || !active->isVisible()) { // a dialog was closed
+            ++m_pauses;
+            QTimer::singleShot(PauseMs, this, &CKeysAhead::TypeNext);
+            return;
+        }
+        m_pauses = 0;
+        Key key = m_keys.front();
+        m_keys.pop_front();
+        key.event = xcb_window_t(active->winId());
+        xcb_send_event(m_server, false, key.event, 0, reinterpret_cast<const char*>(&key));
+        xcb_flush(m_server);
+    }
+
+    xcb_connection_t* const m_server;
+    const xcb_window_t m_root;
+    QPointer<QWidget> m_window; // that opens
+    QPointer<QWidget> m_last;   // that did
+    std::deque<Key> m_keys;     // that wait for it, or for those before them
+    bool m_isTyping = false;    // these
+    int m_pauses = 0;           // since the last one
+    QTimer m_patience;          // while a window opens, no other program gets a key
+};
+
+} // namespace
+
+void LeadKeysTo(QWidget& window)
+{
+    const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    xcb_connection_t* const server = x11 ? x11->connection() : nullptr; // none in tests
+    if (!server)
+        return;
+    static const QPointer<CKeysAhead> keys = new CKeysAhead(qApp, server);
+    if (keys)
+        keys->Begin(window);
+}
+
+} // namespace orv

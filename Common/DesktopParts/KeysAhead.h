@@ -1,0 +1,14 @@
+// A window that is opened gets the keyboard only when the window manager has seen it. On X11, keys that are typed until
+// then go to the window before, or to nobody: a lost arrow key means that the stars behind it go to the wrong picture.
+#pragma once
+
+class QWidget;
+
+namespace orv {
+
+// What was typed behind the key that opened this window, and what comes until it has the keyboard, goes to it. Call it
+// when the window is shown, and before the one that it takes the place of is hidden. Does nothing on other window
+// systems.
+void LeadKeysTo(QWidget& window);
+
+} // namespace orv
