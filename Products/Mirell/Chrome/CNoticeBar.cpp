@@ -5,6 +5,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 
+#include <QApplication>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPainter>
@@ -23,9 +24,15 @@ CNoticeBar::CNoticeBar(
     text->setTextFormat(Qt::PlainText);
     text->setWordWrap(sentence.size() > 120); // with a path in it
     QPushButton* mend = PushButton(action);
-    connect(mend, &QPushButton::clicked, this, std::move(accept));
+    AddButton(mend, std::move(accept));
     QToolButton* close = IconButton(u"x"_s, orv::Str(59006, "Close"));
-    connect(close, &QToolButton::clicked, this, &QObject::deleteLater);
+    AddButton(close, [this] { deleteLater(); });
+    const auto rememberFocus = [this, frame](QWidget* /*before*/, QWidget* now) {
+        if (frame->centralWidget() && frame->centralWidget()->isAncestorOf(now))
+            m_lastInMiddle = now;
+    };
+    connect(qApp, &QApplication::focusChanged, this, rememberFocus);
+    rememberFocus(nullptr, frame->focusWidget());
 
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(Look::PaneMargin, 6, 6, 6);
@@ -38,10 +45,20 @@ CNoticeBar::CNoticeBar(
     frame->menuWidget()->layout()->addWidget(this); // not a tool bar: those belong to the layout that is kept
 }
 
+// Whoever answers by keyboard goes on with the pictures. Qt would go to the next button of the caption bar.
+void CNoticeBar::AddButton(QAbstractButton* button, std::function<void()> accept)
+{
+    connect(button, &QAbstractButton::clicked, this, [this, button, accept = std::move(accept)] {
+        if (button->hasFocus() && m_lastInMiddle)
+            m_lastInMiddle->setFocus();
+        accept();
+    });
+}
+
 void CNoticeBar::AddAction(const QString& action, std::function<void()> accept)
 {
     QPushButton* const button = PushButton(action);
-    connect(button, &QPushButton::clicked, this, std::move(accept));
+    AddButton(button, std::move(accept));
     auto* const row = static_cast<QHBoxLayout*>(layout());
     row->insertWidget(row->count() - 2, button); // before the room and Close
 }

@@ -3,11 +3,13 @@
 // For what lasts and can wait: it asks nothing, takes no focus, and stays until it is answered or closed.
 #pragma once
 
+#include <QPointer>
 #include <QWidget>
 
 #include <functional>
 
 class CModeFrameWnd;
+class QAbstractButton;
 
 class CNoticeBar : public QWidget {
     Q_OBJECT
@@ -18,4 +20,9 @@ public:
 
 protected:
     void paintEvent(QPaintEvent* event) override;
+
+private:
+    void AddButton(QAbstractButton* button, std::function<void()> accept);
+
+    QPointer<QWidget> m_lastInMiddle; // of the window; what had the keyboard there
 };
