@@ -57,7 +57,10 @@ int OnNextPage(const ListLayout& layout, int row, int direction, int columnX, QS
 
 int Outermost(const ListLayout& layout, int direction)
 {
-    return direction < 0 ? InSequence(layout, -1, 1) : InSequence(layout, layout.RowCount(), -1);
+    const int item = direction < 0 ? InSequence(layout, -1, 1) : InSequence(layout, layout.RowCount(), -1);
+    if (item >= 0 || layout.GroupCount() == 0)
+        return item;
+    return layout.RowOf({direction < 0 ? 0 : layout.GroupCount() - 1, -1}); // all are collapsed
 }
 
 } // namespace ListNeighbours

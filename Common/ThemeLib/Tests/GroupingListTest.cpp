@@ -188,6 +188,12 @@ TEST(GroupingList, FoldsGroupsByKeyboard)
     EXPECT_TRUE(list.GetRowRect(1).isEmpty());
     QTest::keyClick(&list, Qt::Key_Down);
     EXPECT_EQ(list.GetFocusRow(), 8);
+    QTest::keyClick(&list, Qt::Key_Left);
+    QTest::keyClick(&list, Qt::Key_Home);
+    EXPECT_EQ(list.GetFocusRow(), 0) << "there is nothing but headers";
+    QTest::keyClick(&list, Qt::Key_End);
+    EXPECT_EQ(list.GetFocusRow(), 8);
+    QTest::keyClick(&list, Qt::Key_Right);
     QTest::keyClick(&list, Qt::Key_Up);
     QTest::keyClick(&list, Qt::Key_Right);
     EXPECT_FALSE(list.GetRowRect(1).isEmpty());
