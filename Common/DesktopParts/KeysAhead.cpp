@@ -40,8 +40,8 @@ public:
         m_window = &window;
         qApp->installEventFilter(this);
         // Else keys get lost between a window that is hidden and this one.
-        const auto question = xcb_grab_keyboard(
-            m_server, false, m_root, XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+        const auto question
+            = xcb_grab_keyboard(m_server, false, m_root, XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
         free(xcb_grab_keyboard_reply(m_server, question, nullptr));
         m_patience.start(MostMs);
     }
@@ -74,7 +74,7 @@ private:
     {
         if (event->type() == QEvent::WindowActivate && receiver == m_window)
             QMetaObject::invokeMethod(this, &CKeysAhead::End, Qt::QueuedConnection); // behind what the window does then
-        const bool isOffer = event->type() == QEvent::ShortcutOverride; // comes before the key itself
+        const bool isOffer = event->type() == QEvent::ShortcutOverride;              // comes before the key itself
         const bool isPress = event->type() == QEvent::KeyPress;
         if (!m_window || !receiver->isWindowType() || receiver == m_window->windowHandle()
             || !(isOffer || isPress || event->type() == QEvent::KeyRelease))

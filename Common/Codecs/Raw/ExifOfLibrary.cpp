@@ -1,6 +1,7 @@
 #include "Common/Codecs/Raw/ExifOfLibrary.h"
 
 #include <cmath>
+#include <cstdio>
 #include <cstring>
 #include <ctime>
 
@@ -33,7 +34,11 @@ MetaBlock ExifOfLibrary(const libraw_data_t& file, uint32_t orientation)
     };
 
     addText(First, 271, file.idata.make);
-    addText(First, 272, file.idata.model);
+    // The library takes the maker out of the model, where the JPEGs of the same camera have it.
+    constexpr std::string_view Canon = "Canon";
+    char model[sizeof file.idata.model + Canon.size() + 1];
+    std::snprintf(model, sizeof model, "%s%s", file.idata.make == Canon ? "Canon " : "", file.idata.model);
+    addText(First, 272, model);
     addShort(First, 274, orientation);
     addFraction(33434, file.other.shutter);
     addFraction(33437, file.other.aperture);
