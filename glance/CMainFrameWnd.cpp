@@ -141,7 +141,7 @@ void CMainFrameWnd::UpdateStatus()
     m_actions.ScheduleUpdate();
     const DirEntryRefCountPtr entry = m_view->GetEntry();
     const QString name = entry ? entry->GetDisplayName() : Str(150, "No picture");
-    setWindowTitle(u"%1 - %2"_s.arg(name, Str(104, "MirellDesk Viewer")));
+    setWindowTitle(u"%1 - %2"_s.arg(name, Str(104, "MirellGlance")));
     if (!entry)
         return m_status->SetFacts({name});
 

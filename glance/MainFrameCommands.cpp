@@ -133,7 +133,7 @@ void CMainFrameWnd::TakeProgramCommands()
         [this](CmdUI& ui) { ui.enabled = m_view->HasFile(); });
     On(Cmd::GlanceOptions, [this] { ShowOptions(); });
     On(Cmd::GlanceUseForAll, [this] {
-        const auto made = MakeDefaultProgram(u"MirellGlance"_s, Str(103, "MirellDesk Viewer"), GetPictureTypes());
+        const auto made = MakeDefaultProgram(u"MirellGlance"_s, Str(103, "MirellGlance"), GetPictureTypes());
         MirellMessageBox(this,
             Str(made ? TextId(153, "Pictures open with this viewer from now on.")
                      : TextId(168, "The desktop's settings couldn't be changed.")),

@@ -127,7 +127,7 @@ QWidget* CFrameOptionsDlg::MakeFolderField()
     m_folder->setAccessibleName(Str(860208, "Folder"));
     QToolButton* const browse = IconButton(u"folder"_s, Str(860209, "Choose a folder"));
     connect(browse, &QToolButton::clicked, this, [this] {
-        const QString chosen = BrowseForFolderDialog(this, GetFolder().path, Str(102, "MirellDesk Slide Show"));
+        const QString chosen = BrowseForFolderDialog(this, GetFolder().path, Str(102, "MirellReel"));
         if (!chosen.isEmpty())
             m_folder->setText(ToDisplayName(chosen));
     });
@@ -218,7 +218,7 @@ FrameAppearance CFrameOptionsDlg::GetAppearance() const
 void CFrameOptionsDlg::SaveAsDefaults()
 {
     if (MirellMessageBox(this, Str(114, "Use these settings as defaults for new frames?"), MessageButtons::YesNo,
-            MessageIcon::Question, {.title = Str(102, "MirellDesk Slide Show")})
+            MessageIcon::Question, {.title = Str(102, "MirellReel")})
             == MessageAnswer::Yes
         && !m_owner.GetSettings().Store(GetFolder(), GetTiming(), GetAppearance()))
         MirellMessageBox(

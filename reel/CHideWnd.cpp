@@ -56,7 +56,7 @@ CTFrameWnd* CHideWnd::CreateFrame(const QString& folder)
         return nullptr;
     auto* const frame = new CTFrameWnd(*this);
     frame->setObjectName(u"Frame%1"_s.arg(m_frames.size() + 1));
-    frame->setWindowTitle(Str(102, "MirellDesk Slide Show") + u' ' + QString::number(m_frames.size() + 1));
+    frame->setWindowTitle(Str(102, "MirellReel") + u' ' + QString::number(m_frames.size() + 1));
     frame->SetTiming(m_settings.GetTiming());
     frame->SetAppearance(m_settings.GetAppearance());
 
@@ -169,7 +169,7 @@ void CHideWnd::ShowTrayIcon()
     });
 
     auto* const icon = new QSystemTrayIcon(QApplication::windowIcon(), this);
-    icon->setToolTip(Str(102, "MirellDesk Slide Show"));
+    icon->setToolTip(Str(102, "MirellReel"));
     icon->setContextMenu(menu);
     connect(icon, &QSystemTrayIcon::activated, this, [menu](QSystemTrayIcon::ActivationReason reason) {
         if (reason == QSystemTrayIcon::Trigger)
@@ -189,8 +189,8 @@ void CHideWnd::FollowTheme()
 void CHideWnd::ShowAbout(QWidget* owner)
 {
     ShowAboutBox(owner,
-        {.name = Str(102, "MirellDesk Slide Show"),
-            .title = Str(147, "About MirellDesk Slide Show"),
+        {.name = Str(102, "MirellReel"),
+            .title = Str(147, "About MirellReel"),
             .purpose = Str(151, "Shows your pictures in frames on the desktop.")
                 + Str(152, "The menu of a frame opens its picture")
                 + Str(153, "The pictures themselves are never changed.")

@@ -200,12 +200,14 @@ void CFormPage::AddRow(const QString& label, QWidget* field, int width)
 
     auto* row = new QHBoxLayout;
     row->setSpacing(0);
-    if (const auto* const lines = qobject_cast<QVBoxLayout*>(field->layout()); lines && !lines->isEmpty()) {
-        text->setFixedHeight(lines->itemAt(0)->sizeHint().height()); // in line with the first of them
-        row->addWidget(text, 0, Qt::AlignTop);
-    } else {
-        row->addWidget(text);
-    }
+    // In line with the first line of a field that has several.
+    const auto* const lines = qobject_cast<QVBoxLayout*>(field->layout());
+    const bool hasLines = lines && !lines->isEmpty(), isText = qobject_cast<QLabel*>(field);
+    const int firstLine = (hasLines ? lines->itemAt(0)->sizeHint() : field->sizeHint()).height();
+    const bool isTall = !isText && firstLine > 2 * Look::ControlHeight;
+    if (hasLines || isTall)
+        text->setFixedHeight(isTall ? Look::ControlHeight : firstLine);
+    row->addWidget(text, 0, hasLines || isTall || isText ? Qt::AlignTop : Qt::Alignment());
     row->addWidget(field, width ? 0 : 1);
     if (width) {
         FixTextWidth(field, width);

@@ -8,6 +8,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPointer>
 #include <QScrollBar>
 #include <QSlider>
 #include <QStyleOption>
@@ -36,17 +37,38 @@ public:
     }
 };
 
-// When a menu's item opens a dialog, the button that lay below the menu hears only at the dialog's end that the pointer
-// has entered it. By then the pointer is elsewhere, and the button would stay lit.
-class LateEnters : public QObject {
+// A button hears too late, or never, that the pointer is elsewhere, and would stay lit. When a menu's item opens a
+// dialog, the button that lay below the menu learns only at the dialog's end that it was entered. When a mode opens,
+// its bars are laid out anew under the resting pointer.
+class LitButtons : public QObject {
 public:
     using QObject::QObject;
 
     bool eventFilter(QObject* object, QEvent* event) override
     {
-        const auto* const button = event->type() == QEvent::Enter ? qobject_cast<QAbstractButton*>(object) : nullptr;
-        return button && !button->rect().contains(button->mapFromGlobal(QCursor::pos()));
+        if (event->type() == QEvent::Enter) {
+            auto* const button = qobject_cast<QAbstractButton*>(object);
+            if (button && !IsUnderPointer(*button))
+                return true;
+            if (button)
+                m_lit = button;
+        } else if (event->type() == QEvent::Move && m_lit && m_lit->underMouse()) {
+            const auto* const moved = qobject_cast<QWidget*>(object);
+            if (moved && (moved == m_lit || moved->isAncestorOf(m_lit)) && !IsUnderPointer(*m_lit)) {
+                QEvent leave(QEvent::Leave);
+                QCoreApplication::sendEvent(m_lit, &leave);
+            }
+        }
+        return false;
     }
+
+private:
+    static bool IsUnderPointer(const QWidget& button)
+    {
+        return button.rect().contains(button.mapFromGlobal(QCursor::pos()));
+    }
+
+    QPointer<QAbstractButton> m_lit; // the last that was entered
 };
 
 // The letters that Alt reaches are marked while it is held, as in the menu bar.
@@ -137,7 +159,7 @@ void CMirellVisualStyle::polish(QWidget* widget)
 void CMirellVisualStyle::polish(QApplication* application)
 {
     QProxyStyle::polish(application);
-    application->installEventFilter(new LateEnters(this));
+    application->installEventFilter(new LitButtons(this));
     application->installEventFilter(new AccessKeyMarks(this));
 }
 

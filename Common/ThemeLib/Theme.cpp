@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/CMirellThemeManager.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/QtTexts.h"
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/ThemeFiles.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -120,6 +121,7 @@ void StartTheme(const QString& name)
 
     static std::once_flag s_once; // a question before the first window starts it, too
     std::call_once(s_once, [] {
+        UseOwnTextsForQt();
         WhenTextSizeChanges(SetTextSize);
         LoadThemeFiles();
     });

@@ -45,8 +45,7 @@ int End(const orv::CSenderProcessManager& frames)
 
 int Refuse(const QString& reason)
 {
-    MirellMessageBox(
-        nullptr, reason, MessageButtons::Ok, MessageIcon::Error, {.title = Str(102, "MirellDesk Slide Show")});
+    MirellMessageBox(nullptr, reason, MessageButtons::Ok, MessageIcon::Error, {.title = Str(102, "MirellReel")});
     return 1;
 }
 

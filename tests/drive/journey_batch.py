@@ -132,7 +132,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.click("Cancel")
     program.click_row("photo2.jpg", double=True)
     program.wait_idle()
-    program.menu("Tools", "Batch presets", "Batch resize preset", "Web")
+    program.menu("Tools", "Batch presets", "Resize", "Web")
     close_log(program, "Resize")
     assert facts(photos[1]) == ["150x113"], facts(photos[1])
     program.keys("Escape")

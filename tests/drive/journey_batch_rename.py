@@ -51,7 +51,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     program.click_row("IMG_001.jpg")
     program.keys("ctrl+a")
-    program.menu("Tools", "Batch presets", "Batch rename preset", "Lakes")
+    program.menu("Tools", "Batch presets", "Rename", "Lakes")
     program.find("Save log…")
     program.click("Close")
     assert names(walk) == {"LAKE 01.jpg", "LAKE 02.jpg", "LAKE 02.CR2", "LAKE 02.xmp", "LAKE 03.jpg"}

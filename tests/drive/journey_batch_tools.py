@@ -42,7 +42,7 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
     program.click_row("IMG_001.jpg")
     program.keys("ctrl+a")
     program.menu("Tools", "Metadata", "Metadata…")
-    program.wait_title("Batch set metadata")
+    program.wait_title("Metadata")
     program.click("IPTC")
     program.click("Headline")
     program.keys("End")
@@ -63,7 +63,7 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
 
     # The camera's clock was an hour slow.
     program.menu("Tools", "Adjust dates…")
-    program.wait_title("Batch adjust dates")
+    program.wait_title("Adjust dates")
     program.click("Dates in the EXIF data")
     program.click("Next")
     program.click("Choose how the new date is found.")
@@ -78,7 +78,7 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
     program.click_row("IMG_001.jpg")
     program.keys("ctrl+a")
     program.menu("Tools", "Rotate and flip…")
-    program.wait_title("Batch rotate and flip")
+    program.wait_title("Rotate and flip")
     program.click("Rotate right")
     start(program, "Start")
     for picture in (first, second):
@@ -88,7 +88,7 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
 
     # Brighter copies beside the pictures, and one in other colours.
     program.menu("Tools", "Exposure…")
-    program.wait_title("Batch exposure")
+    program.wait_title("Exposure")
     program.find("Brightness")
     program.click_at(next(place for place in program.places("Brightness") if "Slider" in place["class"]))  # and not its number
     program.wait_focus("CMirellFancySlider")
@@ -99,7 +99,7 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
 
     program.click_row("IMG_003.jpg")
     program.menu("Tools", "Colour profile…")
-    program.wait_title("Batch convert colour profile")
+    program.wait_title("Colour profile")
     program.click("Convert to")
     program.type("Adobe RGB")
     program.keys("Return")
@@ -113,7 +113,7 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
     program = desktop.start("MirellDesk", trip)
     program.click_row("IMG_001.jpg")
     program.menu("Tools", "Metadata", "Metadata…")
-    program.wait_title("Batch set metadata")
+    program.wait_title("Metadata")
     program.click("Preset")
     program.keys("Home", "Return")
     wait_for(lambda: any(place["text"] == "Trip #" for place in program.places("Caption")), "the template's caption")

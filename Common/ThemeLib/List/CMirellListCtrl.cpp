@@ -113,6 +113,23 @@ void CMirellListCtrl::BeginRename(int row)
     }
 }
 
+void CMirellListCtrl::focusInEvent(QFocusEvent* event)
+{
+    m_wasEntered = event->reason() == Qt::MouseFocusReason;
+    QTreeWidget::focusInEvent(event);
+}
+
+void CMirellListCtrl::mousePressEvent(QMouseEvent* event)
+{
+    m_isEntering = std::exchange(m_wasEntered, false);
+    QTreeWidget::mousePressEvent(event);
+}
+
+bool CMirellListCtrl::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event)
+{
+    return QTreeWidget::edit(index, m_isEntering && trigger == SelectedClicked ? NoEditTriggers : trigger, event);
+}
+
 void CMirellListCtrl::MarkRow(int row, bool isMarked)
 {
     topLevelItem(row)->setData(0, MarkRole, isMarked);

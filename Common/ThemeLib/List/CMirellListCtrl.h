@@ -1,6 +1,7 @@
 // CMirellListCtrl: rows with a box to tick, a file name that can be changed in place, and further columns.
 //
-// The owner decides about each new name. F2, or a second click on a selected name, begins to change it.
+// The owner decides about each new name. F2, or a second click on a selected name, begins to change it. A click that
+// only brings the keyboard here doesn't: the list may have selected its first row by itself.
 #pragma once
 
 #include <QTreeWidget>
@@ -23,9 +24,16 @@ public:
 
     [[nodiscard]] QList<int> GetSelectedRows() const; // the one with the keyboard first
 
+protected:
+    void focusInEvent(QFocusEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
+
 private:
     class Delegate;
 
     TakeName m_takeName;
     bool m_fadesTicked = false;
+    bool m_wasEntered = false; // by a click whose press comes next
+    bool m_isEntering = false; // the click of now
 };

@@ -7,6 +7,7 @@
 #include "Common/ThemeLib/List/CMirellListCtrl.h"
 #include "Common/ThemeLib/ScreenMessage.h"
 
+#include <QApplication>
 #include <QLabel>
 #include <QLineEdit>
 #include <QSignalSpy>
@@ -91,6 +92,30 @@ TEST(ListCtrl, HandsOverNewNamesButNotThoseThatWereGivenUp)
     type("a/b:c.jpg", Qt::Key_Return);
     EXPECT_EQ(row->text(0), u"abc.jpg");
     EXPECT_EQ(names, QStringList({QStringLiteral("no.jpg"), QStringLiteral("abc.jpg")}));
+}
+
+TEST(ListCtrl, BeginsToRenameOnlyAtTheSecondClickOfAPerson)
+{
+    QWidget window;
+    auto* const other = new QLineEdit(&window);
+    auto* const list = new CMirellListCtrl({QStringLiteral("Name")}, &window);
+    list->setGeometry(0, 40, 200, 100);
+    auto* const row = new QTreeWidgetItem(list, {QStringLiteral("a.jpg")});
+    row->setFlags(row->flags() | Qt::ItemIsEditable);
+    list->setCurrentItem(row);
+    window.show();
+    other->setFocus();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const int usual = QApplication::doubleClickInterval();
+    QApplication::setDoubleClickInterval(100); // after which a name opens
+    const auto click = [&] {
+        QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualItemRect(row).center());
+        QTest::qWait(200);
+        return list->findChild<QLineEdit*>() != nullptr;
+    };
+    EXPECT_FALSE(click());
+    EXPECT_TRUE(click());
+    QApplication::setDoubleClickInterval(usual);
 }
 
 TEST(SpinControlAndSlider, TakesTypedNumbersWithSignAndUnit)

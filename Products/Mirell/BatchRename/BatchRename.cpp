@@ -107,7 +107,7 @@ void JoinBatchRename()
     AddBatchTool({Cmd::BatchRename, Cmd::RenameThisFile, BatchTakes::Items, AskAndRun});
     AddBatchPresets<Params>(
         {orv::CORVPreset::PRESET_BATCH_RENAME, u"BatchFileRename"_s, {orv::PresetFrame::Manage, orv::PresetFrame::View},
-            [] { return Str(41094, "Batch rename preset"); }},
+            [] { return Str(41094, "Rename"); }},
         BatchTakes::Items, [](const BatchCall& call, const Params& params) {
             if (const auto files = MakeController(call))
                 Run(call, *files, params);

@@ -29,7 +29,7 @@ ORV_COMMAND(2491, KeepPicture, "Keep the picture, or don't; at the end the kept 
 ORV_COMMAND(268206, KeepAllPictures, "Keep all pictures\nKeep &all", .keys = "Ctrl+Shift+K")
 ORV_COMMAND(268207, KeepNoPicture, "Keep no picture\nKeep &none")
 ORV_COMMAND(268216, KeepOnlyThis, "Keep this picture, and none of the others\nKeep &only this", .keys = "Shift+K")
-ORV_COMMAND(268208, AcceptComparison, "Tag the pictures that you keep, and go back with them selected\n&Done", .keys = "Ctrl+Return")
+ORV_COMMAND(268208, AcceptComparison, "Tag the pictures that you keep, and go back with them selected\nKeep &selected", .keys = "Ctrl+Return")
 ORV_COMMAND(2326, LeaveComparison, "Go back; nothing is tagged\n&Close", .keys = "Escape")
 
 ORV_COMMAND(268209, ShowInPane, "Show the picture that is selected below in the pane that is used\n&Show it here", .keys = "S")

@@ -32,6 +32,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QShortcut>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -95,7 +96,7 @@ void CBrowser::PlacePanes()
     for (const ManagePane& pane : m_paneList) {
         if (pane.size.width() > 0)
             resizeDocks({pane.bar}, {Look::ForText(pane.size.width())}, Qt::Horizontal);
-        if (pane.size.height() > 0)
+        if (pane.size.height() > 0 && pane.place.side != Qt::BottomDockWidgetArea)
             resizeDocks({pane.bar}, {pane.size.height()}, Qt::Vertical);
         if (pane.goTo)
             On(pane.goTo, [&pane] { pane.bar->ShowAndActivate(); });
@@ -104,9 +105,34 @@ void CBrowser::PlacePanes()
                 SetActivePane(nullptr);
             if (m_basket == &pane && !pane.bar->IsOpen())
                 SetMeantBasket(nullptr);
+            if (pane.place.side == Qt::BottomDockWidgetArea)
+                QTimer::singleShot(0, this, &CBrowser::FitPanesBelow); // then the others have their place
         });
     }
+    const auto isBelow = [](const ManagePane& pane) { return pane.place.side == Qt::BottomDockWidgetArea; };
+    if (const auto below = std::ranges::find_if(m_paneList, isBelow); below != m_paneList.end())
+        resizeDocks({below->bar}, {below->size.height()}, Qt::Vertical);
     m_factoryLayout = SaveLayout();
+}
+
+// The panes below the list share one height. Until people choose another one, it suits the highest of those that are
+// open: a map needs more than a basket. On a small screen the list keeps the greater part.
+void CBrowser::FitPanesBelow()
+{
+    constexpr int Near = 20; // what stands in a pane may need a little more
+    const auto usualHeight = [this](const ManagePane& pane) {
+        return pane.place.side == Qt::BottomDockWidgetArea ? std::min(pane.size.height(), height() * 2 / 5) : 0;
+    };
+    int wanted = 0;
+    CMirellDockingControlBar* open = nullptr;
+    for (const ManagePane& pane : m_paneList)
+        if (pane.bar->isVisible() && !pane.bar->isFloating() && dockWidgetArea(pane.bar) == Qt::BottomDockWidgetArea) {
+            open = pane.bar;
+            wanted = std::max(wanted, usualHeight(pane));
+        }
+    const auto isUsual = [&](const ManagePane& pane) { return std::abs(usualHeight(pane) - open->height()) < Near; };
+    if (wanted > 0 && std::ranges::any_of(m_paneList, isUsual))
+        resizeDocks({open}, {wanted}, Qt::Vertical);
 }
 
 void CBrowser::RestoreLayout()

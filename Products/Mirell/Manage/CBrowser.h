@@ -118,6 +118,7 @@ private:
     void CreateBars();
     void CreateFeatures();
     void PlacePanes();
+    void FitPanesBelow();
     void RestoreLayout();
     void KeepLayout() const;
     void RestoreFocusedEntry();

@@ -199,7 +199,7 @@ void CNewImageDlg::OnRatioChosen()
     if (const int last = m_ratios->count() - 1; m_ratios->currentIndex() == last) {
         std::optional<QString> typed = u"1 x 1"_s;
         do
-            typed = AskForName(this, {Str(129072, "Ratio"), Str(129076, "Width x height"), Str(129077, "Add"), *typed});
+            typed = AskForName(this, {Str(129072, "Ratio"), Str(129076, "Width × height"), Str(129077, "Add"), *typed});
         while (typed && !ReadRatio(*typed));
         if (const auto own = ReadRatio(typed.value_or(QString())))
             m_ratios->insertItem(last, u"%1 x %2"_s.arg(own->width()).arg(own->height()));

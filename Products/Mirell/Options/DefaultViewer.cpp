@@ -112,7 +112,7 @@ bool IsDefaultViewer()
 
 void BecomeDefaultViewer(QWidget* owner)
 {
-    if (!MakeDefaultProgram(s_program, Str(222266, "MirellDesk Viewer"), GetPictureTypes()))
+    if (!MakeDefaultProgram(s_program, Str(222266, "MirellGlance"), GetPictureTypes()))
         MirellMessageBox(owner, Str(222267, "The desktop's settings couldn't be changed."));
 }
 
@@ -123,6 +123,6 @@ void AskForFileTypes(QWidget* owner)
         return;
     const QStringList leaving = dialog.Types(false), ours = dialog.Types(true);
     if (!GiveUpDefaultProgram(s_program, leaving) || !GiveUpDefaultProgram(u"MirellDesk"_s, leaving)
-        || (!ours.isEmpty() && !MakeDefaultProgram(s_program, Str(222266, "MirellDesk Viewer"), ours)))
+        || (!ours.isEmpty() && !MakeDefaultProgram(s_program, Str(222266, "MirellGlance"), ours)))
         MirellMessageBox(owner, Str(222267, "The desktop's settings couldn't be changed."));
 }

@@ -2,12 +2,15 @@
 
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Properties/CPropsAssignTree.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/Trees/CCategoryCreateDlg.h"
 #include "Products/Mirell/Trees/CCollectionCreateDlg.h"
+#include "Products/Mirell/Trees/Commands.h"
 
 #include <QMenu>
 
@@ -126,22 +129,37 @@ private:
 void ShowMenu(CPropsAssignTree& tree, CatalogKind kind, int64_t id, QPoint globalPosition)
 {
     QMenu menu;
-    menu.addAction(Str(GetNewItemText(kind)), &tree, [&, id] { Q_EMIT tree.NewRequested(id); });
-    menu.addAction(Str(59152, "Rename…"), &tree, [&, id] { Q_EMIT tree.RenameRequested(id); })->setEnabled(id != 0);
-    menu.addAction(Str(59153, "Delete…"), &tree, [&, id] { Q_EMIT tree.DeleteRequested(id); })->setEnabled(id != 0);
+    const auto add = [&](int command, const QString& text, Qt::Key key, auto clicked) {
+        const QString keyText = QKeySequence(key).toString(QKeySequence::NativeText);
+        return menu.addAction(
+            ThemeIcon(QString::fromLatin1(FindCommand(command)->icon)), text + u'\t' + keyText, &tree, clicked);
+    };
+    const int newItem = GetNewItemCommand(kind);
+    add(newItem, CommandName(newItem, NameStyle::Mnemonic), Qt::Key_Insert, [&, id] { Q_EMIT tree.NewRequested(id); });
+    add(Cmd::Rename, Str(59152, "&Rename…"), Qt::Key_F2, [&, id] {
+        Q_EMIT tree.RenameRequested(id);
+    })->setEnabled(id != 0);
+    add(Cmd::Delete, CommandName(Cmd::Delete, NameStyle::Mnemonic), Qt::Key_Delete, [&, id] {
+        Q_EMIT tree.DeleteRequested(id);
+    })->setEnabled(id != 0);
     menu.addSeparator();
-    menu.addAction(Str(59154, "Expand all"), &tree, &QTreeWidget::expandAll);
-    menu.addAction(Str(59155, "Collapse all"), &tree, &QTreeWidget::collapseAll);
+    bool hasBranches = false;
+    for (int row = 0; row < tree.topLevelItemCount(); ++row)
+        hasBranches |= tree.topLevelItem(row)->childCount() > 0;
+    menu.addAction(CommandName(Cmd::ExpandTree, NameStyle::Mnemonic), &tree, &QTreeWidget::expandAll)
+        ->setEnabled(hasBranches);
+    menu.addAction(CommandName(Cmd::CollapseTree, NameStyle::Mnemonic), &tree, &QTreeWidget::collapseAll)
+        ->setEnabled(hasBranches);
     menu.exec(globalPosition);
 }
 
 } // namespace
 
-int GetNewItemText(CatalogKind kind)
+int GetNewItemCommand(CatalogKind kind)
 {
-    return kind == CatalogKind::Category ? TextId(46624, "New category…")
-        : kind == CatalogKind::Keyword   ? TextId(124004, "New keyword…")
-                                         : TextId(59151, "New collection…");
+    return kind == CatalogKind::Category ? Cmd::NewCategory
+        : kind == CatalogKind::Keyword   ? Cmd::NewKeyword
+                                         : Cmd::NewCollection;
 }
 
 void TakeTreeChanges(IBrowser& browser, CPropsAssignTree& tree, CatalogKind kind)

@@ -7,5 +7,5 @@
 class CPropsAssignTree;
 class IBrowser;
 
-[[nodiscard]] int GetNewItemText(CatalogKind kind);
+[[nodiscard]] int GetNewItemCommand(CatalogKind kind);
 void TakeTreeChanges(IBrowser& browser, CPropsAssignTree& tree, CatalogKind kind);

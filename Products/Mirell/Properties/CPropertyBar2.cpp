@@ -129,7 +129,7 @@ void CPropertyBar2::OnFirstShow()
     });
     m_listed = Note({});
     m_nothing = EmptyState(u"info-circle"_s, Str(1095, "Nothing selected"),
-        Str(59107, "Select a picture to see what is known about it."), m_listed);
+        Str(59107, "Select a picture to see its properties."), m_listed);
     m_stack->addWidget(m_nothing);
     m_tabs = new QTabBar;
     m_tabs->setShape(QTabBar::RoundedSouth);

@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CommandInfo.h"
 #include "Products/Mirell/Properties/AssignTreeChanges.h"
 #include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
 #include "Products/Mirell/Properties/CPropsAssignTree.h"
@@ -32,8 +33,8 @@ CPropsOrganizeDlg::CPropsOrganizeDlg(CDataManager& dataManager, std::vector<META
             connect(m_keywords, &CPropsControl::Modified, this, &CPropertyDialog::Modified);
         }
         group->Body()->addWidget(tree);
-        connect(group->AddTool(u"plus-lg"_s, orv::Str(GetNewItemText(GetAssignedKind(tag)))), &QToolButton::clicked,
-            tree, [tree] { Q_EMIT tree->NewRequested(tree->GetCurrentID()); });
+        connect(group->AddTool(u"plus-lg"_s, CommandName(GetNewItemCommand(GetAssignedKind(tag)))),
+            &QToolButton::clicked, tree, [tree] { Q_EMIT tree->NewRequested(tree->GetCurrentID()); });
         groups.push_back(group);
         m_trees[tag] = tree;
         connect(tree, &CPropsAssignTree::Assigned, this, [this, tag = tag](int64_t id, bool assigned) {

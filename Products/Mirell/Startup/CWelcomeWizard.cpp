@@ -52,10 +52,9 @@ CMirellPropertyPage* CWelcomeWizard::MakeSettingsPage()
     AddTheme(*m_settings);
     AddBackupReminder(*m_settings);
     page->Body()->addWidget(m_settings);
-    if (!IsDefaultViewer()) {
-        m_isDefaultViewer = new QCheckBox(Str(223004, "Open pictures from the file manager with MirellDesk"));
-        page->Body()->addWidget(m_isDefaultViewer);
-    }
+    if (!IsDefaultViewer())
+        m_isDefaultViewer
+            = m_settings->CFormPage::AddCheck(Str(223004, "Open pictures from the file manager with MirellDesk"));
     page->Body()->addStretch();
     return page;
 }

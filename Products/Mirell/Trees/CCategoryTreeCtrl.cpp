@@ -219,7 +219,8 @@ void CCategoryTreeCtrl::ShowContextMenu(QPoint globalPosition)
     const CatalogTreeItem item = GetTarget();
     const auto isHeading = [&](int text) { return item.IsSame({CatalogKind::Heading, text}); };
     const char* const menu = item.IsOwn()                                                  ? "OnCatalogItem"
-        : isHeading(CCategoryTree::Categories) || isHeading(CCategoryTree::Keywords)       ? "OnCatalogHeading"
+        : isHeading(CCategoryTree::Categories)                                             ? "OnCatalogHeading"
+        : isHeading(CCategoryTree::Keywords)                                               ? "OnKeywordsHeading"
         : item.kind == CatalogKind::SavedSearch || isHeading(CCategoryTree::SavedSearches) ? "OnSavedSearch"
         : item.TakesPictures()                                                             ? "OnRatingOrLabel"
                                                                                            : "OnCatalog";

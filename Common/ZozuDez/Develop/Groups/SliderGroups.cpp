@@ -26,7 +26,7 @@ DevelopNumber NoiseNumber(double CDevelopNoiseReductionParams::*field)
 
 void FillGeneral(CDevelopGroup& group)
 {
-    auto* treatment = new CMirellMultiToggleButton({{Str(150060, "Colour")}, {Str(150061, "Black && white")}});
+    auto* treatment = new CMirellMultiToggleButton({{Str(150060, "Colour")}, {Str(150061, "Black and white")}});
     QObject::connect(treatment, &CMirellMultiToggleButton::Selected, &group, [&group](int index) {
         group.Change([index](P& p) { p.Exposure.Treatment = index; }, Str(150062, "Treatment"));
     });

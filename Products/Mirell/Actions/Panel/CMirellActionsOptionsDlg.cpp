@@ -40,7 +40,7 @@ constexpr std::pair<int, int> s_depths[] = {{FormatGray1, TextId(10980, "Black a
 class CMirellActionsOptionsDlg final : public CMirellDialog {
 public:
     CMirellActionsOptionsDlg(QWidget* owner, const QString& actionName)
-        : CMirellDialog(owner, Str(25794, "Save options of “%1”").arg(GetShownName(actionName)), 560)
+        : CMirellDialog(owner, Str(25794, "Options of “%1”").arg(GetShownName(actionName)), 560)
         , m_options(ActionOptions::Load(actionName))
         , m_recent(RegRoot::User, GetActionsKeyPath() + uR"(\<Actions>)"_s)
     {

@@ -30,6 +30,6 @@ void JoinConvert()
     AddBatchTool({Cmd::ConvertFormat, Cmd::ConvertPicture, BatchTakes::Images, AskAndConvert});
     AddBatchPresets<CBatchFileConvertParams>(
         {orv::CORVPreset::PRESET_BATCH_CONVERT, QStringLiteral("BatchFileConvert"),
-            {orv::PresetFrame::Manage, orv::PresetFrame::View}, [] { return Str(41034, "Batch convert preset"); }},
+            {orv::PresetFrame::Manage, orv::PresetFrame::View}, [] { return Str(41034, "Convert format"); }},
         BatchTakes::Images, RunConvert);
 }

@@ -30,6 +30,6 @@ void JoinResize()
     AddBatchTool({Cmd::ResizePictures, Cmd::ResizeThisPicture, BatchTakes::Encodable, AskAndResize});
     AddBatchPresets<CBatchResizeParams>(
         {orv::CORVPreset::PRESET_BATCH_RESIZE, QStringLiteral("Batch Resize"),
-            {orv::PresetFrame::Manage, orv::PresetFrame::View}, [] { return Str(41240, "Batch resize preset"); }},
+            {orv::PresetFrame::Manage, orv::PresetFrame::View}, [] { return Str(41240, "Resize"); }},
         BatchTakes::Encodable, RunResize);
 }

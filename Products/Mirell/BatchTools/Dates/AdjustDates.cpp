@@ -47,7 +47,7 @@ void JoinUnfinishedDates()
 void AdjustDates(const BatchCall& call)
 {
     QWidget* const owner = call.browser.GetFrameWnd();
-    const QString title = Str(4240, "Batch adjust dates");
+    const QString title = Str(4240, "Adjust dates");
     const CDirRefTable files = EachFileOnce(call.pictures);
 
     CBatchTimeStamp dates(GetBatchToolsKey());

@@ -27,7 +27,7 @@ void ChangeExposure(const BatchCall& call)
 {
     BatchSaving saving(GetBatchToolsKey(),
         {u"EXPOSUREBatchFilter"_s, u"BatchFilter"_s, u"EXPOSUREBatchFilterEncoderParams"_s, u"_exposure"_s});
-    CFilterDialog dialog(call.browser.GetFrameWnd(), Str(4082, "Batch exposure"), "EXPOSURE", saving, call.pictures);
+    CFilterDialog dialog(call.browser.GetFrameWnd(), Str(4082, "Exposure"), "EXPOSURE", saving, call.pictures);
     if (dialog.exec() != QDialog::Accepted)
         return;
     saving.Save();

@@ -80,7 +80,7 @@ private:
 
 CBatchSetMetadataDialog::CBatchSetMetadataDialog(
     QWidget* owner, CBatchSetMetadata& settings, const CDirRefTable& files, CDataManager& data)
-    : CMirellDialog(owner, Str(4207, "Batch set metadata"), 1000)
+    : CMirellDialog(owner, Str(4207, "Metadata"), 1000)
     , m_settings(settings)
     , m_files(files)
     , m_data(data)
@@ -121,7 +121,7 @@ QWidget* CBatchSetMetadataDialog::MakeTemplates()
     auto* line = new QWidget;
     auto* row = new QHBoxLayout(line);
     row->setContentsMargins({});
-    auto* label = new QLabel(Str(41117, "Template"));
+    auto* label = new QLabel(Str(32822, "Preset"));
     FixTextWidth(label, LabelWidth);
     m_templates = new CPresetControl(std::make_unique<CTemplateStore>(m_settings),
         {[this] { return m_settings.GetText(); },
@@ -130,6 +130,7 @@ QWidget* CBatchSetMetadataDialog::MakeTemplates()
                 ShowSettings();
                 return isGood;
             }});
+    label->setBuddy(m_templates);
     row->addWidget(label);
     row->addWidget(m_templates, 1);
     return line;
@@ -262,9 +263,7 @@ void CBatchSetMetadataDialog::ShowPreviewOf(METADATA_TAG tag)
 void CBatchSetMetadataDialog::Reset()
 {
     if (MirellMessageBox(this, Str(4231, "Clear all fields?"), MessageButtons::OkCancel, MessageIcon::Warning,
-            {.action = Str(4229, "Clear all"),
-                .title = Str(4235, "Batch set metadata"),
-                .defaultAnswer = MessageAnswer::Cancel})
+            {.action = Str(4229, "Clear all"), .title = Str(4235, "Metadata"), .defaultAnswer = MessageAnswer::Cancel})
         != MessageAnswer::Ok)
         return;
     m_templates->SelectDefault();

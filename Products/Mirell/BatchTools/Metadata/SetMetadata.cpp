@@ -36,6 +36,6 @@ void SetMetadata(const BatchCall& call)
                 }});
     call.changes = report.changes;
     call.changes.hasNewCategories = categories && categories->HasAdded();
-    ShowBatchLog(owner, report, orv::Str(4207, "Batch set metadata"),
+    ShowBatchLog(owner, report, orv::Str(4207, "Metadata"),
         {settings.hidesLog, [&](bool isHidden) { settings.RememberLog(isHidden); }});
 }

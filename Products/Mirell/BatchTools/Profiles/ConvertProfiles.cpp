@@ -64,7 +64,7 @@ QComboBox* MakeProfileList(const std::vector<orv::ColorProfileFile>& profiles, c
 
 bool AskForProfiles(QWidget* owner, ProfileChoice& choice, BatchSaving& saving)
 {
-    CMirellDialog dialog(owner, Str(4276, "Batch convert colour profile"), 560);
+    CMirellDialog dialog(owner, Str(4276, "Colour profile"), 560);
     const auto profiles = orv::EnumerateColorProfiles();
     QComboBox* to = MakeProfileList(profiles, choice.to);
     QComboBox* from = MakeProfileList(profiles, choice.from);

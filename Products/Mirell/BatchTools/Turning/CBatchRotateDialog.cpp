@@ -26,7 +26,7 @@ constexpr int PreviewSize = 480;
 } // namespace
 
 CBatchRotateDialog::CBatchRotateDialog(QWidget* owner, CBatchRotate& turning, const CDirRefTable& pictures)
-    : CMirellDialog(owner, Str(4181, "Batch rotate and flip"), 880)
+    : CMirellDialog(owner, Str(4181, "Rotate and flip"), 880)
     , m_turning(turning)
     , m_stepper(new CPictureStepper(pictures, PreviewSize))
     , m_preview(new CPicturePreview(Str(260082, "Preview")))

@@ -73,7 +73,7 @@ void PDFWizard::AddKindPage()
         m_kind->addButton(choice, int(kind));
         page->Body()->addWidget(choice, 0, Qt::AlignLeft);
         auto* const note = Note(what);
-        note->setContentsMargins(Look::DialogMargin + Look::Step, 0, 0, Look::RowGap);
+        note->setContentsMargins(21, 0, 0, Look::RowGap); // in line with the name above
         page->Body()->addWidget(note);
     };
     add(PDFKind::Show, Str(266012, "A slide show"),

@@ -138,7 +138,7 @@ void CGaldenoWizard::AddKindPage()
         m_kind->addButton(choice, kind++);
         page->Body()->addWidget(choice, 0, Qt::AlignLeft);
         auto* const note = Note(Str(text.what));
-        note->setContentsMargins(Look::DialogMargin + Look::Step, 0, 0, Look::RowGap);
+        note->setContentsMargins(21, 0, 0, Look::RowGap); // in line with the name above
         page->Body()->addWidget(note);
     }
     m_kind->button(int(m_options.kind))->setChecked(true);
@@ -416,7 +416,7 @@ void CGaldenoWizard::AddOutputPage(ShowKind kind)
             .onShown =
                 [=, this] {
                     suggest(output, m_options.outputFolder, text.fileName, text.extension);
-                    suggest(project, m_options.projectFolder, TextId(10549, "Slide-show project"), "asw");
+                    suggest(project, m_options.projectFolder, TextId(10549, "Slide show project"), "asw");
                     UpdateSize();
                 },
             .onNext =

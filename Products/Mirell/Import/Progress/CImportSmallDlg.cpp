@@ -87,7 +87,7 @@ CImportSmallDlg::CImportSmallDlg(IManageHost& host, std::shared_ptr<CImportSessi
     row->addWidget(m_picture);
     row->addLayout(texts, 1);
     Body()->addLayout(row);
-    SetButtons({m_pause, nullptr, m_fold, m_stop});
+    SetButtons({m_pause, nullptr, m_stop, m_fold});
     connect(m_pause, &QToolButton::clicked, this, [this] { Pause(!m_isPaused); });
     connect(m_fold, &QPushButton::clicked, this, [this] { m_isOver ? ShowPictures() : hide(); });
     connect(m_stop, &QPushButton::clicked, this, &CImportSmallDlg::reject);

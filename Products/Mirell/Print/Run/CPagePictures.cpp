@@ -125,7 +125,7 @@ Result<> CPagePictures::ForEachPage(const PaintPage& paint, const OnPainted& onP
             if (!made[i].hasFailed || m_goesOnForAll)
                 continue;
             const QString name = m_pages.Images()[size_t(items[i]->image)]->GetName();
-            const BatchAnswer answer = m_host.Ask(name, Str(13337, "The page can't be read. Continue printing?"));
+            const BatchAnswer answer = m_host.Ask(name, Str(13337, "This picture can't be read. Go on without it?"));
             if (answer == BatchAnswer::No || answer == BatchAnswer::NoToAll)
                 return cancelled();
             m_goesOnForAll = answer == BatchAnswer::YesToAll;
