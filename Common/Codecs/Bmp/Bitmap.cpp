@@ -39,6 +39,9 @@ int ReadBitmapHeader(const CInput& input, uint64_t at, Bitmap& bitmap)
     bitmap.height = uint32_t(std::abs(int64_t(height)));
     bitmap.topDown = height < 0;
     bitmap.bits = Number(header, isOld ? 10 : 14, 2);
+    const auto perInch = [&](size_t at) { return isOld ? 0 : uint32_t(Number(header, at, 4) * 0.0254 + 0.5); };
+    bitmap.dpiX = perInch(24);
+    bitmap.dpiY = perInch(28);
     bitmap.compression = Bitmap::Compression(isOld ? 0 : Number(header, 16, 4));
     if (bitmap.width == 0 || bitmap.width > INT32_MAX || bitmap.height == 0)
         return ORV_E_DAMAGED;

@@ -11,6 +11,7 @@ namespace orv {
 
 struct Bitmap {
     uint32_t width = 0, height = 0, bits = 0;
+    uint32_t dpiX = 0, dpiY = 0; // 0: the file doesn't tell
     bool topDown = false;
     enum Compression : uint32_t { None = 0, Rle8 = 1, Rle4 = 2, Masks = 3, AlphaMasks = 6 } compression = None;
     std::array<uint32_t, 4> masks{};     // blue, green, red, alpha

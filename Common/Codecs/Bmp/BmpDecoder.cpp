@@ -36,6 +36,8 @@ public:
         info.height = m_bitmap.height;
         info.bits = std::min(m_bitmap.bits, 8U);
         info.samples = std::max(m_bitmap.bits / 8, 1U);
+        info.dpi_x = m_bitmap.dpiX;
+        info.dpi_y = m_bitmap.dpiY;
         return ORV_OK;
     }
 

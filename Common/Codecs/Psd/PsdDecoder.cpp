@@ -131,6 +131,8 @@ public:
         info.bits = m_depth;
         info.samples = ColourChannels() + m_hasAlpha;
         info.blobs = m_blobs.Kinds();
+        info.dpi_x = m_dpiX;
+        info.dpi_y = m_dpiY;
         return ORV_OK;
     }
 
@@ -209,6 +211,10 @@ private:
             const unsigned kind = KindOfResource(id);
             if (kind && size > 0)
                 blocks.push_back({kind, m_input.Read(body, size)});
+            if (id == 1005 && size >= 16) { // in 65536ths, whatever unit it is shown in
+                m_dpiX = (Number(body, 4) + 0x8000ULL) >> 16;
+                m_dpiY = (Number(body + 8, 4) + 0x8000ULL) >> 16;
+            }
             if (id == 1036) {
                 m_thumbnailAt = body;
                 m_thumbnailSize = size;
@@ -228,7 +234,7 @@ private:
     CInput m_input;
     CMetaBlobs m_blobs;
     bool m_isLarge = false, m_hasAlpha = false;
-    uint32_t m_channels = 0, m_width = 0, m_height = 0, m_depth = 8;
+    uint32_t m_channels = 0, m_width = 0, m_height = 0, m_depth = 8, m_dpiX = 0, m_dpiY = 0;
     Mode m_mode = Rgb;
     std::vector<uint8_t> m_colours; // three planes of 256
     uint64_t m_thumbnailAt = 0, m_thumbnailSize = 0, m_pixelsAt = 0;

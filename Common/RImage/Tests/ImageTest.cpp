@@ -134,6 +134,17 @@ TEST_F(Pictures, EveryFormatShowsTheSamePicture)
     }
 }
 
+TEST_F(Pictures, TellHowLargeTheyWantToBePrinted)
+{
+    for (const char* const format : {"jpg", "png", "tif", "bmp", "psd"}) {
+        Image image(Make(
+            u"dense."_s + QLatin1StringView(format), {u"-density"_s, u"300x150"_s, u"-units"_s, u"PixelsPerInch"_s}));
+        static_cast<void>(Decoded(image));
+        const BitmapHeader& header = image.GetDisplayDIB()->GetHeader();
+        EXPECT_EQ(QSize(header.xPelsPerMeter, header.yPelsPerMeter), QSize(11811, 5906)) << format;
+    }
+}
+
 TEST_F(Pictures, StandUprightHoweverTheCameraWasHeld)
 {
     // The corners that a viewer sees of a picture whose file holds "0123".
