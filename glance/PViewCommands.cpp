@@ -1,6 +1,7 @@
 // What the small viewer does to files: saving a turn or a copy, renaming, deleting, and the way to the clipboard.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
+#include "Common/Catalog/Model/CNoNewOriginals.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Tables/CatalogRepair.h"
 #include "Common/PImage/ToQImage.h"
@@ -73,10 +74,7 @@ void MoveRecord(const QString& oldPath, const QString& newPath)
         catalog->EntryRenamed(catalog->GetEntryForPath(oldPath), newPath);
 }
 
-struct ReplacedPictures final : IOriginalsController {
-    [[nodiscard]] bool KeepsOriginals() const override { return false; }
-    Result<> KeepOriginal(const QString&) override { return {}; }
-    void OnReplaced(const QString&) override { }
+struct ReplacedPictures final : CNoNewOriginals {
     Result<> PutAside(const QString& path) override
     {
         const auto catalog = OpenCatalogForNow();
@@ -119,6 +117,7 @@ bool PView::SaveTurn()
 
     int error = PlugInOk; // without loss
     Result<> developed;
+    CNoNewOriginals originals;
     GetSaveDialogs()->RunWithProgress(
         this, Str(149, "Save picture"), [&, entry, degrees = GetTurn(), page = GetPage().page](const auto& report) {
             const auto progress = [&](int done, int total) { return report(entry->GetDisplayName(), done, total); };
@@ -126,8 +125,8 @@ bool PView::SaveTurn()
                 developed = CImageProxyUtil::Turn(entry, degrees, progress);
             else
                 error = format == FormatId("TIFF") && !isOnePage
-                    ? RotateTiffPage(entry->GetPath(), page, degrees)
-                    : RotateImageFile(entry->GetPath(), degrees, nullptr, progress);
+                    ? RotateTiffPage(entry->GetPath(), page, degrees, &originals)
+                    : RotateImageFile(entry->GetPath(), degrees, &originals, progress);
         });
     if (error == PlugInOk && developed)
         OnSavedInPlace();

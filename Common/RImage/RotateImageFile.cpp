@@ -232,7 +232,7 @@ CDIBPtr TurnDIB(const CDIBPtr& picture, Turning turning)
     return IP_Rotate90(IP_Flip(picture, steps.isMirrored, false), steps.quarters * 90);
 }
 
-int RotateTiffPage(const QString& path, int page, int degrees)
+int RotateTiffPage(const QString& path, int page, int degrees, IOriginalsController* originals)
 {
     Image image(path);
     if (!image.CanOpen())
@@ -244,7 +244,7 @@ int RotateTiffPage(const QString& path, int page, int degrees)
         return PlugInWrongArgument;
     std::vector<Turning> byPage(size_t(image.GetPageCount()));
     byPage[size_t(page)] = TurningOfDegrees(degrees);
-    return TurnSamples(path, *encoder, byPage, {});
+    return TurnSamples(path, *encoder, byPage, {.originals = originals});
 }
 
 int TurnImageFile(const QString& path, const TurnFileParams& params)

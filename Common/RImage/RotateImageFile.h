@@ -32,7 +32,7 @@ int RotateImageFile(
     const QString& path, int degrees, IOriginalsController* originals = nullptr, const PlugInProgress& progress = {});
 
 // One page of a TIFF file, by its orientation mark. PlugInUnsupported for a kind that can't be taken apart.
-int RotateTiffPage(const QString& path, int page, int degrees);
+int RotateTiffPage(const QString& path, int page, int degrees, IOriginalsController* originals = nullptr);
 
 [[nodiscard]] Turning TurningOfDegrees(int degrees); // full quarters
 [[nodiscard]] CDIBPtr TurnDIB(const CDIBPtr& picture, Turning turning);

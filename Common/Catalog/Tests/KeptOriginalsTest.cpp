@@ -3,6 +3,7 @@
 
 #include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Model/CDevelopOutputController.h"
+#include "Common/Catalog/Model/CNoNewOriginals.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/FileMetadata.h"
@@ -10,6 +11,7 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/Image.h"
+#include "Common/RImage/RotateImageFile.h"
 
 #include <fcntl.h>
 
@@ -347,6 +349,8 @@ TEST_F(KeptOriginalsTest, WhatOthersPutInThePlaceOfAnEditedPictureIsKeptWhenThat
     Take("a.jpg", 100);
     Edit("a.jpg");
     Edit("a.jpg"); // our own work isn't kept
+    CNoNewOriginals none;
+    EXPECT_EQ(orv::RotateImageFile(path, 90, &none), orv::PlugInOk);
     EXPECT_TRUE(COriginalsController::IsOriginalCertain(path));
     EXPECT_FALSE(fs::exists(trash / "a.jpg"));
     Take("a.jpg", 300); // without a date: nobody can tell whether that is the same one

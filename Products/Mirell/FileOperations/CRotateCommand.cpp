@@ -3,9 +3,8 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
+#include "Common/Catalog/Model/CNoNewOriginals.h"
 #include "Common/Catalog/Model/COriginalsController.h"
-#include "Common/Catalog/Model/DevelopState.h"
-#include "Common/Metadata/KeptOriginals.h"
 #include "Common/Platform/Files.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/RotateImageFile.h"
@@ -81,12 +80,10 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(
     using orv::FormatId;
     const uint32_t format = image.GetFormatID();
     const bool isLossless = format == FormatId("JPG") || format == FormatId("PNG") || format == FormatId("TIFF");
-    const QString original = COriginalsController::GetOriginalPath(*path);
-    const bool isOfOriginal = isLossless && orv::FileExists(original) && IsSurelyOriginalOf(original, *path);
-    const int result = orv::RotateImageFile(
-        *path, degrees, isLossless ? nullptr : &originals, [&](int, int) { return !quit.stop_requested(); });
-    if (result == orv::PlugInOk && isOfOriginal && !WritePixelSum(*path))
-        qWarning("a turned picture will count as the work of others");
+    CNoNewOriginals none;
+    const int result
+        = orv::RotateImageFile(*path, degrees, isLossless ? static_cast<orv::IOriginalsController*>(&none) : &originals,
+            [&](int, int) { return !quit.stop_requested(); });
     picture.ClearScanTime();
     if (result == orv::PlugInOk) {
         picture.GetWidth(LoadMode::FileAndStore); // reads all of it again: no folder may be watched

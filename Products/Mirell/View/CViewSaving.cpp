@@ -1,6 +1,7 @@
 #include "Products/Mirell/View/CViewSaving.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CNoNewOriginals.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Filters/Tone/AutoLevels.h"
@@ -92,8 +93,11 @@ DirEntryRefCountPtr CViewSaving::Save(SaveAsParams& params)
         params.mode = SaveAsMode::Ask;
     }
     params.page = m_view.GetPage().page;
-    params.originals = &m_host.GetDataManager()->GetOriginalsController();
-    params.keepOriginal = !params.crop.isEmpty() || params.pixels; // what is cut away or reduced can be brought back
+    COriginalsController& originals = m_host.GetDataManager()->GetOriginalsController();
+    CNoNewOriginals none(&originals);
+    params.originals = &originals;
+    if (params.crop.isEmpty() && !params.pixels) // else what is cut away or reduced can be brought back
+        params.originals = &none;
     if (!SavePicture(m_host, params))
         return {};
     m_lastSaved = m_host.GetDataManager()->GetEntryForPath(params.targetPath);
