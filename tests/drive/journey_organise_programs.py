@@ -98,6 +98,14 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Save")
     program.wait_title("For others")
     assert offered()[1] == "Yours"
+    program.menu("Tools", "Other programs…")
+    program.click_row("Yours")
+    program.click("Name")
+    program.type(" again")
+    program.click("Remove")
+    program.keys("Return")  # and what was typed about it is gone, too
+    program.wait_title("For others")
+    assert not [name for name in offered() if "Yours" in name]
     editor.unlink()
     program.keys("ctrl+alt+p")
     program.find("“Test editor” can't be started.")

@@ -164,6 +164,12 @@ void CProgramsDialog::Move(int by)
     ShowPrograms(preferred, row + by);
 }
 
+void CProgramsDialog::ForgetTyped()
+{
+    m_name->setText({});
+    m_command->setText({});
+}
+
 std::optional<DesktopProgram> CProgramsDialog::TakeTyped(const DesktopProgram* changed)
 {
     DesktopProgram program{.name = m_name->text().trimmed(), .command = orv::SplitCommand(m_command->text())};
@@ -192,8 +198,7 @@ bool CProgramsDialog::Add()
         m_programs.rbegin(), m_programs.rend(), [](const DesktopProgram& each) { return each.id.isEmpty(); });
     const int row = static_cast<int>(m_programs.rend() - last), preferred = m_preferred->currentIndex();
     m_programs.insert(m_programs.begin() + row, *program);
-    m_name->setText({}); // and is no longer being typed
-    m_command->setText({});
+    ForgetTyped();
     ShowPrograms(preferred < 0 ? row : preferred + (preferred >= row), -1);
     return true;
 }
@@ -216,6 +221,7 @@ bool CProgramsDialog::Change()
 void CProgramsDialog::Remove()
 {
     const int row = m_list->currentRow(), preferred = m_preferred->currentIndex();
+    ForgetTyped();
     m_programs.erase(m_programs.begin() + row);
     ShowPrograms(preferred == row ? -1 : preferred - (preferred > row), -1);
 }

@@ -28,6 +28,7 @@ private:
     bool Add(); // what was typed; false: it can't be taken, and the person was told
     bool Change();
     void Remove();
+    void ForgetTyped(); // else it would be added at the end
     [[nodiscard]] std::optional<orv::DesktopProgram> TakeTyped(const orv::DesktopProgram* changed);
 
     std::vector<orv::DesktopProgram> m_programs; // in their order
