@@ -265,7 +265,8 @@ bool CPersonDataManager::RenamePersonOfFace(
 std::vector<CDBFaceAssetRec> CPersonDataManager::GetFaces(PersonID personID) const
 {
     std::vector<CDBFaceAssetRec> faces;
-    const Request::WhichFaces named{.personID = personID, .links = SearchFlag::ConfirmedLinks | SearchFlag::OtherLinks};
+    const Request::WhichFaces named{
+        .personID = personID, .links = SearchFlag::ConfirmedLinks | SearchFlag::OtherLinks, .withWaiting = true};
     if (!m_pCatalog->Read(Request::GetPersonFaceAssetList, faces, named))
         qWarning("the faces of a person can't be listed");
     return faces;

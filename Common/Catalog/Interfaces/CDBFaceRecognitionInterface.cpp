@@ -339,7 +339,7 @@ CatalogResult CDBFaceRecognitionInterface::DoesFolderContainFaces(int64_t folder
     contains = false;
     auto& assets = Tables().Get<CDBAssetTable>();
     const CatalogResult result = assets.VisitFolder(folderID, [&] {
-        contains = Tables().Get<CDBFaceTable>().HasFaces(assets.CurrentAssetID());
+        contains = !assets.IsOnline() && Tables().Get<CDBFaceTable>().HasFaces(assets.CurrentAssetID());
         return contains ? CatalogResult::Cancelled : Success;
     });
     return contains ? Success : result;
@@ -357,7 +357,7 @@ CatalogResult CDBFaceRecognitionInterface::GetFolderListContainingFaces(
         int64_t folderID = 0;
         if (cancelled && cancelled())
             break;
-        CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBAssetTable>().GetAssetFolderID(assetID, folderID)));
+        CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBAssetTable>().GetShownFolderID(assetID, folderID)));
         if (folderID == 0 || folders.Contains(folderID))
             continue;
         CDBFolderRec folder;
@@ -382,16 +382,19 @@ CatalogResult CDBFaceRecognitionInterface::GetUnnamedFaceDescriptors(
             faces[face.DESC_ID].push_back({face.FACE_ID, face.ASSET_ID});
     }));
     std::unordered_map<int64_t, int64_t> folders; // of assets
-    for (auto& [descriptorID, group] : faces)
+    for (auto& [descriptorID, group] : faces) {
         for (CDBFaceRelatedInfo& face : group) {
             if (stopped || (cancelled && cancelled()))
                 return Success;
             const auto [folder, isNew] = folders.try_emplace(face.assetID);
             if (isNew)
                 CATALOG_TRY(
-                    IgnoreNotFound(Tables().Get<CDBAssetTable>().GetAssetFolderID(face.assetID, folder->second)));
+                    IgnoreNotFound(Tables().Get<CDBAssetTable>().GetShownFolderID(face.assetID, folder->second)));
             face.folderID = folder->second;
         }
+        std::erase_if(group, [](const CDBFaceRelatedInfo& face) { return face.folderID == 0; });
+    }
+    std::erase_if(faces, [](const auto& descriptor) { return descriptor.second.empty(); });
     return Success;
 }
 
@@ -408,8 +411,9 @@ CatalogResult CDBFaceRecognitionInterface::GetUnnamedManualFaces(
             break;
         if (Tables().Get<CDBManualFacePersonTable>().HasFace(face.faceID))
             continue;
-        CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBAssetTable>().GetAssetFolderID(face.assetID, face.folderID)));
-        faces.push_back(face);
+        CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBAssetTable>().GetShownFolderID(face.assetID, face.folderID)));
+        if (face.folderID != 0)
+            faces.push_back(face);
     }
     return Success;
 }

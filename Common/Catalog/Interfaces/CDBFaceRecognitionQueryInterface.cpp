@@ -61,7 +61,7 @@ CatalogResult CDBFaceRecognitionQueryInterface::GetFilesInFolder(int64_t folderI
 {
     auto& assets = Tables().Get<CDBAssetTable>();
     return assets.VisitFolder(folderID, [&] {
-        if (!assets.IsFolderItem())
+        if (!assets.IsFolderItem() && !assets.IsOnline())
             assetIDs.Add(assets.CurrentAssetID());
         return Success;
     });
@@ -76,7 +76,15 @@ CatalogResult CDBFaceRecognitionQueryInterface::VisitPersonFaces(const PersonFac
             return Success;
     }
     const std::unordered_set<int64_t> wanted(inFolder.begin(), inFolder.end());
-    const auto isWanted = [&](int64_t assetID) { return wanted.empty() || wanted.contains(assetID); };
+    CatalogResult known = Success;
+    const auto isWanted = [&](int64_t assetID) {
+        int64_t folderID = 0;
+        if (which.folderID > 0 || which.withWaiting)
+            return wanted.empty() || wanted.contains(assetID);
+        if (Succeeded(known))
+            known = IgnoreNotFound(Tables().Get<CDBAssetTable>().GetShownFolderID(assetID, folderID));
+        return folderID != 0;
+    };
 
     auto& faces = Tables().Get<CDBFaceTable>();
     std::vector<CDBRecognizedPersonRec> links;
@@ -92,7 +100,7 @@ CatalogResult CDBFaceRecognitionQueryInterface::VisitPersonFaces(const PersonFac
                 return Success;
     }
     if (!Counts(which.links, FaceAssignment::ByUser))
-        return Success;
+        return known;
     std::vector<FaceID> manual;
     CATALOG_TRY(Tables().Get<CDBManualFacePersonTable>().GetFacesOfPerson(which.personID, manual));
     for (const FaceID faceID : manual) {
@@ -101,7 +109,7 @@ CatalogResult CDBFaceRecognitionQueryInterface::VisitPersonFaces(const PersonFac
         if (assetID != 0 && isWanted(assetID) && !visit({faceID, assetID}))
             return Success;
     }
-    return Success;
+    return known;
 }
 
 CatalogResult CDBFaceRecognitionQueryInterface::GetPersonFaceAssetList(
@@ -187,7 +195,7 @@ CatalogResult CDBFaceRecognitionQueryInterface::GetAllFolderPersonFaceAssetList(
             return CatalogResult::Cancelled;
         const auto [folder, isNew] = folders.try_emplace(face.assetID);
         if (isNew)
-            CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBAssetTable>().GetAssetFolderID(face.assetID, folder->second)));
+            CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBAssetTable>().GetShownFolderID(face.assetID, folder->second)));
         if (folder->second != 0 && personID.value != 0)
             faces[folder->second][personID].push_back(face);
     }

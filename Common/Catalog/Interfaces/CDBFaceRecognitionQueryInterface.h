@@ -20,6 +20,7 @@ public:
         PersonID personID{};
         int64_t folderID = 0; // 0: everywhere
         uint32_t links = 0;
+        bool withWaiting = false; // also those of pictures that others took away, which no search shows
     };
     CatalogResult GetPersonFaceAssetList(const PersonFaces& which, std::vector<CDBFaceAssetRec>& faces);
     CatalogResult GetPersonFaceCount(const PersonFaces& which, int64_t& count);

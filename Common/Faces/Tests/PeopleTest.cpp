@@ -1,3 +1,4 @@
+#include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Faces/FaceEntries.h"
 #include "Common/Faces/FaceImages.h"
 #include "Common/Faces/FaceNameCheck.h"
@@ -231,6 +232,33 @@ TEST_F(PeopleTest, FacesAreFoundByPersonAndFolder)
     CollectionClass<CDBFolderRec> folders;
     EXPECT_TRUE(catalog->Do(Request::GetFolderListContainingFaces, folders, Cancelled()));
     EXPECT_EQ(folders.GetCount(), 2U);
+}
+
+TEST_F(PeopleTest, ThoseInAPictureThatOthersTookAwayAreSeenAgainWhenItComesBack)
+{
+    const int64_t face = AddFace("below/c.jpg", MakeDescriptor(1)).DESC_ID;
+    AddFace("below/c.jpg", MakeDescriptor(2), 0.6); // nobody knows who that is
+    const PersonID anna = people->Persons().FindOrAddPerson(u"Anna"_s);
+    ASSERT_TRUE(people->Persons().AssignPersonToFace(face, {}, anna));
+    const auto countSeen = [&] {
+        int64_t named = -1;
+        CDBFacesByDescriptor unnamed;
+        CollectionClass<CDBFolderRec> folders;
+        CDBFolderPersonFaces byFolder;
+        EXPECT_TRUE(catalog->Do(Request::GetPersonFaceCount, Request::WhichFaces{anna}, named));
+        EXPECT_TRUE(catalog->Do(Request::GetUnnamedFaceDescriptors, unnamed, Cancelled()));
+        EXPECT_TRUE(catalog->Do(Request::GetFolderListContainingFaces, folders, Cancelled()));
+        EXPECT_TRUE(catalog->Do(Request::GetAllFolderPersonFaceAssetList, 0U, byFolder, Cancelled()));
+        return std::vector{size_t(named), unnamed.size(), size_t(folders.GetCount()), byFolder.size()};
+    };
+    std::filesystem::rename(Pictures("below/c.jpg"), Pictures("../c.jpg"));
+    CFileOpRequest remove(FileOpKind::Delete); // so its record waits elsewhere
+    remove.AddEntry(Entry("below"));
+    ASSERT_EQ(remove.Run(), FileOpResult::Done);
+    EXPECT_THAT(countSeen(), testing::Each(0));
+    std::filesystem::rename(Pictures("../c.jpg"), Pictures("c.jpg"));
+    Scan();
+    EXPECT_THAT(countSeen(), testing::Each(1));
 }
 
 TEST_F(PeopleTest, UnnamedFacesAreGroupedAndTheGroupsFollowWhatHappens)

@@ -31,7 +31,8 @@ bool RemoveIfWithoutFaces(CPersonDataManager& persons, CDatabaseAccess& database
 {
     int64_t count = 0;
     return CFaceCatalog(database).Do(Request::GetPersonFaceCount,
-               Request::WhichFaces{.personID = personID, .links = SearchFlag::ConfirmedLinks}, count)
+               Request::WhichFaces{.personID = personID, .links = SearchFlag::ConfirmedLinks, .withWaiting = true},
+               count)
         && count == 0 && persons.DeletePerson(personID);
 }
 

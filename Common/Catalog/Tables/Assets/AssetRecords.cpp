@@ -132,6 +132,14 @@ CatalogResult CDBAssetTable::GetAssetFolderID(int64_t assetID, int64_t& folderID
     return Success;
 }
 
+CatalogResult CDBAssetTable::GetShownFolderID(int64_t assetID, int64_t& folderID)
+{
+    CATALOG_TRY(GetAssetFolderID(assetID, folderID));
+    if (IsOnline())
+        folderID = 0;
+    return Success;
+}
+
 CatalogResult CDBAssetTable::FindAssetByFolderAndName(int64_t folderID, const QString& name, int64_t& assetID)
 {
     assetID = 0;

@@ -55,6 +55,7 @@ public:
         int64_t assetID, AssetField::Mask fields, const CDBIDVector& fieldIDs, CDBAssetRec& record);
     CatalogResult GetDeletedAsset(int64_t assetID, AssetField::Mask fields, CDBAssetRec& record); // until it is packed
     CatalogResult GetAssetFolderID(int64_t assetID, int64_t& folderID);
+    CatalogResult GetShownFolderID(int64_t assetID, int64_t& folderID); // 0: no search shows it, as it has no file here
     CatalogResult FindAssetByFolderAndName(int64_t folderID, const QString& name, int64_t& assetID); // NotFound
 
     // The current row: of a visit, or the one that was selected.
