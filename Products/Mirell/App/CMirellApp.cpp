@@ -30,6 +30,7 @@
 #include "Products/Mirell/App/HostCallbacks.h"
 #include "Products/Mirell/App/Watchdog.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Devices/Cameras/CWPDDeviceManager.h"
 #include "Products/Mirell/Devices/Cameras/CWPDStorageFolder.h"
@@ -196,6 +197,8 @@ void CMirellApp::EndWithoutQuestions()
 {
     if (m_modes.GetGroups().empty())
         return exit();
+    if (CMirellStatusBarAnimation::IsEndHeld()) // it is seen, and can be cancelled
+        return QTimer::singleShot(50ms, this, &CMirellApp::EndWithoutQuestions);
     const auto group = m_modes.GetGroups().front();
     auto* seen = dynamic_cast<IModeFrame*>(group->GetFrames().front());
     for (IModeInterface* frame : group->GetFrames())

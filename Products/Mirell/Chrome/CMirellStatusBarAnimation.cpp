@@ -136,13 +136,25 @@ void CMirellStatusBarAnimation::KeepPlaces()
     }
 }
 
-QString CMirellStatusBarAnimation::FindUnfinishedWork()
+const CMirellStatusBarAnimation* CMirellStatusBarAnimation::FindAtWork(
+    const std::function<bool(const CMirellStatusBarAnimation&)>& suits)
 {
     for (const QWidget* const window : QApplication::topLevelWidgets())
         for (const auto* const work : window->findChildren<CMirellStatusBarAnimation*>())
-            if (!work->m_unfinishedWork.isEmpty() && (!work->isHidden() || work->m_appear.isActive()))
-                return work->m_unfinishedWork;
-    return {};
+            if ((!work->isHidden() || work->m_appear.isActive()) && suits(*work))
+                return work;
+    return nullptr;
+}
+
+QString CMirellStatusBarAnimation::FindUnfinishedWork()
+{
+    const auto* const work = FindAtWork([](const auto& each) { return !each.m_unfinishedWork.isEmpty(); });
+    return work ? work->m_unfinishedWork : QString();
+}
+
+bool CMirellStatusBarAnimation::IsEndHeld()
+{
+    return FindAtWork([](const auto& each) { return each.m_holdsEnd; });
 }
 
 void CMirellStatusBarAnimation::timerEvent(QTimerEvent* event)

@@ -34,6 +34,9 @@ public:
     void AskBeforeClosing(const QString& work) { m_unfinishedWork = work; }
     // Of all windows, the first such work that goes on; empty when there is none.
     [[nodiscard]] static QString FindUnfinishedWork();
+    // For work that is soon done and begins with one click: a signal to end waits for it, as it asks nobody.
+    void HoldEnd() { m_holdsEnd = true; }
+    [[nodiscard]] static bool IsEndHeld();
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;
@@ -43,6 +46,8 @@ protected:
     bool eventFilter(QObject* window, QEvent* event) override;
 
 private:
+    [[nodiscard]] static const CMirellStatusBarAnimation* FindAtWork(
+        const std::function<bool(const CMirellStatusBarAnimation&)>& suits);
     void ShowText(const QString& text);
     void KeepPlaces();
 
@@ -51,7 +56,7 @@ private:
     QProgressBar* m_bar;
     QBasicTimer m_appear;
     QString m_unfinishedWork;
-    bool m_isOver = false;
+    bool m_isOver = false, m_holdsEnd = false;
     std::function<void()> m_clicked;
     std::function<void(const QPoint&)> m_openMenu;
     std::function<QString()> m_provideText;
