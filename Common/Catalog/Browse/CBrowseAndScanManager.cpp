@@ -286,16 +286,17 @@ void CBrowseAndScanManager::Private::FolderChanged(FolderChanges changes)
     // First of all: others may have exchanged names, and what the windows then store in the records would hide that
     // they are about other files.
     if (!changes.changed.IsEmpty() && dataManager.IsConnected()) {
-        CDirRefTable files = changes.changed;
+        CDirRefTable changed = changes.changed, files = changed;
         files.AppendTable(changes.added);
         bool areOfOthers = false;
-        if (const CScanPause::CStep step;
+        if (const CScanPause::CStep step(files);
             step && files.LoadRecords(dataManager, AssetField::SIZE | AssetField::FTMODIFIED | AssetField::FTCREATED)) {
             AdoptRecords(files);
             areOfOthers = true;
         }
+        changed.IntersectWith(files);
         if (areOfOthers)
-            SetApartFromOthers(changes.changed, Others::MayBeThese);
+            SetApartFromOthers(changed, Others::MayBeThese);
     }
     const std::lock_guard guard(lock);
     if (!shown)

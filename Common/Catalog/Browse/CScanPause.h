@@ -4,11 +4,20 @@
 // gets that of its picture.
 #pragma once
 
+#include <QSet>
+#include <QString>
+
 #include <stop_token>
+
+class CDirRefTable;
+class IDirEntry;
 
 class CScanPause {
 public:
-    CScanPause();
+    // Files and folders, with all below them; one with a slash at its end stands for its files alone. None: any file
+    // may change.
+    using Paths = QSet<QString>;
+    explicit CScanPause(Paths changed = {});
     ~CScanPause();
     CScanPause(const CScanPause&) = delete;
     CScanPause& operator=(const CScanPause&) = delete;
@@ -18,8 +27,11 @@ public:
     // For a short piece of a scan that mustn't see such work half done: a pause begins after it.
     class CStep {
     public:
-        explicit CStep(const std::stop_token& quit);
+        // With a file, only pauses that change it count.
+        explicit CStep(const std::stop_token& quit, const IDirEntry* file = nullptr);
         CStep(); // doesn't wait for a pause to end: false then
+        // Nor does this one. The files that a pause changes are taken out of the table; false: none is left.
+        explicit CStep(CDirRefTable& files);
         ~CStep();
         CStep(const CStep&) = delete;
         CStep& operator=(const CStep&) = delete;
@@ -29,4 +41,7 @@ public:
     private:
         const bool m_isTaken;
     };
+
+private:
+    const Paths m_changed;
 };

@@ -20,12 +20,28 @@ void CFileOpRequest::AddEntries(const CDirRefTable& entries)
     m_items.MergeNew(entries);
 }
 
+// A copy leaves alone what it is made of.
+CScanPause::Paths CFileOpRequest::FindChanged() const
+{
+    CScanPause::Paths changed;
+    for (const DirEntryRefCountPtr& entry : m_items) {
+        const QString path = entry->GetPath();
+        const QString folder
+            = orv::SetTrailingSlash(targetFolder ? targetFolder->GetPath() : orv::GetParentPath(path), orv::Slash::Add);
+        if (m_kind != FileOpKind::Copy)
+            changed.insert(path);
+        if (m_kind != FileOpKind::Delete) // files may get other names there
+            changed.insert(!entry->IsFolder() ? folder : folder + (newName.isEmpty() ? entry->GetName() : newName));
+    }
+    return changed;
+}
+
 FileOpResult CFileOpRequest::Run()
 {
     if (m_items.IsEmpty())
         return FileOpResult::Done;
     const auto held = BrowseHost().HoldBackgroundTasks ? BrowseHost().HoldBackgroundTasks() : nullptr;
-    const CScanPause pause;
+    const CScanPause pause(FindChanged());
     if (const auto& cancel = BrowseHost().CancelAllBrowses)
         cancel();
     const FileOpResult result = CFileOpEngine(*this).Run();

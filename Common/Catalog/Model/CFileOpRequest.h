@@ -79,6 +79,7 @@ public:
 
 private:
     friend class CFileOpEngine;
+    [[nodiscard]] QSet<QString> FindChanged() const;
 
     const FileOpKind m_kind;
     CDirRefTable m_items;

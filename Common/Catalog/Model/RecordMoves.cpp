@@ -619,7 +619,7 @@ CDirRefTable SetApartFromOthers(const CDirRefTable& files, Others others, const 
         const int64_t assetID = file->GetAssetID(LoadMode::Loaded);
         if (!IsAnotherPicture(*file, assetID, others, quit))
             continue;
-        const CScanPause::CStep step(quit); // we may have moved the right one there meanwhile
+        const CScanPause::CStep step(quit, file.Get()); // we may have moved the right one there meanwhile
         if (!step)
             break;
         if (SetApart(file, assetID))
@@ -680,8 +680,8 @@ void SetApartBeforeScan(const CDirRefTable& files)
 {
     CDirRefTable altered
         = files.Filter([](const IDirEntry& file) { return !IsAsCataloged(file) && !IsRecognised(file); });
-    const CScanPause::CStep step;
-    if (altered.IsEmpty() || !step) // we are just moving files, perhaps these: the scan tells them apart
+    const CScanPause::CStep step(altered);
+    if (!step) // those that we are just moving are told apart by the scan
         return;
     CDirRefTable folders;
     std::set<uint64_t> replaced;

@@ -1,4 +1,5 @@
 // Other programs move, rename and delete pictures about which people have said something.
+#include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
@@ -383,8 +384,9 @@ TEST_F(MovedFilesTest, ANewPictureThatIsScannedFirstTakesNothingFromTheOneThatHa
     const auto job = manager->Browse(param, {});
     ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Listed; }));
     CScanParam scan;
-    scan.visibleEntries = [&, isNext = false]() mutable {
-        while (std::exchange(isNext, true) && Entry("a.jpg")->GetWidth(LoadMode::CatalogAgain) != 50)
+    scan.visibleEntries = [&, isNext = false, end = QDeadlineTimer(10'000)]() mutable {
+        while (
+            std::exchange(isNext, true) && Entry("a.jpg")->GetWidth(LoadMode::CatalogAgain) != 50 && !end.hasExpired())
             std::this_thread::sleep_for(std::chrono::milliseconds(10)); // for it to be stored
         return CDirRefTable({Entry("a.jpg")});
     };
@@ -459,7 +461,10 @@ TEST_F(MovedFilesTest, WhoSpeaksOfAPictureBeforeItsScanDoesntMeanTheOneThatHadIt
         ASSERT_TRUE(Entry(picture.name)->Exists(true)); // as a viewer does that shows it
     }
     ASSERT_TRUE(Entry("1.jpg")->SetRating(5));
-    ASSERT_TRUE(data->GetKeywordHelper()->AssignKeywords({other}, CDirRefTable({Entry("2.jpg")})));
+    {
+        const CScanPause copying({Entry("below")->GetPath()}); // holds up the scans, and takes long
+        ASSERT_TRUE(data->GetKeywordHelper()->AssignKeywords({other}, CDirRefTable({Entry("2.jpg")})));
+    }
     fs::rename(Pictures("../away"), Pictures("july"));
     Scan();
     EXPECT_THAT(FindPaths({.ratings = {3}}), UnorderedElementsAre("july/1.jpg", "bay.jpg"));

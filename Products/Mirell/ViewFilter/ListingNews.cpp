@@ -171,9 +171,10 @@ void CListing::ReadAgain(const CDirRefTable& written, const FolderChanges& chang
             for (const DirEntryRefCountPtr& entry : entries) {
                 if (quit.IsQuitRequested())
                     return;
-                if (const CScanPause::CStep step; step && entry->Exists(true))
-                    AdoptRecords(CDirRefTable({entry})); // others may have exchanged names again meanwhile
-                MetadataValue value;                     // one field brings them all
+                CDirRefTable one({entry});
+                if (const CScanPause::CStep step(one); step && entry->Exists(true))
+                    AdoptRecords(one); // others may have exchanged names again meanwhile
+                MetadataValue value;   // one field brings them all
                 entry->GetMetadata(MDSF_EXIF_MAKE, value, LoadMode::FileAndStore);
             }
             entries.AppendTable(changes.renamed); // the panes show the names of before
