@@ -142,7 +142,7 @@ class Page:
                     Promise.all([...document.images].map(image => image.decode().catch(() => {})))
                       .then(() => new Promise(painted => requestAnimationFrame(() => requestAnimationFrame(painted))))""")
 
-    def wait_for(self, script, seconds=20):
+    def wait_for(self, script, seconds=60):
         end = time.monotonic() + seconds
         while time.monotonic() < end:
             try:

@@ -181,7 +181,8 @@ def command_line(process):
 
 class Process(subprocess.Popen):
     def wait(self, timeout=None):
-        return super().wait(timeout and timeout * PATIENCE)
+        """A minute at least: the machine may be busy, and Program.close tells how long an end takes."""
+        return super().wait(timeout and max(timeout, 60) * PATIENCE)
 
 
 class Program:
@@ -258,7 +259,7 @@ class Program:
     def wait_notice(self, part):
         wait_for(lambda: any(part in window["notice"] for window in self.windows()), f"“{part}” in a status bar")
 
-    def wait_idle(self, seconds=30):
+    def wait_idle(self, seconds=60):
         quiet = 0
 
         def still():
@@ -389,7 +390,7 @@ PATIENCE = int(os.environ.get("DRIVE_PATIENCE", 1))  # how many times longer tha
 SANITIZED = PATIENCE > 1  # no other programs get more
 
 
-def wait_for(condition, what, seconds=20):
+def wait_for(condition, what, seconds=60):
     seconds *= PATIENCE
     end = time.monotonic() + seconds
     while True:

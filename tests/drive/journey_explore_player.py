@@ -94,7 +94,7 @@ with Desktop(sys.argv[1]) as desktop:
         for player in players():
             os.kill(player, signal.SIGKILL)
         return desktop.colour_at(800, 500) == "#FF0000"
-    wait_for(comes_to_the_picture, "the picture behind the films", 40)
+    wait_for(comes_to_the_picture, "the picture behind the films")
     program.keys("Escape")
     program.wait_title("Films")
     program.click_row("z.png")

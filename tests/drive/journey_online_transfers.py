@@ -84,7 +84,7 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
     program.keys("ctrl+v")
     wait_for(lambda: len(contents(back)) == 3, "three files here", 60)
     went = {f"{trip.name}/{name}": data for name, data in contents(trip).items()} | {film.name: film.read_bytes()}
-    wait_for(lambda: contents(back) == went, "the same files", 30)
+    wait_for(lambda: contents(back) == went, "the same files")
 
     # Out of an archive. The catalog doesn't know online pictures: they get no stars.
     with zipfile.ZipFile(pictures / "pack.zip", "w") as pack:

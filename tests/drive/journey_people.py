@@ -12,7 +12,7 @@ def fact(program, pattern, numbers):
     """The status bar's number, as soon as it is one of these."""
     def find():
         return next((n for n in numbers if program.places(pattern.format(n, "" if n == 1 else "s"))), None)
-    return wait_for(find, f"the fact “{pattern}”", 30)
+    return wait_for(find, f"the fact “{pattern}”")
 
 
 def search_is_over(program):

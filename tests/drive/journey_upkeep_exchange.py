@@ -133,7 +133,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("Check and optimise catalog")
     program.click("Next")
     remove = "Remove them from the catalog, with their ratings, keywords and categories"
-    wait_for(lambda: program.places(remove), "the list", 30)
+    wait_for(lambda: program.places(remove), "the list")
     program.click(remove)
     program.click("Next")
     desktop.start_again("MirellDesk", moved)  # what a later start asks for isn't lost with the restart

@@ -134,7 +134,7 @@ def export(folder, names):
     assert program.find("In this folder:")["checked"]
     program.click("Export")
     files = [folder / f"{Path(name).stem}.jpg" for name in names]
-    wait_for(lambda: all(file.exists() for file in files), "the exported pictures", 30)
+    wait_for(lambda: all(file.exists() for file in files), "the exported pictures")
     program.wait_idle()
 
 

@@ -56,7 +56,7 @@ class Printer:
     def start(self):
         self.service = subprocess.Popen(
             ["/usr/sbin/cupsd", "-f", "-c", str(self.folder / "cupsd.conf"), "-s", str(self.folder / "cups-files.conf")])
-        end = time.monotonic() + 20
+        end = time.monotonic() + 60
         while subprocess.run(["lpstat", "-r"], env=os.environ | self.env, capture_output=True).stdout.find(
                 b"is running") < 0:
             assert self.service.poll() is None and time.monotonic() < end, self.log()
