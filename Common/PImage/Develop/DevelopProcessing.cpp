@@ -50,6 +50,8 @@ CDIBPtr ApplyDevelopProcessing(const CDIBPtr& source, CDevelopParams params, con
     const CDIBPtr result = processor.Render(source, params);
     if (!result)
         qCDebug(logDevelop) << "ApplyDevelopProcessing: Failed!";
+    else if (result != source) // on paper it stays as large
+        result->SetResolution(source->GetHeader().xPelsPerMeter, source->GetHeader().yPelsPerMeter);
     return result;
 }
 

@@ -64,6 +64,14 @@ TEST(DevelopProcessor, WithoutSettingsAPictureStaysAsItIs)
     EXPECT_LT(MeanDifference(Developed(Photograph(Scene()), CDevelopParams()), Scene()), 0.6);
 }
 
+TEST(DevelopProcessor, APictureStaysAsLargeOnPaper)
+{
+    const CDIBPtr source = FromQImage(Scene());
+    source->SetResolution(11811, 5906);
+    const BitmapHeader header = ApplyDevelopProcessing(source, Exposed(1))->GetHeader();
+    EXPECT_EQ(QSize(header.xPelsPerMeter, header.yPelsPerMeter), QSize(11811, 5906));
+}
+
 // One processor for each view goes through all settings, so that a stage which keeps too much shows as well.
 TEST(DevelopProcessor, EverySettingActsAndAPartOrPreviewIsLikeTheWhole)
 {
