@@ -72,19 +72,29 @@ bool IsTimeToTidy(const std::string& folder)
     return now - last > 3600 && (last = now);
 }
 
-void CopyAttributes(const std::string& from, int to)
+void CopyAttributes(const std::string& from, int to, bool accessLists)
 {
     std::string names(64 << 10, '\0');
-    const ssize_t length = listxattr(from.c_str(), names.data(), names.size()); // access lists are among them
+    const ssize_t length = listxattr(from.c_str(), names.data(), names.size());
     for (ssize_t at = 0; at < length;) {
         const char* name = names.data() + at;
         at += static_cast<ssize_t>(strlen(name)) + 1;
+        if (std::string_view(name).starts_with("system.") != accessLists)
+            continue;
         std::string value(64 << 10, '\0');
         const ssize_t size = getxattr(from.c_str(), name, value.data(), value.size());
         if (size >= 0 && fsetxattr(to, name, value.data(), static_cast<size_t>(size), 0) != 0 && errno != EPERM
             && errno != ENOTSUP)
             qCDebug(logFiles) << "attribute" << name << "isn't kept:" << strerror(errno);
     }
+}
+
+// The rights come last: nobody can give attributes to a file that he may only read.
+void CopyAttributesAndRights(const std::string& from, mode_t rights, int to)
+{
+    CopyAttributes(from, to, false);
+    fchmod(to, rights & 07777);
+    CopyAttributes(from, to, true);
 }
 
 } // namespace
@@ -198,8 +208,7 @@ void CFileReplacement::CopyProperties()
     if ((m_original->exists || !m_propertiesFrom.empty()) && stat(source.c_str(), &data) == 0) {
         if (fchown(Descriptor(), data.st_uid, data.st_gid) != 0) [[maybe_unused]]
             const int groupOnly = fchown(Descriptor(), static_cast<uid_t>(-1), data.st_gid);
-        fchmod(Descriptor(), data.st_mode & 07777);
-        CopyAttributes(source, Descriptor());
+        CopyAttributesAndRights(source, data.st_mode, Descriptor());
         if (m_keepTimes) {
             const timespec times[] = {data.st_atim, data.st_mtim};
             futimens(Descriptor(), times);
@@ -267,6 +276,17 @@ void CFileReplacement::Drop()
         s_free.notify_all();
     }
     m_target.clear();
+}
+
+Result<> CopyRightsAndAttributes(const QString& from, const QString& to)
+{
+    const std::string source = ToFileBytes(from), target = ToFileBytes(to);
+    const CDescriptor file(open(target.c_str(), O_RDONLY | O_CLOEXEC));
+    struct stat data = {};
+    if (!file || stat(source.c_str(), &data) != 0)
+        return SystemFailure("copy the rights to", target);
+    CopyAttributesAndRights(source, data.st_mode, file.Get());
+    return {};
 }
 
 QString MakeTemporaryPath(const QString& path)

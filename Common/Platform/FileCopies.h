@@ -34,6 +34,9 @@ Result<> SyncDisk(const QString& path); // that has this file or folder
 // up its first name.
 Result<> AddSecondName(const QString& path, const QString& second);
 
+// Who may use a file, and what other programs have noted on it, like the tags of file managers. To one's own file.
+Result<> CopyRightsAndAttributes(const QString& from, const QString& to);
+
 // A free name beside a file that no list shows. What a killed program leaves there goes as unfinished files do.
 [[nodiscard]] QString MakeTemporaryPath(const QString& path);
 

@@ -208,6 +208,8 @@ orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& e
         placed = {};
     }
     if (placed)
+        placed = orv::CopyRightsAndAttributes(path, restored);
+    if (placed)
         placed = KeepInTrash(path);
     if (placed)
         placed = orv::RenameFile(restored, path, orv::IfThere::Replace);

@@ -14,6 +14,7 @@
 #include "Common/RImage/RotateImageFile.h"
 
 #include <fcntl.h>
+#include <sys/xattr.h>
 
 #include <fstream>
 
@@ -269,6 +270,20 @@ TEST_F(KeptOriginalsTest, WhoExchangesTwoNamesStepByStepLosesNone)
     follow("x", "a.jpg");
     EXPECT_EQ(GetOriginalWidth("a.jpg"), 0);
     EXPECT_EQ(GetOriginalWidth("b.jpg"), 100);
+}
+
+TEST_F(KeptOriginalsTest, ItTakesOverWhoMayWriteThePictureAndItsTagsInFileManagers)
+{
+    Take("a.jpg", 100);
+    Edit("a.jpg");
+    const std::string path = Pictures("a.jpg");
+    fs::permissions(path, fs::perms(0664));
+    const bool hasAttributes = setxattr(path.c_str(), "user.xdg.tags", "sea", 3, 0) == 0;
+    ASSERT_TRUE(data->GetOriginalsController().RestoreOriginal(Entry("a.jpg")));
+    EXPECT_EQ(Entry("a.jpg")->GetImage()->GetNativeWidth(), 100);
+    EXPECT_EQ(fs::status(path).permissions(), fs::perms(0664));
+    char tag[8] = {};
+    EXPECT_EQ(getxattr(path.c_str(), "user.xdg.tags", tag, sizeof tag), hasAttributes ? 3 : -1);
 }
 
 // As this program does while another catalog is open, or none.

@@ -327,8 +327,11 @@ TEST(GroupingList, KeepsItsPlaceWhenItemsGrow)
     TestList list;
     list.SetItemCount(1'000'000);
     list.SelectOnly(500'000);
-    QTest::qWait(200); // the glide
-    const int top = list.GetRowRect(500'000).top();
+    int top = INT_MAX;
+    while (top != list.GetRowRect(500'000).top()) { // it glides
+        top = list.GetRowRect(500'000).top();
+        QTest::qWait(200);
+    }
     list.SetItemSize({200, 200});
     EXPECT_NEAR(list.GetRowRect(500'000).top(), top, 1);
     list.SelectAll();
