@@ -130,5 +130,20 @@ with Desktop(sys.argv[1]) as desktop:
     program.menu("File", "Restore the original…")
     program.click("Restore")
     in_develop("IMG_001.jpg", "900 × 600")
+
+    # Others put another picture in its place: Save says so, and then shows that one.
+    pull("Exposure", 25)
+    subprocess.run(["convert", "-size", "400x300", "xc:green", photo], check=True)
+    newer = photo.read_bytes()
+    for answer, size in (["Return"], "900 × 600"), (["Tab", "Return"], "400 × 300"):
+        program.keys("ctrl+s")
+        wait_for(lambda: len(program.windows()) > 1, "the question")
+        assert photo.read_bytes() == newer
+        program.keys(*answer)
+        in_develop("IMG_001.jpg", size)
+    program.menu("File", "Restore the original…")
+    program.click("Restore")
+    wait_for(lambda: photo.exists() and photo.read_bytes() == newer, "the newer picture")
     program.close()
+    photo.write_bytes(untouched[photo])
     assert all(file.read_bytes() == content for file, content in untouched.items())

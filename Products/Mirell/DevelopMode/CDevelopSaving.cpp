@@ -6,6 +6,7 @@
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/PImage/Develop/DevelopProcessing.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
+#include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/CEditModeOptions.h"
@@ -62,6 +63,13 @@ QStringList JoinWithOthers(QStringList own, const IDirEntry& file, const CDevelo
     return own;
 }
 
+// Others may also have written only texts into the file.
+bool ShowsAnotherPicture(const DirEntryRefCountPtr& file, const CDIBPtr& opened, const Progress& progress)
+{
+    const auto now = CImageProxyUtil::Load(file, progress);
+    return now && ToQImage(now->source.pixels) != ToQImage(opened);
+}
+
 } // namespace
 
 CDevelopSaving::CDevelopSaving(IViewerHost& host)
@@ -89,20 +97,23 @@ Development CDevelopSaving::GetDevelopment() const
                                                                                        : Development::Variant::Later};
 }
 
-// Also those that were saved since the picture was opened, by another window or program.
-bool CDevelopSaving::ConfirmLosingEdits()
+// Also those that were saved since the picture was opened, by another window or program. `isAnother`: the settings go
+// to pixels that nobody has seen here.
+bool CDevelopSaving::ConfirmLosingEdits(bool& isAnother)
 {
     const DirEntryRefCountPtr file = m_mode.GetFile();
     bool losesEdits = false;
-    const auto look = [&, known = m_mode.GetSource().file](auto&) {
-        const QString path = file->GetPath();
-        const auto now = GetFileInfo(path);
-        const bool isChanged = now && !(known && known->IsStill(*now));
-        losesEdits = CImageProxyUtil::HasEdits(*file)
-            || (isChanged && file->CanSave() && COriginalsController::HasOriginal(path)
-                && !CDevelopOutputController::IsAsWritten(path));
-        return true;
-    };
+    const auto look
+        = [&, known = m_mode.GetSource().file, opened = m_session.GetPicture().source](MP_Callbacks& progress) {
+              const QString path = file->GetPath();
+              const auto now = GetFileInfo(path);
+              const bool isChanged = now && !(known && known->IsStill(*now));
+              losesEdits = CImageProxyUtil::HasEdits(*file)
+                  || (isChanged && file->CanSave() && COriginalsController::HasOriginal(path)
+                      && !CDevelopOutputController::IsAsWritten(path));
+              isAnother = isChanged && known && !losesEdits && ShowsAnotherPicture(file, opened, Reporting(progress));
+              return true;
+          };
     if (CMirellMarqueeProgressDialog::Run(&Frame(),
             {.title = Str(21865, "Develop"),
                 .text = Str(129011, "Waiting for the disk…"),
@@ -110,6 +121,15 @@ bool CDevelopSaving::ConfirmLosingEdits()
                 .canCancel = false})
         != ORV_ProgressMarqueeResult::Succeeded)
         return false;
+    if (isAnother)
+        return MirellMessageBox(&Frame(),
+                   Str(150270,
+                       "“%1” shows another picture than when you opened it. That newer one gets your settings. “Save "
+                       "as” keeps what you see here.")
+                       .arg(file->GetDisplayName()),
+                   MessageButtons::OkCancel, MessageIcon::Warning,
+                   {.action = CommandName(Cmd::SavePicture), .defaultAnswer = MessageAnswer::Cancel})
+            == MessageAnswer::Ok;
     return !losesEdits
         || MirellMessageBox(&Frame(),
                Str(150208,
@@ -128,7 +148,8 @@ bool CDevelopSaving::Save()
         return true;
     const auto staying = Listing().Stay();
     const bool hasSettings = m_session.HasUnsavedSettings();
-    if (hasSettings && !ConfirmLosingEdits())
+    bool isAnother = false;
+    if (hasSettings && !ConfirmLosingEdits(isAnother))
         return false;
 
     const DirEntryRefCountPtr file = m_mode.GetFile();
@@ -176,6 +197,8 @@ bool CDevelopSaving::Save()
     m_session.MarkSaved();
     AnnounceSavedPicture(m_host, file, file, true);
     Frame().StatusBar()->ShowNotice(Str(129015, "“%1” is saved.").arg(file->GetDisplayName()));
+    if (isAnother)
+        m_mode.Load(Listing().GetCurrent());
     return true;
 }
 

@@ -23,7 +23,7 @@ public:
 private:
     void SaveAs();
     [[nodiscard]] Development GetDevelopment() const;
-    [[nodiscard]] bool ConfirmLosingEdits();
+    [[nodiscard]] bool ConfirmLosingEdits(bool& isAnother);
     [[nodiscard]] bool AskToSave();
     void Rescue();
 
