@@ -314,30 +314,25 @@ public:
 
     void Report()
     {
-        std::vector<FolderChanges> reports;
+        std::vector<std::pair<FolderChanges, std::map<QString, Fate>>> reports;
         {
             const std::lock_guard guard(lock);
-            for (auto& [watchedEntry, folder] : folders) {
-                if (folder.fates.empty() && !folder.isGone && !folder.lookAgain)
-                    continue;
-                FolderChanges changes;
-                changes.folder = folder.entry;
-                changes.isGone = folder.isGone;
-                changes.lookAgain = folder.lookAgain;
-                for (const auto& [name, fate] : folder.fates) {
-                    DirEntryRefCountPtr entry = dataManager.GetEntryFactory().GetChildEntry(folder.entry, name);
-                    CDirRefTable& table = fate == Fate::Added ? changes.added
-                        : fate == Fate::Changed               ? changes.changed
-                        : fate == Fate::Renamed               ? changes.renamed
-                                                              : changes.removed;
-                    table.Add(std::move(entry));
-                }
-                folder.fates.clear();
-                folder.isGone = folder.lookAgain = false;
-                reports.push_back(std::move(changes));
-            }
+            for (auto& [watchedEntry, folder] : folders)
+                if (!folder.fates.empty() || folder.isGone || folder.lookAgain)
+                    reports.emplace_back(FolderChanges{.folder = folder.entry,
+                                             .isGone = std::exchange(folder.isGone, false),
+                                             .lookAgain = std::exchange(folder.lookAgain, false)},
+                        std::exchange(folder.fates, {}));
         }
-        for (FolderChanges& changes : reports) {
+        for (auto& [changes, fates] : reports) // without the lock: a window may wait for it
+            for (const auto& [name, fate] : fates) {
+                CDirRefTable& table = fate == Fate::Added ? changes.added
+                    : fate == Fate::Changed               ? changes.changed
+                    : fate == Fate::Renamed               ? changes.renamed
+                                                          : changes.removed;
+                table.Add(dataManager.GetEntryFactory().GetChildEntry(changes.folder, name));
+            }
+        for (auto& [changes, fates] : reports) {
             for (const CDirRefTable* looked : {&changes.added, &changes.changed, &changes.renamed, &changes.removed})
                 for (const DirEntryRefCountPtr& entry : *looked)
                     if (!stop)

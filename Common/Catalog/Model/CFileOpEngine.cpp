@@ -159,7 +159,7 @@ FileOpResult CFileOpEngine::Run()
     const QString folder = m_request.targetFolder ? m_request.targetFolder->GetPath() : QString();
     if (!folder.isEmpty())
         m_drives.Note(folder);
-    for (const DirEntryRefCountPtr& entry : PutInOrder(items, folder)) {
+    for (Waiting waiting = PutInOrder(items); const DirEntryRefCountPtr entry = TakeNext(waiting, folder);) {
         m_context.entry = entry;
         m_context.targetPath = folder;
         if (!Report(0, 0))

@@ -14,6 +14,7 @@
 #include <QMap>
 #include <QSet>
 
+#include <deque>
 #include <optional>
 #include <unordered_map>
 
@@ -32,7 +33,10 @@ private:
     Step WaitForWrites(const DirEntryRefCountPtr& entry); // what people typed for it comes along
     Step RunOne(const DirEntryRefCountPtr& entry);
 
-    CDirRefTable PutInOrder(const CDirRefTable& entries, const QString& folder);
+    // What it still comes to. Files of one stem are together: else those of other folders take the names between them.
+    using Waiting = std::deque<CDirRefTable::Entries>;
+    Waiting PutInOrder(const CDirRefTable& entries);
+    DirEntryRefCountPtr TakeNext(Waiting& waiting, const QString& folder);
     Step CopyOrMove(const DirEntryRefCountPtr& entry, const QString& folder, QString name);
     Step ConfirmLeavingCatalog(const DirEntryRefCountPtr& entry, const QString& folder);
     Step TransferFolder(const DirEntryRefCountPtr& entry, const QString& target);

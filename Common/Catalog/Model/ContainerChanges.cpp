@@ -94,7 +94,8 @@ CFileOpEngine::Step CFileOpEngine::Gather(const DirEntryRefCountPtr& entry, QStr
         gathered.names.insert(name);
         m_context.count += children.GetCount();
         CDirRefTable needed; // here, too, by pictures that stay
-        for (const DirEntryRefCountPtr& child : PutInOrder(children, u'/' + name)) {
+        for (Waiting waiting = PutInOrder(children);
+             const DirEntryRefCountPtr child = TakeNext(waiting, u'/' + name);) {
             ++m_context.index;
             if ((child->IsFolder() && !m_request.withSubfolders) || m_related.contains(child))
                 continue;
@@ -248,7 +249,8 @@ FileOpResult CFileOpEngine::PutIntoContainer()
         const QString name = path.mid(1);
         return gathered.names.contains(name) || orv::FileExists(folder->GetFolder()->GetChildPath(*folder, name));
     });
-    for (const DirEntryRefCountPtr& entry : PutInOrder(m_request.m_items, u"/"_s)) {
+    for (Waiting waiting = PutInOrder(m_request.m_items);
+         const DirEntryRefCountPtr entry = TakeNext(waiting, u"/"_s);) {
         if (moves && GetShownParent(*entry) == folder)
             continue; // it is there already
         QString name = HasOneItem() && !m_request.newName.isEmpty() ? m_request.newName : entry->GetName();

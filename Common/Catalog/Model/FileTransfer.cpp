@@ -34,24 +34,39 @@ orv::Result<> Refuse(int code)
 
 } // namespace
 
-// Of a pair the one whose name is taken comes first: when it gets a number, the other one can follow.
-CDirRefTable CFileOpEngine::PutInOrder(const CDirRefTable& entries, const QString& folder)
+CFileOpEngine::Waiting CFileOpEngine::PutInOrder(const CDirRefTable& entries)
 {
-    if (m_request.m_kind != FileOpKind::Copy && m_request.m_kind != FileOpKind::Move)
-        return PutPicturesFirst(entries);
-    m_freeNames.AddFiles(entries);
-    CDirRefTable::Entries ordered(entries.begin(), entries.end());
-    const auto isTaken
-        = [&](const IDirEntry& entry) { return m_freeNames.IsTaken(entry, orv::PathCombine(folder, entry.GetName())); };
-    QHash<QString, size_t> firstOfStem;
-    for (size_t i = 0; i < ordered.size(); ++i) {
-        const QString stem = orv::ReplaceFileExtension(ordered[i]->GetPath(), {});
-        if (const auto first = firstOfStem.constFind(stem); first == firstOfStem.constEnd())
-            firstOfStem.insert(stem, i);
-        else if (!ordered[i]->IsXmpFile() && isTaken(*ordered[i]) && !isTaken(*ordered[*first]))
-            std::swap(ordered[*first], ordered[i]);
+    if (m_request.m_kind == FileOpKind::Copy || m_request.m_kind == FileOpKind::Move)
+        m_freeNames.AddFiles(entries);
+    Waiting waiting;
+    std::unordered_map<QString, size_t> places;
+    for (const DirEntryRefCountPtr& entry : PutPicturesFirst(entries)) {
+        const auto [place, isNew] = places.try_emplace(orv::ReplaceFileExtension(entry->GetPath(), {}), waiting.size());
+        if (isNew)
+            waiting.emplace_back();
+        waiting[place->second].push_back(entry);
     }
-    return PutPicturesFirst(CDirRefTable(std::move(ordered)));
+    return waiting;
+}
+
+// Of a pair the one whose name is taken comes first: when it gets a number, the other one can follow.
+DirEntryRefCountPtr CFileOpEngine::TakeNext(Waiting& waiting, const QString& folder)
+{
+    while (!waiting.empty() && waiting.front().empty())
+        waiting.pop_front();
+    if (waiting.empty())
+        return {};
+    CDirRefTable::Entries& files = waiting.front();
+    auto next = files.begin();
+    if (files.size() > 1 && (m_request.m_kind == FileOpKind::Copy || m_request.m_kind == FileOpKind::Move))
+        next = std::ranges::find_if(files, [&](const DirEntryRefCountPtr& entry) {
+            return !GoesWithPictures(*entry) && m_freeNames.IsTaken(*entry, orv::PathCombine(folder, entry->GetName()));
+        });
+    if (next == files.end())
+        next = files.begin();
+    DirEntryRefCountPtr entry = *next;
+    files.erase(next);
+    return entry;
 }
 
 // Done: the name is free now, or what has it may be replaced; and no other picture loses its sidecar.
@@ -220,7 +235,7 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
     if (moves && !IsContained(*entry))
         KeepWorkOnLost(entry); // while their sidecars are still here
     m_context.count += children.GetCount();
-    for (const DirEntryRefCountPtr& child : PutInOrder(children, target)) {
+    for (Waiting waiting = PutInOrder(children); const DirEntryRefCountPtr child = TakeNext(waiting, target);) {
         ++m_context.index;
         if (m_related.contains(child) || !child->Exists(true))
             continue;

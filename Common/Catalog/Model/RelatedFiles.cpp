@@ -17,14 +17,17 @@ std::vector<RelatedFile> FindRelatedFiles(const IDirEntry& entry)
     return found;
 }
 
+bool GoesWithPictures(const IDirEntry& entry)
+{
+    const QString name = entry.GetName();
+    return entry.IsXmpFile() || orv::PathHasExtension(name, u"thm"_s) || orv::PathHasExtension(name, u"wav"_s)
+        || IsSpecialFolderName(name);
+}
+
 CDirRefTable PutPicturesFirst(const CDirRefTable& entries)
 {
     CDirRefTable::Entries ordered(entries.begin(), entries.end());
-    std::ranges::stable_partition(ordered, [](const DirEntryRefCountPtr& entry) {
-        const QString name = entry->GetName();
-        return !entry->IsXmpFile() && !orv::PathHasExtension(name, u"thm"_s) && !orv::PathHasExtension(name, u"wav"_s)
-            && !IsSpecialFolderName(name);
-    });
+    std::ranges::stable_partition(ordered, [](const DirEntryRefCountPtr& entry) { return !GoesWithPictures(*entry); });
     return CDirRefTable(std::move(ordered));
 }
 

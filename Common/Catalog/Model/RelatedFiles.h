@@ -11,6 +11,8 @@ struct RelatedFile : RelatedPath {
 // Those that are on the disk. A link has none.
 [[nodiscard]] std::vector<RelatedFile> FindRelatedFiles(const IDirEntry& entry);
 
+[[nodiscard]] bool GoesWithPictures(const IDirEntry& entry); // by its name alone
+
 // Files that may belong to a picture come behind the others, so that they can share its fate.
 [[nodiscard]] CDirRefTable PutPicturesFirst(const CDirRefTable& entries);
 

@@ -14,6 +14,7 @@
 #include <fstream>
 
 using namespace Qt::StringLiterals;
+using namespace std::string_literals;
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 
@@ -501,6 +502,22 @@ TEST_F(FileOperationsTest, APairKeepsOneName)
     EXPECT_EQ(copy.Run(), FileOpResult::Done);
     EXPECT_THAT(
         List("to"), UnorderedElementsAre(u"x.jpg"_s, u"x (2).CR2"_s, u"x (3).CR2"_s, u"x (3).jpg"_s, u"x (3).xmp"_s));
+}
+
+TEST_F(FileOperationsTest, PairsOfSeveralFoldersStayPairs)
+{
+    CFileOpRequest move(FileOpKind::Move);
+    for (const char* name : {"2/x.CR2", "3/x.CR2", "1/x.jpg", "2/x.jpg", "3/x.jpg"}) { // as a list has them by type
+        QDir(folder.path()).mkpath(u"from/"_s + QLatin1Char(name[0]));
+        Write(("from/"s + name).c_str(), {name[0]});
+        move.AddEntry(Entry(("from/"s + name).c_str()));
+    }
+    move.targetFolder = Entry("to");
+    move.decide = [](auto&) { return FileOpAnswer::KeepBoth; };
+    EXPECT_EQ(move.Run(), FileOpResult::Done);
+    EXPECT_EQ(List("to").size(), 5);
+    for (const char* stem : {"to/x", "to/x (2)"})
+        EXPECT_EQ(Read((stem + ".CR2"s).c_str()), Read((stem + ".jpg"s).c_str())) << stem;
 }
 
 TEST_F(FileOperationsTest, APictureStaysWhenItsRelatedFilesCannotGo)
