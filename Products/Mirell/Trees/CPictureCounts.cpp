@@ -5,13 +5,21 @@
 #include "Common/Settings/COptions.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 
-#include <QElapsedTimer>
+#include <ctime>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 constexpr int FirstLookMs = 100, ShortestRestMs = 300, RestPerWork = 10;
+
+// Of this thread. What it waited for others would keep old numbers on the screen for minutes.
+int GetProcessorMs()
+{
+    timespec used{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &used);
+    return static_cast<int>(used.tv_sec * 1000 + used.tv_nsec / 1'000'000);
+}
 
 } // namespace
 
@@ -73,8 +81,7 @@ void CPictureCounts::CountWanted()
             withBelow
             = m_browser.GetOptions()->Get<orv::CCategoryTreeOptions>()->categoryTreeIncludeSubCategories.Get()](
             auto& quit) {
-            QElapsedTimer work;
-            work.start();
+            const int begin = GetProcessorMs();
             for (auto item = items.rbegin(); item != items.rend() && !quit.IsQuitRequested();
                  ++item) { // the newest first
                 CatalogQuery query = MakeItemQuery(*item);
@@ -84,7 +91,7 @@ void CPictureCounts::CountWanted()
                         Q_EMIT Changed();
                 });
             }
-            port.Post([this, workMs = static_cast<int>(work.elapsed())] {
+            port.Post([this, workMs = GetProcessorMs() - begin] {
                 m_isCounting = false;
                 m_restMs = ShortestRestMs + RestPerWork * workMs;
                 CountWanted();
