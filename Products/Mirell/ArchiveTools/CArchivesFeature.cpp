@@ -193,13 +193,16 @@ private:
     void Fill(const CDirRefTable& entries, const QString& path, bool withSubfolders)
     {
         const DirEntryRefCountPtr archive = m_host.GetDataManager()->GetEntryForPath(path);
-        CFileOperation::Pack(m_host, entries, archive, withSubfolders, [this, archive](bool) {
-            m_threads.Start(u"Look into a new archive"_s, [this, port = m_port, archive](auto&) {
+        const uint64_t choice = IFileList::GetChoiceIn(&m_host);
+        CFileOperation::Pack(m_host, entries, archive, withSubfolders, [this, archive, choice](bool) {
+            m_threads.Start(u"Look into a new archive"_s, [this, port = m_port, archive, choice](auto&) {
                 const auto held = orv::CArchives::Get().List(archive->GetPath());
                 if (held && held->empty()) // stopped, or all was skipped
                     static_cast<void>(orv::DeleteFile(archive->GetPath()));
                 else
-                    port.Post([this, archive] { m_host.BroadcastFileChanges({.added = CDirRefTable({archive})}); });
+                    port.Post([this, archive, choice] {
+                        m_host.BroadcastFileChanges({.added = CDirRefTable({archive})}, choice);
+                    });
             });
         });
     }

@@ -9,6 +9,7 @@
 #include "Products/Mirell/Batch/BatchTools.h"
 #include "Products/Mirell/Batch/CPresetKeys.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
@@ -177,6 +178,7 @@ bool IsOffered(BatchTakes takes, const CSelectionProperties& selection)
 
 void RunBatchTool(IBrowser& browser, const CDirRefTable& chosen, BatchTakes takes, const BatchToolRun& run)
 {
+    const uint64_t choice = IFileList::GetChoiceIn(&browser);
     CDirRefTable pictures, leftOut;
     const auto gather = [&](MP_Callbacks& progress) {
         pictures = Gather(chosen, takes, leftOut, progress);
@@ -193,7 +195,7 @@ void RunBatchTool(IBrowser& browser, const CDirRefTable& chosen, BatchTakes take
     if (auto* const manage = dynamic_cast<IManageHost*>(&browser)) {
         manage->CancelBrowseForNow();
         run({browser, pictures, false, changes, leftOut});
-        manage->BroadcastFileChanges(changes);
+        manage->BroadcastFileChanges(changes, choice);
         manage->RunPendingRescan();
     } else if (auto* const viewer = dynamic_cast<IViewerHost*>(&browser)) {
         {

@@ -136,10 +136,12 @@ void CFileListControllerBase::SetListing(std::shared_ptr<CGroupTable> groups, Ke
             RestoreSelection(saved);
         return FindRow(edited);
     };
+    const uint64_t before = m_list->GetSelectionRevision();
     m_list->KeepPress([&] {
         m_list->KeepLabelEdit(refill);
         return FindRow(pressed);
     });
+    m_changesByListing += m_list->GetSelectionRevision() - before;
     Q_EMIT Listed();
     OnFocusChanged(GetEntry(m_list->GetFocusRow())); // perhaps another entry on the same row
 }

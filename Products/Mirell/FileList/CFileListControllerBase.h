@@ -78,6 +78,8 @@ public:
     [[nodiscard]] const CSelectionProperties& GetSelectionFacts() const;
     [[nodiscard]] int GetSelectedCount() const;
     [[nodiscard]] DirEntryRefCountPtr GetFocusedItem() const override;
+    [[nodiscard]] uint64_t GetChoice() const override;
+    void NoteCommand() { ++m_commands; } // the person works with what is selected
     // The selected one, and of several the focused one: Ctrl+click leaves the focus on what it takes out of the
     // selection.
     [[nodiscard]] int GetMeantRow() const;
@@ -233,6 +235,8 @@ private:
         std::optional<CSelectionProperties> facts; // when somebody has asked
     };
     mutable Selection m_selection;
+    uint64_t m_commands = 0;
+    uint64_t m_changesByListing = 0; // of the selection
     orv::CThreadStore m_selectThreads;
 
     CImageCache m_thumbnails;

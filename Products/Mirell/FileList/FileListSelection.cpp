@@ -54,6 +54,11 @@ void CFileListControllerBase::SetExcludedFolders(const IdSet& folders)
     OnSelectionChanged(); // it allows other things now
 }
 
+uint64_t CFileListControllerBase::GetChoice() const
+{
+    return m_list ? m_list->GetSelectionRevision() - m_changesByListing + m_commands : 0;
+}
+
 int CFileListControllerBase::GetSelectedCount() const
 {
     return m_list ? m_list->GetSelectedCount() : 0;

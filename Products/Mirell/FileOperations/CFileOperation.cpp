@@ -85,6 +85,7 @@ CFileOperation::CFileOperation(const FileOperationOwner& owner, FileOpKind kind,
     , m_dataManager(owner.data)
     , m_kind(kind)
     , m_request(kind)
+    , m_choice(IFileList::GetChoiceIn(owner.browser))
     , m_progress(new CMirellStatusBarAnimation(owner.statusBar, [this] { m_threads.QuitAll(false); }))
 {
     const auto options = owner.options.Get<orv::CFileOperationOptions>();
@@ -95,8 +96,6 @@ CFileOperation::CFileOperation(const FileOperationOwner& owner, FileOpKind kind,
     m_showsPictures = owner.options.Get<orv::CMoveCopyOptions>()->moveCopyShowImages;
     if (const auto answer = GetCollideAnswer(owner.options); answer && kind != FileOpKind::Link)
         m_remembered[State::Exists] = *answer;
-    if (const IFileList* list = owner.browser ? owner.browser->GetFileListController() : nullptr)
-        m_selected = list->GetSelection();
 }
 
 CFileOperation::~CFileOperation()
@@ -347,10 +346,7 @@ void CFileOperation::Finish(FileOpResult result)
     m_progress->Stop();
     if (IFileList* list = m_owner.browser ? m_owner.browser->GetFileListController() : nullptr) {
         list->RedrawEntries(m_request.GetReplaced(), IFileList::Picture::Changed);
-        // Whoever has gone on to other files means those with the next key.
-        const CDirRefTable& selected = list->GetSelection();
-        if (!m_request.GetCreated().IsEmpty() && (selected.IsEmpty() || std::ranges::equal(selected, m_selected)))
-            list->SelectWhenListed(m_request.GetCreated());
+        list->SelectResults(m_request.GetCreated(), m_choice);
     }
     if (result == FileOpResult::Done) {
         if (const QString outcome = DescribeOutcome(); !outcome.isEmpty())

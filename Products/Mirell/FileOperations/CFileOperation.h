@@ -86,7 +86,7 @@ private:
     CDataManager& m_dataManager;
     const FileOpKind m_kind;
     CFileOpRequest m_request;
-    CDirRefTable m_selected; // in the list when the work began
+    const uint64_t m_choice; // of the list, when the work began
     bool m_extracts = false; // what the entries hold is meant
     QString m_wantedName;
     bool m_showsPictures = true;                               // in the question about such a name

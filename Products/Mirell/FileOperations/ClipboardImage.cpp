@@ -48,7 +48,7 @@ void PasteImage(IBrowser& browser, const QImage& picture, const DirEntryRefCount
 {
     if (picture.isNull())
         return;
-    browser.GetFrameWnd()->Port().Post([&browser, picture, folder] {
+    browser.GetFrameWnd()->Port().Post([&browser, picture, folder, choice = IFileList::GetChoiceIn(&browser)] {
         const QString path
             = SaveClipboardImageAs(browser.GetFrameWnd(), *browser.GetOptions(), picture, folder->GetPath());
         if (path.isEmpty())
@@ -57,7 +57,7 @@ void PasteImage(IBrowser& browser, const QImage& picture, const DirEntryRefCount
         saved[0]->ClearScanTime(); // it may have taken the place of another one
         BroadcastDirEntriesReplaced(saved);
         if (IFileList* list = browser.GetFileListController())
-            list->SelectWhenListed(saved);
+            list->SelectResults(saved, choice);
         if (const auto& tell = BrowseHost().OnDirEntriesAdded)
             tell(saved);
     });

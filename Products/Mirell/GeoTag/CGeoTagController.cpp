@@ -299,14 +299,15 @@ CDirRefTable CGeoTagController::GetSelectedOnMap() const
 
 void CGeoTagController::OnReverseGeocodeClicked()
 {
-    if (GetSelectedOnMap().IsEmpty()) {
+    CDirRefTable selected = GetSelectedOnMap();
+    if (selected.IsEmpty()) {
         MirellMessageBox(Owner(), Str(168307, "Select pictures that stand on the map first."), MessageButtons::Ok,
             MessageIcon::Information);
         return;
     }
     if (ConfirmUnsavedMoves() != Unsaved::None)
         return;
-    const CDirRefTable selected = GetSelectedOnMap(); // some may have gone while it asked
+    selected.RemoveIf([this](const auto& entry) { return !m_store->Find(entry); }); // some may have gone while it asked
     if (selected.IsEmpty())
         return;
     const GeoPosition position = m_store->Find(selected[0])->position;

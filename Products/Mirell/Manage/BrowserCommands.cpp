@@ -26,6 +26,8 @@
 // What has the keyboard is asked first: "Delete" means the folder while the tree has it.
 bool CBrowser::OnCmdMsg(int id, CmdUI* ui)
 {
+    if (!ui && m_fileList)
+        m_fileList->NoteCommand();
     if (m_active) {
         if (CommandTarget* target = m_active->target ? m_active->target() : nullptr; target && target->OnCmdMsg(id, ui))
             return true;

@@ -5,6 +5,7 @@
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CSinglePropertyPickerDialog.h"
@@ -79,6 +80,7 @@ void CBrowser::OnFilesAppeared(const CDirRefTable& entries)
         || QApplication::activePopupWidget() || qobject_cast<QLineEdit*>(QApplication::focusWidget())
         || GetActivePane() == FocusPaneId::Properties;
     const bool areOurs = findChild<CFileOperation*>(QString(), Qt::FindDirectChildrenOnly) // selected at its end
+        || CMirellGenericProgress::IsAnyWaiting()
         || std::ranges::any_of(
             QApplication::topLevelWidgets(), [](const QWidget* each) { return each->objectName() == BringsFiles; });
     if (isInUse || areOurs || m_filter->IsBrowsing() || !GetOptions()->Get<orv::CFileListOptions>()->autoSelectNewFiles)

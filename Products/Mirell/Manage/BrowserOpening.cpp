@@ -159,7 +159,9 @@ void CBrowser::OpenIn(AppMode mode, const CDirRefTable& entries, int index)
                     if (first->Exists(true)) // it has come back meanwhile
                         return;
                     data->RemoveEntry(first, true);
-                    port.Post([this, first] { BroadcastFileChanges({.deleted = CDirRefTable({first})}); });
+                    port.Post([this, first] {
+                        BroadcastFileChanges({.deleted = CDirRefTable({first})}, m_fileList->GetChoice());
+                    });
                 });
         return;
     }

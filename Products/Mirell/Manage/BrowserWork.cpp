@@ -42,17 +42,16 @@ bool CBrowser::RunExclusive(const std::function<void()>& work)
     return ::RunExclusive(*this, work);
 }
 
-void CBrowser::BroadcastFileChanges(const FileChanges& changes)
+void CBrowser::BroadcastFileChanges(const FileChanges& changes, uint64_t choice)
 {
     Workers().Start(QStringLiteral("Forget deleted files"),
-        [this, port = Port(), &data = *GetDataManager(), changes = changes](auto&) mutable {
+        [this, port = Port(), &data = *GetDataManager(), changes = changes, choice](auto&) mutable {
             changes.deleted.RemoveIf([](const auto& entry) { return entry->Exists(true); }); // those keep their records
             for (const DirEntryRefCountPtr& entry : changes.deleted)
                 data.RemoveEntry(entry, true);
-            port.Post([this, changes] {
+            port.Post([this, changes, choice] {
                 ::BroadcastFileChanges(changes);
-                if (!changes.added.IsEmpty())
-                    m_fileList->SelectWhenListed(changes.added);
+                m_fileList->SelectResults(changes.added, choice);
                 StartScan();
             });
         });

@@ -46,7 +46,7 @@ public:
     DirEntryRefCountPtr GetFolderForNewItems() const override;
     void RunPaused(const std::function<void()>& work) override;
     bool RunExclusive(const std::function<void()>& work) override;
-    void BroadcastFileChanges(const FileChanges& changes) override;
+    void BroadcastFileChanges(const FileChanges& changes, uint64_t choice) override;
     bool MayClose() override;
 
     void BecomePart(const QString& section) override;

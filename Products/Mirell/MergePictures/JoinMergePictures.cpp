@@ -12,6 +12,7 @@
 #include "Products/Mirell/MergePictures/HDRManageDialog.h"
 #include "Products/Mirell/MergePictures/MergeFiles.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
+#include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Start/EndSignals.h"
 #include "Products/Mirell/SubModes/SavedPictures.h"
@@ -45,6 +46,7 @@ private:
         const bool isHDR = method == BlendMethod::HDR;
         const QString title = isHDR ? Str(32966, "HDR merge") : Str(32965, "Focus stack");
         const CDirRefTable files = m_host.GetEntries(EntrySource::ItemSelection);
+        m_choice = IFileList::GetChoiceIn(&m_host);
         std::optional<PicturesToMerge> loaded = Work<PicturesToMerge>(title, Str(32589, "Opening pictures…"),
             [&](const Progress& progress) { return LoadPicturesToMerge(files, progress); });
         if (!loaded)
@@ -139,11 +141,12 @@ private:
             : DirEntryRefCountPtr();
         if (!saved)
             return;
-        m_host.BroadcastFileChanges({.added = CDirRefTable({saved})});
+        m_host.BroadcastFileChanges({.added = CDirRefTable({saved})}, m_choice);
         AnnounceSavedPicture(m_host, first, saved, params.keepCatalogData);
     }
 
     IManageHost& m_host;
+    uint64_t m_choice = 0; // of the list, when the work began
 };
 
 } // namespace

@@ -50,7 +50,7 @@ bool ShowDialog(const PrintJobInfo& job, CPrintImages images)
 
 } // namespace
 
-bool PrintJobInfo::PrintFiles(const CDirRefTable& entries) const
+bool PrintJobInfo::PrintFiles(CDirRefTable entries) const
 {
     CPrintImages images;
     const auto gather = [&](MP_Callbacks& progress) {

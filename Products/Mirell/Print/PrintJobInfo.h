@@ -33,6 +33,6 @@ struct PrintJobInfo {
     bool showsDialog = true; // without, it prints as the last time
 
     // False: nothing was printed.
-    bool PrintFiles(const CDirRefTable& entries) const;
+    bool PrintFiles(CDirRefTable entries) const; // a copy: the selection may change meanwhile
     bool PrintImages(const std::vector<PictureToPrint>& pictures) const;
 };

@@ -9,6 +9,7 @@
 #include <QObject>
 
 class CGroupTable;
+class IBrowser;
 
 // "FLStyle" of CFileListOptions.
 enum class FileListStyle : int { Thumbnails = 0, Details = 1, List = 2, Icons = 3, Tiles = 4, ThumbnailDetails = 5 };
@@ -30,6 +31,11 @@ public:
     // Now or in the next listing: the folder one came from, new files. An empty table: nothing any more.
     enum class Then { Nothing, Rename };
     virtual void SelectWhenListed(const CDirRefTable&, Then = Then::Nothing) { }
+    // Another one after people have selected something or given a command, but not after a new listing. Long work asks
+    // when it begins, and hands it back with what it has made: whoever has gone on means other files with the next key.
+    [[nodiscard]] virtual uint64_t GetChoice() const { return 0; }
+    [[nodiscard]] static uint64_t GetChoiceIn(IBrowser* window); // 0 without one that has a list
+    void SelectResults(const CDirRefTable& results, uint64_t choice);
     virtual void FocusList() { }
 
     // Shows these again: rating, label, name or picture changed.

@@ -31,8 +31,9 @@ public:
     virtual void RunPaused(const std::function<void()>& work) = 0;
     // The same, with no other window of the program open. False: there is one, and the person was told.
     virtual bool RunExclusive(const std::function<void()>& work) = 0;
-    // What a job has done, for all windows. This one selects the new files, and brings the catalog up to date.
-    virtual void BroadcastFileChanges(const FileChanges& changes) = 0;
+    // What a job has done, for all windows. This one selects the new files unless the person has gone on since the list
+    // told its choice, and brings the catalog up to date.
+    virtual void BroadcastFileChanges(const FileChanges& changes, uint64_t choice) = 0;
 
     [[nodiscard]] virtual bool MayClose() = 0; // asks its features, which may ask the person
 

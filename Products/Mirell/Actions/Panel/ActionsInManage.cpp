@@ -51,9 +51,10 @@ private:
             return;
         CMirellDialog dialog(m_host.GetFrameWnd(), Str(32568, "Actions"), 980);
         dialog.setObjectName(u"ActionsBrowser"_s);
+        const CDirRefTable pictures = m_host.GetEntries(EntrySource::ItemSelection); // a copy: it may change
+        const bool canPlay = CanPlay();
         ActionsHost window;
-        window.findPicture = [this]() -> ActionsHost::Load {
-            const CDirRefTable pictures = m_host.GetEntries(EntrySource::ItemSelection);
+        window.findPicture = [pictures]() -> ActionsHost::Load {
             if (pictures.IsEmpty())
                 return {};
             return [pictures](QSize box, const Progress& progress) -> ActionSourcePtr {
@@ -68,7 +69,7 @@ private:
             chosen = action;
             dialog.accept();
         };
-        window.canPlay = [this] { return CanPlay(); };
+        window.canPlay = [canPlay] { return canPlay; };
         window.close = [&] { dialog.reject(); };
         window.colours = std::make_shared<CMultiMonitorColorManager>(
             m_host.GetOptions()->Get<CColorMgtOptions>(), CMultiMonitorColorManager::Kind::Preview);
@@ -76,7 +77,7 @@ private:
         dialog.Body()->addWidget(panel);
         dialog.resize(dialog.width(), 580); // less on a small screen: its buttons belong to the panel
         if (dialog.exec() == QDialog::Accepted && chosen)
-            Play(chosen);
+            PlayOnFiles(m_host, pictures, chosen);
     }
 
     IManageHost& m_host;

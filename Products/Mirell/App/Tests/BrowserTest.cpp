@@ -346,9 +346,33 @@ TEST_F(Browser, WhatAJobDidReachesWindowsThatDoNotWatch)
         .deleted = CDirRefTable({Entry(u"blue.jpg"_s), Entry(u"red.jpg"_s)}), // the job is wrong about the second
         .swapped = {{Entry(u"green.jpg"_s), Entry(u"teal.jpg"_s)}}};
     ASSERT_TRUE(QFile::remove(m_pictures.Path(u"blue.jpg"_s)) && QFile::remove(m_pictures.Path(u"green.jpg"_s)));
-    m_window->BroadcastFileChanges(changes);
+    m_window->BroadcastFileChanges(changes, 0);
     EXPECT_TRUE(Shows({"Holidays", "red.jpg", "rose.jpg", "teal.jpg"}));
     EXPECT_EQ(Names(IBrowser::Which::Selected), QStringList("rose.jpg"));
+    m_window->GetOptions()->Get<orv::CFileListOptions>()->autoRefresh = true;
+}
+
+TEST_F(Browser, ResultsAreSelectedUnlessThePersonHasGoneOn)
+{
+    m_window->GetOptions()->Get<orv::CFileListOptions>()->autoRefresh = false;
+    const auto selectedAfter = [&](const QString& result, const std::function<void()>& meanwhile) {
+        Select({"green.jpg"});
+        const uint64_t choice = IFileList::GetChoiceIn(m_window);
+        meanwhile();
+        EXPECT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(result)));
+        m_window->BroadcastFileChanges({.added = CDirRefTable({Entry(result)})}, choice);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return Names(IBrowser::Which::All).contains(result); }, 20'000));
+        return Names(IBrowser::Which::Selected);
+    };
+    EXPECT_EQ(selectedAfter(u"1.jpg"_s, [] {}), QStringList("1.jpg"));
+    EXPECT_EQ(selectedAfter(u"2.jpg"_s, [&] { Select({"blue.jpg"}); }), QStringList("blue.jpg"));
+    EXPECT_EQ(selectedAfter(u"3.jpg"_s, [&] { Run(Cmd::Copy); }), QStringList("green.jpg"));
+    const auto takeItsPlace = [&] { // and the list goes on to the neighbour
+        EXPECT_TRUE(QFile::remove(m_pictures.Path(u"green.jpg"_s)));
+        m_window->OnDirEntriesDeleted(CDirRefTable({Entry(u"green.jpg"_s)}));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return Names(IBrowser::Which::Selected) == QStringList("red.jpg"); }));
+    };
+    EXPECT_EQ(selectedAfter(u"4.jpg"_s, takeItsPlace), QStringList("4.jpg"));
     m_window->GetOptions()->Get<orv::CFileListOptions>()->autoRefresh = true;
 }
 

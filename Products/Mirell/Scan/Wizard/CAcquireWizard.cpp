@@ -398,6 +398,7 @@ void CAcquireWizard::EnablePageButtons()
 void CAcquireWizard::DeletePages()
 {
     const CDirRefTable chosen = m_pages->GetSelection();
+    m_pages->RemoveSelected(); // first: a page that comes meanwhile is selected
     QString failed;
     static_cast<void>(CMirellMarqueeProgressDialog::Run(
         this, {.title = windowTitle(), .text = Str(265139, "Deleting…"), .work = [&](auto&) {
@@ -408,7 +409,6 @@ void CAcquireWizard::DeletePages()
                }}));
     if (!failed.isEmpty())
         MirellMessageBox(this, Str(265140, "“%1” can't be moved to the trash. It stays in its folder.").arg(failed));
-    m_pages->RemoveSelected();
     Q_EMIT m_organize->Changed();
 }
 
