@@ -134,11 +134,11 @@ bool IsNewVersion(const IDirEntry& file, const CDBAssetRec& record, const QStrin
 }
 
 // From what the catalog remembers, also if an editor has turned that or made it brighter.
-bool LooksDifferent(const IDirEntry& file, const std::stop_token& quit)
+bool LooksDifferent(const IDirEntry& remembered, const IDirEntry& file, const std::stop_token& quit)
 {
     constexpr double Alike = 0.8; // so is one of 100 pairs of photographs
     orv::CDIBPtr stored;
-    if (!file.GetCatalogThumbnail(stored))
+    if (!remembered.GetCatalogThumbnail(stored))
         return false;
     const QImage before = orv::ToQImage(stored), now = MakeThumbnail(file, before.size(), quit);
     if (before.isNull() || now.isNull())
@@ -175,7 +175,7 @@ bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, con
     const auto image = orv::OpenImageShared(file.GetPath());
     const bool isSmaller
         = int64_t(image->GetNativeWidth()) * image->GetNativeHeight() < int64_t(record.WIDTH) * record.HEIGHT;
-    return !(isSmaller && camera.trimmed() == summary->cameraModel.trimmed()) && LooksDifferent(file, quit);
+    return !(isSmaller && camera.trimmed() == summary->cameraModel.trimmed()) && LooksDifferent(file, file, quit);
 }
 
 // The record's file has become `file`, and another one has taken its name.
@@ -307,10 +307,37 @@ bool IsForgotten(CDataManager& dataManager, const CDBAssetRec& record)
     return true;
 }
 
+// The record's file, which was `old`, is `file` now. Covered: there is still one at the old place, below another disk.
+bool TakeRecord(
+    const DirEntryRefCountPtr& file, const CDBAssetRec& record, const DirEntryRefCountPtr& old, bool isCovered)
+{
+    const bool hasRecord = file->GetAssetID(LoadMode::Loaded) != 0;
+    QString itsOriginal;
+    if (!MakeRoomAt(*file, itsOriginal, record.ASSET_ID) || !MoveRecord(record.ASSET_ID, *file))
+        return false; // somebody may just be writing into it
+    if (!itsOriginal.isEmpty())
+        FollowPicture(file->GetPath(), itsOriginal);
+    if (!isCovered) {
+        FollowPicture(
+            old->GetPath(), file->GetPath(), record.IMGEDITED == TriState::Yes || record.DEVELOPED == TriState::Yes);
+        NoteRename(old->GetPath(), file->GetPath(), record.ASSET_ID);
+    }
+    old->ForgetRecord();
+    if (hasRecord)
+        file->ForgetRecord();
+    const QString madeRoom = u'~' + QString::number(record.ASSET_ID), oldPath = old->GetPath().remove(madeRoom);
+    const auto haveSidecarsStayed
+        = [&] { return !ReadSidecar(oldPath).isEmpty() && !ReadSidecar(file->GetPath()).isEmpty(); };
+    if (orv::FileExists(old->GetPath()) || record.NAME.contains(madeRoom) || haveSidecarsStayed())
+        DistrustSidecar(file, record.ASSET_ID, oldPath);
+    return true;
+}
+
+std::mutex s_adoptLock; // a row of renamed files may be in the hands of several threads
+
 bool AdoptRecord(const DirEntryRefCountPtr& file)
 {
-    static std::mutex s_lock; // a row of renamed files may be in the hands of several threads
-    const std::lock_guard lock(s_lock);
+    const std::lock_guard lock(s_adoptLock);
     CDataManager& dataManager = *file->GetDataManager();
     const CDBAssetRec facts = GetFacts(*file);
     std::vector<std::vector<CDBAssetRec>> alike;
@@ -344,26 +371,8 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
                 return CopyRecordTo(file, record.ASSET_ID, file->GetFolderID(true));
             continue;
         }
-        QString itsOriginal;
-        if ((isCovered || isSucceeded || IsLost(*old)) && MakeRoomAt(*file, itsOriginal, record.ASSET_ID)
-            && MoveRecord(record.ASSET_ID, *file)) { // somebody may just be writing into it
-            if (!itsOriginal.isEmpty())
-                FollowPicture(file->GetPath(), itsOriginal);
-            if (!isCovered) {
-                FollowPicture(old->GetPath(), file->GetPath(),
-                    record.IMGEDITED == TriState::Yes || record.DEVELOPED == TriState::Yes);
-                NoteRename(old->GetPath(), file->GetPath(), record.ASSET_ID);
-            }
-            old->ForgetRecord();
-            if (hasRecord)
-                file->ForgetRecord();
-            const QString madeRoom = u'~' + QString::number(record.ASSET_ID), oldPath = old->GetPath().remove(madeRoom);
-            const auto haveSidecarsStayed
-                = [&] { return !ReadSidecar(oldPath).isEmpty() && !ReadSidecar(file->GetPath()).isEmpty(); };
-            if (orv::FileExists(old->GetPath()) || record.NAME.contains(madeRoom) || haveSidecarsStayed())
-                DistrustSidecar(file, record.ASSET_ID, oldPath);
+        if ((isCovered || isSucceeded || IsLost(*old)) && TakeRecord(file, record, old, isCovered))
             return true;
-        }
     }
     return !hasRecord && CopyFromAbsentDisk(file, facts, alike[0]);
 }
@@ -610,6 +619,32 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
             adopted.Add(file);
     }
     return adopted;
+}
+
+bool AdoptWritten(const DirEntryRefCountPtr& file, const CDBAssetRec& picture)
+{
+    if (IsFileTimeEmpty(picture.EXIFDATE))
+        return false;
+    const std::lock_guard lock(s_adoptLock);
+    CDataManager& dataManager = *file->GetDataManager();
+    CDBAssetRec facts = GetFacts(*file);
+    facts.EXIFDATE = picture.EXIFDATE;
+    std::vector<std::vector<CDBAssetRec>> alike;
+    if (!dataManager.GetDatabase()->Do(Request::FindAssetsLike, std::vector{facts}, alike))
+        return false;
+    std::vector<CDBAssetRec>& taken = alike[0];
+    std::erase_if(taken, [&](const CDBAssetRec& record) { // turned at most
+        return record.IMAGE_TYPE != picture.IMAGE_TYPE
+            || std::minmax(record.WIDTH, record.HEIGHT) != std::minmax(picture.WIDTH, picture.HEIGHT);
+    });
+    const auto hasOtherName = [&](const CDBAssetRec& record) { return GetFileName(record) != facts.NAME; };
+    if (!std::ranges::all_of(taken, hasOtherName))
+        std::erase_if(taken, hasOtherName);
+    if (taken.size() != 1) // a burst, or copies
+        return false;
+    const DirEntryRefCountPtr old = GetEntry(dataManager, taken[0]);
+    return old && old != file && IsLost(*old) && !LooksDifferent(*old, *file, {})
+        && TakeRecord(file, taken[0], old, false);
 }
 
 CDirRefTable SetApartFromOthers(const CDirRefTable& files, Others others, const std::stop_token& quit)
