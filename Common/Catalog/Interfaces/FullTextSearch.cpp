@@ -51,16 +51,19 @@ std::vector<QueryWord> SplitQuery(QString text)
 }
 
 // Letter case doesn't count, but by the catalog's rules i isn't the small İ, nor I the large ı. In Turkish they are:
-// who types "izmir" also means "İzmir" and "İZMİR".
+// who types "izmir" also means "İzmir" and "İZMİR". Some systems write letters and their accents apart.
 QStringList GetSpellings(const QString& word)
 {
     const QLocale locale;
-    if (locale.language() != QLocale::Turkish && locale.language() != QLocale::Azerbaijani)
-        return {word};
-    const QString lower = locale.toLower(word), upper = locale.toUpper(word);
     QStringList spellings{word};
-    if (lower.contains(u'i') || lower.contains(u'ı'))
-        spellings << lower << upper.left(1) + lower.mid(1) << upper;
+    if (locale.language() == QLocale::Turkish || locale.language() == QLocale::Azerbaijani) {
+        const QString lower = locale.toLower(word), upper = locale.toUpper(word);
+        if (lower.contains(u'i') || lower.contains(u'ı'))
+            spellings << lower << upper.left(1) + lower.mid(1) << upper;
+    }
+    for (const QString& spelling : QStringList(spellings))
+        spellings << spelling.normalized(QString::NormalizationForm_C)
+                  << spelling.normalized(QString::NormalizationForm_D);
     spellings.removeDuplicates();
     return spellings;
 }

@@ -17,6 +17,11 @@ std::vector<QString> SplitFileMasks(const QString& masks)
         const qsizetype first = start + quoted;
         const QString mask = masks.mid(first, end - first).toLower();
         patterns.push_back(mask.contains(u'*') ? mask : u'*' + mask + u'*');
+        // Some systems write letters and their accents apart.
+        const QString typed = patterns.back();
+        for (const auto form : {QString::NormalizationForm_C, QString::NormalizationForm_D})
+            if (const QString other = typed.normalized(form); other != typed)
+                patterns.push_back(other);
         start = end + 1;
     }
     return patterns;

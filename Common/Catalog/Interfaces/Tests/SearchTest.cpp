@@ -207,6 +207,19 @@ TEST_F(Search, TakesLettersForCapitalsAsTurkishDoes)
     QLocale::setDefault(before);
 }
 
+TEST_F(Search, FindsNamesWhoseAccentsStandApart)
+{
+    const QString name = QString::fromUtf8("Zoë.jpg").normalized(QString::NormalizationForm_D);
+    Add(catalog.AddFolder("Copied"), name, {});
+    auto& query = catalog.Get<CDBQueryInterface>();
+    CollectionClass<CDBAssetRec> found;
+    EXPECT_EQ(query.FullTextSearch({.text = "zoë", .fileNames = true}, found), Success);
+    EXPECT_EQ(std::distance(found.begin(), found.end()), 1);
+    EXPECT_EQ(query.GetAssetList({.masks = "ZOË*"}, found), Success);
+    EXPECT_EQ(std::distance(found.begin(), found.end()), 1);
+    EXPECT_TRUE(CDBQueryInterface::FitsWords(name, "zoë"));
+}
+
 TEST_F(Search, AnswersInPiecesAndStopsWhenNobodyReads)
 {
     for (int i = 0; i < 250; ++i)
