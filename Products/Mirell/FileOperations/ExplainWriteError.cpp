@@ -21,6 +21,11 @@ QString ExplainWriteError(const orv::Error& error)
         return Str(59102, "The disk is full.");
     case ENOENT:
         return Str(59103, "The file isn't there any more.");
+    case EIO:
+    case ENXIO:
+    case ENODEV:
+    case ENOTCONN:
+        return Str(228023, "Its drive doesn't answer. Connect it, and try again.");
     case ESTALE:
         return Str(59104, "Another program changed the file meanwhile.");
     case EBUSY:
