@@ -35,6 +35,75 @@ void HideEmptySubMenus(const QList<QAction*>& actions)
             action->setVisible(HasVisibleActions(*menu));
 }
 
+// The letter that opens it in a menu, or a null one. "&&" is an "&" to read.
+QChar GetLetter(const QString& text)
+{
+    const QString key = QKeySequence::mnemonic(text).toString(QKeySequence::PortableText);
+    return key.isEmpty() ? QChar() : key.back();
+}
+
+// Where this letter stands, best at the beginning of a word. -1: nowhere.
+qsizetype FindLetter(const QString& text, QChar letter)
+{
+    qsizetype inside = -1;
+    for (qsizetype at = 0; at < text.size(); ++at)
+        if (text[at].toUpper() == letter) {
+            if (at == 0 || text[at - 1].isSpace())
+                return at;
+            inside = inside < 0 ? at : inside;
+        }
+    return inside;
+}
+
+QString WithoutLetter(QString text)
+{
+    for (qsizetype at = text.indexOf(u'&'); at >= 0; at = text.indexOf(u'&', at + 2))
+        if (text.mid(at + 1, 1) != u"&")
+            return text.remove(at, 1);
+    return text;
+}
+
+QString WithLetter(QString text, QChar letter)
+{
+    const qsizetype at = letter.isNull() || !GetLetter(text).isNull() ? -1 : FindLetter(text, letter);
+    return at < 0 ? text : text.insert(at, u'&');
+}
+
+constexpr char s_givenLetter[] = "givenLetter";
+
+// Most commands stand in several menus, and those have no letter of their own that would be taken in one of them. In
+// the menu that opens they get what is left there.
+void GiveLetters(const QMenu& menu)
+{
+    QSet<QChar> taken;
+    QList<QAction*> others;
+    for (QAction* action : menu.actions()) {
+        const QChar given = action->property(s_givenLetter).toChar(), now = GetLetter(action->text());
+        if (!given.isNull() && given == now)
+            action->setText(WithoutLetter(action->text()));
+        else if (!now.isNull())
+            taken.insert(now);
+        action->setProperty(s_givenLetter, {});
+        const bool isNamedByUs = action->menu() || FindCommand(action->data().toInt());
+        if (GetLetter(action->text()).isNull() && action->isVisible() && !action->isSeparator() && isNamedByUs)
+            others << action;
+    }
+    std::ranges::stable_partition(others, [](const QAction* action) { return action->shortcut().isEmpty(); });
+    for (QAction* action : others)
+        for (const bool atBeginning : {true, false}) {
+            const QString text = action->text();
+            for (qsizetype at = 0; at < text.size() && GetLetter(action->text()).isNull(); ++at) {
+                const QChar letter = text[at].toUpper();
+                const bool isFirst = at == 0 || text[at - 1].isSpace();
+                if (!letter.isLetter() || (atBeginning && !isFirst) || taken.contains(letter))
+                    continue;
+                taken.insert(letter);
+                action->setProperty(s_givenLetter, letter);
+                action->setText(WithLetter(text, letter));
+            }
+        }
+}
+
 } // namespace
 
 CommandActions::CommandActions(QWidget* frame, CommandTarget* target)
@@ -162,6 +231,8 @@ void CommandActions::OnAboutToShow(QMenu* menu)
     Q_EMIT MenuAboutToShow(menu);
     UpdateUI();
     HideEmptySubMenus(menu->actions());
+    if (!m_providers.contains(menu->objectName())) // names that people gave stay as they are
+        GiveLetters(*menu);
 }
 
 void CommandActions::Provide(const QString& provider, std::function<void(QMenu&)> fill)
@@ -200,7 +271,8 @@ void CommandActions::Update(int id, QAction* action)
     action->setCheckable(ui.checkable);
     if (ui.checkable)
         action->setChecked(ui.checked);
-    action->setText(ui.text.isEmpty() ? CommandName(id, NameStyle::Mnemonic) : ui.text);
+    action->setText(WithLetter(
+        ui.text.isEmpty() ? CommandName(id, NameStyle::Mnemonic) : ui.text, action->property(s_givenLetter).toChar()));
 }
 
 void CommandActions::UpdateUI()

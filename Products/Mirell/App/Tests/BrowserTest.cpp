@@ -171,8 +171,8 @@ TEST_F(Browser, EveryCommandOfItsMenusHasANameAndALetterOfItsOwn)
         if (!list.startsWith(u"Task") && list != u"Keys") // those open as no menu
             m_window->Actions().MakeMenu(list, m_window);
     m_window->OpenSelectionInViewer(CDirRefTable({Entry(u"green.jpg"_s)}), 0);
-    for (const QMenu* menu :
-        m_window->findChildren<QMenu*>() + m_window->GetGroup()->Get<Viewer>()->findChildren<QMenu*>()) {
+    for (QMenu* menu : m_window->findChildren<QMenu*>() + m_window->GetGroup()->Get<Viewer>()->findChildren<QMenu*>()) {
+        Q_EMIT menu->aboutToShow(); // gives the others what is left
         QSet<QKeySequence> letters;
         for (const QAction* action : menu->actions()) {
             const QKeySequence letter = QKeySequence::mnemonic(action->text());
