@@ -9,6 +9,8 @@
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
+#include <algorithm>
+
 using orv::Str;
 
 void CImageProcessingErrorLog::Show(QWidget* owner, const QString& title) const
@@ -25,8 +27,10 @@ void CImageProcessingErrorLog::Show(QWidget* owner, const QString& title) const
     list->setHeaderLabels({Str(120010, "File"), Str(120011, "Problem"), Str(120012, "Result")});
     for (const auto& [name, problem, outcome] : m_entries)
         new QTreeWidgetItem(list, {name, problem, outcome});
-    list->header()->resizeSection(0, 200);
-    list->resizeColumnToContents(1);
+    for (const int column : {0, 1, 2})
+        list->resizeColumnToContents(column);
+    constexpr int LongName = 200;
+    list->header()->resizeSection(0, std::min(LongName, list->columnWidth(0)));
     dialog->Body()->addWidget(list);
 
     QPushButton* close = PushButton(Str(59006, "Close"), ButtonKind::Default);
