@@ -340,7 +340,13 @@ public:
             if (stop)
                 return;
             // Of two files that exchanged their names in one step, one seems to have gone last.
-            const CDirRefTable there = changes.removed.Filter([](const IDirEntry& entry) { return entry.Exists(); });
+            std::set<QString> names; // a disk that ignores case also answers for what only changed its capitals
+            const CDirRefTable there = changes.removed.Filter([&](const IDirEntry& entry) {
+                if (entry.Exists() && names.empty())
+                    for (orv::CFolderReader reader(changes.folder->GetPath()); reader.Next();)
+                        names.insert(reader.Name());
+                return names.contains(entry.GetName());
+            });
             changes.removed.RemoveEntries(there);
             changes.added.MergeNew(there);
             // Our own copying and moving may have given the file another entry meanwhile, and tells of that itself.
