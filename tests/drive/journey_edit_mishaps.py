@@ -115,7 +115,7 @@ with Desktop(sys.argv[1]) as desktop:
     assert desktop.run("identify", "-format", "%[type] %z", folder / "grey.png") == "Grayscale 8"
     program.keys("Return")
     program.click_row(third.name)
-    program.menu("Tools", "Automatic levels…")
+    program.menu("Tools", "Auto levels…")
     program.click("Yes")
     wait_for(lambda: third.read_bytes() != before, "the new levels")
     program.wait_idle()

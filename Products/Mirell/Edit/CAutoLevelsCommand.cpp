@@ -57,7 +57,7 @@ CAutoLevelsCommand::CAutoLevelsCommand(IManageHost& host)
 void CAutoLevelsCommand::Run(const DirEntryRefCountPtr& entry)
 {
     QWidget* const frame = m_host.GetFrameWnd();
-    const QString title = Str(129000, "Automatic levels");
+    const QString title = Str(129000, "Auto levels");
     if (!entry
         || MirellMessageBox(frame, Str(129001, "This is going to replace your original.  Are you sure?"),
                MessageButtons::YesNo, MessageIcon::Question, {.title = title, .defaultAnswer = MessageAnswer::No})

@@ -6,7 +6,7 @@
 // clang-format off
 ORV_COMMAND(21902, OpenInEdit, "Edit the picture with tools, layers and effects\nEdit", .icon = "layers", .keys = "Ctrl+Alt+E")
 ORV_COMMAND(32586, OpenAsLayers, "Open the selected pictures as the layers of one\nOpen as layers", .icon = "stack")
-ORV_COMMAND(2163, AutoLevels, "Stretch the tones of the picture from black to white, in its file\nAutomatic levels…", .icon = "magic")
+ORV_COMMAND(2163, AutoLevels, "Stretch the tones of the picture from black to white, in its file\nAuto levels…", .icon = "magic")
 ORV_COMMAND(2195, LeaveEdit, "Go back to where you came from\nLea&ve Edit", .keys = "Ctrl+W")
 ORV_COMMAND(22294, SaveCopy, "Save the picture as another file, and go on with this one\nSave a &copy…", .keys = "Ctrl+Alt+S")
 

@@ -216,7 +216,8 @@ void CPeopleFrameWnd::ShowNotices(ListPlace& place, bool succeeded)
     if (&place == m_named.get())
         return isFiltered
             ? place.list->SetNotice(Str(41775, "There are no named people in the selected folders."), otherFolders)
-            : place.list->SetNotice(Str(41457, "There are no named people yet. Name some faces to see them here."));
+            : place.list->SetNotice(
+                Str(41457, "There are no named people yet. Choose “Unnamed”, and name some faces."));
     if (&place == m_person.get())
         return isFiltered ? place.list->SetNotice(
                    Str(41777, "There are no faces of %1 in the selected folders.").arg(name), otherFolders)

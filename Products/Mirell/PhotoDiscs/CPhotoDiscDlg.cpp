@@ -46,7 +46,6 @@ CPhotoDiscDlg::CPhotoDiscDlg(QWidget* owner, Purpose purpose, const QString& nam
         = form->AddCheck(Str(227715, "Take over ratings, keywords and thumbnails from the disc's own"), true);
     m_nameField->setMaxLength(100);
     m_nameField->setEnabled(purpose != Purpose::Update);
-    m_takesCatalog->setVisible(purpose == Purpose::Add);
     m_note->setWordWrap(true);
     m_note->setTextFormat(Qt::PlainText);
     m_note->setMinimumHeight(m_note->fontMetrics().lineSpacing() * 2);
@@ -108,12 +107,12 @@ void CPhotoDiscDlg::ShowDisc()
         m_note->setText(m_purpose == Purpose::TakeOver
                 ? Str(227720, "No disc with a catalog of its own is in a drive. Put it in.")
                 : Str(227721, "No disc is in a drive. Put it in."));
-        m_takesCatalog->setEnabled(false);
+        m_takesCatalog->hide();
         m_action->setEnabled(false);
         return;
     }
     const FoundDisc disc = GetChoice().disc;
-    m_takesCatalog->setEnabled(!disc.catalogs.isEmpty());
+    m_takesCatalog->setVisible(m_purpose == Purpose::Add && !disc.catalogs.isEmpty());
     if (m_purpose != Purpose::Update)
         m_nameField->setText(orv::ToDisplayName(disc.knownAs.isEmpty() ? MakeDiscName(disc.label) : disc.knownAs));
     m_nameField->setEnabled(m_purpose != Purpose::Update && disc.knownAs.isEmpty());

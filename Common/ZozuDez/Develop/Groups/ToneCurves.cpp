@@ -133,7 +133,7 @@ void CCurvesEditor::AddLevels()
     m_group.BeginPart([this](auto&) { return !IsCamera(); });
     m_group.Add(m_pLevels);
     m_group.AddRow(Str(150041, "Levels"), {m_pBlack, m_pGamma, m_pWhite});
-    m_group.AddRow({}, {nullptr, m_group.MakeButton(Str(150043, "Automatic levels"), [this] {
+    m_group.AddRow({}, {nullptr, m_group.MakeButton(Str(150043, "Auto levels"), [this] {
                             SetLevelsAutomatically({Marker::Black, Marker::White});
                         })});
     connect(m_pLevels, &CHistogramMarker::MarkerMoved, this, [this](Marker level) {
@@ -240,7 +240,7 @@ void CCurvesEditor::SetLevelsAutomatically(std::initializer_list<Marker> levels)
             if (isEnd(level))
                 SetLevel(curve, level, level == Marker::Black ? black : white);
     });
-    m_group.Commit(Str(150043, "Automatic levels"));
+    m_group.Commit(Str(150043, "Auto levels"));
 }
 
 void CCurvesEditor::ResetLevel(Marker level)
