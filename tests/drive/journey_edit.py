@@ -12,12 +12,12 @@ with Desktop(sys.argv[1]) as desktop:
     subprocess.run(["exiftool", "-q", "-overwrite_original", "-Model=Field camera", photo], check=True)
     untouched = photo.read_bytes()
 
-    def seen():
-        """The middle of the canvas, once it is drawn."""
+    def seen(before=None):
+        """The middle of the canvas, once it is drawn and isn't what it was before."""
         def look():
             program.wait_idle()
             return desktop.colours_where((700, 800, 900), (380, 480))
-        return wait_for(lambda: (first := look()) == look() and first, "the picture to rest")
+        return wait_for(lambda: (first := look()) == look() and first != before and first, "the picture to rest")
 
     def add_veil():
         program.keys("ctrl+o")
@@ -37,17 +37,15 @@ with Desktop(sys.argv[1]) as desktop:
     opened = seen()
 
     add_veil()
-    veiled = seen()
-    assert veiled != opened
+    veiled = seen(opened)
     program.menu("Layer", "Effects…")
     program.wait_title("Layer effects")
     program.keys("End", "space", "Escape")  # the shadow
     in_edit("IMG_001.jpg")
-    shadowed = seen()
-    assert shadowed != veiled
+    shadowed = seen(veiled)
     program.click("Blend mode")
     program.click_row("Multiply")
-    assert seen() != shadowed
+    seen(shadowed)
     program.menu("Layer", "Mask", "White mask")
     program.menu("Layer", "New adjustment", "Curves")
     program.menu("Layer", "New text layer")

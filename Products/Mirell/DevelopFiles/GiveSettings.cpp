@@ -11,6 +11,7 @@
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Threads/OnSeveralThreads.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Develop/DevelopCrop.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
@@ -196,7 +197,8 @@ BatchReport TakeSettingsBack(QWidget* owner, const CDirRefTable& pictures)
     const QString title = Str(301023, "Reset develop settings");
     const QString question = pictures.GetCount() == 1
         ? Str(301024, "Take all develop settings of “%1” back?").arg(pictures[0]->GetDisplayName())
-        : Str(301025, "Take all develop settings of %1 pictures back?").arg(pictures.GetCount());
+        : Str(301025, "Take all develop settings of %1 pictures back?")
+              .arg(orv::FormatNumberForLocale(pictures.GetCount()));
     if (MirellMessageBox(owner, question + u' ' + Str(301026, "Their snapshots stay."), MessageButtons::OkCancel,
             MessageIcon::Warning,
             {.action = Str(301027, "Reset"), .title = title, .defaultAnswer = MessageAnswer::Cancel})

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/CPendingWrites.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Threads/OnSeveralThreads.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Properties/MergedValues.h"
 
@@ -274,8 +275,9 @@ bool AskToWriteAgain(QWidget* owner, const CMetadataWriter::Failures& failures)
         lines += failures.job.entries[i]->GetDisplayName() + u": "_s + failures.reasons[i];
     if (count > MaxNames)
         lines += Str(59113, "and %1 more").arg(count - MaxNames);
-    const QString what = count == 1 ? Str(59120, "The change couldn't be written.")
-                                    : Str(59112, "The changes couldn't be written into %1 files.").arg(count);
+    const QString what = count == 1
+        ? Str(59120, "The change couldn't be written.")
+        : Str(59112, "The changes couldn't be written into %1 files.").arg(orv::FormatNumberForLocale(count));
     return MirellMessageBox(owner, what + u"\n\n"_s + lines.join(u'\n'), MessageButtons::RetryCancel)
         == MessageAnswer::Retry;
 }

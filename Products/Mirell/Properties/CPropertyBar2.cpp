@@ -12,6 +12,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Controls/CPropsTextEdit.h"
@@ -763,7 +764,8 @@ void CPropertyBar2::StepTab(int by)
 void CPropertyBar2::ShowProgress(int done, int total)
 {
     m_writing->setVisible(total > 0);
-    m_progress->setText(Str(59111, "Writing %1 of %2").arg(done).arg(total));
+    m_progress->setText(
+        Str(59111, "Writing %1 of %2").arg(orv::FormatNumberForLocale(done), orv::FormatNumberForLocale(total)));
     if (total)
         return;
     if (std::exchange(m_hasNewKeywords, false))

@@ -3,6 +3,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
@@ -32,7 +33,8 @@ public:
         if (done < total && (now - last < LeastMs || !m_shown.compare_exchange_strong(last, now)))
             return;
         m_progress.SetPos(done, total);
-        m_progress.SetText(Str(32931, "File %1 of %2").arg(std::min(done + 1, total)).arg(total));
+        m_progress.SetText(Str(32931, "File %1 of %2")
+                               .arg(FormatNumberForLocale(std::min(done + 1, total)), FormatNumberForLocale(total)));
         m_progress.SetDetail(orv::ToDisplayName(orv::GetFileNamePart(path)));
     }
     [[nodiscard]] bool IsCancelled() const override { return m_progress.IsCancelled(); }

@@ -3,6 +3,7 @@
 #include "Common/Platform/RegistryStore.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/BatchProcess/Wizard/CBatchProcessFinish.h"
@@ -48,7 +49,8 @@ CBatchProcessWizard::CBatchProcessWizard(QWidget* owner, IBrowser& browser, cons
             [this, reset, operations] { reset->setVisible(GetActivePage() == operations); });
     connect(operations, &CMirellPropertyPage::Changed, this, [this] {
         const int count = m_run.files.GetCount();
-        setWindowTitle(count > 1 ? Str(162159, "Batch process %1 files").arg(count) : Str(10704, "Batch process"));
+        setWindowTitle(count > 1 ? Str(162159, "Batch process %1 files").arg(orv::FormatNumberForLocale(count))
+                                 : Str(10704, "Batch process"));
     });
     connect(progress, &CMirellPropertyPage::Changed, operations, &CBatchProcessMainPage::RememberProfile);
     if (const auto place = SettingsKey().QueryValue(s_placeValue))

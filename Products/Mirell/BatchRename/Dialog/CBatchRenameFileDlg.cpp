@@ -6,6 +6,7 @@
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/ToolPresets.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/BatchRename/Commands.h"
@@ -65,7 +66,8 @@ bool EditConflicts(QWidget* owner, CBatchFileRenameParams& params)
 CBatchRenameFileDlg::CBatchRenameFileDlg(
     QWidget* owner, std::shared_ptr<const CBatchFileRenameController> files, CBatchFileRenameParams& params)
     : CMirellDialog(owner,
-        files->GetCount() == 1 ? Str(264064, "Rename 1 file") : Str(264065, "Rename %1 files").arg(files->GetCount()),
+        files->GetCount() == 1 ? Str(264064, "Rename 1 file")
+                               : Str(264065, "Rename %1 files").arg(orv::FormatNumberForLocale(files->GetCount())),
         900)
     , m_params(params)
     , m_preview(new CRenamePreview(files, this))

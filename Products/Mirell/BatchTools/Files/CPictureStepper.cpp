@@ -5,6 +5,7 @@
 #include "Common/RImage/Image.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QHBoxLayout>
@@ -48,10 +49,10 @@ void CPictureStepper::GoTo(int index)
     m_back->setEnabled(index > 0);
     m_next->setEnabled(index + 1 < m_pictures.GetCount());
     const QString name = orv::ToDisplayName(m_pictures[index]->GetName());
-    m_name->setText(m_pictures.GetCount() == 1
-            ? name
-            : QStringLiteral("%1  ·  %2")
-                  .arg(name, Str(4098, "File %1 of %2").arg(index + 1).arg(m_pictures.GetCount())));
+    const QString place
+        = Str(4098, "File %1 of %2")
+              .arg(orv::FormatNumberForLocale(index + 1), orv::FormatNumberForLocale(m_pictures.GetCount()));
+    m_name->setText(m_pictures.GetCount() == 1 ? name : QStringLiteral("%1  ·  %2").arg(name, place));
     Q_EMIT Arrived();
 
     m_threads.QuitAll(false);

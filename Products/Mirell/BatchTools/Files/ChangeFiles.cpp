@@ -4,6 +4,7 @@
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Threads/OnSeveralThreads.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -50,7 +51,8 @@ BatchReport ChangeFiles(QWidget* owner, const FileChangeJob& job)
                     problems[static_cast<size_t>(i)] = job.change(file, i);
                 }
                 progress.SetPos(++done, count);
-                progress.SetText(Str(4098, "File %1 of %2").arg(done.load()).arg(count));
+                progress.SetText(Str(4098, "File %1 of %2")
+                                     .arg(orv::FormatNumberForLocale(done), orv::FormatNumberForLocale(count)));
             }
         };
         orv::OnSeveralThreads(std::min(WorkerCount, count), change);

@@ -120,9 +120,11 @@ void CImportDialog::ShowChoice()
     const auto which = m_choice.GetWhich();
     m_which->setCurrentIndex(which ? int(*which) : -1);
     const int chosen = m_choice.GetChosenCount();
-    m_sum->setText(Str(263084, "%1, %2")
-                       .arg(Str(29807, "%1 of %2 files selected").arg(chosen).arg(m_choice.GetCount()),
-                           orv::FormatByteSize(m_choice.GetChosenBytes())));
+    m_sum->setText(
+        Str(263084, "%1, %2")
+            .arg(Str(29807, "%1 of %2 files selected")
+                     .arg(orv::FormatNumberForLocale(chosen), orv::FormatNumberForLocale(m_choice.GetCount())),
+                orv::FormatByteSize(m_choice.GetChosenBytes())));
     m_import->setEnabled(chosen > 0);
     m_onlyChosen->setEnabled(chosen > 0 || m_onlyChosen->isChecked());
     const int sample = m_list->GetSample();
