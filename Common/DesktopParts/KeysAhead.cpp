@@ -10,7 +10,11 @@
 #include <xcb/xcb.h>
 
 #include <algorithm>
+#include <chrono>
+#include <condition_variable>
 #include <deque>
+#include <mutex>
+#include <thread>
 
 namespace orv {
 
@@ -29,6 +33,7 @@ public:
     {
         m_patience.setSingleShot(true);
         m_patience.callOnTimeout(this, &CKeysAhead::End);
+        connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { m_guard = {}; }); // the server goes before this
         qApp->installNativeEventFilter(this);
     }
 
@@ -44,11 +49,19 @@ public:
             = xcb_grab_keyboard(m_server, false, m_root, XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
         free(xcb_grab_keyboard_reply(m_server, question, nullptr));
         m_patience.start(MostMs);
+        m_guard = std::jthread([server = m_server](const std::stop_token& stop) {
+            std::mutex mutex;
+            std::unique_lock lock(mutex);
+            std::condition_variable_any pause;
+            pause.wait_for(lock, stop, std::chrono::milliseconds(MostHungMs), [] { return false; });
+            if (!stop.stop_requested())
+                GiveBack(server);
+        });
     }
 
 private:
     using Key = xcb_key_press_event_t; // or a release
-    static constexpr int MostMs = 1000, PauseMs = 10;
+    static constexpr int MostMs = 1000, MostHungMs = 5000, PauseMs = 10;
     static constexpr uint8_t Sent = 0x80; // not by the keyboard
 
     bool nativeEventFilter(const QByteArray& /*type*/, void* message, qintptr* /*result*/) override
@@ -72,9 +85,15 @@ private:
     // What the window before has got already.
     bool eventFilter(QObject* receiver, QEvent* event) override
     {
-        if (event->type() == QEvent::WindowActivate && receiver == m_window)
-            QMetaObject::invokeMethod(this, &CKeysAhead::End, Qt::QueuedConnection); // behind what the window does then
-        const bool isOffer = event->type() == QEvent::ShortcutOverride;              // comes before the key itself
+        if ((event->type() == QEvent::WindowActivate || event->type() == QEvent::Hide) && receiver == m_window)
+            QMetaObject::invokeMethod(
+                this,
+                [this, window = m_window] {
+                    if (m_patience.isActive() && window == m_window) // else another one opens already
+                        End();
+                },
+                Qt::QueuedConnection);                                  // behind what the window does then
+        const bool isOffer = event->type() == QEvent::ShortcutOverride; // comes before the key itself
         const bool isPress = event->type() == QEvent::KeyPress;
         if (!m_window || !receiver->isWindowType() || receiver == m_window->windowHandle()
             || !(isOffer || isPress || event->type() == QEvent::KeyRelease))
@@ -104,15 +123,19 @@ private:
             m_keys.insert(place, key);
     }
 
-    void End()
+    static void GiveBack(xcb_connection_t* server)
     {
-        if (!m_window)
-            return;
+        xcb_ungrab_keyboard(server, XCB_CURRENT_TIME);
+        xcb_flush(server);
+    }
+
+    void End() // also when the window has gone already
+    {
         m_patience.stop();
+        m_guard = {};
         qApp->removeEventFilter(this);
         m_last = std::exchange(m_window, nullptr);
-        xcb_ungrab_keyboard(m_server, XCB_CURRENT_TIME);
-        xcb_flush(m_server);
+        GiveBack(m_server);
         m_isTyping = true;
         TypeNext();
     }
@@ -126,8 +149,10 @@ private:
         if ((dialog && dialog != m_last) || m_pauses * PauseMs > MostMs)
             m_keys.clear();
         m_isTyping = !m_keys.empty();
-        if (!m_isTyping)
+        if (!m_isTyping) {
+            m_pauses = 0;
             return;
+        }
         const QWidget* const active = QApplication::activeWindow();
         if (!active || !active->isVisible()) { // a dialog was closed
             ++m_pauses;
@@ -150,6 +175,7 @@ private:
     bool m_isTyping = false;    // these
     int m_pauses = 0;           // since the last one
     QTimer m_patience;          // while a window opens, no other program gets a key
+    std::jthread m_guard;       // gives the keyboard back when the window's thread hangs
 };
 
 } // namespace

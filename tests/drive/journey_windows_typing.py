@@ -6,17 +6,25 @@ import time
 from drive import Desktop, make_pictures, wait_for
 
 
-def type_ahead(*keys):
+def type_ahead(*keys, sleep=0.2):
     """The window manager sleeps meanwhile, so no new window is seen or has the keyboard."""
     desktop.manager.send_signal(signal.SIGSTOP)
     program.xdo("key", "--delay", 5, *keys)
-    time.sleep(0.2)
+    time.sleep(sleep)
     desktop.manager.send_signal(signal.SIGCONT)
 
 
 with Desktop(sys.argv[1]) as desktop:
     names = [path.name for path in make_pictures(desktop.home / "Pictures/Trip", 6)]
     program = desktop.start("MirellDesk", desktop.home / "Pictures/Trip")
+    program.click_row(names[0])
+    program.wait_idle()
+
+    # Keys that no window wants for seconds may be dropped, but not those that come later.
+    type_ahead("Return", "Next", sleep=3)
+    program.wait_title("IMG_")
+    program.keys("Escape")
+    program.wait_title("Trip")
     program.click_row(names[0])
     program.wait_idle()
 
