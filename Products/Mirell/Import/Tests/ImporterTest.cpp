@@ -340,6 +340,7 @@ TEST_F(ImporterTest, TheNextCardsPictureGetsNoStarsFromOneThatOthersTookAway)
     ASSERT_TRUE(orv::CreateFolders(Path(u"card/DCIM"_s)));
     take(u"2025:06:02 10:00:00"_s);
     ASSERT_TRUE(orv::RenameFile(Entry("a.jpg")->GetPath(), Path(u"card/DCIM/a.jpg"_s)));
+    ASSERT_TRUE(orv::SetModifiedTime(Path(u"card/DCIM/a.jpg"_s), orv::ToFileTime(QDateTime({2025, 6, 2}, {10, 0}))));
     take(u"2024:05:01 10:00:00"_s);
     Scan();
     ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
