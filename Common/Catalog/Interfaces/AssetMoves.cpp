@@ -68,7 +68,7 @@ CatalogResult CDBAssetInterface::FindAssetsLike(
             const auto isIt = [&](const CDBAssetRec& found) { return found.ASSET_ID == asset.ASSET_ID; };
             if ((isTaken || IsLike(files[i], asset, sameName)) && std::ranges::none_of(alike[i], isIt)) {
                 constexpr Mask fields = s_facts | NAME | FolderPath | EXIFDATE | IMAGE_TYPE | WIDTH | HEIGHT
-                    | ORVDBUPOFF | TAGGED | FACEEBDPD | IMGEDITED | DEVELOPED;
+                    | ORVDBUPOFF | TAGGED | FACEEBDPD | IMGEDITED | DEVELOPED | ISREMOTE;
                 CDBAssetRec& found = alike[i].emplace_back();
                 assets.ReadAssetFields(found, fields);
                 found.FTMODIFIED = asset.FTMODIFIED;

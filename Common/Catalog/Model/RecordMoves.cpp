@@ -495,6 +495,31 @@ bool WaitsForNothing(const IDirEntry& entry, const CDBAssetRec& record)
         && !orv::FileExists(GetOriginalPathOf(path));
 }
 
+// What only the catalog knows waits for the unchanged picture, too: the one that takes the record may be an edited
+// copy.
+bool LeaveCopyWaiting(CDataManager& dataManager, const CDBAssetRec& record, int64_t& copyID)
+{
+    if (!HoldsWork(record) && record.FACEEBDPD != TriState::Yes)
+        return true;
+    const CDatabaseAccess& database = *dataManager.GetDatabase();
+    const int64_t folderID = dataManager.GetEntryForPlace(record.FolderRootID, {})->GetCatalogFolderID(true);
+    const QString name = GetFileName(record);
+    CDBAssetRec copy, waiting;
+    bool faceThumbnailMissing = false;
+    if (database.Insist(Request::CopyAsset, record.ASSET_ID, folderID, GetWaitingName(name, record.ASSET_ID), true,
+            copy, faceThumbnailMissing)
+        != Done)
+        return false;
+    copyID = copy.ASSET_ID;
+    if (database.Insist(Request::GetAssetInfo, copyID, AssetField::FOLDER_ID, CDBIDVector(), waiting) != Done)
+        return false;
+    waiting.NAME = GetWaitingName(name, copyID);
+    waiting.FILE_TP_ID = copy.FILE_TP_ID;
+    waiting.ISREMOTE = TriState::Yes;
+    waiting.ChangedFields |= AssetField::ISREMOTE;
+    return database.Insist(Request::MoveAsset, waiting) == Done;
+}
+
 bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
 {
     std::vector<std::vector<CDBAssetRec>> alike;
@@ -640,11 +665,20 @@ bool AdoptWritten(const DirEntryRefCountPtr& file, const CDBAssetRec& picture)
     const auto hasOtherName = [&](const CDBAssetRec& record) { return GetFileName(record) != facts.NAME; };
     if (!std::ranges::all_of(taken, hasOtherName))
         std::erase_if(taken, hasOtherName);
+    const auto isLeft = [](const CDBAssetRec& record) { return record.ISREMOTE == TriState::Yes; };
+    if (!std::ranges::all_of(taken, isLeft)) // another one has what these have
+        std::erase_if(taken, isLeft);
     if (taken.size() != 1) // a burst, or copies
         return false;
     const DirEntryRefCountPtr old = GetEntry(dataManager, taken[0]);
-    return old && old != file && IsLost(*old) && !LooksDifferent(*old, *file, {})
-        && TakeRecord(file, taken[0], old, false);
+    if (!old || old == file || !IsLost(*old) || LooksDifferent(*old, *file, {}))
+        return false;
+    int64_t copyID = 0;
+    if ((isLeft(taken[0]) || LeaveCopyWaiting(dataManager, taken[0], copyID)) && TakeRecord(file, taken[0], old, false))
+        return true;
+    if (copyID != 0 && dataManager.GetDatabase()->Insist(Request::DeleteAsset, copyID) != Done)
+        qWarning("a copy of what was said about a lost picture stays");
+    return false;
 }
 
 CDirRefTable SetApartFromOthers(const CDirRefTable& files, Others others, const std::stop_token& quit)

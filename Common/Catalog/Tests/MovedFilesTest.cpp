@@ -469,6 +469,26 @@ TEST_F(MovedFilesTest, APictureThatOthersMovedAndThenWroteIntoKeepsWhatWasSaid)
     EXPECT_EQ(Entry("Other.jpg")->GetRating(LoadMode::CatalogAgain), 0);
 }
 
+TEST_F(MovedFilesTest, AnEditedCopyThatIsFoundFirstLeavesThePictureItsStars)
+{
+    const QString date = u"2024:07:01 10:00:00"_s;
+    TakePicture("1.jpg", date);
+    ASSERT_TRUE(Entry("1.jpg")->SetRating(5));
+    Scan();
+    fs::create_directories(Pictures("Originals"));
+    fs::rename(Pictures("1.jpg"), Pictures("Originals/1.jpg"));
+    for (const std::string folder : {"Edited", "Sent"}) { // the second one is the first, written once more
+        fs::create_directories(Pictures(folder));
+        TakePicture(folder + "/1.jpg", date, s_left.adjusted(0, 0, -1, 0));
+        Scan(folder);
+        EXPECT_THAT(FindPaths({.ratings = {5}}), ElementsAre(folder + "/1.jpg"));
+        if (folder == "Edited")
+            fs::remove_all(Pictures(folder));
+    }
+    Scan();
+    EXPECT_THAT(FindPaths({.ratings = {5}}), UnorderedElementsAre("Originals/1.jpg", "Sent/1.jpg"));
+}
+
 TEST_F(MovedFilesTest, WhoSpeaksOfAPictureBeforeItsScanDoesntMeanTheOneThatHadItsName)
 {
     if (Entry("a.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
