@@ -33,8 +33,9 @@ public:
         if (done < total && (now - last < LeastMs || !m_shown.compare_exchange_strong(last, now)))
             return;
         m_progress.SetPos(done, total);
-        m_progress.SetText(Str(32931, "File %1 of %2")
-                               .arg(FormatNumberForLocale(std::min(done + 1, total)), FormatNumberForLocale(total)));
+        m_progress.SetText(
+            Str(32931, "File %1 of %2")
+                .arg(orv::FormatNumberForLocale(std::min(done + 1, total)), orv::FormatNumberForLocale(total)));
         m_progress.SetDetail(orv::ToDisplayName(orv::GetFileNamePart(path)));
     }
     [[nodiscard]] bool IsCancelled() const override { return m_progress.IsCancelled(); }
