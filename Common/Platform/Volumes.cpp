@@ -69,20 +69,12 @@ std::shared_ptr<const std::vector<Mount>> ReadMounts()
     return mounts;
 }
 
-bool IsRemote(const Mount& mount)
-{
-    constexpr std::string_view types[] = {"nfs", "cifs", "smb3", "fuse.sshfs", "9p", "davfs", "fuse.davfs2"};
-    return std::ranges::any_of(types, [&](std::string_view type) { return mount.type.starts_with(type); });
-}
-
-// One that doesn't answer would hold whoever asks it whether it is a folder. A share always is.
 bool IsForFiles(const Mount& mount)
 {
     static const std::set<std::string, std::less<>> systemTypes = {"proc", "sysfs", "devtmpfs", "devpts", "cgroup",
         "cgroup2", "mqueue", "debugfs", "tracefs", "securityfs", "pstore", "bpf", "configfs", "efivarfs", "autofs",
         "hugetlbfs", "binfmt_misc", "fusectl", "nsfs", "ramfs", "rpc_pipefs", "fuse.portal", "fuse.gvfsd-fuse"};
-    return !systemTypes.contains(mount.type)
-        && ((IsRemote(mount) && mount.root == "/") || IsFolder(FromFileBytes(mount.mountPoint)));
+    return !systemTypes.contains(mount.type) && IsFolder(FromFileBytes(mount.mountPoint));
 }
 
 template<typename Number>
@@ -177,8 +169,9 @@ QString DiscIdOf(const Mount& mount, const std::string& device, QString& earlier
 
 VolumeType TypeOf(const Mount& mount, const std::string& device)
 {
-    if (IsRemote(mount))
-        return VolumeType::Remote;
+    for (const char* remote : {"nfs", "cifs", "smb3", "fuse.sshfs", "9p", "davfs", "fuse.davfs2"})
+        if (mount.type.starts_with(remote))
+            return VolumeType::Remote;
     if (mount.type == "iso9660" || mount.type == "udf" || device.starts_with("/dev/sr"))
         return VolumeType::Optical;
 

@@ -9,7 +9,4 @@ namespace orv {
 
 void ReleaseLater(std::shared_ptr<void> thing);
 
-// For what is quickly gone unless it hangs, as on a drive that doesn't answer: waits half a second at most.
-void ReleaseSoon(std::shared_ptr<void> thing);
-
 } // namespace orv

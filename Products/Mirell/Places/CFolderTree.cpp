@@ -14,7 +14,6 @@
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/Look.h"
-#include "Common/Threads/ReleaseLater.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CBaseTreeCtrl.h"
 #include "Products/Mirell/Controls/CCutWatch.h"
@@ -127,9 +126,9 @@ CFolderTree::CFolderTree(CDataManager& dataManager, orv::COptions& options, QObj
     : TreeModel(parent)
     , m_dataManager(dataManager)
     , m_options(options)
-    , m_watch(std::make_shared<CFolderWatch>(dataManager, [this, port = m_port](const FolderChanges& changes) {
+    , m_watch(dataManager, [this, port = m_port](const FolderChanges& changes) {
         port.Post([this, changes, touches = TouchesFolders(changes)] { OnFolderChanged(changes, touches); });
-    }))
+    })
 {
     s_trees.push_back(this);
     m_volumeWatch.Start([this, port = m_port](auto&&, auto&&) { port.Post([this] { List({}); }); });
@@ -139,9 +138,6 @@ CFolderTree::~CFolderTree()
 {
     m_port.Close();
     m_threads.QuitAll(true);
-    m_readers->QuitAll(false);
-    orv::ReleaseSoon(std::move(m_readers));
-    orv::ReleaseSoon(std::move(m_watch));
     std::erase(s_trees, this);
 }
 
@@ -180,28 +176,26 @@ std::vector<FolderItem> CFolderTree::ListRoots() const
 void CFolderTree::List(const DirEntryRefCountPtr& folder)
 {
     ForEachNode(folder, [](Node& node) { node.state.listing = Listing::Running; });
-    if (!folder) {
-        m_threads.Start(u"Folder tree"_s, [this, port = m_port](auto&&) {
-            port.Post([this, items = ListRoots()] {
-                TakeListing({}, items);
-                FollowWay();
-            });
-        });
-        return;
-    }
     const bool hiddenToo = m_options.Get<orv::CFileListOptions>()->showHiddenFiles;
     const bool archivesToo = m_options.Get<orv::CBrowserOptions>()->showArchivesInTree;
     const bool marksExcluded = m_options.Get<orv::CFolderTreeOptions>()->folderTreeShowExcludedOverlay;
-    m_readers->Start(u"Folder tree"_s, [=, this, &data = m_dataManager, watch = m_watch, port = m_port](auto&& quit) {
-        watch->Add(folder); // before the listing: nothing slips through between the two
-        const CDirRefTable folders = ListSubfolders(data, folder, hiddenToo, archivesToo);
+    m_threads.Start(u"Folder tree"_s, [=, this, port = m_port](orv::CThreadStore::CQuitThread& quit) {
         std::vector<FolderItem> items;
-        for (const auto& subfolder : folders)
-            items.push_back({subfolder});
+        CDirRefTable folders;
+        if (folder) {
+            m_watch.Add(folder); // before the listing: nothing slips through between the two
+            folders = ListSubfolders(m_dataManager, folder, hiddenToo, archivesToo);
+            for (const auto& subfolder : folders)
+                items.push_back({subfolder});
+        } else {
+            items = ListRoots();
+        }
         port.Post([this, folder, items] {
             TakeListing(folder, items);
             FollowWay();
         });
+        if (!folder)
+            return;
         const CDirRefTable excluded = marksExcluded ? folders.Filter([](const IDirEntry& entry) {
             return !CPrivateFolderRoot::IsPrivate(entry) && entry.GetFolderKind() != FolderKind::Online
                 && entry.IsExcluded();
@@ -270,7 +264,7 @@ void CFolderTree::LookForFolders(const DirEntryRefCountPtr& folder)
         return;
     const bool hiddenToo = m_options.Get<orv::CFileListOptions>()->showHiddenFiles;
     const bool archivesToo = m_options.Get<orv::CBrowserOptions>()->showArchivesInTree;
-    m_readers->Start(u"Folder tree"_s, [=, this, port = m_port](orv::CThreadStore::CQuitThread& quit) {
+    m_threads.Start(u"Folder tree"_s, [=, this, port = m_port](orv::CThreadStore::CQuitThread& quit) {
         const auto content = folder->GetFolder();
         const DirEntryRefCountPtr parent = folder->GetParent();
         const bool isLeaf = content && !content->IsFileSystem() ? !folder->HasChildren(archivesToo, hiddenToo)
@@ -351,7 +345,7 @@ void CFolderTree::timerEvent(QTimerEvent* event)
         return;
     }
     m_rewatch.stop();
-    m_watch->WatchSoon(GetListedFolders());
+    m_watch.WatchSoon(GetListedFolders());
 }
 
 // The way to a folder

@@ -92,12 +92,10 @@ private:
     CDataManager& m_dataManager;
     orv::COptions& m_options;
     orv::UiPort m_port{this};
-    orv::CThreadStore m_threads; // list what stands at the top
+    orv::CThreadStore m_threads; // list folders
     DirEntryRefCountPtr m_wayTo; // while NavigateTo is on its way
     Operation m_atItsEnd;
     QBasicTimer m_rewatch;
-    // These two, and those who use them, may outlive the tree: a drive that doesn't answer holds them.
-    std::shared_ptr<CFolderWatch> m_watch;
-    std::shared_ptr<orv::CThreadStore> m_readers = std::make_shared<orv::CThreadStore>(); // of folders
+    CFolderWatch m_watch;
     orv::CVolumeWatch m_volumeWatch;
 };
