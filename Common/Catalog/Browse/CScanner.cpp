@@ -170,16 +170,6 @@ bool CScanner::Scan(const CDirRefTable& batch)
     std::vector<std::optional<ScannedPicture>> read(static_cast<size_t>(changed.GetCount()));
     if (!ForEach(changed.GetCount(), m_quit, [&](int i) { read[static_cast<size_t>(i)] = Read(changed[i]); }))
         return false;
-    for (std::optional<ScannedPicture>& picture : read) {
-        if (!picture || picture->entry->GetAssetID(LoadMode::Loaded) != 0)
-            continue;
-        if (const CScanPause::CStep step(m_quit); !step || !AdoptWritten(picture->entry, picture->import.record))
-            continue;
-        m_hasMoved = true;
-        const DirEntryRefCountPtr entry = picture->entry;
-        FindChanged(CDirRefTable({entry}), false);
-        picture = Read(entry); // what may stand in the catalog decides what is taken from the file
-    }
     std::vector<ScannedPicture> pictures;
     for (std::optional<ScannedPicture>& picture : read)
         if (picture) {

@@ -58,7 +58,6 @@ CatalogResult CDBAssetInterface::FindAssetsLike(
     CDBAssetRec asset;
     for (size_t i = 0; i < files.size(); ++i) {
         const QString name = GetFileName(files[i]);
-        const bool isTaken = !IsFileTimeEmpty(files[i].EXIFDATE); // who gives that wants the pictures of that moment
         int rows = 0;
         const auto look = [&] {
             assets.ReadAssetFields(asset, s_facts | NAME);
@@ -66,24 +65,20 @@ CatalogResult CDBAssetInterface::FindAssetsLike(
             if (sameName && IsRoundedSameTime(files[i].FTMODIFIED, asset.FTMODIFIED))
                 asset.FTMODIFIED = files[i].FTMODIFIED;
             const auto isIt = [&](const CDBAssetRec& found) { return found.ASSET_ID == asset.ASSET_ID; };
-            if ((isTaken || IsLike(files[i], asset, sameName)) && std::ranges::none_of(alike[i], isIt)) {
-                constexpr Mask fields = s_facts | NAME | FolderPath | EXIFDATE | IMAGE_TYPE | WIDTH | HEIGHT
-                    | ORVDBUPOFF | TAGGED | FACEEBDPD | IMGEDITED | DEVELOPED | ISREMOTE;
+            if (IsLike(files[i], asset, sameName) && std::ranges::none_of(alike[i], isIt)) {
+                constexpr Mask fields
+                    = s_facts | NAME | FolderPath | EXIFDATE | ORVDBUPOFF | TAGGED | FACEEBDPD | IMGEDITED | DEVELOPED;
                 CDBAssetRec& found = alike[i].emplace_back();
                 assets.ReadAssetFields(found, fields);
                 found.FTMODIFIED = asset.FTMODIFIED;
             }
             return ++rows < s_mostRows ? Success : NotFound;
         };
-        if (isTaken) {
-            CATALOG_TRY(IgnoreNotFound(assets.VisitTakenAt(files[i].EXIFDATE, look)));
-        } else {
-            if (!IsFileTimeEmpty(files[i].FTMODIFIED))
-                CATALOG_TRY(IgnoreNotFound(assets.VisitModifiedAt(files[i].FTMODIFIED, look)));
-            for (const QString& beginning : {name, name.left(name.lastIndexOf(u'.')) + u'~'}) {
-                rows = 0;
-                CATALOG_TRY(IgnoreNotFound(assets.VisitNames(beginning, look)));
-            }
+        if (!IsFileTimeEmpty(files[i].FTMODIFIED))
+            CATALOG_TRY(IgnoreNotFound(assets.VisitModifiedAt(files[i].FTMODIFIED, look)));
+        for (const QString& beginning : {name, name.left(name.lastIndexOf(u'.')) + u'~'}) {
+            rows = 0;
+            CATALOG_TRY(IgnoreNotFound(assets.VisitNames(beginning, look)));
         }
         for (CDBAssetRec& found : alike[i])
             CATALOG_TRY(paths.Complete(found, FolderPath));

@@ -134,11 +134,11 @@ bool IsNewVersion(const IDirEntry& file, const CDBAssetRec& record, const QStrin
 }
 
 // From what the catalog remembers, also if an editor has turned that or made it brighter.
-bool LooksDifferent(const IDirEntry& remembered, const IDirEntry& file, const std::stop_token& quit)
+bool LooksDifferent(const IDirEntry& file, const std::stop_token& quit)
 {
     constexpr double Alike = 0.8; // so is one of 100 pairs of photographs
     orv::CDIBPtr stored;
-    if (!remembered.GetCatalogThumbnail(stored))
+    if (!file.GetCatalogThumbnail(stored))
         return false;
     const QImage before = orv::ToQImage(stored), now = MakeThumbnail(file, before.size(), quit);
     if (before.isNull() || now.isNull())
@@ -175,7 +175,7 @@ bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, con
     const auto image = orv::OpenImageShared(file.GetPath());
     const bool isSmaller
         = int64_t(image->GetNativeWidth()) * image->GetNativeHeight() < int64_t(record.WIDTH) * record.HEIGHT;
-    return !(isSmaller && camera.trimmed() == summary->cameraModel.trimmed()) && LooksDifferent(file, file, quit);
+    return !(isSmaller && camera.trimmed() == summary->cameraModel.trimmed()) && LooksDifferent(file, quit);
 }
 
 // The record's file has become `file`, and another one has taken its name.
@@ -307,37 +307,10 @@ bool IsForgotten(CDataManager& dataManager, const CDBAssetRec& record)
     return true;
 }
 
-// The record's file, which was `old`, is `file` now. Covered: there is still one at the old place, below another disk.
-bool TakeRecord(
-    const DirEntryRefCountPtr& file, const CDBAssetRec& record, const DirEntryRefCountPtr& old, bool isCovered)
-{
-    const bool hasRecord = file->GetAssetID(LoadMode::Loaded) != 0;
-    QString itsOriginal;
-    if (!MakeRoomAt(*file, itsOriginal, record.ASSET_ID) || !MoveRecord(record.ASSET_ID, *file))
-        return false; // somebody may just be writing into it
-    if (!itsOriginal.isEmpty())
-        FollowPicture(file->GetPath(), itsOriginal);
-    if (!isCovered) {
-        FollowPicture(
-            old->GetPath(), file->GetPath(), record.IMGEDITED == TriState::Yes || record.DEVELOPED == TriState::Yes);
-        NoteRename(old->GetPath(), file->GetPath(), record.ASSET_ID);
-    }
-    old->ForgetRecord();
-    if (hasRecord)
-        file->ForgetRecord();
-    const QString madeRoom = u'~' + QString::number(record.ASSET_ID), oldPath = old->GetPath().remove(madeRoom);
-    const auto haveSidecarsStayed
-        = [&] { return !ReadSidecar(oldPath).isEmpty() && !ReadSidecar(file->GetPath()).isEmpty(); };
-    if (orv::FileExists(old->GetPath()) || record.NAME.contains(madeRoom) || haveSidecarsStayed())
-        DistrustSidecar(file, record.ASSET_ID, oldPath);
-    return true;
-}
-
-std::mutex s_adoptLock; // a row of renamed files may be in the hands of several threads
-
 bool AdoptRecord(const DirEntryRefCountPtr& file)
 {
-    const std::lock_guard lock(s_adoptLock);
+    static std::mutex s_lock; // a row of renamed files may be in the hands of several threads
+    const std::lock_guard lock(s_lock);
     CDataManager& dataManager = *file->GetDataManager();
     const CDBAssetRec facts = GetFacts(*file);
     std::vector<std::vector<CDBAssetRec>> alike;
@@ -371,8 +344,26 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
                 return CopyRecordTo(file, record.ASSET_ID, file->GetFolderID(true));
             continue;
         }
-        if ((isCovered || isSucceeded || IsLost(*old)) && TakeRecord(file, record, old, isCovered))
+        QString itsOriginal;
+        if ((isCovered || isSucceeded || IsLost(*old)) && MakeRoomAt(*file, itsOriginal, record.ASSET_ID)
+            && MoveRecord(record.ASSET_ID, *file)) { // somebody may just be writing into it
+            if (!itsOriginal.isEmpty())
+                FollowPicture(file->GetPath(), itsOriginal);
+            if (!isCovered) {
+                FollowPicture(old->GetPath(), file->GetPath(),
+                    record.IMGEDITED == TriState::Yes || record.DEVELOPED == TriState::Yes);
+                NoteRename(old->GetPath(), file->GetPath(), record.ASSET_ID);
+            }
+            old->ForgetRecord();
+            if (hasRecord)
+                file->ForgetRecord();
+            const QString madeRoom = u'~' + QString::number(record.ASSET_ID), oldPath = old->GetPath().remove(madeRoom);
+            const auto haveSidecarsStayed
+                = [&] { return !ReadSidecar(oldPath).isEmpty() && !ReadSidecar(file->GetPath()).isEmpty(); };
+            if (orv::FileExists(old->GetPath()) || record.NAME.contains(madeRoom) || haveSidecarsStayed())
+                DistrustSidecar(file, record.ASSET_ID, oldPath);
             return true;
+        }
     }
     return !hasRecord && CopyFromAbsentDisk(file, facts, alike[0]);
 }
@@ -493,31 +484,6 @@ bool WaitsForNothing(const IDirEntry& entry, const CDBAssetRec& record)
     return record.NAME != name && !HoldsWork(record) && record.FACEEBDPD != TriState::Yes && !IsDescribed(record)
         && ReadSidecar(orv::PathCombine(orv::GetParentPath(path), name)).isEmpty()
         && !orv::FileExists(GetOriginalPathOf(path));
-}
-
-// What only the catalog knows waits for the unchanged picture, too: the one that takes the record may be an edited
-// copy.
-bool LeaveCopyWaiting(CDataManager& dataManager, const CDBAssetRec& record, int64_t& copyID)
-{
-    if (!HoldsWork(record) && record.FACEEBDPD != TriState::Yes)
-        return true;
-    const CDatabaseAccess& database = *dataManager.GetDatabase();
-    const int64_t folderID = dataManager.GetEntryForPlace(record.FolderRootID, {})->GetCatalogFolderID(true);
-    const QString name = GetFileName(record);
-    CDBAssetRec copy, waiting;
-    bool faceThumbnailMissing = false;
-    if (database.Insist(Request::CopyAsset, record.ASSET_ID, folderID, GetWaitingName(name, record.ASSET_ID), true,
-            copy, faceThumbnailMissing)
-        != Done)
-        return false;
-    copyID = copy.ASSET_ID;
-    if (database.Insist(Request::GetAssetInfo, copyID, AssetField::FOLDER_ID, CDBIDVector(), waiting) != Done)
-        return false;
-    waiting.NAME = GetWaitingName(name, copyID);
-    waiting.FILE_TP_ID = copy.FILE_TP_ID;
-    waiting.ISREMOTE = TriState::Yes;
-    waiting.ChangedFields |= AssetField::ISREMOTE;
-    return database.Insist(Request::MoveAsset, waiting) == Done;
 }
 
 bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
@@ -644,41 +610,6 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
             adopted.Add(file);
     }
     return adopted;
-}
-
-bool AdoptWritten(const DirEntryRefCountPtr& file, const CDBAssetRec& picture)
-{
-    if (IsFileTimeEmpty(picture.EXIFDATE))
-        return false;
-    const std::lock_guard lock(s_adoptLock);
-    CDataManager& dataManager = *file->GetDataManager();
-    CDBAssetRec facts = GetFacts(*file);
-    facts.EXIFDATE = picture.EXIFDATE;
-    std::vector<std::vector<CDBAssetRec>> alike;
-    if (!dataManager.GetDatabase()->Do(Request::FindAssetsLike, std::vector{facts}, alike))
-        return false;
-    std::vector<CDBAssetRec>& taken = alike[0];
-    std::erase_if(taken, [&](const CDBAssetRec& record) { // turned at most
-        return record.IMAGE_TYPE != picture.IMAGE_TYPE
-            || std::minmax(record.WIDTH, record.HEIGHT) != std::minmax(picture.WIDTH, picture.HEIGHT);
-    });
-    const auto hasOtherName = [&](const CDBAssetRec& record) { return GetFileName(record) != facts.NAME; };
-    if (!std::ranges::all_of(taken, hasOtherName))
-        std::erase_if(taken, hasOtherName);
-    const auto isLeft = [](const CDBAssetRec& record) { return record.ISREMOTE == TriState::Yes; };
-    if (!std::ranges::all_of(taken, isLeft)) // another one has what these have
-        std::erase_if(taken, isLeft);
-    if (taken.size() != 1) // a burst, or copies
-        return false;
-    const DirEntryRefCountPtr old = GetEntry(dataManager, taken[0]);
-    if (!old || old == file || !IsLost(*old) || LooksDifferent(*old, *file, {}))
-        return false;
-    int64_t copyID = 0;
-    if ((isLeft(taken[0]) || LeaveCopyWaiting(dataManager, taken[0], copyID)) && TakeRecord(file, taken[0], old, false))
-        return true;
-    if (copyID != 0 && dataManager.GetDatabase()->Insist(Request::DeleteAsset, copyID) != Done)
-        qWarning("a copy of what was said about a lost picture stays");
-    return false;
 }
 
 CDirRefTable SetApartFromOthers(const CDirRefTable& files, Others others, const std::stop_token& quit)

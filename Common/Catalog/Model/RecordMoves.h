@@ -40,11 +40,6 @@ CDirRefTable FindBornAt(const CDirRefTable& files, const std::set<uint64_t>& tim
 // also from `TrashNotes`.
 CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit = {});
 
-// Others have moved or renamed it and also written into it, so nothing of the above agrees. What was read of the
-// picture then tells whose record it takes: the same moment, size in pixels and look, and either the name or no other
-// of that moment.
-bool AdoptWritten(const DirEntryRefCountPtr& file, const CDBAssetRec& picture);
-
 // Of files that have the names of others: those that are other pictures, as they were taken at another moment. Dates
 // are also corrected: where nobody has seen the others gone, these look different, too. The records wait for the
 // others, which may lie where nobody has looked yet.

@@ -440,55 +440,6 @@ TEST_F(MovedFilesTest, WhatHasComeWhileNobodyLookedIsAnotherPictureIfItsDateAndI
     EXPECT_EQ(Entry("1.jpg")->GetRating(LoadMode::CatalogAgain), 0);
 }
 
-TEST_F(MovedFilesTest, APictureThatOthersMovedAndThenWroteIntoKeepsWhatWasSaid)
-{
-    const struct {
-        const char *name, *newPlace;
-        QString date;
-        QRect white;
-        int stars;
-    } pictures[]{
-        {"1.jpg", "below/1.jpg", u"2024:07:01 10:00:00"_s, s_left, 1},  // by its name
-        {"2.jpg", "Granny.jpg", u"2024:07:01 11:00:00"_s, s_middle, 2}, // alone of its moment
-        {"3.jpg", "Burst 1.jpg", u"2024:07:01 12:00:00"_s, s_left, 0},  // nobody can tell these two apart
-        {"4.jpg", "Burst 2.jpg", u"2024:07:01 12:00:00"_s, s_left, 0},
-    };
-    for (const auto& picture : pictures) {
-        TakePicture(picture.name, picture.date, picture.white);
-        ASSERT_TRUE(Entry(picture.name)->SetRating(picture.name[0] - '0'));
-    }
-    Scan();
-    for (const auto& picture : pictures) {
-        fs::remove(Pictures(picture.name));
-        TakePicture(picture.newPlace, picture.date, picture.white); // with another size and time
-    }
-    TakePicture("Other.jpg", u"2024:07:01 11:00:00"_s, s_right);
-    Scan();
-    for (const auto& picture : pictures)
-        EXPECT_EQ(Entry(picture.newPlace)->GetRating(LoadMode::CatalogAgain), picture.stars) << picture.newPlace;
-    EXPECT_EQ(Entry("Other.jpg")->GetRating(LoadMode::CatalogAgain), 0);
-}
-
-TEST_F(MovedFilesTest, AnEditedCopyThatIsFoundFirstLeavesThePictureItsStars)
-{
-    const QString date = u"2024:07:01 10:00:00"_s;
-    TakePicture("1.jpg", date);
-    ASSERT_TRUE(Entry("1.jpg")->SetRating(5));
-    Scan();
-    fs::create_directories(Pictures("Originals"));
-    fs::rename(Pictures("1.jpg"), Pictures("Originals/1.jpg"));
-    for (const std::string folder : {"Edited", "Sent"}) { // the second one is the first, written once more
-        fs::create_directories(Pictures(folder));
-        TakePicture(folder + "/1.jpg", date, s_left.adjusted(0, 0, -1, 0));
-        Scan(folder);
-        EXPECT_THAT(FindPaths({.ratings = {5}}), ElementsAre(folder + "/1.jpg"));
-        if (folder == "Edited")
-            fs::remove_all(Pictures(folder));
-    }
-    Scan();
-    EXPECT_THAT(FindPaths({.ratings = {5}}), UnorderedElementsAre("Originals/1.jpg", "Sent/1.jpg"));
-}
-
 TEST_F(MovedFilesTest, WhoSpeaksOfAPictureBeforeItsScanDoesntMeanTheOneThatHadItsName)
 {
     if (Entry("a.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)

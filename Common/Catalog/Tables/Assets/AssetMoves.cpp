@@ -33,8 +33,3 @@ CatalogResult CDBAssetTable::VisitModifiedAt(FileTime time, const Visitor& visit
 {
     return VisitRows("FTMODIFIED", DateKey(time), visit);
 }
-
-CatalogResult CDBAssetTable::VisitTakenAt(FileTime time, const Visitor& visit)
-{
-    return VisitRows("EXIFDATE", DateKey(time), visit);
-}
