@@ -17,7 +17,7 @@ def rename(program, count, template):
     """Opens the dialog for all, and types the template."""
     program.wait_idle()
     program.keys("ctrl+a", "F2")
-    program.wait_title(f"Rename {count} files")
+    program.wait_title(f"Rename {count:,} files")
     program.keys("ctrl+a")
     program.type(template)
 
