@@ -75,6 +75,7 @@ private:
         std::vector<File> files;
         std::vector<File> shared; // with pictures that may stay
         QSet<QString> names;      // that they take
+        QSet<QString> replaced;   // of these: other files had them
     };
     [[nodiscard]] static bool IsContained(const IDirEntry& entry);
     Step ChangeContainer(const DirEntryRefCountPtr& folder, const std::vector<orv::ContainedChange>& changes);
@@ -89,6 +90,7 @@ private:
     FileOpResult LeaveAfterMove(const CDirRefTable& tops, const Gathered& gathered);
     static bool DeleteEmptyTree(const QString& folder);
     FileOpResult RemoveFromContainers(const CDirRefTable& entries);
+    Step ConfirmLoss(const DirEntryRefCountPtr& entry);
     FileOpResult DeleteContained(const CDirRefTable& entries);
     Step RenameContained(const DirEntryRefCountPtr& entry);
 

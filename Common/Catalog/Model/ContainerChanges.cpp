@@ -139,6 +139,9 @@ CFileOpEngine::Step CFileOpEngine::Gather(const DirEntryRefCountPtr& entry, QStr
             return Stop(FileOpResult::Cancelled);
         if (answer == FileOpAnswer::Replace && !gathered.names.contains(name)) {
             const QString old = targetOf(name);
+            if (const Step agreed = ConfirmLoss(m_pDataManager->GetEntryForPath(old)); agreed != Step::Done)
+                return agreed;
+            gathered.replaced.insert(name);
             for (const RelatedPath& leftover : FindRelatedPaths(old)) // it would describe the new one wrongly
                 if (!leftover.isShared)
                     gathered.changes.push_back({Change::Kind::Remove, leftover.path.mid(old.size() - name.size())});
@@ -307,7 +310,7 @@ FileOpResult CFileOpEngine::PutIntoContainer()
     folder->EnumerateChildren(listed);
     for (const DirEntryRefCountPtr& child : listed)
         if (gathered.names.contains(child->GetName()))
-            m_request.m_created.Add(child);
+            (gathered.replaced.contains(child->GetName()) ? m_request.m_replaced : m_request.m_created).Add(child);
     for (Gathered::File& file : gathered.shared)
         file.target = content->GetChildPath(*folder, file.name);
     return moves ? LeaveAfterMove(tops, gathered) : FileOpResult::Done;
@@ -395,19 +398,23 @@ FileOpResult CFileOpEngine::RemoveFromContainers(const CDirRefTable& entries)
     return FileOpResult::Done;
 }
 
-// There is no trash for them: the person has to know.
+// There is no trash for what a container holds: the person has to know.
+CFileOpEngine::Step CFileOpEngine::ConfirmLoss(const DirEntryRefCountPtr& entry)
+{
+    if (m_request.deleteForEver)
+        return Step::Done;
+    const DirEntryRefCountPtr inWork = std::exchange(m_context.entry, entry);
+    const FileOpAnswer answer = Ask(State::NoTrash);
+    m_context.entry = inWork;
+    return answer == FileOpAnswer::Replace ? Step::Done
+        : answer == FileOpAnswer::Skip     ? Step::Skipped
+                                           : Stop(FileOpResult::Cancelled);
+}
+
 FileOpResult CFileOpEngine::DeleteContained(const CDirRefTable& entries)
 {
-    m_context.entry = entries[0];
-    if (!m_request.deleteForEver)
-        switch (Ask(State::NoTrash)) {
-        case FileOpAnswer::Replace:
-            break;
-        case FileOpAnswer::Skip:
-            return FileOpResult::Done;
-        default:
-            return FileOpResult::Cancelled;
-        }
+    if (const Step step = ConfirmLoss(entries[0]); step != Step::Done)
+        return step == Step::Stop ? m_result : FileOpResult::Done;
     CDirRefTable all = entries;
     for (const DirEntryRefCountPtr& entry : entries)
         for (const RelatedFile& file : FindRelatedFiles(*entry))

@@ -229,4 +229,31 @@ TEST_F(ArchiveFolders, APairKeepsOneName)
     EXPECT_TRUE(root->DeletePrivateFolders());
 }
 
+// There is no trash for it.
+TEST_F(ArchiveFolders, NothingIsReplacedForEverUnasked)
+{
+    const auto write
+        = [&](const char* bytes) { return orv::ReplaceFile(orv::FromFileBytes(Pictures("a.jpg")), bytes); };
+    ASSERT_TRUE(write("old"));
+    Open();
+    ASSERT_TRUE(orv::CArchives::Get().Create(orv::FromFileBytes(Pictures("x.zip")), {}, {}));
+    ASSERT_EQ(Run(FileOpKind::Copy, {Entry("a.jpg")}, Entry("x.zip")), FileOpResult::Done);
+    ASSERT_TRUE(write("new"));
+
+    for (const auto& [answer, result, left] : {std::tuple(FileOpAnswer::Cancel, FileOpResult::Cancelled, "old"),
+             {FileOpAnswer::Skip, FileOpResult::Done, "old"}, {FileOpAnswer::Replace, FileOpResult::Done, "new"}}) {
+        CFileOpRequest request(FileOpKind::Copy);
+        request.AddEntry(Entry("a.jpg"));
+        request.targetFolder = Entry("x.zip");
+        request.decide = [answer](FileOpContext& context) {
+            return context.state == FileOpContext::State::Progress ? FileOpAnswer::Continue
+                : context.state == FileOpContext::State::Exists    ? FileOpAnswer::Replace
+                                                                   : answer;
+        };
+        EXPECT_EQ(request.Run(), result);
+        EXPECT_EQ(orv::ReadWholeFile(Entry("x.zip/a.jpg")->GetPath()).value_or("(none)"), left);
+        EXPECT_EQ(request.GetReplaced().GetCount(), answer == FileOpAnswer::Replace); // or a window shows the old one
+    }
+}
+
 } // namespace
