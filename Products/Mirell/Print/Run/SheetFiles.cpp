@@ -8,6 +8,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Print/Run/CPagePictures.h"
 
+#include <QDir>
 #include <QPainter>
 
 using namespace orv;
@@ -15,15 +16,18 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString ToLink(const QString& path)
+// From a page in this folder; beside it, the name is enough.
+QString ToLink(const QString& path, const QString& folder)
 {
-    return QString::fromLatin1(QByteArray::fromStdString(ToFileBytes(GetFileNamePart(path))).toPercentEncoding());
+    return QString::fromLatin1(
+        QByteArray::fromStdString(ToFileBytes(QDir(folder).relativeFilePath(path))).toPercentEncoding("/"));
 }
 
 Result<> WriteImageMap(const CPrintPages& pages, const PrintPage& page, const QString& map, const QString& sheet)
 {
+    const QString folder = GetParentPath(map);
     QByteArray text = u"<img src=\"%1\" border=\"0\" usemap=\"#MirellImageMap\">\r\n\r\n"
-                      "<map name=\"MirellImageMap\">\r\n\r\n"_s.arg(ToLink(sheet))
+                      "<map name=\"MirellImageMap\">\r\n\r\n"_s.arg(ToLink(sheet, folder))
                           .toUtf8();
     for (const PrintItem& item : page.items) {
         const CPrintImage& image = *pages.Images()[size_t(item.image)];
@@ -31,8 +35,9 @@ Result<> WriteImageMap(const CPrintPages& pages, const PrintPage& page, const QS
         const auto number = [](int value) { return QString::number(value); };
         // In one call: "%3C" in a link isn't the place of the next value.
         text += u"<area shape=\"rect\" href=\"%1\" coords=\"%2,%3,%4,%5\">\r\n"_s
-                    .arg(ToLink(image.GetEntry() ? image.GetEntry()->GetPath() : image.GetName()), number(place.x()),
-                        number(place.y()), number(place.x() + place.width()), number(place.y() + place.height()))
+                    .arg(ToLink(image.GetEntry() ? image.GetEntry()->GetPath() : image.GetName(), folder),
+                        number(place.x()), number(place.y()), number(place.x() + place.width()),
+                        number(place.y() + place.height()))
                     .toUtf8();
     }
     text += "\r\n</map>";

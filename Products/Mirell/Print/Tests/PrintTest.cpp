@@ -250,6 +250,13 @@ TEST(SheetFiles, AreNumberedAndLeadToTheirPictures)
     host.answer = BatchAnswer::No; // what is there stays
     EXPECT_EQ(*WriteSheetFiles(CPrintPages(setup, images), {}, host), QStringList());
     EXPECT_EQ(host.asked.size(), 4);
+
+    ASSERT_TRUE(QDir(folder.path()).mkdir(u"web"_s));
+    setup.sheet.imageMapFile = folder.filePath(u"web/map.html"_s);
+    ASSERT_TRUE(WriteSheetFiles(CPrintPages(setup, images), {}, host));
+    QFile apart(setup.sheet.imageMapFile);
+    ASSERT_TRUE(apart.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(apart.readAll().startsWith("<img src=\"../my%20sheet.png\""));
 }
 
 } // namespace
