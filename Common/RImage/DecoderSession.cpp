@@ -182,7 +182,8 @@ int DecoderSession::State::BeginPage(QSize native)
     writer.emplace(frame, CPageWriter::Wish{size, orientation, params.keepAlpha, params.deepOutput});
     if (writer->GetDIB().IsEmpty())
         return PlugInNoMemory;
-    const auto perMetre = [](uint32_t dpi) { return int(std::min(dpi, 65535U) / 0.0254 + 0.5); };
+    // Damaged files name millions of dots: at its actual size such a picture would be a speck.
+    const auto perMetre = [](uint32_t dpi) { return dpi < 65535 ? int(dpi / 0.0254 + 0.5) : 0; };
     const QSize resolution = Turned({perMetre(page.dpi_x), perMetre(page.dpi_y)}, orientation);
     writer->GetDIB()->SetResolution(resolution.width(), resolution.height());
     return PlugInOk;

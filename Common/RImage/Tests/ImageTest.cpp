@@ -143,6 +143,9 @@ TEST_F(Pictures, TellHowLargeTheyWantToBePrinted)
         const BitmapHeader& header = image.GetDisplayDIB()->GetHeader();
         EXPECT_EQ(QSize(header.xPelsPerMeter, header.yPelsPerMeter), QSize(11811, 5906)) << format;
     }
+    Image speck(Make(u"speck.bmp"_s, {u"-density"_s, u"100000000"_s, u"-units"_s, u"PixelsPerInch"_s}));
+    static_cast<void>(Decoded(speck));
+    EXPECT_EQ(speck.GetDisplayDIB()->GetHeader().xPelsPerMeter, 0);
 }
 
 TEST_F(Pictures, StandUprightHoweverTheCameraWasHeld)

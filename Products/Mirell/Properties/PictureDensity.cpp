@@ -25,9 +25,24 @@ PictureDensity ReadPng(QFile& file)
     return {};
 }
 
-} // namespace
+// In a list of settings behind the colour table, in 65536ths.
+PictureDensity ReadPsd(QFile& file)
+{
+    const auto number = [&file](qint64 at) {
+        const QByteArray bytes = file.seek(at) ? file.read(4) : QByteArray();
+        return bytes.size() == 4 ? qFromBigEndian<quint32>(bytes.data()) : 0;
+    };
+    constexpr quint32 Mark = 0x3842494D; // "8BIM"
+    for (qint64 at = 34 + qint64(number(26)); number(at) == Mark;) {
+        const qint64 name = ((number(at + 6) >> 24) + 2) / 2 * 2, body = at + 10 + name;
+        if (number(at + 4) >> 16 == 1005)
+            return {number(body) / 65536.0, number(body + 8) / 65536.0};
+        at = body + (qint64(number(at + 6 + name)) + 1) / 2 * 2;
+    }
+    return {};
+}
 
-PictureDensity ReadPictureDensity(const QString& path)
+PictureDensity ReadAsStored(const QString& path)
 {
     const auto file = orv::OpenFile(path);
     const QByteArray head = file ? (*file)->read(46) : QByteArray();
@@ -35,6 +50,8 @@ PictureDensity ReadPictureDensity(const QString& path)
         return {};
     if (head.startsWith("\x89PNG"))
         return ReadPng(**file);
+    if (head.startsWith("8BPS"))
+        return ReadPsd(**file);
     if (head.startsWith("BM") && qFromLittleEndian<quint32>(head.data() + 14) >= 40)
         return {qFromLittleEndian<quint32>(head.data() + 38) * MetresPerInch,
             qFromLittleEndian<quint32>(head.data() + 42) * MetresPerInch};
@@ -43,4 +60,13 @@ PictureDensity ReadPictureDensity(const QString& path)
         return {qFromBigEndian<quint16>(head.data() + 14) * scale, qFromBigEndian<quint16>(head.data() + 16) * scale};
     }
     return {};
+}
+
+} // namespace
+
+PictureDensity ReadPictureDensity(const QString& path)
+{
+    const PictureDensity density = ReadAsStored(path);
+    const auto isSensible = [](double dots) { return dots >= 1 && dots < 65535; }; // numbers below 0 look huge
+    return isSensible(density.x) && isSensible(density.y) ? density : PictureDensity();
 }

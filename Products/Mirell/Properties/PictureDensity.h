@@ -6,4 +6,4 @@
 struct PictureDensity {
     double x = 0, y = 0; // pixels per inch; 0: the file doesn't tell
 };
-[[nodiscard]] PictureDensity ReadPictureDensity(const QString& path); // of PNG, BMP and JFIF files
+[[nodiscard]] PictureDensity ReadPictureDensity(const QString& path); // of PNG, BMP, PSD and JFIF files

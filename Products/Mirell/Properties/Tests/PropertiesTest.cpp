@@ -459,6 +459,15 @@ TEST_F(Properties, TellsTheResolutionOfFilesWithoutExifData)
         EXPECT_NEAR(density.x, 300, 0.5) << name.toStdString();
         EXPECT_NEAR(density.y, 150, 0.5) << name.toStdString();
     }
+    const auto write = [&](const QString& name, qint64 at, const QByteArray& bytes) {
+        QFile file(m_folder.filePath(name));
+        EXPECT_TRUE(file.open(QIODevice::ReadWrite) && file.seek(at) && file.write(bytes) == bytes.size());
+        file.close();
+        return ReadPictureDensity(file.fileName()).x;
+    };
+    EXPECT_EQ(write(u"a.bmp"_s, 38, QByteArray(8, '\xFF')), 0); // −1
+    const QByteArray resolution = QByteArray::fromHex("3842494D03ED000000000010012C0000000100010096000000010001");
+    EXPECT_EQ(write(u"a.psd"_s, 0, "8BPS" + QByteArray(30, '\0') + resolution), 300);
 }
 
 TEST_F(Properties, ViewsKeepTheirFieldsInTheOrderOfThePage)
