@@ -24,6 +24,13 @@ def insert(source, name):
     return place
 
 
+def insert_asked(source, name):
+    """While the dialog is open: it proposes the disc, whatever other drives there are."""
+    place = insert(source, name)
+    wait_for(lambda: any(field["text"] == name for field in program.places("Name")), f"“{name}” in the dialog")
+    return place
+
+
 def remove(place):
     subprocess.run(["umount", "--lazy", place], check=True)
 
@@ -42,8 +49,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Continue")  # the word about sessions
     program.wait_title("Add a photo disc")
     shot("discs-none")
-    place = insert(disc, "Rome 2019")
-    wait_for(lambda: program.places("Add") and program.find("Add"), "the disc in the list")
+    insert_asked(pictures, "Backup")
+    place = insert_asked(disc, "Rome 2019")
     shot("discs-add")
     program.keys("Return")
     program.wait_notice("“Rome 2019” is in the catalog, with 5 files.")

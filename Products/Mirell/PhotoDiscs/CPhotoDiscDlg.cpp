@@ -55,6 +55,7 @@ CPhotoDiscDlg::CPhotoDiscDlg(QWidget* owner, Purpose purpose, const QString& nam
             : purpose == Purpose::Update         ? Str(227717, "Update")
                                                  : Str(227718, "Take over"));
     connect(m_list, &QComboBox::currentIndexChanged, this, &CPhotoDiscDlg::ShowDisc);
+    connect(m_list, &QComboBox::activated, this, [this] { m_isMeant = true; });
     connect(m_nameField, &QLineEdit::textChanged, this,
         [this](const QString& text) { m_action->setEnabled(!m_discs.empty() && !text.trimmed().isEmpty()); });
     Show({});
@@ -78,10 +79,19 @@ void CPhotoDiscDlg::Look()
 
 void CPhotoDiscDlg::Show(const std::vector<FoundDisc>& discs)
 {
-    const QString chosen = m_discs.empty() ? QString() : GetChoice().disc.volume.mountPoint;
-    m_discs = discs;
+    QString chosen = m_discs.empty() ? QString() : GetChoice().disc.volume.mountPoint;
+    const auto before = std::exchange(m_discs, discs);
     if (m_purpose == Purpose::TakeOver)
         std::erase_if(m_discs, [](const FoundDisc& disc) { return disc.catalogs.isEmpty(); });
+    // Who puts a disc in now means that one, not the drive that is always there.
+    const QString typed = m_nameField->isModified() ? m_nameField->text() : QString();
+    const auto isNew = [&](const FoundDisc& disc) {
+        return std::ranges::none_of(
+            before, [&](const FoundDisc& other) { return other.volume.mountPoint == disc.volume.mountPoint; });
+    };
+    if (!before.empty() && !m_isMeant && typed.isEmpty())
+        if (const auto disc = std::ranges::find_if(m_discs, isNew); disc != m_discs.end())
+            chosen = disc->volume.mountPoint;
     {
         const QSignalBlocker quiet(m_list);
         m_list->clear();
@@ -92,13 +102,19 @@ void CPhotoDiscDlg::Show(const std::vector<FoundDisc>& discs)
                 ? (!m_path.isEmpty() && orv::IsBelowFolder(m_path, disc.volume.mountPoint))
                     || (!m_name.isEmpty() && disc.knownAs == m_name)
                 : disc.volume.mountPoint == chosen;
-            if (isProposed)
+            if (isProposed) {
                 row = m_list->count();
+                m_isMeant |= chosen.isEmpty();
+            }
             m_list->addItem(disc.label.isEmpty() ? place : u"%1  (%2)"_s.arg(orv::ToDisplayName(disc.label), place));
         }
         m_list->setCurrentIndex(std::max(row, m_discs.empty() ? -1 : 0));
     }
     ShowDisc();
+    if (!typed.isEmpty() && !m_discs.empty() && GetChoice().disc.volume.mountPoint == chosen) {
+        m_nameField->setText(typed);
+        m_nameField->setModified(true);
+    }
 }
 
 void CPhotoDiscDlg::ShowDisc()

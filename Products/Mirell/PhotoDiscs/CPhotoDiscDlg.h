@@ -1,6 +1,7 @@
 // CPhotoDiscDlg: which of the discs in the drives is meant, and what it is called in the catalog.
 //
-// A disc that is put in while the dialog is open comes into its list.
+// A disc that is put in while the dialog is open comes into its list, and into the field unless
+// another one is meant.
 #pragma once
 
 #include "Common/ThemeLib/CMirellDialog.h"
@@ -39,6 +40,7 @@ private:
     const Purpose m_purpose;
     const QString m_name, m_path;
     std::vector<FoundDisc> m_discs;
+    bool m_isMeant = false; // the disc in the field: it was chosen by hand, or belongs to what was open
     QComboBox* m_list;
     QLineEdit* m_nameField;
     QCheckBox* m_takesCatalog;
