@@ -6,6 +6,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Develop/DevelopScope.h"
 #include "Products/Mirell/Batch/BatchLauncher.h"
@@ -53,7 +54,8 @@ CBatchDevelopDlg::CBatchDevelopDlg(QWidget* owner, int pictureCount)
     Body()->addWidget(Note(Str(301044, "Whatever else the pictures have of their own stays.")));
     Body()->addLayout(exporting);
     Body()->addWidget(m_summary);
-    SetAction(pictureCount == 1 ? Str(301045, "Develop") : Str(301046, "Develop %1 pictures").arg(pictureCount));
+    SetAction(pictureCount == 1 ? Str(301045, "Develop")
+                                : Str(301046, "Develop %1 pictures").arg(orv::FormatNumberForLocale(pictureCount)));
 
     connect(m_settings, &QListWidget::itemActivated, this, &QDialog::accept);
     connect(m_exports, &QCheckBox::toggled, this, &CBatchDevelopDlg::ShowExport);

@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/Threads/OnSeveralThreads.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileOperations/CImageProcessingErrorLog.h"
 
@@ -25,8 +26,7 @@ CDirRefTable ForEachFile(QWidget* owner, const FileWork& work)
                 results[static_cast<size_t>(i)] = work.change(work.files[i], i);
                 progress.SetPos(++done, count);
                 progress.SetText(Str(21593, "%1 of %2 files (%3%)")
-                                     .arg(done.load())
-                                     .arg(count)
+                                     .arg(orv::FormatNumberForLocale(done), orv::FormatNumberForLocale(count))
                                      .arg(static_cast<int64_t>(done.load()) * 100 / count));
             }
         };

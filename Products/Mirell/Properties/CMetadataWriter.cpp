@@ -274,7 +274,7 @@ bool AskToWriteAgain(QWidget* owner, const CMetadataWriter::Failures& failures)
     for (int i = 0; i < std::min(MaxNames, count); ++i)
         lines += failures.job.entries[i]->GetDisplayName() + u": "_s + failures.reasons[i];
     if (count > MaxNames)
-        lines += Str(59113, "and %1 more").arg(count - MaxNames);
+        lines += Str(59113, "and %1 more").arg(orv::FormatNumberForLocale(count - MaxNames));
     const QString what = count == 1
         ? Str(59120, "The change couldn't be written.")
         : Str(59112, "The changes couldn't be written into %1 files.").arg(orv::FormatNumberForLocale(count));

@@ -6,6 +6,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -156,7 +157,9 @@ void CImportSmallDlg::ShowProgress()
     constexpr int Steps = 1000;
     m_bar->setRange(0, Steps);
     m_bar->setValue(now.bytes ? int(now.bytesDone * Steps / now.bytes) : 0);
-    m_title->setText(Str(263093, "%1 of %2 files").arg(std::min(now.filesDone + 1, now.files)).arg(now.files));
+    m_title->setText(Str(263093, "%1 of %2 files")
+                         .arg(orv::FormatNumberForLocale(std::min(now.filesDone + 1, now.files)),
+                             orv::FormatNumberForLocale(now.files)));
     if (!now.current)
         return;
     const QString left = m_isPaused ? Str(21936, "Paused") : DescribeTimeLeft(now, m_bytesBefore, m_time.elapsed());
@@ -191,10 +194,10 @@ void CImportSmallDlg::ShowOutcome()
     m_title->setText(count == 0 ? Str(263010, "Nothing was imported")
             : newCount == 0     ? Str(263103, "No new pictures")
             : newCount == 1     ? Str(263095, "One picture was imported")
-                                : Str(263096, "%1 pictures were imported").arg(newCount));
+                                : Str(263096, "%1 pictures were imported").arg(orv::FormatNumberForLocale(newCount)));
     QStringList details;
     if (oldCount > 0)
-        details << Str(263104, "Already there: %1").arg(oldCount);
+        details << Str(263104, "Already there: %1").arg(orv::FormatNumberForLocale(oldCount));
     if (!outcome.problems.empty())
         details << Str(263098, "Problems: %1").arg(outcome.problems.size());
     m_detail->setText(
