@@ -40,7 +40,10 @@ void AddDescriptorFaces(FaceClusters& clusters, const CDBFacesByDescriptor& face
             if (more == left.end())
                 continue;
             for (const CDBFaceRelatedInfo& face : more->second)
-                if (std::ranges::find(item.faces, face.faceID, &CDBFaceRelatedInfo::faceID) == item.faces.end())
+                if (const auto known = std::ranges::find(item.faces, face.faceID, &CDBFaceRelatedInfo::faceID);
+                    known != item.faces.end())
+                    *known = face; // its picture may have moved
+                else
                     item.faces.push_back(face);
             left.erase(more);
         }

@@ -14,7 +14,8 @@ public:
 
     // Compared with the catalog. `isNew`: they were read and stored, so what they say of faces counts, too.
     virtual void OnFilesScanned(const CDirRefTable& files, bool isNew) = 0;
-    // By a person. What was moved or renamed is among both.
+    // By a person: what was moved or renamed is among both. Of what others did, only pictures that have their records
+    // again, in `written`.
     virtual void OnFilesChanged(const CDirRefTable& gone, const CDirRefTable& written) = 0;
     // By full quarters, clockwise; its faces go with it. On the worker that did it.
     virtual void OnPictureTurned(const DirEntryRefCountPtr& entry, int degrees) = 0;

@@ -609,6 +609,8 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
             && (RestoreFromTrash(file, ownID != 0) || (hasOthers && AdoptRecord(file)) || TakeFromRenamed(file)))
             adopted.Add(file);
     }
+    if (const auto faceWork = adopted.IsEmpty() ? nullptr : dataManager.GetFaceWork())
+        faceWork->OnFilesChanged({}, adopted);
     return adopted;
 }
 

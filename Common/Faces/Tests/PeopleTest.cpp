@@ -303,6 +303,23 @@ TEST_F(PeopleTest, UnnamedFacesAreGroupedAndTheGroupsFollowWhatHappens)
     EXPECT_FALSE(groups.GetClusters()) << "faces came that have no group yet";
 }
 
+TEST_F(PeopleTest, GroupsFollowPicturesThatOthersMove)
+{
+    people->Start();
+    for (int i = 0; i < 3; ++i)
+        AddFace("a.jpg", MakeDescriptor(1, 0.05 * i), 0.1 * i);
+    CFaceRecognitionClusteringManager& groups = people->Groups();
+    groups.RequestClustering();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return groups.GetClusters() != nullptr; }, 20'000));
+
+    std::filesystem::rename(Pictures("a.jpg"), Pictures("below/a.jpg"));
+    Scan();
+    const auto clusters = groups.GetClusters();
+    ASSERT_EQ(clusters->size(), 2U);
+    for (const CClusterItem& item : clusters->at(1))
+        EXPECT_EQ(item.faces.at(0).folderID, Entry("below/a.jpg")->GetFolderID(false));
+}
+
 TEST_F(PeopleTest, WithoutModelsNothingIsWrittenAndPeopleAreToldWhy)
 {
     if (people->Faces().GetModelProblem().isEmpty())
