@@ -188,6 +188,12 @@ Result<> CWPDDevice::ReadWholeResource(const QString& path, const Take& take)
     };
     if (const OpenedFile recent = FindRecent(path, place->item))
         return give(*recent);
+    const auto giveWhole = [&]() -> Result<> {
+        const auto file = Fetch(*place, DeviceFileKind::Whole);
+        return file ? give(**file) : tl::unexpected(file.error());
+    };
+    if (size == 0) // some cameras tell no sizes: only the file itself says whether it is empty
+        return giveWhole();
     for (uint64_t done = 0; done < size;) {
         auto part = Ask(CPacket()
                             .Put(DeviceCall::ReadPart)
@@ -195,10 +201,8 @@ Result<> CWPDDevice::ReadWholeResource(const QString& path, const Take& take)
                             .PutText(place->name)
                             .Put(done)
                             .Put(std::min(PartSize, size - done)));
-        if (!part && part.error().code == ENOTSUP && done == 0) { // an older camera gives whole files only
-            auto file = Fetch(*place, DeviceFileKind::Whole);
-            return file ? give(**file) : tl::unexpected(file.error());
-        }
+        if (!part && part.error().code == ENOTSUP && done == 0) // an older camera gives whole files only
+            return giveWhole();
         if (!part)
             return tl::unexpected(part.error());
         const auto bytes = part->GetBytes();
@@ -213,7 +217,8 @@ Result<> CWPDDevice::ReadWholeResource(const QString& path, const Take& take)
 
 Result<CWPDDevice::OpenedFile> CWPDDevice::Fetch(const Place& place, DeviceFileKind kind)
 {
-    auto file = MakeNamelessFile(kind == DeviceFileKind::Whole ? place.item.info.size : 0, false);
+    const uint64_t size = place.item.info.size ? place.item.info.size : LargestToLookAt; // it may not be known
+    auto file = MakeNamelessFile(kind == DeviceFileKind::Whole ? size : 0, false);
     if (!file)
         return file;
     const int target = (*file)->handle();

@@ -91,6 +91,17 @@ TEST_F(CamerasTest, ReadsAnotherPictureThatHasGotTheName)
     EXPECT_EQ(Read(device, name), "c");
 }
 
+TEST_F(CamerasTest, ReadsAFileOfWhichTheDeviceTellsNoSize)
+{
+    CWPDDevice device(Identity());
+    const QString name = u"DCIM/100CANON/unknown.jpg"_s;
+    Put(name, {});
+    const auto item = device.GetObject(name);
+    ASSERT_TRUE(item && item->info.size == 0);
+    Put(name, "all of it"); // for the device it still has no size
+    EXPECT_EQ(Read(device, name), "all of it");
+}
+
 TEST_F(CamerasTest, ADriverThatHangsOrCrashesCostsOneQuestion)
 {
     CDeviceProcess process(

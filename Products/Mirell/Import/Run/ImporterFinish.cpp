@@ -83,7 +83,8 @@ void CImporter::TurnUpright(const Travelling& item) const
     // What can't be turned keeps its mark, and is shown upright all the same.
     if (const int result = orv::TurnImageFile(item.target, {}); result != orv::PlugInOk)
         qInfo("%s stays as the camera stored it (%d)", qUtf8Printable(item.target), result);
-    static_cast<void>(orv::SetModifiedTime(item.target, item.plan.item->modified));
+    if (item.plan.item->modified != orv::FileTime::None) // some cameras don't tell it
+        static_cast<void>(orv::SetModifiedTime(item.target, item.plan.item->modified));
 }
 
 void CImporter::Describe(const Travelling& item, const DirEntryRefCountPtr& entry, int number)

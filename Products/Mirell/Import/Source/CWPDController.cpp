@@ -50,7 +50,8 @@ orv::Result<> CWPDController::ReadFile(const ImportFile& file, const Take& take)
         });
     if (!read)
         return tl::unexpected(isTaken ? Explain(read.error(), *m_device) : read.error());
-    return done == file.size ? read : orv::Failure("its size has changed", ESTALE);
+    const bool isWhole = done == file.size || file.size == 0; // some cameras don't tell it
+    return isWhole ? read : orv::Failure("its size has changed", ESTALE);
 }
 
 // A phone goes on filming and editing while it is read. It may need seconds to list a folder: a tenth of the time is
