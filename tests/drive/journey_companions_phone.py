@@ -101,6 +101,10 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     tray.find("MirellDesk received 1 item from Ann's phone.")
     tray.click("Open the folder")
     program.row(photo.name)
+    program.wait_title("05")
+    program.keys("ctrl+w")  # the first window has the new folder, too
+    wait_for(lambda: len(program.windows()) == 1, "one window")
+    program.row("Mobile sync")
     photos = sorted(SAMPLES.glob("pic*/*.[Jj][Pp][Gg]"))
     transfer = phone.begin(len(photos), "Skip")
     for number, each in enumerate(photos, 1):

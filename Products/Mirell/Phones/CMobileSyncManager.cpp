@@ -15,8 +15,10 @@ CMobileSyncManager::CMobileSyncManager(IApplication& application)
     , m_worker([this](const std::stop_token& end) { WorkerThreadFunc(end); })
 {
     m_monitor.Start(orv::ReceivedFilesKey(), [this, isFirst = true]() mutable {
-        if (std::exchange(isFirst, false))
+        if (isFirst && orv::HasPendingFileScanLists()) { // until something comes, others change what is near the key
+            isFirst = false;
             m_application.Port().Post([] { CFolderTree::RefreshEverywhere({}); }); // the folder may be new
+        }
         const std::lock_guard guard(m_lock);
         m_isChanged = true;
         m_wake.notify_all();
