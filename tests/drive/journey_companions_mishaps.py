@@ -108,12 +108,16 @@ with Desktop(sys.argv[1]) as desktop:
             with contextlib.suppress(OSError):
                 (folder / "other").write_bytes(bytes(150 << 10))
             assert refused(lambda: transfer.send_chunk(1, [File(large)], 1, 2, 100 << 10)) == "ERR_ERROR_WRITING_FILE"
-            tray.find(f"What a phone sends can't be saved in “{folder}”: No space left on device. Check that its disk is there, has room "
-                      "and can be written, or choose another folder in the options.")
+            problem = f"What a phone sends can't be saved in “{folder}”: No space left on device. Check that its disk is there, has " \
+                      "room and can be written, or choose another folder in the options."
+            tray.find(problem)
             (folder / "other").unlink()
             assert not [path for path in folder.rglob("*") if path.is_file() and "ORV" not in str(path)]
+            transfer.send(3, [File(pictures[0])])
             transfer.cancel()
+            tray.find(problem + "\n\nMirellDesk received 1 item from Ann's phone.")
             phone.close()
+            (folder / pictures[0].name).unlink()
             wait_for(lambda: not list(folder.glob("*")), "the parts to go")
         finally:
             time.sleep(0.5)

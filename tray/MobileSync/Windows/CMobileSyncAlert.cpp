@@ -20,8 +20,13 @@ using orv::Str;
 void CMobileSyncAlert::Show(const QString& text, const QString& action, std::function<void()> run)
 {
     static QPointer<CMobileSyncAlert> s_shown;
+    // A phone ends its transfer right after a failure: what has come doesn't hide what hasn't.
+    const bool isProblem = action.isEmpty();
+    const QString problem = isProblem ? text : s_shown ? s_shown->m_problem : QString();
     delete s_shown;
-    s_shown = new CMobileSyncAlert(text, action, std::move(run));
+    s_shown = new CMobileSyncAlert(
+        isProblem || problem.isEmpty() ? text : problem + u"\n\n"_s + text, action, std::move(run));
+    s_shown->m_problem = problem;
     s_shown->show();
 }
 

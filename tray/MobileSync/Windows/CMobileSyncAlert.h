@@ -2,13 +2,14 @@
 #pragma once
 
 #include <QBasicTimer>
+#include <QString>
 #include <QWidget>
 
 #include <functional>
 
 class CMobileSyncAlert : public QWidget {
 public:
-    // One at a time: a new one takes the place of the last. It deletes itself.
+    // One at a time: a new one takes the place of the last, and tells its problem, too. It deletes itself.
     static void Show(const QString& text, const QString& action, std::function<void()> run);
 
 protected:
@@ -21,5 +22,6 @@ private:
     void Run();
 
     std::function<void()> m_run;
+    QString m_problem; // that it tells of, perhaps beside other news
     QBasicTimer m_life;
 };
