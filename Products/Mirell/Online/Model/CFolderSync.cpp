@@ -142,7 +142,7 @@ QString CFolderSync::ListHere(Items& items)
         return Str(120100, "The folder “%1” isn't there any more.").arg(orv::ToDisplayName(m_pair.localPath));
     if (!m_pair.withSubfolders)
         children = children.Filter([](const IDirEntry& entry) { return !entry.IsFolder(); });
-    children = children.Filter([](const IDirEntry& entry) { return !entry.GetName().startsWith(u'.'); });
+    children = children.Filter([](const IDirEntry& entry) { return !entry.IsHidden(); });
     const UploadPlan plan = PlanUploads(children, m_rules, [this] { return !m_quit.stop_requested(); });
     if (!plan.unread.isEmpty()) // what is in it would seem to be deleted
         return Str(295538, "“%1” can't be read, so nothing was synchronised.").arg(plan.unread[0]);

@@ -184,6 +184,7 @@ TEST_F(OnlineStorage, SynchronisesTwiceAndSendsNothingTheSecondTime)
 {
     MakePicture(u"pair/a.jpg"_s);
     MakePicture(u"pair/deep/b.jpg"_s);
+    MakePicture(u"pair/[Developed]/a.jpg"_s); // made of its picture
     const int id = Model().GetSyncList().Add({.localPath = m_folder.filePath(u"here/pair"_s),
         .onlinePath = u"New/Pair"_s, // is made
         .direction = COnlineSyncFolderRec::Direction::Both});
