@@ -69,12 +69,19 @@ std::shared_ptr<const std::vector<Mount>> ReadMounts()
     return mounts;
 }
 
+// Some mount a single file. The kernel knows that; a server, which may be gone, isn't asked.
+bool IsMountedFolder(const std::string& mountPoint)
+{
+    struct statx info = {};
+    return statx(AT_FDCWD, mountPoint.c_str(), AT_STATX_DONT_SYNC, STATX_TYPE, &info) == 0 && S_ISDIR(info.stx_mode);
+}
+
 bool IsForFiles(const Mount& mount)
 {
     static const std::set<std::string, std::less<>> systemTypes = {"proc", "sysfs", "devtmpfs", "devpts", "cgroup",
         "cgroup2", "mqueue", "debugfs", "tracefs", "securityfs", "pstore", "bpf", "configfs", "efivarfs", "autofs",
         "hugetlbfs", "binfmt_misc", "fusectl", "nsfs", "ramfs", "rpc_pipefs", "fuse.portal", "fuse.gvfsd-fuse"};
-    return !systemTypes.contains(mount.type) && IsFolder(FromFileBytes(mount.mountPoint));
+    return !systemTypes.contains(mount.type) && IsMountedFolder(mount.mountPoint);
 }
 
 template<typename Number>

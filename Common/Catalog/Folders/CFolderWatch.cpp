@@ -8,6 +8,7 @@
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
@@ -18,8 +19,8 @@
 #include <unistd.h>
 
 #include <array>
-#include <atomic>
 #include <set>
+#include <stop_token>
 #include <thread>
 #include <unordered_map>
 
@@ -87,8 +88,8 @@ public:
     const int inotify = inotify_init1(IN_CLOEXEC | IN_NONBLOCK);
     const int wake = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
 
-    std::atomic<bool> stop = false; // looked at between any two folders: nobody waits for a slow disk at the end
-    std::mutex lock;                // guards the three below
+    std::stop_source stop; // looked at between any two folders: nobody waits for a slow disk at the end
+    std::mutex lock;       // guards the three below
     std::unordered_map<DirEntryRefCountPtr, Folder> folders;
     std::unordered_multimap<int, DirEntryRefCountPtr> watched; // by their numbers; links give a folder several entries
     std::optional<CDirRefTable> wanted;                        // in place of those that are watched
@@ -109,6 +110,8 @@ public:
     void StartWatching(Folder& folder) const
     {
         const QString path = folder.entry->GetPath();
+        if (!orv::WaitForDisk(path, stop.get_token()))
+            return;
         const auto volume = orv::FindVolume(path); // others' changes on a share aren't told
         if (!volume || volume->type != orv::VolumeType::Remote)
             folder.watch = inotify_add_watch(inotify, orv::ToFileBytes(path).c_str(), Events | IN_ONLYDIR);
@@ -293,10 +296,10 @@ public:
                     compared.Add(entry);
         }
         for (const DirEntryRefCountPtr& entry : compared) {
-            if (stop)
-                return;
             Folder now(entry);
             StartWatching(now);
+            if (stop.stop_requested())
+                return;
             const std::lock_guard guard(lock);
             const auto found = folders.find(entry);
             if (found == folders.end()) {
@@ -335,9 +338,9 @@ public:
         for (auto& [changes, fates] : reports) {
             for (const CDirRefTable* looked : {&changes.added, &changes.changed, &changes.renamed, &changes.removed})
                 for (const DirEntryRefCountPtr& entry : *looked)
-                    if (!stop)
+                    if (!stop.stop_requested())
                         static_cast<CDirEntry&>(*entry).RefreshFileInfo();
-            if (stop)
+            if (stop.stop_requested())
                 return;
             // Of two files that exchanged their names in one step, one seems to have gone last.
             std::set<QString> names; // a disk that ignores case also answers for what only changed its capitals
@@ -367,7 +370,7 @@ public:
                 uint64_t count = 0;
                 [[maybe_unused]] const auto got = read(wake, &count, sizeof count);
             }
-            if (stop)
+            if (stop.stop_requested())
                 return;
             std::unique_lock guard(lock);
             const std::optional<CDirRefTable> others = std::exchange(wanted, {});
@@ -396,7 +399,7 @@ CFolderWatch::CFolderWatch(CDataManager& dataManager, Callback callback)
 
 CFolderWatch::~CFolderWatch()
 {
-    m_pPrivate->stop = true;
+    m_pPrivate->stop.request_stop();
     m_pPrivate->Wake();
     m_pPrivate->thread.join();
     close(m_pPrivate->inotify);
@@ -413,10 +416,10 @@ void CFolderWatch::Watch(const CDirRefTable& folders)
     }
     old.RemoveEntries(folders);
     for (const DirEntryRefCountPtr& entry : old)
-        if (!m_pPrivate->stop)
+        if (!m_pPrivate->stop.stop_requested())
             Remove(entry);
     for (const DirEntryRefCountPtr& entry : folders)
-        if (!m_pPrivate->stop)
+        if (!m_pPrivate->stop.stop_requested())
             Add(entry);
 }
 

@@ -4,6 +4,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/NamedLock.h"
 #include "Common/Platform/Programs.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Volumes.h"
 
 #include <QCoreApplication>
@@ -11,10 +12,13 @@
 #include <QTemporaryDir>
 #include <QThread>
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <sys/mount.h>
+#include <unistd.h>
 
 #include <csignal>
+#include <future>
 #include <mutex>
 
 using namespace Qt::StringLiterals;
@@ -177,6 +181,26 @@ TEST(Volumes, TheWatchTellsWhatComesAndGoes)
     EXPECT_EQ(FindMountPoint(folder.path() + u"/a/b"_s), folder.path());
     umount(path.constData());
     EXPECT_TRUE(waitFor(u'-' + folder.path()));
+}
+
+TEST(Volumes, NobodyHasToWaitForADiskThatIsSilent)
+{
+    const QTemporaryDir folder;
+    const QByteArray path = folder.path().toUtf8();
+    const int server = open("/dev/fuse", O_RDWR | O_CLOEXEC); // never reads what it is asked
+    const std::string options = "rootmode=40000,user_id=0,group_id=0,fd=" + std::to_string(server);
+    if (server < 0 || mount("silent", path.constData(), "fuse", 0, options.c_str()) != 0)
+        GTEST_SKIP() << "this user may not mount";
+    std::stop_source stop;
+    auto answer = std::async([&] { return WaitForDisk(folder.path(), stop.get_token()); });
+    EXPECT_TRUE(
+        std::ranges::any_of(GetVolumes(), [&](const Volume& each) { return each.mountPoint == folder.path(); }));
+    EXPECT_TRUE(WaitForDisk(u"/no such/file"_s, stop.get_token()));
+    EXPECT_EQ(answer.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+    stop.request_stop();
+    EXPECT_FALSE(answer.get());
+    umount2(path.constData(), MNT_DETACH);
+    close(server); // whoever still waits is freed
 }
 
 TEST(Volumes, SharesAreNamedAsCatalogsKnowThem)

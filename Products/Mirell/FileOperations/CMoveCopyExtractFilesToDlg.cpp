@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/LetType.h"
@@ -194,7 +195,9 @@ void CMoveCopyExtractFilesToDlg::accept()
         SaveFolderHistory();
         CMirellDialog::accept();
     };
-    m_threads.Start(u"Look for a folder"_s, [=, this, port = m_port](auto&) {
+    m_threads.Start(u"Look for a folder"_s, [=, this, port = m_port](auto& quit) {
+        if (!orv::WaitForDisk(folder->GetPath(), quit.GetStopToken()))
+            return;
         port.Post([=, this, isThere = orv::IsFolder(folder->GetPath())] {
             if (!isVisible() || folder != GetFolder())
                 return;
@@ -260,7 +263,7 @@ void CMoveCopyExtractFilesToDlg::LoadFolderHistory()
         m_path->addItem(ToText(path));
     m_threads.Start(u"Look for earlier folders"_s, [this, port = m_port, history](auto& quit) {
         for (const QString& path : history)
-            if (!quit.IsQuitRequested() && !orv::IsFolder(path))
+            if (orv::WaitForDisk(path, quit.GetStopToken()) && !orv::IsFolder(path))
                 port.Post([this, path] {
                     // What the field says stays: Enter must not send the files to a folder that nobody saw there.
                     if (const int index = m_path->findText(ToText(path)); index != m_path->currentIndex())

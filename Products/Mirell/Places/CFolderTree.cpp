@@ -7,6 +7,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
@@ -88,6 +89,17 @@ CDirRefTable ListSubfolders(
     dataManager.GetEntryFactory().AddFound(folder, found, folders);
     folders.SortEntries({});
     return folders;
+}
+
+// Links and mount points: they may not answer, though the folder in which they lie does.
+CDirRefTable FindWaysToOtherDisks(const CDirRefTable& folders)
+{
+    const std::vector<orv::Volume> volumes = orv::GetVolumes();
+    return folders.Filter([&](const IDirEntry& folder) {
+        return folder.IsLink() || std::ranges::any_of(volumes, [path = folder.GetPath()](const auto& each) {
+            return each.mountPoint == path;
+        });
+    });
 }
 
 // Looks only at folders of the same disk: networks and automatic mounts wait until a person opens them.
@@ -183,6 +195,8 @@ void CFolderTree::List(const DirEntryRefCountPtr& folder)
         std::vector<FolderItem> items;
         CDirRefTable folders;
         if (folder) {
+            if (!orv::WaitForDisk(folder->GetPath(), quit.GetStopToken()))
+                return;
             m_watch.Add(folder); // before the listing: nothing slips through between the two
             folders = ListSubfolders(m_dataManager, folder, hiddenToo, archivesToo);
             for (const auto& subfolder : folders)
@@ -196,14 +210,30 @@ void CFolderTree::List(const DirEntryRefCountPtr& folder)
         });
         if (!folder)
             return;
-        const CDirRefTable excluded = marksExcluded ? folders.Filter([](const IDirEntry& entry) {
-            return !CPrivateFolderRoot::IsPrivate(entry) && entry.GetFolderKind() != FolderKind::Online
-                && entry.IsExcluded();
-        })
-                                                    : CDirRefTable();
-        port.Post([this, folder, excluded] { TakeExcluded(folder, excluded); });
-        const CDirRefTable leaves = FindLeaves(folder, folders, hiddenToo, archivesToo, quit.GetStopToken());
-        port.Post([this, folder, leaves] { TakeLeaves(folder, leaves); });
+        const auto markExcluded = [&](const CDirRefTable& asked) {
+            const CDirRefTable excluded = marksExcluded ? asked.Filter([](const IDirEntry& entry) {
+                return !CPrivateFolderRoot::IsPrivate(entry) && entry.GetFolderKind() != FolderKind::Online
+                    && entry.IsExcluded();
+            })
+                                                        : CDirRefTable();
+            port.Post([this, folder, excluded] { TakeExcluded(folder, excluded); });
+        };
+        const auto markLeaves = [&](const CDirRefTable& asked) {
+            const CDirRefTable leaves = FindLeaves(folder, asked, hiddenToo, archivesToo, quit.GetStopToken());
+            port.Post([this, folder, leaves] { TakeLeaves(folder, leaves); });
+        };
+        const CDirRefTable others = FindWaysToOtherDisks(folders);
+        CDirRefTable own = folders;
+        own.RemoveEntries(others);
+        markExcluded(own);
+        markLeaves(own);
+        for (const DirEntryRefCountPtr& other : others)
+            if (!orv::WaitForDisk(other->GetPath(), quit.GetStopToken()))
+                return;
+        if (!others.IsEmpty()) {
+            markExcluded(folders);
+            markLeaves(others);
+        }
     });
 }
 
@@ -265,6 +295,8 @@ void CFolderTree::LookForFolders(const DirEntryRefCountPtr& folder)
     const bool hiddenToo = m_options.Get<orv::CFileListOptions>()->showHiddenFiles;
     const bool archivesToo = m_options.Get<orv::CBrowserOptions>()->showArchivesInTree;
     m_threads.Start(u"Folder tree"_s, [=, this, port = m_port](orv::CThreadStore::CQuitThread& quit) {
+        if (!orv::WaitForDisk(folder->GetPath(), quit.GetStopToken()))
+            return;
         const auto content = folder->GetFolder();
         const DirEntryRefCountPtr parent = folder->GetParent();
         const bool isLeaf = content && !content->IsFileSystem() ? !folder->HasChildren(archivesToo, hiddenToo)

@@ -1,0 +1,15 @@
+// SilentDisks: a share whose server is gone holds whoever asks it, perhaps for ever, and nothing can free that thread.
+//
+// So a worker that may have to stop waits here before it asks a disk. All functions may be called from any thread.
+#pragma once
+
+#include <QString>
+
+#include <stop_token>
+
+namespace orv {
+
+// True once the disk with this path answers, be it that there is no such file; false when `stop` was sooner.
+[[nodiscard]] bool WaitForDisk(const QString& path, const std::stop_token& stop);
+
+} // namespace orv
