@@ -96,4 +96,27 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Delete")
     wait_for((shared / f".Trash-{os.getuid()}/files/IMG_002.jpg").exists, "the picture in the trash")
     program.wait_title("Shared")
+
+    # What a drive's trash gives back is as it was, wherever the drive is mounted now.
+    desktop.start_again("MirellDesk", drive / "Trip")
+    program.click_row("IMG_002.jpg")
+    program.keys("ctrl+5")
+    program.wait_idle()
+    program.keys("Delete")
+    program.wait_title("MirellDesk")
+    program.click("Delete")
+    trash = f".Trash-{os.getuid()}"
+    wait_for((drive / trash / "files/IMG_002.jpg").exists, "the picture in the trash of its drive")
+    program.wait_idle()
     subprocess.run(["umount", "--lazy", drive, copy, shared], check=True)
+    elsewhere = desktop.home / "Archive1"
+    elsewhere.mkdir()
+    mount(image, elsewhere)
+    (elsewhere / trash / "files/IMG_002.jpg").rename(elsewhere / "Trip/IMG_002.jpg")
+    desktop.start_again("MirellDesk", elsewhere / "Trip")
+    program.row("IMG_002.jpg")
+    program.wait_idle()
+    program.menu("View", "Show only", "Rating", "5 stars")
+    wait_for(lambda: not program.rows("IMG_001.jpg"), "the filter")
+    program.row("IMG_002.jpg")
+    subprocess.run(["umount", "--lazy", elsewhere], check=True)

@@ -11,6 +11,7 @@
 #include "Common/Catalog/Records/WaitingName.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -36,13 +37,20 @@ QString GetFolder(const CDataManager& dataManager)
     return orv::PathCombine(dataManager.GetCatalogPath(), u"Trashed"_s);
 }
 
+// A drive may be mounted elsewhere when its trash gives the picture back.
+QString GetPathOnVolume(const IDirEntry& file)
+{
+    const QString path = file.GetPath(), mountPoint = orv::FindMountPoint(path);
+    return path.startsWith(mountPoint + u'/') ? path.mid(mountPoint.size()) : path;
+}
+
 QString GetNotePath(const IDirEntry& file)
 {
     CDBAssetRec facts;
     PutFileFacts(file, facts);
     const QByteArray identity = QByteArray::number(facts.SIZE) + ' '
         + QByteArray::number(static_cast<quint64>(Milliseconds(facts.FTMODIFIED))) + ' '
-        + QByteArray::fromStdString(orv::ToFileBytes(file.GetPath()));
+        + QByteArray::fromStdString(orv::ToFileBytes(GetPathOnVolume(file)));
     return orv::PathCombine(GetFolder(*file.GetDataManager()),
         QString::fromLatin1(QCryptographicHash::hash(identity, QCryptographicHash::Sha1).toHex()) + u".json"_s);
 }

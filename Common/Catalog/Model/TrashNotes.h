@@ -2,7 +2,7 @@
 //
 // Its record is deleted, so that nothing finds or counts it. What was work (rating, caption, keywords, categories,
 // collections and so on) waits for a year in a note in the catalog's folder. The note is found again by the picture's
-// path, size and time of change. Never on the window's thread.
+// path on its volume, size and time of change. Never on the window's thread.
 #pragma once
 
 #include "Common/Base/Result.h"
