@@ -120,7 +120,14 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     # A folder is offered again without what was imported.
     old = desktop.home / "Old"
     make_pictures(old, 3, "old{}.jpg")
+    away = backup.rename(desktop.home / "Away")  # with the drive of the second copies
     open_import(program, old)
+    program.keys("Return")
+    program.find("Make folder")
+    program.keys("Return")
+    program.wait_title("Import")
+    assert not backup.exists()
+    away.rename(backup)
     program.keys("Return")
     wait_for_end(program)
     program.keys("Escape")

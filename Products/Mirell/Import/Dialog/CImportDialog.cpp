@@ -2,6 +2,7 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
@@ -145,6 +146,31 @@ std::shared_ptr<CImportSession> CImportDialog::MakeSession() const
     return session;
 }
 
+// A folder that was chosen once, and isn't there any more, may lie on a drive that is away. Made anew it would be on
+// this computer's own disk, and out of sight when the drive is back in its place.
+bool CImportDialog::MayMakeMissingFolders(const ImportSettings& settings)
+{
+    QStringList missing;
+    const auto look = [&](auto&) {
+        for (const QString& folder : {settings.destination, settings.keepsBackup ? settings.backup : QString()})
+            if (!folder.isEmpty() && folder != orv::GetKnownFolder(orv::KnownFolder::Pictures)
+                && (!orv::IsFolder(folder) || !orv::FindEmptyMountPoint(folder).isEmpty()))
+                missing << folder;
+        return true;
+    };
+    if (CMirellMarqueeProgressDialog::Run(
+            this, {.title = windowTitle(), .text = Str(220, "Preparing the import…"), .work = look})
+        != ORV_ProgressMarqueeResult::Succeeded)
+        return false;
+    return std::ranges::all_of(missing, [this](const QString& folder) {
+        return MirellMessageBox(this,
+                   Str(271003, "The folder “%1” isn't there. Is its disk connected?").arg(orv::ToDisplayName(folder)),
+                   MessageButtons::OkCancel, MessageIcon::Warning,
+                   {.action = Str(120130, "Make folder"), .defaultAnswer = MessageAnswer::Cancel})
+            == MessageAnswer::Ok;
+    });
+}
+
 // What would fail for every single picture is told before the first.
 bool CImportDialog::MayStart()
 {
@@ -159,6 +185,9 @@ bool CImportDialog::MayStart()
                 : Str(230, "Enter a valid folder name. It can't be empty or contain any"));
     if (settings.apart != ImportSettings::Apart::Nothing && MakeSafeSubfolder(settings.apartFolder).isEmpty())
         return refuse(Str(21662, "Enter a valid folder name. It can't be empty or contain any"));
+
+    if (!MayMakeMissingFolders(settings))
+        return false;
 
     enum class Fault { None, Destination, Backup, OneFolder, InsideSource, NoRoom } fault = Fault::None;
     QString where;

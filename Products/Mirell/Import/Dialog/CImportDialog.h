@@ -36,6 +36,7 @@ private:
     QWidget* MakeHead();
     void ShowChoice();
     [[nodiscard]] bool MayStart();
+    [[nodiscard]] bool MayMakeMissingFolders(const ImportSettings& settings);
 
     CDataManager& m_data;
     const ImportSource m_source;
