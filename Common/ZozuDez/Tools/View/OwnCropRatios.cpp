@@ -10,6 +10,8 @@
 #include <QLabel>
 #include <QVBoxLayout>
 
+#include <cmath>
+
 using namespace Qt::StringLiterals;
 
 namespace orv {
@@ -44,8 +46,12 @@ std::optional<QSize> AskForCropRatio(QWidget* owner)
     auto* row = new QHBoxLayout;
     CMirellNumericEdit* sides[2];
     for (auto& side : sides) {
-        side = new CMirellNumericEdit(
-            {.least = 1, .greatest = MostCropRatio, .value = 1, .wholeDigits = 5, .explainsRange = true});
+        side = new CMirellNumericEdit({.least = 1,
+            .greatest = MostCropRatio,
+            .value = 1,
+            .decimals = 2,
+            .wholeDigits = 5,
+            .explainsRange = true});
         side->setAccessibleName(&side == sides ? Str(150143, "Width") : Str(150144, "Height"));
         row->addWidget(side, 1);
         if (&side == sides)
@@ -56,7 +62,10 @@ std::optional<QSize> AskForCropRatio(QWidget* owner)
     sides[0]->selectAll();
     if (dialog.exec() != QDialog::Accepted)
         return {};
-    const auto [less, more] = std::minmax({sides[0]->GetInt(), sides[1]->GetInt()});
+    const auto [least, most] = std::minmax({sides[0]->GetValue(), sides[1]->GetValue()});
+    const bool isWhole = least == std::floor(least) && most == std::floor(most);
+    const int times = isWhole || most * 100 > MostCropRatio ? 1 : 100; // 2.35 : 1 is kept as 235 : 100
+    const int less = qRound(least * times), more = qRound(most * times);
     RegKey key;
     key.OpenSubKey(ListKey(), u"%1 x %2"_s.arg(more).arg(less));
     std::ignore = key.SetDWORD(u"Width"_s, uint32_t(more));
