@@ -16,8 +16,13 @@
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Records/ClockTime.h"
 #include "Common/Metadata/RelatedPaths.h"
+#include "Common/Platform/Files.h"
 #include "Common/Threads/Parallel.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+
+#include <map>
+#include <set>
 
 using Request = CDatabaseRequestManager;
 
@@ -37,6 +42,20 @@ bool ForEach(int count, const std::stop_token& quit, const std::function<void(in
                },
                [&](int, int) { return !quit.stop_requested(); })
         && !quit.stop_requested();
+}
+
+// A disk that ignores case answers for each spelling of a name, and the catalog would have the picture once for each.
+QStringList KeepRealNames(QStringList paths)
+{
+    std::map<QString, std::set<QString>> names; // by their folders
+    paths.removeIf([&](const QString& path) {
+        const auto [known, isNew] = names.try_emplace(orv::GetParentPath(path));
+        if (isNew)
+            for (orv::CFolderReader reader(known->first); reader.Next();)
+                known->second.insert(reader.Name());
+        return !known->second.contains(orv::GetFileNamePart(path));
+    });
+    return paths;
 }
 
 } // namespace
@@ -87,10 +106,12 @@ void CScanner::Update(const CDirRefTable& written, const CDirRefTable& removed)
     const CFaceWorkPause pause(m_faceWork);
     m_quit = m_job->GetQuitToken(); // who cancels a scan still wants new files in the catalog
     m_entries = written;
+    QStringList pictures;
     for (const CDirRefTable* const files : {&written, &removed})
         for (const DirEntryRefCountPtr& sidecar : files->Filter(&IDirEntry::IsXmpFile))
-            for (const QString& picture : FindPicturesOf(sidecar->GetPath()))
-                m_entries.Add(m_dataManager.GetEntryForPath(picture));
+            pictures += FindPicturesOf(sidecar->GetPath());
+    for (const QString& picture : KeepRealNames(std::move(pictures)))
+        m_entries.Add(m_dataManager.GetEntryForPath(picture));
     for (CDirRefTable batch = TakeNextBatch(); !batch.IsEmpty(); batch = TakeNextBatch())
         if (!Scan(batch))
             return;
