@@ -1,4 +1,5 @@
 """Other programs work in the folder that is shown; a rating and the file next to a picture follow its new name."""
+import subprocess
 import sys
 
 from drive import Desktop, make_pictures, wait_for
@@ -53,6 +54,16 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Delete")
     wait_for(lambda: not program.rows("IMG_008.jpg"), "the deleted picture to go")
     assert (desktop.home / ".local/share/Trash/files/IMG_008.jpg").exists()
+
+    # A new one comes into the group of its year, which only the scan can tell.
+    program.menu("View", "Group by", "Date taken", "Year")
+    program.wait_idle()
+    program.row("No date")
+    dated = make_pictures(desktop.folder, 1, "Dated.jpg")[0]
+    subprocess.run(["exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2021:05:01 10:00:00", dated], check=True)
+    dated.rename(pictures / "Dated.jpg")
+    program.row("2021")
+    program.menu("View", "Group by", "No groups")
 
     # The folder itself gets another name.
     pictures.rename(desktop.home / "Pictures/Shore")

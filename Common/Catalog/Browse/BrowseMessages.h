@@ -35,6 +35,11 @@ struct ScanCompletedMsg {
     std::shared_ptr<CFolderEnumJob> job;
 };
 
+// Files that came or were written after the listing are read now, too.
+struct NewFilesScannedMsg {
+    CDirRefTable entries;
+};
+
 // Others added, changed, renamed or deleted files in a folder that is shown.
 struct FolderChangedMsg {
     FolderChanges changes;

@@ -118,6 +118,7 @@ void CScanner::Update(const CDirRefTable& written, const CDirRefTable& removed)
     if (!m_pWriter)
         return;
     m_pWriter->WaitUntilStored(m_quit); // first those that came: they may be the ones that went
+    m_job->Listener().Post(NewFilesScannedMsg{written});
     if (!CScanPause::WaitUntilOver(m_quit))
         return;
     CDirRefTable lost = removed;

@@ -149,6 +149,7 @@ void CListing::Browse(bool reload)
     StopArranging();
     m_added.RemoveAll();
     m_removed.RemoveAll();
+    m_unread.RemoveAll();
     if (IFileList* list = m_browser.GetFileListController(); list && !m_keepsPlace) {
         list->SetTitle(DescribeFilter(m_shown, *m_browser.GetOptions()));
         // Under the new title nobody is to work on the old pictures. A quick answer replaces them without a flash.

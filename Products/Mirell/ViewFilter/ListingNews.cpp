@@ -79,6 +79,12 @@ void CListing::TakeNews()
         if (const QString fault = m_job->GetFault(); !fault.isEmpty() && m_groups->GetEntryCount() > 0)
             m_browser.GetFrameWnd()->StatusBar()->ShowNotice(fault); // an empty list says it itself
     });
+    OnMsg<NewFilesScannedMsg>([this](NewFilesScannedMsg& message) {
+        const int before = m_unread.GetCount();
+        m_unread.RemoveEntries(message.entries);
+        if (m_unread.GetCount() < before && !m_browsing)
+            ArrangeAsRead();
+    });
     OnMsg<FolderChangedMsg>([this](FolderChangedMsg& message) { OnFolderChanged(message.changes); });
 }
 
@@ -111,7 +117,12 @@ void CListing::EndScan()
 {
     HideScan();
     m_browser.Notify(nullptr); // the catalog may know more pictures now
-    // Of pictures that are seen for the first time, only the scan has told when and with what they were taken.
+    ArrangeAsRead();
+}
+
+// Of pictures that are seen for the first time, only the scan has told when and with what they were taken.
+void CListing::ArrangeAsRead()
+{
     if (const ViewDataRequest view = GetViewData(); view.sort.manual == ListingSort::Manual::None
         && (view.sort.field != MDSF_FILE_NAME || view.groupProperty != -1))
         Arrange(Because::OfScan);
@@ -208,6 +219,7 @@ void CListing::AddEntries(const CDirRefTable& entries)
     if (added.IsEmpty())
         return;
     m_added.MergeNew(added);
+    m_unread.MergeNew(added);
     if (!m_browsing)
         Arrange();
 }
