@@ -28,6 +28,8 @@ namespace orv {
 
 namespace {
 
+const QKeyEvent* s_lateKey = nullptr;
+
 // Qt asks for the events of the mouse itself, too, and drops them. They come at once; the same ones of the pointer,
 // with the same times, come when the window manager has let them through, or never.
 class CInputOrder
@@ -400,6 +402,7 @@ private:
                     QCoreApplication::sendEvent(field, event.get());
             } else if (QWindow* const window = GetActive()) {
                 const auto& key = static_cast<QKeyEvent&>(*event);
+                const QScopedValueRollback late(s_lateKey, &key);
                 qt_handleKeyEvent(window, key.type(), key.key(), key.modifiers(), key.text(), key.isAutoRepeat(),
                     static_cast<ushort>(key.count()));
             }
@@ -423,6 +426,11 @@ private:
 };
 
 } // namespace
+
+const QKeyEvent* GetLateKey()
+{
+    return s_lateKey;
+}
 
 void KeepInputInOrder()
 {

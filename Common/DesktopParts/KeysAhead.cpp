@@ -1,5 +1,7 @@
 #include "Common/DesktopParts/KeysAhead.h"
 
+#include "Common/DesktopParts/InputOrder.h"
+
 #include <QAbstractNativeEventFilter>
 #include <QApplication>
 #include <QKeyEvent>
@@ -32,9 +34,30 @@ public:
         , m_root(xcb_setup_roots_iterator(xcb_get_setup(server)).data->root)
     {
         m_patience.setSingleShot(true);
-        m_patience.callOnTimeout(this, &CKeysAhead::End);
+        m_patience.callOnTimeout(
+            this,
+            [this] {
+                if (!m_patience.isActive()) // else the window has come just now
+                    m_asking ? Forget() : End();
+            },
+            Qt::QueuedConnection);
         connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { m_guard = {}; }); // the server goes before this
         qApp->installNativeEventFilter(this);
+    }
+
+    void Await()
+    {
+        m_asking = m_window ? nullptr : QApplication::activeWindow();
+        if (!m_asking)
+            return;
+        qApp->installEventFilter(this);
+        m_patience.start(MostHungMs);
+    }
+
+    void LetGo()
+    {
+        if (std::exchange(m_asking, nullptr))
+            End();
     }
 
     void Begin(QWidget& window)
@@ -42,6 +65,7 @@ public:
         const bool isOurs = m_window || QGuiApplication::focusWindow(); // else somebody types into another program
         if (window.isActiveWindow() || !isOurs)
             return;
+        m_asking = nullptr;
         m_window = &window;
         qApp->installEventFilter(this);
         // Else keys get lost between a window that is hidden and this one.
@@ -71,7 +95,7 @@ private:
         if (type != XCB_KEY_PRESS && type != XCB_KEY_RELEASE)
             return false;
         const bool isSent = event.response_type & Sent;
-        if (m_window || (m_isTyping && !isSent)) {
+        if (m_window || IsAwaiting() || (m_isTyping && !isSent)) {
             Hold(event);
             return true;
         }
@@ -95,10 +119,14 @@ private:
                 Qt::QueuedConnection);                                  // behind what the window does then
         const bool isOffer = event->type() == QEvent::ShortcutOverride; // comes before the key itself
         const bool isPress = event->type() == QEvent::KeyPress;
-        if (!m_window || !receiver->isWindowType() || receiver == m_window->windowHandle()
-            || !(isOffer || isPress || event->type() == QEvent::KeyRelease))
+        if (event->type() == QEvent::MouseButtonPress && m_asking) // they no longer wait for it
+            Forget();
+        if (!(isOffer || isPress || event->type() == QEvent::KeyRelease) || !receiver->isWindowType()
+            || !(m_window ? receiver != m_window->windowHandle() : IsAwaiting()))
             return false;
-        if (const auto& key = static_cast<const QKeyEvent&>(*event); !isOffer && !key.isAutoRepeat()) {
+        const auto& typed = static_cast<const QKeyEvent&>(*event);
+        const auto& key = typed.nativeScanCode() == 0 && GetLateKey() ? *GetLateKey() : typed;
+        if (!isOffer && !key.isAutoRepeat()) {
             Key made{};
             made.response_type = isPress ? XCB_KEY_PRESS : XCB_KEY_RELEASE;
             made.detail = xcb_keycode_t(key.nativeScanCode());
@@ -110,6 +138,21 @@ private:
         }
         event->accept();
         return true;
+    }
+
+    bool IsAwaiting()
+    {
+        const QWidget* const active = QApplication::activeWindow();
+        if (m_asking && active && active != m_asking) // a message came instead
+            Forget();
+        return m_asking;
+    }
+
+    void Forget()
+    {
+        m_asking = nullptr;
+        m_keys.clear();
+        End();
     }
 
     void Hold(const Key& key)
@@ -142,7 +185,7 @@ private:
 
     void TypeNext()
     {
-        if (m_window) // the last key has opened it
+        if (m_window || m_asking) // the last key has opened it
             return;
         // Nobody meant to answer a question that wasn't there yet.
         const QWidget* const dialog = QApplication::activeModalWidget();
@@ -169,26 +212,44 @@ private:
 
     xcb_connection_t* const m_server;
     const xcb_window_t m_root;
-    QPointer<QWidget> m_window; // that opens
-    QPointer<QWidget> m_last;   // that did
-    std::deque<Key> m_keys;     // that wait for it, or for those before them
-    bool m_isTyping = false;    // these
-    int m_pauses = 0;           // since the last one
-    QTimer m_patience;          // while a window opens, no other program gets a key
-    std::jthread m_guard;       // gives the keyboard back when the window's thread hangs
+    const QWidget* m_asking = nullptr; // had the keyboard when a window was announced; only compared
+    QPointer<QWidget> m_window;        // that opens
+    QPointer<QWidget> m_last;          // that did
+    std::deque<Key> m_keys;            // that wait for it, or for those before them
+    bool m_isTyping = false;           // these
+    int m_pauses = 0;                  // since the last one
+    QTimer m_patience;                 // while a window opens, no other program gets a key
+    std::jthread m_guard;              // gives the keyboard back when the window's thread hangs
 };
+
+CKeysAhead* GetKeys()
+{
+    const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    xcb_connection_t* const server = x11 ? x11->connection() : nullptr; // none in tests
+    if (!server)
+        return nullptr;
+    static const QPointer<CKeysAhead> keys = new CKeysAhead(qApp, server);
+    return keys;
+}
 
 } // namespace
 
 void LeadKeysTo(QWidget& window)
 {
-    const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
-    xcb_connection_t* const server = x11 ? x11->connection() : nullptr; // none in tests
-    if (!server)
-        return;
-    static const QPointer<CKeysAhead> keys = new CKeysAhead(qApp, server);
-    if (keys)
+    if (CKeysAhead* const keys = GetKeys())
         keys->Begin(window);
+}
+
+void HoldKeysForDialog()
+{
+    if (CKeysAhead* const keys = GetKeys())
+        keys->Await();
+}
+
+void LetKeysGo()
+{
+    if (CKeysAhead* const keys = GetKeys())
+        keys->LetGo();
 }
 
 } // namespace orv

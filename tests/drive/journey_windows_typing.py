@@ -6,12 +6,15 @@ import time
 from drive import Desktop, make_pictures, wait_for
 
 
-def type_ahead(*keys, sleep=0.2):
-    """The window manager sleeps meanwhile, so no new window is seen or has the keyboard."""
-    desktop.manager.send_signal(signal.SIGSTOP)
+def type_ahead(*keys, sleep=0.2, sleeper=None, click=None):
+    """The window manager sleeps meanwhile, so no new window is seen or has the keyboard. Or the program does."""
+    sleeper = sleeper or desktop.manager
+    sleeper.send_signal(signal.SIGSTOP)
+    if click:
+        program.xdo("mousemove", click["x"], click["y"], "click", 1, "sleep", 0.02)
     program.xdo("key", "--delay", 5, *keys)
     time.sleep(sleep)
-    desktop.manager.send_signal(signal.SIGCONT)
+    sleeper.send_signal(signal.SIGCONT)
 
 
 with Desktop(sys.argv[1]) as desktop:
@@ -25,6 +28,10 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("IMG_")
     program.keys("Escape")
     program.wait_title("Trip")
+
+    # The name of a folder that is still being made.
+    type_ahead("ctrl+shift+n", *"Rome", "Return", sleeper=program.process)
+    wait_for((desktop.home / "Pictures/Trip/Rome").is_dir, "the folder's name")
     program.click_row(names[0])
     program.wait_idle()
 
@@ -37,12 +44,19 @@ with Desktop(sys.argv[1]) as desktop:
     program.menu("View", "Show only", "Rating", "4 stars")
     wait_for(lambda: [name for name in names if program.rows(name)] == names[2:4], "the pictures with stars")
 
-    # A text for a dialog that is only about to open.
-    type_ahead("ctrl+d", *"Bride", "Return")
-    program.wait_title("Trip")
-    program.wait_idle()
-    program.keys("ctrl+d")
-    program.wait_title("Caption")
-    assert program.find("Caption")["text"] == "Bride"
-    program.keys("Escape")
+    # A text for a dialog that opens once a worker has read the present one; the next picture is opened behind it.
+    for text, sleeper, is_clicked in (("Bride", desktop.manager, False), ("Groom", program.process, False), ("Cake", desktop.manager, True)):
+        program.click_row(names[3 if is_clicked else 2])
+        program.wait_idle()
+        type_ahead("ctrl+d", *text, "Return", "Right", "Return", sleeper=sleeper, click=is_clicked and program.row(names[2]))
+        program.wait_title(names[3])
+        program.keys("Escape")
+        program.wait_title("Trip")
+        program.click_row(names[2])
+        program.wait_idle()
+        program.keys("ctrl+d")
+        program.wait_title("Caption")
+        assert program.find("Caption")["text"] == text
+        program.keys("Escape")
+        program.wait_title("Trip")
     program.close()

@@ -3,6 +3,7 @@
 #include "Common/ArchiveFiles/CArchives.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CArchiveFolder.h"
+#include "Common/DesktopParts/KeysAhead.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -149,12 +150,13 @@ private:
     void Create()
     {
         const CDirRefTable entries = m_host.GetEntries(EntrySource::Selection);
-        if (!entries.IsEmpty())
-            m_threads.Start(u"Name an archive"_s, [this, port = m_port, entries](auto&) {
-                const bool hasFolders
-                    = std::ranges::any_of(entries, [](const auto& entry) { return entry->IsFolder(); });
-                port.Post([=, this, path = ProposePath(entries)] { AskAndCreate(entries, path, hasFolders); });
-            });
+        if (entries.IsEmpty())
+            return;
+        orv::HoldKeysForDialog();
+        m_threads.Start(u"Name an archive"_s, [this, port = m_port, entries](auto&) {
+            const bool hasFolders = std::ranges::any_of(entries, [](const auto& entry) { return entry->IsFolder(); });
+            port.Post([=, this, path = ProposePath(entries)] { AskAndCreate(entries, path, hasFolders); });
+        });
     }
 
     void AskAndCreate(const CDirRefTable& entries, const QString& proposed, bool hasFolders)

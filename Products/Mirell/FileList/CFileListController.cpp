@@ -4,6 +4,7 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/ListedFolders.h"
 #include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/DesktopParts/KeysAhead.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CGenericOptions.h"
@@ -166,8 +167,10 @@ void CFileListController::SelectWhenListed(const CDirRefTable& entries, Then the
     if (listed > 0)
         SelectEntries(listed < entries.GetCount() ? entries : std::exchange(m_selectWhenListed, {}));
     m_selectionAtWish = GetListCtrl() ? GetListCtrl()->GetSelectionRevision() : 0;
-    if (listed > 0 && std::exchange(m_thenRename, false))
+    if (listed > 0 && std::exchange(m_thenRename, false)) {
         RenameFocused();
+        orv::LetKeysGo();
+    }
 }
 
 // Selection

@@ -1,4 +1,5 @@
 // What the file list does with files: names, folders, clipboard, dragging, deleting, turning.
+#include "Common/DesktopParts/KeysAhead.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
@@ -88,14 +89,19 @@ bool CFileListController::RenameEntry(const DirEntryRefCountPtr& entry, const QS
 
 void CFileListController::CreateNewFolder()
 {
-    if (const DirEntryRefCountPtr parent = GetBrowser().GetSingleFolder())
-        MakeNewFolder(GetListCtrl(), m_threads, m_port, parent, [this](const auto& folder) {
-            if (FileTypeFilter(*GetBrowser().GetOptions()).Shows(*folder))
-                SelectWhenListed(CDirRefTable({folder}), Then::Rename);
-            else
-                GetBrowser().GetFrameWnd()->StatusBar()->ShowNotice(
-                    orv::Str(120175, "“%1” was made. The list is set to leave").arg(folder->GetDisplayName()));
-        });
+    const DirEntryRefCountPtr parent = GetBrowser().GetSingleFolder();
+    if (!parent)
+        return;
+    orv::HoldKeysForDialog(); // its name
+    MakeNewFolder(GetListCtrl(), m_threads, m_port, parent, [this](const auto& folder) {
+        if (FileTypeFilter(*GetBrowser().GetOptions()).Shows(*folder)) {
+            SelectWhenListed(CDirRefTable({folder}), Then::Rename);
+            return;
+        }
+        orv::LetKeysGo();
+        GetBrowser().GetFrameWnd()->StatusBar()->ShowNotice(
+            orv::Str(120175, "“%1” was made. The list is set to leave").arg(folder->GetDisplayName()));
+    });
 }
 
 // The clipboard

@@ -1,5 +1,6 @@
 // What the Manage window does with single items: captions, links, and clicks on the signs of a thumbnail.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/DesktopParts/KeysAhead.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/FileDialogs.h"
@@ -69,6 +70,7 @@ void CBrowser::AskForCaptions(const CDirRefTable& files)
 {
     if (files.IsEmpty())
         return;
+    orv::HoldKeysForDialog();
     Workers().Start(u"Read a caption"_s, [=, this, port = Port()](auto&) {
         port.Post([=, this, old = files[0]->GetCaption(LoadMode::CatalogOrFile)] {
             CSetCaptionDlg dialog(this, files[0]->GetDisplayName(), old, files.GetCount());

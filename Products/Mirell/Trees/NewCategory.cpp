@@ -1,5 +1,6 @@
 #include "Products/Mirell/Trees/NewCategory.h"
 
+#include "Common/DesktopParts/KeysAhead.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -14,6 +15,7 @@ void GiveNewCategory(IBrowser& browser, const CDirRefTable& entries)
 {
     CModeFrameWnd& frame = *browser.GetFrameWnd();
     CDataManager* const data = browser.GetDataManager();
+    orv::HoldKeysForDialog();
     frame.Workers().Start(u"Read categories"_s, [=, &browser, &frame, port = frame.Port()](auto&) {
         port.Post([=, &browser, &frame, branches = ReadBranches(*data, CatalogKind::Category)] {
             CCategoryCreateDlg dialog(&frame, CatalogKind::Category, branches, {});

@@ -1,5 +1,6 @@
 #include "Products/Mirell/View/CViewerMarks.h"
 
+#include "Common/DesktopParts/KeysAhead.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/ScreenMessage.h"
@@ -138,6 +139,7 @@ void CViewerMarks::AdvanceAfterChange(Advances advances)
 
 void CViewerMarks::AskForCaption()
 {
+    orv::HoldKeysForDialog();
     Frame().Workers().Start(u"Read a caption"_s, [this, port = Frame().Port(), entry = Listing().GetCurrent()](auto&) {
         port.Post([this, entry, old = entry->GetCaption(LoadMode::CatalogOrFile)] {
             CSetCaptionDlg dialog(&Frame(), entry->GetDisplayName(), old);
