@@ -195,8 +195,12 @@ void GroupingListView::MoveFocus(int row, Qt::KeyboardModifiers modifiers, bool 
 
     if (modifiers & Qt::ShiftModifier)
         m_selection->ExtendTo(row, modifiers);
-    else if (!(modifiers & Qt::ControlModifier) && m_layout.Locate(row).IsItem())
-        SetSelection({row}, row);
+    else if (!(modifiers & Qt::ControlModifier)) {
+        if (const auto position = m_layout.Locate(row); position.IsItem())
+            SetSelection({row}, row);
+        else if (!m_layout.IsExpanded(position.group))
+            m_selection->SetAnchor(row); // folded groups are selected as items are
+    }
     ScrollRowIntoView(row);
 }
 

@@ -52,7 +52,12 @@ int OnNextPage(const ListLayout& layout, int row, int direction, int columnX, QS
                                  : layout.NearestRow({0, to.y(), content.width(), 1}, to);
     if (found < 0)
         return Outermost(layout, direction);
-    return layout.Locate(found).IsItem() ? found : InSequence(layout, found, direction);
+    const auto position = layout.Locate(found);
+    if (position.IsItem())
+        return found;
+    if (const int item = InSequence(layout, found, direction); item >= 0)
+        return item;
+    return layout.IsExpanded(position.group) ? Outermost(layout, direction) : found; // only folded groups follow
 }
 
 int Outermost(const ListLayout& layout, int direction)

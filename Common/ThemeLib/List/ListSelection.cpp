@@ -117,7 +117,10 @@ void ListSelection::ExtendTo(int row, Qt::KeyboardModifiers modifiers)
     if (!(modifiers & Qt::ControlModifier))
         m_rows.Reset(m_layout.RowCount());
     SetFocus(row);
-    SelectRange(m_anchorRow, row);
+    int last = std::max(m_anchorRow, row);
+    while (last + 1 < m_layout.RowCount() && !m_layout.IsShown(last + 1)) // a folded group as a whole
+        ++last;
+    SelectRange(std::min(m_anchorRow, row), last);
 }
 
 void ListSelection::ToggleGroup(int headerRow, Qt::KeyboardModifiers modifiers)

@@ -201,6 +201,30 @@ TEST(GroupingList, FoldsGroupsByKeyboard)
     EXPECT_EQ(list.GetSelectedCount(), 7) << "the header selects its group";
 }
 
+TEST(GroupingList, WalksOverFoldedGroupsAsOverItems)
+{
+    TestList list;
+    list.SetGroups(std::vector(50, 2), [] {
+        std::vector<int> all(50);
+        std::iota(all.begin(), all.end(), 0);
+        return all;
+    }());
+    QTest::keyClick(&list, Qt::Key_PageDown);
+    const int onNextPage = list.GetFocusRow();
+    EXPECT_GT(onNextPage, 9);
+    QTest::keyClick(&list, Qt::Key_PageDown);
+    EXPECT_GT(list.GetFocusRow(), onNextPage);
+    QTest::keyClick(&list, Qt::Key_PageUp);
+    EXPECT_EQ(list.GetFocusRow(), onNextPage);
+
+    QTest::keyClick(&list, Qt::Key_Home);
+    QTest::keyClick(&list, Qt::Key_Down);
+    QTest::keyClick(&list, Qt::Key_Down, Qt::ShiftModifier);
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(4, 5, 7, 8)) << "where one began, and all that is in the last";
+    QTest::keyClick(&list, Qt::Key_Home, Qt::ShiftModifier);
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(1, 2, 4, 5));
+}
+
 TEST(GroupingList, FindsTypedNames)
 {
     TestList list;

@@ -241,6 +241,11 @@ void CAdvancedFileListCtrl::RebuildRows()
     horizontalScrollBar()->setValue(m_header->isVisible() ? sideways : 0);
 }
 
+int CAdvancedFileListCtrl::FindGroup(const QString& title) const
+{
+    return Layout().RowOf({static_cast<int>(m_groupTitles.indexOf(title)), -1});
+}
+
 QString CAdvancedFileListCtrl::GetRowText(int row) const
 {
     const auto position = Layout().Locate(row);

@@ -19,6 +19,7 @@ public:
 
     virtual void ApplyViewMode(); // after a change of style, thumbnail size or shown texts
     void RebuildRows();           // from the controller's groups; groups that were collapsed stay so
+    [[nodiscard]] int FindGroup(const QString& title) const; // the row of its header, or -1
     void RebuildColumns();
     void AutoSizeAllColumns();                // a moment later each is as wide as its texts
     [[nodiscard]] int GetStripHeight() const; // of one line of thumbnails with the scroll bar

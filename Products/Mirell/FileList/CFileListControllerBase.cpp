@@ -179,15 +179,17 @@ CFileListControllerBase::SavedSelection CFileListControllerBase::SaveSelection()
     saved.selected = GetSelection();
     saved.focusRow = m_list->GetFocusRow();
     saved.focused = GetEntry(saved.focusRow);
-    const auto unselected = [&](int direction) {
+    const auto unselected = [&, &layout = m_list->Layout()](int direction) {
         for (int row = saved.focusRow + direction; row >= 0 && row < m_list->RowCount(); row += direction)
-            if (!m_list->IsSelected(row) && m_list->Layout().Locate(row).IsItem())
+            if (!m_list->IsSelected(row) && layout.Locate(row).IsItem() && layout.IsShown(row))
                 return GetEntry(row);
         return DirEntryRefCountPtr();
     };
     if (saved.focused) {
         saved.after = unselected(1);
         saved.before = unselected(-1);
+    } else if (saved.focusRow >= 0) {
+        saved.focusedGroup = m_list->GetRowText(saved.focusRow);
     }
 
     // What one looks at stays in its place: the focused item when it is in view, else the first one there.
@@ -210,8 +212,9 @@ void CFileListControllerBase::RestoreSelection(const SavedSelection& saved)
 {
     if (saved.isAtStart && saved.focusRow < 0 && saved.selected.IsEmpty())
         return;
+    const ListLayout& layout = m_list->Layout();
     std::vector<int> rows = FindRows(saved.selected);
-    int focusRow = FindRow(saved.focused);
+    int focusRow = saved.focused ? FindRow(saved.focused) : m_list->FindGroup(saved.focusedGroup);
     // When the focused entry has gone its neighbour takes over, so pictures can be deleted one after the other.
     if (focusRow < 0 && saved.focusRow >= 0) {
         // The rest of the selection may follow it. The row of a header may be an item's by now.
@@ -221,9 +224,11 @@ void CFileListControllerBase::RestoreSelection(const SavedSelection& saved)
             focusRow = std::min(saved.focusRow, m_list->RowCount() - 1);
         if (saved.focused && !GetEntry(focusRow)) // a header; no group is empty
             ++focusRow;
-        if (rows.empty() && !saved.selected.IsEmpty())
+        if (rows.empty() && !saved.selected.IsEmpty() && layout.IsShown(focusRow))
             rows.push_back(focusRow);
     }
+    if (!layout.IsShown(focusRow)) // in a folded group
+        focusRow = layout.RowOf({layout.Locate(focusRow).group, -1});
     m_list->SetSelection(rows, focusRow);
     if (const int seen = FindRow(saved.seen); !saved.isAtStart)
         m_list->PlaceRowAt(seen >= 0 ? seen : std::min(saved.seenRow, m_list->RowCount() - 1), saved.seenPlace);

@@ -211,6 +211,7 @@ private:
         CDirRefTable selected;
         DirEntryRefCountPtr focused, seen;
         DirEntryRefCountPtr after, before; // the nearest ones to the focus that aren't selected
+        QString focusedGroup;              // when its header has the focus
         int focusRow = -1, seenRow = -1;
         QPoint seenPlace;
         bool isAtStart = true; // and stays there, whatever comes before what was seen

@@ -72,6 +72,34 @@ TEST_F(FileList, InAnotherOrderOnlyWhatWasChosenIsFollowed)
     EXPECT_EQ(list.GetFocusedItem(), all[3]);
 }
 
+TEST_F(FileList, KeysStayWhereTheyAreAmongFoldedGroups)
+{
+    CFileListController& list = m_window.m_fileList;
+    CAdvancedFileListCtrl& view = m_window.List();
+    const CDirRefTable all = list.GetEntries(); // a folder and three pictures, each in a group of its own
+    const auto show = [&](CDirRefTable::Entries entries) {
+        const auto groups = std::make_shared<CGroupTable>(MDSF_FILE_NAME);
+        groups->AddEntries(CDirRefTable(std::move(entries)));
+        list.SetListing(groups, CFileListController::Keep::Selection);
+    };
+    show({all[0], all[1], all[2], all[3]});
+    view.SetAllExpanded(false);
+    view.SetFocusRow(view.RowCount() - 2);
+    const QString title = view.GetRowText(view.GetFocusRow());
+    show({all[0], all[2], all[3]});
+    EXPECT_EQ(view.GetRowText(view.GetFocusRow()), title) << "others have deleted one before";
+
+    view.Unfold(1);
+    view.SetSelection({1}, 1);
+    const DirEntryRefCountPtr deleted = list.GetFocusedItem();
+    CDirRefTable::Entries left;
+    for (const DirEntryRefCountPtr& entry : list.GetEntries())
+        if (entry != deleted)
+            left.push_back(entry);
+    show(std::move(left));
+    EXPECT_EQ(list.GetSelectedCount(), 0) << "the next Delete would take one that nobody sees";
+}
+
 TEST_F(FileList, WhatAFilterHidComesBack)
 {
     m_window.m_fileList.ViewBy(ViewBy::Rated);
