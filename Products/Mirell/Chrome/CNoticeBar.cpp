@@ -7,6 +7,7 @@
 
 #include <QApplication>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPainter>
 #include <QPaintEvent>
@@ -55,12 +56,42 @@ void CNoticeBar::AddButton(QAbstractButton* button, std::function<void()> accept
     });
 }
 
+bool CNoticeBar::event(QEvent* event)
+{
+    if (event->type() == QEvent::ShortcutOverride)
+        switch (static_cast<QKeyEvent*>(event)->key()) {
+        case Qt::Key_Space: // these have another meaning in the window, such as the next picture
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+        case Qt::Key_Escape:
+            event->accept();
+            return true;
+        default:
+            break;
+        }
+    return QWidget::event(event);
+}
+
+// Qt leaves Enter to the buttons of dialogs.
+void CNoticeBar::keyPressEvent(QKeyEvent* event)
+{
+    auto* const button = qobject_cast<QAbstractButton*>(focusWidget());
+    if (button && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+        button->click();
+    else if (m_lastInMiddle && event->key() == Qt::Key_Escape)
+        m_lastInMiddle->setFocus(); // it can wait
+    else
+        QWidget::keyPressEvent(event);
+}
+
 void CNoticeBar::AddAction(const QString& action, std::function<void()> accept)
 {
     QPushButton* const button = PushButton(action);
     AddButton(button, std::move(accept));
     auto* const row = static_cast<QHBoxLayout*>(layout());
-    row->insertWidget(row->count() - 2, button); // before the room and Close
+    const int place = row->count() - 2; // before the room and Close
+    row->insertWidget(place, button);
+    setTabOrder(row->itemAt(place - 1)->widget(), button);
 }
 
 void CNoticeBar::paintEvent(QPaintEvent* event)

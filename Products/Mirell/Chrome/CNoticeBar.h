@@ -19,6 +19,8 @@ public:
     void AddAction(const QString& action, std::function<void()> accept); // another way
 
 protected:
+    bool event(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
 private:

@@ -189,7 +189,11 @@ private:
 
     void Tell(const ImportSource& card)
     {
-        IManageHost* const host = m_application.GetModeRegistry().FindManageWindowForCommand();
+        IManageHost* host = m_application.GetModeRegistry().FindManageWindowForCommand();
+        m_application.GetModeRegistry().ForEachBrowser([&](IBrowser& browser) {
+            if (!host) // who is in another mode sees it on the way back
+                host = dynamic_cast<IManageHost*>(&browser);
+        });
         const bool isCamera = card.kind == ImportSource::Kind::Device;
         const QString& place = GetPlace(card);
         if (!host || m_notices.value(place))
