@@ -7,7 +7,6 @@
 #include "Common/ZozuDez/Develop/Panes/DevelopPanes.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/CViewTabManager.h"
-#include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/DevelopMode/CDevelopMode.h"
@@ -197,5 +196,5 @@ void CDevelopDisplay::ShowStatus()
         facts << (m_session.IsRaw() ? Str(150216, "%1 × %2, RAW") : u"%1 × %2"_s).arg(size.width()).arg(size.height())
               << GetViewFacts(m_session.IsModified());
     }
-    Frame().StatusBar()->SetFacts(facts);
+    ShowFacts(facts);
 }

@@ -10,6 +10,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/CViewTabManager.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Edit/Commands.h"
 #include "Products/Mirell/PictureView/CZoomToDlg.h"
@@ -137,4 +138,17 @@ QStringList CCanvasFeature::GetViewFacts(bool isModified) const
         facts << u"%1, %2"_s.arg(m_pointer->x()).arg(m_pointer->y())
               << Str(129008, "R %1  G %2  B %3").arg(colour.red()).arg(colour.green()).arg(colour.blue());
     return facts;
+}
+
+// A notice covers the facts. That something is saved mustn't cover that the picture has changed since.
+void CCanvasFeature::ShowFacts(const QStringList& facts)
+{
+    CMirellStatusBar& bar = *Frame().StatusBar();
+    const bool isUnsaved = facts.contains(Str(129007, "Not saved"));
+    const QString notice = bar.currentMessage();
+    const QStringList saved = Str(129015, "“%1” is saved.").split(u"%1"_s);
+    if (isUnsaved && !m_isUnsaved && notice.startsWith(saved.first()) && notice.endsWith(saved.last()))
+        bar.clearMessage();
+    m_isUnsaved = isUnsaved;
+    bar.SetFacts(facts);
 }

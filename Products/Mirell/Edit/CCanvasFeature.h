@@ -22,6 +22,7 @@ protected:
     // What stands in the status bar before and after the picture's size.
     [[nodiscard]] QStringList GetFileFacts() const;
     [[nodiscard]] QStringList GetViewFacts(bool isModified) const;
+    void ShowFacts(const QStringList& facts);
 
     orv::CViewTabManager& m_canvas;
     orv::CEditDIBView& m_view;
@@ -32,5 +33,6 @@ private:
 
     CHeldKeys m_heldKeys;
     bool m_holdsFullPath = false;
+    bool m_isUnsaved = false;
     std::optional<QPoint> m_pointer;
 };

@@ -13,7 +13,6 @@
 #include "Common/ZozuDez/View/CViewTabManager.h"
 #include "Common/ZozuDez/View/Panel/CEditPanel.h"
 #include "Common/ZozuDez/View/Panel/CMenuFilter.h"
-#include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Edit/CEditHost.h"
 #include "Products/Mirell/Edit/CEditMode.h"
@@ -77,5 +76,5 @@ void CEditDisplay::ShowStatus()
                      .arg(channels * (document.HasLayerWith16BitChannels() ? 16 : 8))
               << GetViewFacts(m_edit.Session().History().IsModified());
     }
-    Frame().StatusBar()->SetFacts(facts);
+    ShowFacts(facts);
 }
