@@ -175,7 +175,7 @@ void CArchiveFile::AddMember(uint32_t index, const CArchiveHandle::Member& membe
 {
     m_lengths.push_back(member.length);
     std::string path = member.path;
-    if (path.find('/') == path.npos) // as some programs write it
+    if (!(member.flags & ORV_M_BACKSLASHES) && path.find('/') == path.npos) // as some programs write it
         std::ranges::replace(path, '\\', '/');
     QStringList names;
     for (const QByteArray& part : QByteArray::fromStdString(path).split('/'))

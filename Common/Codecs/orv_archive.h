@@ -13,7 +13,12 @@ enum orv_archive_flags {
     ORV_A_WRITES = 2, /* rewrite works */
     ORV_A_DAMAGED = 4 /* set by list: there was more */
 };
-enum orv_member_flags { ORV_M_FOLDER = 1, ORV_M_ENCRYPTED = 2, ORV_M_LINK = 4 };
+enum orv_member_flags {
+    ORV_M_FOLDER = 1,
+    ORV_M_ENCRYPTED = 2,
+    ORV_M_LINK = 4,
+    ORV_M_BACKSLASHES = 8 /* in its path are letters of names, never between them */
+};
 typedef struct orv_member {
     uint32_t size, flags;
     const char* path; /* names with slashes between them, as the archive has them: in any encoding */

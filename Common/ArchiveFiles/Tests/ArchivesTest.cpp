@@ -214,7 +214,12 @@ TEST_F(Archives, FromStrangersLeadNowhereAndStayAsTheyWere)
     const QString zip = Make(u"bad.zip"_s,
         {u"../../up.txt"_s, u"/etc/passwd"_s, u"./a/./b.txt"_s, u"back\\slash.txt"_s, u"a/b.txt"_s,
             QStringLiteral("a/").repeated(3000) + u"deep.txt"_s});
-    EXPECT_THAT(Names(zip), UnorderedElementsAre("up.txt", "etc/", "a/", "back/"));
+    EXPECT_THAT(Names(zip),
+        UnorderedElementsAre("up.txt", "etc/", "a/", FromFileBytes("back\\slash.txt").toStdString())); // a letter here
+    QByteArray elsewhere = Read(zip);
+    for (qsizetype at = 0; (at = elsewhere.indexOf("PK\1\2", at)) >= 0; at += 4)
+        elsewhere[at + 5] = 0; // the system that made it, where it parts names
+    EXPECT_THAT(Names(Write(u"elsewhere.zip"_s, elsewhere)), UnorderedElementsAre("up.txt", "etc/", "a/", "back/"));
     EXPECT_THAT(Names(zip + u"/a"_s), UnorderedElementsAre("b.txt", "b (2).txt"));
 
     // A bomb: it says that it is small, and isn't.

@@ -260,14 +260,15 @@ public:
                 if (IsEncrypted(facts))
                     member.flags |= ORV_M_ENCRYPTED;
             }
-            const std::string_view path = member.path;
-            if (path.ends_with('/') || (path.ends_with('\\') && path.find('/') == path.npos))
-                member.flags |= ORV_M_FOLDER;
             uint8_t system = 0;
             uint32_t attributes = 0;
             zip_file_get_external_attributes(m_archive.get(), uint64_t(i), 0, &system, &attributes);
-            if (system == ZIP_OPSYS_UNIX && S_ISLNK(attributes >> 16))
-                member.flags |= ORV_M_LINK;
+            if (system == ZIP_OPSYS_UNIX)
+                member.flags |= ORV_M_BACKSLASHES | (S_ISLNK(attributes >> 16) ? ORV_M_LINK : 0);
+            const std::string_view path = member.path;
+            if (path.ends_with('/')
+                || (system != ZIP_OPSYS_UNIX && path.ends_with('\\') && path.find('/') == path.npos))
+                member.flags |= ORV_M_FOLDER;
             if (!each(member))
                 return ORV_OK;
             if (i % 1024 == 0 && !progress.step(progress.ctx, uint32_t(i), uint32_t(count)))
