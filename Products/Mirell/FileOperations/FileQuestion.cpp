@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/ThemeLib/CMirellDialog.h"
@@ -88,7 +89,9 @@ FileQuestion MakeFileQuestion(
     case FileOpContext::State::Exists: {
         const DirEntryRefCountPtr there = context.entry->GetDataManager()->GetEntryForPath(context.targetPath);
         there->Exists(true);
-        question.text = Str(122050, "There is already a file named “%1” in “%2”.")
+        constexpr int text = TextId(122050, "There is already a file named “%1” in “%2”."),
+                      textWithoutTrash = TextId(122056, "There is already a file named “%1” in “%2”.");
+        question.text = Str(orv::FindContainer(context.targetPath) ? textWithoutTrash : text)
                             .arg(there->GetDisplayName(), there->GetParent()->GetDisplayName());
         question.choices = {{TextId(122051, "Keep both"), KeepBoth}, {TextId(122052, "Replace"), Replace}};
         question.files = {Describe(*there, TextId(120106, "In the folder"), showsPictures, quit),
