@@ -1,5 +1,6 @@
 """Pictures become a presentation, then go into a copy of it; an office program shows both."""
 import os
+import re
 import subprocess
 import sys
 import zipfile
@@ -101,3 +102,28 @@ with Desktop(sys.argv[1]) as desktop:
     found, times = slides(output / "second.pptx")
     assert [pictures for _, pictures, _ in found] == [1, 1, 1, 3] and times == {"PT3S"}, (found, times)
     assert first.read_bytes() == before
+
+    # Into a copy of one whose pictures lie beside it: they come along.
+    linked, third = output / "linked.odp", output / "third.pptx"
+    with zipfile.ZipFile(desktop.home / "first.odp") as old, zipfile.ZipFile(linked, "w") as new:
+        for name in old.namelist():
+            new.writestr(name, re.sub(rb'"Pictures/[^"]+"', b'"../../Pictures/Trip/IMG_002.jpg"', old.read(name))
+                         if name == "content.xml" else old.read(name))
+    program.menu("File", "Create", "Presentation…")
+    program.wait_title("Create a presentation")
+    program.click("Next")
+    program.click("Make")
+    program.type("Add")
+    program.keys("Return")
+    program.click("From the file")
+    program.keys("ctrl+a")
+    program.type(str(linked))
+    program.click("Next")
+    program.click("Save as")
+    program.keys("ctrl+a")
+    program.type(str(third))
+    program.click("Create")
+    program.find("The presentation has been created.")
+    program.click("Finish")
+    with zipfile.ZipFile(third) as package:
+        assert (folder / "IMG_002.jpg").read_bytes() in map(package.read, package.namelist())
