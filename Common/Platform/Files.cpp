@@ -250,7 +250,8 @@ FileKind CFolderReader::Kind() const
         return FileKind::Folder;
     case DT_LNK: { // no server is asked: it may be gone, and a file never changes its kind
         struct statx data = {};
-        const int found = statx(dirfd(AsFolder(m_folder)), NameOf(m_entry), AT_STATX_DONT_SYNC, STATX_TYPE, &data);
+        const int found = statx(
+            dirfd(AsFolder(m_folder)), NameOf(m_entry), AT_STATX_DONT_SYNC | AT_NO_AUTOMOUNT, STATX_TYPE, &data);
         return found == 0 ? KindOf(data.stx_mode) : FileKind::BrokenLink;
     }
     case DT_UNKNOWN: {

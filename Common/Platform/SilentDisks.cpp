@@ -14,13 +14,17 @@
 
 namespace orv {
 
-bool WaitForDisk(const QString& path, const std::stop_token& stop)
+namespace {
+
+struct Answer {
+    std::mutex lock; // guards the flag
+    std::condition_variable_any came;
+    bool isHere = false;
+};
+
+// None when there is no thread for it: whoever asks the disk may then have to wait.
+std::shared_ptr<Answer> Ask(const QString& path)
 {
-    struct Answer {
-        std::mutex lock; // guards the flag
-        std::condition_variable_any came;
-        bool isHere = false;
-    };
     const auto answer = std::make_shared<Answer>();
     try {
         // It may stay behind for as long as the disk is silent, also at the program's end: it uses nothing of ours but
@@ -34,10 +38,30 @@ bool WaitForDisk(const QString& path, const std::stop_token& stop)
             answer->came.notify_all();
         }).detach();
     } catch (const std::system_error&) {
-        return !stop.stop_requested(); // no thread: whoever asks the disk may have to wait
+        return nullptr;
     }
+    return answer;
+}
+
+} // namespace
+
+bool WaitForDisk(const QString& path, const std::stop_token& stop)
+{
+    const auto answer = Ask(path);
+    if (!answer)
+        return !stop.stop_requested();
     std::unique_lock guard(answer->lock);
     return answer->came.wait(guard, stop, [&] { return answer->isHere; });
+}
+
+bool AnswersSoon(const QString& path)
+{
+    using namespace std::chrono_literals;
+    const auto answer = Ask(path);
+    if (!answer)
+        return true;
+    std::unique_lock guard(answer->lock);
+    return answer->came.wait_for(guard, 300ms, [&] { return answer->isHere; });
 }
 
 } // namespace orv

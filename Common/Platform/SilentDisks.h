@@ -12,4 +12,7 @@ namespace orv {
 // True once the disk with this path answers, be it that there is no such file; false when `stop` was sooner.
 [[nodiscard]] bool WaitForDisk(const QString& path, const std::stop_token& stop);
 
+// False when it takes more than a moment: for what others needn't wait for.
+[[nodiscard]] bool AnswersSoon(const QString& path);
+
 } // namespace orv

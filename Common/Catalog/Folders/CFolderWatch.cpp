@@ -107,11 +107,16 @@ public:
         [[maybe_unused]] const auto written = write(wake, &one, sizeof one);
     }
 
+    // Only on our own thread, which the end of the watch waits for. Whoever else adds folders may outlive it, and often
+    // adds thousands that are known to answer.
+    [[nodiscard]] bool WaitForDisk(const DirEntryRefCountPtr& folder) const
+    {
+        return orv::WaitForDisk(folder->GetPath(), stop.get_token());
+    }
+
     void StartWatching(Folder& folder) const
     {
         const QString path = folder.entry->GetPath();
-        if (!orv::WaitForDisk(path, stop.get_token()))
-            return;
         const auto volume = orv::FindVolume(path); // others' changes on a share aren't told
         if (!volume || volume->type != orv::VolumeType::Remote)
             folder.watch = inotify_add_watch(inotify, orv::ToFileBytes(path).c_str(), Events | IN_ONLYDIR);
@@ -296,10 +301,10 @@ public:
                     compared.Add(entry);
         }
         for (const DirEntryRefCountPtr& entry : compared) {
+            if (!WaitForDisk(entry))
+                return;
             Folder now(entry);
             StartWatching(now);
-            if (stop.stop_requested())
-                return;
             const std::lock_guard guard(lock);
             const auto found = folders.find(entry);
             if (found == folders.end()) {
@@ -375,6 +380,8 @@ public:
             std::unique_lock guard(lock);
             const std::optional<CDirRefTable> others = std::exchange(wanted, {});
             guard.unlock();
+            if (others && !std::ranges::all_of(*others, [this](const auto& each) { return WaitForDisk(each); }))
+                return;
             if (others)
                 owner.Watch(*others);
             bool isLost = false;

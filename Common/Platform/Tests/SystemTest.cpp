@@ -196,6 +196,8 @@ TEST(Volumes, NobodyHasToWaitForADiskThatIsSilent)
     EXPECT_TRUE(
         std::ranges::any_of(GetVolumes(), [&](const Volume& each) { return each.mountPoint == folder.path(); }));
     EXPECT_TRUE(WaitForDisk(u"/no such/file"_s, stop.get_token()));
+    EXPECT_TRUE(AnswersSoon(u"/no such/file"_s));
+    EXPECT_FALSE(AnswersSoon(folder.path()));
     EXPECT_EQ(answer.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
     stop.request_stop();
     EXPECT_FALSE(answer.get());

@@ -15,6 +15,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CBaseTreeCtrl.h"
 #include "Products/Mirell/Controls/CCutWatch.h"
@@ -66,8 +67,10 @@ QIcon GetDesktopIcon(const QString& icon)
     return QIcon::fromTheme(names.value(icon));
 }
 
+// Links into a drive that doesn't answer come into `silent`, if there is one: the other folders don't wait for them.
+// Until it does, only those are listed that were known before.
 CDirRefTable ListSubfolders(
-    CDataManager& dataManager, const DirEntryRefCountPtr& folder, bool hiddenToo, bool archivesToo)
+    CDataManager& dataManager, const DirEntryRefCountPtr& folder, bool hiddenToo, bool archivesToo, QStringList* silent)
 {
     if (const auto content = folder->GetFolder();
         archivesToo || folder->IsOnUnmountedVolume() || (content && !content->IsFileSystem())) {
@@ -81,10 +84,23 @@ CDirRefTable ListSubfolders(
     }
     std::vector<CDirEntryFactory::FoundFile> found;
     orv::CFolderReader reader(folder->GetPath());
-    while (reader.Next())
-        if (const QString name = reader.Name();
-            (hiddenToo || !orv::IsHiddenName(name)) && reader.Kind() == orv::FileKind::Folder)
-            found.push_back({name, orv::FileKind::Folder, reader.IsLink()});
+    while (reader.Next()) {
+        const QString name = reader.Name();
+        if (!hiddenToo && orv::IsHiddenName(name))
+            continue;
+        const bool isLink = reader.IsLink();
+        const QString path = isLink && silent ? orv::PathCombine(folder->GetPath(), name) : QString();
+        bool isFolder = false;
+        if (!path.isEmpty() && !orv::AnswersSoon(path)) {
+            silent->append(path);
+            const auto known = dataManager.GetEntryFactory().FindChildEntry(folder, name);
+            isFolder = known && known->IsLink() && known->IsFolder();
+        } else {
+            isFolder = reader.Kind() == orv::FileKind::Folder;
+        }
+        if (isFolder)
+            found.push_back({name, orv::FileKind::Folder, isLink});
+    }
     CDirRefTable folders;
     dataManager.GetEntryFactory().AddFound(folder, found, folders);
     folders.SortEntries({});
@@ -192,24 +208,26 @@ void CFolderTree::List(const DirEntryRefCountPtr& folder)
     const bool archivesToo = m_options.Get<orv::CBrowserOptions>()->showArchivesInTree;
     const bool marksExcluded = m_options.Get<orv::CFolderTreeOptions>()->folderTreeShowExcludedOverlay;
     m_threads.Start(u"Folder tree"_s, [=, this, port = m_port](orv::CThreadStore::CQuitThread& quit) {
-        std::vector<FolderItem> items;
-        CDirRefTable folders;
-        if (folder) {
-            if (!orv::WaitForDisk(folder->GetPath(), quit.GetStopToken()))
-                return;
-            m_watch.Add(folder); // before the listing: nothing slips through between the two
-            folders = ListSubfolders(m_dataManager, folder, hiddenToo, archivesToo);
-            for (const auto& subfolder : folders)
+        const auto show = [&](const std::vector<FolderItem>& items) {
+            port.Post([this, folder, items] {
+                TakeListing(folder, items);
+                FollowWay();
+            });
+        };
+        const auto showFolders = [&](const CDirRefTable& found) {
+            std::vector<FolderItem> items;
+            for (const auto& subfolder : found)
                 items.push_back({subfolder});
-        } else {
-            items = ListRoots();
-        }
-        port.Post([this, folder, items] {
-            TakeListing(folder, items);
-            FollowWay();
-        });
+            show(items);
+        };
         if (!folder)
+            return show(ListRoots());
+        if (!orv::WaitForDisk(folder->GetPath(), quit.GetStopToken()))
             return;
+        m_watch.Add(folder); // before the listing: nothing slips through between the two
+        QStringList silent;
+        CDirRefTable folders = ListSubfolders(m_dataManager, folder, hiddenToo, archivesToo, &silent);
+        showFolders(folders);
         const auto markExcluded = [&](const CDirRefTable& asked) {
             const CDirRefTable excluded = marksExcluded ? asked.Filter([](const IDirEntry& entry) {
                 return !CPrivateFolderRoot::IsPrivate(entry) && entry.GetFolderKind() != FolderKind::Online
@@ -230,6 +248,13 @@ void CFolderTree::List(const DirEntryRefCountPtr& folder)
         for (const DirEntryRefCountPtr& other : others)
             if (!orv::WaitForDisk(other->GetPath(), quit.GetStopToken()))
                 return;
+        for (const QString& path : silent)
+            if (!orv::WaitForDisk(path, quit.GetStopToken()))
+                return;
+        if (!silent.isEmpty()) {
+            folders = ListSubfolders(m_dataManager, folder, hiddenToo, archivesToo, nullptr);
+            showFolders(folders);
+        }
         if (!others.IsEmpty()) {
             markExcluded(folders);
             markLeaves(others);
