@@ -131,7 +131,8 @@ void CFaceRecognitionClusteringManager::Subscribe()
             Brings::Nothing);
     };
     m_faceListener = m_faces.AddListener({
-        .facesReplaced = [this](const DirEntryRefCountPtr& entry, const auto&) { ApplyEntryScanned(entry); },
+        .facesReplaced
+        = [this](const DirEntryRefCountPtr& entry, const auto&) { ApplyEntriesScanned(CDirRefTable({entry})); },
         .faceRemoved = [=](const DirEntryRefCountPtr&, FaceID faceID) { removeFaces({faceID}); },
         .facesRemoved =
             [=](const std::vector<FacesOfEntry>& removed) {
@@ -190,36 +191,46 @@ void CFaceRecognitionClusteringManager::AddFacesOf(int64_t descriptorID)
     Change([faces = std::move(faces)](FaceClusters& clusters) { AddDescriptorFaces(clusters, faces); }, Brings::Faces);
 }
 
-void CFaceRecognitionClusteringManager::ApplyEntryScanned(const DirEntryRefCountPtr& entry)
+void CFaceRecognitionClusteringManager::ApplyEntriesScanned(const CDirRefTable& entries)
 {
     CDatabaseAccess* const database = m_dataManager.GetDatabase();
-    const int64_t assetID = entry->GetAssetID(LoadMode::Catalog);
-    std::vector<CDBFaceRec> stored;
-    int64_t folderID = 0;
-    if (!database || assetID == 0 || !CFaceCatalog(*database).Read(Request::GetAssetFaceList, stored, assetID)
-        || !database->Do(Request::GetAssetFolderID, assetID, folderID))
+    if (!database)
         return;
     CDBFacesByDescriptor unnamed;
     CDBIDSet named;
-    std::unordered_set<FaceID> left;
-    for (const CDBFaceRec& face : stored) {
-        if (face.DESC_ID <= 0)
+    std::unordered_map<int64_t, std::unordered_set<FaceID>> left; // by picture
+    for (const DirEntryRefCountPtr& entry : entries) {
+        const int64_t assetID = entry->IsFolder() ? 0 : entry->GetAssetID(LoadMode::Catalog);
+        std::vector<CDBFaceRec> stored;
+        int64_t folderID = 0;
+        if (assetID == 0 || !CFaceCatalog(*database).Read(Request::GetAssetFaceList, stored, assetID)
+            || !database->Do(Request::GetAssetFolderID, assetID, folderID))
             continue;
-        left.insert(face.FACE_ID);
-        CDBRecognizedPersonRec link;
-        if (database->Do(Request::GetRecognizedPersonRec, face.DESC_ID, link) && NamesFace(link.ISAUTO))
-            named.insert(face.DESC_ID);
-        else
-            unnamed[face.DESC_ID].push_back({face.FACE_ID, assetID, folderID});
+        std::unordered_set<FaceID>& faces = left[assetID];
+        for (const CDBFaceRec& face : stored) {
+            if (face.DESC_ID <= 0)
+                continue;
+            faces.insert(face.FACE_ID);
+            CDBRecognizedPersonRec link;
+            if (database->Do(Request::GetRecognizedPersonRec, face.DESC_ID, link) && NamesFace(link.ISAUTO))
+                named.insert(face.DESC_ID);
+            else
+                unnamed[face.DESC_ID].push_back({face.FACE_ID, assetID, folderID});
+        }
     }
+    if (left.empty())
+        return;
+    const Brings brings = unnamed.empty() ? Brings::Nothing : Brings::Faces;
     Change(
-        [=](FaceClusters& clusters) {
+        [named = std::move(named), unnamed = std::move(unnamed), left = std::move(left)](FaceClusters& clusters) {
             RemoveDescriptors(clusters, named);
-            RemoveFaces(clusters,
-                [&](const CDBFaceRelatedInfo& face) { return face.assetID == assetID && !left.contains(face.faceID); });
+            RemoveFaces(clusters, [&](const CDBFaceRelatedInfo& face) {
+                const auto picture = left.find(face.assetID);
+                return picture != left.end() && !picture->second.contains(face.faceID);
+            });
             AddDescriptorFaces(clusters, unnamed);
         },
-        unnamed.empty() ? Brings::Nothing : Brings::Faces);
+        brings);
 }
 
 void CFaceRecognitionClusteringManager::OnDirEntriesDeleted(const CDirRefTable& entries)
@@ -248,9 +259,7 @@ void CFaceRecognitionClusteringManager::OnDirEntriesReplaced(const CDirRefTable&
         if (!m_isWanted)
             return;
     }
-    for (const DirEntryRefCountPtr& entry : entries)
-        if (!entry->IsFolder())
-            ApplyEntryScanned(entry);
+    ApplyEntriesScanned(entries); // in one step: each goes through all groups
 }
 
 // ---- the worker

@@ -71,7 +71,7 @@ private:
     void Change(Edit edit, Brings brings);
     void Outdate();                        // under the lock
     void AddFacesOf(int64_t descriptorID); // it is nobody's again
-    void ApplyEntryScanned(const DirEntryRefCountPtr& entry);
+    void ApplyEntriesScanned(const CDirRefTable& entries);
     void Work();
     std::shared_ptr<FaceClusters> Run(std::unique_ptr<Loaded>& loaded, const Cancelled& cancelled);
     std::unique_ptr<Loaded> Load(const Cancelled& cancelled);
