@@ -50,6 +50,9 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("Add a photo disc")
     shot("discs-none")
     insert_asked(pictures, "Backup")
+    wrong = insert_asked(pictures, "Paris")
+    program.keys("Up", "Down")  # chosen by hand
+    remove(wrong)
     place = insert_asked(disc, "Rome 2019")
     shot("discs-add")
     program.keys("Return")

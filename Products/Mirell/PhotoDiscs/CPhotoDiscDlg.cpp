@@ -83,6 +83,11 @@ void CPhotoDiscDlg::Show(const std::vector<FoundDisc>& discs)
     const auto before = std::exchange(m_discs, discs);
     if (m_purpose == Purpose::TakeOver)
         std::erase_if(m_discs, [](const FoundDisc& disc) { return disc.catalogs.isEmpty(); });
+    if (!before.empty()
+        && std::ranges::none_of(m_discs, [&](const FoundDisc& disc) { return disc.volume.mountPoint == chosen; })) {
+        m_isMeant = false; // it was taken out, and its name goes with it
+        m_nameField->setModified(false);
+    }
     // Who puts a disc in now means that one, not the drive that is always there.
     const QString typed = m_nameField->isModified() ? m_nameField->text() : QString();
     const auto isNew = [&](const FoundDisc& disc) {
@@ -111,7 +116,8 @@ void CPhotoDiscDlg::Show(const std::vector<FoundDisc>& discs)
         m_list->setCurrentIndex(std::max(row, m_discs.empty() ? -1 : 0));
     }
     ShowDisc();
-    if (!typed.isEmpty() && !m_discs.empty() && GetChoice().disc.volume.mountPoint == chosen) {
+    const bool isSame = before.empty() || (!m_discs.empty() && GetChoice().disc.volume.mountPoint == chosen);
+    if (!typed.isEmpty() && isSame && m_nameField->isEnabled()) {
         m_nameField->setText(typed);
         m_nameField->setModified(true);
     }
