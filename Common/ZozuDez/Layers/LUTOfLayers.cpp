@@ -62,8 +62,6 @@ public:
         , m_name(new QLineEdit)
         , m_size(new CMirellSpinControlAndSlider(
               Str(301113, "Steps"), {.least = 10, .greatest = ColorLUT::s_largestSize, .standard = Usual}))
-        , m_formats{new QCheckBox(Str(45153, "Cube LUT files") + u" (*.cube)"_s),
-              new QCheckBox(Str(45154, "3DL LUT files") + u" (*.3dl)"_s)}
     {
         auto* sizes = new QComboBox;
         for (const auto& [size, text] : {std::pair(16, Str(45177, "16 (small)")), {Usual, Str(45178, "32 (normal)")},
@@ -85,10 +83,10 @@ public:
         form->AddRow(Str(301114, "Name"), m_name);
         form->AddRow(Str(301115, "Size"), sizes);
         Body()->addWidget(form);
-        Body()->addWidget(m_size);
-        for (QCheckBox* format : m_formats)
-            Body()->addWidget(format);
-        m_formats[0]->setChecked(true);
+        m_size->SetCaptionWidth(0); // the form has it
+        form->AddRow(Str(301113, "Steps"), m_size);
+        m_formats = {form->AddCheck(Str(45153, "Cube LUT files") + u" (*.cube)"_s, true),
+            form->AddCheck(Str(45154, "3DL LUT files") + u" (*.3dl)"_s)};
         QPushButton* save = SetAction(Str(301116, "Save…"));
         for (QCheckBox* format : m_formats)
             connect(format, &QCheckBox::toggled, this,

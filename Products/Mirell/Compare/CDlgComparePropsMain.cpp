@@ -14,7 +14,7 @@ CDlgComparePropsMain::CDlgComparePropsMain(QWidget* owner, const Sets& sets)
     auto* const tabs = new QTabWidget;
     tabs->setDocumentMode(true);
     constexpr int names[]
-        = {orv::TextId(18194, "Image"), orv::TextId(18196, "Thumbnail"), orv::TextId(78, "Properties")};
+        = {orv::TextId(268230, "Picture"), orv::TextId(18196, "Thumbnail"), orv::TextId(78, "Properties")};
     for (size_t place = 0; place < sets.size(); ++place) {
         m_pages[place] = new CDlgComparePropSetup(sets[place], CompareFieldSet::Place(place));
         tabs->addTab(m_pages[place], Str(names[place]));

@@ -51,6 +51,7 @@ private:
 void CImageComparator::Open(IBrowser& opener, const CDirRefTable& items)
 {
     auto* const window = new CImageComparator(opener, items);
+    window->m_openerFocus = opener.GetFrameWnd()->focusWidget();
     const auto group = window->GetGroup();
     group->Add(window);
     // A window saves its settings last of all, into options that the group owns.
@@ -226,6 +227,8 @@ void CImageComparator::closeEvent(QCloseEvent* event)
     CModeFrameWnd* const opener = m_opener.GetFrameWnd();
     opener->show();
     opener->activateWindow();
+    if (m_openerFocus)
+        m_openerFocus->setFocus();
     orv::LeadKeysTo(*opener);
     hide();
     group->Remove(this);

@@ -11,6 +11,8 @@
 #include "Products/Mirell/Compare/ComparedTexts.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 
+#include <QPointer>
+
 #include <array>
 #include <unordered_map>
 
@@ -84,6 +86,7 @@ private:
     };
 
     IBrowser& m_opener;
+    QPointer<QWidget> m_openerFocus; // which a hidden window may forget
     const CDirRefTable m_opened; // what it begins with
     const CBackgroundEngine::CHold m_backgroundRests;
     std::unique_ptr<CAddFileView> m_strip;

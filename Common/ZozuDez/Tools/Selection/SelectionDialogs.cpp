@@ -63,10 +63,10 @@ CManageSelectionsDlg::CManageSelectionsDlg(QWidget* owner, const QStringList& na
     : CMirellDialog(owner, Str(26428, "Saved selections"), 380)
 {
     QListWidget* list = AddNameList(*this, names);
-    QPushButton* remove = PushButton(Str(142081, "Remove"));
+    QPushButton* remove = PushButton(Str(142081, "Delete"));
     remove->setEnabled(!names.isEmpty());
     Body()->addWidget(remove, 0, Qt::AlignLeft);
-    QPushButton* action = SetAction(Str(142082, "Delete the removed"));
+    QPushButton* action = SetAction(Str(142082, "Save"));
     action->setEnabled(false);
     connect(remove, &QPushButton::clicked, this, [=, this] {
         if (const std::unique_ptr<QListWidgetItem> item{list->takeItem(list->currentRow())})
