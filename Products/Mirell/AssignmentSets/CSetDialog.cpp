@@ -42,12 +42,13 @@ CSetDialog::CSetDialog(QWidget* owner, const SetKind& kind, const QString& name)
     auto* content = new QWidget;
     m_grid = new QGridLayout(content);
     m_grid->setContentsMargins(0, 0, 0, 0);
+    m_grid->setAlignment(Qt::AlignTop);
     m_presets = new CPresetControl(MakeToolPresetStore(kind.presets), {read, apply});
     Body()->addWidget(m_presets);
     auto* form = new CFormPage;
     form->AddRow(Str(228300, "Columns"), m_columns, 80);
     form->AddRow(Str(228301, "Rows"), m_rows, 80);
-    form->AddNote(Str(228302, "“Animals|Cats” is what stands below another. Empty fields stay empty places."));
+    form->AddNote(Str(228302, "“Animals|Cats” means Cats below Animals. An empty field leaves a gap."));
     Body()->addWidget(form);
     auto* scroll = new QScrollArea;
     scroll->setWidgetResizable(true);

@@ -111,7 +111,7 @@ std::optional<PendingEntries> CEmbeddingFeature::FindPending(const CDirRefTable*
         return true;
     };
     const auto result = CMirellMarqueeProgressDialog::Run(Owner(),
-        {.title = Str(21592, "Embed catalog data"), .text = Str(21590, "Looking for pictures…"), .work = work});
+        {.title = Str(21592, "Write into the files"), .text = Str(21590, "Looking for pictures…"), .work = work});
     return result == ORV_ProgressMarqueeResult::Succeeded ? pending : std::nullopt;
 }
 
@@ -124,7 +124,7 @@ void CEmbeddingFeature::Embed(const CDirRefTable* among, WhenNothingWaits whenNo
     all.MergeNew(pending->ofFaces);
     const auto sayNothingWaits = [&] {
         if (whenNothing == WhenNothingWaits::Say)
-            MirellMessageBox(Owner(), Str(21601, "There is no catalog data to embed."), MessageButtons::Ok,
+            MirellMessageBox(Owner(), Str(21601, "There is nothing new to write into the files."), MessageButtons::Ok,
                 MessageIcon::Information);
     };
     if (all.IsEmpty())

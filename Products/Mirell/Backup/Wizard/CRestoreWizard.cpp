@@ -91,6 +91,7 @@ void CRestoreWizard::AddChoicePage()
     m_list->setAccessibleName(Str(280072, "Backups"));
     m_list->setRootIsDecorated(false);
     m_list->setUniformRowHeights(true);
+    m_list->setAllColumnsShowFocus(true);
     m_list->setHeaderLabels({Str(280073, "Date"), Str(280033, "Name"), Str(280035, "Contents")});
     m_list->header()->setSectionResizeMode(0, QHeaderView::ResizeToContents);
     m_list->header()->setSectionResizeMode(1, QHeaderView::ResizeToContents);

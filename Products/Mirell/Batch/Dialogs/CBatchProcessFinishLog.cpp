@@ -123,6 +123,7 @@ CBatchProcessFinishLog::CBatchProcessFinishLog(
     list->setAccessibleName(windowTitle());
     list->setModel(new CLogModel(m_log, list));
     list->setRootIsDecorated(false);
+    list->setAllColumnsShowFocus(true);
     list->setUniformRowHeights(true);
     list->setMinimumHeight(320);
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);

@@ -143,7 +143,7 @@ void CFieldRow::ShowItem()
     }
     const bool isTaken = m_item.source >= 0;
     if (isTaken)
-        m_source->setText(u"%1 : %2"_s.arg(Str(4219, "Taken from"), Str(GetFieldInfo(m_item.source).text)));
+        m_source->setText(u"%1: %2"_s.arg(Str(4219, "Taken from"), Str(GetFieldInfo(m_item.source).text)));
     m_states->setCurrentIndex(isTaken);
 }
 

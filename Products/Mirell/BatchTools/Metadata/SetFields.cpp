@@ -81,7 +81,7 @@ QString SetField::GetDisplayName() const
     const int group = page == Catalog ? 2 : page == Exif ? 4 : 24;
     const auto groups = GetMetadataGroups();
     const auto found = std::ranges::find(groups, group, &FieldGroupInfo::group);
-    return u"%1 : %2"_s.arg(found == groups.end() ? QString() : orv::Str(found->text), orv::Str(info.text));
+    return u"%1: %2"_s.arg(found == groups.end() ? QString() : orv::Str(found->text), orv::Str(info.text));
 }
 
 bool SetField::TakesFrom(const FieldInfo& other) const

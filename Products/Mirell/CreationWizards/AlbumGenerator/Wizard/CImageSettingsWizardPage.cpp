@@ -68,8 +68,8 @@ CImageSettingsWizardPage::CImageSettingsWizardPage(CAlbumGeneratorController& co
     , m_columnsLabel(new QLabel)
     , m_delayNote(Note({}))
 {
-    m_rows->setAccessibleName(Str(10979, "Rows per page"));
-    m_columns->setAccessibleName(Str(10992, "Columns per page"));
+    m_rows->setAccessibleName(Str(10979, "rows"));
+    m_columns->setAccessibleName(Str(10992, "columns"));
     m_thumbnailWidth->setAccessibleName(Str(266258, "Width of the thumbnails"));
     m_thumbnailHeight->setAccessibleName(Str(266259, "Height of the thumbnails"));
     m_imageWidth->setAccessibleName(Str(266260, "Width of the pictures"));
@@ -181,9 +181,9 @@ void CImageSettingsWizardPage::ShowSettings()
     m_columns->setValue(settings.columns);
     m_rows->setEnabled(style.variableRows);
     m_columns->setEnabled(style.variableColumns);
-    m_rowsLabel->setText(style.variableRows ? Str(10979, "Rows per page") : Str(10994, "Rows (set by the style)"));
+    m_rowsLabel->setText(style.variableRows ? Str(10979, "rows") : Str(10994, "rows (set by the style)"));
     m_columnsLabel->setText(
-        style.variableColumns ? Str(10992, "Columns per page") : Str(10995, "Columns (set by the style)"));
+        style.variableColumns ? Str(10992, "columns") : Str(10995, "columns (set by the style)"));
     const int format = m_format->findData(settings.thumbnailFormatId);
     m_format->setCurrentIndex(std::max(format >= 0 ? format : m_format->findData(FormatId("JPG")), 0));
     m_thumbnailParams = album::FitEncodeParams(GetThumbnailFormat(), settings.thumbnailEncodeParams);
