@@ -12,6 +12,7 @@
 
 #include <array>
 #include <climits>
+#include <utility>
 
 namespace orv {
 
@@ -413,6 +414,8 @@ Result<> CopyFileAnd(Sync sync, const QString& from, const QString& to, IfThere 
         }
         if (count < 0)
             return SystemFailure("copy", source);
+        if (count == 0 && std::exchange(inKernel, false))
+            continue; // the kernel believes the size that the file system tells, which may be none: reading tells
         if (count == 0)
             break;
         done += static_cast<uint64_t>(count);

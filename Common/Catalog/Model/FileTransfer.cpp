@@ -313,8 +313,10 @@ orv::Result<> CFileOpEngine::MoveContents(
             return copied;
         if (HasLostTarget())
             return Refuse(ENODEV);
-        if (const auto now = orv::GetFileInfo(path);
-            before && now && now->IsSameFile(*before) && now->size == before->size && now->modified == before->modified)
+        const auto now = orv::GetFileInfo(path), copy = orv::GetFileInfo(target);
+        const bool isWhole = now && copy && (now->isLink || copy->size >= now->size); // some disks end files early
+        if (before && isWhole && now->IsSameFile(*before) && now->size == before->size
+            && now->modified == before->modified)
             return orv::DeleteFile(path);
     }
     static_cast<void>(orv::DeleteFile(target));
