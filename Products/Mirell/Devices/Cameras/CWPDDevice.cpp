@@ -190,9 +190,13 @@ Result<> CWPDDevice::ReadWholeResource(const QString& path, const Take& take)
         return give(*recent);
     const auto giveWhole = [&]() -> Result<> {
         const auto file = Fetch(*place, DeviceFileKind::Whole);
-        return file ? give(**file) : tl::unexpected(file.error());
+        if (!file)
+            return tl::unexpected(file.error());
+        const auto came = uint64_t((*file)->size());
+        const bool isCut = came == LargestToldSize || (IsSizeKnown(size) && came < size);
+        return isCut ? Failure("it is shorter than the device said", ESTALE) : give(**file);
     };
-    if (size == 0) // some cameras tell no sizes: only the file itself says whether it is empty
+    if (!IsSizeKnown(size)) // only the file itself says whether it is empty
         return giveWhole();
     for (uint64_t done = 0; done < size;) {
         auto part = Ask(CPacket()
@@ -240,7 +244,9 @@ Result<CWPDDevice::OpenedFile> CWPDDevice::OpenResource(const QString& path)
     if (place->item.info.kind == FileKind::Folder)
         return Failure("a folder isn't a file", EISDIR);
     // Selecting a film would read all of it, and the cable be busy for minutes. Copies and imports don't come here.
-    if (place->item.info.size > (GetFormatFlags(path) & FormatVideo ? LargestFilmToLookAt : LargestToLookAt))
+    const bool isFilm = GetFormatFlags(path) & FormatVideo;
+    if (place->item.info.size > (isFilm ? LargestFilmToLookAt : LargestToLookAt)
+        || (isFilm && !IsSizeKnown(place->item.info.size)))
         return Failure("too large to be looked at through a cable", DeviceFileIsLarge);
     auto file = MakeNamelessFile(place->item.info.size, false);
     if (!file)

@@ -42,6 +42,10 @@ public:
     orv::Result<Item> GetObject(const QString& path);
     void ForgetListings(); // somebody may have taken pictures meanwhile
 
+    // Some drivers tell none, and others the largest that they can tell for whatever is larger.
+    static constexpr uint64_t LargestToldSize = 0xFFFFFFFF;
+    [[nodiscard]] static bool IsSizeKnown(uint64_t size) { return size != 0 && size != LargestToldSize; }
+
     // From the first byte to the last, without keeping any.
     using Take = orv::IContainedFiles::Take;
     orv::Result<> ReadWholeResource(const QString& path, const Take& take);

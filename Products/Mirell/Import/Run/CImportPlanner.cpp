@@ -400,7 +400,9 @@ std::optional<bool> CImportPlanner::ShowsTheSame(const ImportItem& item, const Q
 orv::Result<bool> CImportPlanner::IsSameAs(const ImportFile& file, const QString& path)
 {
     const auto info = orv::GetFileInfo(path);
-    if (!info || info->isLink || info->kind != orv::FileKind::File || info->size != file.size)
+    if (!info || info->isLink || info->kind != orv::FileKind::File)
+        return false;
+    if (info->size != file.size && file.size != 0) // some cameras don't tell it
         return false;
 
     // Camera files have the same size by the hundred; their first block tells them apart.

@@ -62,12 +62,14 @@ void CImporter::Finish(std::vector<Item> items)
             Describe(*item, entry, m_described++);
         if (item->plan.picture == Picture::New)
             SetDate(*item, entry);
-        if (!m_history.Add(*item->plan.item))
-            qWarning("the catalog didn't note an import");
         for (const ImportMove& move : item->plan.moves)
             m_ledger.NoteFinished(move.file);
         if (m_session.settings.deletesOriginals)
             DeleteOriginals(*item);
+        // An original that would have gone if nobody had stopped it is offered again, and goes with the next import.
+        const bool isLeft = m_session.settings.deletesOriginals && m_session.IsStopRequested();
+        if (!isLeft && !m_history.Add(*item->plan.item))
+            qWarning("the catalog didn't note an import");
         m_session.AddImported(entry, item->plan.isApart ? QString() : orv::GetParentPath(item->target),
             item->plan.picture != Picture::New);
         m_session.AddFileDone();
@@ -132,6 +134,10 @@ void CImporter::DeleteOriginals(const Travelling& item)
     if (m_session.IsStopRequested()) // perhaps because of this
         return m_session.AddProblem(item.plan.item->path, Str(263014, "You stopped the import before it was deleted."),
             Str(263013, "Imported, the original stays"));
+    const ImportFile& picture = item.plan.moves.back().file;
+    if (const auto there = m_ledger.Find(picture); there && there->contents == orv::CContentHasher().Get())
+        return m_session.AddProblem(
+            picture.path, Str(263015, "An empty file came."), Str(263013, "Imported, the original stays"));
     QSet<QString> needed; // by pictures that stay. Without a camera file its sidecar would be its JPEG's
     const auto look = [&](const ImportFile& file) {
         if (BelongsToAnotherPicture(file.path, item.plan.item->path))

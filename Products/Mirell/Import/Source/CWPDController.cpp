@@ -50,7 +50,7 @@ orv::Result<> CWPDController::ReadFile(const ImportFile& file, const Take& take)
         });
     if (!read)
         return tl::unexpected(isTaken ? Explain(read.error(), *m_device) : read.error());
-    const bool isWhole = done == file.size || file.size == 0; // some cameras don't tell it
+    const bool isWhole = done == file.size || !CWPDDevice::IsSizeKnown(file.size);
     return isWhole ? read : orv::Failure("its size has changed", ESTALE);
 }
 

@@ -162,6 +162,17 @@ TEST_F(ImporterTest, AnInterruptedImportIsFinishedByTheNext)
     }
 }
 
+TEST_F(ImporterTest, AnOriginalOfWhichNothingCameStays)
+{
+    Open();
+    Put(u"card/IMG_1.JPG"_s, {});
+    Put(u"card/IMG_2.JPG"_s, "all of it");
+    ImportSettings settings = Into(u"in"_s);
+    settings.deletesOriginals = true;
+    EXPECT_EQ(Import(settings).problems.size(), 1U);
+    EXPECT_THAT(Names(u"card"_s), ElementsAre("IMG_1.JPG"));
+}
+
 TEST_F(ImporterTest, TextsCountThePicturesThatArrive)
 {
     Open();
