@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CVirtualFolder.h"
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
@@ -37,22 +38,42 @@ QString GetFolder(const CDataManager& dataManager)
     return orv::PathCombine(dataManager.GetCatalogPath(), u"Trashed"_s);
 }
 
-// A drive may be mounted elsewhere when its trash gives the picture back.
-QString GetPathOnVolume(const IDirEntry& file)
-{
-    const QString path = file.GetPath(), mountPoint = orv::FindMountPoint(path);
-    return path.startsWith(mountPoint + u'/') ? path.mid(mountPoint.size()) : path;
-}
-
-QString GetNotePath(const IDirEntry& file)
+QString GetNotePath(const IDirEntry& file, const QByteArray& place)
 {
     CDBAssetRec facts;
     PutFileFacts(file, facts);
     const QByteArray identity = QByteArray::number(facts.SIZE) + ' '
-        + QByteArray::number(static_cast<quint64>(Milliseconds(facts.FTMODIFIED))) + ' '
-        + QByteArray::fromStdString(orv::ToFileBytes(GetPathOnVolume(file)));
+        + QByteArray::number(static_cast<quint64>(Milliseconds(facts.FTMODIFIED))) + ' ' + place;
     return orv::PathCombine(GetFolder(*file.GetDataManager()),
         QString::fromLatin1(QCryptographicHash::hash(identity, QCryptographicHash::Sha1).toHex()) + u".json"_s);
+}
+
+// By the whole path, as those of the system's disk still are and those of drives once were.
+QString GetPlainNotePath(const IDirEntry& file)
+{
+    return GetNotePath(file, QByteArray::fromStdString(orv::ToFileBytes(file.GetPath())));
+}
+
+// A drive may be mounted elsewhere when its trash gives the picture back, and its copy may have the same files.
+QString GetNotePath(const IDirEntry& file)
+{
+    const QString path = file.GetPath(), mountPoint = orv::FindMountPoint(path);
+    const DirEntryRefCountPtr parent = file.GetParent();
+    const auto folder = parent ? parent->GetFolder() : nullptr;
+    const int64_t volume
+        = folder && path.startsWith(mountPoint + u'/') ? folder->GetFolderRecord(*parent, false).FOLD_RT_ID : 0;
+    return volume == 0 ? GetPlainNotePath(file)
+                       : GetNotePath(file,
+                           QByteArray::number(qint64{volume})
+                               + QByteArray::fromStdString(orv::ToFileBytes(path.mid(mountPoint.size()))));
+}
+
+QString FindNote(const IDirEntry& file)
+{
+    for (const QString& path : {GetNotePath(file), GetPlainNotePath(file)})
+        if (orv::FileExists(path))
+            return path;
+    return {};
 }
 
 QJsonArray ToIDs(const std::map<int64_t, LinkStatus>& links)
@@ -149,13 +170,13 @@ orv::Result<> TrashNotes::Keep() const
 
 bool TrashNotes::AreKeptFor(const IDirEntry& file)
 {
-    return orv::FileExists(GetNotePath(file));
+    return !FindNote(file).isEmpty();
 }
 
 bool TrashNotes::Restore(const DirEntryRefCountPtr& file)
 {
-    const QString path = GetNotePath(*file);
-    const bool isRestored = Restore(file, orv::ReadWholeFile(path).value_or(QByteArray()));
+    const QString path = FindNote(*file);
+    const bool isRestored = !path.isEmpty() && Restore(file, orv::ReadWholeFile(path).value_or(QByteArray()));
     if (isRestored)
         static_cast<void>(orv::DeleteFile(path)); // a file with a record never asks for it
     return isRestored;
