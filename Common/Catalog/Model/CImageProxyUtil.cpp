@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Model/CCompanions.h"
 #include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/DevelopState.h"
@@ -180,8 +181,8 @@ void DiscardVariantsOfTwins(const IDirEntry& entry)
 {
     const QString sidecar = SidecarPathFor(entry.GetPath());
     for (const QString& twin : entry.CanSave() || !FileExists(sidecar) ? QStringList() : FindPicturesOf(sidecar))
-        if (const QString variant = GetDevelopedPathOf(twin);
-            twin != entry.GetPath() && FileExists(variant) && !DeleteFile(variant))
+        if (const QString variant = GetDevelopedPathOf(twin); twin != entry.GetPath() && FileExists(variant)
+            && !IsOtherSpelling(twin, entry.GetPath()) && !DeleteFile(variant))
             qWarning("a developed variant stays that shows old settings");
 }
 
