@@ -153,6 +153,15 @@ void CFileListController::ShowBusyIndicator(bool busy)
     GetListCtrl()->ShowBusyIndicator(busy);
 }
 
+// New files find their place only when they have been read, and the list would stop gliding halfway to the old one.
+static void ShowFocusAtOnce(CAdvancedFileListCtrl& list)
+{
+    const QRect row = list.GetRowRect(list.GetFocusRow());
+    const QSize room = list.viewport()->size() - row.size();
+    list.PlaceRowAt(list.GetFocusRow(),
+        {std::clamp(row.x(), 0, std::max(0, room.width())), std::clamp(row.y(), 0, std::max(0, room.height()))});
+}
+
 void CFileListController::SelectWhenListed(const CDirRefTable& entries, Then then)
 {
     m_selectWhenListed = entries;
@@ -164,8 +173,10 @@ void CFileListController::SelectWhenListed(const CDirRefTable& entries, Then the
         m_selectWhenListed = {};
         return;
     }
-    if (listed > 0)
+    if (listed > 0) {
         SelectEntries(listed < entries.GetCount() ? entries : std::exchange(m_selectWhenListed, {}));
+        ShowFocusAtOnce(*GetListCtrl());
+    }
     m_selectionAtWish = GetListCtrl() ? GetListCtrl()->GetSelectionRevision() : 0;
     if (listed > 0 && std::exchange(m_thenRename, false)) {
         RenameFocused();

@@ -100,6 +100,24 @@ TEST_F(FileList, KeysStayWhereTheyAreAmongFoldedGroups)
     EXPECT_EQ(list.GetSelectedCount(), 0) << "the next Delete would take one that nobody sees";
 }
 
+TEST_F(FileList, NewFilesStayInViewWhenTheyFindTheirPlace)
+{
+    CFileListController& list = m_window.m_fileList;
+    CDirRefTable::Entries entries;
+    for (int i = 0; i < 500; ++i)
+        entries.push_back(m_window.GetDataManager()->GetEntryForPath(m_pictures.Path(QStringLiteral("%1.jpg").arg(i))));
+    const auto show = [&] {
+        const auto groups = std::make_shared<CGroupTable>();
+        groups->AddEntries(CDirRefTable(entries));
+        list.SetListing(groups, CFileListController::Keep::Selection);
+    };
+    show();
+    list.SelectWhenListed(CDirRefTable({entries.back()}));
+    std::swap(entries.back(), entries[250]);
+    show();
+    EXPECT_TRUE(m_window.List().viewport()->rect().contains(m_window.List().GetRowRect(250).center()));
+}
+
 TEST_F(FileList, WhatAFilterHidComesBack)
 {
     m_window.m_fileList.ViewBy(ViewBy::Rated);
