@@ -28,9 +28,12 @@ CNoticeBar::CNoticeBar(
     AddButton(mend, std::move(accept));
     QToolButton* close = IconButton(u"x"_s, orv::Str(59006, "Close"));
     AddButton(close, [this] { deleteLater(); });
-    const auto rememberFocus = [this, frame](QWidget* /*before*/, QWidget* now) {
+    const auto rememberFocus = [this, frame](const QWidget* before, QWidget* now) {
         if (frame->centralWidget() && frame->centralWidget()->isAncestorOf(now))
             m_lastInMiddle = now;
+        // Qt looks for the next field when a pane closes. Nobody has gone here then: the next key is for the pictures.
+        else if (isAncestorOf(now) && before && !(before->isVisible() && before->isEnabled()))
+            m_lastInMiddle ? m_lastInMiddle->setFocus() : now->clearFocus();
     };
     connect(qApp, &QApplication::focusChanged, this, rememberFocus);
     rememberFocus(nullptr, frame->focusWidget());

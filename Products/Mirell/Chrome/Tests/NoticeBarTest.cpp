@@ -55,6 +55,14 @@ TEST(NoticeBar, IsAnsweredByKeyboardWhateverTheKeysMeanInTheWindow)
     QTest::keyClick(first, Qt::Key_Escape);
     EXPECT_TRUE(picture->hasFocus());
     EXPECT_EQ(turned, 0);
+
+    QWidget pane(&frame);
+    pane.setFocusPolicy(Qt::StrongFocus);
+    pane.show();
+    QWidget::setTabOrder(&pane, first);
+    pane.setFocus();
+    pane.hide();
+    EXPECT_TRUE(picture->hasFocus()) << "nobody has gone to the notice";
 }
 
 } // namespace
