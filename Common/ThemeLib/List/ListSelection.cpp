@@ -117,10 +117,13 @@ void ListSelection::ExtendTo(int row, Qt::KeyboardModifiers modifiers)
     if (!(modifiers & Qt::ControlModifier))
         m_rows.Reset(m_layout.RowCount());
     SetFocus(row);
-    int last = std::max(m_anchorRow, row);
+    int anchor = m_anchorRow;
+    if (!m_layout.IsShown(anchor)) // its group was folded since
+        anchor = m_layout.RowOf({m_layout.Locate(anchor).group, -1});
+    int last = std::max(anchor, row);
     while (last + 1 < m_layout.RowCount() && !m_layout.IsShown(last + 1)) // a folded group as a whole
         ++last;
-    SelectRange(std::min(m_anchorRow, row), last);
+    SelectRange(std::min(anchor, row), last);
 }
 
 void ListSelection::ToggleGroup(int headerRow, Qt::KeyboardModifiers modifiers)

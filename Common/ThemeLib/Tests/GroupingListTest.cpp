@@ -223,6 +223,12 @@ TEST(GroupingList, WalksOverFoldedGroupsAsOverItems)
     EXPECT_THAT(list.GetSelectedRows(), ElementsAre(4, 5, 7, 8)) << "where one began, and all that is in the last";
     QTest::keyClick(&list, Qt::Key_Home, Qt::ShiftModifier);
     EXPECT_THAT(list.GetSelectedRows(), ElementsAre(1, 2, 4, 5));
+
+    list.SetExpanded(1, true);
+    list.SetSelection({5}, 5);
+    list.SetExpanded(1, false);
+    QTest::keyClick(&list, Qt::Key_Down, Qt::ShiftModifier);
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(4, 5, 7, 8)) << "no part of a folded group";
 }
 
 TEST(GroupingList, FindsTypedNames)

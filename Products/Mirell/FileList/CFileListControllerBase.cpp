@@ -180,8 +180,9 @@ CFileListControllerBase::SavedSelection CFileListControllerBase::SaveSelection()
     saved.focusRow = m_list->GetFocusRow();
     saved.focused = GetEntry(saved.focusRow);
     const auto unselected = [&, &layout = m_list->Layout()](int direction) {
-        for (int row = saved.focusRow + direction; row >= 0 && row < m_list->RowCount(); row += direction)
-            if (!m_list->IsSelected(row) && layout.Locate(row).IsItem() && layout.IsShown(row))
+        // Up to a folded group: behind it, a folder may lie that nobody looks at.
+        for (int row = saved.focusRow + direction; layout.IsShown(row); row += direction)
+            if (!m_list->IsSelected(row) && layout.Locate(row).IsItem())
                 return GetEntry(row);
         return DirEntryRefCountPtr();
     };
