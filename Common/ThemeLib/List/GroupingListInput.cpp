@@ -272,6 +272,8 @@ void GroupingListView::keyPressEvent(QKeyEvent* event)
     case Qt::Key_Enter:
         if (modifiers & ~Qt::ShiftModifier)
             break;
+        if (event->isAutoRepeat()) // it has closed a dialog, or opened the group already
+            return;
         if (focus.IsHeader())
             ToggleGroup(focus.group);
         else if (focus.IsItem())

@@ -92,9 +92,10 @@ bool CViewMode::TakeKey(const QKeyEvent& event)
     const QAction* command = actions.FindUser(event.keyCombination());
     if (command == actions.Get(Cmd::NextPicture) || command == actions.Get(Cmd::PreviousPicture))
         m_host.Step(command == actions.Get(Cmd::NextPicture) ? 1 : -1);
-    else if (event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter)
-        m_host.SwitchTo(AppMode::Manage);
-    else if (event.key() != Qt::Key_Escape || event.isAutoRepeat())
+    else if (event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter) {
+        if (!event.isAutoRepeat()) // one that is still held has opened the picture
+            m_host.SwitchTo(AppMode::Manage);
+    } else if (event.key() != Qt::Key_Escape || event.isAutoRepeat())
         return false;
     else if (m_view->IsZoomingToNextFrame() || !m_view->GetSelection().isEmpty())
         m_view->ClearSelection();
