@@ -205,7 +205,7 @@ TEST_F(OnlineStorage, SynchronisesTwiceAndSendsNothingTheSecondTime)
     EXPECT_EQ(countTransfers(), 2);
     Load(Item(u"New"_s));
     Model().UploadEntries(nullptr, CDirRefTable({Here(u"pair/[Developed]"_s)}), Item(u"New/Pair"_s));
-    ASSERT_TRUE(Waits([&] { return countTransfers() == 3; }));
+    ASSERT_TRUE(Waits([&] { return countTransfers() == 3; }) && WaitsFor(TransferKind::Upload, Finished));
     EXPECT_TRUE(sync()); // what somebody has put there doesn't replace what is here
     EXPECT_EQ(countTransfers(), 3);
     ASSERT_TRUE(QFile::remove(m_folder.filePath(u"here/pair/a.jpg"_s)));
