@@ -171,7 +171,7 @@ void AddRatioRow(CDevelopGroup& group)
         ratio->clear();
         ratio->addItems({Str(150139, "Free"), Str(150140, "As the picture")});
         for (const QSize sides : *ratios)
-            ratio->addItem(u"%1 : %2"_s.arg(sides.width()).arg(sides.height()));
+            ratio->addItem(NameCropRatio(sides));
         ratio->insertSeparator(ratio->count());
         ratio->addItem(Str(301082, "Own ratio…"));
         ratio->addItem(Str(301084, "Begin every crop like this"));

@@ -112,8 +112,8 @@ QWidget* MakeRatios(Page& page)
         list->addItem(Str(143163, "Free"), Free);
         list->addItem(Str(26654, "Original ratio"), OfPicture);
         const auto add = [list](QSize sides, const QVariant& value) {
-            const QString name = sides.width() == sides.height() ? Str(26656, "Square")
-                                                                 : u"%1 × %2"_s.arg(sides.width()).arg(sides.height());
+            const QString name
+                = sides.width() == sides.height() ? Str(26656, "Square") : NameCropRatio(sides, QChar(u'×'));
             if (list->findText(name) < 0)
                 list->addItem(name, value);
         };

@@ -8,6 +8,7 @@
 
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QLocale>
 #include <QVBoxLayout>
 
 #include <cmath>
@@ -18,6 +19,8 @@ namespace orv {
 
 namespace {
 
+constexpr int Hundredths = 100; // 2.35 : 1 is kept as 235 : 100
+
 // A key for each: "7 x 3".
 RegKey ListKey()
 {
@@ -25,6 +28,15 @@ RegKey ListKey()
 }
 
 } // namespace
+
+QString NameCropRatio(QSize sides, QChar between)
+{
+    const double unit = std::min(sides.width(), sides.height()) == Hundredths ? Hundredths : 1;
+    QLocale locale;
+    locale.setNumberOptions(QLocale::OmitGroupSeparator);
+    const auto name = [&](int side) { return locale.toString(side / unit, 'g', 6); };
+    return u"%1 %2 %3"_s.arg(name(sides.width()), between, name(sides.height()));
+}
 
 std::vector<QSize> GetOwnCropRatios()
 {
@@ -63,8 +75,9 @@ std::optional<QSize> AskForCropRatio(QWidget* owner)
     if (dialog.exec() != QDialog::Accepted)
         return {};
     const auto [least, most] = std::minmax({sides[0]->GetValue(), sides[1]->GetValue()});
-    const bool isWhole = least == std::floor(least) && most == std::floor(most);
-    const int times = isWhole || most * 100 > MostCropRatio ? 1 : 100; // 2.35 : 1 is kept as 235 : 100
+    int times = least == std::floor(least) && most == std::floor(most) ? 1 : Hundredths;
+    while (most * times > MostCropRatio)
+        times /= 10;
     const int less = qRound(least * times), more = qRound(most * times);
     RegKey key;
     key.OpenSubKey(ListKey(), u"%1 x %2"_s.arg(more).arg(less));
@@ -77,7 +90,10 @@ void AskToForgetCropRatios(QWidget* owner)
 {
     const RegKey list = ListKey();
     const QStringList names = list.EnumSubKeys();
-    if (MirellMessageBox(owner, Str(26600, "Delete “%1”?").arg(names.join(u", "_s)), MessageButtons::OkCancel,
+    QStringList titles;
+    for (const QSize sides : GetOwnCropRatios())
+        titles << NameCropRatio(sides);
+    if (MirellMessageBox(owner, Str(26600, "Delete “%1”?").arg(titles.join(u", "_s)), MessageButtons::OkCancel,
             MessageIcon::Question, {.action = Str(150026, "Delete"), .defaultAnswer = MessageAnswer::Cancel})
         == MessageAnswer::Ok)
         for (const QString& name : names)
