@@ -151,10 +151,14 @@ std::shared_ptr<CImportSession> CImportDialog::MakeSession() const
 bool CImportDialog::MayMakeMissingFolders(const ImportSettings& settings)
 {
     QStringList missing;
+    const auto mayBeAway = [](const QString& folder) {
+        const bool isFirst = folder == orv::GetKnownFolder(orv::KnownFolder::Pictures) // of a new user
+            && orv::IsFolder(orv::GetParentPath(folder));
+        return (!isFirst && !orv::IsFolder(folder)) || !orv::FindEmptyMountPoint(folder).isEmpty();
+    };
     const auto look = [&](auto&) {
         for (const QString& folder : {settings.destination, settings.keepsBackup ? settings.backup : QString()})
-            if (!folder.isEmpty() && folder != orv::GetKnownFolder(orv::KnownFolder::Pictures)
-                && (!orv::IsFolder(folder) || !orv::FindEmptyMountPoint(folder).isEmpty()))
+            if (!folder.isEmpty() && mayBeAway(folder))
                 missing << folder;
         return true;
     };
