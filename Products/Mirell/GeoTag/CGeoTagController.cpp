@@ -2,8 +2,6 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
-#include "Common/Catalog/Model/CDatabaseAccess.h"
-#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Threads/Parallel.h"
 #include "Common/Threads/ReleaseLater.h"
@@ -42,21 +40,6 @@ std::vector<GeoEntity> FindPositions(CDataManager& data, const CDirRefTable& ent
     return found;
 }
 
-// Those of a drive that was pulled aren't: the catalog still knows them there.
-bool IsDeleted(CDataManager& data, const IDirEntry& entry, int64_t assetID)
-{
-    if (entry.Exists(true) || !IsLost(entry))
-        return false;
-    CDBAssetRec record;
-    const CDatabaseAccess* const database = data.GetDatabase();
-    const DirEntryRefCountPtr folder = database
-            && database->Do(CDatabaseRequestManager::GetAssetInfo, assetID, AssetField::Mask(AssetField::FOLDER_ID),
-                CDBIDVector(), record)
-        ? data.GetEntryForFolderId(record.FOLDER_ID)
-        : DirEntryRefCountPtr();
-    return !folder || !folder->IsOnUnmountedVolume();
-}
-
 } // namespace
 
 CGeoTagController::CGeoTagController(IBrowser& browser, CGeoTagScript& script)
@@ -91,12 +74,12 @@ void CGeoTagController::ShowEntries(Fit fit)
             saved.push_back(id);
         else
             unsaved.Add(move.entry);
-    m_loader.Run([=, this, port = m_port, data = m_browser.GetDataManager(), moves = m_moves,
+    m_loader.Run([=, this, port = m_port, data = m_browser.GetDataManager(),
                      listing = m_browser.GetEntries(EntrySource::Listing)](const std::stop_token& stop) {
         auto positions = std::make_shared<std::vector<GeoEntity>>(FindPositions(*data, listing, stop));
         CDirRefTable left = unsaved, gone; // moved pictures that aren't listed any more, or aren't there
         left.RemoveIf([&](const DirEntryRefCountPtr& entry) {
-            const bool isGone = IsDeleted(*data, *entry, moves.at(entry->GetUniqueID()).assetID);
+            const bool isGone = !entry->Exists(true) && !entry->IsOnUnmountedVolume();
             if (isGone)
                 gone.Add(entry);
             return isGone;
@@ -204,7 +187,7 @@ void CGeoTagController::FitMapToEntries(const CDirRefTable& entries)
 void CGeoTagController::PlaceFiles(const CDirRefTable& files, const GeoPosition& position)
 {
     for (const DirEntryRefCountPtr& file : files)
-        m_moves[file->GetUniqueID()] = {file, position, file->GetAssetID(LoadMode::Loaded)};
+        m_moves[file->GetUniqueID()] = {file, position};
     Arrange();
     Q_EMIT Changed();
 }

@@ -50,7 +50,6 @@ private:
     struct Move {
         DirEntryRefCountPtr entry;
         GeoPosition position;
-        int64_t assetID = 0;  // by which it is known while its drive is away
         bool isSaved = false; // it only stays until the positions have been read again
     };
     using Moves = std::map<uint32_t, Move>; // by the entry's unique id
