@@ -1,6 +1,7 @@
 #include "Common/PlugIns/PlugInManager.h"
 
 #include "Common/Platform/KnownFolders.h"
+#include "Common/PlugIns/CArchiveHandle.h"
 #include "Common/PlugIns/CFaultMemory.h"
 #include "Common/PlugIns/PlugInSettings.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -333,6 +334,8 @@ int TextOfPlugInError(int code)
         return TextId(215007, "The file that has this name can't be moved");
     case PlugInBadName:
         return TextId(215008, "The disk can't hold a file of this name.");
+    case PlugInPassword:
+        return TextId(215009, "This picture is protected with a password.");
     default:
         return TextId(6743, "The file can't be opened.");
     }

@@ -5,6 +5,7 @@
 #include "Common/PImage/Geometry.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/FileName.h"
+#include "Common/PlugIns/CArchiveHandle.h"
 #include "Common/PlugIns/PlugInSettings.h"
 #include "Common/RImage/DecoderSession.h"
 #include "Common/RImage/Private/ImagePage.h"
@@ -24,6 +25,15 @@ constexpr uint32_t MorePages = 1, MorePagesUncounted = 2, GrayPage = 2;
 bool IsTurnedWhenDecoded(const ID_PlugIn* decoder)
 {
     return (decoder && decoder->IsRaw()) || IsExifAutoRotateEnabled();
+}
+
+// In an archive whose password nobody has entered yet.
+bool IsLocked(const ImageSource& source)
+{
+    if (!source.IsFile() || !FindContainer(source.GetName()) || IsFarFile(source.GetName()))
+        return false;
+    const auto file = OpenFile(source.GetName());
+    return !file && file.error().message == Str(227004, "its password isn't known").toStdString();
 }
 
 } // namespace
@@ -67,7 +77,7 @@ int Image::OpenDecoder()
     if (m_handle || !m_source)
         return m_lastError = PlugInWrongState;
     if (!m_source->Open())
-        return m_lastError = PlugInSourceFailed;
+        return m_lastError = IsLocked(*m_source) ? PlugInPassword : int(PlugInSourceFailed);
     const DecoderInput input{m_source->GetName(), m_source->Descriptor(), m_source->Data()};
     m_lastError = PlugInManager::GetInstance().OpenDecoder(input, m_decoder, m_handle);
     if (m_lastError != PlugInOk) {

@@ -187,8 +187,14 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("secret.zip")
     up(program, "Pictures")
 
-    # One that another program has made: its pictures are there as soon as the password is.
+    # One that another program has made: whoever didn't know its password is asked again, and its pictures are there as
+    # soon as the password is.
     program.click_row("theirs.zip", double=True)
+    program.wait_title("Password of an archive")
+    program.keys("Escape")
+    program.wait_title("theirs.zip")
+    program.wait_idle()
+    program.keys("F5")
     program.wait_title("Password of an archive")
     program.type("sesame")
     program.keys("Return")

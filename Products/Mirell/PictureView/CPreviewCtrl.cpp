@@ -3,6 +3,8 @@
 #include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/ContainedFiles.h"
+#include "Common/PlugIns/CArchiveHandle.h"
+#include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/View/ImageView.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CDisplayOptions.h"
@@ -235,7 +237,9 @@ void CPreviewCtrl::paintEvent(QPaintEvent* event)
         : hasFailed               ? QStringLiteral("file-earmark-x")
         : m_loaded                ? m_loaded->GetIconName()
                                   : QStringLiteral("image");
+    const bool isLocked = hasFailed && GetPage().error == orv::PlugInPassword;
     const QString text = isOnline ? orv::Str(295501, "This file is in the online storage. Download it first.")
+        : isLocked                ? orv::Str(orv::TextOfPlugInError(orv::PlugInPassword))
         : hasFailed               ? orv::Str(121204, "This picture can't be read.")
         : m_loaded                ? m_loaded->GetDisplayName()
                                   : orv::Str(121203, "Choose a picture to see it here.");
@@ -244,7 +248,7 @@ void CPreviewCtrl::paintEvent(QPaintEvent* event)
     painter.setFont(Look::Small());
     painter.setPen(Look::Dim());
     painter.drawText(QRect(0, place.bottom() + Look::RowGap, width(), height()), Qt::AlignHCenter | Qt::TextWordWrap,
-        painter.fontMetrics().elidedText(text, Qt::ElideMiddle, m_loaded && !hasFailed ? width() : 2 * width()));
+        painter.fontMetrics().elidedText(text, Qt::ElideMiddle, m_loaded && !hasFailed ? width() : 4 * width()));
 }
 
 void CPreviewCtrl::contextMenuEvent(QContextMenuEvent* event)
