@@ -304,6 +304,7 @@ orv::Result<> CFileOpEngine::MoveContents(
             return renamed;
     }
     // Another program may save it while it is copied, and what it saved is all that there is of that.
+    bool isCut = false;
     for (int attempt = 0; attempt < 3; ++attempt) {
         const auto before = orv::GetFileInfo(path);
         if (auto copied = attempt == 0
@@ -314,13 +315,14 @@ orv::Result<> CFileOpEngine::MoveContents(
         if (HasLostTarget())
             return Refuse(ENODEV);
         const auto now = orv::GetFileInfo(path), copy = orv::GetFileInfo(target);
-        const bool isWhole = now && copy && (now->isLink || copy->size >= now->size); // some disks end files early
-        if (before && isWhole && now->IsSameFile(*before) && now->size == before->size
-            && now->modified == before->modified)
+        const bool isUnchanged = before && now && now->IsSameFile(*before) && now->size == before->size
+            && now->modified == before->modified;
+        isCut = isUnchanged && copy && !now->isLink && copy->size < now->size; // some disks end files early
+        if (isUnchanged && copy && !isCut)
             return orv::DeleteFile(path);
     }
     static_cast<void>(orv::DeleteFile(target));
-    return Refuse(EBUSY);
+    return isCut ? orv::Failure(orv::Str(120162, "It couldn't be read to its end").toStdString()) : Refuse(EBUSY);
 }
 
 orv::Result<> CFileOpEngine::MakeRoom(const DirEntryRefCountPtr& old)
