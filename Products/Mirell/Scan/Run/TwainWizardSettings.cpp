@@ -25,6 +25,7 @@ TwainWizardSettings TwainWizardSettings::Load()
     settings.outputFormatM = key.GetDWORD(u"TwainWizardOutputFormatM"_s, settings.outputFormatM);
     settings.sequence = int(std::min(key.GetDWORD(u"TwainWizardSequence"_s, 1), 999'999'999U));
     settings.filename = key.GetString(u"TwainWizardFilename"_s).value_or(QString());
+    settings.pagesFolder = key.GetString(u"TwainWizardPagesFolder"_s).value_or(QString());
     return settings;
 }
 
@@ -37,6 +38,7 @@ void TwainWizardSettings::Save() const
     key.SetDWORD(u"TwainWizardOutputFormatM"_s, outputFormatM);
     key.SetDWORD(u"TwainWizardSequence"_s, uint32_t(sequence));
     key.SetString(u"TwainWizardFilename"_s, filename);
+    key.SetString(u"TwainWizardPagesFolder"_s, pagesFolder);
 }
 
 QString TwainWizardSettings::GetDefaultFilename()

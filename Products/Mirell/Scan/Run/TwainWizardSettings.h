@@ -11,6 +11,7 @@ struct TwainWizardSettings {
     uint32_t outputFormatS = orv::FormatId("JPG"), outputFormatM = orv::FormatId("TIFF"); // of single pages, of many
     int sequence = 1;                                                                     // the next number
     QString filename;                                                                     // its template
+    QString pagesFolder; // of one document, until it is whole: the catalog leaves it out
 
     [[nodiscard]] bool IsOneFile() const { return multiScan && multiPage; }
     [[nodiscard]] uint32_t GetFormat() const { return IsOneFile() ? outputFormatM : outputFormatS; }

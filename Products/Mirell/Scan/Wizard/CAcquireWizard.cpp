@@ -90,6 +90,7 @@ CAcquireWizard::CAcquireWizard(IManageHost& host, std::vector<ScannerSource> sou
     QToolButton* const help = IconButton(u"question-circle"_s, Str(162158, "Help"));
     connect(help, &QToolButton::clicked, this, [] { ShowHelp(Topic::Acquire); });
     AddSideButton(help);
+    TakeBackPages();
 }
 
 CAcquireWizard::~CAcquireWizard()
@@ -97,6 +98,23 @@ CAcquireWizard::~CAcquireWizard()
     m_port.Close();
     m_settings.Save();
     static_cast<void>(orv::DeleteEmptyFolder(m_madeFolder)); // nothing was scanned
+}
+
+// The program ended before they became a document. They are pictures like others now.
+void CAcquireWizard::TakeBackPages()
+{
+    const QString folder = std::exchange(m_settings.pagesFolder, {});
+    if (folder.isEmpty())
+        return;
+    CDirRefTable pages;
+    static_cast<void>(CMirellMarqueeProgressDialog::Run(m_host.GetFrameWnd(),
+        {.title = windowTitle(), .text = Str(265132, "Looking at the folder…"), .work = [&](auto&) {
+             const DirEntryRefCountPtr entry = m_host.GetDataManager()->GetEntryForPath(folder);
+             return orv::IsFolder(folder) && entry->SetExclusionState(false) && entry->EnumerateChildren(pages);
+         }}));
+    if (!pages.IsEmpty())
+        AddToCatalog(pages);
+    m_settings.Save();
 }
 
 // ---- The scanner
@@ -205,7 +223,7 @@ bool CAcquireWizard::TakeMode()
         : orv::PathCombine(m_folderField->Get(), subfolder);
     bool isWritable = false;
     // The person has gone back and wants no document any more: its pages are pictures like others now.
-    const QString freed = m_settings.IsOneFile() ? QString() : std::exchange(m_pagesFolder, {});
+    const QString freed = m_settings.IsOneFile() ? QString() : std::exchange(m_settings.pagesFolder, {});
     static_cast<void>(CMirellMarqueeProgressDialog::Run(
         this, {.title = windowTitle(), .text = Str(265132, "Looking at the folder…"), .work = [&](auto&) {
                    if (!freed.isEmpty())
@@ -328,16 +346,17 @@ void CAcquireWizard::Scan()
     ScanTarget target = GetTarget();
     int number = m_settings.sequence;
     if (m_settings.IsOneFile()) {
-        if (m_pagesFolder.isEmpty())
-            m_pagesFolder = orv::PathCombine(m_folder,
+        if (m_settings.pagesFolder.isEmpty())
+            m_settings.pagesFolder = orv::PathCombine(m_folder,
                 Str(265136, "Pages of %1").arg(QDateTime::currentDateTime().toString(u"yyyy-MM-dd HH-mm-ss"_s)));
-        target = {m_pagesFolder, Str(265137, "Page") + u" ###"_s, orv::FormatId("TIFF"), {}, {}};
+        m_settings.Save(); // should the program be killed, the next scan finds them
+        target = {m_settings.pagesFolder, Str(265137, "Page") + u" ###"_s, orv::FormatId("TIFF"), {}, {}};
         number = m_store ? m_store->GetNextNumber() : 1;
     }
     m_store = std::make_shared<CScanStore>(*m_host.GetDataManager(), std::move(target), number, MakeDecide());
     CDataManager& data = *m_host.GetDataManager();
     m_panel->Scan(
-        [this, port = m_port, store = m_store, &data, folder = m_pagesFolder](
+        [this, port = m_port, store = m_store, &data, folder = m_settings.pagesFolder](
             const orv::CDIBPtr& page) -> orv::Result<> {
             if (!folder.isEmpty() && !orv::IsFolder(folder)) // they become one document soon
                 if (orv::CreateFolders(folder))
@@ -441,16 +460,16 @@ bool CAcquireWizard::StoreTogether()
                    if (!stored || stored->isEmpty())
                        return false;
                    for (const QString& page : pages)
-                       if (orv::IsBelowFolder(page, m_pagesFolder)) // others were pictures of their own before
+                       if (orv::IsBelowFolder(page, m_settings.pagesFolder)) // others were pictures of their own before
                            static_cast<void>(orv::DeleteFile(page));
-                   static_cast<void>(orv::DeleteEmptyFolder(m_pagesFolder));
+                   static_cast<void>(orv::DeleteEmptyFolder(m_settings.pagesFolder));
                    return true;
                }});
     if (ended != ORV_ProgressMarqueeResult::Succeeded) {
         if (!stored && stored.error().code != ECANCELED)
             MirellMessageBox(this,
                 Str(265144, "The pages couldn't be put together. They are kept in the folder “%1”.")
-                        .arg(orv::ToDisplayName(m_pagesFolder))
+                        .arg(orv::ToDisplayName(m_settings.pagesFolder))
                     + u'\n' + Explain(stored.error(), {}));
         return false;
     }
@@ -477,11 +496,12 @@ void CAcquireWizard::reject()
         static_cast<void>(CMirellMarqueeProgressDialog::Run(
             this, {.title = windowTitle(), .text = Str(283, "Stopping…"), .work = [&](auto&) {
                        if (answer == MessageAnswer::No)
-                           static_cast<void>(orv::MoveToTrash(m_pagesFolder)); // else they stay
+                           static_cast<void>(orv::MoveToTrash(m_settings.pagesFolder)); // else they stay
                        else
-                           m_host.GetDataManager()->GetEntryForPath(m_pagesFolder)->SetExclusionState(false);
+                           m_host.GetDataManager()->GetEntryForPath(m_settings.pagesFolder)->SetExclusionState(false);
                        return true;
                    }}));
+        m_settings.pagesFolder.clear();
         if (answer == MessageAnswer::Yes)
             AddToCatalog(m_pages->GetEntries());
     }

@@ -41,6 +41,7 @@ public:
     void reject() override;
 
 private:
+    void TakeBackPages();
     void AddSourcePage();
     void AddModePage();
     void AddOrganizePage();
@@ -64,9 +65,8 @@ private:
     IManageHost& m_host;
     const std::vector<ScannerSource> m_sources;
     TwainWizardSettings m_settings;
-    QString m_folder;      // for what comes out
-    QString m_pagesFolder; // of one document, until it is whole
-    QString m_madeFolder;  // which wasn't there before
+    QString m_folder;     // for what comes out
+    QString m_madeFolder; // which wasn't there before
     QByteArray m_options;
     CDirRefTable m_acquired;
     std::optional<CScanStore::IfTaken> m_ifTaken; // the person's answer for all that follow
