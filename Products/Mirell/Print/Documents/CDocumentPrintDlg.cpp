@@ -43,7 +43,7 @@ CDocumentPrintDlg::CDocumentPrintDlg(QWidget* owner, DocumentKind kind, const CD
           {Str(13507, "Both sides, flip on long edge"), u"two-sided-long-edge"_s},
           {Str(13508, "Both sides, flip on short edge"), u"two-sided-short-edge"_s}}))
     , m_collates(NewList({{Str(13509, "Collated"), u"true"_s}, {Str(13510, "Not collated"), u"false"_s}}))
-    , m_directions(NewList({{Str(13512, "Portrait"), u"3"_s}, {Str(13511, "Landscape"), u"4"_s}}))
+    , m_directions(NewList({{Str(167088, "Upright"), u"3"_s}, {Str(167089, "Sideways"), u"4"_s}}))
     , m_papers(NewList())
     , m_perSheet(NewList({{Str(13513, "1 page per sheet"), u"1"_s}}))
     , m_copies(new CMirellNumericEdit({.least = 1, .greatest = 999, .value = 1}))
