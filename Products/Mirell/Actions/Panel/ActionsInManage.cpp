@@ -75,7 +75,8 @@ private:
             m_host.GetOptions()->Get<CColorMgtOptions>(), CMultiMonitorColorManager::Kind::Preview);
         auto* const panel = new CActionsCtrl(*actions, std::move(window));
         dialog.Body()->addWidget(panel);
-        dialog.resize(dialog.width(), 580); // less on a small screen: its buttons belong to the panel
+        dialog.SetButtons({panel->GetCommandBar()});
+        dialog.resize(dialog.width(), 580);
         if (dialog.exec() == QDialog::Accepted && chosen)
             PlayOnFiles(m_host, pictures, chosen);
     }

@@ -55,7 +55,9 @@ CActionsCtrl::CActionsCtrl(CActionScriptManager& actions, ActionsHost host, QWid
     column->setSpacing(0);
     column->addWidget(MakeTopBar());
     column->addWidget(MakeContent(), 1);
-    column->addWidget(MakeCommands());
+    m_commandBar = MakeCommands();
+    if (!m_host.close)
+        column->addWidget(m_commandBar);
 
     m_pictureChanged.setSingleShot(true);
     m_pictureChanged.setInterval(400); // a person pages on, or paints on
@@ -161,7 +163,10 @@ QWidget* CActionsCtrl::MakeCommands()
 {
     auto* bar = new QWidget;
     auto* row = new QHBoxLayout(bar);
-    row->setContentsMargins(Look::PaneMargin, Look::Step, Look::PaneMargin, Look::Step);
+    if (m_host.close) // the window's band has its own
+        row->setContentsMargins({});
+    else
+        row->setContentsMargins(Look::PaneMargin, Look::Step, Look::PaneMargin, Look::Step);
     row->setSpacing(Look::Step);
     AddCommand(*row, u"box-arrow-in-down"_s, Str(30998, "Import actions"), &CActionsCtrl::Import, false);
     AddCommand(*row, u"box-arrow-up"_s, Str(30999, "Export actions"), &CActionsCtrl::Export, false);

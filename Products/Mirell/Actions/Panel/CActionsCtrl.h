@@ -42,7 +42,8 @@ public:
     void SetRecording(bool isRecording); // meanwhile nothing can be chosen or changed
     [[nodiscard]] const QString& GetShownCategory() const { return m_shownCategory; }
     void ShowCategory(const QString& category);
-    void ShowAction(const ActionPtr& action); // with its category
+    void ShowAction(const ActionPtr& action);                             // with its category
+    [[nodiscard]] QWidget* GetCommandBar() const { return m_commandBar; } // a window puts it into its own band
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -87,6 +88,7 @@ private:
     QListWidget *m_steps = nullptr, *m_problems = nullptr;
     std::vector<QWidget*> m_commands; // that need an action
     QPushButton* m_play = nullptr;
+    QWidget* m_commandBar = nullptr;
 
     QString m_shownCategory;
     ActionSourcePtr m_source;
