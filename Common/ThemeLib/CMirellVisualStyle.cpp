@@ -275,8 +275,11 @@ QSize CMirellVisualStyle::sizeFromContents(
     case CT_MenuBarItem:
         return {size.width() + 18 - (widget && widget->property(StyleMark::Tight).toBool() ? StyleMark::TightBy : 0),
             controlHeight + 6};
-    case CT_PushButton:
-        return {std::max(result.width() + 8, 84), controlHeight};
+    case CT_PushButton: {
+        const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option);
+        const int besideArrow = button && (button->features & QStyleOptionButton::HasMenu) ? 8 : 0;
+        return {std::max(result.width() + 8 + besideArrow, 84), controlHeight};
+    }
     case CT_ComboBox:
         return {result.width() + 8, controlHeight};
     case CT_LineEdit:

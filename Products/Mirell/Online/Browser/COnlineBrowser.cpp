@@ -161,7 +161,7 @@ void COnlineBrowser::ShowAccount()
     const auto size = [](int64_t bytes) { return orv::FormatByteSize(uint64_t(std::max<int64_t>(0, bytes))); };
     m_space->setText(
         Str(295134, "%1 of %2 free").arg(size(account.totalSpace - account.usedSpace), size(account.totalSpace))
-        + u" · "_s + Str(295135, "%1 files").arg(orv::FormatNumberForLocale(account.fileCount)));
+        + u" · "_s + Str(295135, "Files: %1").arg(orv::FormatNumberForLocale(account.fileCount)));
 }
 
 // ---- The storage

@@ -427,7 +427,7 @@ void COnlineFrameWnd::ShowStatus()
     StatusBar()->SetFacts({Str(295134, "%1 of %2 free")
                                .arg(orv::FormatByteSize(uint64_t(free)),
                                    orv::FormatByteSize(uint64_t(std::max<int64_t>(0, account.totalSpace)))),
-        Str(295135, "%1 files").arg(orv::FormatNumberForLocale(account.fileCount))});
+        Str(295135, "Files: %1").arg(orv::FormatNumberForLocale(account.fileCount))});
 }
 
 // ---- News
