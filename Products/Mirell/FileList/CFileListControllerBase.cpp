@@ -179,16 +179,18 @@ CFileListControllerBase::SavedSelection CFileListControllerBase::SaveSelection()
     saved.selected = GetSelection();
     saved.focusRow = m_list->GetFocusRow();
     saved.focused = GetEntry(saved.focusRow);
-    const auto unselected = [&, &layout = m_list->Layout()](int direction) {
-        // Up to a folded group: behind it, a folder may lie that nobody looks at.
-        for (int row = saved.focusRow + direction; layout.IsShown(row); row += direction)
-            if (!m_list->IsSelected(row) && layout.Locate(row).IsItem())
-                return GetEntry(row);
-        return DirEntryRefCountPtr();
-    };
     if (saved.focused) {
-        saved.after = unselected(1);
-        saved.before = unselected(-1);
+        const ListLayout& layout = m_list->Layout();
+        const auto unselected = [&](int direction) {
+            int row = saved.focusRow + direction;
+            while (row >= 0 && row < m_list->RowCount() && (m_list->IsSelected(row) || !layout.Locate(row).IsItem()))
+                row += direction;
+            return row;
+        };
+        const int after = unselected(1), before = unselected(-1);
+        if (layout.IsShown(after) || !layout.IsShown(before)) // else a folded group comes next
+            saved.after = GetEntry(after);
+        saved.before = GetEntry(before);
     } else if (saved.focusRow >= 0) {
         saved.focusedGroup = m_list->GetRowText(saved.focusRow);
     }

@@ -89,15 +89,26 @@ TEST_F(FileList, KeysStayWhereTheyAreAmongFoldedGroups)
     show({all[0], all[2], all[3]});
     EXPECT_EQ(view.GetRowText(view.GetFocusRow()), title) << "others have deleted one before";
 
+    const auto deleteSelected = [&] {
+        const CDirRefTable deleted = list.GetSelection();
+        CDirRefTable::Entries left;
+        for (const DirEntryRefCountPtr& entry : list.GetEntries())
+            if (std::ranges::count(deleted, entry) == 0)
+                left.push_back(entry);
+        show(std::move(left));
+    };
     view.Unfold(1);
     view.SetSelection({1}, 1);
-    const DirEntryRefCountPtr deleted = list.GetFocusedItem();
-    CDirRefTable::Entries left;
-    for (const DirEntryRefCountPtr& entry : list.GetEntries())
-        if (entry != deleted)
-            left.push_back(entry);
-    show(std::move(left));
+    deleteSelected();
     EXPECT_EQ(list.GetSelectedCount(), 0) << "the next Delete would take one that nobody sees";
+
+    show({all[0], all[1], all[2], all[3]});
+    view.SetAllExpanded(true);
+    view.SetExpanded(2, false);
+    view.SetSelection({1, 3}, 3);
+    deleteSelected();
+    EXPECT_EQ(list.GetSelectedCount(), 0) << "nor one behind a folded group";
+    EXPECT_EQ(view.GetFocusRow(), 0);
 }
 
 TEST_F(FileList, NewFilesStayInViewWhenTheyFindTheirPlace)
