@@ -333,8 +333,11 @@ Result<std::unique_ptr<QFile>> CArchiveFile::Extract(
     if (result == PlugInOk)
         return target;
     const std::lock_guard lock(m_lock);
-    if (result == PlugInPassword && !m_passwords.isEmpty() && (*target)->size() == 0) // else it is rather damaged
+    if (result == PlugInPassword && !m_passwords.isEmpty()) {
+        if ((*target)->size() > 0) // its password is known, and what comes out is damaged
+            return tl::unexpected(ExplainArchiveError(PlugInDamaged));
         m_locked.insert(node);
+    }
     return tl::unexpected(result ? ExplainArchiveError(*result) : result.error());
 }
 

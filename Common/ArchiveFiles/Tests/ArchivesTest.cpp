@@ -18,6 +18,7 @@ using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 using namespace orv;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::UnorderedElementsAre;
 using Kind = ContainedChange::Kind;
 
@@ -161,7 +162,10 @@ TEST_F(Archives, OpenTheSecretsOfOtherPrograms)
             bytes[at] = char(~bytes[at]);
             const QString changed = Write(name + cipher + u"-changed.zip"_s, bytes);
             ASSERT_TRUE(CArchives::Get().SetPassword(changed, u"secret"_s));
-            EXPECT_EQ(Read(changed + u"/long.txt"_s), "(none)");
+            const auto damaged = OpenFile(changed + u"/long.txt"_s);
+            ASSERT_FALSE(damaged);
+            if (name == u"stored") // its password is known, and people aren't told otherwise
+                EXPECT_THAT(damaged.error().message, HasSubstr("damaged"));
         }
 }
 
