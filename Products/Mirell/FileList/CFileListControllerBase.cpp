@@ -227,7 +227,9 @@ void CFileListControllerBase::RestoreSelection(const SavedSelection& saved)
             focusRow = std::min(saved.focusRow, m_list->RowCount() - 1);
         if (saved.focused && !GetEntry(focusRow)) // a header; no group is empty
             ++focusRow;
-        if (rows.empty() && !saved.selected.IsEmpty() && layout.IsShown(focusRow))
+        // A folder doesn't follow a picture: Delete and Enter once too often would take all that is in it.
+        const DirEntryRefCountPtr next = layout.IsShown(focusRow) ? GetEntry(focusRow) : DirEntryRefCountPtr();
+        if (rows.empty() && next && !saved.selected.IsEmpty() && (!next->IsFolder() || saved.selected[0]->IsFolder()))
             rows.push_back(focusRow);
     }
     if (!layout.IsShown(focusRow)) // in a folded group

@@ -109,6 +109,12 @@ TEST_F(FileList, KeysStayWhereTheyAreAmongFoldedGroups)
     deleteSelected();
     EXPECT_EQ(list.GetSelectedCount(), 0) << "nor one behind a folded group";
     EXPECT_EQ(view.GetFocusRow(), 0);
+
+    show({all[0], all[1]});
+    view.SetAllExpanded(true);
+    view.SetSelection({3}, 3);
+    deleteSelected();
+    EXPECT_EQ(list.GetSelectedCount(), 0) << "nor a folder after the last picture";
 }
 
 TEST_F(FileList, NewFilesStayInViewWhenTheyFindTheirPlace)
