@@ -40,6 +40,7 @@ private:
     Step CopyOrMove(const DirEntryRefCountPtr& entry, const QString& folder, QString name);
     Step ConfirmLeavingCatalog(const DirEntryRefCountPtr& entry, const QString& folder);
     Step TransferFolder(const DirEntryRefCountPtr& entry, const QString& target);
+    [[nodiscard]] static bool WasDeleted(const IDirEntry& entry); // and not lost with its card or share
     bool MoveFolder(const DirEntryRefCountPtr& entry, const QString& target);
     Step TransferFile(
         const DirEntryRefCountPtr& entry, const QString& target, orv::IfThere ifThere, CCompanions& companions);

@@ -120,17 +120,20 @@ CFileOpEngine::Step CFileOpEngine::Gather(const DirEntryRefCountPtr& entry, QStr
         }
         return Step::Done;
     }
-    const auto info = orv::GetFileInfo(entry->GetPath());
-    if (!entry->Exists(true) || !info || info->kind != orv::FileKind::File) // a link to a folder stays where it is
-        return Step::Skipped;
-    if (!IsContained(*entry)) { // later all would fail with it, and nobody could say which it was
-        const Step step = Try([&]() -> orv::Result<> {
-            const auto file = orv::OpenFile(entry->GetPath());
-            return file ? orv::Result<>() : tl::unexpected(file.error());
-        });
-        if (step != Step::Done)
-            return step;
-    }
+    bool isFile = false;
+    const Step step = Try([&]() -> orv::Result<> {
+        const auto info = orv::GetFileInfo(entry->GetPath());
+        if (!info)
+            return WasDeleted(*entry) ? orv::Result<>() : tl::unexpected(info.error());
+        isFile = info->kind == orv::FileKind::File; // a link to a folder stays where it is
+        if (!isFile || IsContained(*entry))
+            return {};
+        const auto file = orv::OpenFile(entry->GetPath()); // later all would fail, and nobody could say with which
+        return file ? orv::Result<>() : tl::unexpected(file.error());
+    });
+    if (step != Step::Done || !isFile)
+        return step == Step::Done ? Step::Skipped : step;
+    entry->Exists(true);
     while (isTaken(name)) {
         m_context.name = orv::GetFileNamePart(name);
         m_context.targetPath = targetOf(name);

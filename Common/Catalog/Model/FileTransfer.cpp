@@ -197,6 +197,12 @@ bool CFileOpEngine::MoveFolder(const DirEntryRefCountPtr& entry, const QString& 
     return true;
 }
 
+bool CFileOpEngine::WasDeleted(const IDirEntry& entry)
+{
+    const auto info = orv::GetFileInfo(entry.GetPath());
+    return !info && info.error().code == ENOENT && orv::FileExists(orv::GetParentPath(entry.GetPath()));
+}
+
 CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& entry, const QString& target)
 {
     const bool moves = m_request.m_kind == FileOpKind::Move;
@@ -237,13 +243,20 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
     m_context.count += children.GetCount();
     for (Waiting waiting = PutInOrder(children); const DirEntryRefCountPtr child = TakeNext(waiting, target);) {
         ++m_context.index;
-        if (m_related.contains(child) || !child->Exists(true))
+        if (m_related.contains(child))
+            continue;
+        const bool isThere = child->Exists(true);
+        if (!isThere && WasDeleted(*child))
             continue;
         m_context.entry = child;
         if (!Report(0, 0))
             return Stop(FileOpResult::Cancelled);
-        if (CopyOrMove(child, target, child->GetName()) == Step::Stop)
-            return Step::Stop;
+        const Step done = CopyOrMove(child, target, child->GetName());
+        if (done == Step::Stop)
+            return done;
+        if (done == Step::Skipped && !isThere) // its card may be back by now, and its sidecar stays with it
+            for (const RelatedFile& file : FindRelatedFiles(*child))
+                m_related[file.entry] = done;
     }
     if (isNew)
         properties.GiveDateTo(target);

@@ -229,6 +229,24 @@ TEST_F(ArchiveFolders, APairKeepsOneName)
     EXPECT_TRUE(root->DeletePrivateFolders());
 }
 
+TEST_F(ArchiveFolders, WhatDropsOutWithItsCardIsAskedAbout)
+{
+    WritePicture("below/a.jpg");
+    Open();
+    ASSERT_TRUE(orv::CArchives::Get().Create(orv::FromFileBytes(Pictures("x.zip")), {}, {}));
+    const QString card = orv::FromFileBytes(Pictures("below")), away = card + u" away"_s;
+    bool isOut = false;
+    decide = [&](const FileOpContext& context) {
+        if (context.state == FileOpContext::State::Failed) // it is back
+            return orv::RenameFile(away, card) ? FileOpAnswer::Retry : FileOpAnswer::Cancel;
+        if (context.entry->GetName() == u"a.jpg" && !std::exchange(isOut, true))
+            EXPECT_TRUE(orv::RenameFile(card, away));
+        return FileOpAnswer::Continue;
+    };
+    ASSERT_EQ(Run(FileOpKind::Copy, {Entry("below")}, Entry("x.zip")), FileOpResult::Done);
+    EXPECT_THAT(Names(Entry("x.zip/below")), ElementsAre("a.jpg"));
+}
+
 // There is no trash for it.
 TEST_F(ArchiveFolders, NothingIsReplacedForEverUnasked)
 {

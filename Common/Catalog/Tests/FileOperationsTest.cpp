@@ -373,6 +373,37 @@ TEST_F(FileOperationsTest, AFailureStopsAndSaysWhy)
     EXPECT_THAT(List("to"), ElementsAre(u"a.jpg"_s));
 }
 
+TEST_F(FileOperationsTest, WhatDropsOutWithItsCardIsAskedAbout)
+{
+    const QString card = folder.filePath(u"from"_s), away = folder.filePath(u"away"_s);
+    for (const char* name : {"from/a.jpg", "from/a.jpg.xmp", "from/b.jpg", "from/b.jpg.xmp"})
+        Write(name);
+    for (const FileOpAnswer answer : {FileOpAnswer::Skip, FileOpAnswer::Retry}) {
+        int copied = 0, asked = 0;
+        BrowseHostCallbacks host;
+        host.OnPictureCopied = [&](const auto&...) {
+            if (++copied == 1)
+                EXPECT_TRUE(orv::RenameFile(card, away));
+        };
+        InstallBrowseHostCallbacks(std::move(host));
+        CFileOpRequest request(FileOpKind::Copy);
+        request.AddEntry(Entry("from"));
+        request.targetFolder = Entry("to");
+        request.newName = answer == FileOpAnswer::Skip ? u"half"_s : u"whole"_s;
+        request.decide = [&](const FileOpContext& context) {
+            if (context.state != FileOpContext::State::Failed)
+                return FileOpAnswer::Continue;
+            ++asked;
+            return orv::RenameFile(away, card) ? answer : FileOpAnswer::Cancel; // it is back
+        };
+        EXPECT_EQ(request.Run(), FileOpResult::Done);
+        EXPECT_EQ(asked, 1);
+    }
+    InstallBrowseHostCallbacks({});
+    EXPECT_EQ(List("to/half").filter(u".jpg"_s).size(), 2); // a picture and its sidecar
+    EXPECT_EQ(List("to/whole").filter(u".jpg"_s).size(), 4);
+}
+
 TEST_F(FileOperationsTest, ASidecarOfTwoPicturesStaysWhileOneOfThemDoes)
 {
     const auto run = [&](FileOpKind kind, const char* name, const QString& newName = {}) {
