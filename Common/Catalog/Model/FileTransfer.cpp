@@ -32,6 +32,13 @@ orv::Result<> Refuse(int code)
     return tl::unexpected(orv::Error{{}, code});
 }
 
+// Two mounts of one folder may have two devices. A link to the file may be replaced by it.
+bool IsOneFile(const QString& path, const QString& target)
+{
+    const auto there = orv::GetFileInfo(target);
+    return orv::IsSameFile(path, target) || (there && !there->isLink && orv::MayBeOneFile(path, target));
+}
+
 } // namespace
 
 CFileOpEngine::Waiting CFileOpEngine::PutInOrder(const CDirRefTable& entries)
@@ -147,7 +154,7 @@ CFileOpEngine::Step CFileOpEngine::CopyOrMove(const DirEntryRefCountPtr& entry, 
         return step;
     const QString target = orv::PathCombine(folder, name);
     if (ifThere == orv::IfThere::Replace) {
-        if (orv::IsSameFile(entry->GetPath(), target))
+        if (IsOneFile(entry->GetPath(), target))
             return Step::Skipped; // replacing a file by itself would lose it
         if (entry->GetPath() == COriginalsController::GetOriginalPath(target)
             && COriginalsController::HasOriginal(target))

@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Platform/FileCopies.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 
@@ -371,6 +372,31 @@ TEST_F(FileOperationsTest, AFailureStopsAndSaysWhy)
     };
     EXPECT_EQ(copy.Run(), FileOpResult::Done);
     EXPECT_THAT(List("to"), ElementsAre(u"a.jpg"_s));
+}
+
+TEST_F(FileOperationsTest, APictureIsNeverReplacedByItself)
+{
+    // As two mounts show one file: two devices, and else no difference. The clock goes in steps, so two files do, too.
+    const QTemporaryDir other(u"/dev/shm/XXXXXX"_s);
+    const QString there = other.filePath(u"a.jpg"_s), here = folder.filePath(u"from/a.jpg"_s);
+    for (int attempt = 0; attempt < 1000 && !orv::MayBeOneFile(here, there); ++attempt) {
+        QFile::remove(here);
+        QFile::remove(there);
+        Write("from/a.jpg");
+        std::ofstream(there.toStdString()) << "x";
+    }
+    if (!orv::MayBeOneFile(here, there) || orv::IsSameFile(here, there))
+        GTEST_SKIP() << "no second volume";
+    for (const FileOpKind kind : {FileOpKind::Copy, FileOpKind::Move}) {
+        CFileOpRequest request(kind);
+        request.AddEntry(Entry("from/a.jpg"));
+        request.targetFolder = data.GetEntryForPath(other.path());
+        request.decide = [](FileOpContext& context) {
+            return context.state == FileOpContext::State::Exists ? FileOpAnswer::Replace : FileOpAnswer::Continue;
+        };
+        EXPECT_EQ(request.Run(), FileOpResult::Done);
+        EXPECT_TRUE(orv::MayBeOneFile(here, there)); // neither was touched
+    }
 }
 
 TEST_F(FileOperationsTest, WhatDropsOutWithItsCardIsAskedAbout)
