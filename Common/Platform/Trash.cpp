@@ -63,14 +63,16 @@ Result<> MoveToTrashAs(const QString& path, const QString& oldPlace)
     const QString homeTrash = LocalDataPath(u"Trash"_s);
     QString trash = homeTrash, origin = oldPlace;
     // One disk may be mounted at several places, and nothing can be moved from one to another.
-    const QString mountPoint = FindMountPoint(oldPlace.left(oldPlace.lastIndexOf(u'/')));
+    const qsizetype slash = oldPlace.lastIndexOf(u'/');
+    const QString mountPoint = FindMountPoint(oldPlace.left(slash));
     if (Result<> made = CreateFolders(homeTrash);
         !made || DeviceOf(homeTrash) != device || FindMountPoint(homeTrash) != mountPoint) {
         const Result<QString> folder = TrashOnVolume(mountPoint);
         if (!folder)
             return tl::unexpected(folder.error());
         trash = *folder;
-        origin = oldPlace.mid(mountPoint.endsWith(u'/') ? mountPoint.size() : mountPoint.size() + 1);
+        const QString place = WithoutLinks(oldPlace.left(slash)) + oldPlace.mid(slash); // a link may lead to the volume
+        origin = place.mid(mountPoint.endsWith(u'/') ? mountPoint.size() : mountPoint.size() + 1);
     }
     for (const QString& folder : {trash + u"/files"_s, trash + u"/info"_s})
         if (Result<> made = CreateFolders(folder); !made)

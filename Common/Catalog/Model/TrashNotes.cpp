@@ -57,7 +57,9 @@ QString GetPlainNotePath(const IDirEntry& file)
 // A drive may be mounted elsewhere when its trash gives the picture back, and its copy may have the same files.
 QString GetNotePath(const IDirEntry& file)
 {
-    const QString path = file.GetPath(), mountPoint = orv::FindMountPoint(path);
+    // Without links, as the catalog knows the folder.
+    const QString path = orv::PathCombine(orv::WithoutLinks(orv::GetParentPath(file.GetPath())), file.GetName());
+    const QString mountPoint = orv::FindMountPoint(path);
     const DirEntryRefCountPtr parent = file.GetParent();
     const auto folder = parent ? parent->GetFolder() : nullptr;
     const int64_t volume

@@ -7,12 +7,14 @@
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/EmbedCatalogData.h"
 #include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Catalog/Records/WaitingName.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/RImage/SaveImageAs.h"
 
 #include <QPainter>
@@ -316,6 +318,20 @@ TEST_F(MovedFilesTest, NothingLeavesTheCatalogUnasked)
         ASSERT_EQ(move.Run(), FileOpResult::Done);
         EXPECT_EQ(fs::exists(Pictures("a.jpg")), answer == FileOpAnswer::Skip);
     }
+}
+
+TEST_F(MovedFilesTest, WhatWasDeletedThroughALinkToADriveIsKnownThere)
+{
+    const QTemporaryDir drive(u"/dev/shm/XXXXXX"_s);
+    if (!drive.isValid() || orv::FindMountPoint(drive.path()) == u"/")
+        GTEST_SKIP() << "no second volume";
+    fs::create_directory_symlink(orv::ToFileBytes(drive.path()), Pictures("linked"));
+    fs::copy_file(Pictures("a.jpg"), Pictures("linked/a.jpg"));
+    ASSERT_TRUE(Entry("linked/a.jpg")->SetRating(4));
+    const TrashNotes notes(Entry("linked/a.jpg"));
+    ASSERT_TRUE(!notes.IsEmpty() && notes.Keep());
+    for (const DirEntryRefCountPtr& file : {Entry("linked/a.jpg"), data->GetEntryForPath(drive.filePath(u"a.jpg"_s))})
+        EXPECT_TRUE(file->Exists(true) && TrashNotes::AreKeptFor(*file)) << file->GetPath().toStdString();
 }
 
 TEST_F(MovedFilesTest, APictureThatIsSavedOverComesBackFromTheTrashAsItWas)

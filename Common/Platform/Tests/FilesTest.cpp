@@ -4,6 +4,7 @@
 #include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/CVerifiedCopy.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Volumes.h"
 
 #include <QTemporaryDir>
 
@@ -106,6 +107,27 @@ TEST_F(Files, TheTrashKeepsFilesOfTheSameName)
         ASSERT_TRUE(moved) << moved.error().message;
     }
     EXPECT_TRUE(Names().isEmpty());
+}
+
+TEST_F(Files, TheTrashOfAnotherVolumeKnowsThePlaceBehindALink)
+{
+    const QTemporaryDir disk(u"/dev/shm/XXXXXX"_s);
+    const QString mountPoint = u"/dev/shm"_s, below = disk.path().mid(mountPoint.size() + 1);
+    if (!disk.isValid() || FindMountPoint(disk.path()) != mountPoint || FindMountPoint(m_folder.path()) == mountPoint)
+        GTEST_SKIP() << "no second volume";
+    ASSERT_TRUE(CreateFolders(disk.path() + u"/Rome"_s));
+    ASSERT_EQ(symlink(ToFileBytes(disk.path()).c_str(), ToFileBytes(Path(u"Pictures"_s)).c_str()), 0);
+    const QString name = below + u".jpg"_s;
+    Write(u"Pictures/Rome/"_s + name, "x");
+    const Result<> moved = MoveToTrash(Path(u"Pictures/Rome/"_s + name));
+    ASSERT_TRUE(moved) << moved.error().message;
+
+    const QString trash = mountPoint + u"/.Trash-"_s + QString::number(getuid());
+    const QString note = trash + u"/info/"_s + name + u".trashinfo"_s;
+    EXPECT_THAT(ReadWholeFile(note).value_or(QByteArray()).toStdString(),
+        testing::HasSubstr("\nPath=" + ToFileBytes(below + u"/Rome/"_s + name) + '\n'));
+    EXPECT_TRUE(DeleteFile(note));
+    EXPECT_TRUE(DeleteFile(trash + u"/files/"_s + name));
 }
 
 TEST_F(Files, ReplacementKeepsWhatBelongsToTheFile)
