@@ -2,11 +2,30 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Records/CatalogTime.h"
 #include "Common/Platform/Volumes.h"
 
 #include <QCryptographicHash>
+#include <QMultiHash>
+
+#include <algorithm>
+#include <cstdlib>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+// Another picture of that name may be older, too: of a second camera. Disks of cards count in steps of two seconds and
+// by the clock on the wall, so from summer to winter a file's date moves by an hour.
+bool IsSameDate(orv::FileTime one, orv::FileTime other)
+{
+    constexpr int64_t Second = 10'000'000, Hour = 3600 * Second;
+    const int64_t apart = std::abs(static_cast<int64_t>(one) - static_cast<int64_t>(other));
+    return !IsFileTimeEmpty(one) && !IsFileTimeEmpty(other)
+        && (apart <= 2 * Second || std::abs(apart - Hour) <= 2 * Second);
+}
+
+} // namespace
 
 CImportHistory::CImportHistory(CDataManager& dataManager, const ImportSource& source)
     : m_database(dataManager.GetDatabase())
@@ -57,15 +76,18 @@ QString CImportHistory::GetKey(const ImportItem& item) const
 void CImportHistory::MarkImported(std::vector<ImportItem>& items)
 {
     const int64_t rootID = ObtainRoot();
-    if (rootID == 0 || items.empty())
+    CollectionClass<CDBImportRec> records;
+    if (rootID == 0 || items.empty()
+        || !m_database->Do(CDatabaseRequestManager::GetImportRecordListFromRootID, rootID, records))
         return;
-    std::vector<CDBImportCandidate> candidates;
-    candidates.reserve(items.size());
-    for (const ImportItem& item : items)
-        candidates.push_back({item.modified, GetKey(item)});
-    if (m_database->Do(CDatabaseRequestManager::InitImportOnlyNewState, rootID, candidates))
-        for (size_t i = 0; i < items.size(); ++i)
-            items[i].wasImported = candidates[i].alreadyImported;
+    QMultiHash<QString, orv::FileTime> imported;
+    for (const CDBImportRec& record : records)
+        imported.insert(record.IM_UID, record.IM_LM_TIME);
+    for (ImportItem& item : items) {
+        const auto [first, last] = std::as_const(imported).equal_range(GetKey(item));
+        item.wasImported
+            = std::any_of(first, last, [&](orv::FileTime date) { return IsSameDate(date, item.modified); });
+    }
 }
 
 bool CImportHistory::Add(const ImportItem& item)

@@ -6,6 +6,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Products/Mirell/Import/Run/CImporter.h"
+#include "Products/Mirell/Import/Run/CImportHistory.h"
 #include "Products/Mirell/Import/Run/CImportLedger.h"
 #include "Products/Mirell/Import/Source/CFolderImportController.h"
 #include "Products/Mirell/Properties/FieldEdit.h"
@@ -403,6 +404,33 @@ TEST_F(ImporterTest, ABadCardCostsOnlyWhatIsBad)
 
     EXPECT_THAT(Import(settings, u"Trip #"_s).problems, IsEmpty());
     EXPECT_THAT(Names(u"in"_s), ElementsAre("Trip 1.jpg", "Trip 2.jpg", "Trip 3.dng", "Trip 3.jpg"));
+}
+
+TEST_F(ImporterTest, OnlyTheSamePictureWasImportedBefore)
+{
+    Open();
+    const ImportSource folder{ImportSource::Kind::Folder, home.path(), {}};
+    const auto at = [&](const QString& name, const QDateTime& date) {
+        ImportItem item;
+        item.path = Path(name);
+        item.modified = orv::ToFileTime(date);
+        return item;
+    };
+    const QDateTime taken({2026, 6, 14}, {12, 0}, Qt::UTC);
+    for (const ImportItem& item : {at(u"a.jpg"_s, taken), at(u"a.jpg"_s, taken.addDays(9)), at(u"c.jpg"_s, {})})
+        ASSERT_TRUE(CImportHistory(*data, folder).Add(item));
+
+    const std::pair<ImportItem, bool> cases[]
+        = {{at(u"a.jpg"_s, taken), true}, {at(u"a.jpg"_s, taken.addDays(9)), true},
+            {at(u"a.jpg"_s, taken.addSecs(1)), true}, {at(u"a.jpg"_s, taken.addSecs(-3600)), true}, // in winter
+            {at(u"a.jpg"_s, taken.addDays(-1)), false},                                             // of another camera
+            {at(u"a.jpg"_s, taken.addSecs(60)), false}, {at(u"b.jpg"_s, taken), false}, {at(u"c.jpg"_s, {}), false}};
+    std::vector<ImportItem> items;
+    for (const auto& [item, wasImported] : cases)
+        items.push_back(item);
+    CImportHistory(*data, folder).MarkImported(items);
+    for (size_t i = 0; i < items.size(); ++i)
+        EXPECT_EQ(items[i].wasImported, cases[i].second) << i;
 }
 
 TEST(ImportNames, LeadNowhereElse)
