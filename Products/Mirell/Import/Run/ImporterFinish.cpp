@@ -6,12 +6,16 @@
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Metadata/FieldValues.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/RImage/RotateImageFile.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Import/Run/CImporter.h"
 #include "Products/Mirell/Properties/PresetEdits.h"
+
+#include <algorithm>
+#include <array>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -29,6 +33,21 @@ bool TurnsWithoutLoss(const QString& path)
 orv::FileTime ToClockTime(const QDateTime& local)
 {
     return orv::ToFileTime(QDateTime(local.date(), local.time(), Qt::UTC));
+}
+
+// What a share has in one place may be the same file as in another, if that is a second way to it. Two disks of this
+// computer have no file in common.
+bool MayBeItsOwnCopy(const ImportMove& move)
+{
+    if (!move.isThere)
+        return false;
+    const auto original = orv::GetFileInfo(move.file.path), copy = orv::GetFileInfo(move.target);
+    if (original && copy && original->device == copy->device)
+        return false;
+    return std::ranges::any_of(std::array{move.file.path, move.target}, [](const QString& path) {
+        const auto volume = orv::FindVolume(path);
+        return !volume || !volume->source.startsWith(u"/dev/"_s);
+    });
 }
 
 } // namespace
@@ -138,6 +157,10 @@ void CImporter::DeleteOriginals(const Travelling& item)
     if (const auto there = m_ledger.Find(picture); there && there->contents == orv::CContentHasher().Get())
         return m_session.AddProblem(
             picture.path, Str(263015, "An empty file came."), Str(263013, "Imported, the original stays"));
+    if (m_session.source.kind == ImportSource::Kind::Folder && std::ranges::any_of(item.plan.moves, MayBeItsOwnCopy))
+        return m_session.AddProblem(picture.path,
+            Str(263016, "The new folder had it already. That may be the same file, reached in another way."),
+            Str(263013, "Imported, the original stays"));
     QSet<QString> needed; // by pictures that stay. Without a camera file its sidecar would be its JPEG's
     const auto look = [&](const ImportFile& file) {
         if (BelongsToAnotherPicture(file.path, item.plan.item->path))

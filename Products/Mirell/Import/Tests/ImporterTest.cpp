@@ -75,7 +75,7 @@ protected:
         const std::function<bool()>& goOn = [] { return true; }, const QStringList& badFiles = {})
     {
         CImportSession session(*data);
-        session.source = {ImportSource::Kind::Card, Path(u"card"_s), u"card"_s};
+        session.source = source;
         session.controller = std::make_shared<BadCard>(*data, session.source.path, badFiles);
         session.items = session.controller->CollectItems([](int) { return true; }).value().items;
         session.settings = settings;
@@ -85,6 +85,8 @@ protected:
         EXPECT_TRUE(session.GetProgress().hasEnded);
         return session.GetOutcome();
     }
+    ImportSource source{ImportSource::Kind::Card, Path(u"card"_s), u"card"_s};
+
     [[nodiscard]] static QString Describe(METADATA_TAG tag, const QString& text)
     {
         ImportMetadata metadata;
@@ -384,6 +386,25 @@ TEST_F(ImporterTest, AFolderIsNoCopyOfItself)
     settings.deletesOriginals = true;
     Import(settings);
     EXPECT_THAT(Read(u"card"_s), ElementsAre(std::pair<const std::string, QByteArray>("a (2).jpg", "picture")));
+}
+
+TEST_F(ImporterTest, WhatMayBeItsOwnCopyStays)
+{
+    Open();
+    const QTemporaryDir share(u"/dev/shm/XXXXXX"_s); // as little as of a server's is known of where its files lie
+    const auto info = orv::GetFileInfo(share.path());
+    if (!info || info->device == orv::GetFileInfo(home.path())->device)
+        GTEST_SKIP() << "needs a second file system";
+    source = {ImportSource::Kind::Folder, share.path(), u"share"_s};
+    ASSERT_TRUE(orv::ReplaceFile(share.filePath(u"a.jpg"_s), "there before"));
+    ASSERT_TRUE(orv::ReplaceFile(share.filePath(u"b.jpg"_s), "new"));
+    Put(u"in/a.jpg"_s, "there before");
+    ImportSettings settings = Into(u"in"_s);
+    settings.deletesOriginals = true;
+    EXPECT_EQ(Import(settings).problems.size(), 1U);
+    EXPECT_TRUE(orv::FileExists(share.filePath(u"a.jpg"_s)));
+    EXPECT_FALSE(orv::FileExists(share.filePath(u"b.jpg"_s)));
+    EXPECT_THAT(Names(u"in"_s), ElementsAre("a.jpg", "b.jpg"));
 }
 
 // What can't be read stays, and leaves nothing behind. When it can, it gets the name of its shot.
