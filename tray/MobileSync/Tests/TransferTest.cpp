@@ -242,6 +242,13 @@ TEST_F(Receiving, PutsNothingWhereAMissingDiskWillBe)
     ASSERT_TRUE(orv::DeleteEmptyFolder(m_root));
     EXPECT_EQ(Send(CollisionResolution::Auto, {{u"a.jpg"_s, "x"}}), SyncCode::CreatingPath);
     EXPECT_FALSE(orv::FileExists(m_root));
+
+    // The folder in which it is mounted stays.
+    ASSERT_TRUE(orv::CreateFolders(m_root));
+    const QString table = m_home.path() + u"/fstab"_s;
+    ASSERT_TRUE(orv::ReplaceFile(table, "/dev/sdz9 " + m_home.path().toUtf8() + "/sync ext4 defaults 0 2\n"));
+    EXPECT_FALSE(CIncomingFolder(m_root, {}, table.toUtf8().constData()).CreateFile());
+    EXPECT_THAT(Received(), IsEmpty());
 }
 
 TEST_F(Receiving, FollowsNoLinkOutOfTheFolder)

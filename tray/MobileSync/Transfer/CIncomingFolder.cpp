@@ -1,7 +1,10 @@
 #include "tray/MobileSync/Transfer/CIncomingFolder.h"
 
 #include "Common/Messaging/ReceivedFiles.h"
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Settings/MobileSyncFolder.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/RegKey.h"
@@ -53,9 +56,10 @@ void Note(const QString& syncFolder, bool isThere)
 
 } // namespace
 
-CIncomingFolder::CIncomingFolder(const QString& syncFolder, OnFailure onFailure)
+CIncomingFolder::CIncomingFolder(const QString& syncFolder, OnFailure onFailure, const char* tableOfDisks)
     : m_syncFolder(syncFolder)
     , m_onFailure(std::move(onFailure))
+    , m_tableOfDisks(tableOfDisks)
 {
 }
 
@@ -75,8 +79,12 @@ CIncomingFolder::~CIncomingFolder()
 
 orv::Result<CFolderHandle> CIncomingFolder::OpenSyncFolder() const
 {
-    // One that people have chosen was there: now its disk may be missing, and what is put into its place would vanish
-    // below that disk.
+    // What is put into the place of a missing disk vanishes below it when that comes back. Unless all of the home is
+    // there: then it's in use without one.
+    const QString disk = orv::FindEmptyMountPoint(m_syncFolder, m_tableOfDisks);
+    if (!disk.isEmpty() && !orv::IsBelowFolder(orv::GetKnownFolder(orv::KnownFolder::Home), disk))
+        return orv::Failure("no disk is mounted in " + orv::ToFileBytes(disk), ENODEV);
+    // One that people have chosen was there: it isn't made again.
     if (m_syncFolder == orv::GetDefaultMobileSyncFolder())
         if (auto made = orv::CreateFolders(m_syncFolder); !made)
             return tl::unexpected(made.error());

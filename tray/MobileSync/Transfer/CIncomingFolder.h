@@ -15,7 +15,8 @@ class CIncomingFolder {
 public:
     // `onFailure` hears of disks that are full, gone or can't be written: any thread.
     using OnFailure = std::function<void(const orv::Error&)>;
-    explicit CIncomingFolder(const QString& syncFolder, OnFailure onFailure = {});
+    explicit CIncomingFolder(
+        const QString& syncFolder, OnFailure onFailure = {}, const char* tableOfDisks = "/etc/fstab");
     ~CIncomingFolder(); // removes it, once it is empty
 
     [[nodiscard]] const QString& SyncFolder() const { return m_syncFolder; }
@@ -33,4 +34,5 @@ public:
 private:
     QString m_syncFolder;
     OnFailure m_onFailure;
+    const char* m_tableOfDisks;
 };
