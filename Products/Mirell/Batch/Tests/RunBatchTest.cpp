@@ -115,6 +115,24 @@ TEST_F(RunBatchTest, TwoNamesOfOneFileAreTwoPictures)
     EXPECT_EQ(Names(RunBatch(*data, job, *this)), QStringList({u"a.png"_s, u"b.png"_s}));
 }
 
+TEST_F(RunBatchTest, ReplacingALinkLeavesThePictureThatItLeadsTo)
+{
+    WritePicture("a.jpg");
+    std::filesystem::create_directory(Pictures("links"));
+    std::filesystem::create_symlink(Pictures("a.jpg"), Pictures("links/a.jpg"));
+    Open();
+    const QByteArray before = *ReadWholeFile(Entry("a.jpg")->GetPath());
+    BatchJob job{.pictures = Entries({"a.jpg"}), .existing = OWM_REPLACE};
+    job.plan = [](const BatchSource& source) {
+        return std::vector{
+            BatchOutput{.path = GetParentPath(source.path) + u"/links/a.jpg"_s, .format = FormatId("JPG")}};
+    };
+    EXPECT_EQ(Names(RunBatch(*data, job, *this)), QStringList(u"a.jpg"_s));
+    EXPECT_FALSE(std::filesystem::is_symlink(Pictures("links/a.jpg")));
+    EXPECT_EQ(*ReadWholeFile(Entry("a.jpg")->GetPath()), before);
+    EXPECT_FALSE(COriginalsController::HasOriginal(Entry("a.jpg")->GetPath()));
+}
+
 TEST_F(RunBatchTest, AnAnswerForAllIsAskedOnce)
 {
     for (const char* name : {"a.png", "b.png", "a.jpg", "b.jpg"})

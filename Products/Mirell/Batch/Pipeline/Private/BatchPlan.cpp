@@ -186,7 +186,9 @@ private:
 
         m_plan.drives.Note(GetParentPath(file.path));
         const auto there = GetFileInfo(file.path);
-        const BatchSource* const picture = there ? FindPicture(*there, file.path) : nullptr;
+        // Of a link, only the link is replaced, unless it was chosen itself.
+        const bool isLink = there && there->isLink && file.path != source.path;
+        const BatchSource* const picture = there && !isLink ? FindPicture(*there, file.path) : nullptr;
         const bool isOther = picture && picture->index != source.index;
         const bool isOwn = picture && !isOther;
         const bool isFolder = there && there->kind != FileKind::File;
