@@ -7,6 +7,7 @@
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 
+#include <algorithm>
 #include <cerrno>
 
 using Request = CDatabaseRequestManager;
@@ -93,6 +94,18 @@ std::optional<MissingFiles> FindMissingFiles(
             missing.paths << path;
         }
     missing.paths.sort();
+    return missing;
+}
+
+std::optional<MissingFiles> FindStillMissing(
+    CDatabaseAccess& database, const MissingFiles& before, const std::function<bool(double part)>& progress)
+{
+    std::optional<MissingFiles> missing = FindMissingFiles(database, progress);
+    if (!missing)
+        return {};
+    missing->folderItemIDs.IntersectWith(before.folderItemIDs);
+    missing->assetIDs.IntersectWith(before.assetIDs);
+    missing->paths.removeIf([&](const QString& path) { return !std::ranges::binary_search(before.paths, path); });
     return missing;
 }
 

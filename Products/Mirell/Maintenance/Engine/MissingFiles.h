@@ -20,6 +20,9 @@ struct MissingFiles {
 // On built-in disks.
 [[nodiscard]] std::optional<MissingFiles> FindMissingFiles(
     CDatabaseAccess& database, const std::function<bool(double part)>& progress);
+// Looks again, since files may have come back: only what was missing before, too.
+[[nodiscard]] std::optional<MissingFiles> FindStillMissing(
+    CDatabaseAccess& database, const MissingFiles& before, const std::function<bool(double part)>& progress);
 
 // The folder's own item among the files of its parent goes, too.
 [[nodiscard]] bool RemoveFolderFromCatalog(CDatabaseAccess& database, int64_t folderID);

@@ -129,3 +129,20 @@ TEST_F(ExchangeRun, OnlyWhatIsGoneCountsAsMissing)
     EXPECT_THAT(Find({}), ElementsAre("b.jpg"));
     EXPECT_FALSE(FindMissingFiles(Database(), [](double) { return false; })) << "cancelled";
 }
+
+TEST_F(ExchangeRun, WhatCameBackIsntMissingAnyMore)
+{
+    const auto go = [](double) { return true; };
+    std::filesystem::remove(Pictures("a.jpg"));
+    std::filesystem::rename(Pictures("below"), Pictures("") + "../elsewhere");
+    const auto before = FindMissingFiles(Database(), go);
+    ASSERT_TRUE(before);
+    EXPECT_EQ(before->paths.size(), 3);
+    std::filesystem::rename(Pictures("") + "../elsewhere", Pictures("below"));
+    std::filesystem::remove(Pictures("b.jpg")); // nobody was asked about it
+    const auto still = FindStillMissing(Database(), *before, go);
+    ASSERT_TRUE(still);
+    EXPECT_EQ(still->paths, QStringList{orv::FromFileBytes(Pictures("a.jpg"))});
+    ASSERT_TRUE(Database().Do(CDatabaseRequestManager::RemoveOrphans, still->folderItemIDs, still->assetIDs));
+    EXPECT_THAT(Find({}), ElementsAre("b.jpg", "c.jpg"));
+}

@@ -97,9 +97,16 @@ void CCheckWizard::AddWorkPage()
             });
         };
         m_isDone = !m_finds->isChecked() || m_missing;
-        if (m_isDone && m_finds->isChecked() && m_removes && host.OnProgress(Remove, 0))
-            m_isDone = m_hasRemoved
-                = m_database.Do(Request::RemoveOrphans, m_missing->folderItemIDs, m_missing->assetIDs);
+        if (m_isDone && m_finds->isChecked() && m_removes) {
+            m_missing = FindStillMissing(m_database, *m_missing, [&](double part) {
+                m_wasCancelled = !host.OnProgress(Remove, part);
+                return !m_wasCancelled;
+            });
+            m_isDone = m_missing.has_value();
+            if (m_isDone && !m_missing->paths.isEmpty())
+                m_isDone = m_hasRemoved
+                    = m_database.Do(Request::RemoveOrphans, m_missing->folderItemIDs, m_missing->assetIDs);
+        }
         constexpr uint32_t all = OptimizeFlag::Reindex | OptimizeFlag::Pack | OptimizeFlag::Compact;
         if (m_isDone && m_optimises->isChecked())
             m_isDone = m_database.Do(Request::OptimizeWordTable, report(Words))
