@@ -10,6 +10,7 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Records/WaitingName.h"
+#include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Volumes.h"
@@ -33,9 +34,9 @@ constexpr std::pair<QLatin1StringView, QString CDBAssetRec::*> s_texts[] = {{"la
 constexpr std::pair<QLatin1StringView, TriState CDBAssetRec::*> s_flags[] = {{"tagged"_L1, &CDBAssetRec::TAGGED},
     {"waitsForEmbedding"_L1, &CDBAssetRec::ORVDBUPOFF}, {"hasWhatTheFileSaid"_L1, &CDBAssetRec::HASORVDBSC}};
 
-QString GetFolder(const CDataManager& dataManager)
+QString GetFolder(const QString& catalogPath)
 {
-    return orv::PathCombine(dataManager.GetCatalogPath(), u"Trashed"_s);
+    return orv::PathCombine(catalogPath, u"Trashed"_s);
 }
 
 QString GetNotePath(const IDirEntry& file, const QByteArray& place)
@@ -44,7 +45,7 @@ QString GetNotePath(const IDirEntry& file, const QByteArray& place)
     PutFileFacts(file, facts);
     const QByteArray identity = QByteArray::number(facts.SIZE) + ' '
         + QByteArray::number(static_cast<quint64>(Milliseconds(facts.FTMODIFIED))) + ' ' + place;
-    return orv::PathCombine(GetFolder(*file.GetDataManager()),
+    return orv::PathCombine(GetFolder(file.GetDataManager()->GetCatalogPath()),
         QString::fromLatin1(QCryptographicHash::hash(identity, QCryptographicHash::Sha1).toHex()) + u".json"_s);
 }
 
@@ -159,7 +160,7 @@ orv::Result<> TrashNotes::Keep() const
         return NotKept();
     if (m_notes.empty())
         return {};
-    const QString folder = GetFolder(m_dataManager);
+    const QString folder = GetFolder(m_dataManager.GetCatalogPath());
     static std::once_flag tidied;
     std::call_once(tidied, DeleteOldNotes, folder);
     static_cast<void>(orv::CreateFolders(folder)); // writing tells
@@ -222,4 +223,16 @@ bool TrashNotes::Restore(const DirEntryRefCountPtr& file, const QByteArray& byte
     file->ForgetRecord();
     CDirRefTable({file}).LoadRecords(dataManager, s_notedFields | AssetField::Memberships | AssetField::HasText);
     return true;
+}
+
+orv::Result<> TrashNotes::CopyEarlier(const QString& catalog, const QString& copy, FileTime time)
+{
+    const QString from = GetFolder(catalog), to = GetFolder(copy);
+    if (!orv::IsFolder(from))
+        return {};
+    orv::Result<> done = orv::CreateFolders(to);
+    for (orv::CFolderReader reader(from); done && reader.Next();)
+        if (const auto info = reader.Info(); info && info->modified < time)
+            done = orv::CopyNewFile(orv::PathCombine(from, reader.Name()), orv::PathCombine(to, reader.Name()));
+    return done ? orv::SyncDisk(to) : done;
 }

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "Common/Base/Result.h"
+#include "Common/Base/Values.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
 
 #include <QByteArray>
@@ -24,6 +25,9 @@ public:
     // Of a file that has no record and whose facts are loaded. True when it has one now.
     static bool Restore(const DirEntryRefCountPtr& file);
     static bool Restore(const DirEntryRefCountPtr& file, const QByteArray& note);
+
+    // For a copy of the catalog as it was at that time: it doesn't know the keywords that later notes may name.
+    static orv::Result<> CopyEarlier(const QString& catalog, const QString& copy, orv::FileTime time);
 
 private:
     void Add(const DirEntryRefCountPtr& file);

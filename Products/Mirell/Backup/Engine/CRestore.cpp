@@ -6,6 +6,8 @@
 #include "Common/Catalog/Interfaces/CDBFolderInterface.h"
 #include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
 #include "Common/Catalog/Interfaces/FolderOfPath.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
@@ -412,6 +414,22 @@ bool CRestore::RestoreAsset(const CBackupAsset& asset, const Unit& unit)
 
 // --- The whole
 
+// Pictures that were in the trash on the day of the backup may still come back from it. What another catalog notes has
+// numbers of its own; one that can't be read any more is the one that needs its backup.
+void CRestore::KeepTrashNotes(const CStagedCatalog& staged) const
+{
+    if (!orv::FileExists(m_catalogPath))
+        return;
+    std::vector<CBackupInfo> units;
+    const CatalogResult read = CDatabaseAccess(m_catalogPath).Insist(CDatabaseRequestManager::GetBackupList, units);
+    if (read == CatalogResult::Done && std::ranges::none_of(units, [this](const CBackupInfo& unit) {
+            return BackupSet::IsSameUnit(unit, m_selected);
+        }))
+        return;
+    if (const auto kept = TrashNotes::CopyEarlier(m_catalogPath, staged.GetPath(), m_selected.date); !kept)
+        qWarning("ratings of deleted pictures stay with the old catalog: %s", kept.error().message.c_str());
+}
+
 QString CRestore::Work(CStagedCatalog& staged)
 {
     if (QString failure = UnpackCatalog(staged); !failure.isEmpty() || m_isCancelled)
@@ -424,6 +442,7 @@ QString CRestore::Work(CStagedCatalog& staged)
             return failure;
     if (!Tell(RestoreStep::Replace, 0))
         return {};
+    KeepTrashNotes(staged);
     const auto old = staged.TakePlace({});
     if (!old) {
         qWarning("the catalog wasn't replaced: %s", old.error().message.c_str());

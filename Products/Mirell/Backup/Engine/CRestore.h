@@ -60,6 +60,7 @@ private:
     void UnpackThumbnails(CStagedCatalog& staged);
     [[nodiscard]] QString MoveToThisMachine(CStagedCatalog& staged);
     [[nodiscard]] QString RestoreFiles(CStagedCatalog& staged);
+    void KeepTrashNotes(const CStagedCatalog& staged) const;
     [[nodiscard]] bool RestoreAsset(const CBackupAsset& asset, const Unit& unit); // false: the disk is full
     orv::Result<> RestorePicture(const CBackupAsset& asset, const Unit& unit);
     [[nodiscard]] Unit FindUnit(const CBackupInfo& recorded) const;

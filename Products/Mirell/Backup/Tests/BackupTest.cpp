@@ -1,3 +1,5 @@
+#include "Common/Catalog/Model/CFileOpRequest.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Products/Mirell/Backup/Reminder.h"
 #include "Products/Mirell/Backup/Tests/BackupFixture.h"
 
@@ -227,6 +229,41 @@ TEST_F(BackupFixture, ACatalogThatWentBackGoesOnFromThatDay)
     std::filesystem::remove_all(Pictures(""));
     ASSERT_TRUE(CRestore(Path("again"), third.unit).Run(host).isDone);
     EXPECT_EQ(ReadPictures(), firstFiles);
+}
+
+TEST_F(BackupFixture, PicturesFromTheTrashKeepTheirStarsAfterARestore)
+{
+    const std::string trash = orv::ToFileBytes(orv::LocalDataPath(u"Trash"_s));
+    std::filesystem::remove_all(trash);
+    Open();
+    const auto rateAndDelete = [&](const char* name) {
+        WritePicture(name);
+        Scan();
+        ASSERT_TRUE(Entry(name)->SetRating(4));
+        CFileOpRequest request(FileOpKind::Delete);
+        request.AddEntry(Entry(name));
+        ASSERT_EQ(request.Run(), FileOpResult::Done);
+    };
+    WritePicture("stays.jpg");
+    rateAndDelete("before.jpg");
+    const BackupReport backup = BackUp();
+    ASSERT_TRUE(backup.isDone) << backup.failure.toStdString();
+    rateAndDelete("after.jpg"); // might have keywords that the backup doesn't know
+    Close();
+    AgreeingHost host;
+    const RestoreReport report = CRestore(Path("catalog"), backup.unit).Run(host);
+    ASSERT_TRUE(report.isDone) << report.failure.toStdString();
+
+    // As another program: this one opens no catalog again that it has replaced.
+    ASSERT_TRUE(orv::RenameFile(Path("catalog"), Path("reopened")));
+    for (const char* name : {"before.jpg", "after.jpg"})
+        std::filesystem::rename(trash + "/files/" + name, Pictures(name));
+    data = std::make_unique<CDataManager>(DataManagerInit{Path("reopened")});
+    ASSERT_TRUE(data->ConnectCatalog());
+    manager = std::make_unique<CBrowseAndScanManager>(*data);
+    Scan();
+    EXPECT_EQ(Entry("before.jpg")->GetRating(LoadMode::Catalog), 4);
+    EXPECT_EQ(Entry("after.jpg")->GetRating(LoadMode::Catalog), 0);
 }
 
 TEST_F(BackupFixture, AnotherProgramLeavesARunningBackupAlone)
