@@ -441,6 +441,8 @@ void CBackupWizard::ShowResult()
     if (!m_report.isDone && !m_report.lostDrive)
         details = (details.isEmpty() ? QString() : details + u' ')
             + Str(280048, "Nothing was left behind, and earlier backups are as before.");
+    if (m_report.isDone && !(m_report.unit.rootFlags & BackupFlag::OnlyCatalog))
+        details += u"\n\n"_s + Str(280098, "Files that the catalog doesn't know yet aren't in the");
     if (!m_report.notSaved.isEmpty())
         details += u"\n\n"_s + Str(11491, "These files couldn't be copied:");
     m_resultDetails->setText(details);
