@@ -16,13 +16,12 @@ using namespace Qt::StringLiterals;
 namespace {
 
 // Another picture of that name may be older, too: of a second camera. Disks of cards count in steps of two seconds and
-// by the clock on the wall, so from summer to winter a file's date moves by an hour.
+// by the clock on the wall, so in winter or on a journey a file's date moves by whole quarters of an hour.
 bool IsSameDate(orv::FileTime one, orv::FileTime other)
 {
-    constexpr int64_t Second = 10'000'000, Hour = 3600 * Second;
-    const int64_t apart = std::abs(static_cast<int64_t>(one) - static_cast<int64_t>(other));
-    return !IsFileTimeEmpty(one) && !IsFileTimeEmpty(other)
-        && (apart <= 2 * Second || std::abs(apart - Hour) <= 2 * Second);
+    constexpr int64_t Second = 10'000'000, Quarter = 15 * 60 * Second, Farthest = 15 * 4 * Quarter;
+    const int64_t apart = std::abs(static_cast<int64_t>(one) - static_cast<int64_t>(other)) + 2 * Second;
+    return !IsFileTimeEmpty(one) && !IsFileTimeEmpty(other) && apart < Farthest && apart % Quarter <= 4 * Second;
 }
 
 } // namespace

@@ -444,6 +444,7 @@ TEST_F(ImporterTest, OnlyTheSamePictureWasImportedBefore)
     const std::pair<ImportItem, bool> cases[]
         = {{at(u"a.jpg"_s, taken), true}, {at(u"a.jpg"_s, taken.addDays(9)), true},
             {at(u"a.jpg"_s, taken.addSecs(1)), true}, {at(u"a.jpg"_s, taken.addSecs(-3600)), true}, // in winter
+            {at(u"a.jpg"_s, taken.addSecs(5 * 3600 + 45 * 60)), true},                              // in Nepal
             {at(u"a.jpg"_s, taken.addDays(-1)), false},                                             // of another camera
             {at(u"a.jpg"_s, taken.addSecs(60)), false}, {at(u"b.jpg"_s, taken), false}, {at(u"c.jpg"_s, {}), false}};
     std::vector<ImportItem> items;
