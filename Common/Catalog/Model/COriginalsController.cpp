@@ -134,12 +134,12 @@ bool COriginalsController::KeepsOriginals() const
     return !wanted || wanted();
 }
 
-orv::Result<> COriginalsController::KeepOriginal(const QString& path, EarlierWork earlier)
+orv::Result<> COriginalsController::KeepOriginal(const QString& path)
 {
     if (!KeepsOriginals())
         return {};
     FindOriginal(*m_dataManager.GetEntryForPath(path)); // else the edited picture would count as one
-    const orv::Result<> saved = SaveOriginal(path, earlier);
+    const orv::Result<> saved = SaveOriginal(path);
     const auto& ask = BrowseHost().AskToSaveWithoutOriginal;
     if (saved || !ask)
         return saved;
@@ -147,13 +147,13 @@ orv::Result<> COriginalsController::KeepOriginal(const QString& path, EarlierWor
     return ask(folder && folder->kind == orv::FileKind::Folder) ? orv::Result<>() : saved;
 }
 
-orv::Result<> COriginalsController::SaveOriginal(const QString& path, EarlierWork earlier)
+orv::Result<> COriginalsController::SaveOriginal(const QString& path)
 {
     if (!orv::FileExists(path))
         return {};
     const QString original = GetOriginalPath(path);
     if (HasOriginal(path)) // else others have worked on it, or another picture has its name: that is kept nowhere
-        return IsOriginalCertain(path) && earlier == EarlierWork::Goes ? orv::Result<>() : KeepInTrash(path);
+        return IsOriginalCertain(path) ? orv::Result<>() : KeepInTrash(path);
     if (orv::FileExists(original) && !PutStrangeOriginalAside(path))
         return orv::Failure("the original of an earlier picture is in the way", EEXIST);
     if (auto created = orv::CreateFolders(orv::GetParentPath(original)); !created)

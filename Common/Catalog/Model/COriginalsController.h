@@ -15,17 +15,11 @@ public:
     }
 
     [[nodiscard]] bool KeepsOriginals() const override;
-    // What our own earlier work on the picture is to a change: in Edit, a part of the same sitting.
-    enum class EarlierWork { Goes, ToTrash };
-    orv::Result<> KeepOriginal(const QString& path) override // nothing when the person doesn't want originals
-    {
-        return KeepOriginal(path, EarlierWork::Goes);
-    }
-    orv::Result<> KeepOriginal(const QString& path, EarlierWork earlier);
-    void OnReplaced(const QString& path) override;        // marks the picture as edited
-    orv::Result<> PutAside(const QString& path) override; // its rating and keywords go along
+    orv::Result<> KeepOriginal(const QString& path) override; // nothing when the person doesn't want originals
+    void OnReplaced(const QString& path) override;            // marks the picture as edited
+    orv::Result<> PutAside(const QString& path) override;     // its rating and keywords go along
     // Whatever the person wants. The first one stays: what others have made of the picture since goes to the trash.
-    static orv::Result<> SaveOriginal(const QString& path, EarlierWork earlier = EarlierWork::Goes);
+    static orv::Result<> SaveOriginal(const QString& path);
 
     [[nodiscard]] static QString GetOriginalPath(const QString& path);
     [[nodiscard]] static bool HasOriginal(const QString& path);

@@ -1,6 +1,6 @@
 // What people can do in the window that compares pictures.
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Model/CKeptVersions.h"
+#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/PImage/ToneCurveFile.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/OutputPage.h"
@@ -290,8 +290,7 @@ void CImageComparator::SaveActivePictureAs()
     orv::SaveAsParams params;
     params.sourcePath = source->GetPath();
     params.page = m_images->ActiveView().GetPage().page;
-    CKeptVersions originals(GetDataManager()->GetOriginalsController());
-    params.originals = &originals;
+    params.originals = &GetDataManager()->GetOriginalsController();
     params.initialFolder = m_saveFolder;
     if (!SavePicture(*this, params))
         return;

@@ -1,8 +1,8 @@
 #include "Products/Mirell/View/CViewSaving.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Model/CKeptVersions.h"
 #include "Common/Catalog/Model/CNoNewOriginals.h"
+#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Filters/Tone/AutoLevels.h"
 #include "Common/RImage/Image.h"
@@ -93,7 +93,7 @@ DirEntryRefCountPtr CViewSaving::Save(SaveAsParams& params)
         params.mode = SaveAsMode::Ask;
     }
     params.page = m_view.GetPage().page;
-    CKeptVersions originals(m_host.GetDataManager()->GetOriginalsController());
+    COriginalsController& originals = m_host.GetDataManager()->GetOriginalsController();
     CNoNewOriginals none(&originals);
     params.originals = &originals;
     if (params.crop.isEmpty() && !params.pixels) // else what is cut away or reduced can be brought back

@@ -1,7 +1,5 @@
 #include "Products/Mirell/BatchTools/Turning/CBatchRotate.h"
 
-#include "Common/Catalog/Model/CNoNewOriginals.h"
-#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/RegKey.h"
@@ -65,17 +63,8 @@ orv::Result<std::vector<BatchOutput>> CBatchRotate::Plan(const BatchSource& sour
     auto output = saving.MakeOutput(source);
     if (!output)
         return orv::Failure(output.error().message);
-    using orv::FormatId;
-    const uint32_t format = source.GetFormat();
-    const bool losesNothing
-        = format == FormatId("PNG") || format == FormatId("TIFF") || (format == FormatId("JPG") && isLossless);
-    output->write
-        = [choice, losesNothing, isLossless = isLossless, saving = saving](const BatchFileWork& work) -> orv::Result<> {
+    output->write = [choice, isLossless = isLossless, saving = saving](const BatchFileWork& work) -> orv::Result<> {
         const auto before = orv::GetFileInfo(work.source);
-        // Turning it back restores it: the first original is enough.
-        CNoNewOriginals none(work.originals);
-        const bool isKept = work.originals && losesNothing && COriginalsController::HasOriginal(work.source)
-            && COriginalsController::IsOriginalCertain(work.source);
         const int result = orv::TurnImageFile(work.source,
             {.turning = ToTurning(choice.operation),
                 .target = work.source == work.target ? QString() : work.target,
@@ -83,7 +72,7 @@ orv::Result<std::vector<BatchOutput>> CBatchRotate::Plan(const BatchSource& sour
                 .onlyFirstPage = !choice.allPages,
                 .mayEncodeAgain = !isLossless,
                 .stampsExif = saving.keepsMetadata,
-                .originals = isKept ? &none : work.originals,
+                .originals = work.originals,
                 .beforeReplacing = work.beforeReplacing,
                 .progress = work.progress});
         if (result == orv::PlugInOk)

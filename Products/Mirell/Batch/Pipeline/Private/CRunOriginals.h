@@ -15,13 +15,12 @@ public:
     [[nodiscard]] bool KeepsOriginals() const override { return m_originals.KeepsOriginals(); }
     orv::Result<> KeepOriginal(const QString& path) override
     {
-        constexpr auto ToTrash = COriginalsController::EarlierWork::ToTrash;
-        if (!KeepsOriginals() || COriginalsController::SaveOriginal(path, ToTrash))
+        if (!KeepsOriginals() || COriginalsController::SaveOriginal(path))
             return {};
         const std::lock_guard lock(m_lock);
         if (m_refusal)
             return orv::Failure(m_refusal->message, m_refusal->code);
-        const orv::Result<> kept = m_originals.KeepOriginal(path, ToTrash); // asks
+        const orv::Result<> kept = m_originals.KeepOriginal(path); // asks
         if (!kept)
             m_refusal = kept.error();
         return kept;
