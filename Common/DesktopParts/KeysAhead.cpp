@@ -172,7 +172,7 @@ private:
         m_asking = nullptr;
         m_window = &owner; // also for what the dialog has got already
         qApp->installEventFilter(this);
-        m_patience.start(owner.isActiveWindow() ? MostMs / 4 : MostMs); // it may never have heard of the dialog
+        m_patience.start(MostMs);
     }
 
     bool IsAwaiting()
