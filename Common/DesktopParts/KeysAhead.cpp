@@ -15,7 +15,6 @@
 #include <chrono>
 #include <condition_variable>
 #include <deque>
-#include <memory>
 #include <mutex>
 #include <thread>
 
@@ -84,16 +83,6 @@ public:
         });
     }
 
-    void Follow(QWidget& dialog)
-    {
-        QWindow* const window = dialog.windowHandle();
-        disconnect(window, &QWindow::visibleChanged, this, nullptr); // from when it was shown before
-        connect(window, &QWindow::visibleChanged, this, [this, dialog = QPointer(&dialog)](bool isVisible) {
-            if (!isVisible && dialog && dialog->parentWidget())
-                Return(*dialog, *dialog->parentWidget()->window());
-        });
-    }
-
 private:
     using Key = xcb_key_press_event_t; // or a release
     static constexpr int MostMs = 1000, MostHungMs = 5000, PauseMs = 10;
@@ -106,8 +95,6 @@ private:
         if (type != XCB_KEY_PRESS && type != XCB_KEY_RELEASE)
             return false;
         const bool isSent = event.response_type & Sent;
-        if (!isSent)
-            m_lastTyped = event.time;
         if (m_window || IsAwaiting() || (m_isTyping && !isSent)) {
             Hold(event);
             return true;
@@ -122,9 +109,7 @@ private:
     // What the window before has got already.
     bool eventFilter(QObject* receiver, QEvent* event) override
     {
-        const bool isQuestion = m_window && receiver == QApplication::activeModalWidget(); // may have come instead
-        if ((event->type() == QEvent::WindowActivate && (receiver == m_window || isQuestion))
-            || (event->type() == QEvent::Hide && receiver == m_window))
+        if ((event->type() == QEvent::WindowActivate || event->type() == QEvent::Hide) && receiver == m_window)
             QMetaObject::invokeMethod(
                 this,
                 [this, window = m_window] {
@@ -153,26 +138,6 @@ private:
         }
         event->accept();
         return true;
-    }
-
-    // While the dialog is still there: else the X server gives keys to nobody until the window manager has seen it go.
-    void Return(const QWidget& dialog, QWidget& owner)
-    {
-        const bool isOpening = m_window && m_window != &dialog; // another one, which gets them
-        const bool takesKeys = owner.isVisible() && !owner.isMinimized() && owner.windowType() != Qt::Popup
-            && !owner.windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus);
-        if (isOpening || !takesKeys || !m_lastTyped)
-            return;
-        const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&free)> focus(
-            xcb_get_input_focus_reply(m_server, xcb_get_input_focus(m_server), nullptr), &free);
-        if (!focus || focus->focus != dialog.internalWinId())
-            return; // somebody types into another program
-        // With this time it has no effect once somebody has gone to another program.
-        xcb_set_input_focus(m_server, XCB_INPUT_FOCUS_PARENT, xcb_window_t(owner.internalWinId()), m_lastTyped);
-        m_asking = nullptr;
-        m_window = &owner; // also for what the dialog has got already
-        qApp->installEventFilter(this);
-        m_patience.start(MostMs);
     }
 
     bool IsAwaiting()
@@ -253,7 +218,6 @@ private:
     std::deque<Key> m_keys;            // that wait for it, or for those before them
     bool m_isTyping = false;           // these
     int m_pauses = 0;                  // since the last one
-    xcb_timestamp_t m_lastTyped = 0;   // by the keyboard; 0 is none
     QTimer m_patience;                 // while a window opens, no other program gets a key
     std::jthread m_guard;              // gives the keyboard back when the window's thread hangs
 };
@@ -274,12 +238,6 @@ void LeadKeysTo(QWidget& window)
 {
     if (CKeysAhead* const keys = GetKeys())
         keys->Begin(window);
-}
-
-void LeadKeysBackFrom(QWidget& dialog)
-{
-    if (CKeysAhead* const keys = GetKeys())
-        keys->Follow(dialog);
 }
 
 void HoldKeysForDialog()

@@ -120,8 +120,6 @@ void CMirellDialog::showEvent(QShowEvent* event)
     }
     if (!event->spontaneous() && CTypingAhead::IsText(focusWidget())) // no question is answered before it is read
         orv::LeadKeysTo(*this);
-    if (!event->spontaneous())
-        orv::LeadKeysBackFrom(*this);
     QDialog::showEvent(event);
 }
 
