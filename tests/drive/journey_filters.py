@@ -181,7 +181,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
     program.find("450 × 300, 24 bit")
     open_page("Geometry", "Crop")
-    program.click("Ratio")
+    program.find("Ratio")
+    program.click_at(next(place for place in program.places("Ratio") if "Combo" in place["class"]))  # not its caption
     program.keys("End", "Return")
     program.wait_title("Own ratio")
     program.type("2.25")
