@@ -35,6 +35,19 @@ def slides(presentation):
     return found, times
 
 
+def add_to(presentation):
+    """Opens the wizard on a copy of that one."""
+    program.menu("File", "Create", "Presentation…")
+    program.wait_title("Create a presentation")
+    program.click("Next")
+    program.click("Make")
+    program.type("Add")
+    program.keys("Return")
+    program.click("From the file")
+    program.keys("ctrl+a")
+    program.type(str(presentation))
+
+
 with Desktop(sys.argv[1]) as desktop:
     folder, output = desktop.home / "Pictures/Trip", desktop.home / "Documents"
     output.mkdir(exist_ok=True)
@@ -77,14 +90,7 @@ with Desktop(sys.argv[1]) as desktop:
 
     # Into a copy of it, all on one slide behind the others.
     before = first.read_bytes()
-    program.menu("File", "Create", "Presentation…")
-    program.wait_title("Create a presentation")
-    program.click("Next")
-    program.click("Make")
-    program.type("Add")
-    program.keys("Return")
-    program.click("From the file")
-    program.type(str(first))
+    add_to(first)
     program.click("New slides stand")
     program.type("At the end")
     program.keys("Return")
@@ -109,15 +115,7 @@ with Desktop(sys.argv[1]) as desktop:
         for name in old.namelist():
             new.writestr(name, re.sub(rb'"Pictures/[^"]+"', b'"../../Pictures/Trip/IMG_002.jpg"', old.read(name))
                          if name == "content.xml" else old.read(name))
-    program.menu("File", "Create", "Presentation…")
-    program.wait_title("Create a presentation")
-    program.click("Next")
-    program.click("Make")
-    program.type("Add")
-    program.keys("Return")
-    program.click("From the file")
-    program.keys("ctrl+a")
-    program.type(str(linked))
+    add_to(linked)
     program.click("Next")
     program.click("Save as")
     program.keys("ctrl+a")
