@@ -181,11 +181,11 @@ public:
         }
         const QStringList values = m_edit->GetValues();
         for (const QString& value : values)
-            if (const auto old = std::ranges::find(m_items, value, &MergedValue::Item::text);
+            if (const auto old = std::ranges::find(m_items, value, &AsShown);
                 old == m_items.end() || (old->isPartial && !m_edit->GetPartial().contains(value)))
                 edit.added += value;
         for (const MergedValue::Item& item : m_items)
-            if (!values.contains(item.text))
+            if (!values.contains(AsShown(item)))
                 item.id ? edit.removedIDs.push_back(item.id) : edit.removed.push_back(item.text);
         return edit;
     }
@@ -211,12 +211,14 @@ protected:
         m_items.clear();
         m_given.clear();
         for (const MergedValue::Item& item : value.items) {
-            if (item.isPartial && partial.size() == MostPartial) // what isn't shown stays as it is
+            const QString text = AsShown(item);
+            if (text.isEmpty() || (item.isPartial && partial.size() == MostPartial)) // what isn't shown stays as it is
                 continue;
             m_items.push_back(item);
-            shown += item.text;
+            if (!shown.contains(text))
+                shown += text;
             if (item.isPartial)
-                partial += item.text;
+                partial += text;
         }
         m_edit->SetValues(shown, partial);
         m_edit->setPlaceholderText(value.differs ? Str(DifferentValues)
@@ -258,6 +260,10 @@ protected:
 
 private:
     static constexpr int MostPartial = 200; // a whole catalog has thousands, which nobody reads
+
+    // Other programs leave blanks around their values: " Anna". From the text they come back without, and " Anna" of
+    // three pictures would look like a new value for all.
+    static QString AsShown(const MergedValue::Item& item) { return item.text.simplified(); }
 
     void AddListButton()
     {

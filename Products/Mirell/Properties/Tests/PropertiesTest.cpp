@@ -377,6 +377,22 @@ TEST_F(Properties, FreshValuesLeaveAloneWhoeverIsAboutToType)
     EXPECT_EQ(edit->toPlainText(), u"*!"_s);
 }
 
+// Other programs write " Anna" and no-break spaces; the text gives them back without.
+TEST_F(Properties, AKeywordOfSomePicturesIsntGivenToAllWhenAnotherIsTyped)
+{
+    QWidget window;
+    auto* const control = MakePropsControl(m_dataManager.GetFieldDefinition(MDSF_IPTC_KEYWORDS), &window);
+    auto* const edit = control->findChild<QPlainTextEdit*>();
+    const QString old = u"Old\u00A0Town"_s;
+    control->ShowValue({{}, false, {{u" Anna"_s, true}, {u"Bert "_s, true}, {old, true}, {u"boat"_s}}});
+    edit->appendPlainText(u"Rome"_s);
+    EXPECT_EQ(control->GetEdit().added, QStringList(u"Rome"_s));
+    EXPECT_EQ(control->GetEdit().removed, QStringList());
+    edit->setPlainText(u"Old Town, boat"_s);
+    EXPECT_EQ(control->GetEdit().added, QStringList());
+    EXPECT_EQ(control->GetEdit().removed, QStringList({u" Anna"_s, u"Bert "_s})) << "as the files have them";
+}
+
 TEST_F(Properties, TypedTextsMeanEachPicturesOwnValues)
 {
     const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"<01> of *"_s, u"lake, boat"_s);
