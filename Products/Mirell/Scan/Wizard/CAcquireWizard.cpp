@@ -390,8 +390,10 @@ void CAcquireWizard::AddToCatalog(const CDirRefTable& pictures)
 
 void CAcquireWizard::OnScanEnded(const std::optional<orv::Error>& error)
 {
-    if (!m_settings.IsOneFile())
+    if (!m_settings.IsOneFile()) {
         m_settings.sequence = m_store->GetNextNumber();
+        m_number->setValue(m_settings.sequence); // for who goes back: the old one has its picture
+    }
     m_settings.Save();
     if (std::exchange(m_closesWhenStopped, false))
         return reject();
@@ -484,7 +486,9 @@ void CAcquireWizard::reject()
         m_closesWhenStopped = true;
         return m_panel->Stop();
     }
-    const int waiting = m_settings.IsOneFile() && m_acquired.IsEmpty() && m_pages ? m_pages->GetItemCount() : 0;
+    // Without a folder of their own they were scanned as single pictures, and stay so.
+    const bool isUnfinished = m_settings.IsOneFile() && m_acquired.IsEmpty() && !m_settings.pagesFolder.isEmpty();
+    const int waiting = isUnfinished && m_pages ? m_pages->GetItemCount() : 0;
     if (waiting > 0) {
         const MessageAnswer answer = MirellMessageBox(this,
             waiting == 1 ? Str(265152, "One page isn't in a document yet. Keep it as a picture?")
