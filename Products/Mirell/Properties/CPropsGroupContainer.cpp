@@ -69,7 +69,10 @@ void CPropsGroupContainer::OnRowModified(const CPropsControl& row)
     const METADATA_TAG pairedTag = GetPairedField(row.GetTag());
     std::erase_if(m_withoutRow, [&](const FieldEdit& edit) { return edit.tag == pairedTag; });
     CPropsControl* paired = FindRow(pairedTag);
+    if (!m_isMirroring)
+        m_mirrored.erase(row.GetTag());
     if (paired && !std::exchange(m_isMirroring, true)) {
+        m_mirrored.insert(pairedTag);
         FieldEdit edit = row.GetEdit();
         edit.tag = paired->GetTag();
         paired->TakeEdit(edit);
@@ -81,8 +84,10 @@ void CPropsGroupContainer::OnRowModified(const CPropsControl& row)
 void CPropsGroupContainer::ShowValues(const MergedValueMap& values, bool keepsTyped)
 {
     const MergedValue none;
-    if (!keepsTyped)
+    if (!keepsTyped) {
         m_withoutRow.clear();
+        m_mirrored.clear();
+    }
     for (const Group& group : m_groups)
         for (CPropsControl* row : group.rows)
             if (!keepsTyped || !row->IsModified()) {
@@ -112,6 +117,7 @@ void CPropsGroupContainer::HideEmptyRows(const MergedValueMap& values)
 void CPropsGroupContainer::ShowLoading(int pictures)
 {
     m_withoutRow.clear();
+    m_mirrored.clear();
     for (const Group& group : m_groups)
         for (CPropsControl* row : group.rows)
             row->ShowLoading(pictures);
@@ -129,8 +135,10 @@ std::vector<FieldEdit> CPropsGroupContainer::GetEdits() const
     std::vector<FieldEdit> edits = m_withoutRow;
     for (const Group& group : m_groups)
         for (const CPropsControl* row : group.rows)
-            if (row->IsModified())
+            if (row->IsModified()) {
                 edits.push_back(row->GetEdit());
+                edits.back().isOfPair = m_mirrored.contains(row->GetTag());
+            }
     AddPairedFields(edits);
     return edits;
 }

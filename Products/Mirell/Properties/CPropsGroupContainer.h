@@ -5,6 +5,8 @@
 #include "Products/Mirell/Properties/CPropsFoldingColumn.h"
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
 
+#include <set>
+
 class CDataManager;
 class CPropsFactsGroup;
 struct MakerNoteFacts;
@@ -49,5 +51,6 @@ private:
     CPropsFactsGroup* m_makerNote = nullptr;
     std::vector<Group> m_groups;
     std::vector<FieldEdit> m_withoutRow; // of a preset
+    std::set<METADATA_TAG> m_mirrored;   // rows that show what was typed into their paired ones
     bool m_isMirroring = false;
 };

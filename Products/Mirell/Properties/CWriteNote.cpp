@@ -128,7 +128,7 @@ QJsonObject ToJson(const FieldEdit& edit)
         {u"added"_s, QJsonArray::fromStringList(edit.added)}, {u"removed"_s, QJsonArray::fromStringList(edit.removed)},
         {u"whole"_s, edit.isWholeList}, {u"addedIDs"_s, ToJson(edit.addedIDs)},
         {u"removedIDs"_s, ToJson(edit.removedIDs)},
-        {u"separator"_s, edit.separator.isNull() ? QString() : QString(edit.separator)}};
+        {u"separator"_s, edit.separator.isNull() ? QString() : QString(edit.separator)}, {u"pair"_s, edit.isOfPair}};
 }
 
 FieldEdit ToEdit(const QJsonObject& json)
@@ -145,6 +145,7 @@ FieldEdit ToEdit(const QJsonObject& json)
     edit.removedIDs = ToIDs(json[u"removedIDs"]);
     if (const QString separator = json[u"separator"].toString(); !separator.isEmpty())
         edit.separator = separator[0];
+    edit.isOfPair = json[u"pair"].toBool();
     return edit;
 }
 

@@ -145,6 +145,19 @@ MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit, int index
     return value;
 }
 
+bool SaysSomethingElse(const IDirEntry& entry, const FieldEdit& edit)
+{
+    if (!edit.isOfPair || edit.time || !edit.text.isEmpty() || !edit.added.isEmpty())
+        return false;
+    const auto read = [&entry](METADATA_TAG tag) {
+        QStringList texts;
+        ReadFromFile(entry, tag).GetStrings(texts);
+        return texts.join(u", "_s).simplified();
+    };
+    const QString text = read(edit.tag);
+    return !text.isEmpty() && text != read(GetPairedField(edit.tag));
+}
+
 orv::Result<> Protect(IDirEntry& entry, bool readOnly)
 {
     if (!entry.IsFolder() && entry.IsReadOnly() != readOnly && !entry.SetReadOnly(readOnly))
@@ -187,6 +200,7 @@ void AddPairedFields(std::vector<FieldEdit>& edits)
             continue;
         FieldEdit edit = edits[i];
         edit.tag = paired;
+        edit.isOfPair = true;
         if (edit.text.isEmpty()) // one text says what a list does: two creators
             edit.text = edit.added.join(u", "_s);
         edits.push_back(std::move(edit));
@@ -206,7 +220,7 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
     CFieldChanges changes;
     std::vector<MetadataValue> ofFile, ofCatalog;
     for (const FieldEdit& edit : edits) {
-        if (IsAssignedField(edit.tag))
+        if (IsAssignedField(edit.tag) || SaysSomethingElse(*target, edit))
             continue;
         MetadataValue value = MakeValue(*target, edit, index);
         if (IsCatalogField(edit.tag))

@@ -8,6 +8,7 @@
 #include "Products/Mirell/Properties/CMetadataClipboard.h"
 #include "Products/Mirell/Properties/CMetadataWriter.h"
 #include "Products/Mirell/Properties/CPropsControl.h"
+#include "Products/Mirell/Properties/CPropsGroupContainer.h"
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
 #include "Products/Mirell/Properties/MergedValues.h"
 #include "Products/Mirell/Properties/PictureDensity.h"
@@ -432,6 +433,25 @@ TEST_F(Properties, WhatStandsInTwoFieldsIsChangedInBoth)
     ASSERT_TRUE(ApplyEdits(picture, edits));
     EXPECT_EQ(Read(u"a.jpg"_s, MDSF_EXIF_IMAGEDESCRIPTION), u"Storm"_s);
     EXPECT_EQ(Read(u"a.jpg"_s, MDSF_EXIF_COPYRIGHT), u"Bert"_s) << "somebody said so";
+}
+
+TEST_F(Properties, WhoClearsTheCamerasTextKeepsTheCaptions)
+{
+    for (const bool hasBothRows : {false, true})
+        for (const auto& [ofCamera, left] : {std::pair(u"DIGITAL CAMERA"_s, u"Lake"_s), {u"Lake"_s, QString()}}) {
+            const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"Lake"_s, u"boat"_s);
+            ASSERT_TRUE(ApplyEdits(picture, {{MDSF_EXIF_IMAGEDESCRIPTION, ofCamera}}));
+            std::vector<METADATA_TAG> rows{MDSF_EXIF_IMAGEDESCRIPTION};
+            if (hasBothRows)
+                rows.push_back(MDSF_IPTC_CAPTIONABSTRACT);
+            CPropsGroupContainer page(m_dataManager);
+            page.SetFields(rows, u"Test"_s);
+            page.ShowValues(MergeValues(CDirRefTable({picture}), rows, m_dataManager));
+            page.FindRow(MDSF_EXIF_IMAGEDESCRIPTION)->findChild<QPlainTextEdit*>()->clear();
+            ASSERT_TRUE(ApplyEdits(picture, page.GetEdits()));
+            EXPECT_EQ(Read(u"a.jpg"_s, MDSF_EXIF_IMAGEDESCRIPTION), QString());
+            EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), left);
+        }
 }
 
 TEST_F(Properties, WhatIsPastedStandsInBothFieldsButNoPictureGetsAnothersTime)
