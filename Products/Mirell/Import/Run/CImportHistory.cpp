@@ -2,29 +2,15 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
-#include "Common/Catalog/Records/CatalogTime.h"
 #include "Common/Platform/Volumes.h"
+#include "Products/Mirell/Import/Run/CardClock.h"
 
 #include <QCryptographicHash>
 #include <QMultiHash>
 
 #include <algorithm>
-#include <cstdlib>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-// Another picture of that name may be older, too: of a second camera. Disks of cards count in steps of two seconds and
-// by the clock on the wall, so in winter or on a journey a file's date moves by whole quarters of an hour.
-bool IsSameDate(orv::FileTime one, orv::FileTime other)
-{
-    constexpr int64_t Second = 10'000'000, Quarter = 15 * 60 * Second, Farthest = 15 * 4 * Quarter;
-    const int64_t apart = std::abs(static_cast<int64_t>(one) - static_cast<int64_t>(other)) + 2 * Second;
-    return !IsFileTimeEmpty(one) && !IsFileTimeEmpty(other) && apart < Farthest && apart % Quarter <= 4 * Second;
-}
-
-} // namespace
 
 CImportHistory::CImportHistory(CDataManager& dataManager, const ImportSource& source)
     : m_database(dataManager.GetDatabase())
@@ -82,11 +68,25 @@ void CImportHistory::MarkImported(std::vector<ImportItem>& items)
     QMultiHash<QString, orv::FileTime> imported;
     for (const CDBImportRec& record : records)
         imported.insert(record.IM_UID, record.IM_LM_TIME);
+    // Another picture of that name may be older, too: of a second camera. One in 200 of those seems to have moved by
+    // chance. On a card whose clock has moved, most have.
+    std::vector<ImportItem*> moved;
+    size_t others = 0;
     for (ImportItem& item : items) {
         const auto [first, last] = std::as_const(imported).equal_range(GetKey(item));
-        item.wasImported
-            = std::any_of(first, last, [&](orv::FileTime date) { return IsSameDate(date, item.modified); });
+        const auto isThere = [&, first = first, last = last](CardDate wanted) {
+            return std::any_of(
+                first, last, [&](orv::FileTime date) { return CompareCardDates(date, item.modified) == wanted; });
+        };
+        item.wasImported = isThere(CardDate::Same);
+        if (!item.wasImported && isThere(CardDate::Moved))
+            moved.push_back(&item);
+        else if (!item.wasImported && first != last)
+            ++others;
     }
+    if (moved.size() > others)
+        for (ImportItem* const item : moved)
+            item->wasImported = true;
 }
 
 bool CImportHistory::Add(const ImportItem& item)

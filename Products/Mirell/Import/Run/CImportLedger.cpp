@@ -4,6 +4,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Utils/PathUtils.h"
+#include "Products/Mirell/Import/Run/CardClock.h"
 
 #include <QCryptographicHash>
 #include <QJsonArray>
@@ -33,17 +34,19 @@ uint64_t FromHex(const QJsonValue& text)
 
 QByteArray ToLine(const QString& path, const CImportLedger::Record& record)
 {
-    return QJsonDocument(QJsonArray{path, ToHex(record.size), ToHex(uint64_t(record.modified)),
-                             ToHex(record.contents.high), ToHex(record.contents.low), record.target, record.backup,
-                             record.hasArrived, ToHex(record.finalSize), ToHex(uint64_t(record.finalModified))})
+    return QJsonDocument(
+               QJsonArray{path, ToHex(record.size), ToHex(uint64_t(record.modified)), ToHex(record.contents.high),
+                   ToHex(record.contents.low), record.target, record.backup, record.hasArrived, ToHex(record.finalSize),
+                   ToHex(uint64_t(record.finalModified)), record.isOurs})
                .toJson(QJsonDocument::Compact)
         + '\n';
 }
 
 } // namespace
 
-CImportLedger::CImportLedger(const QString& source)
+CImportLedger::CImportLedger(const QString& source, const QString& folder)
     : m_path(PathOf(source))
+    , m_folder(orv::SetTrailingSlash(folder, orv::Slash::Add))
 {
     Load();
 }
@@ -59,19 +62,27 @@ void CImportLedger::Load()
             const QString left = parts[0].toString();
             if (orv::CFileReplacement::IsTemporaryName(orv::ToFileBytes(orv::GetFileNamePart(left))))
                 static_cast<void>(orv::DeleteFile(left)); // mostly it has long been renamed
-        } else if (parts.size() == 10) {
-            m_records[parts[0].toString()] = {FromHex(parts[1]), orv::FileTime(FromHex(parts[2])),
+        } else if (parts.size() >= 10) {
+            // Earlier versions had no last one.
+            m_records[GetKey(parts[0].toString())] = {FromHex(parts[1]), orv::FileTime(FromHex(parts[2])),
                 {FromHex(parts[3]), FromHex(parts[4])}, parts[5].toString(), parts[6].toString(), parts[7].toBool(),
-                FromHex(parts[8]), orv::FileTime(FromHex(parts[9]))};
+                parts[10].toBool(), FromHex(parts[8]), orv::FileTime(FromHex(parts[9]))};
         }
     }
+}
+
+// Cards may be mounted elsewhere the next time.
+QString CImportLedger::GetKey(const QString& path) const
+{
+    return path.startsWith(m_folder) ? path.mid(m_folder.size()) : path;
 }
 
 std::optional<CImportLedger::Record> CImportLedger::Find(const ImportFile& file) const
 {
     const std::lock_guard guard(m_lock);
-    const auto found = m_records.constFind(file.path);
-    if (found == m_records.constEnd() || found->size != file.size || found->modified != file.modified)
+    const auto found = m_records.constFind(GetKey(file.path));
+    if (found == m_records.constEnd() || found->size != file.size
+        || (found->modified != file.modified && CompareCardDates(found->modified, file.modified) == CardDate::Another))
         return {};
     return *found;
 }
@@ -101,27 +112,29 @@ void CImportLedger::NoteUnfinished(const QStringList& paths)
 void CImportLedger::Note(const ImportFile& file, const Record& record)
 {
     const std::lock_guard guard(m_lock);
-    m_records[file.path] = record;
-    Append(ToLine(file.path, record));
+    const QString key = GetKey(file.path);
+    m_records[key] = record;
+    Append(ToLine(key, record));
 }
 
 void CImportLedger::NoteFinished(const ImportFile& file)
 {
     const std::lock_guard guard(m_lock);
-    const auto found = m_records.find(file.path);
-    const auto info = found == m_records.end() ? orv::Result<orv::FileInfo>(orv::Failure("unknown"))
-                                               : orv::GetFileInfo(found->target);
+    const auto found = m_records.find(GetKey(file.path));
+    if (found == m_records.end() || found->IsFinished()) // what a person has made of it since isn't the import's
+        return;
+    const auto info = orv::GetFileInfo(found->target);
     if (!info)
         return;
     found->finalSize = info->size;
     found->finalModified = info->modified;
-    Append(ToLine(file.path, *found));
+    Append(ToLine(found.key(), *found));
 }
 
 void CImportLedger::Forget(const ImportFile& file)
 {
     const std::lock_guard guard(m_lock);
-    m_records.remove(file.path);
+    m_records.remove(GetKey(file.path));
 }
 
 void CImportLedger::Tidy(const std::function<bool(const QString& path)>& isThere)
@@ -130,7 +143,7 @@ void CImportLedger::Tidy(const std::function<bool(const QString& path)>& isThere
     m_file.reset();
     QByteArray lines;
     for (auto record = m_records.begin(); record != m_records.end();) {
-        if (!isThere || isThere(record.key())) {
+        if (!isThere || isThere(record.key().startsWith(u'/') ? record.key() : m_folder + record.key())) {
             lines += ToLine(record.key(), *record);
             ++record;
         } else {

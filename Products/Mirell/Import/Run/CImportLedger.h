@@ -23,6 +23,7 @@ public:
         orv::ContentHash contents{};
         QString target, backup;
         bool hasArrived = false; // else it was about to, and only a look at its place tells
+        bool isOurs = false;     // else the target was there before, and may be the original itself
 
         // When the import had done all it wanted with the new file; none: it was ended before.
         uint64_t finalSize = 0;
@@ -30,10 +31,12 @@ public:
         [[nodiscard]] bool IsFinished() const { return finalModified != orv::FileTime::None; }
     };
 
-    explicit CImportLedger(const QString& source); // any name for the card or folder that stays the same
+    // `source`: any name for the card or folder that stays the same. `folder`: where it is now.
+    CImportLedger(const QString& source, const QString& folder);
     ~CImportLedger();
 
-    [[nodiscard]] std::optional<Record> Find(const ImportFile& file) const; // nothing when that has changed since
+    // Nothing when that has changed since. Its date may differ by what a card's clock has moved.
+    [[nodiscard]] std::optional<Record> Find(const ImportFile& file) const;
 
     void NoteUnfinished(const QStringList& paths);           // which will have been renamed, or be gone
     void Note(const ImportFile& file, const Record& record); // before it gets its name, and when it has
@@ -47,10 +50,11 @@ public:
 private:
     void Load();
     void Append(const QByteArray& line);
+    [[nodiscard]] QString GetKey(const QString& path) const;
 
-    const QString m_path;
+    const QString m_path, m_folder; // this with a slash
 
     mutable std::mutex m_lock; // guards the two below
     std::unique_ptr<QFile> m_file;
-    QHash<QString, Record> m_records; // by the path on the source
+    QHash<QString, Record> m_records; // by the path below the folder
 };

@@ -350,10 +350,13 @@ orv::Result<CImportPlanner::Place> CImportPlanner::Look(
     if (orv::IsSameFile(path, file.path)) // which would be deleted as its own copy
         return m_session.settings.deletesOriginals ? Place::Taken : Place::Same;
     if (IsOfBefore(item, file, path)) {
+        // A camera may use names again, and some tell neither size nor date.
         const auto before = m_ledger.Find(file);
-        if (!m_session.settings.deletesOriginals)
+        const bool isCertain
+            = before->modified == file.modified && (file.modified != orv::FileTime::None || file.size != 0);
+        if (isCertain && !m_session.settings.deletesOriginals)
             return Place::Same;
-        const auto contents = HashSource(file); // a camera may use names again
+        const auto contents = HashSource(file);
         if (!contents)
             return tl::unexpected(contents.error());
         return *contents == before->contents ? Place::Same : Place::Taken;
@@ -377,7 +380,7 @@ bool CImportPlanner::IsOfBefore(const ImportItem& item, const ImportFile& file, 
         return false;
     const bool isFinished = before->IsFinished();
     if (info->size == (isFinished ? before->finalSize : file.size)
-        && info->modified == (isFinished ? before->finalModified : file.modified))
+        && info->modified == (isFinished ? before->finalModified : before->modified))
         return true;
     if (isFinished && m_session.settings.deletesOriginals)
         return false;

@@ -33,7 +33,7 @@ CImporter::CImporter(CImportSession& session, std::function<bool()> goOn)
     , m_goOn(std::move(goOn))
     , m_metadata(ImportMetadata::Of(session.settings))
     , m_history(session.data, session.source)
-    , m_ledger(NameSource(session.source))
+    , m_ledger(NameSource(session.source), session.source.path)
     , m_planner(session, m_ledger, [this] { WaitForCopies(); })
     , m_toVerify(MostCopied)
     , m_toFinish(MostVerified)
@@ -211,12 +211,17 @@ orv::Result<> CImporter::Verify(Travelling& item)
         const ImportMove& move = item.plan.moves[i];
         orv::CVerifiedCopy* const copy = item.copies[i].get();
         const auto noted = m_ledger.Find(move.file);
-        const bool isKnown = !copy && noted && noted->hasArrived; // it stays as it is noted
-        CImportLedger::Record record{.size = move.file.size,
-            .modified = move.file.modified,
-            .contents = copy ? copy->GetHash() : move.contents.value_or(noted ? noted->contents : orv::ContentHash()),
-            .target = move.target,
-            .backup = move.backup};
+        CImportLedger::Record record;
+        if (!copy && noted && noted->hasArrived) // it stays as it is noted
+            record = *noted;
+        else
+            record = {.contents
+                = copy ? copy->GetHash() : move.contents.value_or(noted ? noted->contents : orv::ContentHash()),
+                .target = move.target,
+                .backup = move.backup,
+                .isOurs = !move.isThere || (noted && noted->isOurs && noted->target == move.target)};
+        record.size = move.file.size;
+        record.modified = move.file.modified;
         if (copy)
             m_ledger.Note(move.file, record);
         if (const auto done = copy ? copy->Commit(move.file.modified, m_goOn) : orv::Result<>(); !done) {
@@ -235,8 +240,7 @@ orv::Result<> CImporter::Verify(Travelling& item)
         }
         m_session.AddBytesDone(move.file.size);
         record.hasArrived = true;
-        if (!isKnown)
-            m_ledger.Note(move.file, record);
+        m_ledger.Note(move.file, record);
     }
     item.target = item.plan.moves.back().target;
     return {};

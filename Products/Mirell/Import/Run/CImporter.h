@@ -53,6 +53,7 @@ private:
     void TurnUpright(const Travelling& item) const;
     void Describe(const Travelling& item, const DirEntryRefCountPtr& entry, int number);
     void SetDate(const Travelling& item, const DirEntryRefCountPtr& entry) const;
+    [[nodiscard]] bool MayBeItsOwnCopy(const ImportMove& move) const;
     void DeleteOriginals(const Travelling& item);
 
     void Fail(const ImportItem& item, const orv::Error& error);

@@ -15,7 +15,6 @@
 #include "Products/Mirell/Properties/PresetEdits.h"
 
 #include <algorithm>
-#include <array>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -35,19 +34,10 @@ orv::FileTime ToClockTime(const QDateTime& local)
     return orv::ToFileTime(QDateTime(local.date(), local.time(), Qt::UTC));
 }
 
-// What a share has in one place may be the same file as in another, if that is a second way to it. Two disks of this
-// computer have no file in common.
-bool MayBeItsOwnCopy(const ImportMove& move)
+bool IsOnShare(const QString& path)
 {
-    if (!move.isThere)
-        return false;
-    const auto original = orv::GetFileInfo(move.file.path), copy = orv::GetFileInfo(move.target);
-    if (original && copy && original->device == copy->device)
-        return false;
-    return std::ranges::any_of(std::array{move.file.path, move.target}, [](const QString& path) {
-        const auto volume = orv::FindVolume(path);
-        return !volume || !volume->source.startsWith(u"/dev/"_s);
-    });
+    const auto volume = orv::FindVolume(path);
+    return !volume || !volume->source.startsWith(u"/dev/"_s);
 }
 
 } // namespace
@@ -147,6 +137,18 @@ void CImporter::SetDate(const Travelling& item, const DirEntryRefCountPtr& entry
         entry->SetCatalogDate(ParseMetadataDate(settings.fixedDate));
 }
 
+// What the new folder had already may be the original, if both lie on a share and there are two ways to it, perhaps on
+// one mount. Two disks of this computer have no file in common, and nobody sees a card through a share.
+bool CImporter::MayBeItsOwnCopy(const ImportMove& move) const
+{
+    using Kind = ImportSource::Kind;
+    const auto noted = m_ledger.Find(move.file);
+    if (!move.isThere || (noted && noted->isOurs && noted->target == move.target)
+        || m_session.source.kind == Kind::Device)
+        return false;
+    return IsOnShare(move.file.path) || (m_session.source.kind == Kind::Folder && IsOnShare(move.target));
+}
+
 // The picture first: a program that is killed now leaves a sidecar there, never a picture without one.
 void CImporter::DeleteOriginals(const Travelling& item)
 {
@@ -157,7 +159,7 @@ void CImporter::DeleteOriginals(const Travelling& item)
     if (const auto there = m_ledger.Find(picture); there && there->contents == orv::CContentHasher().Get())
         return m_session.AddProblem(
             picture.path, Str(263015, "An empty file came."), Str(263013, "Imported, the original stays"));
-    if (m_session.source.kind == ImportSource::Kind::Folder && std::ranges::any_of(item.plan.moves, MayBeItsOwnCopy))
+    if (std::ranges::any_of(item.plan.moves, [this](const ImportMove& move) { return MayBeItsOwnCopy(move); }))
         return m_session.AddProblem(picture.path,
             Str(263016, "The new folder had it already. That may be the same file, reached in another way."),
             Str(263013, "Imported, the original stays"));

@@ -197,6 +197,8 @@ TEST_F(ImporterTest, APictureThatWasDescribedIsKnownAgain)
 {
     Open();
     WritePicture("a.jpg");
+    ASSERT_TRUE(ApplyEdits(Entry("a.jpg"),
+        {{.tag = MDSF_EXIF_DATETIMEORIGINAL, .time = orv::ToFileTime(QDateTime({2026, 1, 31}, {12, 0}, Qt::UTC))}}));
     Put(u"card/a.jpg"_s, *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s)));
     ImportSettings settings = Into(u"in"_s);
     settings.ownMetadata = Describe(MDSF_IPTC_BYLINE, u"Anna"_s);
@@ -206,20 +208,26 @@ TEST_F(ImporterTest, APictureThatWasDescribedIsKnownAgain)
     const auto info = *orv::GetFileInfo(Path(u"card/a.jpg"_s));
     const auto volume = orv::FindVolume(Path(u"card"_s));
     CImportLedger(volume && !volume->discId.isEmpty() ? volume->discId + Path(u"card"_s).mid(volume->mountPoint.size())
-                                                      : Path(u"card"_s))
+                                                      : Path(u"card"_s),
+        Path(u"card"_s))
         .Note({Path(u"card/a.jpg"_s), info.size, info.modified},
             {.size = info.size, .modified = info.modified, .target = Path(u"in/a.jpg"_s)});
     EXPECT_THAT(Import(settings).problems, IsEmpty());
     const Files described = Read(u"in"_s);
     EXPECT_NE(described.at("a.jpg"), Read(u"card"_s).at("a.jpg"));
 
-    const auto again = Import(settings);
-    EXPECT_THAT(again.problems, IsEmpty());
-    EXPECT_EQ(again.thereBefore.GetCount(), 1); // nobody is told of a new picture
-    EXPECT_EQ(Read(u"in"_s), described);
+    for (const int hours : {0, 2}) { // by which the card's clock moves
+        ASSERT_TRUE(orv::SetModifiedTime(
+            Path(u"card/a.jpg"_s), orv::ToFileTime(orv::ToQDateTime(info.modified).addSecs(hours * 3600))));
+        const auto again = Import(settings);
+        EXPECT_THAT(again.problems, IsEmpty());
+        EXPECT_EQ(again.thereBefore.GetCount(), 1); // nobody is told of a new picture
+        EXPECT_EQ(Read(u"in"_s), described);
+    }
 
     // What a person has made of it since is no reason to delete the original without another copy.
-    Put(u"in/a.jpg"_s, "cut to pieces");
+    Put(u"in/a.jpg"_s, described.at("a.jpg") + "retouched");
+    EXPECT_EQ(Import(settings).thereBefore.GetCount(), 1);
     settings.deletesOriginals = true;
     EXPECT_THAT(Import(settings).problems, IsEmpty());
     EXPECT_THAT(Names(u"in"_s), ElementsAre("a (2).jpg", "a.jpg"));
@@ -332,6 +340,17 @@ TEST_F(ImporterTest, AJpegTellsTheDateOfACameraFileThatIsTooNewToBeRead)
     EXPECT_THAT(Names(u"in"_s), ElementsAre("2026-01-31/a.CR2", "2026-01-31/a.jpg"));
 }
 
+TEST_F(ImporterTest, ACardIsKnownAgainInAnotherPlace)
+{
+    ImportFile file{u"/media/EOS/DCIM/a.jpg"_s, 5, orv::ToFileTime(QDateTime({2026, 6, 14}, {12, 0}, Qt::UTC))};
+    CImportLedger(u"EOS"_s, u"/media/EOS"_s).Note(file, {.size = file.size, .modified = file.modified});
+    const CImportLedger ledger(u"EOS"_s, u"/media/EOS1"_s);
+    file.path = u"/media/EOS1/DCIM/a.jpg"_s;
+    EXPECT_TRUE(ledger.Find(file));
+    file.size = 6;
+    EXPECT_FALSE(ledger.Find(file));
+}
+
 TEST_F(ImporterTest, AnotherPictureUnderAnOldNameIsNoCopy)
 {
     Open();
@@ -395,16 +414,20 @@ TEST_F(ImporterTest, WhatMayBeItsOwnCopyStays)
     const auto info = orv::GetFileInfo(share.path());
     if (!info || info->device == orv::GetFileInfo(home.path())->device)
         GTEST_SKIP() << "needs a second file system";
-    source = {ImportSource::Kind::Folder, share.path(), u"share"_s};
-    ASSERT_TRUE(orv::ReplaceFile(share.filePath(u"a.jpg"_s), "there before"));
-    ASSERT_TRUE(orv::ReplaceFile(share.filePath(u"b.jpg"_s), "new"));
     Put(u"in/a.jpg"_s, "there before");
-    ImportSettings settings = Into(u"in"_s);
-    settings.deletesOriginals = true;
-    EXPECT_EQ(Import(settings).problems.size(), 1U);
-    EXPECT_TRUE(orv::FileExists(share.filePath(u"a.jpg"_s)));
-    EXPECT_FALSE(orv::FileExists(share.filePath(u"b.jpg"_s)));
-    EXPECT_THAT(Names(u"in"_s), ElementsAre("a.jpg", "b.jpg"));
+    for (const auto kind : {ImportSource::Kind::Folder, ImportSource::Kind::Card}) { // a share may have "DCIM", too
+        source = {kind, share.path(), u"share"_s};
+        ASSERT_TRUE(orv::ReplaceFile(share.filePath(u"a.jpg"_s), "there before"));
+        ASSERT_TRUE(orv::ReplaceFile(share.filePath(u"b.jpg"_s), "new"));
+        ImportSettings settings = Into(u"in"_s);
+        EXPECT_THAT(Import(settings).problems, IsEmpty());
+        settings.deletesOriginals = true; // what an import has copied may go later
+        EXPECT_EQ(Import(settings).problems.size(), 1U);
+        EXPECT_TRUE(orv::FileExists(share.filePath(u"a.jpg"_s)));
+        EXPECT_FALSE(orv::FileExists(share.filePath(u"b.jpg"_s)));
+        EXPECT_THAT(Names(u"in"_s), ElementsAre("a.jpg", "b.jpg"));
+        ASSERT_TRUE(orv::DeleteFile(Path(u"in/b.jpg"_s)));
+    }
 }
 
 // What can't be read stays, and leaves nothing behind. When it can, it gets the name of its shot.
@@ -441,18 +464,21 @@ TEST_F(ImporterTest, OnlyTheSamePictureWasImportedBefore)
     for (const ImportItem& item : {at(u"a.jpg"_s, taken), at(u"a.jpg"_s, taken.addDays(9)), at(u"c.jpg"_s, {})})
         ASSERT_TRUE(CImportHistory(*data, folder).Add(item));
 
-    const std::pair<ImportItem, bool> cases[]
-        = {{at(u"a.jpg"_s, taken), true}, {at(u"a.jpg"_s, taken.addDays(9)), true},
-            {at(u"a.jpg"_s, taken.addSecs(1)), true}, {at(u"a.jpg"_s, taken.addSecs(-3600)), true}, // in winter
-            {at(u"a.jpg"_s, taken.addSecs(5 * 3600 + 45 * 60)), true},                              // in Nepal
-            {at(u"a.jpg"_s, taken.addDays(-1)), false},                                             // of another camera
-            {at(u"a.jpg"_s, taken.addSecs(60)), false}, {at(u"b.jpg"_s, taken), false}, {at(u"c.jpg"_s, {}), false}};
-    std::vector<ImportItem> items;
-    for (const auto& [item, wasImported] : cases)
-        items.push_back(item);
-    CImportHistory(*data, folder).MarkImported(items);
-    for (size_t i = 0; i < items.size(); ++i)
-        EXPECT_EQ(items[i].wasImported, cases[i].second) << i;
+    const auto isKnown = [&](std::vector<ImportItem> items) {
+        CImportHistory(*data, folder).MarkImported(items);
+        std::vector<bool> known;
+        for (const ImportItem& item : items)
+            known.push_back(item.wasImported);
+        return known;
+    };
+    const ImportItem inWinter = at(u"a.jpg"_s, taken.addSecs(-3600));
+    EXPECT_THAT(isKnown({at(u"a.jpg"_s, taken), at(u"a.jpg"_s, taken.addDays(9)), at(u"a.jpg"_s, taken.addSecs(1)),
+                    inWinter, at(u"a.jpg"_s, taken.addSecs(5 * 3600 + 45 * 60)), // in Nepal
+                    at(u"a.jpg"_s, taken.addDays(-1)), at(u"b.jpg"_s, taken)}),
+        ElementsAre(true, true, true, true, true, false, false));
+    // Of another camera, one has such a date by chance.
+    EXPECT_THAT(
+        isKnown({inWinter, at(u"a.jpg"_s, taken.addSecs(60)), at(u"c.jpg"_s, {})}), ElementsAre(false, false, false));
 }
 
 TEST(ImportNames, LeadNowhereElse)
