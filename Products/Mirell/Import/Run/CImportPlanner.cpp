@@ -5,6 +5,7 @@
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
+#include "Products/Mirell/Import/Run/CardClock.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -379,9 +380,10 @@ bool CImportPlanner::IsOfBefore(const ImportItem& item, const ImportFile& file, 
     if (!info || info->kind != orv::FileKind::File)
         return false;
     const bool isFinished = before->IsFinished();
+    const orv::FileTime modified = isFinished ? before->finalModified : before->modified;
     if (info->size == (isFinished ? before->finalSize : file.size)
-        && info->modified == (isFinished ? before->finalModified : before->modified))
-        return true;
+        && (info->modified == modified || CompareCardDates(info->modified, modified) != CardDate::Another))
+        return true; // the new folder may be on a disk that goes by the clock on the wall, too
     if (isFinished && m_session.settings.deletesOriginals)
         return false;
     if (file.path != item.path)
