@@ -15,6 +15,12 @@ constexpr uint16_t XmpTag = 700, IptcTag = 33723, ResourcesTag = 34377, IccTag =
 constexpr uint64_t MaxEntryInExif = 60000; // maker notes may be longer
 constexpr uint64_t MaxRoomBeforeNote = 8U << 10;
 
+// What is longer stays in its file and has no place in a block.
+bool FitsBlock(uint16_t tag, uint64_t size)
+{
+    return size <= MaxEntryInExif || tag == MakerNoteTag || tag == PrivateDataTag;
+}
+
 Bytes ValueOf(CBlockReader& file, TiffDirectories& directories, uint16_t tag)
 {
     Bytes value;
@@ -44,9 +50,8 @@ MetaBlock MakeExifBlock(CBlockReader& file, TiffDirectories directories)
                 return true;
             if (entry.tag == ExifDirectory || entry.tag == GpsDirectory || entry.tag == InteropDirectory)
                 return !directories.Find(entry.tag);
-            const bool isNote = entry.tag == MakerNoteTag || entry.tag == PrivateDataTag;
             Bytes value;
-            if (!TypeSize(entry.type) || (entry.size > MaxEntryInExif && !isNote) || !LoadValue(file, entry, value))
+            if (!TypeSize(entry.type) || !FitsBlock(entry.tag, entry.size) || !LoadValue(file, entry, value))
                 return true;
             if (entry.tag == MakerNoteTag)
                 block.noteOffset = static_cast<uint32_t>(entry.offset);
@@ -113,7 +118,7 @@ bool CompareExif(
             [&entry](const ExifEdit& one) { return one.directory == entry.directory && one.tag == entry.tag; });
     };
     for (const ExifEdit& entry : present)
-        if (find(wanted, entry) == wanted.end())
+        if (find(wanted, entry) == wanted.end() && (!block || FitsBlock(entry.tag, entry.bytes.size())))
             edits.push_back({entry.directory, entry.tag, 0, 0, {}});
     for (const ExifEdit& entry : wanted)
         if (const auto old = find(present, entry);

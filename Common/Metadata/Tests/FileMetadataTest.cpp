@@ -418,6 +418,23 @@ TEST(FileMetadata, WhatOthersWroteOutsideTheUsualPlacesStays)
     ASSERT_TRUE(orv::ReplaceFile(scan, bytes.replace(city + "Bern", city + "Thun")));
     EXPECT_EQ((*ReadFileMetadata(scan))->GetIptc().FindItem(City)->GetText(), u"Thun"_s);
 
+    // A description that is too long for the blocks that are edited.
+    static constexpr uint16_t DescriptionTag = 270;
+    const auto describe = [](const QByteArray& file, const std::vector<orv::ExifEdit>& edits) {
+        std::vector<uint8_t> block(file.begin(), file.end());
+        std::vector<orv::ExifEdit> entries;
+        uint32_t makerId = 0;
+        EXPECT_TRUE(orv::EditExifBlock(block, edits) && orv::ReadExifEntries(block, entries, makerId));
+        const auto found = std::ranges::find(entries, DescriptionTag, &orv::ExifEdit::tag);
+        return std::pair(QByteArrayView(block).toByteArray(), found == entries.end() ? 0 : found->bytes.size());
+    };
+    ASSERT_TRUE(orv::ReplaceFile(scan,
+        describe(MakeSample(u"tif"_s), {{0, DescriptionTag, 2, 70'000, std::vector<uint8_t>(70'000, 'a')}}).first));
+    const orv::MetaBlock block = MakeExif();
+    const ExifMetadata exif = ExifMetadata::Parse(QByteArrayView(block.bytes).toByteArray());
+    ASSERT_TRUE(WriteFileMetadata(scan, {.exif = &exif}));
+    EXPECT_EQ(describe(*orv::ReadWholeFile(scan), {}).second, 70'000);
+
     // Russian in Windows-1251, as many older programs wrote it. A letter that needs an encoding turns all into UTF-8.
     const QByteArray foreign = QByteArray("\x1C\x02\x69\0\3\xEC\xE8\xF0", 8);
     EXPECT_TRUE(changes.MergeInto(foreign).contains(foreign));
