@@ -166,7 +166,7 @@ std::optional<std::string> JoinPacket(CBlockReader& file, const JpegHead& head)
         std::copy(piece.begin() + 40, piece.end(), extension.begin() + offset);
         found += piece.size() - 40;
     }
-    if (extension.empty() || found < extension.size())
+    if (found < extension.size())
         return {};
     return JoinXmp(standard, extension);
 }
@@ -336,6 +336,9 @@ MetaResult WriteJpegBlocks(
     JpegHead head;
     if (const MetaResult result = ReadHead(file, head); result != MetaResult::Ok)
         return result;
+    const bool keepsPackets = FindBlock(blocks, kXmp) != nullptr;
+    if (keepsPackets && Wants(changed, kXmp) && !JoinPacket(file, head))
+        return MetaResult::Damaged; // what can't be read would be lost
     Bytes made, sound;
     if (const MetaResult result = MakeSegments(file, head, blocks, changed, made); result != MetaResult::Ok)
         return result;
@@ -343,7 +346,6 @@ MetaResult WriteJpegBlocks(
         return result;
 
     // Readers look for the file's own header first and for EXIF right behind it.
-    const bool keepsPackets = FindBlock(blocks, kXmp) != nullptr;
     const auto goes = [&](const Segment& segment) {
         return segment.kind && Wants(changed, segment.kind) && !(segment.isFurtherPacket && keepsPackets);
     };

@@ -2,6 +2,9 @@
 
 #include <md5.h>
 
+#include <algorithm>
+#include <functional>
+#include <map>
 #include <vector>
 
 namespace orv::blocks {
@@ -11,35 +14,79 @@ namespace {
 constexpr std::string_view ExtensionMark = "HasExtendedXMP";
 constexpr std::string_view EndOfList = "</rdf:RDF>";
 
-struct Span {
+struct Property {
     size_t start = 0, end = 0;
+    bool isAttribute = false;
+
+    [[nodiscard]] size_t Size() const { return end - start; }
 };
 
-// One of our simple properties, <mirell:name>text</mirell:name>: the longest, when there is one above 1000 bytes.
-std::optional<Span> FindLongestOwnText(const std::string& packet)
+struct Contents {
+    std::vector<Property> properties;
+    std::map<std::string, std::string> prefixes; // with their declarations
+};
+
+// Behind the tag that starts here. Its quotes may hold anything.
+size_t EndOfTag(const std::string& packet, size_t at)
 {
-    std::optional<Span> longest;
-    for (size_t at = packet.find("<mirell:"); at != std::string::npos; at = packet.find("<mirell:", at + 1)) {
-        const size_t open = packet.find('>', at);
-        const size_t close = open == std::string::npos ? open : packet.find('<', open);
-        if (close == std::string::npos || packet.compare(close, 9, "</mirell:") != 0)
-            continue; // a list or an empty element
-        const Span span{at, packet.find('>', close) + 1};
-        if (span.end - span.start > std::max<size_t>(1000, longest ? longest->end - longest->start : 0))
-            longest = span;
+    while ((at = packet.find_first_of("\"'>", at)) != std::string::npos) {
+        if (packet[at] == '>')
+            return at + 1;
+        if ((at = packet.find(packet[at], at + 1)) == std::string::npos)
+            break;
+        ++at;
     }
-    return longest;
+    return std::string::npos;
 }
 
-std::string NamespaceOf(const std::string& packet, const std::string& prefix)
+// False when a prefix has two meanings.
+bool ListAttributes(const std::string& packet, size_t tag, size_t end, bool isDescription, Contents& contents)
 {
-    const std::string key = "xmlns:" + prefix + "=";
-    const size_t at = packet.find(key);
-    if (at == std::string::npos || at + key.size() >= packet.size())
-        return {};
-    const char quote = packet[at + key.size()];
-    const size_t end = packet.find(quote, at + key.size() + 1);
-    return end == std::string::npos ? std::string() : packet.substr(at, end + 1 - at);
+    for (size_t at = packet.find_first_of(" \t\r\n", tag); at < end;) {
+        const size_t start = packet.find_first_not_of(" \t\r\n", at);
+        const size_t quote = packet.find_first_of("\"'", start);
+        const size_t close = quote < end ? packet.find(packet[quote], quote + 1) : end;
+        if (close >= end)
+            break;
+        at = close + 1;
+        if (packet.compare(start, 5, "xmlns") == 0) {
+            const std::string declaration = packet.substr(start, at - start);
+            if (contents.prefixes.emplace(packet.substr(start, quote - start), declaration).first->second
+                != declaration)
+                return false;
+        } else if (isDescription && packet.compare(start, 4, "rdf:") != 0) {
+            contents.properties.push_back({start, at, true});
+        }
+    }
+    return true;
+}
+
+// The properties are attributes of a description or elements in it.
+Contents ListContents(const std::string& packet)
+{
+    Contents contents;
+    int depth = 0; // from the list of descriptions on
+    size_t property = 0;
+    for (size_t at = packet.find('<'), end = 0; at != std::string::npos; at = packet.find('<', end)) {
+        end = EndOfTag(packet, at);
+        if (end == std::string::npos || packet[at + 1] == '!')
+            return {}; // cut off, or with comments, which nobody writes
+        if (packet[at + 1] == '?')
+            continue;
+        const bool closes = packet[at + 1] == '/', isWhole = packet[end - 2] == '/';
+        if (closes) {
+            depth -= depth > 0;
+        } else {
+            if (depth < 2 && !ListAttributes(packet, at, end, depth == 1, contents))
+                return {};
+            if (depth == 2)
+                property = at;
+            depth += !isWhole && (depth > 0 || packet.compare(at, 8, "<rdf:RDF") == 0);
+        }
+        if (depth == 2 && (closes || isWhole))
+            contents.properties.push_back({property, end});
+    }
+    return contents;
 }
 
 std::string Wrap(const std::string& attributes, const std::string& content)
@@ -90,27 +137,32 @@ void RemoveMark(std::string& packet)
 
 SplitPacket SplitXmp(const std::string& packet, size_t limit)
 {
-    SplitPacket split{packet, {}, {}};
-    std::string moved;
-    const size_t markSize = MarkOf(std::string(32, '0')).size();
-    while (split.standard.size() + markSize > limit) {
-        const auto span = FindLongestOwnText(split.standard);
-        if (!span)
-            break;
-        moved += split.standard.substr(span->start, span->end - span->start);
-        split.standard.erase(span->start, span->end - span->start);
-    }
+    Contents contents = ListContents(packet);
+    std::vector<Property>& moved = contents.properties;
+    std::ranges::sort(moved, std::greater(), &Property::Size);
+    size_t size = packet.size() + MarkOf(std::string(32, '0')).size();
+    auto last = moved.begin();
+    for (; size > limit && last != moved.end(); ++last)
+        size -= last->Size();
+    moved.erase(last, moved.end());
 
-    size_t end = split.standard.rfind(EndOfList);
-    if (split.standard.size() + markSize > limit || end == std::string::npos) {
+    SplitPacket split{packet, {}, {}};
+    if (size > limit || packet.rfind(EndOfList) == std::string::npos) {
         split.extension = packet;
         split.standard = Wrap({}, {});
-        end = split.standard.rfind(EndOfList);
     } else {
-        split.extension = Wrap(NamespaceOf(packet, "mirell"), moved);
+        std::string attributes, elements;
+        for (const auto& [prefix, declaration] : contents.prefixes)
+            attributes += declaration + ' ';
+        std::ranges::sort(moved, std::greater(), &Property::start); // from the end, so that places stay
+        for (const Property& property : moved) {
+            (property.isAttribute ? attributes : elements) += packet.substr(property.start, property.Size()) + ' ';
+            split.standard.erase(property.start, property.Size());
+        }
+        split.extension = Wrap(attributes, elements);
     }
     split.digest = DigestOf(split.extension);
-    split.standard.insert(end, MarkOf(split.digest));
+    split.standard.insert(split.standard.rfind(EndOfList), MarkOf(split.digest));
     return split;
 }
 
@@ -123,13 +175,17 @@ std::string ExtensionDigest(const std::string& standard)
 
 std::optional<std::string> JoinXmp(const std::string& standard, const std::string& extension)
 {
+    std::string joined = standard;
+    if (extension.empty()) {
+        RemoveMark(joined);
+        return joined;
+    }
     const size_t open = extension.find("<rdf:RDF");
     const size_t start = open == std::string::npos ? open : extension.find('>', open);
     const size_t end = extension.rfind(EndOfList);
     const size_t place = standard.rfind(EndOfList);
     if (start == std::string::npos || end == std::string::npos || end < start || place == std::string::npos)
         return {};
-    std::string joined = standard;
     joined.insert(place, extension, start + 1, end - start - 1);
     RemoveMark(joined);
     return joined;

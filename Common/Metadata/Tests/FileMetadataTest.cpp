@@ -442,6 +442,50 @@ TEST(FileMetadata, WhatOthersWroteOutsideTheUsualPlacesStays)
     EXPECT_EQ(IptcMetadata::Parse(changes.MergeInto(foreign)).FindItem(City)->GetText(), u"Zürich"_s);
 }
 
+TEST(FileMetadata, ALongPacketIsNoSecretForThoseWhoReadItsFirstPart)
+{
+    const QTemporaryDir folder;
+    const QString path = SaveSample(folder.path(), u"jpg"_s);
+    const auto title = [&path] { return (*ReadFileMetadata(path))->GetIptc().FindItem(Title)->GetText(); };
+    const auto rate = [&path](int stars) {
+        OrvMetadata own;
+        own.Set(OwnKey::Rating, stars);
+        return bool(WriteFileMetadata(path, {.own = &own}));
+    };
+    const auto dropExtension = [&path](int count) { // as programs do that copy only the packet
+        QByteArray bytes = *orv::ReadWholeFile(path);
+        for (; count > 0; --count) {
+            const qsizetype name = bytes.indexOf("http://ns.adobe.com/xmp/extension/");
+            ASSERT_GT(name, 0);
+            bytes.remove(name - 4, 2 + (uint8_t(bytes[name - 2]) << 8 | uint8_t(bytes[name - 1])));
+        }
+        ASSERT_TRUE(orv::ReplaceFile(path, bytes));
+    };
+    ASSERT_TRUE(RewriteFileMetadata(path, [](auto&, auto&) {
+        XmpPacket packet;
+        packet.SetText(XmpPacket::DublinCore, "title", u"Quay"_s);
+        packet.SetText(XmpPacket::Photoshop, "History", QString(70'000, u'a'));
+        packet.SetTexts(
+            XmpPacket::Photoshop, "Ancestors", {QString(70'000, u'b'), u"c"_s}, XmpPacket::ListKind::Unordered);
+        auto list = std::make_shared<CMetadataList>();
+        list->Add(std::make_shared<CXmpMetadataItem>(packet.Serialize(), CXmpMetadataItem::Rank::Oldest));
+        return list;
+    }));
+    ASSERT_TRUE(rate(3));
+    const auto packet = XmpPacket::Parse((*ReadFileMetadata(path))->FindItem(MetadataKind::Xmp)->Bytes());
+    EXPECT_EQ(packet->GetText(XmpPacket::Photoshop, "History").size(), 70'000);
+    EXPECT_EQ(packet->GetTexts(XmpPacket::Photoshop, "Ancestors").size(), 2);
+
+    const QByteArray whole = *orv::ReadWholeFile(path);
+    dropExtension(1);
+    EXPECT_FALSE(rate(4)) << "what can't be read isn't written over";
+    ASSERT_TRUE(orv::ReplaceFile(path, whole));
+    dropExtension(3);
+    EXPECT_EQ(title(), u"Quay"_s);
+    ASSERT_TRUE(rate(4));
+    EXPECT_EQ(title(), u"Quay"_s);
+}
+
 TEST(FileMetadata, OldTextsAreReadInThePersonsLanguage)
 {
     struct {

@@ -14,14 +14,14 @@ struct SplitPacket {
     std::string digest; // 32 letters that name the extension
 };
 
-// Moves our longest texts into the extension until the standard packet has at most `limit` bytes; when that isn't
-// enough, everything.
+// Moves the longest properties into the extension until the standard packet has at most `limit` bytes; when that isn't
+// enough, everything. Many programs and phones read only the standard packet.
 [[nodiscard]] SplitPacket SplitXmp(const std::string& packet, size_t limit);
 
 // The digest that a standard packet names; empty when it has no extension.
 [[nodiscard]] std::string ExtensionDigest(const std::string& standard);
 
-// Nothing when the two don't fit together.
+// Nothing when the two don't fit together. The extension is empty when a program has copied only the packet it knew.
 [[nodiscard]] std::optional<std::string> JoinXmp(const std::string& standard, const std::string& extension);
 
 } // namespace orv::blocks
