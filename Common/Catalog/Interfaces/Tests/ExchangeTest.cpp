@@ -12,6 +12,7 @@
 #include "Common/Catalog/Tables/Fields/FileTypeTables.h"
 #include "Common/Catalog/Tables/Fields/LookupTables.h"
 #include "Common/Catalog/Tables/Folders/CDBFolderTable.h"
+#include "Common/Catalog/Tables/Thumbnails/CDBDateInfoTable.h"
 #include "Common/Catalog/Tables/Thumbnails/ThumbnailTables.h"
 #include "Common/Catalog/Tables/Trees/CategoryTables.h"
 #include "Common/Catalog/Tables/Trees/CollectionTables.h"
@@ -22,6 +23,7 @@
 #include "Common/XBase/XBase.h"
 
 using enum CatalogResult;
+using namespace std::string_literals;
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 
@@ -263,6 +265,37 @@ TEST_F(Exchange, NamesOfFacesReachBothSides)
 
     ASSERT_EQ(ours.Table<CDBFaceTable>().DeleteFacesOfAssetWithDescriptors(tower), Success);
     EXPECT_THAT(ours.PeopleOn(boat), ElementsAre("Bob", "Ann")) << "shared descriptors stay";
+}
+
+TEST_F(Exchange, AnOlderCopyTakesNothingBackOfWhatWasSaidSince)
+{
+    CDBFaceDescriptorTable::SetComparison(std::equal_to());
+    ours.AddFace(tower, "ann", "Ann Smith");
+    theirs.AddFace(theirBoat, "ann", "Ann");
+    const auto describe = [](Catalog& catalog, int day, const QString& text, int64_t cover) {
+        CDBDateInfoRec record{.DATEINFDTE = ToFileTime(CalendarTime{2024, 12, day}), .DESC = text, .ASSET_ID = cover};
+        EXPECT_EQ(catalog.Table<CDBDateInfoTable>().UpdateRecordByDate(record, true), Success);
+    };
+    const auto read = [&](int day) {
+        CDBDateInfoRec record;
+        EXPECT_EQ(
+            ours.Table<CDBDateInfoTable>().GetRecordByDate(ToFileTime(CalendarTime{2024, 12, day}), record), Success);
+        return std::pair(record.DESC.toStdString(), record.ASSET_ID);
+    };
+    describe(ours, 24, "At home", tower);
+    describe(theirs, 24, "Evening", 0);
+    describe(ours, 25, {}, tower);
+    describe(theirs, 25, "Snow", theirBoat);
+    Merge<CDBPersonTable, CDBFaceDescriptorTable, CDBRecognizedPersonTable, CDBDateInfoTable>(MergeFlag::KeepMatches);
+    EXPECT_THAT(ours.PeopleOn(tower), ElementsAre("Ann Smith"));
+    EXPECT_EQ(read(24), std::pair("At home"s, tower));
+    EXPECT_EQ(read(25), std::pair("Snow"s, tower));
+
+    Merge<CDBPersonTable, CDBFaceDescriptorTable, CDBRecognizedPersonTable, CDBDateInfoTable>();
+    CDBFaceDescriptorTable::SetComparison({});
+    EXPECT_THAT(ours.PeopleOn(tower), ElementsAre("Ann"));
+    EXPECT_EQ(read(24), std::pair("Evening"s, tower)) << "nothing isn't an answer";
+    EXPECT_EQ(read(25), std::pair("Snow"s, boat));
 }
 
 TEST_F(Exchange, ACopyOfTheSameCatalogAddsNothingAndReplacesOnlyWhenAllowed)

@@ -88,6 +88,7 @@ CatalogResult CDBLookupListItemTable::MergeAddRecord(CDBTableBase& source, int64
 
 CatalogResult CDBDateInfoTable::MergeFromTable(CDBTableBase& source, uint32_t flags, CDBProgress* progress)
 {
+    m_keepsMatches = (flags & MergeFlag::KeepMatches) != 0;
     return CDBRecordTable::MergeFromTable(source, flags & ~MergeFlag::KeepMatches, progress);
 }
 
@@ -99,6 +100,20 @@ auto CDBDateInfoTable::GetReferences() const -> std::vector<Reference>
 CatalogResult CDBDateInfoTable::FindMergeMatch(CDBTableBase& source, int64_t& id)
 {
     return MatchKey("DATE_TAG", DateKey(Of<FileTime>(source, "DATEINFDTE")), id);
+}
+
+// A catalog on a disc knows all days, as they were when it was burned.
+CatalogResult CDBDateInfoTable::MergeUpdateRecord(CDBTableBase& source, int64_t id)
+{
+    CDBDateInfoRec ours;
+    CATALOG_TRY(GetRecord(id, ours));
+    const auto take = [this]<class T>(T& here, const T& there) {
+        if (here == T() || (!m_keepsMatches && there != T()))
+            here = there;
+    };
+    take(ours.DESC, Of<QString>(source, "DESC"));
+    take(ours.ASSET_ID, Translated(source, "ASSET_ID"));
+    return EditRecord(ours);
 }
 
 // --- Keys

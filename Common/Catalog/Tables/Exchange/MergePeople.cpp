@@ -79,6 +79,7 @@ CatalogResult CDBFaceDescriptorTable::FindMergeMatch(CDBTableBase& source, int64
 CatalogResult CDBRecognizedPersonTable::MergeFromTable(CDBTableBase& source, uint32_t flags, CDBProgress* progress)
 {
     m_markedDescriptors.Clear();
+    m_keepsMatches = (flags & MergeFlag::KeepMatches) != 0;
     return CDBTableBase::MergeFromTable(source, flags & ~MergeFlag::KeepMatches, progress);
 }
 
@@ -105,6 +106,9 @@ CatalogResult CDBRecognizedPersonTable::MergeUpdateRecord(CDBTableBase& source, 
 {
     const bool wasDeleted = Data().deleted(); // the match is the current row
     const CDBRecognizedPersonRec before = ReadLink();
+    if (!wasDeleted && IsEmbedded(before.ISAUTO)
+        && (m_keepsMatches || !IsEmbedded(Of<FaceAssignment>(source, "ISAUTO"))))
+        return Success; // what somebody said here
     CATALOG_TRY(OverwriteMerged(source, id, [&] { CompleteMerged(); }));
     const CDBRecognizedPersonRec now = ReadLink();
     if (IsEmbedded(now.ISAUTO) && (wasDeleted || now.PERSON_ID != before.PERSON_ID || now.ISAUTO != before.ISAUTO))

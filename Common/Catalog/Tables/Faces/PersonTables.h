@@ -66,6 +66,7 @@ private:
     void WriteLink(const CDBRecognizedPersonRec& link);
 
     CDBIDVector m_markedDescriptors;
+    bool m_keepsMatches = false; // what the present merge is to do
 };
 
 class CDBManualFacePersonTable : public CDBTableBase {

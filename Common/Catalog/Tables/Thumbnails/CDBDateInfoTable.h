@@ -20,5 +20,7 @@ public:
 private:
     [[nodiscard]] std::vector<Reference> GetReferences() const override;
     CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
-    CatalogResult MergeUpdateRecord(CDBTableBase& source, int64_t id) override { return OverwriteMerged(source, id); }
+    CatalogResult MergeUpdateRecord(CDBTableBase& source, int64_t id) override;
+
+    bool m_keepsMatches = false; // what the present merge is to do
 };
