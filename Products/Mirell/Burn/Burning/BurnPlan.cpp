@@ -21,12 +21,27 @@ void BurnPlan::Add(const File& file)
     bytes += GetBytes(file.size);
 }
 
+namespace {
+
+// "Rome/[Originals]/a.jpg" of the shot "Rome/a" becomes "Rome/[Originals]/a_2.jpg".
+QString AddNumber(const BurnPlan::File& file, int number)
+{
+    const qsizetype stem = file.shot.size() - file.shot.lastIndexOf(u'/') - 1;
+    QString target = file.target;
+    return target.insert(target.lastIndexOf(u'/') + 1 + stem, u'_' + QString::number(number));
+}
+
+} // namespace
+
 BurnPlan MakeBurnPlan(const BurnFolder& root, Companions companions, const std::stop_token& quit)
 {
     constexpr uint64_t FixedPart = 1 << 20;
     BurnPlan plan{.bytes = FixedPart};
-    QSet<QString> targets; // in lower case
-    root.ForEachFile([&](const BurnFile&, const QString& path) { targets.insert(path.toLower()); });
+    QHash<QString, QString> taken; // by which file, by the target in lower case
+    root.ForEachFile(
+        [&](const BurnFile& file, const QString& target) { taken.insert(target.toLower(), file.entry->GetPath()); });
+    QHash<QString, int64_t> known;
+    std::map<std::pair<QString, QString>, std::vector<BurnPlan::File>> shots; // by their names on the disc and here
     root.ForEachFile([&](const BurnFile& file, const QString& target) {
         if (quit.stop_requested())
             return;
@@ -36,21 +51,44 @@ BurnPlan MakeBurnPlan(const BurnFolder& root, Companions companions, const std::
             plan.missing << path;
             return;
         }
-        const QString shot = orv::ReplaceFileExtension(target, {});
-        plan.Add({path, target, info->size, shot});
+        const QString name = orv::ReplaceFileExtension(target, {});
+        std::vector<BurnPlan::File>& files = shots[{name.toLower(), orv::ReplaceFileExtension(path, {})}];
+        files.push_back({path, target, info->size, name});
         if (const int64_t id = file.entry->GetAssetID(LoadMode::Catalog); id != 0)
-            plan.known.push_back({id, target});
+            known.insert(path, id);
         if (companions == Companions::StayHere || file.entry->IsXmpFile())
             return;
         for (const RelatedPath& related : FindRelatedPaths(path)) {
             const QString place = GetRelatedNewPath(related, path, u'/' + target).mid(1);
             const auto size = orv::GetFileInfo(related.path);
-            if (place.isEmpty() || !size || targets.contains(place.toLower()))
-                continue;
-            targets.insert(place.toLower());
-            plan.Add({related.path, place, size->size, shot, true});
+            const auto isThere
+                = [&](const BurnPlan::File& each) { return each.target.compare(place, Qt::CaseInsensitive) == 0; };
+            if (!place.isEmpty() && size && taken.value(place.toLower()) != related.path
+                && std::ranges::none_of(files, isThere))
+                files.push_back({related.path, place, size->size, name, true});
         }
     });
+
+    // Of two pictures whose sidecars would have one name, one gets a number, with all that belongs to it.
+    for (auto& [names, files] : shots) {
+        const auto targetOf = [](const BurnPlan::File& file, int number) {
+            return number == 1 ? file.target : AddNumber(file, number);
+        };
+        int number = 1;
+        while (std::ranges::any_of(files, [&](const BurnPlan::File& file) {
+            return taken.value(targetOf(file, number).toLower(), file.path) != file.path;
+        }))
+            ++number;
+        for (BurnPlan::File& file : files) {
+            file.target = targetOf(file, number);
+            if (number > 1)
+                file.shot += u'_' + QString::number(number);
+            taken.insert(file.target.toLower(), file.path);
+            plan.Add(file);
+            if (!file.isCompanion && known.contains(file.path))
+                plan.known.push_back({known[file.path], file.target});
+        }
+    }
     const std::function<void(const BurnFolder&, const QString&)> addFolders
         = [&](const BurnFolder& folder, const QString& above) {
               for (const BurnFolder& each : folder.folders) {
@@ -69,14 +107,6 @@ bool HasContents(const QString& path, const QByteArray& md5)
     const auto file = md5.isEmpty() ? nullptr : orv::OpenFile(path).value_or(nullptr);
     QCryptographicHash hash(QCryptographicHash::Md5);
     return file && hash.addData(file.get()) && hash.result().toHex() == md5;
-}
-
-// "Rome/[Originals]/a.jpg" of the shot "Rome/a" becomes "Rome/[Originals]/a_2.jpg".
-QString AddNumber(const BurnPlan::File& file, int number)
-{
-    const qsizetype stem = file.shot.size() - file.shot.lastIndexOf(u'/') - 1;
-    QString target = file.target;
-    return target.insert(target.lastIndexOf(u'/') + 1 + stem, u'_' + QString::number(number));
 }
 
 } // namespace

@@ -65,6 +65,17 @@ TEST_F(BurnTest, TheBasketHasNamesAndFoldersOfItsOwn)
     EXPECT_THAT(MakeBurnPlan(basket->GetRoot(), Companions::StayHere, {}).missing, testing::SizeIs(1));
 }
 
+TEST_F(BurnTest, EachPictureBringsItsOwnSidecar)
+{
+    for (const char* name : {"x.jpg", "below/x.png", "below/x.tif"})
+        WritePicture(name);
+    for (const char* name : {"x.xmp", "below/x.xmp"})
+        std::ofstream(Pictures(name)) << name;
+    Fill();
+    basket->Add(0, CDirRefTable({Entry("x.jpg"), Entry("below/x.png"), Entry("below/x.tif")}));
+    EXPECT_THAT(Targets(), UnorderedElementsAre("x.png", "x.tif", "x.xmp", "x_2.jpg", "x_2.xmp"));
+}
+
 TEST_F(BurnTest, AnImageTakesTwoSessions)
 {
     if (!CBurnHelper::IsInstalled())
