@@ -38,9 +38,12 @@ private:
     Waiting PutInOrder(const CDirRefTable& entries);
     DirEntryRefCountPtr TakeNext(Waiting& waiting, const QString& folder);
     Step CopyOrMove(const DirEntryRefCountPtr& entry, const QString& folder, QString name);
+    // Its card may be away. Only while it is there, its related files are found: they stay when it is skipped.
+    Step WaitForFile(const DirEntryRefCountPtr& entry);
+    void LeaveListedRelated(const IDirEntry& entry);
     Step ConfirmLeavingCatalog(const DirEntryRefCountPtr& entry, const QString& folder);
     Step TransferFolder(const DirEntryRefCountPtr& entry, const QString& target);
-    [[nodiscard]] static bool WasDeleted(const IDirEntry& entry); // and not lost with its card or share
+    [[nodiscard]] bool WasDeleted(const IDirEntry& entry) const; // and not lost with its card or share
     bool MoveFolder(const DirEntryRefCountPtr& entry, const QString& target);
     Step TransferFile(
         const DirEntryRefCountPtr& entry, const QString& target, orv::IfThere ifThere, CCompanions& companions);
@@ -108,7 +111,7 @@ private:
     CFileOpRequest& m_request;
     CDataManager* m_pDataManager = nullptr;
     FileOpContext m_context;
-    CRunDrives m_drives; // that of the target folder
+    CRunDrives m_drives; // those of the target folder and of folders that are gone through
     FileOpResult m_result = FileOpResult::Done;
     bool m_forEver = false;        // of the picture in work, and so of its related files
     Step m_discarded = Step::Done; // how the last making of room ended: the person has been asked then

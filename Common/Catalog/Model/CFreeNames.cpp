@@ -32,6 +32,11 @@ void CFreeNames::AddFiles(const CDirRefTable& entries)
             m_extensions.insert(StemOf(path), ExtensionOf(path));
 }
 
+bool CFreeNames::HasFile(const QString& path) const
+{
+    return m_extensions.contains(StemOf(path), ExtensionOf(path));
+}
+
 QString CFreeNames::Make(
     const IDirEntry& entry, const QString& folder, const QString& name, Kind kind, QChar separator, const Suits& suits)
 {

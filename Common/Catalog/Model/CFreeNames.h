@@ -15,7 +15,8 @@ public:
     using IsThere = std::function<bool(const QString& path)>; // as a file, or soon as one of this operation
     explicit CFreeNames(IsThere isThere = &orv::FileExists);
 
-    void AddFiles(const CDirRefTable& entries); // that the operation will come to
+    void AddFiles(const CDirRefTable& entries);            // that the operation will come to
+    [[nodiscard]] bool HasFile(const QString& path) const; // of those
 
     // "photo (2).jpg", with a separator "photo_2.jpg"; of a copy "photo - copy.jpg", "photo - copy (2).jpg". No file
     // has the name, nor that of its sidecar, and `suits` agrees.

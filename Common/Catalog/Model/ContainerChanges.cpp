@@ -84,6 +84,7 @@ CFileOpEngine::Step CFileOpEngine::Gather(const DirEntryRefCountPtr& entry, QStr
         if (!isTaken(name))
             gathered.changes.push_back({Change::Kind::AddFolder, name});
         CDirRefTable children;
+        m_drives.Note(entry->GetPath());
         const Step step = Try([&]() -> orv::Result<> {
             children.RemoveAll();
             QString error;
@@ -111,7 +112,10 @@ CFileOpEngine::Step CFileOpEngine::Gather(const DirEntryRefCountPtr& entry, QStr
             }
             if (done != Step::Skipped)
                 continue;
-            for (const RelatedFile& file : FindRelatedFiles(*child)) { // its sidecar stays with it
+            const std::vector<RelatedFile> related = FindRelatedFiles(*child);
+            if (related.empty())
+                LeaveListedRelated(*child);
+            for (const RelatedFile& file : related) { // its sidecar stays with it
                 if (file.isShared)
                     needed.Add(file.entry);
                 else
@@ -262,6 +266,12 @@ FileOpResult CFileOpEngine::PutIntoContainer()
         QString name = HasOneItem() && !m_request.newName.isEmpty() ? m_request.newName : entry->GetName();
         if (const QString paired = m_freeNames.FindOfPartner(*entry); !paired.isEmpty())
             name = paired;
+        m_context.entry = entry;
+        const Step there = WasDeleted(*entry) ? Step::Done : WaitForFile(entry);
+        if (there == Step::Stop)
+            return m_result;
+        if (there == Step::Skipped)
+            continue;
         const size_t before = gathered.files.size();
         const bool isBare = entry->IsFolder() || (!moves && !m_request.keepMetadata);
         const std::vector<RelatedFile> related = isBare ? std::vector<RelatedFile>() : FindRelatedFiles(*entry);

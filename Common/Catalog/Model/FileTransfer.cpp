@@ -127,8 +127,34 @@ CFileOpEngine::Step CFileOpEngine::ConfirmLeavingCatalog(const DirEntryRefCountP
     return m_leavesCatalog ? Step::Done : answer == FileOpAnswer::Skip ? Step::Skipped : Stop(FileOpResult::Cancelled);
 }
 
+CFileOpEngine::Step CFileOpEngine::WaitForFile(const DirEntryRefCountPtr& entry)
+{
+    if (entry->Exists(true))
+        return Step::Done;
+    const Step step = Try([&]() -> orv::Result<> {
+        const auto info = orv::GetFileInfo(entry->GetPath());
+        return info ? orv::Result<>() : tl::unexpected(info.error());
+    });
+    entry->Exists(true);
+    if (step == Step::Skipped)
+        LeaveListedRelated(*entry);
+    return step;
+}
+
+// By their names: the card may be back when their turn comes. What other folders have of it isn't listed yet.
+void CFileOpEngine::LeaveListedRelated(const IDirEntry& entry)
+{
+    const QString path = entry.GetPath(), folder = orv::GetParentPath(path);
+    for (const RelatedPath& file : FindRelatedPaths(path, [&](const QString& related) {
+             return m_freeNames.HasFile(related) || orv::GetParentPath(related) != folder;
+         }))
+        m_related.try_emplace(m_pDataManager->GetEntryForPath(file.path), Step::Skipped);
+}
+
 CFileOpEngine::Step CFileOpEngine::CopyOrMove(const DirEntryRefCountPtr& entry, const QString& folder, QString name)
 {
+    if (const Step step = WaitForFile(entry); step != Step::Done)
+        return step;
     const bool moves = m_request.m_kind == FileOpKind::Move;
     std::optional<CPictureTurn> turn; // a folder's pictures have theirs
     if (!entry->IsFolder() || entry->IsLink())
@@ -204,10 +230,11 @@ bool CFileOpEngine::MoveFolder(const DirEntryRefCountPtr& entry, const QString& 
     return true;
 }
 
-bool CFileOpEngine::WasDeleted(const IDirEntry& entry)
+bool CFileOpEngine::WasDeleted(const IDirEntry& entry) const
 {
     const auto info = orv::GetFileInfo(entry.GetPath());
-    return !info && info.error().code == ENOENT && orv::FileExists(orv::GetParentPath(entry.GetPath()));
+    const QString folder = orv::GetParentPath(entry.GetPath());
+    return !info && info.error().code == ENOENT && orv::FileExists(folder) && !m_drives.HasLost(folder);
 }
 
 CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& entry, const QString& target)
@@ -223,6 +250,8 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
     }
 
     // To another volume, or into a folder that is there: file by file.
+    m_drives.Note(entry->GetPath());
+    const auto info = orv::GetFileInfo(entry->GetPath());
     const orv::CFolderProperties properties(entry->GetPath());
     CDirRefTable children;
     Step step = Try([&]() -> orv::Result<> {
@@ -248,12 +277,12 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
     if (moves && !IsContained(*entry))
         KeepWorkOnLost(entry); // while their sidecars are still here
     m_context.count += children.GetCount();
+    bool hasLeft = false, hasStayed = false;
     for (Waiting waiting = PutInOrder(children); const DirEntryRefCountPtr child = TakeNext(waiting, target);) {
         ++m_context.index;
         if (m_related.contains(child))
             continue;
-        const bool isThere = child->Exists(true);
-        if (!isThere && WasDeleted(*child))
+        if (!child->Exists(true) && WasDeleted(*child))
             continue;
         m_context.entry = child;
         if (!Report(0, 0))
@@ -261,20 +290,19 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
         const Step done = CopyOrMove(child, target, child->GetName());
         if (done == Step::Stop)
             return done;
-        if (done == Step::Skipped && !isThere) // its card may be back by now, and its sidecar stays with it
-            for (const RelatedFile& file : FindRelatedFiles(*child))
-                m_related[file.entry] = done;
+        (done == Step::Done ? hasLeft : hasStayed) = true;
     }
     if (isNew)
         properties.GiveDateTo(target);
     if (moves && IsContained(*entry)) {
         if (std::ranges::all_of(children, [&](const auto& child) { return m_leaving.Find(child) >= 0; }))
             m_leaving.Add(entry);
-    } else if (moves && orv::DeleteEmptyFolder(entry->GetPath())) { // it stays while something skipped is in it
+    } else if (moves && !(info && info->isMountPoint)  // which looks empty when its card is away
+        && orv::DeleteEmptyFolder(entry->GetPath())) { // it stays while something skipped is in it
         m_request.m_removed.Add(entry);
         m_pDataManager->RemoveEntry(entry, true);
     }
-    return Step::Done;
+    return hasStayed && !hasLeft ? Step::Skipped : Step::Done;
 }
 
 // One that leads out of what is copied must still lead there afterwards.

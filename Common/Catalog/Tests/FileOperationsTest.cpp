@@ -430,6 +430,40 @@ TEST_F(FileOperationsTest, WhatDropsOutWithItsCardIsAskedAbout)
     EXPECT_EQ(List("to/whole").filter(u".jpg"_s).size(), 4);
 }
 
+TEST_F(FileOperationsTest, SkippedPicturesKeepTheirSidecarsOnACardThatComesBack)
+{
+    const QTemporaryDir volume(u"/dev/shm/XXXXXX"_s);
+    const QString card = folder.filePath(u"card"_s);
+    if (!volume.isValid() || orv::GetFileInfo(volume.path())->device == orv::GetFileInfo(folder.path())->device)
+        GTEST_SKIP() << "no second volume";
+    for (const bool leavesMountPoint : {false, true}) {
+        const auto comes = [&] { return orv::DeleteFolderTree(card) && orv::CreateLink(volume.path(), card); };
+        ASSERT_TRUE(orv::CreateLink(volume.path(), card) || comes());
+        QDir(card).mkpath(u"in/[Originals]"_s);
+        for (const char* name : {"a.jpg", "a.jpg.xmp", "b.jpg", "b.jpg.xmp", "[Originals]/b.jpg", "c.jpg", "c.jpg.xmp"})
+            Write(("card/in/"s + name).c_str());
+        CFileOpRequest move(FileOpKind::Move);
+        move.AddEntry(Entry("card/in"));
+        move.targetFolder = Entry("to");
+        move.decide = [&](const FileOpContext& context) {
+            const QString name = context.entry->GetName();
+            if (context.state == FileOpContext::State::Failed)
+                return name == u"b.jpg" ? FileOpAnswer::Skip : comes() ? FileOpAnswer::Retry : FileOpAnswer::Cancel;
+            if (name == u"b.jpg") {
+                EXPECT_TRUE(orv::DeleteFile(card));
+                EXPECT_TRUE(orv::CreateFolders(leavesMountPoint ? card + u"/in"_s : card));
+            }
+            return FileOpAnswer::Continue;
+        };
+        EXPECT_EQ(move.Run(), FileOpResult::Done);
+        EXPECT_THAT(List("card/in"), UnorderedElementsAre(u"[Originals]"_s, u"b.jpg"_s, u"b.jpg.xmp"_s));
+        EXPECT_EQ(Read("card/in/[Originals]/b.jpg"), "x");
+        EXPECT_THAT(List("to/in").filter(u"jpg"_s),
+            UnorderedElementsAre(u"a.jpg"_s, u"a.jpg.xmp"_s, u"c.jpg"_s, u"c.jpg.xmp"_s));
+        ASSERT_TRUE(orv::DeleteFolderTree(folder.filePath(u"to/in"_s)));
+    }
+}
+
 TEST_F(FileOperationsTest, ASidecarOfTwoPicturesStaysWhileOneOfThemDoes)
 {
     const auto run = [&](FileOpKind kind, const char* name, const QString& newName = {}) {
