@@ -30,6 +30,15 @@ with Desktop(sys.argv[1]) as desktop:
     third.chmod(0o444)
     program = desktop.start("MirellDesk", summer)
 
+    # Of several, some of which are there already, the notice says what didn't go.
+    make_pictures(pictures / "Some", 1)
+    program.keys("ctrl+a", "alt+c")
+    program.wait_title("Copy to folder")
+    enter(program, "~/Pictures/Some")
+    answer(program, "Skip")
+    program.wait_notice("3 items were copied to “Some”. Left out: “IMG_001.jpg”.")
+    ready(program, "Summer")
+
     # Into a folder that is typed; what it replaces goes to the trash.
     program.click_row("IMG_001.jpg")
     program.keys("alt+c")

@@ -61,11 +61,13 @@ FileOpAnswer CFileOpEngine::Ask(State state, const orv::Error& error)
 {
     m_context.state = state;
     m_context.error = ToSentence(error);
-    if (m_request.decide)
-        return m_request.decide(m_context);
-    if (state == State::Exists || state == State::SidecarTaken)
-        return FileOpAnswer::Skip;
-    return state == State::Progress ? FileOpAnswer::Continue : FileOpAnswer::Cancel;
+    const FileOpAnswer answer = m_request.decide                 ? m_request.decide(m_context)
+        : state == State::Exists || state == State::SidecarTaken ? FileOpAnswer::Skip
+        : state == State::Progress                               ? FileOpAnswer::Continue
+                                                                 : FileOpAnswer::Cancel;
+    if (answer == FileOpAnswer::Skip)
+        m_request.m_skipped.Add(m_context.entry);
+    return answer;
 }
 
 bool CFileOpEngine::Report(uint64_t done, uint64_t total)

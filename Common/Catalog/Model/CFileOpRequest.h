@@ -76,6 +76,7 @@ public:
     [[nodiscard]] const CDirRefTable& GetReplaced() const { return m_replaced; }
     [[nodiscard]] const CDirRefTable& GetRemoved() const { return m_removed; }
     [[nodiscard]] const CDirRefTable& GetProcessed() const { return m_processed; } // of the chosen: not skipped
+    [[nodiscard]] const CDirRefTable& GetSkipped() const { return m_skipped; }     // by decision, also in folders
 
 private:
     friend class CFileOpEngine;
@@ -83,7 +84,7 @@ private:
 
     const FileOpKind m_kind;
     CDirRefTable m_items;
-    CDirRefTable m_created, m_replaced, m_removed, m_processed;
+    CDirRefTable m_created, m_replaced, m_removed, m_processed, m_skipped;
     CDirRefTable m_superseded; // had the path of a new file: a window may list them, even when they never had a file
     QString m_error;
 };

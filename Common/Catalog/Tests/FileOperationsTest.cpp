@@ -162,6 +162,7 @@ TEST_F(FileOperationsTest, AFolderIsCopiedWithoutAQuestionAndRelatedFilesShareTh
 
     ASSERT_EQ(copy.Run(), FileOpResult::Done);
     EXPECT_EQ(questions, 2);
+    EXPECT_EQ(copy.GetSkipped().GetAt(0), Entry("from/b.jpg"));
     EXPECT_THAT(List("to/from").filter(u"c."_s), UnorderedElementsAre(u"c.CR2"_s, u"c.xmp"_s, u"c.CR2.xmp"_s));
 }
 

@@ -388,18 +388,26 @@ QString CFileOperation::DescribeWork() const
 // What the list doesn't show by itself.
 QString CFileOperation::DescribeOutcome() const
 {
-    const CDirRefTable& done = m_request.GetProcessed();
+    const CDirRefTable &done = m_request.GetProcessed(), &skipped = m_request.GetSkipped();
     if (m_request.newName != m_wantedName)
         return Str(120113, "The name was taken, so the file is now").arg(orv::ToDisplayName(m_request.newName));
-    if (done.IsEmpty() || (m_kind != FileOpKind::Copy && m_kind != FileOpKind::Move)
-        || m_request.targetFolder == m_owner.browser->GetSingleFolder())
+    if ((m_kind != FileOpKind::Copy && m_kind != FileOpKind::Move)
+        || (skipped.IsEmpty() && (done.IsEmpty() || m_request.targetFolder == m_owner.browser->GetSingleFolder())))
         return {};
     const bool copies = m_kind == FileOpKind::Copy;
     const QString folder = m_request.targetFolder->GetDisplayName();
-    return done.GetCount() == 1
+    const QString arrived = done.IsEmpty() ? Str(copies ? orv::TextId(120164, "Nothing was copied to “%1”.")
+                                                        : orv::TextId(120165, "Nothing was moved to “%1”."))
+                                                 .arg(folder)
+        : done.GetCount() == 1
         ? Str(copies ? orv::TextId(120109, "“%1” was copied to “%2”.") : orv::TextId(120111, "“%1” was moved to “%2”."))
               .arg(done[0]->GetDisplayName(), folder)
         : Str(copies ? orv::TextId(120110, "%1 items were copied to “%2”.")
                      : orv::TextId(120112, "%1 items were moved to “%2”."))
               .arg(FormatNumberForLocale(done.GetCount()), folder);
+    if (skipped.IsEmpty())
+        return arrived;
+    return arrived + u' '
+        + (skipped.GetCount() == 1 ? Str(120166, "Left out: “%1”.").arg(skipped[0]->GetDisplayName())
+                                   : Str(120167, "Left out: %1 items.").arg(FormatNumberForLocale(skipped.GetCount())));
 }
