@@ -8,6 +8,7 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 
 #include <filesystem>
 
@@ -80,6 +81,8 @@ bool MayBeOneFile(const QString& one, const QString& other)
         return false;
     if (first.st_dev == second.st_dev)
         return first.st_ino == second.st_ino;
+    if (major(first.st_dev) != 0 && major(second.st_dev) != 0)
+        return false; // two disks of this computer, some of which have no such time
     const auto microseconds = [](const struct stat& file) { return file.st_ctim.tv_nsec / 1000; }; // as servers tell it
     return first.st_size == second.st_size && first.st_ctim.tv_sec == second.st_ctim.tv_sec
         && microseconds(first) == microseconds(second) && microseconds(first) != 0; // cards know whole seconds

@@ -46,7 +46,7 @@ void RemoveUnfinishedFiles(const QString& folder, std::chrono::seconds age);
 [[nodiscard]] bool HaveSameContents(const QString& one, const QString& other);
 
 // One file under two paths: a link, or a folder that two mounts show (by the network, or an overlay) and that has two
-// devices then. Such a pair may also be two disks of which one is the image of the other.
+// devices then. Such a pair may also be two shares of which one is the image of the other.
 [[nodiscard]] bool MayBeOneFile(const QString& one, const QString& other);
 
 [[nodiscard]] Result<QString> ReadLinkText(const QString& link); // as it stands in a symbolic link

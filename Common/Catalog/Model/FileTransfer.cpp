@@ -32,11 +32,31 @@ orv::Result<> Refuse(int code)
     return tl::unexpected(orv::Error{{}, code});
 }
 
-// Two mounts of one folder may have two devices. A link to the file may be replaced by it.
-bool IsOneFile(const QString& path, const QString& target)
+// Two mounts of one folder, by the network or an overlay, may have two devices. But what is new in one is in the other.
+bool HaveOneFolder(const QString& path, const QString& target)
 {
-    const auto there = orv::GetFileInfo(target);
-    return orv::IsSameFile(path, target) || (there && !there->isLink && orv::MayBeOneFile(path, target));
+    const QString mark = orv::MakeTemporaryPath(target);
+    const bool isMade = bool(orv::OpenFile(mark, QIODevice::WriteOnly | QIODevice::NewOnly));
+    const bool isSeen
+        = isMade && orv::FileExists(orv::PathCombine(orv::GetParentPath(path), orv::GetFileNamePart(mark)));
+    if (isMade)
+        static_cast<void>(orv::DeleteFile(mark));
+    return isSeen;
+}
+
+// Replacing a file by itself would lose it. A link to it may be replaced by it. Empty: nobody can tell, as some shares
+// show what is new only after minutes.
+std::optional<bool> IsOneFile(const QString& path, const QString& target)
+{
+    const auto file = orv::GetFileInfo(path), there = orv::GetFileInfo(target);
+    if (!file || !there || (there->isLink && !file->isLink))
+        return false;
+    if (file->device == there->device)
+        return orv::IsSameFile(path, target);
+    const QString real = orv::GetRealPath(path).value_or(path);
+    if (HaveOneFolder(real, target))
+        return orv::IsSameFile(orv::PathCombine(orv::GetParentPath(target), orv::GetFileNamePart(real)), target);
+    return orv::MayBeOneFile(path, target) ? std::optional<bool>() : false;
 }
 
 } // namespace
@@ -180,8 +200,15 @@ CFileOpEngine::Step CFileOpEngine::CopyOrMove(const DirEntryRefCountPtr& entry, 
         return step;
     const QString target = orv::PathCombine(folder, name);
     if (ifThere == orv::IfThere::Replace) {
-        if (IsOneFile(entry->GetPath(), target))
-            return Step::Skipped; // replacing a file by itself would lose it
+        std::optional<bool> isOne = false;
+        const Step step = Try([&]() -> orv::Result<> {
+            isOne = IsContained(*entry) ? false : IsOneFile(entry->GetPath(), target);
+            if (isOne || !moves) // a copy does no harm
+                return {};
+            return orv::Failure(orv::Str(120163, "It may be the very file").toStdString());
+        });
+        if (step != Step::Done || isOne.value_or(false)) // it is there already
+            return step == Step::Done ? Step::Skipped : step;
         if (entry->GetPath() == COriginalsController::GetOriginalPath(target)
             && COriginalsController::HasOriginal(target))
             return Try([&] {

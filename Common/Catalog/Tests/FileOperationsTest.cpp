@@ -375,28 +375,32 @@ TEST_F(FileOperationsTest, AFailureStopsAndSaysWhy)
     EXPECT_THAT(List("to"), ElementsAre(u"a.jpg"_s));
 }
 
-TEST_F(FileOperationsTest, APictureIsNeverReplacedByItself)
+TEST_F(FileOperationsTest, WhatMayBeThePictureItselfIsReplacedByNothingThatMoves)
 {
-    // As two mounts show one file: two devices, and else no difference. The clock goes in steps, so two files do, too.
+    // Two mounts show one file with two devices, and else no difference. The clock goes in steps, so two files do, too.
     const QTemporaryDir other(u"/dev/shm/XXXXXX"_s);
     const QString there = other.filePath(u"a.jpg"_s), here = folder.filePath(u"from/a.jpg"_s);
     for (int attempt = 0; attempt < 1000 && !orv::MayBeOneFile(here, there); ++attempt) {
         QFile::remove(here);
         QFile::remove(there);
-        Write("from/a.jpg");
-        std::ofstream(there.toStdString()) << "x";
+        Write("from/a.jpg", "new");
+        std::ofstream(there.toStdString()) << "old";
     }
     if (!orv::MayBeOneFile(here, there) || orv::IsSameFile(here, there))
         GTEST_SKIP() << "no second volume";
-    for (const FileOpKind kind : {FileOpKind::Copy, FileOpKind::Move}) {
+    for (const FileOpKind kind : {FileOpKind::Move, FileOpKind::Copy}) {
         CFileOpRequest request(kind);
         request.AddEntry(Entry("from/a.jpg"));
         request.targetFolder = data.GetEntryForPath(other.path());
         request.decide = [](FileOpContext& context) {
-            return context.state == FileOpContext::State::Exists ? FileOpAnswer::Replace : FileOpAnswer::Continue;
+            return context.state == FileOpContext::State::Exists ? FileOpAnswer::Replace
+                : context.state == FileOpContext::State::Failed  ? FileOpAnswer::Skip
+                                                                 : FileOpAnswer::Continue;
         };
         EXPECT_EQ(request.Run(), FileOpResult::Done);
-        EXPECT_TRUE(orv::MayBeOneFile(here, there)); // neither was touched
+        EXPECT_EQ(request.GetSkipped().GetCount(), kind == FileOpKind::Move ? 1 : 0); // never in silence
+        EXPECT_EQ(Read("from/a.jpg"), "new");
+        EXPECT_EQ(orv::ReadWholeFile(there).value_or(""), kind == FileOpKind::Move ? "old" : "new");
     }
 }
 
