@@ -161,6 +161,8 @@ FileOpResult CFileOpEngine::Run()
     const QString folder = m_request.targetFolder ? m_request.targetFolder->GetPath() : QString();
     if (!folder.isEmpty())
         m_drives.Note(folder);
+    if (m_request.m_kind == FileOpKind::Move || m_request.m_kind == FileOpKind::Rename)
+        m_links.Find(items.Filter([](const IDirEntry& entry) { return !IsContained(entry); }));
     for (Waiting waiting = PutInOrder(items); const DirEntryRefCountPtr entry = TakeNext(waiting, folder);) {
         m_context.entry = entry;
         m_context.targetPath = folder;

@@ -7,6 +7,7 @@
 #include "Common/Catalog/Model/CCompanions.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CFreeNames.h"
+#include "Common/Catalog/Model/LinksToRenamed.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/CRunDrives.h"
@@ -117,6 +118,7 @@ private:
     Step m_discarded = Step::Done; // how the last making of room ended: the person has been asked then
     bool m_leavesCatalog = false;  // the person has agreed: once is enough
     CFreeNames m_freeNames;
+    CMovingLinks m_links;
     std::optional<QMap<QByteArray, QByteArray>> m_work;      // of the private folder's pictures, by their contents
     std::vector<QByteArray> m_workDone;                      // what the catalog has again
     CDirRefTable m_leaving;                                  // moved out of archives: they go when all is copied

@@ -326,6 +326,7 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
             m_leaving.Add(entry);
     } else if (moves && !(info && info->isMountPoint)  // which looks empty when its card is away
         && orv::DeleteEmptyFolder(entry->GetPath())) { // it stays while something skipped is in it
+        m_links.Follow(entry, target);
         m_request.m_removed.Add(entry);
         m_pDataManager->RemoveEntry(entry, true);
     }
@@ -454,10 +455,12 @@ void CFileOpEngine::NoteArrival(
     m_request.m_superseded.Add(old);
     if (moved) {
         m_request.m_removed.Add(entry); // from where it was
-        if (comesBack)
+        if (comesBack) {
+            m_links.Follow(entry, target);
             m_pDataManager->RemoveEntry(entry, true);
-        else
+        } else {
             FollowWithEntry(entry, target);
+        }
     }
     const DirEntryRefCountPtr now = m_pDataManager->GetEntryForPath(target);
     now->Exists(true);

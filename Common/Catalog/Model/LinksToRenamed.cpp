@@ -1,5 +1,6 @@
 #include "Common/Catalog/Model/LinksToRenamed.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
@@ -17,6 +18,22 @@ QString Resolve(const QString& folder, const QString& text)
 {
     return orv::FromFileBytes(
         (fs::path(orv::ToFileBytes(folder)) / orv::ToFileBytes(text)).lexically_normal().native());
+}
+
+// Without links on the way to it.
+QString GetPlace(const QString& path)
+{
+    const QString folder = orv::GetParentPath(path);
+    return orv::PathCombine(orv::GetRealPath(folder).value_or(folder), orv::GetFileNamePart(path));
+}
+
+void FindLinksBelow(const QString& folder, QStringList& links)
+{
+    for (orv::CFolderReader reader(folder); reader.Next();)
+        if (const QString path = orv::PathCombine(folder, reader.Name()); reader.IsLink())
+            links << path;
+        else if (reader.Kind() == orv::FileKind::Folder)
+            FindLinksBelow(path, links);
 }
 
 QString FollowNames(const QString& path, const QHash<QString, QString>& newNames)
@@ -69,5 +86,58 @@ void MendLinks(const std::vector<LinkChange>& changes)
             static_cast<void>(orv::DeleteFile(spare));
         if (!done)
             qWarning("a link to a renamed file stays as it was: %s", done.error().message.c_str());
+    }
+}
+
+void CMovingLinks::Find(const CDirRefTable& items)
+{
+    QStringList links;
+    for (const DirEntryRefCountPtr& item : items)
+        if (const QString path = item->GetPath(); orv::ReadLinkText(path))
+            links << path;
+        else if (item->IsFolder())
+            FindLinksBelow(path, links);
+    if (links.isEmpty())
+        return;
+
+    QHash<QString, QString> paths; // as the entries have them, by their places
+    for (const DirEntryRefCountPtr& item : items)
+        paths.insert(GetPlace(item->GetPath()), item->GetPath());
+    CDataManager& data = *items[0]->GetDataManager();
+    for (const QString& link : links) {
+        const auto named = orv::ReadLink(link);
+        if (!named || !orv::FileExists(*named))
+            continue;
+        QString target = GetPlace(*named);
+        for (QString above = target; above.size() > 1; above = orv::GetParentPath(above))
+            if (const auto item = paths.constFind(above); item != paths.cend()) {
+                target.replace(0, above.size(), *item);
+                break;
+            }
+        m_links.push_back({data.GetEntryForPath(link), data.GetEntryForPath(target)});
+    }
+}
+
+void CMovingLinks::Follow(const DirEntryRefCountPtr& gone, const QString& path)
+{
+    for (Link& link : m_links)
+        for (DirEntryRefCountPtr* const each : {&link.entry, &link.target})
+            if (*each == gone)
+                *each = gone->GetDataManager()->GetEntryForPath(path);
+}
+
+CMovingLinks::~CMovingLinks()
+{
+    for (const auto& [entry, leadsTo] : m_links) {
+        const QString link = entry->GetPath(), target = leadsTo->GetPath();
+        const auto text = orv::ReadLinkText(link);
+        if (!text || !orv::FileExists(target) || orv::IsSameFile(link, target))
+            continue;
+        const fs::path folder = orv::ToFileBytes(orv::GetParentPath(GetPlace(link))),
+                       place = orv::ToFileBytes(GetPlace(target));
+        MendLinks({{link, *text,
+            text->startsWith(u'/') ? target : orv::FromFileBytes(place.lexically_relative(folder).native())}});
+        entry->Exists(true);
+        entry->GetLinkTarget(true);
     }
 }

@@ -1,6 +1,8 @@
 // Symbolic links beside a file that gets a new name: they still lead to it afterwards. Links elsewhere can't be known.
 #pragma once
 
+#include "Common/Catalog/Folders/CDirRefTable.h"
+
 #include <QHash>
 #include <QString>
 
@@ -16,3 +18,22 @@ struct LinkChange {
 
 // After it, and again if need be: a link that says something else by then is left alone.
 void MendLinks(const std::vector<LinkChange>& changes);
+
+// Links that move, by themselves or in their folder, and perhaps together with what they lead to. Whatever comes of the
+// operation, they lead there when it ends: entries know where their files have gone.
+class CMovingLinks {
+public:
+    CMovingLinks() = default;
+    ~CMovingLinks();
+    CMovingLinks(const CMovingLinks&) = delete;
+    CMovingLinks& operator=(const CMovingLinks&) = delete;
+
+    void Find(const CDirRefTable& items);                              // before they move
+    void Follow(const DirEntryRefCountPtr& gone, const QString& path); // of an entry that another one has replaced
+
+private:
+    struct Link {
+        DirEntryRefCountPtr entry, target;
+    };
+    std::vector<Link> m_links;
+};

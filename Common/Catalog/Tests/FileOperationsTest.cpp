@@ -5,6 +5,7 @@
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Utils/PathUtils.h"
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -645,6 +646,41 @@ TEST_F(FileOperationsTest, AFolderKeepsItsRightsItsDateAndWhereItsLinksLead)
     EXPECT_EQ(orv::GetFileInfo(copy)->modified, date);
     EXPECT_EQ(Read("to/from/out.jpg"), "outside");
     EXPECT_TRUE(orv::IsSameFile(copy + u"/in.jpg"_s, copy + u"/a.jpg"_s));
+}
+
+TEST_F(FileOperationsTest, LinksThatMoveWithTheirPictureStillLeadThere)
+{
+    const QTemporaryDir volume(u"/dev/shm/XXXXXX"_s);
+    QDir(folder.path()).mkpath(u"from/below"_s);
+    Write("outside.jpg");
+    Write("from/below/a.jpg");
+    const QString from = folder.filePath(u"from"_s);
+    ASSERT_TRUE(orv::CreateLink(from + u"/below/a.jpg"_s, from + u"/full.jpg"_s)
+        && orv::CreateLink(u"below/a.jpg"_s, from + u"/short.jpg"_s)
+        && orv::CreateLink(from + u"/below"_s, from + u"/folder"_s)
+        && orv::CreateLink(u"../outside.jpg"_s, from + u"/out.jpg"_s));
+    const auto move = [&](const QStringList& paths, const QString& to) {
+        CFileOpRequest request(FileOpKind::Move);
+        for (const QString& path : paths)
+            request.AddEntry(data.GetEntryForPath(path));
+        request.targetFolder = data.GetEntryForPath(to);
+        EXPECT_EQ(request.Run(), FileOpResult::Done);
+        for (const char* name : {"full.jpg", "short.jpg", "out.jpg", "folder"})
+            EXPECT_TRUE(QFile::exists(
+                to + (paths.size() == 1 ? u'/' + orv::GetFileNamePart(paths[0]) + u'/' : u"/"_s) + QLatin1String(name)))
+                << name << " in " << to.toStdString();
+    };
+    move({from}, folder.filePath(u"to"_s)); // whole
+    CFileOpRequest rename(FileOpKind::Rename);
+    rename.AddEntry(Entry("to/from"));
+    rename.newName = u"renamed"_s;
+    EXPECT_EQ(rename.Run(), FileOpResult::Done);
+    EXPECT_EQ(Read("to/renamed/full.jpg"), "x");
+    move({folder.filePath(u"to/renamed"_s)}, volume.path());
+    const QString there = volume.filePath(u"renamed/"_s);
+    move({there + u"full.jpg"_s, there + u"below/a.jpg"_s, there + u"short.jpg"_s, there + u"out.jpg"_s,
+             there + u"folder"_s},
+        folder.path());
 }
 
 } // namespace
