@@ -458,13 +458,15 @@ BackupReport CBackup::Run(const BackupProgress& progress)
     }
     KeepOutOfCatalog();
     m_report.failure = Work(copies);
-    if (!m_isCancelled && !copies.IsThere()) {
-        m_report.lostDrive = true;
-        m_report.failure = Str(280009, "The drive with “%1” isn't there any more.").arg(orv::ToDisplayName(base));
-        NoteLostBackup(m_info.backupPath);
-    }
-    if (m_isCancelled || !m_report.failure.isEmpty()) {
+    const bool isGone = !copies.IsThere();
+    if (m_isCancelled || isGone || !m_report.failure.isEmpty()) {
         copies.Discard();
+        // A drive that was just pulled out still seems to be there, but deletes nothing.
+        if (isGone || copies.IsThere()) {
+            m_report.lostDrive = true;
+            m_report.failure = Str(280009, "The drive with “%1” isn't there any more.").arg(orv::ToDisplayName(base));
+            NoteLostBackup(m_info.backupPath);
+        }
         if (m_database.Insist(Request::RemoveBackupUnit, m_info.unitID) != CatalogResult::Done)
             qWarning("the catalog keeps the record of a backup that wasn't made");
         m_report.wasCancelled = m_isCancelled;

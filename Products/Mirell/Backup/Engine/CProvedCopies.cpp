@@ -8,6 +8,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Backup/Engine/BackupSet.h"
 
+#include <QFile>
 #include <QScopeGuard>
 
 #include <fcntl.h>
@@ -102,8 +103,10 @@ bool CProvedCopies::IsThere() const
 Result<> CProvedCopies::Note(const QString& place)
 {
     const QByteArray line = QByteArray::fromStdString(orv::ToFileBytes(place)) + '\0';
-    return m_journal && m_journal->write(line) == line.size() ? Result<>()
-                                                              : Failure("the journal can't be written", ENOSPC);
+    if (m_journal && m_journal->write(line) == line.size())
+        return {};
+    const bool isBroken = m_journal && m_journal->error() == QFileDevice::WriteError; // a full disk has another one
+    return Failure("the journal can't be written", isBroken ? EIO : ENOSPC);
 }
 
 Result<> CProvedCopies::Copy(const QString& source, const QString& place, const orv::BytesDone& done)
