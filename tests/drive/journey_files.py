@@ -84,19 +84,23 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
     program.row("Clipboard.png")
 
-    # The folder that is shown vanishes: its neighbour in the tree doesn't take its place.
-    (pictures / "Brief").mkdir()
-    program.click_row("Brief")
-    ready(program, "Brief")
-    (pictures / "Brief").rmdir()
-    wait_for(lambda: not program.rows("Brief"), "the folder to go")
-    program.menu("Edit")
-    wait_for(lambda: [place["enabled"] for place in program.places(2031)] == [False], "nothing to delete")
-    program.keys("Escape")
-    program.click_row("Summer")
+    # The folder that is shown vanishes: neither its neighbour in the tree nor the folder above takes its place.
+    def delete():
+        program.keys("Delete")
+        answer(program, "Delete")
+    for vanish in (pictures / "Brief").rmdir, delete:
+        (pictures / "Brief").mkdir()
+        program.click_row("Brief")
+        ready(program, "Brief")
+        vanish()
+        wait_for(lambda: not program.rows("Brief"), "the folder to go")
+        program.menu("Edit")
+        wait_for(lambda: [place["enabled"] for place in program.places(2031)] == [False], "nothing to delete")
+        program.keys("Escape")
+        program.click_row("Summer", double=True)  # in the tree or the list
+        ready(program, "Summer")
 
     # A favourite follows its folder, and stays when that has gone.
-    ready(program, "Summer")
     program.click_row("Best", button=3)
     program.click("Add to favourites")
     favorites = desktop.home / ".local/share/Orv Systems/Favorites"

@@ -21,6 +21,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
+#include <QMouseEvent>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 
@@ -52,6 +53,8 @@ CFolderTreeCtrl::CFolderTreeCtrl(IBrowser& browser, CFolderTree* tree, QWidget* 
             });
         });
     connect(this, &CBaseTreeCtrl::SelectionChosen, this, [this] {
+        if (m_deleted && *m_deleted != currentIndex())
+            m_deleted.reset();
         if (const CDirRefTable folders = GetSelectedFolders();
             !folders.IsEmpty() || m_browser.GetViewFilter()->GetState().IsCombined())
             m_browser.OnFoldersSelected(folders);
@@ -173,9 +176,10 @@ void CFolderTreeCtrl::TakeCommands()
     On(
         Cmd::Delete,
         [=, this] {
+            m_deleted = GetChosenIndex();
             CFileOperation::Delete(m_browser, target(), QApplication::keyboardModifiers() & Qt::ShiftModifier);
         },
-        folderCan(&EntryCapabilities::canDelete));
+        [this](CmdUI& ui) { ui.enabled = CanDelete(GetChosenIndex()); });
     On(
         Cmd::Rename, [this] { edit(GetChosenIndex()); },
         [this](CmdUI& ui) { ui.enabled = GetChosenIndex().flags() & Qt::ItemIsEditable; });
@@ -205,6 +209,21 @@ bool CFolderTreeCtrl::Can(const QModelIndex& index, bool EntryCapabilities::*can
     if (!folder || m_tree->IsGone(index) || folder->IsVolumeRoot())
         return false;
     return (index.parent().isValid() || can == &EntryCapabilities::canCopy) && folder->GetCapabilities().*can;
+}
+
+// The folder above a deleted one takes its place in the window: Delete and Enter once too often would take all that is
+// in it.
+bool CFolderTreeCtrl::CanDelete(const QModelIndex& index) const
+{
+    return Can(index, &EntryCapabilities::canDelete)
+        && (!m_deleted || *m_deleted == index || m_hasMenu || IsChoosing());
+}
+
+void CFolderTreeCtrl::mousePressEvent(QMouseEvent* event)
+{
+    if (event->button() == Qt::LeftButton)
+        m_deleted.reset();
+    CBaseTreeCtrl::mousePressEvent(event);
 }
 
 void CFolderTreeCtrl::CreateFolderBelow(const DirEntryRefCountPtr& parent)

@@ -34,6 +34,7 @@ protected:
     Qt::DropAction ChooseDropAction(const QMimeData& data, const QModelIndex& target, Qt::DropActions possible,
         Qt::KeyboardModifiers modifiers) const override;
     void Drop(const QMimeData& data, const QModelIndex& target, Qt::DropAction action) override;
+    void mousePressEvent(QMouseEvent* event) override;
 
 private:
     void TakeCommands();
@@ -42,6 +43,7 @@ private:
     void FollowFilter();
     void SelectFrom(const CDirRefTable& folders, int first);
     [[nodiscard]] bool Can(const QModelIndex& index, bool EntryCapabilities::*can) const;
+    [[nodiscard]] bool CanDelete(const QModelIndex& index) const;
     void CreateFolderBelow(const DirEntryRefCountPtr& parent);
     void EditName(const DirEntryRefCountPtr& folder);
     void RenameFolder(const DirEntryRefCountPtr& folder, const QString& name);
@@ -51,6 +53,7 @@ private:
     CFolderTree* m_tree;
     COptionsWatch m_optionsWatch{m_browser, [this] { ApplyOptions(); }};
     bool m_hasMenu = false;
+    std::optional<QPersistentModelIndex> m_deleted; // nobody has chosen another folder since
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads; // make folders
 };
