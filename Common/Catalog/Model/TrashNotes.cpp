@@ -154,6 +154,12 @@ orv::Result<QByteArray> TrashNotes::GetOnly() const
 }
 
 // Nobody waits for the disk: thousands may be deleted at once, and half a note counts as none.
+static orv::Result<> Write(const QString& path, const QByteArray& note)
+{
+    const auto file = orv::OpenFile(path, QIODevice::WriteOnly | QIODevice::Truncate);
+    return file && (*file)->write(note) == note.size() && (*file)->flush() ? orv::Result<>() : NotKept();
+}
+
 orv::Result<> TrashNotes::Keep() const
 {
     if (!m_isComplete)
@@ -165,9 +171,8 @@ orv::Result<> TrashNotes::Keep() const
     std::call_once(tidied, DeleteOldNotes, folder);
     static_cast<void>(orv::CreateFolders(folder)); // writing tells
     for (const auto& [path, note] : m_notes)
-        if (const auto file = orv::OpenFile(path, QIODevice::WriteOnly | QIODevice::Truncate);
-            !file || (*file)->write(note) != note.size() || !(*file)->flush())
-            return NotKept();
+        if (auto written = Write(path, note); !written)
+            return written;
     return {};
 }
 
@@ -225,14 +230,23 @@ bool TrashNotes::Restore(const DirEntryRefCountPtr& file, const QByteArray& byte
     return true;
 }
 
-orv::Result<> TrashNotes::CopyEarlier(const QString& catalog, const QString& copy, FileTime time)
+orv::Result<> TrashNotes::CopyAll(const QString& catalog, const QString& copy, FileTime time)
 {
     const QString from = GetFolder(catalog), to = GetFolder(copy);
     if (!orv::IsFolder(from))
         return {};
     orv::Result<> done = orv::CreateFolders(to);
-    for (orv::CFolderReader reader(from); done && reader.Next();)
-        if (const auto info = reader.Info(); info && info->modified < time)
-            done = orv::CopyNewFile(orv::PathCombine(from, reader.Name()), orv::PathCombine(to, reader.Name()));
+    for (orv::CFolderReader reader(from); done && reader.Next();) {
+        const QString path = orv::PathCombine(from, reader.Name()), target = orv::PathCombine(to, reader.Name());
+        if (const auto info = reader.Info(); info && info->modified < time) {
+            done = orv::CopyNewFile(path, target);
+            continue;
+        }
+        QJsonObject note = QJsonDocument::fromJson(orv::ReadWholeFile(path).value_or(QByteArray())).object();
+        for (const auto name : {"keywords"_L1, "categories"_L1, "collections"_L1})
+            note.remove(name);
+        if (!note.isEmpty())
+            done = Write(target, QJsonDocument(note).toJson(QJsonDocument::Compact));
+    }
     return done ? orv::SyncDisk(to) : done;
 }

@@ -26,8 +26,9 @@ public:
     static bool Restore(const DirEntryRefCountPtr& file);
     static bool Restore(const DirEntryRefCountPtr& file, const QByteArray& note);
 
-    // For a copy of the catalog as it was at that time: it doesn't know the keywords that later notes may name.
-    static orv::Result<> CopyEarlier(const QString& catalog, const QString& copy, orv::FileTime time);
+    // For a copy of the catalog as it was at that time. Later notes may name keywords that it doesn't know, or has
+    // under another number: they go without.
+    static orv::Result<> CopyAll(const QString& catalog, const QString& copy, orv::FileTime time);
 
 private:
     void Add(const DirEntryRefCountPtr& file);

@@ -414,19 +414,24 @@ bool CRestore::RestoreAsset(const CBackupAsset& asset, const Unit& unit)
 
 // --- The whole
 
-// Pictures that were in the trash on the day of the backup may still come back from it. What another catalog notes has
-// numbers of its own; one that can't be read any more is the one that needs its backup.
+// Pictures may still come back from the trash. What another catalog notes has numbers of its own; one that can't be
+// read any more is the one that needs its backup. After a step to an older day, only the backups of before are known to
+// both.
 void CRestore::KeepTrashNotes(const CStagedCatalog& staged) const
 {
     if (!orv::FileExists(m_catalogPath))
         return;
-    std::vector<CBackupInfo> units;
-    const CatalogResult read = CDatabaseAccess(m_catalogPath).Insist(CDatabaseRequestManager::GetBackupList, units);
-    if (read == CatalogResult::Done && std::ranges::none_of(units, [this](const CBackupInfo& unit) {
-            return BackupSet::IsSameUnit(unit, m_selected);
-        }))
-        return;
-    if (const auto kept = TrashNotes::CopyEarlier(m_catalogPath, staged.GetPath(), m_selected.date); !kept)
+    std::vector<CBackupInfo> present, restored;
+    if (CDatabaseAccess(m_catalogPath).Insist(CDatabaseRequestManager::GetBackupList, present) == CatalogResult::Done) {
+        CDBConnection connection;
+        if (!Succeeded(connection.Connect(staged.GetPath(), CatalogAccess::Shared))
+            || !Succeeded(connection.Get<CDBMaintenanceInterface>()->GetBackupList(restored)))
+            return;
+        static_cast<void>(connection.Disconnect());
+        if (std::ranges::find_first_of(present, restored, BackupSet::IsSameUnit) == present.end())
+            return;
+    }
+    if (const auto kept = TrashNotes::CopyAll(m_catalogPath, staged.GetPath(), m_selected.date); !kept)
         qWarning("ratings of deleted pictures stay with the old catalog: %s", kept.error().message.c_str());
 }
 

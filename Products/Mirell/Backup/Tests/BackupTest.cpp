@@ -245,25 +245,31 @@ TEST_F(BackupFixture, PicturesFromTheTrashKeepTheirStarsAfterARestore)
         ASSERT_EQ(request.Run(), FileOpResult::Done);
     };
     WritePicture("stays.jpg");
+    Scan();
+    const BackupReport first = BackUp();
     rateAndDelete("before.jpg");
-    const BackupReport backup = BackUp();
-    ASSERT_TRUE(backup.isDone) << backup.failure.toStdString();
-    rateAndDelete("after.jpg"); // might have keywords that the backup doesn't know
+    const BackupReport second = BackUp(&first.unit);
+    rateAndDelete("after.jpg");
     Close();
     AgreeingHost host;
-    const RestoreReport report = CRestore(Path("catalog"), backup.unit).Run(host);
-    ASSERT_TRUE(report.isDone) << report.failure.toStdString();
+    QString catalog = Path("catalog");
+    for (const BackupReport& backup : {first, second}) { // the wrong day, then the right one
+        ASSERT_TRUE(backup.isDone) << backup.failure.toStdString();
+        const RestoreReport report = CRestore(catalog, backup.unit).Run(host);
+        ASSERT_TRUE(report.isDone) << report.failure.toStdString();
+        // As another program: this one opens no catalog again that it has replaced.
+        ASSERT_TRUE(orv::RenameFile(catalog, catalog + u'2'));
+        catalog += u'2';
+    }
 
-    // As another program: this one opens no catalog again that it has replaced.
-    ASSERT_TRUE(orv::RenameFile(Path("catalog"), Path("reopened")));
     for (const char* name : {"before.jpg", "after.jpg"})
         std::filesystem::rename(trash + "/files/" + name, Pictures(name));
-    data = std::make_unique<CDataManager>(DataManagerInit{Path("reopened")});
+    data = std::make_unique<CDataManager>(DataManagerInit{catalog});
     ASSERT_TRUE(data->ConnectCatalog());
     manager = std::make_unique<CBrowseAndScanManager>(*data);
     Scan();
     EXPECT_EQ(Entry("before.jpg")->GetRating(LoadMode::Catalog), 4);
-    EXPECT_EQ(Entry("after.jpg")->GetRating(LoadMode::Catalog), 0);
+    EXPECT_EQ(Entry("after.jpg")->GetRating(LoadMode::Catalog), 4);
 }
 
 TEST_F(BackupFixture, AnotherProgramLeavesARunningBackupAlone)
