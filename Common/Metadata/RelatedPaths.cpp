@@ -210,13 +210,7 @@ orv::Result<> PutFileAside(const QString& path)
 
 orv::Result<> KeepInTrash(const QString& path)
 {
-    const QString second = orv::MakeTemporaryPath(path);
-    if (auto named = orv::AddSecondName(orv::GetRealPath(path).value_or(path), second); !named)
-        return named;
-    auto kept = orv::MoveToTrashAs(second, path);
-    if (!kept && kept.error().code == ENOTSUP)
-        kept = orv::RenameFile(second, orv::MakeUniqueFileName(path));
-    if (!kept)
-        static_cast<void>(orv::DeleteFile(second));
-    return kept;
+    const QString file = orv::GetRealPath(path).value_or(path);
+    auto kept = orv::AddToTrash(file, path);
+    return !kept && kept.error().code == ENOTSUP ? orv::AddSecondName(file, orv::MakeUniqueFileName(path)) : kept;
 }

@@ -1,6 +1,7 @@
 // The trash of the desktop: a file goes into the trash folder of its own volume, with a note where it came from.
 #include "Common/Platform/Trash.h"
 
+#include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
@@ -12,6 +13,8 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+
+#include <functional>
 
 using namespace Qt::StringLiterals;
 
@@ -47,19 +50,10 @@ Result<QString> TrashOnVolume(const QString& mountPoint)
     return folder;
 }
 
-} // namespace
-
-Result<> MoveToTrash(const QString& path)
+// `put` gives the file a name there; EEXIST: it is taken.
+Result<> PutIntoTrash(
+    std::optional<dev_t> device, const QString& oldPlace, const std::function<Result<>(const QString& name)>& put)
 {
-    return MoveToTrashAs(path, path);
-}
-
-Result<> MoveToTrashAs(const QString& path, const QString& oldPlace)
-{
-    const std::optional<dev_t> device = DeviceOf(path);
-    if (!device)
-        return SystemFailure("stat", ToFileBytes(path));
-
     const QString homeTrash = LocalDataPath(u"Trash"_s);
     QString trash = homeTrash, origin = oldPlace;
     // One disk may be mounted at several places, and nothing can be moved from one to another.
@@ -95,14 +89,35 @@ Result<> MoveToTrashAs(const QString& path, const QString& oldPlace)
             return tl::unexpected(file.error());
         const bool written = (*file)->write(note) == note.size() && (*file)->flush();
         file->reset();
-        Result<> moved = written ? RenameFile(path, trash + u"/files/"_s + unique)
-                                 : SystemFailure("write", ToFileBytes(info), ENOSPC);
+        Result<> moved
+            = written ? put(trash + u"/files/"_s + unique) : SystemFailure("write", ToFileBytes(info), ENOSPC);
         if (moved)
             return {};
         [[maybe_unused]] const Result<> removed = DeleteFile(info);
         if (moved.error().code != EEXIST)
             return moved;
     }
+}
+
+} // namespace
+
+Result<> MoveToTrash(const QString& path)
+{
+    return MoveToTrashAs(path, path);
+}
+
+Result<> MoveToTrashAs(const QString& path, const QString& oldPlace)
+{
+    const std::optional<dev_t> device = DeviceOf(path);
+    if (!device)
+        return SystemFailure("stat", ToFileBytes(path));
+    return PutIntoTrash(device, oldPlace, [&](const QString& name) { return RenameFile(path, name); });
+}
+
+Result<> AddToTrash(const QString& path, const QString& oldPlace)
+{
+    const QString folder = oldPlace.left(oldPlace.lastIndexOf(u'/') + 1); // with its slash: it may be a link
+    return PutIntoTrash(DeviceOf(folder), oldPlace, [&](const QString& name) { return AddSecondName(path, name); });
 }
 
 } // namespace orv

@@ -3,6 +3,7 @@
 
 #include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Model/CDevelopOutputController.h"
+#include "Common/Catalog/Model/CKeptVersions.h"
 #include "Common/Catalog/Model/CNoNewOriginals.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
@@ -372,6 +373,40 @@ TEST_F(KeptOriginalsTest, WhatOthersPutInThePlaceOfAnEditedPictureIsKeptWhenThat
     EXPECT_FALSE(COriginalsController::IsOriginalCertain(path));
     Edit("a.jpg");
     EXPECT_EQ(orv::Image(orv::FromFileBytes((trash / "a.jpg").string())).GetNativeWidth(), 300);
+    EXPECT_EQ(GetOriginalWidth("a.jpg"), 100);
+}
+
+TEST_F(KeptOriginalsTest, TheEditedPictureThatALaterSittingReplacesGoesToTheTrashIfThatCanTakeIt)
+{
+    const fs::path trash = orv::ToFileBytes(orv::LocalDataPath(u"Trash/files"_s));
+    const QString path = Entry("a.jpg")->GetPath();
+    const struct {
+        bool hasTrash;
+        uint64_t allBytes;
+        bool isKept;
+    } cases[] = {{false, 0, false}, {true, uint64_t(1) << 60, false}, {true, 1000, true}};
+    Take("a.jpg", 100);
+    Edit("a.jpg");
+    ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
+    for (const auto& each : cases) {
+        fs::remove_all(trash.parent_path());
+        fs::create_directories(trash.parent_path());
+        if (!each.hasTrash)
+            std::ofstream(trash) << "stands in its way";
+        CKeptVersions versions(data->GetOriginalsController(), each.allBytes);
+        ASSERT_TRUE(versions.KeepOriginal(path));
+        Take("a.jpg", 30);
+        versions.OnReplaced(path);
+        EXPECT_EQ(fs::exists(trash / "a.jpg"), each.isKept);
+        EXPECT_EQ(std::distance(fs::directory_iterator(Pictures("")), {}), 3) << "no double";
+        if (!each.isKept)
+            Take("a.jpg", 50), versions.OnReplaced(path);
+    }
+    Scan();
+    fs::rename(trash / "a.jpg", Pictures("a.jpg")); // somebody wants it back
+    Scan();
+    EXPECT_EQ(Entry("a.jpg")->GetImage()->GetNativeWidth(), 50);
+    EXPECT_THAT(Find({.ratings = {4}}), testing::ElementsAre("a.jpg"));
     EXPECT_EQ(GetOriginalWidth("a.jpg"), 100);
 }
 

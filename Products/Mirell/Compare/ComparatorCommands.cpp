@@ -1,5 +1,6 @@
 // What people can do in the window that compares pictures.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CKeptVersions.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/PImage/ToneCurveFile.h"
 #include "Common/RImage/Image.h"
@@ -290,7 +291,8 @@ void CImageComparator::SaveActivePictureAs()
     orv::SaveAsParams params;
     params.sourcePath = source->GetPath();
     params.page = m_images->ActiveView().GetPage().page;
-    params.originals = &GetDataManager()->GetOriginalsController();
+    CKeptVersions originals(GetDataManager()->GetOriginalsController());
+    params.originals = &originals;
     params.initialFolder = m_saveFolder;
     if (!SavePicture(*this, params))
         return;

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Edit/CAutoLevelsCommand.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CKeptVersions.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/PImage/Filters/Tone/AutoLevels.h"
 #include "Common/RImage/EncoderOptions.h"
@@ -64,7 +65,8 @@ void CAutoLevelsCommand::Run(const DirEntryRefCountPtr& entry)
             != MessageAnswer::Yes)
         return;
     int error = PlugInCancelled;
-    const auto work = [&, &originals = m_host.GetDataManager()->GetOriginalsController()](MP_Callbacks& progress) {
+    CKeptVersions originals(m_host.GetDataManager()->GetOriginalsController());
+    const auto work = [&](MP_Callbacks& progress) {
         error = RewriteWithAutoLevels(entry->GetPath(), &originals, progress.GetProgressCallback());
         return true;
     };

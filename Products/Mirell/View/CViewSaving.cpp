@@ -1,6 +1,7 @@
 #include "Products/Mirell/View/CViewSaving.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CKeptVersions.h"
 #include "Common/Catalog/Model/CNoNewOriginals.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/PImage/Convert.h"
@@ -93,7 +94,7 @@ DirEntryRefCountPtr CViewSaving::Save(SaveAsParams& params)
         params.mode = SaveAsMode::Ask;
     }
     params.page = m_view.GetPage().page;
-    COriginalsController& originals = m_host.GetDataManager()->GetOriginalsController();
+    CKeptVersions originals(m_host.GetDataManager()->GetOriginalsController());
     CNoNewOriginals none(&originals);
     params.originals = &originals;
     if (params.crop.isEmpty() && !params.pixels) // else what is cut away or reduced can be brought back

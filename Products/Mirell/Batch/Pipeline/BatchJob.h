@@ -97,6 +97,7 @@ struct BatchOutput {
     bool keepsTime = false;       // when it was last changed; of several pictures the latest
     bool keepsCatalogData = true; // rating, keywords, categories
     bool keepsOriginal = true;    // when the picture itself is changed
+    bool canBeTakenBack = false;  // so no later version of it goes to the trash
     int resolution = 0;           // pixels per inch; 0: as the picture says
     // When the file is safe and the catalog knows it. A failure is only logged.
     std::function<orv::Result<>(const DirEntryRefCountPtr& written)> afterwards = {};

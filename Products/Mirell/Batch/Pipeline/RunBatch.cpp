@@ -40,6 +40,7 @@ BatchReport RunBatch(CDataManager& dataManager, const BatchJob& job, IBatchHost&
 {
     BatchPlan plan = MakeBatchPlan(job, host);
     BatchRunState run{dataManager, job, host, plan.drives, CRunOriginals(dataManager.GetOriginalsController()),
+        CKeptVersions(run.originals, plan.changedBytes),
         CMemoryGate(std::min(GetMachineFacts().memoryFree / 2, job.mostMemory))};
 
     std::vector<CBatchUnitRun::Outcome> outcomes(plan.units.size());

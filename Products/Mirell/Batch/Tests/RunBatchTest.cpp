@@ -3,7 +3,9 @@
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/PImage/Scaling.h"
+#include "Common/PImage/ToQImage.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/PathUtils.h"
 
@@ -199,6 +201,31 @@ TEST_F(RunBatchTest, AToolMayDoWithoutOriginals)
         ASSERT_EQ(report.written.size(), 1);
         EXPECT_EQ(COriginalsController::HasOriginal(report.written[0]), keeps);
     }
+}
+
+TEST_F(RunBatchTest, TheVersionThatALaterRunReplacesGoesToTheTrash)
+{
+    const QString trash = LocalDataPath(u"Trash"_s);
+    std::filesystem::remove_all(ToFileBytes(trash));
+    WritePicture("a.jpg", 90);
+    Open();
+    const QString path = Entry("a.jpg")->GetPath();
+    for (const int width : {60, 30}) {
+        EXPECT_FALSE(FileExists(trash + u"/files/a.jpg"_s)) << "the first one is the original";
+        BatchJob job{.pictures = Entries({"a.jpg"})};
+        job.plan = [width](const BatchSource& source) {
+            const auto resize = [width](BatchPicture& picture, const Progress&) {
+                picture.pixels = FromQImage(QImage(width, 20, QImage::Format_RGB32));
+                return Result<>();
+            };
+            return std::vector{
+                BatchOutput{.path = source.path, .changesPicture = true, .steps = {{u"Resize"_s, resize}}}};
+        };
+        ASSERT_EQ(RunBatch(*data, job, *this).Count(LogResult::Done), 1);
+    }
+    EXPECT_EQ(Image(COriginalsController::GetOriginalPath(path)).GetNativeWidth(), 90);
+    EXPECT_EQ(Image(trash + u"/files/a.jpg"_s).GetNativeWidth(), 60);
+    EXPECT_EQ(Image(path).GetNativeWidth(), 30);
 }
 
 TEST_F(RunBatchTest, PicturesBecomePagesOfOneFile)

@@ -10,6 +10,7 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
 #include "Common/Utils/ComboHistory.h"
@@ -430,6 +431,20 @@ TEST_F(BatchTools, EveryPictureIsTurnedInItsOwnWay)
     EXPECT_EQ(ReadPictureSummary(report.written[0])->orientation, 6) << "its sides aren't full blocks: only a mark";
     EXPECT_EQ(ReadPictureSummary(Path())->orientation, 1);
     EXPECT_EQ(orv::GetFileInfo(report.written[0])->modified, Wall(u"2001-02-03T04:05:06"_s));
+}
+
+TEST_F(BatchTools, TurningWithoutLossDoesNotFillTheTrash)
+{
+    const QString trash = orv::LocalDataPath(u"Trash"_s);
+    QDir(trash).removeRecursively();
+    CBatchRotate turning(GetBatchToolsKey(), 1);
+    turning.files[0].operation = CBatchRotate::Right;
+    QuietHost host;
+    for (int turn = 0; turn < 3; ++turn)
+        EXPECT_FALSE(
+            OnWorker([&] { return RunBatch(m_data, turning.MakeJob(CDirRefTable({m_entry})), host); }).HasProblems());
+    EXPECT_EQ(ReadPictureSummary(Path())->orientation, 8);
+    EXPECT_FALSE(orv::FileExists(trash + u"/files/a.jpg"_s));
 }
 
 TEST_F(BatchTools, TheFramesOfAnAnimationAreTurnedTogether)

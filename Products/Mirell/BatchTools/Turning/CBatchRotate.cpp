@@ -63,6 +63,7 @@ orv::Result<std::vector<BatchOutput>> CBatchRotate::Plan(const BatchSource& sour
     auto output = saving.MakeOutput(source);
     if (!output)
         return orv::Failure(output.error().message);
+    output->canBeTakenBack = true;
     output->write = [choice, isLossless = isLossless, saving = saving](const BatchFileWork& work) -> orv::Result<> {
         const auto before = orv::GetFileInfo(work.source);
         const int result = orv::TurnImageFile(work.source,

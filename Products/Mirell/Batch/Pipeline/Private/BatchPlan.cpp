@@ -212,6 +212,7 @@ private:
             file.path = Number(output.path);
         } else {
             file.place = isOwn ? PlannedFile::Place::ChangesPicture : PlannedFile::Place::Replaces;
+            m_plan.changedBytes += isOwn ? there->size : 0;
             if (IsReadOnly(file.path) && !m_questions.Agrees(TextId(133020, "This file is read-only."), file.path)) {
                 Log(source, LogResult::Skipped, Str(41269, "Skipped, because the file is read-only"));
                 return false;

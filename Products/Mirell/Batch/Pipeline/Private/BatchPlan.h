@@ -36,5 +36,6 @@ struct BatchPlan {
     std::vector<BatchUnit> units;
     std::vector<IndexedLine> log; // of those that have no place in it
     CRunDrives drives;            // of the pictures and of the new files
+    uint64_t changedBytes = 0;    // of the pictures that are changed themselves
 };
 [[nodiscard]] BatchPlan MakeBatchPlan(const BatchJob& job, IBatchHost& host);

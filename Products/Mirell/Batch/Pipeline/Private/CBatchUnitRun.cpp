@@ -374,8 +374,10 @@ ImageSaver::Existing CBatchUnitRun::ExistingFor(Place place)
 
 IOriginalsController* CBatchUnitRun::OriginalsFor(const PlannedFile& file)
 {
-    const bool keeps = file.place == Place::ChangesPicture && file.parts.front().output.keepsOriginal;
-    return keeps ? &m_run.originals : nullptr;
+    const BatchOutput& output = file.parts.front().output;
+    if (file.place != Place::ChangesPicture || !output.keepsOriginal)
+        return nullptr;
+    return output.canBeTakenBack ? static_cast<IOriginalsController*>(&m_run.originals) : &m_run.versions;
 }
 
 int CBatchUnitRun::MakeFolder(const QString& path)

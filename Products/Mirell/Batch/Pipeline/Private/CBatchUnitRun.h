@@ -1,6 +1,7 @@
 // CBatchUnitRun: carries out one unit of the plan: decodes each page once, has it changed for every file, writes them.
 #pragma once
 
+#include "Common/Catalog/Model/CKeptVersions.h"
 #include "Common/Threads/CMemoryGate.h"
 #include "Products/Mirell/Batch/Pipeline/Private/BatchPlan.h"
 #include "Products/Mirell/Batch/Pipeline/Private/CRunOriginals.h"
@@ -15,6 +16,7 @@ struct BatchRunState {
     IBatchHost& host;
     const CRunDrives& drives;
     CRunOriginals originals;
+    CKeptVersions versions;
     orv::CMemoryGate memory;
     std::atomic<bool> hasToEnd = false; // nothing more can be written
 };
