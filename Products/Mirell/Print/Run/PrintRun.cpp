@@ -69,6 +69,11 @@ private:
     QString m_problem;
 };
 
+tl::unexpected<Error> PrinterIsGone()
+{
+    return Failure(Str(167120, "The printer isn't there any more. Choose another one.").toStdString());
+}
+
 // The printer may be gone since its queues were listed. A paused queue would take the job and print it on some other
 // day.
 Result<> CheckQueue(const IPrintService& service, const std::string& name, const IPrintService::GoesOn& goesOn)
@@ -78,7 +83,7 @@ Result<> CheckQueue(const IPrintService& service, const std::string& name, const
         return Failure(queues.error().message);
     const auto queue = std::ranges::find(*queues, name, &PrintQueue::name);
     if (queue == queues->end())
-        return Failure(Str(167120, "The printer isn't there any more. Choose another one.").toStdString());
+        return PrinterIsGone();
     return queue->problem.empty() ? Result<>()
                                   : Failure(Str(167101, "This printer is paused or takes no jobs: %1")
                                                 .arg(QString::fromStdString(queue->problem))
@@ -186,7 +191,7 @@ Result<> PrintPages(const CPrintPages& pages, PageRange range, const PrintTicket
             return joined;
         made.erase(made.begin(), std::next(made.begin(), count));
         if (const Result<int> sent = (*service)->Print(PathOf(*job), ticket, goesOn); !sent)
-            return Failure(sent.error().message);
+            return sent.error().code == ENOENT ? PrinterIsGone() : Failure(sent.error().message);
         next += count;
         return {};
     };
@@ -199,10 +204,11 @@ Result<> PrintPages(const CPrintPages& pages, PageRange range, const PrintTicket
     });
     if (printed || next == range.first)
         return answer(printed);
+    QString reason = QString::fromStdString(printed.error().message);
+    if (!reason.endsWith(u'.')) // the print service's own words
+        reason += u'.';
     return Failure(
         (host.IsCancelled() ? Str(167128, "Printing has stopped, but the pages before page %1 have").arg(next)
-                            : Str(167129, "%1 The pages before page %2 have been sent to the")
-                                  .arg(QString::fromStdString(printed.error().message))
-                                  .arg(next))
+                            : Str(167129, "%1 The pages before page %2 have been sent to the").arg(reason).arg(next))
             .toStdString());
 }
