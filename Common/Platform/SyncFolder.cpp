@@ -16,4 +16,11 @@ Result<> SyncFolder(const QString& path)
     return {};
 }
 
+Result<> SyncFile(const QString& path)
+{
+    const std::string bytes = ToFileBytes(path);
+    const CDescriptor file(open(bytes.c_str(), O_RDONLY | O_CLOEXEC));
+    return file && fsync(file.Get()) == 0 ? Result<>() : SystemFailure("sync", bytes);
+}
+
 } // namespace orv

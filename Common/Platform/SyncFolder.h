@@ -9,4 +9,7 @@ namespace orv {
 
 Result<> SyncFolder(const QString& path);
 
+// The same for what was written into a file. Only now some drives say that they are full or broken.
+Result<> SyncFile(const QString& path);
+
 } // namespace orv

@@ -5,6 +5,7 @@
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/SyncFolder.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Burn/Burning/CBurnHelper.h"
@@ -92,12 +93,12 @@ private:
         if (!IsImage())
             return Write(plan, m_target.drive);
         if (m_target.addsSession)
-            return Write(plan, u"stdio:"_s + m_target.image);
+            return WriteImage(plan, m_target.image);
         // A new one gets its name when it is whole; what had the name goes to the trash.
         const QString unfinished = orv::PathCombine(
             orv::GetParentPath(m_target.image), u".%1.part"_s.arg(orv::GetFileNamePart(m_target.image)));
         static_cast<void>(orv::DeleteFile(unfinished));
-        auto written = Write(plan, u"stdio:"_s + unfinished);
+        auto written = WriteImage(plan, unfinished);
         if (written && orv::FileExists(m_target.image))
             written = PutFileAside(m_target.image);
         if (written)
@@ -156,6 +157,12 @@ private:
             file.path = copy;
         }
         return {};
+    }
+
+    orv::Result<> WriteImage(const BurnPlan& plan, const QString& path)
+    {
+        const auto written = Write(plan, u"stdio:"_s + path);
+        return written ? orv::SyncFile(path) : written; // what was read back may not have reached the disk yet
     }
 
     orv::Result<> Write(const BurnPlan& plan, const QString& address)

@@ -3,6 +3,7 @@
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/SyncFolder.h"
 
 using namespace orv;
 
@@ -24,6 +25,9 @@ Result<QString> CUnfinishedFiles::Begin(const QString& target)
 
 Result<> CUnfinishedFiles::Finish()
 {
+    for (const File& file : m_files) // before any former one goes
+        if (Result<> safe = SyncFile(file.unfinished); !safe)
+            return safe;
     while (!m_files.empty()) {
         const File& file = m_files.front();
         if (FileExists(file.target))

@@ -1,4 +1,5 @@
 #include "Products/Mirell/CreationWizards/Frame/CTorvelFileList.h"
+#include "Products/Mirell/CreationWizards/Frame/CUnfinishedFiles.h"
 #include "Products/Mirell/CreationWizards/Pdf/BuildPdf.h"
 #include "Products/Mirell/CreationWizards/Presentation/CPowerPoint.h"
 #include "Products/Mirell/CreationWizards/Presentation/CXmlPart.h"
@@ -72,6 +73,16 @@ TEST_F(Creation, PdfIsWholeOrNotThere)
     EXPECT_EQ(cancelled.error().code, ECANCELED);
     EXPECT_EQ(Read(u"Holidays/all.pdf"_s), document);
     EXPECT_EQ(ListOutput(), QStringList(u"all.pdf"_s));
+}
+
+TEST_F(Creation, TheFormerFileStaysUntilTheNewOneIsOnTheDisk)
+{
+    const QString former = m_pictures.Path(u"red.jpg"_s);
+    const QByteArray before = Read(u"red.jpg"_s);
+    CUnfinishedFiles files;
+    ASSERT_TRUE(files.Begin(former)); // and its disk loses what is written
+    EXPECT_FALSE(files.Finish());
+    EXPECT_EQ(Read(u"red.jpg"_s), before);
 }
 
 TEST_F(Creation, EachPictureGetsADocumentOfItsOwn)

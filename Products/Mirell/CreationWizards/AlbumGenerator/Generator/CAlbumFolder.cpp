@@ -1,5 +1,6 @@
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Generator/CAlbumFolder.h"
 
+#include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/SyncFolder.h"
@@ -142,6 +143,8 @@ Result<> CAlbumFolder::Begin()
 
 Result<QString> CAlbumFolder::Finish()
 {
+    if (const Result<> safe = SyncDisk(m_build); !safe) // before the former album goes
+        return Failure(safe.error().message, safe.error().code);
     const QStringList replaced = GetReplaced();
     QString former, aside;
     bool isLinked = false;
