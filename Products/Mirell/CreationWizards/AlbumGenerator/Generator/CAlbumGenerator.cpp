@@ -122,7 +122,9 @@ Result<> CAlbumGenerator::Make(const AlbumProgress& progress, AlbumResult& resul
     const Result<QString> headerLogo = CopyLogo(m_order.settings.header, u"headerlogo"_s),
                           footerLogo = CopyLogo(m_order.settings.footer, u"footerlogo"_s);
     if (!headerLogo || !footerLogo) {
-        result.failure = Str(11002, "The logo couldn't be copied to the album.");
+        const CHeaderFooterSettings& settings = headerLogo ? m_order.settings.footer : m_order.settings.header;
+        if (!OpenFile(settings.imagePath)) // else the album's disk is full or gone
+            result.failure = Str(11002, "The logo couldn't be copied to the album.");
         return Failure("no logo");
     }
 
