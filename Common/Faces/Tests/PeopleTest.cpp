@@ -38,6 +38,12 @@ TEST_F(PeopleTest, ANameSpreadsToFacesThatLookAlikeAndStaysWhatPeopleSaid)
 
     EXPECT_TRUE(persons.DenyFace(far, anna));
     EXPECT_TRUE(persons.ConfirmFace(near, anna));
+    for (const int64_t said : {far, near, denied}) { // while a search was looking for somebody
+        const CDBRecognizedPersonRec before = GetLink(said);
+        EXPECT_FALSE(persons.RenameFace(said, {}, before.PERSON_ID == anna ? bert : anna, Suggested, 0.1));
+        EXPECT_EQ(GetLink(said).PERSON_ID, before.PERSON_ID);
+        EXPECT_EQ(GetLink(said).ISAUTO, before.ISAUTO);
+    }
     EXPECT_EQ(persons.UnassignAllAutoAssignedNames(true), CDBIDSet());
     EXPECT_EQ(GetLink(far).ISAUTO, Denied);
     ASSERT_TRUE(persons.AssignPersonToFace(other, {}, bert, Suggested, 0.4));

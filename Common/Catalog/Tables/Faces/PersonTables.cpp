@@ -108,6 +108,10 @@ CatalogResult CDBRecognizedPersonTable::ReassignPerson(
     CATALOG_TRY(SeekIn("DESC_R_TAG", link.DESC_ID_R));
     const Unlocker unlocker(*this);
     CATALOG_TRY(LockRow());
+    const auto now = Get<FaceAssignment>("ISAUTO");
+    const bool isGuess = link.ISAUTO == FaceAssignment::Automatic || link.ISAUTO == FaceAssignment::Suggested;
+    if (isGuess && (now == FaceAssignment::ByUser || now == FaceAssignment::Denied))
+        return InUse;
     oldPersonID = Get<DB_PersonTable_PersonID>("PERSON_ID");
     WriteLink(link);
     return WriteRow();

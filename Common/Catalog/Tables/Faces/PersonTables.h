@@ -28,6 +28,7 @@ public:
 
     // InUse when the descriptor has another person. The same one again changes nothing.
     CatalogResult AddRecord(CDBRecognizedPersonRec& link);
+    // InUse for a guess about a face of which people have said who it is, or isn't: they may have while it was searched.
     CatalogResult ReassignPerson(CDBRecognizedPersonRec link, DB_PersonTable_PersonID& oldPersonID);
     CatalogResult SetIsAutoState(int64_t descriptorID, FaceAssignment state);
     CatalogResult GetRecordByDescriptorID(int64_t descriptorID, CDBRecognizedPersonRec& link);
