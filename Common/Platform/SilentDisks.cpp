@@ -7,19 +7,30 @@
 #include <sys/statvfs.h>
 
 #include <condition_variable>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <system_error>
 #include <thread>
 
+using namespace std::chrono_literals;
+
 namespace orv {
 
 namespace {
+
+constexpr auto Moment = 300ms;
 
 struct Answer {
     std::mutex lock; // guards the flag
     std::condition_variable_any came;
     bool isHere = false;
+
+    bool Wait(std::chrono::milliseconds most)
+    {
+        std::unique_lock guard(lock);
+        return came.wait_for(guard, most, [this] { return isHere; });
+    }
 };
 
 // None when there is no thread for it: whoever asks the disk may then have to wait.
@@ -56,12 +67,35 @@ bool WaitForDisk(const QString& path, const std::stop_token& stop)
 
 bool AnswersSoon(const QString& path)
 {
-    using namespace std::chrono_literals;
+    const auto answer = Ask(path);
+    return !answer || answer->Wait(Moment);
+}
+
+bool IsSilent(const QString& path)
+{
+    struct Question {
+        std::shared_ptr<Answer> answer;
+        std::chrono::steady_clock::time_point asked;
+    };
+    static std::mutex lock; // guards the questions
+    static std::map<QString, Question> questions;
+
+    const auto now = std::chrono::steady_clock::now();
+    {
+        const std::lock_guard guard(lock);
+        // Another disk may have come to the place of one that never answers.
+        std::erase_if(questions,
+            [&](const auto& each) { return now - each.second.asked > (each.second.answer->Wait(0ms) ? 2s : 60s); });
+        if (const auto known = questions.find(path); known != questions.end())
+            return !known->second.answer->Wait(0ms);
+    }
     const auto answer = Ask(path);
     if (!answer)
-        return true;
-    std::unique_lock guard(answer->lock);
-    return answer->came.wait_for(guard, 300ms, [&] { return answer->isHere; });
+        return false;
+    const bool isSilent = !answer->Wait(Moment);
+    const std::lock_guard guard(lock);
+    questions[path] = {answer, now};
+    return isSilent;
 }
 
 } // namespace orv

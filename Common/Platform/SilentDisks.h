@@ -15,4 +15,8 @@ namespace orv {
 // False when it takes more than a moment: for what others needn't wait for.
 [[nodiscard]] bool AnswersSoon(const QString& path);
 
+// The other way round, for whoever asks about a place again and again: that costs nothing while an answer is fresh, or
+// still to come.
+[[nodiscard]] bool IsSilent(const QString& path);
+
 } // namespace orv

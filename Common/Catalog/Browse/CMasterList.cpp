@@ -1,6 +1,7 @@
 #include "Common/Catalog/Browse/CMasterList.h"
 
 #include "Common/Catalog/Folders/CDirEntry.h"
+#include "Common/Catalog/Folders/CFileFolder.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
@@ -9,14 +10,27 @@
 
 namespace {
 
+// Links into drives that don't answer are left out, so that the others needn't wait.
+bool Enumerate(const DirEntryRefCountPtr& folder, CDirRefTable& children, const ListingProgress& progress,
+    QString* error, QStringList& silent)
+{
+    const auto files = folder->GetFolderKind() == FolderKind::FileSystem && !folder->IsLink()
+        ? std::dynamic_pointer_cast<CFileFolder>(folder->GetFolder())
+        : nullptr;
+    return files ? files->EnumerateAnswering(folder, children, progress, error, &silent)
+                 : folder->EnumerateChildren(children, progress, error);
+}
+
 // A watch couldn't tell what happened.
-void CompareWithDisk(const CDirRefTable& known, FolderChanges& changes)
+void CompareWithDisk(const CDirRefTable& known, FolderChanges& changes, QStringList& silent)
 {
     CDirRefTable now;
-    if (!changes.folder->EnumerateChildren(now))
+    if (!Enumerate(changes.folder, now, {}, nullptr, silent))
         return;
     CDirRefTable gone = known;
     gone.RemoveEntries(now);
+    if (!silent.isEmpty())
+        gone = gone.Filter([](const IDirEntry& entry) { return !entry.IsLink(); });
     for (const DirEntryRefCountPtr& entry : gone)
         entry->Exists(true);
     changes.removed.MergeNew(gone);
@@ -45,16 +59,17 @@ bool CMasterList::IsEntered(const IDirEntry& entry, bool hiddenToo)
         && (hiddenToo ? !IsSpecialFolderName(entry.GetName()) : !entry.IsHidden());
 }
 
-bool CMasterList::ReadFolder(
-    const DirEntryRefCountPtr& folder, CFolderEnumJob& job, const ListingProgress& progress, CDirRefTable& children)
+bool CMasterList::ReadFolder(const DirEntryRefCountPtr& folder, CFolderEnumJob& job, const ListingProgress& progress,
+    CDirRefTable& children, QStringList* silent)
 {
+    QStringList places;
     const auto goesOn = [&](const CDirRefTable& found) {
         if (progress)
             progress(found);
         return !job.IsCancelled();
     };
     QString error;
-    if (folder->EnumerateChildren(children, goesOn, &error))
+    if (Enumerate(folder, children, goesOn, &error, silent ? *silent : places))
         job.AddListedFolder(folder);
     else if (!job.IsCancelled() && folder->IsArchive())
         job.SetFault(orv::Str(227005, "“%1” can't be opened: %2.").arg(folder->GetDisplayName(), error));
@@ -97,9 +112,11 @@ bool CMasterList::List(
     // The kernel needs 50 ms to watch a folder of 100,000, and lets nobody open it meanwhile. So the first entries are
     // read before, only to be shown; the listing reads them again.
     CDirRefTable first;
+    QStringList silent;
     if (progress && !beginsWithKept && !folders.IsEmpty() && !folders[0]->IsOnUnmountedVolume())
-        folders[0]->EnumerateChildren(
-            first, [&](const CDirRefTable& found) { return progress(found) && !job.IsCancelled(); });
+        Enumerate(
+            folders[0], first, [&](const CDirRefTable& found) { return progress(found) && !job.IsCancelled(); },
+            nullptr, silent);
     if (job.IsCancelled())
         return false;
     m_watch.Watch(folders); // before the listing: nothing slips through between the two
@@ -129,8 +146,11 @@ bool CMasterList::ListBelow(
     CDirRefTable children = known == m_listings.end() ? CDirRefTable() : known->second;
     if (children.IsEmpty()) { // or couldn't be read last time
         lock.unlock();
-        if (!ReadFolder(folder, job, progress, children))
+        QStringList silent;
+        if (!ReadFolder(folder, job, progress, children, &silent))
             return false;
+        if (!silent.isEmpty())
+            m_watch.LookAgainOnceAnswered(folder, silent);
         children = CDirRefTable().MergeNew(children); // others may rename a file that was read, which then comes again
         lock.lock();
         if (job.IsCancelled())
@@ -206,7 +226,10 @@ void CMasterList::FolderChanged(FolderChanges changes)
     if (changes.lookAgain && found != m_listings.end()) {
         const CDirRefTable known = found->second;
         lock.unlock();
-        CompareWithDisk(known, changes);
+        QStringList silent;
+        CompareWithDisk(known, changes, silent);
+        if (!silent.isEmpty())
+            m_watch.LookAgainOnceAnswered(changes.folder, silent);
         lock.lock();
         found = m_listings.find(changes.folder);
     }

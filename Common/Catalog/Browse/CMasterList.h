@@ -22,9 +22,10 @@ public:
     void Add(const DirEntryRefCountPtr& entry);
     void Remove(const DirEntryRefCountPtr& entry);
 
-    // Reads one folder; what goes wrong is the job's fault. False when that was cancelled.
+    // Reads one folder; what goes wrong is the job's fault. False when that was cancelled. Links into drives that don't
+    // answer are left out; `silent` gets their places.
     static bool ReadFolder(const DirEntryRefCountPtr& folder, CFolderEnumJob& job, const ListingProgress& progress,
-        CDirRefTable& children);
+        CDirRefTable& children, QStringList* silent = nullptr);
     // Links aren't followed: they may lead up again.
     [[nodiscard]] static bool IsEntered(const IDirEntry& entry, bool hiddenToo);
 

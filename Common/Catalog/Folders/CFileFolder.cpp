@@ -8,8 +8,10 @@
 #include "Common/Catalog/Folders/CDiscFiles.h"
 #include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -34,6 +36,16 @@ std::vector<FolderMaker>& Makers()
 {
     static std::vector<FolderMaker> makers;
     return makers;
+}
+
+// The drive to which the entry leads, if that doesn't answer. Files lie on the drive of their folder, so only folders
+// are asked: there may be thousands of links.
+QString FindSilentPlace(const QString& link, const orv::CFolderReader& reader)
+{
+    const QString target = orv::ReadLink(link).value_or(link), above = orv::GetParentPath(target);
+    if (!above.isEmpty() && orv::IsSilent(above))
+        return above;
+    return reader.Kind() == orv::FileKind::Folder && orv::IsSilent(target) ? target : QString();
 }
 
 } // namespace
@@ -68,13 +80,27 @@ std::shared_ptr<CVirtualFolder> MakeFolder(const IDirEntry& entry)
 bool CFileFolder::EnumerateEntries(
     const DirEntryRefCountPtr& folder, CDirRefTable& children, const ListingProgress& progress, QString* error)
 {
+    return EnumerateAnswering(folder, children, progress, error, nullptr);
+}
+
+bool CFileFolder::EnumerateAnswering(const DirEntryRefCountPtr& folder, CDirRefTable& children,
+    const ListingProgress& progress, QString* error, QStringList* silent)
+{
     CDirEntryFactory& factory = m_pDataManager->GetEntryFactory();
     std::vector<CDirEntryFactory::FoundFile> found;
     found.reserve(BatchSize);
 
-    orv::CFolderReader reader(folder->GetPath());
+    const QString path = folder->GetPath();
+    orv::CFolderReader reader(path);
     while (reader.Next()) {
-        found.push_back({reader.Name(), reader.Kind(), reader.IsLink()});
+        const bool isLink = reader.IsLink();
+        if (isLink && silent)
+            if (const QString place = FindSilentPlace(orv::PathCombine(path, reader.Name()), reader);
+                !place.isEmpty()) {
+                silent->append(place);
+                continue;
+            }
+        found.push_back({reader.Name(), reader.Kind(), isLink});
         if (found.size() < BatchSize)
             continue;
         factory.AddFound(folder, found, children);

@@ -12,6 +12,10 @@ public:
 
     bool EnumerateEntries(const DirEntryRefCountPtr& folder, CDirRefTable& children, const ListingProgress& progress,
         QString* error) override;
+    // The same without links into drives that don't answer: whoever looked at one would wait. `silent` gets their
+    // places.
+    bool EnumerateAnswering(const DirEntryRefCountPtr& folder, CDirRefTable& children, const ListingProgress& progress,
+        QString* error, QStringList* silent);
     bool HasChildren(const IDirEntry& folder, bool archivesToo, bool hiddenToo) override;
     bool CanCreateFiles(const IDirEntry& folder, QString* error) override;
     bool CanCreateFolders(const IDirEntry& folder, QString* error) override;

@@ -74,6 +74,7 @@ public:
         orv::FileTime modified{}; // of the folder, when it was last looked at; none when it was gone
         std::map<QString, Fate> fates;
         bool isGone = false, lookAgain = false;
+        QStringList silent; // places for which something in it waits
 
         void Note(const QString& name, Fate fate)
         {
@@ -320,6 +321,25 @@ public:
         }
     }
 
+    void AskSilentPlaces()
+    {
+        std::vector<std::pair<DirEntryRefCountPtr, QStringList>> waiting;
+        {
+            const std::lock_guard guard(lock);
+            for (const auto& [entry, folder] : folders)
+                if (!folder.silent.isEmpty())
+                    waiting.emplace_back(entry, folder.silent);
+        }
+        for (const auto& [entry, places] : waiting)
+            if (!std::ranges::all_of(places, &orv::IsSilent)) {
+                const std::lock_guard guard(lock);
+                if (const auto found = folders.find(entry); found != folders.end()) {
+                    found->second.silent.clear();
+                    found->second.lookAgain = true;
+                }
+            }
+    }
+
     void Report()
     {
         std::vector<std::pair<FolderChanges, std::map<QString, Fate>>> reports;
@@ -391,6 +411,7 @@ public:
             }
             if (isLost || std::chrono::steady_clock::now() - compared >= CompareTime) {
                 Compare();
+                AskSilentPlaces();
                 compared = std::chrono::steady_clock::now();
             }
             Report();
@@ -456,4 +477,11 @@ void CFolderWatch::Remove(const DirEntryRefCountPtr& folder)
     const std::lock_guard guard(m_pPrivate->lock);
     if (auto known = m_pPrivate->folders.extract(folder))
         m_pPrivate->SetWatch(known.mapped(), -1);
+}
+
+void CFolderWatch::LookAgainOnceAnswered(const DirEntryRefCountPtr& folder, const QStringList& places)
+{
+    const std::lock_guard guard(m_pPrivate->lock);
+    if (const auto known = m_pPrivate->folders.find(folder); known != m_pPrivate->folders.end())
+        known->second.silent = places;
 }

@@ -34,6 +34,8 @@ public:
     void WatchSoon(CDirRefTable folders);        // the same for a window: the watch's thread asks the disk
     bool Add(const DirEntryRefCountPtr& folder); // false: it is watched already
     void Remove(const DirEntryRefCountPtr& folder);
+    // Something in the watched folder waits for drives that are silent now.
+    void LookAgainOnceAnswered(const DirEntryRefCountPtr& folder, const QStringList& places);
 
 private:
     class Private;

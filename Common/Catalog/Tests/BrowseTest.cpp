@@ -19,7 +19,10 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/mount.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -234,6 +237,26 @@ TEST_F(BrowseTest, EndsInLoopsOfLinks)
     param.withSubfolders = true;
     EXPECT_THAT(
         Names(Browse(param)->GetEntries()), testing::UnorderedElementsAre(u"a"_s, u"b"_s, u"deep.jpg"_s, u"up"_s));
+}
+
+TEST_F(BrowseTest, DoesntWaitForDrivesToWhichLinksLead)
+{
+    const QTemporaryDir drive;
+    const QByteArray path = drive.path().toUtf8();
+    const int server = open("/dev/fuse", O_RDWR | O_CLOEXEC); // never reads what it is asked
+    const std::string options = "rootmode=40000,user_id=0,group_id=0,fd=" + std::to_string(server);
+    if (server < 0 || mount("silent", path.constData(), "fuse", 0, options.c_str()) != 0)
+        GTEST_SKIP() << "this user may not mount";
+    Write("a.jpg");
+    std::filesystem::create_symlink(path.toStdString() + "/b.jpg", Bytes("b.jpg"));
+    std::filesystem::create_symlink(path.toStdString() + "/trip", Bytes("trip"));
+    std::filesystem::create_symlink("a.jpg", Bytes("c.jpg"));
+    EXPECT_THAT(Names(Browse(ShowFolder())->GetEntries()), ElementsAre(u"a.jpg"_s, u"c.jpg"_s));
+    EXPECT_TRUE(window.changes.empty());
+    umount2(path.constData(), MNT_DETACH);
+    close(server); // whoever still waits is freed
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !window.changes.empty(); }, 10'000));
+    EXPECT_EQ(Names(window.changes[0].added).size(), 2) << "they are there, though they lead nowhere now";
 }
 
 TEST_F(BrowseTest, HearsWhatOthersDoInTheFolder)
