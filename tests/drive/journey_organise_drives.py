@@ -11,11 +11,11 @@ if "ORV_OWN_MOUNTS" not in os.environ:  # a drive is an image that is mounted fo
     os.execvpe("unshare", ["unshare", "--mount", sys.executable, *sys.argv], os.environ | {"ORV_OWN_MOUNTS": "1"})
 
 
-def mount(image, place):
+def mount(image, place, number="47-11"):
     """With the number of its file system, as the device manager notes it. A copy has the same one."""
     subprocess.run(["mount", "-o", "loop", image, place], check=True)
     device = os.stat(subprocess.check_output(["findmnt", "-no", "SOURCE", place], text=True).strip()).st_rdev
-    Path(f"/run/udev/data/b{os.major(device)}:{os.minor(device)}").write_text("E:ID_FS_UUID_ENC=47-11\n")
+    Path(f"/run/udev/data/b{os.major(device)}:{os.minor(device)}").write_text(f"E:ID_FS_UUID_ENC={number}\n")
 
 
 subprocess.run(["mount", "-t", "tmpfs", "none", "/run"], check=True)
@@ -119,4 +119,36 @@ with Desktop(sys.argv[1]) as desktop:
     program.menu("View", "Show only", "Rating", "5 stars")
     wait_for(lambda: not program.rows("IMG_001.jpg"), "the filter")
     program.row("IMG_002.jpg")
+    subprocess.run(["umount", "--lazy", elsewhere], check=True)
+
+    # New places on the map wait for their drive. Another one at its place doesn't get them.
+    other = desktop.folder / "other.img"
+    subprocess.run(["truncate", "-s", "32M", other], check=True)
+    subprocess.run(["mkfs.ext4", "-q", other], check=True)
+    mount(other, elsewhere, "08-15")
+    make_pictures(elsewhere / "Trip", 1, size="90x60")
+    subprocess.run(["umount", elsewhere], check=True)
+    mount(image, elsewhere)
+    desktop.start_again("MirellDesk", elsewhere / "Trip")
+    program.menu("View", "Show only", "All")
+    program.click_row("IMG_001.jpg")
+    program.wait_idle()
+    program.menu("Tools", "Metadata", "Places", "Place in the middle of the map")
+    program.find("One picture has a new place")
+    for there in (other, image):
+        subprocess.run(["umount", "--lazy", elsewhere], check=True)
+        wait_for(lambda: not program.rows("IMG_001.jpg"), "the drive to be gone")
+        program.wait_idle()
+        mount(there, elsewhere, "08-15" if there == other else "47-11")
+        program.keys("F5")
+        program.wait_idle()
+        program.click("Save")
+        if there == other:
+            program.wait_title("Saving the locations")
+            program.keys("Escape")
+            program.find("One picture has a new place")
+        else:
+            wait_for(lambda: not program.places("One picture has a new place"), "the place to be saved")
+        place = subprocess.run(["exiftool", "-s3", "-GPSPosition", elsewhere / "Trip/IMG_001.jpg"], capture_output=True, text=True).stdout
+        assert bool(place) == (there == image), place
     subprocess.run(["umount", "--lazy", elsewhere], check=True)

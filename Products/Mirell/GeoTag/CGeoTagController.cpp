@@ -2,9 +2,13 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CFolderRoots.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Threads/Parallel.h"
 #include "Common/Threads/ReleaseLater.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Embedding/ForEachFile.h"
@@ -40,6 +44,30 @@ std::vector<GeoEntity> FindPositions(CDataManager& data, const CDirRefTable& ent
     return found;
 }
 
+enum class Whereabouts { Here, Away, Deleted };
+
+// Of the picture that had this record when it was moved. Another drive may be at the place of its own, with pictures of
+// the same names: each time the disks themselves are asked.
+Whereabouts FindPicture(CDataManager& data, const IDirEntry& entry, int64_t assetID)
+{
+    CFolderRoots* const roots = data.GetFolderRoots();
+    const CDatabaseAccess* const database = data.GetDatabase();
+    CDBAssetRec record;
+    CDBFolderRec folder;
+    if (!roots || !database
+        || !database->Do(CDatabaseRequestManager::GetAssetInfo, assetID, AssetField::Mask(AssetField::FOLDER_ID),
+            CDBIDVector(), record)
+        || !database->Do(CDatabaseRequestManager::GetFolderInfo, record.FOLDER_ID, folder))
+        return IsLost(entry) ? Whereabouts::Deleted : Whereabouts::Away;
+    roots->Forget();
+    const auto place = roots->FindPlace(orv::GetParentPath(entry.GetPath()), false);
+    if (!place || place->rootID != folder.FOLD_RT_ID)
+        return Whereabouts::Away;
+    if (entry.Exists(true))
+        return entry.GetAssetID(LoadMode::Catalog) == assetID ? Whereabouts::Here : Whereabouts::Away;
+    return IsLost(entry) ? Whereabouts::Deleted : Whereabouts::Away;
+}
+
 } // namespace
 
 CGeoTagController::CGeoTagController(IBrowser& browser, CGeoTagScript& script)
@@ -68,22 +96,17 @@ void CGeoTagController::ShowEntries(Fit fit)
     m_isOther |= fit == Fit::Yes;
     m_fitsWhenLoaded |= fit == Fit::Yes;
     std::vector<uint32_t> saved; // the files say so now
-    CDirRefTable unsaved;
     for (const auto& [id, move] : m_moves)
         if (move.isSaved)
             saved.push_back(id);
-        else
-            unsaved.Add(move.entry);
-    m_loader.Run([=, this, port = m_port, data = m_browser.GetDataManager(),
+    m_loader.Run([=, this, port = m_port, data = m_browser.GetDataManager(), unsaved = GetMoves({}),
                      listing = m_browser.GetEntries(EntrySource::Listing)](const std::stop_token& stop) {
         auto positions = std::make_shared<std::vector<GeoEntity>>(FindPositions(*data, listing, stop));
-        CDirRefTable left = unsaved, gone; // moved pictures that aren't listed any more, or aren't there
-        left.RemoveIf([&](const DirEntryRefCountPtr& entry) {
-            const bool isGone = !entry->Exists(true) && !entry->IsOnUnmountedVolume();
-            if (isGone)
-                gone.Add(entry);
-            return isGone;
-        });
+        std::map<uint32_t, Whereabouts> whereabouts;
+        CDirRefTable left; // moved pictures that are there, but aren't listed any more
+        for (const auto& [id, move] : unsaved)
+            if ((whereabouts[id] = FindPicture(*data, *move.entry, move.assetID)) == Whereabouts::Here)
+                left.Add(move.entry);
         if (!left.IsEmpty()) {
             std::unordered_set<uint32_t> listed;
             for (const DirEntryRefCountPtr& entry : listing)
@@ -99,9 +122,12 @@ void CGeoTagController::ShowEntries(Fit fit)
                 return;
             m_isLoading = false;
             m_hasPictures = hasPictures;
-            for (const DirEntryRefCountPtr& entry : gone)
-                m_moves.erase(entry->GetUniqueID());
-            if (std::exchange(m_fitsWhenLoaded, false) && bounds && unsaved.IsEmpty())
+            for (const auto& [id, place] : whereabouts)
+                if (place == Whereabouts::Deleted)
+                    m_moves.erase(id);
+                else if (const auto move = m_moves.find(id); move != m_moves.end())
+                    move->second.isAway = place == Whereabouts::Away;
+            if (std::exchange(m_fitsWhenLoaded, false) && bounds && unsaved.empty())
                 m_script.SetMapBounds(*bounds);
             OnLoaded(positions, saved);
             if (m_loadsAgain)
@@ -144,6 +170,7 @@ void CGeoTagController::Arrange()
     m_arranger.Run([=, this, port = m_port, positions = m_positions, moves = m_moves, zoom = m_script.GetMapZoom(),
                        selection = m_browser.GetEntries(EntrySource::FileList)](const std::stop_token& stop) mutable {
         std::vector<GeoEntity> entities = *positions;
+        std::erase_if(moves, [](const auto& move) { return move.second.isAway; });
         const auto place = [](GeoEntity& entity, const Move& move) {
             entity.position = move.position;
             entity.at = ToMapPoint(move.position);
@@ -187,7 +214,7 @@ void CGeoTagController::FitMapToEntries(const CDirRefTable& entries)
 void CGeoTagController::PlaceFiles(const CDirRefTable& files, const GeoPosition& position)
 {
     for (const DirEntryRefCountPtr& file : files)
-        m_moves[file->GetUniqueID()] = {file, position};
+        m_moves[file->GetUniqueID()] = {file, position, file->GetAssetID(LoadMode::Loaded)};
     Arrange();
     Q_EMIT Changed();
 }
@@ -212,6 +239,7 @@ bool CGeoTagController::CommitLocations(const CDirRefTable& files)
     CDirRefTable moved;
     for (const auto& [id, move] : moves)
         moved.Add(move.entry);
+    const auto data = m_browser.GetDataManager();
     std::mutex lock; // guards the list
     std::vector<uint32_t> written;
     const CDirRefTable reached = ForEachFile(Owner(),
@@ -220,7 +248,12 @@ bool CGeoTagController::CommitLocations(const CDirRefTable& files)
             .files = moved,
             .change = [&](const DirEntryRefCountPtr& file, int /*index*/) -> orv::Result<> {
                 const uint32_t id = file->GetUniqueID();
-                if (auto done = WriteGpsPosition(file, moves.at(id).position); !done)
+                const Move& move = moves.at(id);
+                if (FindPicture(*data, *file, move.assetID) != Whereabouts::Here)
+                    return orv::Failure(Str(59103, "The file isn't there any more.").toStdString());
+                if (!IsAsCataloged(*file)) // perhaps the next card's, which the catalog hasn't told apart yet
+                    return orv::Failure(Str(59104, "Another program changed the file meanwhile.").toStdString());
+                if (auto done = WriteGpsPosition(file, move.position); !done)
                     return done;
                 const std::lock_guard guard(lock);
                 written.push_back(id);

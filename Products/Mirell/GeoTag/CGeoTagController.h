@@ -50,6 +50,8 @@ private:
     struct Move {
         DirEntryRefCountPtr entry;
         GeoPosition position;
+        int64_t assetID = 0;  // by which the picture is known when its drive comes back
+        bool isAway = false;  // with its drive: it waits for that, and isn't shown
         bool isSaved = false; // it only stays until the positions have been read again
     };
     using Moves = std::map<uint32_t, Move>; // by the entry's unique id
