@@ -11,6 +11,7 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/Tests/SilentDisk.h"
 #include "Common/RImage/ImageSaver.h"
 #include "Common/Utils/QtValues.h"
 
@@ -19,10 +20,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include <fcntl.h>
 #include <gmock/gmock.h>
-#include <sys/mount.h>
-#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -241,20 +239,17 @@ TEST_F(BrowseTest, EndsInLoopsOfLinks)
 
 TEST_F(BrowseTest, DoesntWaitForDrivesToWhichLinksLead)
 {
-    const QTemporaryDir drive;
-    const QByteArray path = drive.path().toUtf8();
-    const int server = open("/dev/fuse", O_RDWR | O_CLOEXEC); // never reads what it is asked
-    const std::string options = "rootmode=40000,user_id=0,group_id=0,fd=" + std::to_string(server);
-    if (server < 0 || mount("silent", path.constData(), "fuse", 0, options.c_str()) != 0)
+    SilentDisk drive;
+    if (!drive.IsMounted())
         GTEST_SKIP() << "this user may not mount";
+    const std::string path = drive.Bytes().toStdString();
     Write("a.jpg");
-    std::filesystem::create_symlink(path.toStdString() + "/b.jpg", Bytes("b.jpg"));
-    std::filesystem::create_symlink(path.toStdString() + "/trip", Bytes("trip"));
+    std::filesystem::create_symlink(path + "/b.jpg", Bytes("b.jpg"));
+    std::filesystem::create_symlink(path + "/trip", Bytes("trip"));
     std::filesystem::create_symlink("a.jpg", Bytes("c.jpg"));
     EXPECT_THAT(Names(Browse(ShowFolder())->GetEntries()), ElementsAre(u"a.jpg"_s, u"c.jpg"_s));
     EXPECT_TRUE(window.changes.empty());
-    umount2(path.constData(), MNT_DETACH);
-    close(server); // whoever still waits is freed
+    drive.Release();
     ASSERT_TRUE(QTest::qWaitFor([&] { return !window.changes.empty(); }, 10'000));
     EXPECT_EQ(Names(window.changes[0].added).size(), 2) << "they are there, though they lead nowhere now";
 }

@@ -5,6 +5,7 @@
 #include "Common/Platform/NamedLock.h"
 #include "Common/Platform/Programs.h"
 #include "Common/Platform/SilentDisks.h"
+#include "Common/Platform/Tests/SilentDisk.h"
 #include "Common/Platform/Volumes.h"
 
 #include <QCoreApplication>
@@ -185,24 +186,20 @@ TEST(Volumes, TheWatchTellsWhatComesAndGoes)
 
 TEST(Volumes, NobodyHasToWaitForADiskThatIsSilent)
 {
-    const QTemporaryDir folder;
-    const QByteArray path = folder.path().toUtf8();
-    const int server = open("/dev/fuse", O_RDWR | O_CLOEXEC); // never reads what it is asked
-    const std::string options = "rootmode=40000,user_id=0,group_id=0,fd=" + std::to_string(server);
-    if (server < 0 || mount("silent", path.constData(), "fuse", 0, options.c_str()) != 0)
+    const SilentDisk disk;
+    if (!disk.IsMounted())
         GTEST_SKIP() << "this user may not mount";
     std::stop_source stop;
-    auto answer = std::async([&] { return WaitForDisk(folder.path(), stop.get_token()); });
+    auto answer = std::async([&] { return WaitForDisk(disk.Path(), stop.get_token()); });
     EXPECT_TRUE(
-        std::ranges::any_of(GetVolumes(), [&](const Volume& each) { return each.mountPoint == folder.path(); }));
+        std::ranges::any_of(GetVolumes(), [&](const Volume& each) { return each.mountPoint == disk.Path(); }));
     EXPECT_TRUE(WaitForDisk(u"/no such/file"_s, stop.get_token()));
     EXPECT_TRUE(AnswersSoon(u"/no such/file"_s));
-    EXPECT_FALSE(AnswersSoon(folder.path()));
+    EXPECT_FALSE(AnswersSoon(disk.Path()));
+    EXPECT_TRUE(IsSilent(disk.Path()));
     EXPECT_EQ(answer.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
     stop.request_stop();
     EXPECT_FALSE(answer.get());
-    umount2(path.constData(), MNT_DETACH);
-    close(server); // whoever still waits is freed
 }
 
 TEST(Volumes, SharesAreNamedAsCatalogsKnowThem)

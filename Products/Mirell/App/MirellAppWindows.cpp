@@ -1,7 +1,10 @@
 // The windows that command lines ask for, the program's own and those of later starts.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
 #include "Common/Platform/Programs.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/PlugIns/CodecLease.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
@@ -28,6 +31,26 @@ QWidget* GetOpenQuestion()
 {
     QWidget* const modal = QApplication::activeModalWidget();
     return modal && modal->windowModality() == Qt::ApplicationModal ? modal : nullptr;
+}
+
+// By the folder in which it lies: the drive to which it may lead isn't asked.
+bool IsLink(const IDirEntry& folder, const QString& name)
+{
+    for (orv::CFolderReader reader(folder.GetPath()); reader.Next();)
+        if (reader.Name() == name)
+            return reader.IsLink();
+    return false;
+}
+
+// On a drive that doesn't answer. The window asks each entry on the way what it is, and would wait for that.
+void TakeForFolders(DirEntryRefCountPtr entry)
+{
+    while (entry && orv::IsSilent(entry->GetPath())) {
+        const DirEntryRefCountPtr above = entry->GetParent();
+        const bool isLink = above && !orv::IsSilent(above->GetPath()) && IsLink(*above, entry->GetName());
+        static_cast<CDirEntry&>(*entry).SetFileKind(orv::FileKind::Folder, isLink);
+        entry = above;
+    }
 }
 
 } // namespace
@@ -103,6 +126,7 @@ CModeFrameWnd* CMirellApp::OpenWhatIsAsked(const StartRequest& request)
     case Action::OpenManageWindow:
         return (browser && !request.notUnderstood.isEmpty() ? browser : OpenManageWindow())->GetFrameWnd();
     case Action::BrowseFolder:
+        TakeForFolders(entries.GetAt(0));
         if (!browser)
             return OpenManageWindow(entries.GetAt(0))->GetFrameWnd();
         browser->OnFoldersSelected(entries, false);

@@ -2,6 +2,7 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Utils/FileFormats.h"
 
 using namespace Qt::StringLiterals;
@@ -18,6 +19,22 @@ QString AbsolutePath(const QByteArray& argument, const QString& currentFolder)
     const QString path = orv::FromFileBytes(std::string_view(argument.constData(), size_t(argument.size())));
     // No cleaning of "..": a symbolic link in the middle would lead elsewhere.
     return path.startsWith(u'/') ? path : currentFolder + u'/' + path;
+}
+
+// No window is there before this is known, so a drive that doesn't answer isn't waited for: what isn't named like a file
+// is a folder then. Most of several files lie in one folder, which is asked once.
+bool IsBrowsed(const QString& path, QString& answered)
+{
+    const auto flags = GetFormatFlags(path);
+    if (flags & FormatArchive)
+        return true;
+    const QString folder = path.left(path.lastIndexOf(u'/'));
+    if (flags == 0 || folder != answered) {
+        if (orv::IsSilent(path))
+            return flags == 0;
+        answered = folder;
+    }
+    return orv::IsFolder(path);
 }
 
 // What has been read of a command line.
@@ -78,7 +95,10 @@ bool TakeWord(const QByteArray& given, Line& line)
         return TakeFeatureSwitch("page-returned=" + word.mid(at + 8), line);
     if (word.startsWith("mirell-brastow-hemlar-2022:browse")) // from a web page, which has no say in what is shown
         return line.isBrowseAddress = true;
-    return word.lastIndexOf('/') == 0 && !orv::GetFileInfo(AbsolutePath(word, {})) && TakeSwitch(word.mid(1), line);
+    if (word.lastIndexOf('/') != 0)
+        return false;
+    const QString path = AbsolutePath(word, {});
+    return !orv::IsSilent(path) && !orv::GetFileInfo(path) && TakeSwitch(word.mid(1), line);
 }
 
 Line ReadLine(
@@ -86,6 +106,7 @@ Line ReadLine(
 {
     Line line{.isFeatureSwitch = isFeatureSwitch};
     bool onlyNames = false;
+    QString answered;
     for (const QByteArray& argument : arguments) {
         if (!onlyNames && argument == "--") {
             onlyNames = true;
@@ -93,8 +114,7 @@ Line ReadLine(
             line.request.hasSwitches = true;
         } else if (!argument.isEmpty()) {
             const QString path = AbsolutePath(argument, currentFolder);
-            const bool isBrowsed = GetFormatFlags(path) & FormatArchive || orv::IsFolder(path);
-            (isBrowsed ? line.folders : line.files).append(path);
+            (IsBrowsed(path, answered) ? line.folders : line.files).append(path);
         }
     }
     return line;

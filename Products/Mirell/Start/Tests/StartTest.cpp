@@ -1,4 +1,5 @@
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Tests/SilentDisk.h"
 #include "Products/Mirell/Start/SingleInstance.h"
 #include "Products/Mirell/Start/StartRequest.h"
 
@@ -63,6 +64,15 @@ TEST(StartRequest, UnderstandsCommandLines)
         = ParseCommandLine({"-d", "b.jpg"}, here, [](const QByteArray& name) { return name == "develop"; });
     EXPECT_EQ(develops.featureSwitch, "develop");
     EXPECT_EQ(develops.paths, QStringList(here + u"/b.jpg"_s));
+}
+
+TEST(StartRequest, DoesntWaitForADriveThatIsSilent)
+{
+    const SilentDisk drive;
+    if (!drive.IsMounted())
+        GTEST_SKIP() << "this user may not mount";
+    EXPECT_EQ(ParseCommandLine({drive.Bytes() + "/Trip"}, u"/"_s).action, Action::BrowseFolder);
+    EXPECT_EQ(ParseCommandLine({drive.Bytes() + "/a.jpg"}, u"/"_s).action, Action::ViewFiles);
 }
 
 // A process of its own, since one user runs one copy.
