@@ -69,7 +69,7 @@ void CImportHistory::MarkImported(std::vector<ImportItem>& items)
     for (const CDBImportRec& record : records)
         imported.insert(record.IM_UID, record.IM_LM_TIME);
     // Another picture of that name may be older, too: of a second camera. One in 200 of those seems to have moved by
-    // chance. On a card whose clock has moved, most have.
+    // chance. On a card whose clock has moved, most have; a single one tells nothing.
     std::vector<ImportItem*> moved;
     size_t others = 0;
     for (ImportItem& item : items) {
@@ -84,7 +84,7 @@ void CImportHistory::MarkImported(std::vector<ImportItem>& items)
         else if (!item.wasImported && first != last)
             ++others;
     }
-    if (moved.size() > others)
+    if (moved.size() > std::max<size_t>(others, 1))
         for (ImportItem* const item : moved)
             item->wasImported = true;
 }

@@ -34,10 +34,10 @@ uint64_t FromHex(const QJsonValue& text)
 
 QByteArray ToLine(const QString& path, const CImportLedger::Record& record)
 {
-    return QJsonDocument(
-               QJsonArray{path, ToHex(record.size), ToHex(uint64_t(record.modified)), ToHex(record.contents.high),
-                   ToHex(record.contents.low), record.target, record.backup, record.hasArrived, ToHex(record.finalSize),
-                   ToHex(uint64_t(record.finalModified)), record.isOurs})
+    return QJsonDocument(QJsonArray{path, ToHex(record.size), ToHex(uint64_t(record.modified)),
+                             ToHex(record.contents.high), ToHex(record.contents.low), record.target, record.backup,
+                             record.hasArrived, ToHex(record.finalSize), ToHex(uint64_t(record.finalModified)),
+                             record.volume, ToHex(record.finalContents.high), ToHex(record.finalContents.low)})
                .toJson(QJsonDocument::Compact)
         + '\n';
 }
@@ -63,10 +63,11 @@ void CImportLedger::Load()
             if (orv::CFileReplacement::IsTemporaryName(orv::ToFileBytes(orv::GetFileNamePart(left))))
                 static_cast<void>(orv::DeleteFile(left)); // mostly it has long been renamed
         } else if (parts.size() >= 10) {
-            // Earlier versions had no last one.
-            m_records[GetKey(parts[0].toString())] = {FromHex(parts[1]), orv::FileTime(FromHex(parts[2])),
-                {FromHex(parts[3]), FromHex(parts[4])}, parts[5].toString(), parts[6].toString(), parts[7].toBool(),
-                parts[10].toBool(), FromHex(parts[8]), orv::FileTime(FromHex(parts[9]))};
+            // Earlier versions had no last ones.
+            m_records[GetKey(parts[0].toString())]
+                = {FromHex(parts[1]), orv::FileTime(FromHex(parts[2])), {FromHex(parts[3]), FromHex(parts[4])},
+                    parts[5].toString(), parts[6].toString(), parts[7].toBool(), parts[10].toString(),
+                    FromHex(parts[8]), orv::FileTime(FromHex(parts[9])), {FromHex(parts[11]), FromHex(parts[12])}};
         }
     }
 }
@@ -117,18 +118,35 @@ void CImportLedger::Note(const ImportFile& file, const Record& record)
     Append(ToLine(key, record));
 }
 
-void CImportLedger::NoteFinished(const ImportFile& file)
+// The new folder may be on a disk that goes by the clock on the wall, too.
+bool CImportLedger::Record::IsAsWeLeftIt() const
 {
-    const std::lock_guard guard(m_lock);
-    const auto found = m_records.find(GetKey(file.path));
-    if (found == m_records.end() || found->IsFinished()) // what a person has made of it since isn't the import's
+    const auto info = orv::GetFileInfo(target);
+    const orv::FileTime date = IsFinished() ? finalModified : modified;
+    return info && info->size == (finalSize ? finalSize : size)
+        && (info->modified == date || CompareCardDates(info->modified, date) != CardDate::Another);
+}
+
+void CImportLedger::NoteFinal(const ImportFile& file, bool isOurWork, bool isFinished)
+{
+    const auto noted = Find(file);
+    if (!noted || noted->IsFinished()) // what a person has made of it since isn't the import's
         return;
-    const auto info = orv::GetFileInfo(found->target);
+    const auto info = orv::GetFileInfo(noted->target);
     if (!info)
         return;
-    found->finalSize = info->size;
-    found->finalModified = info->modified;
-    Append(ToLine(found.key(), *found));
+    const bool isAsItCame
+        = isFinished && noted->finalSize == 0 && info->size == noted->size && info->modified == noted->modified;
+    orv::Result<orv::ContentHash> contents = noted->contents;
+    if (!isAsItCame)
+        contents = isOurWork ? orv::HashFileOnDisk(noted->target) : orv::ContentHash();
+    if (!contents)
+        return;
+    Record record = *noted;
+    record.finalSize = info->size;
+    record.finalModified = isFinished ? info->modified : orv::FileTime::None;
+    record.finalContents = *contents;
+    Note(file, record);
 }
 
 void CImportLedger::Forget(const ImportFile& file)

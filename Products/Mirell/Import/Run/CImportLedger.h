@@ -23,12 +23,14 @@ public:
         orv::ContentHash contents{};
         QString target, backup;
         bool hasArrived = false; // else it was about to, and only a look at its place tells
-        bool isOurs = false;     // else the target was there before, and may be the original itself
+        QString volume{};        // where the import made the target; none: it was there, perhaps as the original itself
 
-        // When the import had done all it wanted with the new file; none: it was ended before.
+        // What the import has made of the new file: it turns it and writes into it. No date: it was ended before.
         uint64_t finalSize = 0;
         orv::FileTime finalModified{};
+        orv::ContentHash finalContents{};
         [[nodiscard]] bool IsFinished() const { return finalModified != orv::FileTime::None; }
+        [[nodiscard]] bool IsAsWeLeftIt() const; // by size and date
     };
 
     // `source`: any name for the card or folder that stays the same. `folder`: where it is now.
@@ -40,7 +42,9 @@ public:
 
     void NoteUnfinished(const QStringList& paths);           // which will have been renamed, or be gone
     void Note(const ImportFile& file, const Record& record); // before it gets its name, and when it has
-    void NoteFinished(const ImportFile& file);
+    // `isOurWork`: a person can't have changed the new file before.
+    void NoteTurned(const ImportFile& file, bool isOurWork) { NoteFinal(file, isOurWork, false); }
+    void NoteFinished(const ImportFile& file, bool isOurWork) { NoteFinal(file, isOurWork, true); }
 
     void Forget(const ImportFile& file); // it was deleted there
 
@@ -49,6 +53,7 @@ public:
 
 private:
     void Load();
+    void NoteFinal(const ImportFile& file, bool isOurWork, bool isFinished);
     void Append(const QByteArray& line);
     [[nodiscard]] QString GetKey(const QString& path) const;
 

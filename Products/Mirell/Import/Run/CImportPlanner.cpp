@@ -5,7 +5,6 @@
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
-#include "Products/Mirell/Import/Run/CardClock.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -350,27 +349,27 @@ orv::Result<CImportPlanner::Place> CImportPlanner::Look(
         return Place::Free;
     if (orv::IsSameFile(path, file.path)) // which would be deleted as its own copy
         return m_session.settings.deletesOriginals ? Place::Taken : Place::Same;
-    if (IsOfBefore(item, file, path)) {
-        // A camera may use names again, and some tell neither size nor date.
+    if (!m_session.settings.deletesOriginals && IsOfBefore(item, file, path)) {
+        // A camera may use names again, some tell no date, and many files have one size.
         const auto before = m_ledger.Find(file);
-        const bool isCertain
-            = before->modified == file.modified && (file.modified != orv::FileTime::None || file.size != 0);
-        if (isCertain && !m_session.settings.deletesOriginals)
+        if (before->modified == file.modified && file.modified != orv::FileTime::None)
             return Place::Same;
         const auto contents = HashSource(file);
         if (!contents)
             return tl::unexpected(contents.error());
         return *contents == before->contents ? Place::Same : Place::Taken;
     }
-    const auto same = IsSameAs(file, path);
+    auto same = IsSameAs(file, path);
+    if (same && !*same && m_session.settings.deletesOriginals)
+        same = IsMadeOf(file, path);
     if (!same)
         return tl::unexpected(same.error());
     return *same ? Place::Same : Place::Taken;
 }
 
-// The import itself has changed the file since: it has metadata and stands upright. What a person has made of it is
-// another picture as soon as the original is to be deleted. Else it is the one that was imported, as long as it still
-// shows that: another may have got the name of one that was deleted.
+// The import itself has changed the file since: it has metadata and stands upright. A person may have changed it, too.
+// While the original stays, it is the one that was imported as long as it still shows that: another may have got the
+// name of one that was deleted.
 bool CImportPlanner::IsOfBefore(const ImportItem& item, const ImportFile& file, const QString& path) const
 {
     const auto before = m_ledger.Find(file);
@@ -379,17 +378,12 @@ bool CImportPlanner::IsOfBefore(const ImportItem& item, const ImportFile& file, 
     const auto info = orv::GetFileInfo(path);
     if (!info || info->kind != orv::FileKind::File)
         return false;
-    const bool isFinished = before->IsFinished();
-    const orv::FileTime modified = isFinished ? before->finalModified : before->modified;
-    if (info->size == (isFinished ? before->finalSize : file.size)
-        && (info->modified == modified || CompareCardDates(info->modified, modified) != CardDate::Another))
-        return true; // the new folder may be on a disk that goes by the clock on the wall, too
-    if (isFinished && m_session.settings.deletesOriginals)
-        return false;
+    if (before->IsAsWeLeftIt())
+        return true;
     if (file.path != item.path)
         return true; // its picture decides
     // Without a date nothing tells; an import that was killed amid its last steps has most likely changed it itself.
-    return ShowsTheSame(item, path).value_or(!isFinished && !m_session.settings.deletesOriginals);
+    return ShowsTheSame(item, path).value_or(!before->IsFinished());
 }
 
 std::optional<bool> CImportPlanner::ShowsTheSame(const ImportItem& item, const QString& path) const
@@ -428,6 +422,21 @@ orv::Result<bool> CImportPlanner::IsSameAs(const ImportFile& file, const QString
     if (!source || !there)
         return tl::unexpected(source ? there.error() : source.error());
     return *source == *there;
+}
+
+// When the original is to be deleted, only its own bytes count, or what the import has made of them: all read anew.
+orv::Result<bool> CImportPlanner::IsMadeOf(const ImportFile& file, const QString& path)
+{
+    const auto before = m_ledger.Find(file);
+    const auto info = orv::GetFileInfo(path);
+    if (!before || before->target != path || before->finalSize == 0 || !info || info->isLink
+        || info->size != before->finalSize)
+        return false;
+    const auto source = HashSource(file);
+    const auto there = orv::HashFileOnDisk(path, [this] { return !m_session.IsStopRequested(); });
+    if (!source || !there)
+        return tl::unexpected(source ? there.error() : source.error());
+    return *source == before->contents && *there == before->finalContents;
 }
 
 orv::Result<orv::ContentHash> CImportPlanner::HashSource(const ImportFile& file)

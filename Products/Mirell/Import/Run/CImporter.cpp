@@ -51,6 +51,8 @@ void CImporter::Run()
         m_session.SetEnded();
         return;
     }
+    if (const auto volume = orv::FindVolume(m_session.settings.destination))
+        m_volume = volume->discId;
     KeepBackupOutOfCatalog();
     m_ledger.Tidy([](const QString& path) { return orv::FileExists(path); });
     std::thread finishing([this] { FinishAll(); });
@@ -212,6 +214,8 @@ orv::Result<> CImporter::Verify(Travelling& item)
         orv::CVerifiedCopy* const copy = item.copies[i].get();
         const auto noted = m_ledger.Find(move.file);
         CImportLedger::Record record;
+        if (!copy && !m_session.settings.deletesOriginals && noted && noted->target == move.target) // else all was read
+            item.isOurWork &= noted->IsAsWeLeftIt();
         if (!copy && noted && noted->hasArrived) // it stays as it is noted
             record = *noted;
         else
@@ -219,7 +223,7 @@ orv::Result<> CImporter::Verify(Travelling& item)
                 = copy ? copy->GetHash() : move.contents.value_or(noted ? noted->contents : orv::ContentHash()),
                 .target = move.target,
                 .backup = move.backup,
-                .isOurs = !move.isThere || (noted && noted->isOurs && noted->target == move.target)};
+                .volume = !move.isThere || IsOurs(move) ? m_volume : QString()};
         record.size = move.file.size;
         record.modified = move.file.modified;
         if (copy)

@@ -31,6 +31,7 @@ private:
         std::vector<std::unique_ptr<orv::CVerifiedCopy>> copies; // one for each move; null: all is there
         QString target;                                          // of the picture, once it has arrived
         bool hasRecord = false;                                  // of what the catalog knew of the original
+        bool isOurWork = true;                                   // nobody has retouched it since an import before
         int place = 0; // among those that were copied, in the order of the source: they arrive in any order
     };
     using Item = std::shared_ptr<Travelling>;
@@ -50,9 +51,10 @@ private:
 
     void FinishAll();
     void Finish(std::vector<Item> items);
-    void TurnUpright(const Travelling& item) const;
+    void TurnUpright(const Travelling& item);
     void Describe(const Travelling& item, const DirEntryRefCountPtr& entry, int number);
     void SetDate(const Travelling& item, const DirEntryRefCountPtr& entry) const;
+    [[nodiscard]] bool IsOurs(const ImportMove& move) const;
     [[nodiscard]] bool MayBeItsOwnCopy(const ImportMove& move) const;
     void DeleteOriginals(const Travelling& item);
 
@@ -62,6 +64,7 @@ private:
     CImportSession& m_session;
     const std::function<bool()> m_goOn;
     const ImportMetadata m_metadata;
+    QString m_volume; // of the new folder
     CImportHistory m_history;
 
     CImportLedger m_ledger;

@@ -72,7 +72,8 @@ void CImporter::Finish(std::vector<Item> items)
         if (item->plan.picture == Picture::New)
             SetDate(*item, entry);
         for (const ImportMove& move : item->plan.moves)
-            m_ledger.NoteFinished(move.file);
+            if (const auto noted = m_ledger.Find(move.file); noted && noted->target == move.target)
+                m_ledger.NoteFinished(move.file, item->isOurWork);
         if (m_session.settings.deletesOriginals)
             DeleteOriginals(*item);
         // An original that would have gone if nobody had stopped it is offered again, and goes with the next import.
@@ -87,15 +88,20 @@ void CImporter::Finish(std::vector<Item> items)
         tellAllWindows(arrived);
 }
 
-void CImporter::TurnUpright(const Travelling& item) const
+void CImporter::TurnUpright(const Travelling& item)
 {
     if (item.plan.item->kind != ImportItem::Kind::Picture || item.plan.item->isRaw || !TurnsWithoutLoss(item.target))
         return;
     // What can't be turned keeps its mark, and is shown upright all the same.
+    const auto before = orv::GetFileInfo(item.target);
     if (const int result = orv::TurnImageFile(item.target, {}); result != orv::PlugInOk)
         qInfo("%s stays as the camera stored it (%d)", qUtf8Printable(item.target), result);
+    const auto after = orv::GetFileInfo(item.target);
+    if (!before || !after || (before->modified == after->modified && before->size == after->size))
+        return;
     if (item.plan.item->modified != orv::FileTime::None) // some cameras don't tell it
         static_cast<void>(orv::SetModifiedTime(item.target, item.plan.item->modified));
+    m_ledger.NoteTurned(item.plan.moves.back().file, item.isOurWork);
 }
 
 void CImporter::Describe(const Travelling& item, const DirEntryRefCountPtr& entry, int number)
@@ -137,16 +143,19 @@ void CImporter::SetDate(const Travelling& item, const DirEntryRefCountPtr& entry
         entry->SetCatalogDate(ParseMetadataDate(settings.fixedDate));
 }
 
-// What the new folder had already may be the original, if both lie on a share and there are two ways to it, perhaps on
-// one mount. Two disks of this computer have no file in common, and nobody sees a card through a share.
+// An import has made it, here and not on another disk that was mounted at this place.
+bool CImporter::IsOurs(const ImportMove& move) const
+{
+    const auto noted = m_ledger.Find(move.file);
+    return noted && noted->target == move.target && !noted->volume.isEmpty() && noted->volume == m_volume;
+}
+
+// What the new folder had already may be the original, reached through a share or a pool of disks. Any folder with
+// pictures of a camera counts as a card. Two disks of this computer have no file in common.
 bool CImporter::MayBeItsOwnCopy(const ImportMove& move) const
 {
-    using Kind = ImportSource::Kind;
-    const auto noted = m_ledger.Find(move.file);
-    if (!move.isThere || (noted && noted->isOurs && noted->target == move.target)
-        || m_session.source.kind == Kind::Device)
-        return false;
-    return IsOnShare(move.file.path) || (m_session.source.kind == Kind::Folder && IsOnShare(move.target));
+    return move.isThere && !IsOurs(move) && m_session.source.kind != ImportSource::Kind::Device
+        && (IsOnShare(move.file.path) || IsOnShare(move.target));
 }
 
 // The picture first: a program that is killed now leaves a sidecar there, never a picture without one.
@@ -162,6 +171,14 @@ void CImporter::DeleteOriginals(const Travelling& item)
     if (std::ranges::any_of(item.plan.moves, [this](const ImportMove& move) { return MayBeItsOwnCopy(move); }))
         return m_session.AddProblem(picture.path,
             Str(263016, "The new folder had it already. That may be the same file, reached in another way."),
+            Str(263013, "Imported, the original stays"));
+    const auto isGone = [this](const ImportMove& move) { // deleted, or its disk was pulled
+        const auto noted = m_ledger.Find(move.file);
+        return !orv::FileExists(move.target) || (!move.backup.isEmpty() && !orv::FileExists(move.backup))
+            || (noted && noted->target == move.target && !noted->IsFinished());
+    };
+    if (std::ranges::any_of(item.plan.moves, isGone))
+        return m_session.AddProblem(picture.path, Str(263017, "The new file can't be read any more."),
             Str(263013, "Imported, the original stays"));
     QSet<QString> needed; // by pictures that stay. Without a camera file its sidecar would be its JPEG's
     const auto look = [&](const ImportFile& file) {

@@ -87,6 +87,14 @@ protected:
     }
     ImportSource source{ImportSource::Kind::Card, Path(u"card"_s), u"card"_s};
 
+    [[nodiscard]] CImportLedger OpenLedger() const
+    {
+        const QString card = source.path;
+        const auto volume = orv::FindVolume(card);
+        return {
+            volume && !volume->discId.isEmpty() ? volume->discId + card.mid(volume->mountPoint.size()) : card, card};
+    }
+
     [[nodiscard]] static QString Describe(METADATA_TAG tag, const QString& text)
     {
         ImportMetadata metadata;
@@ -206,12 +214,8 @@ TEST_F(ImporterTest, APictureThatWasDescribedIsKnownAgain)
     ASSERT_TRUE(orv::CreateFolders(Path(u"in"_s)));
     ASSERT_TRUE(orv::CopyFile(Path(u"card/a.jpg"_s), Path(u"in/a.jpg"_s)));
     const auto info = *orv::GetFileInfo(Path(u"card/a.jpg"_s));
-    const auto volume = orv::FindVolume(Path(u"card"_s));
-    CImportLedger(volume && !volume->discId.isEmpty() ? volume->discId + Path(u"card"_s).mid(volume->mountPoint.size())
-                                                      : Path(u"card"_s),
-        Path(u"card"_s))
-        .Note({Path(u"card/a.jpg"_s), info.size, info.modified},
-            {.size = info.size, .modified = info.modified, .target = Path(u"in/a.jpg"_s)});
+    OpenLedger().Note({Path(u"card/a.jpg"_s), info.size, info.modified},
+        {.size = info.size, .modified = info.modified, .target = Path(u"in/a.jpg"_s)});
     EXPECT_THAT(Import(settings).problems, IsEmpty());
     const Files described = Read(u"in"_s);
     EXPECT_NE(described.at("a.jpg"), Read(u"card"_s).at("a.jpg"));
@@ -232,6 +236,53 @@ TEST_F(ImporterTest, APictureThatWasDescribedIsKnownAgain)
     EXPECT_THAT(Import(settings).problems, IsEmpty());
     EXPECT_THAT(Names(u"in"_s), ElementsAre("a (2).jpg", "a.jpg"));
     EXPECT_THAT(Names(u"card"_s), IsEmpty());
+}
+
+// Whatever became of the new file between an import that deleted nothing, or was killed, and one that does.
+TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
+{
+    Open();
+    WritePicture("a.jpg");
+    ASSERT_TRUE(ApplyEdits(Entry("a.jpg"),
+        {{.tag = MDSF_EXIF_DATETIMEORIGINAL, .time = orv::ToFileTime(QDateTime({2026, 1, 31}, {12, 0}, Qt::UTC))}}));
+    const QByteArray original = *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s));
+    enum class Before { Killed, Resumed, Plain, Described };
+    enum class Then { Nothing, Retouched, Damaged };
+    for (const Before before : {Before::Killed, Before::Resumed, Before::Plain, Before::Described})
+        for (const Then then : {Then::Nothing, Then::Retouched, Then::Damaged}) {
+            SCOPED_TRACE(testing::Message() << int(before) << int(then));
+            const QString folder = u"in%1%2"_s.arg(int(before)).arg(int(then)), copy = folder + u"/a.jpg"_s;
+            Put(u"card/a.jpg"_s, original);
+            ImportSettings settings = Into(folder);
+            if (before == Before::Described)
+                settings.ownMetadata = Describe(MDSF_IPTC_BYLINE, u"Anna"_s);
+            EXPECT_THAT(Import(settings).problems, IsEmpty());
+            const auto info = *orv::GetFileInfo(Path(copy));
+            QByteArray contents = *orv::ReadWholeFile(Path(copy));
+            if (before == Before::Killed
+                || before == Before::Resumed) { // when the file had arrived, and before the rest
+                const auto card = *orv::GetFileInfo(Path(u"card/a.jpg"_s));
+                const ImportFile file{Path(u"card/a.jpg"_s), card.size, card.modified};
+                CImportLedger ledger = OpenLedger();
+                auto record = *ledger.Find(file);
+                record.finalSize = 0;
+                record.finalModified = orv::FileTime::None;
+                ledger.Note(file, record);
+            }
+            if (then == Then::Retouched)
+                Put(copy, contents + "retouched");
+            if (then == Then::Damaged) {
+                contents.back() = '?';
+                Put(copy, contents);
+                ASSERT_TRUE(orv::SetModifiedTime(Path(copy), info.modified));
+            }
+            if (before == Before::Resumed)
+                EXPECT_EQ(Import(settings).thereBefore.GetCount(), 0);
+            settings.deletesOriginals = true;
+            EXPECT_THAT(Import(settings).problems, IsEmpty());
+            EXPECT_THAT(Names(u"card"_s), IsEmpty());
+            EXPECT_EQ(Names(folder).size(), then == Then::Nothing ? 1U : 2U);
+        }
 }
 
 TEST_F(ImporterTest, WhatWasSaidOnTheCardComesAlong)
@@ -428,6 +479,14 @@ TEST_F(ImporterTest, WhatMayBeItsOwnCopyStays)
         EXPECT_THAT(Names(u"in"_s), ElementsAre("a.jpg", "b.jpg"));
         ASSERT_TRUE(orv::DeleteFile(Path(u"in/b.jpg"_s)));
     }
+    // A folder of camera pictures on this computer, into a pool of disks that shows it, too.
+    source.path = Path(u"card"_s);
+    Put(u"card/a.jpg"_s, "there before");
+    ImportSettings settings;
+    settings.destination = share.path();
+    settings.deletesOriginals = true;
+    EXPECT_EQ(Import(settings).problems.size(), 1U);
+    EXPECT_THAT(Names(u"card"_s), ElementsAre("a.jpg"));
 }
 
 // What can't be read stays, and leaves nothing behind. When it can, it gets the name of its shot.
