@@ -8,9 +8,11 @@
 
 #include <QSet>
 
+#include <chrono>
 #include <filesystem>
 
 namespace fs = std::filesystem;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -27,13 +29,15 @@ QString GetPlace(const QString& path)
     return orv::PathCombine(orv::GetRealPath(folder).value_or(folder), orv::GetFileNamePart(path));
 }
 
-void FindLinksBelow(const QString& folder, QStringList& links)
+using Clock = std::chrono::steady_clock;
+
+void FindLinksBelow(const QString& folder, Clock::time_point end, QStringList& links)
 {
-    for (orv::CFolderReader reader(folder); reader.Next();)
+    for (orv::CFolderReader reader(folder); Clock::now() < end && reader.Next();)
         if (const QString path = orv::PathCombine(folder, reader.Name()); reader.IsLink())
             links << path;
         else if (reader.Kind() == orv::FileKind::Folder)
-            FindLinksBelow(path, links);
+            FindLinksBelow(path, end, links);
 }
 
 QString FollowNames(const QString& path, const QHash<QString, QString>& newNames)
@@ -91,12 +95,15 @@ void MendLinks(const std::vector<LinkChange>& changes)
 
 void CMovingLinks::Find(const CDirRefTable& items)
 {
+    const auto end = Clock::now() + 500ms;
     QStringList links;
     for (const DirEntryRefCountPtr& item : items)
-        if (const QString path = item->GetPath(); orv::ReadLinkText(path))
+        if (const QString path = item->GetPath(); Clock::now() >= end)
+            break;
+        else if (orv::ReadLinkText(path))
             links << path;
         else if (item->IsFolder())
-            FindLinksBelow(path, links);
+            FindLinksBelow(path, end, links);
     if (links.isEmpty())
         return;
 
@@ -105,6 +112,8 @@ void CMovingLinks::Find(const CDirRefTable& items)
         paths.insert(GetPlace(item->GetPath()), item->GetPath());
     CDataManager& data = *items[0]->GetDataManager();
     for (const QString& link : links) {
+        if (Clock::now() >= end)
+            break;
         const auto named = orv::ReadLink(link);
         if (!named || !orv::FileExists(*named))
             continue;

@@ -28,7 +28,8 @@ public:
     CMovingLinks(const CMovingLinks&) = delete;
     CMovingLinks& operator=(const CMovingLinks&) = delete;
 
-    void Find(const CDirRefTable& items);                              // before they move
+    // Before they move. Nobody waits long for it: what half a second doesn't find, as on a slow share, stays as it was.
+    void Find(const CDirRefTable& items);
     void Follow(const DirEntryRefCountPtr& gone, const QString& path); // of an entry that another one has replaced
 
 private:
