@@ -1,7 +1,9 @@
 #include "Products/Mirell/Burn/Burning/BurnPlan.h"
 
 #include "Common/Metadata/RelatedPaths.h"
+#include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/Files.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 
 #include <QCryptographicHash>
@@ -69,6 +71,14 @@ BurnPlan MakeBurnPlan(const BurnFolder& root, Companions companions, const std::
         }
     });
 
+    for (const auto& [names, files] : shots)
+        for (const BurnPlan::File& file : files)
+            if (QString& path = taken[file.target.toLower()]; path.isEmpty())
+                path = file.path;
+    const auto isOfAnother = [&](const QString& target, const QString& path, Qt::CaseSensitivity sensitivity) {
+        return taken.value(target.toLower(), path).compare(path, sensitivity) != 0;
+    };
+
     // Of two pictures whose sidecars would have one name, one gets a number, with all that belongs to it.
     for (auto& [names, files] : shots) {
         const auto targetOf = [](const BurnPlan::File& file, int number) {
@@ -76,7 +86,10 @@ BurnPlan MakeBurnPlan(const BurnFolder& root, Companions companions, const std::
         };
         int number = 1;
         while (std::ranges::any_of(files, [&](const BurnPlan::File& file) {
-            return taken.value(targetOf(file, number).toLower(), file.path) != file.path;
+            const QString name = targetOf(file, number);
+            return isOfAnother(name, file.path, Qt::CaseSensitive)
+                || (IsRawFileName(file.path) // without a sidecar it would be described by the other's
+                    && isOfAnother(SidecarPathFor(name), SidecarPathFor(file.path), Qt::CaseInsensitive));
         }))
             ++number;
         for (BurnPlan::File& file : files) {

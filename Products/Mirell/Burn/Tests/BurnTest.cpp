@@ -67,13 +67,16 @@ TEST_F(BurnTest, TheBasketHasNamesAndFoldersOfItsOwn)
 
 TEST_F(BurnTest, EachPictureBringsItsOwnSidecar)
 {
-    for (const char* name : {"x.jpg", "below/x.png", "below/x.tif"})
+    for (const char* name : {"x.jpg", "below/x.png", "below/x.tif", "y.cr3", "below/y.cr2"})
         WritePicture(name);
-    for (const char* name : {"x.xmp", "below/x.xmp"})
+    for (const char* name : {"x.xmp", "below/x.xmp", "below/y.xmp"})
         std::ofstream(Pictures(name)) << name;
     Fill();
     basket->Add(0, CDirRefTable({Entry("x.jpg"), Entry("below/x.png"), Entry("below/x.tif")}));
     EXPECT_THAT(Targets(), UnorderedElementsAre("x.png", "x.tif", "x.xmp", "x_2.jpg", "x_2.xmp"));
+    basket->Empty();
+    basket->Add(0, CDirRefTable({Entry("y.cr3"), Entry("below/y.cr2")})); // the first has none
+    EXPECT_THAT(Targets(), UnorderedElementsAre("y.cr2", "y.xmp", "y_2.cr3"));
 }
 
 TEST_F(BurnTest, AnImageTakesTwoSessions)
