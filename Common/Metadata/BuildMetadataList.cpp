@@ -187,7 +187,7 @@ std::shared_ptr<CMetadataList> RemoveMetadataKinds(const CMetadataList& source, 
     const auto item = std::dynamic_pointer_cast<const CXmpMetadataItem>(list->FindItem(MetadataKind::Xmp));
     std::optional<XmpPacket> packet = item ? XmpPacket::Parse(item->Bytes()) : std::nullopt;
     if (!packet)
-        return list;
+        return item ? nullptr : list; // nobody knows what stays in it
     orv::RemoveFromXmp(*packet, removal);
     if (packet->IsEmpty())
         list->RemoveKind(MetadataKind::Xmp);

@@ -138,15 +138,19 @@ Bytes JoinProfile(CBlockReader& file, const JpegHead& head)
     return all;
 }
 
+std::string StandardPacket(CBlockReader& file, const JpegHead& head)
+{
+    for (const Segment& segment : head.segments)
+        if (segment.kind == kXmp && !segment.isExtension)
+            if (const Bytes bytes = Payload(file, segment, XmpName.size()); !bytes.empty())
+                return {bytes.begin(), bytes.end()};
+    return {};
+}
+
 // Nothing when the packet has an extension that is incomplete.
 std::optional<std::string> JoinPacket(CBlockReader& file, const JpegHead& head)
 {
-    std::string standard;
-    for (const Segment& segment : head.segments)
-        if (segment.kind == kXmp && !segment.isExtension && standard.empty()) {
-            const Bytes bytes = Payload(file, segment, XmpName.size());
-            standard.assign(bytes.begin(), bytes.end());
-        }
+    const std::string standard = StandardPacket(file, head);
     const std::string digest = ExtensionDigest(standard);
     if (digest.empty())
         return standard;
@@ -318,9 +322,11 @@ MetaResult ReadJpegBlocks(CBlockReader& file, unsigned which, std::vector<MetaBl
     if (first(kIptc))
         if (const auto iptc = FindIptc(JoinPayloads(file, head, kIptc, ResourcesName.size())))
             add(kIptc, iptc->datasets, iptc->isOlderThanXmp);
-    if (first(kXmp))
-        if (const auto packet = JoinPacket(file, head))
-            add(kXmp, Bytes(packet->begin(), packet->end()));
+    if (first(kXmp)) {
+        const auto joined = JoinPacket(file, head);
+        const std::string packet = joined ? *joined : StandardPacket(file, head);
+        add(kXmp, Bytes(packet.begin(), packet.end()));
+    }
     if (first(kIcc))
         add(kIcc, JoinProfile(file, head));
     if (const Segment* comment = first(kComment))
@@ -336,9 +342,12 @@ MetaResult WriteJpegBlocks(
     JpegHead head;
     if (const MetaResult result = ReadHead(file, head); result != MetaResult::Ok)
         return result;
-    const bool keepsPackets = FindBlock(blocks, kXmp) != nullptr;
-    if (keepsPackets && Wants(changed, kXmp) && !JoinPacket(file, head))
-        return MetaResult::Damaged; // what can't be read would be lost
+    const MetaBlock* const packet = FindBlock(blocks, kXmp);
+    const bool keepsPackets = packet != nullptr;
+    // An extension that can't be read stays as it is, and the packet goes on naming it.
+    const bool keepsExtension = keepsPackets && Wants(changed, kXmp) && !JoinPacket(file, head);
+    if (keepsExtension && packet->bytes.size() > MaxPayload - XmpName.size())
+        return MetaResult::Damaged;
     Bytes made, sound;
     if (const MetaResult result = MakeSegments(file, head, blocks, changed, made); result != MetaResult::Ok)
         return result;
@@ -347,7 +356,8 @@ MetaResult WriteJpegBlocks(
 
     // Readers look for the file's own header first and for EXIF right behind it.
     const auto goes = [&](const Segment& segment) {
-        return segment.kind && Wants(changed, segment.kind) && !(segment.isFurtherPacket && keepsPackets);
+        return segment.kind && Wants(changed, segment.kind) && !(segment.isFurtherPacket && keepsPackets)
+            && !(segment.isExtension && keepsExtension);
     };
     const auto place = std::find_if(head.segments.begin(), head.segments.end(), [&](const Segment& segment) {
         return segment.marker != Application0 && (segment.kind != kExif || goes(segment));

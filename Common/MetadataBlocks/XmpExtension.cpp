@@ -113,6 +113,11 @@ std::string MarkOf(const std::string& digest)
         + digest + R"("/>)";
 }
 
+void AddMark(std::string& packet, const std::string& digest)
+{
+    packet.insert(packet.rfind(EndOfList), MarkOf(digest));
+}
+
 // Without the mark of an extension that is no longer there, whether it stands as an attribute or as an element.
 void RemoveMark(std::string& packet)
 {
@@ -162,7 +167,7 @@ SplitPacket SplitXmp(const std::string& packet, size_t limit)
         split.extension = Wrap(attributes, elements);
     }
     split.digest = DigestOf(split.extension);
-    split.standard.insert(split.standard.rfind(EndOfList), MarkOf(split.digest));
+    AddMark(split.standard, split.digest);
     return split;
 }
 
@@ -180,6 +185,10 @@ std::optional<std::string> JoinXmp(const std::string& standard, const std::strin
         RemoveMark(joined);
         return joined;
     }
+    std::string nothing = Wrap({}, {});
+    AddMark(nothing, ExtensionDigest(standard));
+    if (standard == nothing)
+        return extension; // the whole packet, which may have other prefixes
     const size_t open = extension.find("<rdf:RDF");
     const size_t start = open == std::string::npos ? open : extension.find('>', open);
     const size_t end = extension.rfind(EndOfList);

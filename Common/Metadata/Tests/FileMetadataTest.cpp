@@ -478,12 +478,31 @@ TEST(FileMetadata, ALongPacketIsNoSecretForThoseWhoReadItsFirstPart)
 
     const QByteArray whole = *orv::ReadWholeFile(path);
     dropExtension(1);
-    EXPECT_FALSE(rate(4)) << "what can't be read isn't written over";
+    const QByteArray cut = *orv::ReadWholeFile(path);
+    const QByteArray piece = cut.sliced(cut.lastIndexOf("http://ns.adobe.com/xmp/extension/"), 10'000);
+    ASSERT_TRUE(rate(4));
+    EXPECT_EQ(title(), u"Quay"_s);
+    EXPECT_TRUE(orv::ReadWholeFile(path)->contains(piece)) << "what can't be read stays";
     ASSERT_TRUE(orv::ReplaceFile(path, whole));
     dropExtension(3);
     EXPECT_EQ(title(), u"Quay"_s);
     ASSERT_TRUE(rate(4));
     EXPECT_EQ(title(), u"Quay"_s);
+
+    // What can't be taken apart, as another program wrote it into a picture that is converted.
+    const QByteArray strange
+        = R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><r:RDF xmlns:dc="http://purl.org/dc/elements/1.1/")"
+          R"( xmlns:r="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><r:Description dc:source=")"
+        + QByteArray(70'000, 'a') + R"("/></r:RDF></x:xmpmeta>)";
+    for (const QByteArray& packet : {strange, strange.first(1000)}) {
+        ASSERT_TRUE(RewriteFileMetadata(path, [&packet](auto&, auto&) {
+            auto list = std::make_shared<CMetadataList>();
+            list->Add(std::make_shared<CXmpMetadataItem>(packet, CXmpMetadataItem::Rank::Oldest));
+            return list;
+        }));
+        EXPECT_EQ((*ReadFileMetadata(path))->FindItem(MetadataKind::Xmp)->Bytes(), packet);
+    }
+    EXPECT_FALSE(RemoveFileMetadata(path, RemoveIptc)) << "its texts would still be there";
 }
 
 TEST(FileMetadata, OldTextsAreReadInThePersonsLanguage)
