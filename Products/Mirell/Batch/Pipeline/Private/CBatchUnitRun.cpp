@@ -491,7 +491,7 @@ void CBatchUnitRun::Arrive(size_t file)
     const PlannedFile& planned = m_unit.files[file];
     const Part& first = planned.parts.front();
     const BatchSource& source = m_unit.sources[size_t(first.source)];
-    m_files[file].isDone = true;
+    m_files[file].isSafe = true;
     if (first.output.keepsReadOnly && planned.place != Place::ChangesPicture && IsReadOnly(source.path))
         (void)SetReadOnly(planned.path, true);
 
@@ -507,9 +507,11 @@ void CBatchUnitRun::Arrive(size_t file)
             Log(part.source, LogResult::Done, Str(32950, "Saved"), {}, planned.path);
     if (planned.place != Place::ChangesPicture && first.output.keepsCatalogData
         && CMetadataUtility::TakesCatalogMetadata(source.entry) && CMetadataUtility::TakesCatalogMetadata(entry)
-        && !CMetadataUtility::CopyCatalogMetadata(source.entry, entry))
+        && !CMetadataUtility::CopyCatalogMetadata(source.entry, entry)) {
         Log(first.source, LogResult::Notice,
             Str(133024, "The file is saved, but the catalog didn't take its rating and keywords."), {}, planned.path);
+        m_files[file].isSafe = false;
+    }
     (planned.place == Place::New ? m_outcome.changes.added : m_outcome.changes.changed).Add(entry);
     m_outcome.written.append(planned.path);
     if (first.output.afterwards)
@@ -527,7 +529,7 @@ void CBatchUnitRun::RemoveSources()
         for (size_t file = 0; file < m_files.size(); ++file)
             for (const Part& part : m_unit.files[file].parts)
                 if (part.source == i) {
-                    isSafe &= m_files[file].isDone && !HasFailed(file, part)
+                    isSafe &= m_files[file].isSafe && !HasFailed(file, part)
                         && !m_run.drives.HasLost(GetParentPath(m_unit.files[file].path));
                     isKept |= m_unit.files[file].place == Place::ChangesPicture;
                 }

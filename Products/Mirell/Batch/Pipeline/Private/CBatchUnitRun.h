@@ -46,7 +46,8 @@ private:
     struct File { // beside each file of the plan
         std::unique_ptr<orv::ImageSaver> saver = {};
         int pages = 0;
-        bool hasFailed = false, isDone = false;
+        bool hasFailed = false;
+        bool isSafe = false;      // with what the catalog says of it
         bool isOwnWork = false;   // the tool has written it
         bool wasReadOnly = false; // the file that had the name
         orv::FileTime modified = orv::FileTime::None;
