@@ -7,5 +7,6 @@
 
 [[nodiscard]] QString GetPixelSum(const QString& path);
 
-// The sidecar of a kept original has it under this key: of the picture when that was saved last.
+// The sidecar of a kept original has it under this key: of the picture when that was saved last. So has the developed
+// variant of a camera file: its own.
 constexpr OwnKey PixelSumKey{12};

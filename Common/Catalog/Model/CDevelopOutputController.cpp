@@ -4,6 +4,7 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/DevelopState.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/PixelSum.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/RImage/EncoderOptions.h"
@@ -36,6 +37,15 @@ void TellChanged(const DirEntryRefCountPtr& entry)
         tell(CDirRefTable({entry}));
 }
 
+// A variant knows the pixels that we gave it.
+void NotePixels(const QString& variant)
+{
+    OrvMetadata values;
+    values.Set(PixelSumKey, GetPixelSum(variant));
+    if (!WriteFileMetadata(variant, {.own = &values}))
+        qWarning("a developed variant will count as the work of others");
+}
+
 } // namespace
 
 QString CDevelopOutputController::GetDevelopedPathForPath(const QString& path)
@@ -57,6 +67,8 @@ orv::Result<QString> CDevelopOutputController::SaveDevelopedImage(
         return Failure("there is no temporary file for a developed picture");
     if (auto made = orv::CreateFolders(orv::GetParentPath(path)); !made)
         return tl::unexpected(made.error());
+    if (auto discarded = replaces ? orv::Result<>() : DiscardVariant(path); !discarded)
+        return tl::unexpected(discarded.error());
 
     const uint32_t format = replaces ? image->GetFormatID() : orv::FormatId("JPG");
     const QByteArray options
@@ -66,6 +78,8 @@ orv::Result<QString> CDevelopOutputController::SaveDevelopedImage(
     if (const QByteArray profile = image->GetColorProfile(); !profile.isEmpty()) // also one that is only named
         list->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, profile));
     const int error = orv::SaveDIB(pixels, format, path, options, list);
+    if (error == 0 && !replaces)
+        NotePixels(path);
     if (error == 0 && entry->SetDevelopSettingsUsed(true))
         return path;
     if (replaces || error == 0)
@@ -141,14 +155,25 @@ std::shared_ptr<orv::Image> CDevelopOutputController::OpenDevelopedImage(const D
     return path.isEmpty() ? nullptr : orv::OpenImageShared(path);
 }
 
+orv::Result<> CDevelopOutputController::DiscardVariant(const QString& path)
+{
+    if (!orv::FileExists(path))
+        return {};
+    const auto list = ReadFileMetadata(path, 1U << orv::kXmp);
+    const OrvMetadata own = list ? (*list)->GetOwn() : OrvMetadata();
+    const OrvMetadataItem* const written = own.FindItem(PixelSumKey);
+    const bool isOurs = written && !written->GetText().isEmpty() && written->GetText() == GetPixelSum(path);
+    return isOurs ? orv::DeleteFile(path) : PutFileAside(path);
+}
+
 orv::Result<> CDevelopOutputController::DeleteDevelopedVariant(DirEntryRefCountPtr entry)
 {
     FollowLink(entry);
     const QString path = GetDevelopedPathForPath(entry->GetPath());
     if (entry->CanSave() || !orv::FileExists(path))
         return {};
-    if (auto deleted = orv::DeleteFile(path); !deleted)
-        return deleted;
+    if (auto discarded = DiscardVariant(path); !discarded)
+        return discarded;
     m_dataManager.RemoveEntry(m_dataManager.GetEntryForPath(path), false);
     TellChanged(entry);
     return entry->SetDevelopSettingsUsed(false) ? orv::Result<>() : Failure("a sidecar couldn't be written");

@@ -33,6 +33,8 @@ public:
     // Empty, or null, when there is none that shows the picture's present settings.
     [[nodiscard]] static QString FindDevelopedVariant(DirEntryRefCountPtr entry);
     [[nodiscard]] static std::shared_ptr<orv::Image> OpenDevelopedImage(const DirEntryRefCountPtr& entry);
+    // What another program has made of it goes to the trash.
+    static orv::Result<> DiscardVariant(const QString& path);
     orv::Result<> DeleteDevelopedVariant(DirEntryRefCountPtr entry);
 
 private:

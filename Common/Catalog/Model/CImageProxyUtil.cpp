@@ -182,7 +182,7 @@ void DiscardVariantsOfTwins(const IDirEntry& entry)
     const QString sidecar = SidecarPathFor(entry.GetPath());
     for (const QString& twin : entry.CanSave() || !FileExists(sidecar) ? QStringList() : FindPicturesOf(sidecar))
         if (const QString variant = GetDevelopedPathOf(twin); twin != entry.GetPath() && FileExists(variant)
-            && !IsOtherSpelling(twin, entry.GetPath()) && !DeleteFile(variant))
+            && !IsOtherSpelling(twin, entry.GetPath()) && !CDevelopOutputController::DiscardVariant(variant))
             qWarning("a developed variant stays that shows old settings");
 }
 

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/Image.h"
 
 #include <fstream>
@@ -108,8 +109,15 @@ TEST_F(DevelopStateTest, ACameraFileStaysAsItIsAndGetsAVariant)
     EXPECT_TRUE(picture->GetCatalogThumbnail(thumbnail)); // of the variant
     EXPECT_EQ(picture->GetDevelopSettings(LoadMode::CatalogAgain), u"<red/>"_s);
 
-    ASSERT_TRUE(picture->SaveDevelopSettings(u"<blue/>"_s, DevelopedVariant::IsDiscarded));
-    EXPECT_FALSE(fs::exists(Pictures("[Developed]/a.CR2.jpg")));
+    const fs::path trashed = orv::ToFileBytes(orv::LocalDataPath(u"Trash/files/a.CR2.jpg"_s));
+    fs::remove(trashed);
+    for (const bool isRetouched : {false, true}) {
+        if (isRetouched)
+            WritePicture("[Developed]/a.CR2.jpg");
+        ASSERT_TRUE(picture->SaveDevelopSettings(u"<blue/>"_s, DevelopedVariant::IsDiscarded));
+        EXPECT_FALSE(fs::exists(Pictures("[Developed]/a.CR2.jpg")));
+        EXPECT_EQ(fs::exists(trashed), isRetouched);
+    }
     EXPECT_FALSE(picture->IsDevelopSettingsUsed(LoadMode::CatalogAgain));
     EXPECT_FALSE(Entry("a.xmp")->SetSnapshots({u"x"_s}));
 }
