@@ -145,14 +145,17 @@ MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit, int index
     return value;
 }
 
+// Only a person's own text stays. With it the camera's goes, too: where there is no caption others show that one, and a
+// name that was removed would still be in the file.
 bool SaysSomethingElse(const IDirEntry& entry, const FieldEdit& edit)
 {
-    if (!edit.isOfPair || edit.time || !edit.text.isEmpty() || !edit.added.isEmpty())
+    if (!edit.isOfPair || edit.time || !edit.text.isEmpty() || !edit.added.isEmpty()
+        || GetFieldInfo(edit.tag).source == FieldSource::Exif)
         return false;
-    const auto read = [&entry](METADATA_TAG tag) {
+    const auto read = [&entry](METADATA_TAG tag) { // "Anna; Bert" are the same two as "Anna" and "Bert"
         QStringList texts;
         ReadFromFile(entry, tag).GetStrings(texts);
-        return texts.join(u", "_s).simplified();
+        return texts.join(u',').replace(u';', u',').simplified().remove(u' ');
     };
     const QString text = read(edit.tag);
     return !text.isEmpty() && text != read(GetPairedField(edit.tag));

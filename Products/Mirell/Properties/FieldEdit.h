@@ -25,8 +25,8 @@ struct FieldEdit {
     // Not none: every comma and semicolon inside a value becomes this one, and nothing else changes.
     QChar separator = {};
 
-    // It follows from an edit of the other field that says the same. Clearing that one clears the same text here, and
-    // no other: who removes "DIGITAL CAMERA" from the EXIF data keeps his captions.
+    // It follows from an edit of the other field that says the same. Who removes "DIGITAL CAMERA" from the EXIF data
+    // keeps his captions; who clears a caption clears both.
     bool isOfPair = false;
 };
 

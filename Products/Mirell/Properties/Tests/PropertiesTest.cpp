@@ -454,6 +454,26 @@ TEST_F(Properties, WhoClearsTheCamerasTextKeepsTheCaptions)
         }
 }
 
+TEST_F(Properties, WhoClearsACaptionOrANameFindsNothingInItsPlace)
+{
+    const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"Lake"_s, u"boat"_s);
+    FieldEdit creators{MDSF_IPTC_BYLINE};
+    creators.added = {u"Anna"_s, u"Bert"_s};
+    for (const auto& cleared :
+        {std::vector{MDSF_IPTC_CAPTIONABSTRACT, MDSF_IPTC_BYLINE}, {MDSF_EXIF_IMAGEDESCRIPTION, MDSF_EXIF_ARTIST}}) {
+        ASSERT_TRUE(ApplyEdits(picture,
+            {{MDSF_EXIF_IMAGEDESCRIPTION, u"DIGITAL CAMERA"_s}, {MDSF_EXIF_ARTIST, u"Anna; Bert"_s}, creators}));
+        std::vector<FieldEdit> edits;
+        for (const METADATA_TAG tag : cleared)
+            edits.push_back({.tag = tag, .isWholeList = true});
+        AddPairedFields(edits);
+        ASSERT_TRUE(ApplyEdits(picture, edits));
+        for (const METADATA_TAG tag :
+            {MDSF_IPTC_CAPTIONABSTRACT, MDSF_EXIF_IMAGEDESCRIPTION, MDSF_IPTC_BYLINE, MDSF_EXIF_ARTIST})
+            EXPECT_EQ(Read(u"a.jpg"_s, tag), QString()) << tag;
+    }
+}
+
 TEST_F(Properties, WhatIsPastedStandsInBothFieldsButNoPictureGetsAnothersTime)
 {
     const DirEntryRefCountPtr from = AddPicture(u"a.jpg"_s, u"Lake"_s, u"boat"_s),
