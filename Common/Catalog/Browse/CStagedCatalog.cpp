@@ -164,7 +164,7 @@ orv::Result<QString> CStagedCatalog::TakePlace(const Replacement& replacement)
     const QString folder = orv::GetParentPath(m_catalogPath);
     const QString name
         = orv::Str(280015, "%1 before %2")
-              .arg(orv::GetFileNamePart(m_catalogPath), QDateTime::currentDateTime().toString(u"yyyy-MM-dd HH.mm"_s));
+              .arg(orv::GetFileNamePart(m_catalogPath), QDateTime::currentDateTime().toString(u"yyyy-MM-dd HH-mm"_s));
     const QString old = orv::MakeUniqueName(orv::PathCombine(folder, name), u' ',
         [](const QString& path) { return !orv::FileExists(path) && !orv::FileExists(GetDescriptorPath(path)); });
     if (auto safe = SyncFiles(m_path); !safe)
