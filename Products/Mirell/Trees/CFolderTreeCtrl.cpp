@@ -53,8 +53,8 @@ CFolderTreeCtrl::CFolderTreeCtrl(IBrowser& browser, CFolderTree* tree, QWidget* 
             });
         });
     connect(this, &CBaseTreeCtrl::SelectionChosen, this, [this] {
-        if (m_deleted && *m_deleted != currentIndex())
-            m_deleted.reset();
+        if (m_tree->GetEntry(currentIndex()) == m_deletedFrom)
+            m_deletedFrom = {};
         if (const CDirRefTable folders = GetSelectedFolders();
             !folders.IsEmpty() || m_browser.GetViewFilter()->GetState().IsCombined())
             m_browser.OnFoldersSelected(folders);
@@ -176,8 +176,14 @@ void CFolderTreeCtrl::TakeCommands()
     On(
         Cmd::Delete,
         [=, this] {
-            m_deleted = GetChosenIndex();
-            CFileOperation::Delete(m_browser, target(), QApplication::keyboardModifiers() & Qt::ShiftModifier);
+            m_deletedFrom = m_tree->GetEntry(GetChosenIndex().parent());
+            const auto isAsking = std::make_shared<bool>(true);
+            CFileOperation::Delete(
+                m_browser, target(), QApplication::keyboardModifiers() & Qt::ShiftModifier, [this, isAsking] {
+                    if (*isAsking) // and the answer was no
+                        m_deletedFrom = {};
+                });
+            *isAsking = false;
         },
         [this](CmdUI& ui) { ui.enabled = CanDelete(GetChosenIndex()); });
     On(
@@ -216,13 +222,13 @@ bool CFolderTreeCtrl::Can(const QModelIndex& index, bool EntryCapabilities::*can
 bool CFolderTreeCtrl::CanDelete(const QModelIndex& index) const
 {
     return Can(index, &EntryCapabilities::canDelete)
-        && (!m_deleted || *m_deleted == index || m_hasMenu || IsChoosing());
+        && (!m_deletedFrom || m_tree->GetEntry(index) != m_deletedFrom || m_hasMenu || IsChoosing());
 }
 
 void CFolderTreeCtrl::mousePressEvent(QMouseEvent* event)
 {
     if (event->button() == Qt::LeftButton)
-        m_deleted.reset();
+        m_deletedFrom = {};
     CBaseTreeCtrl::mousePressEvent(event);
 }
 

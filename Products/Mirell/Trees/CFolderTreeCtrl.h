@@ -53,7 +53,7 @@ private:
     CFolderTree* m_tree;
     COptionsWatch m_optionsWatch{m_browser, [this] { ApplyOptions(); }};
     bool m_hasMenu = false;
-    std::optional<QPersistentModelIndex> m_deleted; // nobody has chosen another folder since
+    DirEntryRefCountPtr m_deletedFrom; // a folder was deleted in it, and nobody has chosen this one since
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads; // make folders
 };
