@@ -1,6 +1,7 @@
 #include "Common/Catalog/Model/CKeptVersions.h"
 
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Trash.h"
 #include "Common/Platform/Volumes.h"
@@ -21,8 +22,12 @@ orv::Result<> CKeptVersions::KeepOriginal(const QString& path)
 {
     const uint64_t size = GetSize(path);
     m_replacedBytes += size;
-    if (!KeepsOriginals() || !COriginalsController::HasOriginal(path) || !COriginalsController::IsOriginalCertain(path))
+    const auto hasOriginal = [&] { return KeepsOriginals() && COriginalsController::HasOriginal(path); };
+    if (!hasOriginal())
         return m_originals.KeepOriginal(path);
+    // That has read the whole folder of originals, which others would do again before they come to the same.
+    if (!COriginalsController::IsOriginalCertain(path))
+        return hasOriginal() && KeepInTrash(path) ? orv::Result<>() : m_originals.KeepOriginal(path);
     // A run writes several files at a time, and by detours.
     const uint64_t unfinished = m_allBytes > 0 ? 32 * size : size;
     if (const auto disk = orv::GetDiskSpace(path); disk && disk->free >= unfinished + EstimateRest())
