@@ -5,12 +5,13 @@
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
-#include "Common/Platform/SyncFolder.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Burn/Burning/CBurnHelper.h"
 
 #include <QTemporaryDir>
+
+#include <unistd.h>
 
 #include <cerrno>
 #include <cstring>
@@ -161,8 +162,31 @@ private:
 
     orv::Result<> WriteImage(const BurnPlan& plan, const QString& path)
     {
-        const auto written = Write(plan, u"stdio:"_s + path);
-        return written ? orv::SyncFile(path) : written; // what was read back may not have reached the disk yet
+        const auto opened = orv::OpenFile(path, QIODevice::ReadWrite | QIODevice::Unbuffered);
+        if (!opened)
+            return tl::unexpected(opened.error());
+        QFile& image = **opened;
+        // A session is added over the padding at the end, and last of all the beginning gets the new list of files.
+        constexpr qint64 EndBytes = 1 << 20;
+        const qint64 size = image.size(), tail = std::max<qint64>(size - EndBytes, 0);
+        const QByteArray first = image.read(EndBytes), last = image.seek(tail) ? image.read(EndBytes) : QByteArray();
+        if (std::min(first.size(), last.size()) != std::min(size, EndBytes))
+            return orv::Failure("the image can't be read", EIO);
+
+        auto written = Write(plan, u"stdio:"_s + path);
+        // What was read back may not have reached the disk yet. The burning library syncs, too, but drops what comes of
+        // it; a file that was open all the while hears of it nevertheless.
+        if (written && fsync(image.handle()) != 0)
+            written = orv::Failure(std::strerror(errno), errno);
+        if (written && m_quit.stop_requested())
+            written = orv::Failure("cancelled", ECANCELED);
+        if (!written) { // as it was; the room comes first, for disks that are full
+            const bool isBack = image.resize(size) && image.seek(0) && image.write(first) == first.size()
+                && image.seek(tail) && image.write(last) == last.size() && fsync(image.handle()) == 0;
+            if (!isBack)
+                qWarning("the image isn't as it was: %s", qPrintable(image.errorString()));
+        }
+        return written;
     }
 
     orv::Result<> Write(const BurnPlan& plan, const QString& address)

@@ -121,7 +121,6 @@ public:
         Set(Xorriso_option_rockridge, "on");
         Set(Xorriso_option_md5, "on");
         Set(Xorriso_option_overwrite, "on");
-        Set(Xorriso_option_stdio_sync, "off"); // it would keep a full disk to itself: whoever wants an image syncs it
     }
     ~CBurner()
     {

@@ -1,4 +1,5 @@
 #include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Platform/Files.h"
 #include "Products/Mirell/Burn/Burning/BurnRun.h"
 #include "Products/Mirell/Burn/Burning/CBurnHelper.h"
 
@@ -123,12 +124,27 @@ TEST_F(BurnTest, WhatIsStoppedLeavesNothingBehind)
     WritePicture("a.jpg");
     Fill();
     basket->Add(0, CDirRefTable({Entry("a.jpg")}));
-    const BurnTarget target{
-        .image = home.path() + u"/disc.iso"_s, .withCatalog = false, .workFolder = home.path() + u"/work"_s};
-    const BurnReport report = RunBurn(*data, MakeBurnPlan(basket->GetRoot(), Companions::ComeAlong, {}), target,
-        [](BurnStep step, double) { return step != BurnStep::Write; });
+    BurnTarget target{.image = home.path() + u"/disc.iso"_s,
+        .leavesOpen = true,
+        .withCatalog = false,
+        .workFolder = home.path() + u"/work"_s};
+    const auto burnUntil = [&](BurnStep last) {
+        return RunBurn(*data, MakeBurnPlan(basket->GetRoot(), Companions::ComeAlong, {}), target,
+            [last](BurnStep step, double) { return step != last; });
+    };
+    const BurnReport report = burnUntil(BurnStep::Write);
     EXPECT_TRUE(report.wasCancelled) << report.failure.toStdString();
     EXPECT_THAT(QDir(home.path()).entryList({u"*iso*"_s}, QDir::Files | QDir::Hidden), ElementsAre());
+
+    // Nor does a session in an image that had others, though its files are listed already.
+    target.verifies = false;
+    ASSERT_TRUE(burnUntil(BurnStep::Verify).isDone);
+    const QByteArray before = orv::ReadWholeFile(target.image).value_or(QByteArray());
+    target.addsSession = target.verifies = true;
+    WritePicture("b.jpg");
+    basket->Add(0, CDirRefTable({Entry("b.jpg")}));
+    EXPECT_TRUE(burnUntil(BurnStep::Verify).wasCancelled);
+    EXPECT_TRUE(orv::ReadWholeFile(target.image) == before);
 }
 
 } // namespace
