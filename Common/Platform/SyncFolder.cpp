@@ -19,7 +19,7 @@ Result<> SyncFolder(const QString& path)
 Result<> SyncFile(const QString& path)
 {
     const std::string bytes = ToFileBytes(path);
-    const CDescriptor file(open(bytes.c_str(), O_RDONLY | O_CLOEXEC));
+    const CDescriptor file(open(bytes.c_str(), O_WRONLY | O_CLOEXEC)); // network drives may refuse a reader this
     return file && fsync(file.Get()) == 0 ? Result<>() : SystemFailure("sync", bytes);
 }
 

@@ -108,9 +108,11 @@ TEST_F(Album, TheFormerOneGoesToTheTrashWhenTheNewOneIsWhole)
     EXPECT_TRUE(broken.startPage.isEmpty());
     EXPECT_EQ(broken.pictures, QStringList(m_pictures.Path(u"broken.jpg"_s)));
     Choose({u"green.jpg"_s});
-    const album::AlbumResult stopped = album::CAlbumGenerator(m_order).Generate(
-        [](album::AlbumStep step, double) { return step == album::AlbumStep::Pictures; });
-    EXPECT_TRUE(stopped.startPage.isEmpty() && stopped.failure.isEmpty());
+    for (const album::AlbumStep last : {album::AlbumStep::Pictures, album::AlbumStep::Pages}) {
+        const album::AlbumResult stopped
+            = album::CAlbumGenerator(m_order).Generate([&](album::AlbumStep step, double) { return step <= last; });
+        EXPECT_TRUE(stopped.startPage.isEmpty() && stopped.failure.isEmpty());
+    }
     const QStringList names{u"images"_s, u"index.html"_s, u"notes.txt"_s, u"pages"_s, u"style"_s};
     EXPECT_EQ(List(), names);
     EXPECT_EQ(Read(u"index.html"_s), before);

@@ -1,9 +1,9 @@
 #include "Products/Mirell/CreationWizards/AlbumGenerator/Generator/CAlbumFolder.h"
 
-#include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/SyncFolder.h"
+#include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -11,6 +11,9 @@
 #include <QRandomGenerator>
 
 #include <unistd.h>
+
+#include <atomic>
+#include <mutex>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -141,9 +144,39 @@ Result<> CAlbumFolder::Begin()
     return CreateFolders(m_build);
 }
 
-Result<QString> CAlbumFolder::Finish()
+// Only the album: other programs may keep its disk busy for long. Eight files at a time are as quick as the whole disk.
+Result<> CAlbumFolder::Sync(const Progress& progress) const
 {
-    if (const Result<> safe = SyncDisk(m_build); !safe) // before the former album goes
+    constexpr int Threads = 8;
+    QStringList files, folders{m_build};
+    for (qsizetype i = 0; i < folders.size(); ++i) {
+        const QString folder = folders.at(i);
+        CFolderReader reader(folder);
+        while (reader.Next())
+            (reader.Kind() == FileKind::Folder ? folders : files) << PathCombine(folder, reader.Name());
+    }
+    const qsizetype count = files.size() + folders.size();
+    std::atomic<qsizetype> next = 0;
+    std::mutex lock; // guards the result
+    Result<> result;
+    OnSeveralThreads(Threads, [&] {
+        for (qsizetype i = next++; i < count; i = next++) {
+            Result<> safe = Failure("cancelled", ECANCELED);
+            if (progress(double(i) / double(count)))
+                safe = i < files.size() ? SyncFile(files.at(i)) : SyncFolder(folders.at(i - files.size()));
+            if (safe)
+                continue;
+            const std::lock_guard guard(lock);
+            result = safe;
+            next = count;
+        }
+    });
+    return result;
+}
+
+Result<QString> CAlbumFolder::Finish(const Progress& progress)
+{
+    if (const Result<> safe = Sync(progress); !safe) // before the former album goes
         return Failure(safe.error().message, safe.error().code);
     const QStringList replaced = GetReplaced();
     QString former, aside;

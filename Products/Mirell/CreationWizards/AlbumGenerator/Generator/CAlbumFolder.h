@@ -8,6 +8,8 @@
 
 #include <QStringList>
 
+#include <functional>
+
 namespace album {
 
 class CAlbumFolder {
@@ -25,9 +27,12 @@ public:
     [[nodiscard]] const QString& GetBuildPath() const { return m_build; }
 
     // What was there before goes to the trash. Answers the folder that holds it where there is none; empty otherwise.
-    [[nodiscard]] orv::Result<QString> Finish();
+    // Slow drives take their time first: `progress` gets the part that is safe, on any thread, and ends it with false.
+    using Progress = std::function<bool(double part)>;
+    [[nodiscard]] orv::Result<QString> Finish(const Progress& progress);
 
 private:
+    [[nodiscard]] orv::Result<> Sync(const Progress& progress) const;
     void RemoveOldBuilds() const;
 
     const QString m_folder;

@@ -152,7 +152,8 @@ Result<> CAlbumGenerator::Make(const AlbumProgress& progress, AlbumResult& resul
         return applied;
     }
 
-    const Result<QString> former = m_folder.Finish();
+    const Result<QString> former
+        = m_folder.Finish([&progress](double part) { return progress(AlbumStep::Disk, part); });
     if (!former)
         return tl::unexpected(former.error());
     result.formerAlbum = *former;

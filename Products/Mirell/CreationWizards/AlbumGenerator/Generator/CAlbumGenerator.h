@@ -27,7 +27,7 @@ struct AlbumResult {
     QString formerAlbum = {};  // the folder that holds it, where there is no trash
 };
 
-enum class AlbumStep { Pictures, Pages };
+enum class AlbumStep { Pictures, Pages, Disk };
 using AlbumProgress = std::function<bool(AlbumStep step, double part)>; // any thread; false stops it
 
 class CAlbumGenerator {

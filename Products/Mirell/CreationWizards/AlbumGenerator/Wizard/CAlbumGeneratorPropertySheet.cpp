@@ -55,7 +55,8 @@ CAlbumGeneratorPropertySheet::CAlbumGeneratorPropertySheet(IBrowser& browser, CA
     auto* const last = AddPage(new CImageSettingsWizardPage(controller,
         {.preview = [this](QWidget* owner) { Preview(owner); }, .mayCreate = [this] { return MayCreate(); }}));
     last->SetAction(Str(266283, "Create album"));
-    AddBuildStep(Str(266284, "Album"), {Str(10675, "Creating the pictures…"), Str(10625, "Creating the pages…")},
+    AddBuildStep(Str(266284, "Album"),
+        {Str(10675, "Creating the pictures…"), Str(10625, "Creating the pages…"), Str(266292, "Waiting for the disk…")},
         [this](CWorkPage::Host& host) { return Build(host); });
     connect(findChild<QStackedWidget*>(), &QStackedWidget::currentChanged, this,
         &CAlbumGeneratorPropertySheet::UpdateSideActions);
@@ -154,7 +155,7 @@ void CAlbumGeneratorPropertySheet::Preview(QWidget* owner)
         order.settings.outputFolder = folder->GetPath();
         result = album::CAlbumGenerator(std::move(order)).Generate([&progress](album::AlbumStep step, double part) {
             constexpr int Fineness = 100;
-            progress.SetPos(int((int(step) + part) * Fineness), 2 * Fineness);
+            progress.SetPos(int((int(step) + part) * Fineness), 3 * Fineness);
             return !progress.IsCancelled();
         });
         return true;
