@@ -76,6 +76,7 @@ bool IsSilent(const QString& path)
     struct Question {
         std::shared_ptr<Answer> answer;
         std::chrono::steady_clock::time_point asked;
+        bool isLate;
     };
     static std::mutex lock; // guards the questions
     static std::map<QString, Question> questions;
@@ -83,9 +84,12 @@ bool IsSilent(const QString& path)
     const auto now = std::chrono::steady_clock::now();
     {
         const std::lock_guard guard(lock);
-        // Another disk may have come to the place of one that never answers.
-        std::erase_if(questions,
-            [&](const auto& each) { return now - each.second.asked > (each.second.answer->Wait(0ms) ? 2s : 60s); });
+        // Another disk may have come to the place of one that never answers. A late answer counts for longer: a slow disk
+        // would seem silent whenever it's asked anew.
+        std::erase_if(questions, [&](const auto& each) {
+            const Question& question = each.second;
+            return now - question.asked > (!question.answer->Wait(0ms) ? 60s : question.isLate ? 10s : 2s);
+        });
         if (const auto known = questions.find(path); known != questions.end())
             return !known->second.answer->Wait(0ms);
     }
@@ -94,7 +98,7 @@ bool IsSilent(const QString& path)
         return false;
     const bool isSilent = !answer->Wait(Moment);
     const std::lock_guard guard(lock);
-    questions[path] = {answer, now};
+    questions[path] = {answer, now, isSilent};
     return isSilent;
 }
 
