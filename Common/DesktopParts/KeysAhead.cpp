@@ -15,6 +15,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <deque>
+#include <memory>
 #include <mutex>
 #include <thread>
 
@@ -66,6 +67,7 @@ public:
         if (window.isActiveWindow() || !isOurs)
             return;
         m_asking = nullptr;
+        m_left = nullptr;
         m_window = &window;
         qApp->installEventFilter(this);
         // Else keys get lost between a window that is hidden and this one.
@@ -83,6 +85,24 @@ public:
         });
     }
 
+    void Follow(QWidget& dialog)
+    {
+        QWindow* const window = dialog.windowHandle();
+        disconnect(window, &QWindow::visibleChanged, this, nullptr); // from when it was shown before
+        connect(window, &QWindow::visibleChanged, this, [this, window, dialog = QPointer(&dialog)](bool isVisible) {
+            if (isVisible || !dialog || !dialog->parentWidget()
+                || !(m_window ? m_window == dialog : HasKeyboard(*dialog)))
+                return;
+            m_spent = m_typed.detail;
+            QWidget& owner = *dialog->parentWidget()->window();
+            if (owner.isVisible() && !owner.isMinimized() && owner.windowType() != Qt::Popup
+                && !owner.windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus)) {
+                Begin(owner);
+                m_left = window;
+            }
+        });
+    }
+
 private:
     using Key = xcb_key_press_event_t; // or a release
     static constexpr int MostMs = 1000, MostHungMs = 5000, PauseMs = 10;
@@ -95,10 +115,13 @@ private:
         if (type != XCB_KEY_PRESS && type != XCB_KEY_RELEASE)
             return false;
         const bool isSent = event.response_type & Sent;
+        const bool isSpent = !isSent && IsSpent(event);
         if (m_window || IsAwaiting() || (m_isTyping && !isSent)) {
             Hold(event);
             return true;
         }
+        if (isSpent)
+            return true;
         if (m_isTyping)
             QMetaObject::invokeMethod(this, &CKeysAhead::TypeNext, Qt::QueuedConnection); // behind this one
         if (const QWidget* const active = QApplication::activeWindow(); active && event.event == m_root)
@@ -109,7 +132,9 @@ private:
     // What the window before has got already.
     bool eventFilter(QObject* receiver, QEvent* event) override
     {
-        if ((event->type() == QEvent::WindowActivate || event->type() == QEvent::Hide) && receiver == m_window)
+        const bool isThere = event->type() == QEvent::WindowActivate
+            && (receiver == m_window || m_left); // behind a dialog, another window may come instead
+        if (m_window && (isThere || (event->type() == QEvent::Hide && receiver == m_window)))
             QMetaObject::invokeMethod(
                 this,
                 [this, window = m_window] {
@@ -122,7 +147,7 @@ private:
         if (event->type() == QEvent::MouseButtonPress && m_asking) // they no longer wait for it
             Forget();
         if (!(isOffer || isPress || event->type() == QEvent::KeyRelease) || !receiver->isWindowType()
-            || !(m_window ? receiver != m_window->windowHandle() : IsAwaiting()))
+            || !(m_window ? IsElsewhere(receiver) : IsAwaiting()))
             return false;
         const auto& typed = static_cast<const QKeyEvent&>(*event);
         const auto& key = typed.nativeScanCode() == 0 && GetLateKey() ? *GetLateKey() : typed;
@@ -138,6 +163,31 @@ private:
         }
         event->accept();
         return true;
+    }
+
+    // Else somebody types into another program already.
+    [[nodiscard]] bool HasKeyboard(const QWidget& window) const
+    {
+        const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&free)> focus(
+            xcb_get_input_focus_reply(m_server, xcb_get_input_focus(m_server), nullptr), &free);
+        return focus && focus->focus == window.internalWinId();
+    }
+
+    // One that is held down repeats itself: a release and a press at one time.
+    bool IsSpent(const Key& key)
+    {
+        const bool isPress = key.response_type == XCB_KEY_PRESS;
+        const bool isRepeated = isPress && key.detail == m_typed.detail && key.time == m_typed.time;
+        m_typed = key;
+        if (isPress && !isRepeated)
+            m_spent = 0;
+        return isRepeated && key.detail == m_spent;
+    }
+
+    // The key that opened a dialog from a list comes to that only now, when the dialog closes.
+    [[nodiscard]] bool IsElsewhere(const QObject* window) const
+    {
+        return m_left ? window == m_left : window != m_window->windowHandle();
     }
 
     bool IsAwaiting()
@@ -215,9 +265,12 @@ private:
     const QWidget* m_asking = nullptr; // had the keyboard when a window was announced; only compared
     QPointer<QWidget> m_window;        // that opens
     QPointer<QWidget> m_last;          // that did
+    const QObject* m_left = nullptr;   // a dialog that closes for it; only compared
     std::deque<Key> m_keys;            // that wait for it, or for those before them
     bool m_isTyping = false;           // these
     int m_pauses = 0;                  // since the last one
+    Key m_typed{};                     // by the keyboard, last
+    xcb_keycode_t m_spent = 0;         // has closed a dialog
     QTimer m_patience;                 // while a window opens, no other program gets a key
     std::jthread m_guard;              // gives the keyboard back when the window's thread hangs
 };
@@ -238,6 +291,12 @@ void LeadKeysTo(QWidget& window)
 {
     if (CKeysAhead* const keys = GetKeys())
         keys->Begin(window);
+}
+
+void LeadKeysBackFrom(QWidget& dialog)
+{
+    if (CKeysAhead* const keys = GetKeys())
+        keys->Follow(dialog);
 }
 
 void HoldKeysForDialog()

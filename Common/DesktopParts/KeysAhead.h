@@ -11,6 +11,10 @@ namespace orv {
 // systems.
 void LeadKeysTo(QWidget& window);
 
+// What is typed behind the key that closes this dialog goes to its owner, or to the dialog that opens next. Held down,
+// that key does nothing else. Call it when the dialog is shown.
+void LeadKeysBackFrom(QWidget& dialog);
+
 // For a command whose dialog opens only when a worker has read what it shows: what is typed from now on waits for it.
 // It is forgotten when another window comes instead, when somebody clicks, and after 5 seconds.
 void HoldKeysForDialog();

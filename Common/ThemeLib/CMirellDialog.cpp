@@ -120,6 +120,8 @@ void CMirellDialog::showEvent(QShowEvent* event)
     }
     if (!event->spontaneous() && CTypingAhead::IsText(focusWidget())) // no question is answered before it is read
         orv::LeadKeysTo(*this);
+    if (!event->spontaneous())
+        orv::LeadKeysBackFrom(*this);
     QDialog::showEvent(event);
 }
 

@@ -59,4 +59,24 @@ with Desktop(sys.argv[1]) as desktop:
         assert program.find("Caption")["text"] == text
         program.keys("Escape")
         program.wait_title("Trip")
+
+    # What is typed behind the key that closes a dialog: the caption of the next picture. That key does nothing else.
+    program.keys("ctrl+d")
+    program.wait_title("Caption")
+    type_ahead(*"Tent", "Return", "Right", "ctrl+d", *"Fire", "Return", "Return")
+    program.wait_title(names[3])
+    program.keys("Escape")
+    program.wait_title("Trip")
+    for name, text in (names[3], "Fire"), (names[2], "Tent"):
+        program.click_row(name)
+        program.wait_idle()
+        program.keys("ctrl+d")
+        program.wait_title("Caption")
+        assert program.find("Caption")["text"] == text
+        program.xdo("keydown", "Return", "sleep", 2, "keyup", "Return")
+        program.wait_title("Trip")
+        program.wait_idle()
+        assert "Trip" in program.title(), "the key opens the picture, too"
+    program.keys("Return")
+    program.wait_title(names[2])
     program.close()
