@@ -214,9 +214,10 @@ orv::Result<> CImporter::Verify(Travelling& item)
         orv::CVerifiedCopy* const copy = item.copies[i].get();
         const auto noted = m_ledger.Find(move.file);
         CImportLedger::Record record;
-        if (!copy && !m_session.settings.deletesOriginals && noted && noted->target == move.target) // else all was read
+        const bool isOfBefore = move.isThere && noted && noted->target == move.target; // only a second copy may be new
+        if (isOfBefore && !m_session.settings.deletesOriginals) // else all was read
             item.isOurWork &= noted->IsAsWeLeftIt();
-        if (!copy && noted && noted->hasArrived) // it stays as it is noted
+        if (noted && noted->hasArrived && (!copy || isOfBefore)) // it stays as it is noted
             record = *noted;
         else
             record = {.contents

@@ -246,15 +246,16 @@ TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
     ASSERT_TRUE(ApplyEdits(Entry("a.jpg"),
         {{.tag = MDSF_EXIF_DATETIMEORIGINAL, .time = orv::ToFileTime(QDateTime({2026, 1, 31}, {12, 0}, Qt::UTC))}}));
     const QByteArray original = *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s));
-    enum class Before { Killed, Resumed, Plain, Described };
+    enum class Before { Killed, Resumed, Plain, Described, CopiedAgain };
     enum class Then { Nothing, Retouched, Damaged };
-    for (const Before before : {Before::Killed, Before::Resumed, Before::Plain, Before::Described})
+    for (const Before before :
+        {Before::Killed, Before::Resumed, Before::Plain, Before::Described, Before::CopiedAgain})
         for (const Then then : {Then::Nothing, Then::Retouched, Then::Damaged}) {
             SCOPED_TRACE(testing::Message() << int(before) << int(then));
             const QString folder = u"in%1%2"_s.arg(int(before)).arg(int(then)), copy = folder + u"/a.jpg"_s;
             Put(u"card/a.jpg"_s, original);
             ImportSettings settings = Into(folder);
-            if (before == Before::Described)
+            if (before == Before::Described || before == Before::CopiedAgain)
                 settings.ownMetadata = Describe(MDSF_IPTC_BYLINE, u"Anna"_s);
             EXPECT_THAT(Import(settings).problems, IsEmpty());
             const auto info = *orv::GetFileInfo(Path(copy));
@@ -278,6 +279,13 @@ TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
             }
             if (before == Before::Resumed)
                 EXPECT_EQ(Import(settings).thereBefore.GetCount(), 0);
+            if (before == Before::CopiedAgain) { // to a second place, where it doesn't stay
+                settings.backup = Path(u"backup"_s);
+                settings.keepsBackup = true;
+                EXPECT_THAT(Import(settings).problems, IsEmpty());
+                settings.keepsBackup = false;
+                std::filesystem::remove_all(settings.backup.toStdString());
+            }
             settings.deletesOriginals = true;
             EXPECT_THAT(Import(settings).problems, IsEmpty());
             EXPECT_THAT(Names(u"card"_s), IsEmpty());
