@@ -42,6 +42,11 @@ QByteArray ToLine(const QString& path, const CImportLedger::Record& record)
         + '\n';
 }
 
+QByteArray ToLine(const QString& unfinished)
+{
+    return QJsonDocument(QJsonArray{unfinished}).toJson(QJsonDocument::Compact) + '\n';
+}
+
 } // namespace
 
 CImportLedger::CImportLedger(const QString& source, const QString& folder)
@@ -60,8 +65,10 @@ void CImportLedger::Load()
         const QJsonArray parts = QJsonDocument::fromJson(line).array();
         if (parts.size() == 1) {
             const QString left = parts[0].toString();
-            if (orv::CFileReplacement::IsTemporaryName(orv::ToFileBytes(orv::GetFileNamePart(left))))
+            if (orv::CFileReplacement::IsTemporaryName(orv::ToFileBytes(orv::GetFileNamePart(left)))) {
                 static_cast<void>(orv::DeleteFile(left)); // mostly it has long been renamed
+                m_unfinished << left;
+            }
         } else if (parts.size() >= 10) {
             // Earlier versions had no last ones.
             m_records[GetKey(parts[0].toString())]
@@ -105,8 +112,9 @@ void CImportLedger::NoteUnfinished(const QStringList& paths)
 {
     QByteArray lines;
     for (const QString& path : paths)
-        lines += QJsonDocument(QJsonArray{path}).toJson(QJsonDocument::Compact) + '\n';
+        lines += ToLine(path);
     const std::lock_guard guard(m_lock);
+    m_unfinished << paths;
     Append(lines);
 }
 
@@ -159,7 +167,11 @@ void CImportLedger::Tidy(const std::function<bool(const QString& path)>& isThere
 {
     const std::lock_guard guard(m_lock);
     m_file.reset();
+    m_unfinished.removeIf( // else its disk was pulled, and comes back with it
+        [](const QString& path) { return !orv::FileExists(path) && orv::FileExists(orv::GetParentPath(path)); });
     QByteArray lines;
+    for (const QString& path : std::as_const(m_unfinished))
+        lines += ToLine(path);
     for (auto record = m_records.begin(); record != m_records.end();) {
         if (!isThere || isThere(record.key().startsWith(u'/') ? record.key() : m_folder + record.key())) {
             lines += ToLine(record.key(), *record);

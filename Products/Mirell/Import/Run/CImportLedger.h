@@ -59,7 +59,8 @@ private:
 
     const QString m_path, m_folder; // this with a slash
 
-    mutable std::mutex m_lock; // guards the two below
+    mutable std::mutex m_lock; // guards the three below
     std::unique_ptr<QFile> m_file;
     QHash<QString, Record> m_records; // by the path below the folder
+    QStringList m_unfinished;
 };

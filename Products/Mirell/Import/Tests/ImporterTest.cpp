@@ -399,6 +399,20 @@ TEST_F(ImporterTest, AJpegTellsTheDateOfACameraFileThatIsTooNewToBeRead)
     EXPECT_THAT(Names(u"in"_s), ElementsAre("2026-01-31/a.CR2", "2026-01-31/a.jpg"));
 }
 
+TEST_F(ImporterTest, AnUnfinishedFileGoesWhenItsPulledDiskIsBack)
+{
+    Put(u"disk/a.jpg"_s, {});
+    orv::CFileReplacement copy(Path(u"disk/b.jpg"_s));
+    ASSERT_TRUE(copy.Open());
+    const QString unfinished = orv::FromFileBytes(copy.TemporaryPath());
+    OpenLedger().NoteUnfinished({unfinished});
+    std::filesystem::rename(Path(u"disk"_s).toStdString(), Path(u"pulled"_s).toStdString());
+    OpenLedger().Tidy();
+    std::filesystem::rename(Path(u"pulled"_s).toStdString(), Path(u"disk"_s).toStdString());
+    OpenLedger().Tidy();
+    EXPECT_THAT(Names(u"disk"_s), ElementsAre("a.jpg"));
+}
+
 TEST_F(ImporterTest, ACardIsKnownAgainInAnotherPlace)
 {
     ImportFile file{u"/media/EOS/DCIM/a.jpg"_s, 5, orv::ToFileTime(QDateTime({2026, 6, 14}, {12, 0}, Qt::UTC))};
