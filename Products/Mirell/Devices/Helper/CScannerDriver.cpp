@@ -6,8 +6,10 @@
 #include <cerrno>
 #include <cstring>
 #include <functional>
+#include <thread>
 
 using namespace orv;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -360,6 +362,8 @@ int CScannerDriver::ReadInThreePasses(SANE_Parameters frame, int target, Scanned
 
 int CScannerDriver::Scan(CPacket& question, CPacket& answer)
 {
+    // Many drivers kill the thread that reads, and wait for ever when it was still reserving its memory.
+    constexpr auto UntilItReads = 100ms;
     if (question.files.empty())
         return EINVAL;
     const int target = question.files.front().Get();
@@ -379,6 +383,8 @@ int CScannerDriver::Scan(CPacket& question, CPacket& answer)
         : frame.format == SANE_FRAME_GRAY || frame.format == SANE_FRAME_RGB ? ReadInOnePass(frame, target, page)
                                                                             : ReadInThreePasses(frame, target, page);
     page.mayHaveMore = result == 0 && IsFeeder();
+    if (result != 0)
+        std::this_thread::sleep_for(UntilItReads);
     if (!page.mayHaveMore)
         EndScan();
     answer.Put(page);
