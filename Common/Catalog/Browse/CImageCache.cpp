@@ -4,6 +4,7 @@
 #include "Common/PImage/Colour/CColorManager.h"
 #include "Common/Platform/Machine.h"
 #include "Common/Threads/CThreadStore.h"
+#include "Common/Utils/PathUtils.h"
 
 #include <QColorSpace>
 #include <QScopeGuard>
@@ -230,6 +231,18 @@ void CImageCache::RemoveEntry(const DirEntryRefCountPtr& entry)
         known->second->box = {};
     if (const auto work = m_pPrivate->inWork.find(entry); work != m_pPrivate->inWork.end())
         work->second = true;
+}
+
+void CImageCache::RemoveBelow(const QString& folder)
+{
+    const auto isBelow
+        = [&](const DirEntryRefCountPtr& entry) { return orv::IsBelowFolder(entry->GetPath(), folder); };
+    const std::lock_guard lock(m_pPrivate->lock);
+    for (Private::Item& item : m_pPrivate->items)
+        if (isBelow(item.entry))
+            item.box = {};
+    for (auto& [entry, isOutdated] : m_pPrivate->inWork)
+        isOutdated |= isBelow(entry);
 }
 
 void CImageCache::Clear()

@@ -41,6 +41,7 @@ public:
     QImage GetThumbnail(const DirEntryRefCountPtr& entry, QSize box, const std::stop_token& quit = {});
 
     void RemoveEntry(const DirEntryRefCountPtr& entry); // its file changed: the old one shows until the next is made
+    void RemoveBelow(const QString& folder);            // the same for all in it
     void Clear();
 
 private:

@@ -401,6 +401,10 @@ TEST_F(BrowseTest, MakesThumbnailsForWhatIsWanted)
     cache.Want(entries, {100, 100});
     ASSERT_TRUE(QTest::qWaitFor([&] { return cache.Lookup(entries[1], {100, 100})->isFinal; }, 30'000));
     EXPECT_GT(cache.Lookup(entries[1], {100, 100})->image.pixelColor(50, 25).blue(), 240);
+    cache.RemoveBelow(folder.path() + u"/wide"_s);
+    EXPECT_TRUE(cache.Lookup(entries[1], {100, 100})->isFinal);
+    cache.RemoveBelow(folder.path());
+    EXPECT_FALSE(cache.Lookup(entries[1], {100, 100})->isFinal);
 }
 
 } // namespace

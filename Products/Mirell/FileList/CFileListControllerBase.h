@@ -122,6 +122,7 @@ public:
     [[nodiscard]] ListingSort GetSort() const;
 
     void RedrawEntries(const CDirRefTable& entries, Picture picture = Picture::Same) override;
+    void ForgetThumbnailsBelow(const QString& folder) { m_thumbnails.RemoveBelow(folder); }
     void RedrawFolderOf(const DirEntryRefCountPtr& file) override;
 
     // IThumbnailInterface

@@ -264,6 +264,8 @@ void CBrowser::OnDirEntrySwapped(const DirEntryRefCountPtr& old, const DirEntryR
 
 void CBrowser::OnVolumeChanged(const orv::Volume& volume, bool isThere)
 {
+    if (isThere) // the card before may have had files of the same names
+        m_fileList->ForgetThumbnailsBelow(volume.mountPoint);
     const CDirRefTable shown = GetBrowsedFolders();
     if (std::none_of(shown.begin(), shown.end(),
             [&](const auto& folder) { return orv::IsBelowFolder(folder->GetPath(), volume.mountPoint); }))
