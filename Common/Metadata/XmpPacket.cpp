@@ -109,6 +109,15 @@ QByteArray GuardTranslations(QByteArray packet)
     return packet;
 }
 
+// Some programs reserve room for a packet that they never write.
+bool IsOnlyRoom(QByteArray packet)
+{
+    packet = packet.trimmed();
+    while (packet.startsWith("<?") && packet.contains("?>"))
+        packet = packet.sliced(packet.indexOf("?>") + 2).trimmed();
+    return packet.isEmpty();
+}
+
 template<typename Use>
 void ForEachAlias(std::string_view nameSpace, std::string_view path, const Use& use)
 {
@@ -159,6 +168,8 @@ std::optional<XmpPacket> XmpPacket::Parse(const QByteArray& packet)
     qsizetype size = packet.size();
     while (size > 0 && packet[size - 1] == '\0')
         --size;
+    if (!packet.isEmpty() && IsOnlyRoom(packet.first(size)))
+        return parsed;
     const QByteArray text = GuardTranslations(DisguiseAliases(Wrap(packet.first(size))));
     if (!size || !xmp_parse(parsed.m_tree.get(), text.constData(), static_cast<size_t>(text.size())))
         return {};

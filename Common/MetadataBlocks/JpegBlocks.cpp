@@ -184,12 +184,11 @@ void AppendSegment(Bytes& to, uint8_t marker, std::string_view name, const uint8
     to.insert(to.end(), bytes, bytes + count);
 }
 
-void AppendPacket(Bytes& to, const Bytes& packet)
+void AppendPacket(Bytes& to, const std::string& text)
 {
-    const std::string text(packet.begin(), packet.end());
     const size_t limit = MaxPayload - XmpName.size();
     if (text.size() <= limit) {
-        AppendSegment(to, Application1, XmpName, packet.data(), packet.size());
+        AppendSegment(to, Application1, XmpName, reinterpret_cast<const uint8_t*>(text.data()), text.size());
         return;
     }
     const SplitPacket split = SplitXmp(text, limit);
@@ -229,16 +228,16 @@ void AppendInPieces(Bytes& to, uint8_t marker, std::string_view name, const Byte
 }
 
 // The segments that take the place of the changed ones.
-MetaResult MakeSegments(
-    CBlockReader& file, const JpegHead& head, const std::vector<MetaBlock>& blocks, unsigned changed, Bytes& made)
+MetaResult MakeSegments(CBlockReader& file, const JpegHead& head, const std::vector<MetaBlock>& blocks,
+    const std::string& packet, unsigned changed, Bytes& made)
 {
     if (const auto* exif = FindBlock(blocks, kExif); exif && Wants(changed, kExif)) {
         if (exif->bytes.size() > MaxPayload - ExifName.size())
             return MetaResult::Unsupported;
         AppendSegment(made, Application1, ExifName, exif->bytes.data(), exif->bytes.size());
     }
-    if (const auto* xmp = FindBlock(blocks, kXmp); xmp && Wants(changed, kXmp))
-        AppendPacket(made, xmp->bytes);
+    if (FindBlock(blocks, kXmp) && Wants(changed, kXmp))
+        AppendPacket(made, packet);
     if (Wants(changed, kIptc)) {
         const auto* iptc = FindBlock(blocks, kIptc);
         const auto resources = ReplaceIptc(JoinPayloads(file, head, kIptc, ResourcesName.size()),
@@ -342,14 +341,17 @@ MetaResult WriteJpegBlocks(
     JpegHead head;
     if (const MetaResult result = ReadHead(file, head); result != MetaResult::Ok)
         return result;
-    const MetaBlock* const packet = FindBlock(blocks, kXmp);
-    const bool keepsPackets = packet != nullptr;
+    const MetaBlock* const xmp = FindBlock(blocks, kXmp);
+    const bool keepsPackets = xmp != nullptr;
+    std::string packet = xmp ? std::string(xmp->bytes.begin(), xmp->bytes.end()) : std::string();
     // An extension that can't be read stays as it is, and the packet goes on naming it.
     const bool keepsExtension = keepsPackets && Wants(changed, kXmp) && !JoinPacket(file, head);
-    if (keepsExtension && packet->bytes.size() > MaxPayload - XmpName.size())
+    if (keepsExtension)
+        NameExtension(packet, ExtensionDigest(StandardPacket(file, head)));
+    if (keepsExtension && packet.size() > MaxPayload - XmpName.size())
         return MetaResult::Damaged;
     Bytes made, sound;
-    if (const MetaResult result = MakeSegments(file, head, blocks, changed, made); result != MetaResult::Ok)
+    if (const MetaResult result = MakeSegments(file, head, blocks, packet, changed, made); result != MetaResult::Ok)
         return result;
     if (const MetaResult result = MakeSoundSegments(file, head, blocks, changed, sound); result != MetaResult::Ok)
         return result;

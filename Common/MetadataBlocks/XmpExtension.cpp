@@ -178,6 +178,12 @@ std::string ExtensionDigest(const std::string& standard)
     return value == std::string::npos || value + 33 > standard.size() ? std::string() : standard.substr(value + 1, 32);
 }
 
+void NameExtension(std::string& standard, const std::string& digest)
+{
+    if (ExtensionDigest(standard).empty() && standard.rfind(EndOfList) != std::string::npos)
+        AddMark(standard, digest);
+}
+
 std::optional<std::string> JoinXmp(const std::string& standard, const std::string& extension)
 {
     std::string joined = standard;

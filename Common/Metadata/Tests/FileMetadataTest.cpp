@@ -483,6 +483,14 @@ TEST(FileMetadata, ALongPacketIsNoSecretForThoseWhoReadItsFirstPart)
     ASSERT_TRUE(rate(4));
     EXPECT_EQ(title(), u"Quay"_s);
     EXPECT_TRUE(orv::ReadWholeFile(path)->contains(piece)) << "what can't be read stays";
+    ASSERT_TRUE(RewriteFileMetadata(path, [](auto&, auto&) { // the texts of an edited copy
+        XmpPacket packet;
+        packet.SetText(XmpPacket::DublinCore, "title", u"Pier"_s);
+        auto list = std::make_shared<CMetadataList>();
+        list->Add(std::make_shared<CXmpMetadataItem>(packet.Serialize(), CXmpMetadataItem::Rank::Oldest));
+        return list;
+    }));
+    EXPECT_TRUE(orv::ReadWholeFile(path)->contains(R"(HasExtendedXMP=")" + piece.sliced(35, 32))) << "and is named";
     ASSERT_TRUE(orv::ReplaceFile(path, whole));
     dropExtension(3);
     EXPECT_EQ(title(), u"Quay"_s);
@@ -494,15 +502,18 @@ TEST(FileMetadata, ALongPacketIsNoSecretForThoseWhoReadItsFirstPart)
         = R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><r:RDF xmlns:dc="http://purl.org/dc/elements/1.1/")"
           R"( xmlns:r="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><r:Description dc:source=")"
         + QByteArray(70'000, 'a') + R"("/></r:RDF></x:xmpmeta>)";
-    for (const QByteArray& packet : {strange, strange.first(1000)}) {
+    const QByteArray room = R"(<?xpacket begin="" id="W5M0MpCehiHzreSzNTczkc9d"?>   <?xpacket end="w"?>)";
+    const QByteArray damaged = strange.first(1000);
+    for (const QByteArray& packet : {strange, damaged, room, QByteArray(300, '\0')}) {
         ASSERT_TRUE(RewriteFileMetadata(path, [&packet](auto&, auto&) {
             auto list = std::make_shared<CMetadataList>();
             list->Add(std::make_shared<CXmpMetadataItem>(packet, CXmpMetadataItem::Rank::Oldest));
             return list;
         }));
         EXPECT_EQ((*ReadFileMetadata(path))->FindItem(MetadataKind::Xmp)->Bytes(), packet);
+        EXPECT_EQ(bool(RemoveFileMetadata(path, RemoveIptc)), packet != damaged) << "its texts would still be there";
+        EXPECT_EQ(rate(4), packet != damaged);
     }
-    EXPECT_FALSE(RemoveFileMetadata(path, RemoveIptc)) << "its texts would still be there";
 }
 
 TEST(FileMetadata, OldTextsAreReadInThePersonsLanguage)

@@ -21,6 +21,9 @@ struct SplitPacket {
 // The digest that a standard packet names; empty when it has no extension.
 [[nodiscard]] std::string ExtensionDigest(const std::string& standard);
 
+// Makes a standard packet that names no extension name this one.
+void NameExtension(std::string& standard, const std::string& digest);
+
 // Nothing when the two don't fit together. The extension is empty when a program has copied only the packet it knew.
 [[nodiscard]] std::optional<std::string> JoinXmp(const std::string& standard, const std::string& extension);
 
