@@ -129,6 +129,9 @@ CDirRefTable CFolderTreeCtrl::GetSelectedFolders() const
 void CFolderTreeCtrl::FollowFilter()
 {
     const CDirRefTable shown = m_browser.GetBrowsedFolders();
+    if (m_deletedFrom && !shown.IsEmpty() && shown[0] != m_deletedFrom
+        && !orv::IsBelowFolder(shown[0]->GetPath(), m_deleted->GetPath()))
+        m_deletedFrom = {}; // who comes back from elsewhere has chosen it
     for (const auto& folder : shown)
         m_tree->LookForArrow(folder);
     if (!shown.IsEmpty() && std::ranges::is_permutation(GetSelectedFolders(), shown))
@@ -176,6 +179,7 @@ void CFolderTreeCtrl::TakeCommands()
     On(
         Cmd::Delete,
         [=, this] {
+            m_deleted = GetTargetFolder();
             m_deletedFrom = m_tree->GetEntry(GetChosenIndex().parent());
             const auto isAsking = std::make_shared<bool>(true);
             CFileOperation::Delete(

@@ -53,7 +53,7 @@ private:
     CFolderTree* m_tree;
     COptionsWatch m_optionsWatch{m_browser, [this] { ApplyOptions(); }};
     bool m_hasMenu = false;
-    DirEntryRefCountPtr m_deletedFrom; // a folder was deleted in it, and nobody has chosen this one since
+    DirEntryRefCountPtr m_deleted, m_deletedFrom; // the latter: until somebody has chosen it
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads; // make folders
 };
