@@ -50,6 +50,10 @@ class Desktop:
             "QT_QPA_PLATFORM": "xcb", "QT_PLUGIN_PATH": str(self.build / "tests/plugins")} | self.region
         subprocess.run([self.build / "bin/regedit", "--machine", "set", r"Machine\Software\Orv Systems\Mirell Hemlar\250",
                         "ShowStartupWizard", "number", str(int(self.welcome))], env=self.env, check=True)
+        # Without the machine's own portal, which would tell each program another text size once it runs.
+        service = self.runtime / "dbus-1/services/org.freedesktop.portal.Desktop.service"
+        service.parent.mkdir(parents=True)
+        service.write_text("[D-BUS Service]\nName=org.freedesktop.portal.Desktop\nExec=/bin/false\n")
         bus = subprocess.run(["dbus-daemon", "--session", "--fork", "--print-address=1"], env=self.env, check=True,
                              capture_output=True, text=True)
         self.env["DBUS_SESSION_BUS_ADDRESS"] = bus.stdout.strip()

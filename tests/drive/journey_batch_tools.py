@@ -101,11 +101,11 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
     program.menu("Tools", "Colour profile…")
     program.wait_title("Colour profile")
     program.click("Convert to")
-    program.type("Adobe RGB")
+    program.type("ColorMatch RGB")
     program.keys("Return")
     start(program, "Convert")
     converted = trip / "IMG_003_converted.jpg"
-    assert "Adobe RGB" in tell(converted, "ProfileDescription")[0], tell(converted, "ProfileDescription")
+    assert "ColorMatch RGB" in tell(converted, "ProfileDescription")[0], tell(converted, "ProfileDescription")
     assert tell(converted, "IPTC:Headline") == tell(third, "IPTC:Headline")
 
     # The template is there again after a restart.
