@@ -84,11 +84,15 @@ std::vector<uint32_t> COnlineTransferController::UploadEntries(
     const auto result = CMirellMarqueeProgressDialog::Run(owner,
         {.title = Str(21767, "Upload"),
             .text = Str(21768, "Preparing the upload…"),
-            .work = [&, rules = GetUploadRules(type)](MP_Callbacks& progress) {
+            .work = [&, rules = GetUploadRules(type), isOffline = m_account.IsOffline()](MP_Callbacks& progress) {
                 const GoesOn goesOn = [&progress] { return !progress.IsCancelled(); };
                 plan = PlanUploads(entries, rules, goesOn);
-                if (Tree().Find(folder)) // else it is new
-                    problem = Tree().LoadAndWait(folder, COnlineDataTree::Listing::MayBeKnown);
+                // Another computer may have put files there since, and the service replaces without a question.
+                using enum COnlineDataTree::Listing;
+                if (goesOn() && (Tree().Find(folder) || Tree().IsKnown(folder))) // else it is new
+                    problem = Tree().LoadAndWait(folder, isOffline ? MayBeKnown : IsNew);
+                if (Tree().IsKnown(folder)) // without a connection, what was seen last has to do
+                    problem = OnlineProblem::None;
                 return goesOn();
             }});
     if (!self || result != ORV_ProgressMarqueeResult::Succeeded)

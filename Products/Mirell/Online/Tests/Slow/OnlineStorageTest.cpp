@@ -1,13 +1,18 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Settings/COnlineOptions.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Online/Model/COnlineAccountInfo.h"
 #include "Products/Mirell/Online/Model/COnlineFolder.h"
 #include "Products/Mirell/Online/Model/COnlineModel.h"
 #include "Products/Mirell/OnlineClient/Tests/TestService.h"
 
+#include <QApplication>
+#include <QCheckBox>
 #include <QImage>
+#include <QPushButton>
 #include <QTest>
+#include <QTimer>
 
 using enum OnlineTransferState;
 
@@ -80,6 +85,22 @@ protected:
         return m_data.GetEntryForPath(m_folder.filePath(u"here/"_s + name));
     }
 
+    // Somebody who answers every question about a file by the button with this text.
+    [[nodiscard]] static std::unique_ptr<QTimer> AnswerWith(int text, int& questions)
+    {
+        auto person = std::make_unique<QTimer>();
+        QObject::connect(person.get(), &QTimer::timeout, [text, &questions] {
+            if (const QWidget* const question = QApplication::activeModalWidget())
+                for (QPushButton* const button : question->findChildren<QPushButton*>())
+                    if (button->text() == orv::Str(text) && question->findChild<QCheckBox*>()) {
+                        ++questions;
+                        return button->click();
+                    }
+        });
+        person->start(100);
+        return person;
+    }
+
     mutable CDataManager m_data{{}};
     std::unique_ptr<COnlineAccountInfo> m_account;
     QStringList m_failures;
@@ -106,6 +127,28 @@ TEST_F(OnlineStorage, BringsAFolderUpAndDownTheSame)
         EXPECT_EQ(Read(m_folder.filePath(u"here/back/"_s + name)), Read(m_folder.filePath(u"here/"_s + name)));
     EXPECT_EQ(m_failures, QStringList());
     EXPECT_TRUE(Control()[u"problems"].toArray().isEmpty());
+}
+
+TEST_F(OnlineStorage, AsksAboutAFileThatAnotherComputerHasPutThere)
+{
+    for (const char* const name : {"hill.jpg", "lake.jpg", "sea.jpg"})
+        MakePicture(QString::fromLatin1(name), 40);
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"hill.jpg"_s)}), Item({}));
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    Load(Item({}));
+    Control(R"({"copy": {"lake.jpg": "hill.jpg"}})");
+
+    QWidget owner;
+    int questions = 0;
+    const auto person = AnswerWith(17421, questions); // "Cancel"
+    Model().UploadEntries(&owner, CDirRefTable({Here(u"lake.jpg"_s)}), Item({}));
+    EXPECT_EQ(questions, 1);
+    EXPECT_EQ(Model().Transfers().GetAll(TransferKind::Upload).size(), 1U);
+
+    m_process.kill(); // without the service, it waits for its turn
+    m_process.waitForFinished();
+    Model().UploadEntries(&owner, CDirRefTable({Here(u"sea.jpg"_s)}), Item({}));
+    EXPECT_EQ(Model().Transfers().GetAll(TransferKind::Upload).size(), 2U);
 }
 
 TEST_F(OnlineStorage, ACameraFileComesBesideTheSidecarOfAJpeg)
