@@ -84,15 +84,17 @@ private:
     QSet<QString> m_names;
 };
 
-// A camera file that would take over the sidecar of a JPEG here gets another name, and none that is online: the file of
-// that name may come, too.
-QString LeaveSidecarsAlone(const QString& target, const QString& onlineFolder)
+// A camera file that would take over the sidecar of a JPEG here gets a number, and so does a picture whose namesake
+// comes from another folder. The number is none that is online: the file of that name may come, too.
+QString FindPlace(const QString& folder, const QString& onlinePath, const DownloadPlaces& coming)
 {
-    if (FindSidecarsTakenOverBy(target).isEmpty())
-        return target;
-    return orv::MakeUniqueName(target, u'_', [&](const QString& one) {
-        return !orv::FileExists(one) && FindSidecarsTakenOverBy(one).isEmpty()
-            && COnlineDataTree::Get().FindTaken(onlineFolder, orv::GetFileNamePart(one)).isEmpty();
+    const auto isFree = [&](const QString& one) {
+        return coming.value(one.toLower(), onlinePath) == onlinePath && FindSidecarsTakenOverBy(one).isEmpty();
+    };
+    const QString target = PathCombine(folder, orv::GetFileNamePart(onlinePath));
+    return isFree(target) ? target : orv::MakeUniqueName(target, u'_', [&](const QString& one) {
+        return isFree(one) && !orv::FileExists(one)
+            && COnlineDataTree::Get().FindTaken(orv::GetParentPath(onlinePath), orv::GetFileNamePart(one)).isEmpty();
     });
 }
 
@@ -122,7 +124,8 @@ UploadPlan PlanUploads(const CDirRefTable& entries, const UploadRules& rules, co
     return std::move(planner.plan);
 }
 
-DownloadPlan PlanDownloads(const QStringList& onlinePaths, const QString& localFolder, const GoesOn& goesOn)
+DownloadPlan PlanDownloads(
+    const QStringList& onlinePaths, const QString& localFolder, DownloadPlaces coming, const GoesOn& goesOn)
 {
     COnlineDataTree& tree = COnlineDataTree::Get();
     DownloadPlan plan;
@@ -130,9 +133,9 @@ DownloadPlan PlanDownloads(const QStringList& onlinePaths, const QString& localF
         const auto item = tree.Find(path);
         if (!item || item->work == OnlineWork::Uploading || !goesOn() || !plan.problem.isEmpty())
             return;
-        QString local = PathCombine(folder, orv::GetFileNamePart(path));
         if (!item->isFolder) {
-            local = LeaveSidecarsAlone(local, orv::GetParentPath(path));
+            const QString local = FindPlace(folder, path, coming);
+            coming[local.toLower()] = path;
             const auto there = orv::GetFileInfo(local);
             return plan.files.push_back(
                 {path, local, int64_t(item->size), item->modified, there ? std::optional(*there) : std::nullopt});
@@ -142,6 +145,7 @@ DownloadPlan PlanDownloads(const QStringList& onlinePaths, const QString& localF
             plan.problem = tree.Describe(problem);
             return;
         }
+        const QString local = PathCombine(folder, orv::GetFileNamePart(path));
         if (const auto made = orv::CreateFolders(local); !made) {
             plan.problem = orv::Str(290, "The files can't be downloaded to this folder. Choose another folder.");
             return;

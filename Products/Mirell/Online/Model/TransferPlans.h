@@ -7,6 +7,7 @@
 #include "Common/Platform/Files.h"
 #include "Products/Mirell/Online/Model/IOnlineStorage.h"
 
+#include <QHash>
 #include <QStringList>
 
 #include <functional>
@@ -46,6 +47,9 @@ struct DownloadPlan {
     QString problem;    // for people: why it can't be done
 };
 
+// Which online file will lie there, by the local path in lower case: not every disk tells more apart.
+using DownloadPlaces = QHash<QString, QString>;
+
 using GoesOn = std::function<bool()>;
 
 // As a file is called online, where long names lose their end.
@@ -53,5 +57,6 @@ using GoesOn = std::function<bool()>;
 // Quick: names decide.
 [[nodiscard]] bool IsUploadable(const IDirEntry& file, const UploadRules& rules);
 [[nodiscard]] UploadPlan PlanUploads(const CDirRefTable& entries, const UploadRules& rules, const GoesOn& goesOn);
+// `coming`: those that are on their way already.
 [[nodiscard]] DownloadPlan PlanDownloads(
-    const QStringList& onlinePaths, const QString& localFolder, const GoesOn& goesOn);
+    const QStringList& onlinePaths, const QString& localFolder, DownloadPlaces coming, const GoesOn& goesOn);

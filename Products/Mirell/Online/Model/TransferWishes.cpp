@@ -194,13 +194,17 @@ std::vector<uint32_t> COnlineTransferController::DownloadEntries(
         Tell(owner, Str(238, "Your account doesn't allow downloads at the moment."));
         return {};
     }
+    DownloadPlaces coming;
+    for (const auto& [id, entry] : m_downloads.queue.GetAll())
+        if (entry.state != OnlineTransferState::Finished && entry.state != OnlineTransferState::Cancelled)
+            coming[entry.localPath.toLower()] = Tree().FromClientPath(entry.onlinePath);
     const QPointer self(this);
     DownloadPlan plan;
     const auto result = CMirellMarqueeProgressDialog::Run(owner,
         {.title = Str(21769, "Download"),
             .text = Str(21770, "Preparing the download…"),
             .work = [&](MP_Callbacks& progress) {
-                plan = PlanDownloads(paths, localFolder, [&progress] { return !progress.IsCancelled(); });
+                plan = PlanDownloads(paths, localFolder, coming, [&progress] { return !progress.IsCancelled(); });
                 return !progress.IsCancelled();
             }});
     if (!self || result != ORV_ProgressMarqueeResult::Succeeded)

@@ -165,6 +165,25 @@ TEST_F(OnlineStorage, ACameraFileComesBesideTheSidecarOfAJpeg)
     EXPECT_EQ(Read(m_folder.filePath(u"here/back/lake.xmp"_s)), "of the JPEG");
 }
 
+TEST_F(OnlineStorage, PicturesOfOneNameFromSeveralFoldersComeBesideEachOther)
+{
+    MakePicture(u"a/lake.jpg"_s);
+    MakePicture(u"b/lake.jpg"_s);
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"a"_s), Here(u"b"_s)}), Item({}));
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    for (const QString& folder : {u"a"_s, u"b"_s})
+        Load(Item(folder));
+
+    QDir().mkpath(m_folder.filePath(u"here/back"_s));
+    for (const QString& name : {u"a/lake.jpg"_s, u"b/lake.jpg"_s}) // which is chosen while the first is on its way
+        Model().DownloadEntries(nullptr, CDirRefTable({Item(name)}), Here(u"back"_s));
+    ASSERT_TRUE(WaitsFor(TransferKind::Download, Finished));
+    EXPECT_EQ(
+        QDir(m_folder.filePath(u"here/back"_s)).entryList(QDir::Files), QStringList({u"lake.jpg"_s, u"lake_2.jpg"_s}));
+    EXPECT_EQ(Read(m_folder.filePath(u"here/back/lake.jpg"_s)), Read(m_folder.filePath(u"here/a/lake.jpg"_s)));
+    EXPECT_EQ(Read(m_folder.filePath(u"here/back/lake_2.jpg"_s)), Read(m_folder.filePath(u"here/b/lake.jpg"_s)));
+}
+
 TEST_F(OnlineStorage, GoesOnAfterARestart)
 {
     MakePicture(u"large.jpg"_s, 3000);
