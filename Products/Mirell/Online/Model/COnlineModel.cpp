@@ -191,6 +191,11 @@ void COnlineModel::OnMoved(const COnlineDataTree::Change& change)
                               to = m_dataManager.GetEntryForPath(orv::GetParentPath(change.movedTo));
     CDirEntryFactory& factory = m_dataManager.GetEntryFactory();
     if (const auto entry = factory.FindChildEntry(from, orv::GetFileNamePart(change.movedFrom))) {
+        const auto replaced = factory.FindChildEntry(to, orv::GetFileNamePart(change.movedTo));
+        if (replaced && replaced != entry) { // who deleted it in a list would delete the new one
+            factory.RemoveEntry(replaced);
+            TellWindows(BrowseHost().OnDirEntriesDeleted, CDirRefTable({replaced}));
+        }
         factory.RenameEntry(entry, change.movedTo);
         if (from != to) {
             TellWindows(BrowseHost().OnDirEntriesDeleted, CDirRefTable({entry}));
@@ -308,7 +313,11 @@ std::optional<QStringList> COnlineModel::AskAboutTaken(
     for (const QString& path : paths) {
         const QString taken = Tree().FindTaken(folder, orv::GetFileNamePart(path)), there = PathCombine(folder, taken);
         const OnlineItem item = Tree().Find(path).value_or(OnlineItem());
-        if (!taken.isEmpty() && !item.isFolder && there != path) {
+        // Of several with one name, from several folders, one replaces: the service refuses the others.
+        const bool isFirst = std::ranges::none_of(replacing, [&](const QString& other) {
+            return orv::GetFileNamePart(other).compare(orv::GetFileNamePart(path), Qt::CaseInsensitive) == 0;
+        });
+        if (!taken.isEmpty() && !item.isFolder && there != path && isFirst) {
             const OnlineItem old = Tree().Find(there).value_or(OnlineItem());
             if (!decision.forAll)
                 decision = AskOnlineCollision(owner, orv::ToDisplayName(taken),

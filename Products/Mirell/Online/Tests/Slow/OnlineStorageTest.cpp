@@ -1,4 +1,5 @@
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Settings/COnlineOptions.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -240,6 +241,34 @@ TEST_F(OnlineStorage, ChangesOnlyWhatTheServiceAgreesTo)
     ASSERT_TRUE(Waits([&] { return Names() == QStringList(u"c.jpg"_s); }));
     Load(Item({}));
     EXPECT_EQ(Names(), QStringList(u"c.jpg"_s)); // the service says the same
+}
+
+TEST_F(OnlineStorage, OfSeveralWithOneNameOnlyOneReplaces)
+{
+    for (const char* const name : {"a/lake.jpg", "b/lake.jpg", "c/lake.jpg"})
+        MakePicture(QString::fromLatin1(name), 40);
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"a"_s), Here(u"b"_s), Here(u"c"_s)}), Item({}));
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    for (const QString& folder : {u"a"_s, u"b"_s, u"c"_s})
+        Load(Item(folder));
+
+    const DirEntryRefCountPtr first = Item(u"a/lake.jpg"_s), replaced = Item(u"c/lake.jpg"_s);
+    CDirRefTable gone;
+    BrowseHostCallbacks windows;
+    windows.OnDirEntriesDeleted = [&gone](const CDirRefTable& entries) { gone.MergeNew(entries); };
+    InstallBrowseHostCallbacks(windows);
+    QWidget owner;
+    int questions = 0;
+    const auto person = AnswerWith(122052, questions); // "Replace"
+    Model().CopyOrMove(&owner, CDirRefTable({first, Item(u"b/lake.jpg"_s)}), Item(u"c"_s), true);
+    ASSERT_TRUE(Waits([&] { return m_failures.size() == 1; }));
+    EXPECT_EQ(questions, 1);
+    for (const QString& folder : {u"a"_s, u"b"_s, u"c"_s})
+        Load(Item(folder));
+    EXPECT_EQ(Names(u"a"_s) + Names(u"b"_s) + Names(u"c"_s), QStringList({u"lake.jpg"_s, u"lake.jpg"_s}));
+    EXPECT_EQ(first->GetParent(), Item(u"c"_s));
+    EXPECT_GE(gone.Find(replaced), 0); // lists don't show it any more
+    InstallBrowseHostCallbacks({});
 }
 
 TEST_F(OnlineStorage, SynchronisesTwiceAndSendsNothingTheSecondTime)
