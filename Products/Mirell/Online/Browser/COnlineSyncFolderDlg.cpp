@@ -45,6 +45,7 @@ bool IsFolderThere(QWidget* owner, const QString& localFolder)
 COnlineSyncFolderDlg::COnlineSyncFolderDlg(
     QWidget* owner, COnlineModel& model, const COnlineSyncFolderRec& pair, bool isNew)
     : CMirellDialog(owner, isNew ? Str(295613, "Synchronise a folder") : Str(324, "Change synchronised folder"), 560)
+    , m_pairs(model.GetSyncList())
     , m_pair(pair)
     , m_local(new QLineEdit(pair.localPath))
     , m_online(new QLineEdit(pair.onlinePath))
@@ -83,9 +84,14 @@ bool COnlineSyncFolderDlg::SynchronisesNow() const
     return m_now && m_now->isChecked();
 }
 
+// Two folders called "Trip" would replace each other's pictures in one online folder.
 void COnlineSyncFolderDlg::Propose(const QString& localFolder)
 {
-    m_online->setText(orv::GetFileNamePart(localFolder));
+    const auto isFree = [this](const QString& name) {
+        return std::ranges::none_of(m_pairs.GetIds(),
+            [&](int id) { return m_pairs.Get(id).onlinePath.compare(name, Qt::CaseInsensitive) == 0; });
+    };
+    m_online->setText(orv::MakeUniqueName(orv::GetFileNamePart(localFolder), u' ', isFree));
 }
 
 void COnlineSyncFolderDlg::Browse()

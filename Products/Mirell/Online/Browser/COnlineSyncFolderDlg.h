@@ -29,6 +29,7 @@ private:
     void Browse();
     void Propose(const QString& localFolder);
 
+    const COnlineSyncList& m_pairs;
     COnlineSyncFolderRec m_pair;
     QLineEdit *m_local, *m_online;
     QComboBox* m_uploadType;

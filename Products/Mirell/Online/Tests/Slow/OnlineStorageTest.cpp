@@ -3,6 +3,7 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Settings/COnlineOptions.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Online/Browser/COnlineSyncFolderDlg.h"
 #include "Products/Mirell/Online/Model/COnlineAccountInfo.h"
 #include "Products/Mirell/Online/Model/COnlineFolder.h"
 #include "Products/Mirell/Online/Model/COnlineModel.h"
@@ -11,6 +12,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QImage>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
@@ -303,6 +305,13 @@ TEST_F(OnlineStorage, SynchronisesTwiceAndSendsNothingTheSecondTime)
     EXPECT_TRUE(sync());
     EXPECT_TRUE(QFile::exists(m_folder.filePath(u"here/pair/a.jpg"_s)));
     EXPECT_EQ(m_failures, QStringList());
+}
+
+TEST_F(OnlineStorage, ProposesAnOnlineFolderThatNoOtherPairHas)
+{
+    Model().GetSyncList().Add({.localPath = u"/2024/Trip"_s, .onlinePath = u"Trip"_s});
+    const COnlineSyncFolderDlg dialog(nullptr, Model(), {.localPath = u"/2025/trip"_s}, true);
+    EXPECT_EQ(dialog.findChild<QLineEdit*>(u"SyncOnlineFolder"_s)->text(), u"trip 2"_s);
 }
 
 TEST_F(OnlineStorage, MirrorsFoldersThatAreGoneAndNamesThatAreTooLong)
