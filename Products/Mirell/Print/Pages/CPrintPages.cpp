@@ -116,11 +116,11 @@ void CPrintPages::LayOutGrid()
     m_perPage = m_columns.count * m_rows.count;
 }
 
-// All rows are as high as the longest captions want. A story in a single description leaves room for the pictures.
+// All rows are as high as the longest captions want. A story or an endless name leaves room for the pictures.
 int CPrintPages::MeasureCaptions() const
 {
     constexpr size_t MostRead = 200, MostMeasured = 8;
-    constexpr int MostLines = 6, LettersInLine = 40;
+    constexpr int LettersInLine = 40, MostWrapped = 2; // lines that the words may take beyond the caption's own
     const PrintText& caption = m_setup.sheet.caption;
     const PrintTextStyle style{caption, m_setup.GetDotsPerInch()};
     std::vector<QString> captions;
@@ -132,7 +132,8 @@ int CPrintPages::MeasureCaptions() const
     int height = 0;
     for (auto text = captions.begin(); text != measured; ++text)
         height = std::max(height, GetTextHeight(style, *text, m_columns.cell));
-    return caption.hasFixedLines ? height : std::min(height, GetTextHeight(style, QString(MostLines - 1, u'\n'), 1));
+    const QString most(caption.text.count(u'\n') + MostWrapped, u'\n');
+    return caption.hasFixedLines ? height : std::min(height, GetTextHeight(style, most, 1));
 }
 
 CPrintPages::Place CPrintPages::FindPicture(int position) const

@@ -18,8 +18,9 @@ Qt::Alignment AlignmentOf(int align)
 double LayOut(QTextLayout& layout, const PrintTextStyle& style, int width)
 {
     QTextOption option(AlignmentOf(style.text.align));
-    option.setWrapMode(
-        style.wrap == PrintWrap::Words ? QTextOption::WrapAtWordBoundaryOrAnywhere : QTextOption::WrapAnywhere);
+    option.setWrapMode(style.wrap == PrintWrap::Words ? QTextOption::WrapAtWordBoundaryOrAnywhere
+            : style.wrap == PrintWrap::Anywhere       ? QTextOption::WrapAnywhere
+                                                      : QTextOption::NoWrap);
     layout.setTextOption(option);
     double y = 0;
     layout.beginLayout();
@@ -36,6 +37,15 @@ double LayOut(QTextLayout& layout, const PrintTextStyle& style, int width)
 QString WithLineEnds(QString words)
 {
     return words.replace(u'\n', QChar::LineSeparator);
+}
+
+// What the last line says that there is room for: that the text goes on.
+QString GetLastLine(const QTextLayout& layout, const QTextLine& line, int width)
+{
+    const QString rest = layout.text().mid(line.textStart()).trimmed();
+    const qsizetype end = rest.indexOf(QChar::LineSeparator);
+    const QString words = end < 0 ? rest : rest.left(end) + u'…';
+    return QFontMetricsF(layout.font()).elidedText(words, Qt::ElideRight, width);
 }
 
 } // namespace
@@ -67,11 +77,19 @@ void DrawPrintText(QPainter& painter, const PrintTextStyle& style, const QString
     QTextLayout layout(WithLineEnds(words), ToQFont(style.text.font, style.dotsPerInch));
     LayOut(layout, style, place.width());
     painter.setPen(orv::ToQColor(style.text.colour));
+    const auto fits = [&](const QTextLine& line) {
+        constexpr double Rounding = 1;
+        return line.y() + line.height() <= place.height() + Rounding;
+    };
     for (int i = 0; i < layout.lineCount(); ++i) {
         const QTextLine line = layout.lineAt(i);
-        constexpr double Rounding = 1;
-        if (i > 0 && line.y() + line.height() > place.height() + Rounding)
-            break; // only whole lines
-        line.draw(&painter, place.topLeft());
+        if (i + 1 == layout.lineCount() || fits(layout.lineAt(i + 1))) {
+            line.draw(&painter, place.topLeft());
+            continue;
+        }
+        QTextLayout last(GetLastLine(layout, line, place.width()), layout.font());
+        LayOut(last, {style.text, style.dotsPerInch, PrintWrap::Never}, place.width());
+        last.lineAt(0).draw(&painter, place.topLeft() + QPointF(0, line.y()));
+        break;
     }
 }

@@ -8,7 +8,7 @@
 class QFont;
 class QPainter;
 
-enum class PrintWrap { Words, Anywhere };
+enum class PrintWrap { Words, Anywhere, Never };
 
 struct PrintTextStyle {
     const PrintText& text;

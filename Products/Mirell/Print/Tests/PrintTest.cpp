@@ -146,6 +146,22 @@ TEST(PrintPages, ASheetTakesAsManyAsFit)
     EXPECT_EQ(CPrintPages(setup, Pictures({{60, 40}})).GetCount(), 0); // no room, and no crash
 }
 
+TEST(PrintPages, AnEndlessNameLeavesRoomForItsPicture)
+{
+    PrintSetup setup;
+    setup.format = PrintFormat::PrintContactSheet;
+    setup.sheet.caption.isUsed = true;
+    setup.sheet.caption.text = u"<File:Name>"_s;
+    const auto measure = [&](const QString& name) {
+        QImage picture(60, 40, QImage::Format_RGB32);
+        return CPrintPages(
+            setup, {std::make_shared<CPrintImage>(PictureToPrint{.pixels = FromQImage(picture), .name = name})})
+            .GetRows()
+            .picture;
+    };
+    EXPECT_GT(measure(u"Summer at the lake "_s.repeated(13)), measure(u"a.jpg"_s) * 2 / 3);
+}
+
 TEST(PrintPages, ALayoutFillsItsPlaces)
 {
     PrintSetup setup;
