@@ -62,7 +62,10 @@ CSelectItemsDialog::CSelectItemsDialog(
     for (QSplitter* splitter : {all, lists})
         splitter->setHandleWidth(Look::GroupGap);
     Body()->addWidget(all, 1);
-    SetAction(action);
+    QPushButton* const accept = SetAction(action);
+    const auto update = [=, this] { accept->setEnabled(m_hadChoice || m_choice->List().GetItemCount() > 0); };
+    connect(m_choice, &CChosenItems::Changed, this, update);
+    update();
 
     connect(m_offer.get(), &IFileList::SelectionChanged, this, &CSelectItemsDialog::UpdateButtons);
     connect(m_offer.get(), &IFileList::FocusedEntryChanged, this, &CSelectItemsDialog::UpdateButtons);
@@ -233,6 +236,7 @@ void CSelectItemsDialog::OnBrowseCompleted(const BrowseCompletedMsg& message)
 void CSelectItemsDialog::Choose(const CDirRefTable& entries)
 {
     m_choice->Add(entries);
+    m_hadChoice = m_choice->List().GetItemCount() > 0;
 }
 
 CDirRefTable CSelectItemsDialog::GetChosenEntries() const
@@ -250,7 +254,7 @@ QStringList CSelectItemsDialog::GetChosenPaths() const
 
 void CSelectItemsDialog::AddSelected()
 {
-    Choose(m_offer->GetSelection());
+    m_choice->Add(m_offer->GetSelection());
 }
 
 void CSelectItemsDialog::reject()

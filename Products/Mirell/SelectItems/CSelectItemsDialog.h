@@ -70,6 +70,7 @@ private:
     CBaseTreeCtrl* m_catalogView = nullptr;
     std::unique_ptr<CSelectItemsFileList> m_offer;
     CChosenItems* m_choice = nullptr;
+    bool m_hadChoice = false; // from the start: people may take all of it out again
     QPushButton* m_add = nullptr;
     QToolButton* m_preview = nullptr;
 };

@@ -70,6 +70,10 @@ TEST_F(SelectItems, OffersPicturesAndAnswersThemInTheirOrder)
         }
     EXPECT_EQ(Names(dialog.GetChosenEntries()), QStringList({"red", "blue", "green"}));
     EXPECT_EQ(dialog.GetChosenPaths().front(), m_pictures.Path(u"red.jpg"_s));
+
+    CCXSelectItemsDialog nothing({}, m_window, &m_window);
+    for (const auto* const button : nothing.findChildren<QPushButton*>())
+        EXPECT_EQ(button->isEnabled(), button->text() == u"Cancel"_s) << button->text().toStdString();
 }
 
 TEST_F(SelectItems, SelectedOnesMoveAndGoTogether)
