@@ -175,8 +175,9 @@ void CArchiveFile::AddMember(uint32_t index, const CArchiveHandle::Member& membe
 {
     m_lengths.push_back(member.length);
     std::string path = member.path;
-    if (!(member.flags & ORV_M_BACKSLASHES) && path.find('/') == path.npos) // as some programs write it
+    if (!(member.flags & ORV_M_BACKSLASHES)) // some programs write them between names, also beside slashes
         std::ranges::replace(path, '\\', '/');
+    const bool isFolder = member.flags & ORV_M_FOLDER || path.ends_with('/');
     QStringList names;
     for (const QByteArray& part : QByteArray::fromStdString(path).split('/'))
         if (!part.isEmpty() && part != "." && part != "..") // they would lead out of the archive
@@ -186,7 +187,7 @@ void CArchiveFile::AddMember(uint32_t index, const CArchiveHandle::Member& membe
 
     int node = Root;
     for (qsizetype i = 0; i < names.size(); ++i) {
-        const bool isFile = i + 1 == names.size() && !(member.flags & ORV_M_FOLDER);
+        const bool isFile = i + 1 == names.size() && !isFolder;
         QString name = names[i];
         int next = m_byName.value({node, name}, -1);
         // Two members of one name: both can be seen. A folder finds the number that it got before.

@@ -226,6 +226,16 @@ TEST_F(Archives, FromStrangersLeadNowhereAndStayAsTheyWere)
     EXPECT_THAT(Names(Write(u"elsewhere.zip"_s, elsewhere)), UnorderedElementsAre("up.txt", "etc/", "a/", "back/"));
     EXPECT_THAT(Names(zip + u"/a"_s), UnorderedElementsAre("b.txt", "b (2).txt"));
 
+    // In tape archives of such systems, backslashes also stand behind a slash.
+    QDir(m_folder.path()).mkdir(u"tape"_s);
+    for (const char* const name : {"Rome\\", "Rome\\a.txt", "..\\up.txt"})
+        Write(u"tape/"_s + FromFileBytes(name), "text");
+    const QString tape = Path(u"tape.tar"_s);
+    ASSERT_EQ(QProcess::execute(u"tar"_s, {u"-C"_s, Path(u"tape"_s), u"-cf"_s, tape, u"."_s}), 0);
+    EXPECT_THAT(Names(tape), UnorderedElementsAre("Rome/", "up.txt"));
+    EXPECT_THAT(Names(tape + u"/Rome"_s), ElementsAre("a.txt"));
+    EXPECT_EQ(Read(tape + u"/Rome/a.txt"_s), "text");
+
     // A bomb: it says that it is small, and isn't.
     QByteArray bytes = Read(Make(u"bomb.zip"_s, {u"0123456789"_s.repeated(20)}));
     const QByteArray length("\xC8\0\0\0", 4); // 200

@@ -265,9 +265,7 @@ public:
             zip_file_get_external_attributes(m_archive.get(), uint64_t(i), 0, &system, &attributes);
             if (system == ZIP_OPSYS_UNIX)
                 member.flags |= ORV_M_BACKSLASHES | (S_ISLNK(attributes >> 16) ? ORV_M_LINK : 0);
-            const std::string_view path = member.path;
-            if (path.ends_with('/')
-                || (system != ZIP_OPSYS_UNIX && path.ends_with('\\') && path.find('/') == path.npos))
+            if (std::string_view(member.path).ends_with('/'))
                 member.flags |= ORV_M_FOLDER;
             if (!each(member))
                 return ORV_OK;
