@@ -127,7 +127,7 @@ def main(build):
         # A film plays, and goes with the page.
         program.click_row("No date")
         program.click_row("hello.mp4", double=True)
-        wait_for(lambda: program.places("Film"), "the film")
+        wait_for(lambda: program.places("Video"), "the film")
 
         def frame():
             return desktop.run("import", "-window", "root", "-crop", "600x300+500+350", "-depth", "8", "-format", "%#", "info:")
@@ -136,7 +136,7 @@ def main(build):
         wait_for(lambda: frame() != first, "another frame")
         program.keys("Escape")
         row("hello.mp4")
-        assert not program.places("Film")
+        assert not program.places("Video")
         program.click_row("July, 2026")
 
         # Turning makes it as wide as it was high; what else a picture is for.

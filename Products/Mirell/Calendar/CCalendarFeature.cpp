@@ -143,7 +143,7 @@ void FillPage(COptionsDlgTemplate& page)
         {{Str(169116, "Date taken"), MDSF_EXIF_DATETIMEORIGINAL}, {Str(169117, "The catalog's date"), MDSF_DB_DATE},
             {Str(169118, "Date modified"), MDSF_FILE_MODIFIED}, {Str(169119, "Date created"), MDSF_FILE_CREATED}});
     page.AddRadios(Str(169122, "It shows"), AsNumber(page.Bind(&CCalendarViewOptions::calendarUseFileListFilters)),
-        {{Str(169123, "Pictures and films"), 0}, {Str(169124, "The kinds of files that the list shows"), 1}});
+        {{Str(169123, "Pictures and videos"), 0}, {Str(169124, "The kinds of files that the list shows"), 1}});
 }
 
 } // namespace

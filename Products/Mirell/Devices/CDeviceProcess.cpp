@@ -113,7 +113,7 @@ QString ExplainDeviceError(const Error& error, const QString& device)
     case EIO:
         return Str(265005, "“%1” can't be read. Check its cable and its battery, then try again.").arg(device);
     case DeviceFileIsLarge:
-        return Str(265016, "The film is too large to be looked at on the device. Copy it into a folder first.");
+        return Str(265016, "The video is too large to be looked at");
     case ScannerIsJammed:
         return Str(265006, "Paper is stuck in the feeder. Take it out, then scan the rest.");
     case ScannerIsEmpty:

@@ -42,7 +42,7 @@ void FillIndexer(Page& page)
     page.EnabledBy(page.AddNumber(Str(297008, "Begin after"), page.BindMember(&CCrawlerOptions::idleTimeMinutes, 5), 1,
                        120, Str(297009, "minutes")),
         isOn);
-    page.EnabledBy(page.AddCheck(Str(297010, "Only pictures, no films or other files"),
+    page.EnabledBy(page.AddCheck(Str(297010, "Only pictures, no videos or other files"),
                        page.BindMember(&CCrawlerOptions::scanImagesOnly, true)),
         isOn);
 

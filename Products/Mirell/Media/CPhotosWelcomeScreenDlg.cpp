@@ -18,14 +18,13 @@ constexpr struct {
     const char* icon;
     int what, how;
 } s_lines[] = {
-    {"images", TextId(170031, "All your pictures and films in one place"),
+    {"images", TextId(170031, "All your pictures and videos in one place"),
         TextId(170032, "Whatever folder they lie in. Ctrl and the wheel make them larger or smaller.")},
     {"calendar3", TextId(170033, "A timeline to travel along"),
         TextId(170034, "Group them by month or year, and open the timeline at the right.")},
     {"star", TextId(170035, "Only the best, if you like"),
         TextId(170036, "The stars, labels and the tag above the list choose what you see.")},
-    {"play-circle", TextId(170037, "A closer look"),
-        TextId(170038, "A double click enlarges a picture or plays a film; another one brings you back.")},
+    {"play-circle", TextId(170037, "A closer look"), TextId(170038, "A double click enlarges a picture or plays")},
 };
 
 } // namespace

@@ -206,7 +206,7 @@ void FillDefaultViewer(Page& page)
 
 void FillMediaFiles(Page& page)
 {
-    page.AddCheck(Str(222107, "Open films and sounds in the desktop's own player"),
+    page.AddCheck(Str(222107, "Open videos and sounds in the desktop's own"),
         page.Bind(&CMediaOptions::openMediaWithDefaultPlayer));
 }
 

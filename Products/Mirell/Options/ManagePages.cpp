@@ -100,7 +100,7 @@ void FillPreview(Page& page)
                 fields.set(picker.GetOrderedFields());
         });
 
-    page.AddHeading(Str(222137, "Films and sounds"));
+    page.AddHeading(Str(222137, "Videos and sounds"));
     const RegKey player(RegRoot::User, uR"(Software\Orv Systems\Mirell Hemlar 2022\PlugIns\ID_Media2)"_s);
     const auto inPreview = page.Bind(&CBrowserOptions::previewMedia);
     page.AddCheck(Str(222138, "Play them in the preview"), inPreview);

@@ -49,7 +49,7 @@ CPlugInView::CPlugInView(COptions& options, PlayerPlace place, QWidget* parent)
     , m_volume(std::min(Settings().GetDWORD(u"Volume"_s, 100), 100U) / 100.0)
     , m_isMuted(Settings().GetDWORD(u"Mute"_s, 0) != 0)
 {
-    setAccessibleName(Str(168009, "Film"));
+    setAccessibleName(Str(168009, "Video"));
     setMouseTracking(true);
     parent->installEventFilter(this);
     connect(m_bar, &CPlayerBar::PlayClicked, this, [this] { SetPlaying(!IsPlaying()); });

@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Catalog/Model/FileTypes.h"
 #include "Common/ThemeLib/Controls/CChoiceButton.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
@@ -31,6 +32,12 @@ namespace {
 
 constexpr int WideLabel = 150, WideOperator = 150, MostDays = 36500;
 constexpr double LargestFile = 1e13; // bytes
+
+// Catalogs have an older word for the item that stands for all formats of videos.
+QString GetShownName(METADATA_TAG field, const CDBLookupListItemRec& item)
+{
+    return field == MDSF_IMAGE_TYPE && item.KEY == AllFilmFormats ? Str(18333, "Videos") : item.VALUE;
+}
 
 } // namespace
 
@@ -244,7 +251,7 @@ QString CSearchRuleRow::GetChosenText() const
     if (const CMetadataHandler* fields = m_dataManager.IsConnected() ? m_dataManager.GetMetadataHandler() : nullptr)
         for (const int64_t item : m_rule.chosen)
             if (const auto known = fields->GetFieldDefinition(m_rule.GetField()).FindLookupItemByID(item))
-                names.append(known->VALUE);
+                names.append(GetShownName(m_rule.GetField(), *known));
     return names.isEmpty() ? Str(1211, "(enter a value)") : names.join(QStringLiteral(", "));
 }
 
@@ -255,7 +262,7 @@ void CSearchRuleRow::ChooseItems()
     CMultiSelectionDlg dialog(this, m_rule.GetDisplayName());
     for (const CDBLookupListItemRec& item :
         m_dataManager.GetMetadataHandler()->GetFieldDefinition(m_rule.GetField()).GetLookupItems())
-        dialog.AddItem(item.LLITEM_ID, item.VALUE);
+        dialog.AddItem(item.LLITEM_ID, GetShownName(m_rule.GetField(), item));
     dialog.SetChosen(m_rule.chosen);
     if (dialog.exec() != QDialog::Accepted)
         return;

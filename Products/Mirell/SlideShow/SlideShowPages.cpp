@@ -183,7 +183,7 @@ QWidget* CSlideShowBasicPage::MakeForm(const SlideShowSettings& settings, SlideS
     m_background = new CMirellColorButton(Str(122722, "Background"), settings.look.background);
     form->AddRow(Str(122722, "Background"), m_background, m_background->sizeHint().width());
     m_enlargesPictures = form->AddCheck(Str(122723, "Enlarge small pictures"), settings.look.enlargesPictures);
-    m_enlargesFilms = form->AddCheck(Str(122743, "Enlarge small films"), settings.look.enlargesFilms);
+    m_enlargesFilms = form->AddCheck(Str(122743, "Enlarge small videos"), settings.look.enlargesFilms);
     m_autoHide = form->AddCheck(Str(122725, "Hide the controls while the mouse rests"), settings.autoHide);
     if (use == SlideShowUse::ScreenSaver) { // it has no end, no films and no controls
         m_repeat->setChecked(true);

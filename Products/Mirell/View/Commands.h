@@ -59,7 +59,7 @@ ORV_COMMAND(2310, PagesPane, "Pages")
 ORV_COMMAND(2252, ViewToolBar, "&Toolbar", .keys = "T")
 ORV_COMMAND(29662, OriginalWhileHeld, "Hold to see the picture before it was edited\nOriginal", .icon = "clock-history", .keys = "O")
 
-ORV_COMMAND(168000, PlayFilm, "Play the film, or let it wait; the space bar does it, too\n&Play")
+ORV_COMMAND(168000, PlayFilm, "Play the video, or let it wait; the space bar does it, too\n&Play")
 ORV_COMMAND(1564, FilmFit, "&Fit the window")
 ORV_COMMAND(1565, FilmHalfSize, "&50 %")
 ORV_COMMAND(1566, FilmActualSize, "&100 %")

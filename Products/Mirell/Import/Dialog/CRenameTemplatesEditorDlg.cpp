@@ -38,7 +38,7 @@ CRenameTemplatesEditorDlg::CRenameTemplatesEditorDlg(
     form->AddRow(Str(41117, "Template"), choice);
     form->AddRow(Str(263031, "Text"), m_text);
     form->AddRow(Str(21659, "Example"), m_example);
-    m_skipsFilms = form->AddCheck(Str(263032, "Films and sounds keep their names"));
+    m_skipsFilms = form->AddCheck(Str(263032, "Videos and sounds keep their names"));
     form->AddNote(Str(263033, "* is the old name, ### a number with three"));
     Body()->addWidget(form);
     SetAction(Str(143217, "Save"));

@@ -58,7 +58,7 @@ void CScanWizard::AddFoldersPage()
     page->Body()->addWidget(m_folders, 1);
     page->Body()->addWidget(Heading(Str(297025, "What to take")));
     for (const auto& [text, member] :
-        {std::pair{TextId(297026, "Only pictures, films and sounds"), &ScanSettings::onlyMedia},
+        {std::pair{TextId(297026, "Only pictures, videos and sounds"), &ScanSettings::onlyMedia},
             {TextId(297027, "What the camera wrote: date, lens, exposure"), &ScanSettings::importsExifMetadata},
             {TextId(297028, "Ratings, keywords and captions"), &ScanSettings::importsOrganizerInfo},
             {TextId(297037, "Names of people that are written in the files"), &ScanSettings::takesFaceNames},

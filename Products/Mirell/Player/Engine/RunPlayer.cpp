@@ -147,7 +147,7 @@ int orv::RunPlayer()
 {
     void* memory = mmap(nullptr, FrameSlots * FrameSlotSize, PROT_READ | PROT_WRITE, MAP_SHARED, PlayerMemory, 0);
     if (memory == MAP_FAILED) {
-        std::fputs("orv-player is started by the programs that show films, not by hand.\n", stderr);
+        std::fputs("orv-player is started by the programs that show videos, not by hand.\n", stderr);
         return 2;
     }
     close(PlayerMemory);

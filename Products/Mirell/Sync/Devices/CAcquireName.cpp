@@ -66,7 +66,7 @@ CAcquireName::CAcquireName(QWidget* owner, AcquireSyncSettings& settings)
     m_template->Set(GetFirstTemplate(settings));
     form->AddRow(Str(271186, "Template"), m_template);
     form->AddRow(Str(21659, "Example"), m_example);
-    m_skipsFilms = form->AddCheck(Str(263032, "Films and sounds keep their names"), settings.namingOption);
+    m_skipsFilms = form->AddCheck(Str(263032, "Videos and sounds keep their names"), settings.namingOption);
     m_turnsUpright = form->AddCheck(Str(271187, "Turn pictures upright"), settings.turnsUpright);
     Body()->addWidget(form);
     SetAction(Str(271188, "Use"));

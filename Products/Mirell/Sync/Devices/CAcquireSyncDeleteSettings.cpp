@@ -60,7 +60,7 @@ CAcquireSyncDeleteSettings::CAcquireSyncDeleteSettings(QWidget* owner, AcquireSy
     for (int id = 0;
          const int text : {TextId(271201, "Nothing"), TextId(271202, "The oldest pictures that are imported"),
              TextId(271203, "All pictures that are imported"),
-             TextId(271204, "All pictures, films and sounds that are imported")}) {
+             TextId(271204, "All pictures, videos and sounds that are")}) {
         auto* const choice = new QRadioButton(Str(text));
         choice->setChecked(id == settings.deletionChoice);
         m_choice->addButton(choice, id);
