@@ -47,6 +47,13 @@ with Desktop(sys.argv[1], welcome=True) as desktop:
         shutil.rmtree(old)
         shutil.rmtree(new)
 
+    # Its texts were written in the code page of the person's language.
+    old_catalogs.write_catalog(old, (1, 4), "cp1250", "Żółw – 10 €")
+    desktop.run("env", "LC_ALL=pl_PL.UTF-8", desktop.build / "bin/cataloger", new, "convert", old)
+    assert rows(new, "Asset", "ASSET_ID")[1]["CAPTION"] == "Żółw – 10 €"
+    shutil.rmtree(old)
+    shutil.rmtree(new)
+
     # Before that, a catalog was one file.
     old, new = desktop.folder / "old", desktop.folder / "new"
     old_catalogs.write_image_database(old)

@@ -72,9 +72,9 @@ def asset_columns(major, minor):
     return " ".join([columns, *(text for since, text in later.items() if minor >= since)])
 
 
-def write_catalog(folder, version):
+def write_catalog(folder, version, code_page="cp1252", caption=CAPTION):
     major, minor = version
-    encoding = "cp1252" if version < (1, 6) else "utf-8"
+    encoding = code_page if version < (1, 6) else "utf-8"
     is_nested = major == 0
 
     def write(name, columns, *rows):
@@ -123,7 +123,7 @@ def write_catalog(folder, version):
 
     # The pictures
     old_names = {"NAME": "DISPNAME", "FTMODIFIED": "COL0000002", "CAPTION": "COL0000016", "RATING": "COL0000019"} if is_nested else {}
-    pictures = [{"NAME": "Été.jpg", "RATING": 4, "CAPTION": CAPTION, "RPP": "<parameters>\n</parameters>"}, {"NAME": "Winter.jpg"}, {"NAME": "Deleted.jpg", "deleted": True},
+    pictures = [{"NAME": "Été.jpg", "RATING": 4, "CAPTION": caption, "RPP": "<parameters>\n</parameters>"}, {"NAME": "Winter.jpg"}, {"NAME": "Deleted.jpg", "deleted": True},
                 {"NAME": "Lost.jpg", "FOLDER_ID": 99}]
     write("Asset", asset_columns(major, minor), *(
         {old_names.get(column, column): value for column, value in ({"ASSET_ID": i, "FOLDER_ID": 4, "FILE_TP_ID": 3, "FTMODIFIED": NOON} | picture).items()}

@@ -1,5 +1,6 @@
 #include "Common/Catalog/Convert/ConvertCatalog.h"
 
+#include "Common/Base/CodePages.h"
 #include "Common/Catalog/Convert/OldWhiteBalance.h"
 #include "Common/Catalog/Interfaces/CDBConnection.h"
 #include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
@@ -487,7 +488,7 @@ private:
     const bool m_hasFirstDevelopTexts;
     const QString m_source;
     xbase::Code4 m_oldEngine;
-    QStringDecoder m_decoder{"windows-1252", QStringDecoder::Flag::Stateless};
+    QStringDecoder m_decoder{orv::GetCodePages().windows, QStringDecoder::Flag::Stateless};
     CDBConnectionCore& m_core;
     CDBTableManager& m_tables;
     const std::function<bool(double part)>& m_progress;

@@ -1,5 +1,6 @@
 #include "Common/Catalog/Convert/ImageDatabase.h"
 
+#include "Common/Base/CodePages.h"
 #include "Common/Catalog/Convert/ImageDatabaseReader.h"
 #include "Common/Catalog/Interfaces/CDBAssetInterface.h"
 #include "Common/Catalog/Interfaces/CDBCategoryInterface.h"
@@ -296,7 +297,7 @@ private:
             m_report.lostTables << QString::fromLatin1(table);
             return;
         }
-        QStringDecoder decoder("windows-1252", QStringDecoder::Flag::Stateless);
+        QStringDecoder decoder(orv::GetCodePages().windows, QStringDecoder::Flag::Stateless);
         for (int status = rows->top(); status == xbase::Done; status = rows->skip()) {
             QStringList row;
             for (xbase::Field4* field : fields)

@@ -1,5 +1,6 @@
 #include "Common/Catalog/Convert/ImageDatabaseReader.h"
 
+#include "Common/Base/CodePages.h"
 #include "Common/Platform/Files.h"
 
 #include <QStringDecoder>
@@ -49,7 +50,7 @@ std::optional<T> Take(std::string_view& bytes)
 
 QString Decode(std::string_view text)
 {
-    QStringDecoder decoder("windows-1252", QStringDecoder::Flag::Stateless);
+    QStringDecoder decoder(orv::GetCodePages().windows, QStringDecoder::Flag::Stateless);
     text = text.substr(0, text.find('\0'));
     return decoder(QByteArrayView(text.data(), static_cast<qsizetype>(text.size())));
 }

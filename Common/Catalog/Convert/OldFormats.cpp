@@ -15,12 +15,12 @@ constexpr int Always = OldTable::Always;
 
 // clang-format off
 constexpr OldFormat s_formats[] = {
-    {"CDB6XConverter",         0,  0, Windows1252, Others,         0,     AllPictures, true},
-    {"CDB70Converter",         1,  0, Windows1252, Others,         16871, AllPictures},
-    {"CDB80Converter",         1,  2, Windows1252, TwoLessFrom234, 1000,  AllPictures},
-    {"CDBVelto1XConverter",    1,  3, Windows1252, TwoLessFrom234, 1000,  AllPictures},
-    {"CDB90Converter",         1,  4, Windows1252, TwoLessFrom234, 1000,  AllPictures},
-    {"CDB10Converter",         1,  5, Windows1252, Same,           1000,  AllPictures},
+    {"CDB6XConverter",         0,  0, CodePage,    Others,         0,     AllPictures, true},
+    {"CDB70Converter",         1,  0, CodePage,    Others,         16871, AllPictures},
+    {"CDB80Converter",         1,  2, CodePage,    TwoLessFrom234, 1000,  AllPictures},
+    {"CDBVelto1XConverter",    1,  3, CodePage,    TwoLessFrom234, 1000,  AllPictures},
+    {"CDB90Converter",         1,  4, CodePage,    TwoLessFrom234, 1000,  AllPictures},
+    {"CDB10Converter",         1,  5, CodePage,    Same,           1000,  AllPictures},
     {"CDBVelto25Converter",    1,  6, Utf8,        Same,           1000,  AllPictures},
     {"CDBVelto30Converter",    1,  7, Utf8,        Same,           1000,  AllPictures},
     {"CDBVelto40Converter",    1,  8, Utf8,        Same,           1000,  AllPictures},

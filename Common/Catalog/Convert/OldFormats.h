@@ -10,9 +10,9 @@
 #include <span>
 
 struct OldFormat {
-    const char* converter; // its name in the logs
-    int major, minor;      // as Config.dbf has them
-    enum class Texts { Windows1252, Utf8 } texts;
+    const char* converter;                     // its name in the logs
+    int major, minor;                          // as Config.dbf has them
+    enum class Texts { CodePage, Utf8 } texts; // at first in the one of the person's language
     // What the numbers of metadata fields stand for: at first for others than today, then for the same up to 233.
     enum class FieldIDs { Others, TwoLessFrom234, Same } fieldIDs;
     int iconOffset;                                             // of categories, for ids below FirstIcon
