@@ -100,15 +100,18 @@ CatalogResult MakeNumberFilter(const CDBQueryPhraseRec& phrase, const std::strin
     return Success;
 }
 
+std::string ConstantInCapitals(const QString& value)
+{
+    return QuoteForExpression(QString::fromStdString(UpperUtf8(value)));
+}
+
 CatalogResult MakeTextFilter(
     const CDBQueryPhraseRec& phrase, int32_t size, const std::string& column, std::string& filter)
 {
     const QStringList values = GetAllValues(phrase);
-    const auto constant
-        = [](const QString& value) { return QuoteForExpression(QString::fromStdString(UpperUtf8(value))); };
     const auto compare = [&](const char* op) {
         return [=, &column](const QString& value) {
-            return fmt::format("(UPPER({}) {} PADR({},{}))", column, op, constant(value), 2 * size);
+            return fmt::format("(UPPER({}) {} PADR({},{}))", column, op, ConstantInCapitals(value), 2 * size);
         };
     };
     switch (phrase.Operator) {
@@ -124,8 +127,8 @@ CatalogResult MakeTextFilter(
         if (HasEmpty(values))
             return BadPhrase;
         filter = Join(values, ".OR.", [&](const QString& value) {
-            return phrase.Operator == 10 ? fmt::format("({} $ UPPER({}))", constant(value), column)
-                                         : fmt::format("(UPPER({}) = {})", column, constant(value));
+            return phrase.Operator == 10 ? fmt::format("({} $ UPPER({}))", ConstantInCapitals(value), column)
+                                         : fmt::format("(UPPER({}) = {})", column, ConstantInCapitals(value));
         });
         return Success;
     case 7:
@@ -146,13 +149,17 @@ CatalogResult MakeTextFilter(
     return Success;
 }
 
-// A memo has no fixed width: a character behind both sides keeps "sun" from being equal to "sunset".
+// A memo has no fixed width: a character behind both sides keeps "sun" from being equal to "sunset". The capital of ı
+// has a byte less, which UPPER fills with a blank at the end: there, blanks don't count.
 CatalogResult MakeMemoFilter(const CDBQueryPhraseRec& phrase, const std::string& column, std::string& filter)
 {
     const QStringList values = GetAllValues(phrase);
+    const std::string text = fmt::format("TRIM(UPPER({}))+'\x04'", column);
     const auto compare = [&](const char* op) {
-        return [&column, op](const QString& value) {
-            return fmt::format("(UPPER({})+'\x04' {} UPPER({}))", column, op, QuoteForExpression(value + s_separator));
+        return [&text, op](QString value) {
+            while (value.endsWith(u' '))
+                value.chop(1);
+            return fmt::format("({} {} {})", text, op, ConstantInCapitals(value + s_separator));
         };
     };
     if ((phrase.Operator == 10 || phrase.Operator == 11) && HasEmpty(values))
@@ -166,14 +173,12 @@ CatalogResult MakeMemoFilter(const CDBQueryPhraseRec& phrase, const std::string&
         filter = Join(values, ".AND.", compare("<>"));
         return Success;
     case 10:
-        filter = Join(values, ".OR.", [&](const QString& value) {
-            return fmt::format("(UPPER({}) $ UPPER({}))", QuoteForExpression(value), column);
-        });
+        filter = Join(values, ".OR.",
+            [&](const QString& value) { return fmt::format("({} $ UPPER({}))", ConstantInCapitals(value), column); });
         return Success;
     case 11:
-        filter = Join(values, ".OR.", [&](const QString& value) {
-            return fmt::format("(UPPER({})+'\x04' = UPPER({}))", column, QuoteForExpression(value));
-        });
+        filter = Join(values, ".OR.",
+            [&](const QString& value) { return fmt::format("({} = {})", text, ConstantInCapitals(value)); });
         return Success;
     default:
         return BadPhrase;

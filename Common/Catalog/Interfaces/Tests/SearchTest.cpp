@@ -205,6 +205,11 @@ TEST_F(Search, TakesLettersForCapitalsAsTurkishDoes)
     }
     EXPECT_TRUE(CDBQueryInterface::FitsWords("İzmir 1.jpg", "izmir"));
     QLocale::setDefault(before);
+
+    // The capital of ı is shorter.
+    EXPECT_EQ(Find({.phrases = {Phrase("15", 10, "ışı")}}), "b.jpg, c.jpg");
+    EXPECT_EQ(Find({.phrases = {Phrase("15", 1, "Işık")}}), "c.jpg");
+    EXPECT_EQ(Find({.phrases = {Phrase("15", 11, "ışı")}}), "c.jpg");
 }
 
 TEST_F(Search, FindsNamesWhoseAccentsStandApart)
