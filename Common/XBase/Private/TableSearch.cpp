@@ -154,7 +154,7 @@ bool Table::RowsOfPart(const FilterPart& part, const FilterPart& filter, size_t 
     });
 }
 
-// Rows whose names contain a text. The tag has their beginnings only: where the key is full, the row has to tell.
+// Rows whose names contain a text. The tag has their beginnings only: where the key may be cut, the row has to tell.
 bool Table::RowsContaining(const FilterPart& part, const FilterPart& filter, RowSet& rows)
 {
     if (part.what == FilterPart::Or)
@@ -172,18 +172,20 @@ bool Table::RowsContaining(const FilterPart& part, const FilterPart& filter, Row
         return false;
     const std::string_view wanted(
         part.constant.data(), part.constant.find_last_not_of(' ') + 1); // keys end like that, too
-    const int fullLength = tag->tree->Format().length;
+    // A name that is cut between two words leaves a key with blanks at its end, like that of a shorter one.
+    constexpr int widestGap = 8;
+    const int perhapsCut = tag->tree->Format().length - widestGap;
     // Neighbours begin alike: only what differs from the key before is searched.
     const size_t reach = std::max<size_t>(wanted.size(), 1) - 1;
     size_t found = std::string_view::npos;
     tag->tree->ForEachText([&](const uint8_t* key, int length, uint32_t recNo, int sharedBytes) {
         const auto shared = static_cast<size_t>(sharedBytes);
-        if (found == std::string_view::npos && sharedBytes == length && length > 0 && length < fullLength)
+        if (found == std::string_view::npos && sharedBytes == length && length > 0 && length < perhapsCut)
             return;
         if (found == std::string_view::npos || found + wanted.size() > shared)
             found = FindText({reinterpret_cast<const char*>(key), static_cast<size_t>(length)}, wanted,
                 shared - std::min(shared, reach));
-        if (length == fullLength || found != std::string_view::npos)
+        if (length >= perhapsCut || found != std::string_view::npos)
             rows.Add(recNo);
     });
     return true;

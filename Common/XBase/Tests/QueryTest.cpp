@@ -114,8 +114,8 @@ TEST(Query, FindsTheSameWithAndWithoutTags)
     const auto plain = CreateAssets(engine, false);
     std::minstd_rand random(5);
     for (int i = 0; i < 3000; ++i) {
-        const std::string name
-            = (i % 50 ? "IMG_" : std::string(300, 'x') + " Holiday") + std::to_string(random() % 1000) + ".jpg";
+        const std::string name = (i % 50 ? "IMG_" : std::string(i % 100 ? 239 : 300, 'x') + " Holiday")
+            + std::to_string(random() % 1000) + ".jpg";
         const std::string taken = "20" + std::to_string(10 + random() % 10) + "010100:00:00.000";
         for (Data4* table : {tagged.get(), plain.get()})
             AddAsset(*table, name, i % 6, i % 40, i % 7 ? taken : "");
