@@ -50,9 +50,9 @@ bool ListAttributes(const std::string& packet, size_t tag, size_t end, bool isDe
             break;
         at = close + 1;
         if (packet.compare(start, 5, "xmlns") == 0) {
-            const std::string declaration = packet.substr(start, at - start);
-            if (contents.prefixes.emplace(packet.substr(start, quote - start), declaration).first->second
-                != declaration)
+            const std::string prefix = packet.substr(start, packet.find_first_of("= \t\r\n", start) - start);
+            const std::string declaration = prefix + "=\"" + packet.substr(quote + 1, close - quote - 1) + '"';
+            if (contents.prefixes.emplace(prefix, declaration).first->second != declaration)
                 return false;
         } else if (isDescription && packet.compare(start, 4, "rdf:") != 0) {
             contents.properties.push_back({start, at, true});
@@ -87,6 +87,38 @@ Contents ListContents(const std::string& packet)
             contents.properties.push_back({property, end});
     }
     return contents;
+}
+
+// Behind the tag that opens the list of descriptions.
+size_t StartOfList(const std::string& packet)
+{
+    const size_t open = packet.find("<rdf:RDF");
+    return open == std::string::npos ? open : EndOfTag(packet, open);
+}
+
+// Some programs declare the extension's namespaces around its descriptions, or only in the standard packet. Both places
+// stay behind when the descriptions move. False when one of the prefixes already means something else there.
+bool DeclareNamespaces(std::string& standard, const std::string& extension)
+{
+    const auto listAround = [](const std::string& packet, Contents& contents) {
+        const size_t end = StartOfList(packet);
+        for (size_t tag = packet.find('<'); tag < end; tag = packet.find('<', EndOfTag(packet, tag)))
+            if (!ListAttributes(packet, tag, EndOfTag(packet, tag), false, contents))
+                return false;
+        return true;
+    };
+    Contents known, wanted;
+    if (!listAround(standard, known) || !listAround(extension, wanted))
+        return false;
+    wanted.prefixes.merge(ListContents(standard).prefixes);
+    std::string missing;
+    for (const auto& [prefix, declaration] : wanted.prefixes)
+        if (const auto found = known.prefixes.find(prefix); found == known.prefixes.end())
+            missing += ' ' + declaration;
+        else if (found->second != declaration)
+            return false;
+    standard.insert(StartOfList(standard) - 1, missing);
+    return true;
 }
 
 std::string Wrap(const std::string& attributes, const std::string& content)
@@ -195,13 +227,14 @@ std::optional<std::string> JoinXmp(const std::string& standard, const std::strin
     AddMark(nothing, ExtensionDigest(standard));
     if (standard == nothing)
         return extension; // the whole packet, which may have other prefixes
-    const size_t open = extension.find("<rdf:RDF");
-    const size_t start = open == std::string::npos ? open : extension.find('>', open);
-    const size_t end = extension.rfind(EndOfList);
-    const size_t place = standard.rfind(EndOfList);
-    if (start == std::string::npos || end == std::string::npos || end < start || place == std::string::npos)
+    const size_t start = StartOfList(extension), end = extension.rfind(EndOfList);
+    if (start == std::string::npos || end == std::string::npos || end < start || StartOfList(standard) > standard.size()
+        || !DeclareNamespaces(joined, extension))
         return {};
-    joined.insert(place, extension, start + 1, end - start - 1);
+    const size_t place = joined.rfind(EndOfList);
+    if (place == std::string::npos)
+        return {};
+    joined.insert(place, extension, start, end - start);
     RemoveMark(joined);
     return joined;
 }

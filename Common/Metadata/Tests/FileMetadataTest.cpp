@@ -9,6 +9,7 @@
 #include "Common/Platform/CFileReplacement.h"
 
 #include <QTemporaryDir>
+#include <QtEndian>
 
 #include <unistd.h>
 
@@ -513,6 +514,56 @@ TEST(FileMetadata, ALongPacketIsNoSecretForThoseWhoReadItsFirstPart)
         EXPECT_EQ((*ReadFileMetadata(path))->FindItem(MetadataKind::Xmp)->Bytes(), packet);
         EXPECT_EQ(bool(RemoveFileMetadata(path, RemoveIptc)), packet != damaged) << "its texts would still be there";
         EXPECT_EQ(rate(4), packet != damaged);
+    }
+}
+
+TEST(FileMetadata, AnExtensionIsReadWhereverItsNamespacesAreDeclared)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"a.jpg"_s);
+    const QByteArray digest(32, 'A'), depth(70'000, 'd');
+    const QByteArray headline = R"( xmlns:p="http://ns.adobe.com/photoshop/1.0/")",
+                     camera = R"( xmlns:c='http://ns.example.com/camera/')";
+    struct {
+        QByteArray inStandard, aroundExtension, inExtension;
+    } const cases[] = {{{}, headline + camera, {}}, {headline + camera, {}, {}}, {camera, headline, {}},
+        {R"( xmlns:p="http://ns.example.com/other/")", headline, camera}};
+    for (const auto& [inStandard, aroundExtension, inExtension] : cases) {
+        const auto wrap = [](const QByteArray& around, const QByteArray& description) {
+            return R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF)" + around
+                + R"( xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><rdf:Description rdf:about="")"
+                + description + "/></rdf:RDF></x:xmpmeta>";
+        };
+        const QByteArray standard = wrap({},
+            inStandard + R"( xmlns:n="http://ns.adobe.com/xmp/note/" n:HasExtendedXMP=")" + digest
+                + R"(" xmlns:dc="http://purl.org/dc/elements/1.1/" dc:title="Quay")");
+        const QByteArray extension
+            = wrap(aroundExtension, inExtension + R"( p:Headline="Boats" c:Depth=")" + depth + '"');
+        QByteArray segments;
+        const auto add = [&segments](const QByteArray& payload) {
+            const qsizetype size = payload.size() + 2;
+            segments += QByteArray("\xFF\xE1") + char(size >> 8) + char(size) + payload;
+        };
+        add("http://ns.adobe.com/xap/1.0/" + QByteArray(1, '\0') + standard);
+        for (qsizetype at = 0; at < extension.size(); at += 60'000) {
+            QByteArray places(8, '\0');
+            qToBigEndian(quint32(extension.size()), places.data());
+            qToBigEndian(quint32(at), places.data() + 4);
+            add("http://ns.adobe.com/xmp/extension/" + QByteArray(1, '\0') + digest + places
+                + extension.mid(at, 60'000));
+        }
+        ASSERT_TRUE(orv::ReplaceFile(path, MakeSample(u"jpg"_s).insert(2, segments)));
+
+        OrvMetadata own;
+        own.Set(OwnKey::Rating, 4);
+        for (const bool isRated : {false, true}) {
+            ASSERT_TRUE(!isRated || WriteFileMetadata(path, {.own = &own}));
+            const auto list = *ReadFileMetadata(path);
+            EXPECT_EQ(list->GetIptc().FindItem(Title)->GetText(), u"Quay"_s);
+            EXPECT_EQ(list->GetIptc().FindItem(IptcKey(2, 105))->GetText(), u"Boats"_s);
+            const auto packet = XmpPacket::Parse(list->FindItem(MetadataKind::Xmp)->Bytes());
+            EXPECT_EQ(packet->GetText("http://ns.example.com/camera/", "Depth").size(), depth.size());
+        }
     }
 }
 
