@@ -351,7 +351,8 @@ ExifMetadata ExifFromXmp(const XmpPacket& packet)
 {
     ExifMetadata exif;
     for (const Property& property : s_exif) {
-        const QString text = packet.GetText(property.nameSpace, property.path);
+        const QString text = property.form == Form::Sequence ? ReadTexts(packet, property).join(u"; "_s)
+                                                             : packet.GetText(property.nameSpace, property.path);
         if (text.isEmpty())
             continue;
         const auto tag = static_cast<uint16_t>(property.key);

@@ -86,7 +86,12 @@ protected:
         if (m_differs && m_edit->hasFocus() && !m_edit->isReadOnly())
             return ShowStar(); // somebody is about to add to it
         QString text;
-        if (!value.value.GetText(text)) // as stored: a display text may look different
+        QStringList several;
+        for (const MergedValue::Item& item : value.items)
+            several += item.text;
+        if (!several.isEmpty())
+            text = several.join(u"; "_s);    // as they are typed
+        else if (!value.value.GetText(text)) // as stored: a display text may look different
             text = value.GetText();
         m_edit->SetTextQuietly(text);
     }

@@ -116,14 +116,15 @@ MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit, int index
                 text.replace(u',', edit.separator).replace(u';', edit.separator);
             wanted.removeDuplicates();
         } else if (typed.NeedsOwn()) {
-            wanted = readOwnTexts();
-            if (wanted.isEmpty())
-                wanted.emplace_back();
-            for (QString& own : wanted)
-                own = typed.Get(edit.text, own).trimmed();
-            wanted.removeAll(QString());
+            QStringList own = readOwnTexts();
+            if (own.isEmpty())
+                own.emplace_back();
+            for (const QString& part : SplitTypedText(edit.tag, edit.text))
+                for (const QString& each : own)
+                    wanted += SplitTypedText(edit.tag, typed.Get(part, each));
+            wanted.removeDuplicates();
         } else if (!edit.text.isEmpty()) {
-            wanted = {typed.Get(edit.text)}; // a row for one value, of a field that can hold several
+            wanted = SplitTypedText(edit.tag, typed.Get(edit.text));
         } else {
             FieldEdit expanded = edit;
             for (QString& text : expanded.added)
@@ -136,12 +137,12 @@ MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit, int index
     }
     QString own;
     if (typed.NeedsOwn() && (!readOld().GetText(own) || own.isEmpty()))
-        own = readOwnTexts().join(u", "_s);
-    const QString text = typed.Get(edit.text, own);
+        own = readOwnTexts().join(u"; "_s);
+    const QString text = SplitTypedText(edit.tag, typed.Get(edit.text, own)).join(u"; "_s);
     if (text.isEmpty())
         value.SetEmpty(&field);
     else
-        value.SetFromText(&field, text.trimmed());
+        value.SetFromText(&field, text);
     return value;
 }
 
@@ -181,6 +182,17 @@ void UpdateCatalog(IDirEntry& entry, const std::vector<MetadataValue>& values)
 
 } // namespace
 
+QStringList SplitTypedText(METADATA_TAG tag, const QString& text)
+{
+    const bool holdsSeveral = tag == MDSF_IPTC_BYLINE || tag == MDSF_EXIF_ARTIST || tag == MDSF_IPTC_SUBJECTCODE
+        || tag == MDSF_IPTC_SCENECODE;
+    QStringList values;
+    for (const QString& part : holdsSeveral ? text.split(u';') : QStringList{text})
+        if (const QString value = part.trimmed(); !value.isEmpty() && !values.contains(value))
+            values += value;
+    return values;
+}
+
 METADATA_TAG GetPairedField(METADATA_TAG tag)
 {
     constexpr std::pair<METADATA_TAG, METADATA_TAG> pairs[] = {
@@ -205,7 +217,7 @@ void AddPairedFields(std::vector<FieldEdit>& edits)
         edit.tag = paired;
         edit.isOfPair = true;
         if (edit.text.isEmpty()) // one text says what a list does: two creators
-            edit.text = edit.added.join(u", "_s);
+            edit.text = edit.added.join(u"; "_s);
         edits.push_back(std::move(edit));
     }
 }

@@ -30,6 +30,10 @@ struct FieldEdit {
     bool isOfPair = false;
 };
 
+// The values that a text stands for: "Anna; Bert" are two creators, "Smith, Anna" is one. Fields of which other
+// programs know a single value are never taken apart.
+[[nodiscard]] QStringList SplitTypedText(METADATA_TAG tag, const QString& text);
+
 // Some facts stand in two fields; both change together.
 [[nodiscard]] METADATA_TAG GetPairedField(METADATA_TAG tag); // -1: none
 void AddPairedFields(std::vector<FieldEdit>& edits);         // those that are changed themselves stay so

@@ -101,6 +101,7 @@ MergedValue MergeAssignments(
 MergedValue MergeLists(METADATA_TAG tag, const CDirRefTable& entries, const std::stop_token& quit)
 {
     std::map<QString, int> counts;
+    QStringList inOrder;
     for (const DirEntryRefCountPtr& entry : entries) {
         if (quit.stop_requested())
             return {};
@@ -114,6 +115,8 @@ MergedValue MergeLists(METADATA_TAG tag, const CDirRefTable& entries, const std:
             texts.removeDuplicates();
             for (const QString& text : texts)
                 ++counts[text];
+            if (inOrder.isEmpty())
+                inOrder = texts;
         }
     }
     MergedValue merged;
@@ -122,7 +125,10 @@ MergedValue MergeLists(METADATA_TAG tag, const CDirRefTable& entries, const std:
             merged.items.push_back({text, count != entries.GetCount()});
     if (!IsListOfWords(tag) && std::ranges::any_of(merged.items, &MergedValue::Item::isPartial))
         return {{}, true};
-    SortItems(merged.items);
+    if (IsListOfWords(tag))
+        SortItems(merged.items);
+    else // the first creator is the one who counts
+        std::ranges::sort(merged.items, {}, [&](const MergedValue::Item& item) { return inOrder.indexOf(item.text); });
     return merged;
 }
 

@@ -172,7 +172,7 @@ CApplyContext::Words CApplyContext::GetWords(const CItem& item)
 
     Words words;
     const bool isList = item.field->kind != Text;
-    for (const QString& part : isList ? SplitWords(pattern) : QStringList{pattern}) {
+    for (const QString& part : isList ? SplitWords(pattern) : SplitTypedText(item.field->tag, pattern)) {
         const QString wanted = part.trimmed();
         if (wanted == u"*") {
             words.keepsOwn = true;
@@ -182,7 +182,7 @@ CApplyContext::Words CApplyContext::GetWords(const CItem& item)
                 words.texts += Expand(wanted, each);
         } else {
             const QString text = Expand(wanted, {});
-            words.texts += isList ? SplitWords(text) : QStringList{text};
+            words.texts += isList ? SplitWords(text) : SplitTypedText(item.field->tag, text);
         }
     }
     for (QString& text : words.texts)

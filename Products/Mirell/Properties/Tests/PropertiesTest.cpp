@@ -491,8 +491,33 @@ TEST_F(Properties, WhatIsPastedStandsInBothFieldsButNoPictureGetsAnothersTime)
     ASSERT_TRUE(ApplyEdits(to, clipboard.GetEdits()));
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_EXIF_IMAGEDESCRIPTION), u"Lake"_s);
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_BYLINE), u"Anna, Bert"_s);
-    EXPECT_EQ(Read(u"b.jpg"_s, MDSF_EXIF_ARTIST), u"Anna, Bert"_s);
+    EXPECT_EQ(Read(u"b.jpg"_s, MDSF_EXIF_ARTIST), u"Anna; Bert"_s);
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_EXIF_DATETIMEORIGINAL), taken);
+}
+
+TEST_F(Properties, CreatorsAreSeveralPersonsForOtherProgramsToo)
+{
+    const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, {}, {});
+    const std::vector<METADATA_TAG> rows{MDSF_IPTC_BYLINE};
+    struct {
+        QString typed;
+        QStringList written;
+        bool keepsOwn = false;
+    } const cases[] = {{u"Smith, John"_s, {u"Smith, John"_s}}, {u"Smith, John;Anna ;"_s, {u"Smith, John"_s, u"Anna"_s}},
+        {u"*; Bert"_s, {u"Smith, John"_s, u"Anna"_s, u"Bert"_s}, true}};
+    for (const auto& [typed, written, keepsOwn] : cases) {
+        std::vector<FieldEdit> edits{
+            {.tag = MDSF_IPTC_BYLINE, .text = typed, .keepsOwnText = keepsOwn, .isWholeList = true}};
+        AddPairedFields(edits);
+        ASSERT_TRUE(ApplyEdits(picture, edits));
+        QStringList creators;
+        ReadFromFile(*picture, MDSF_IPTC_BYLINE).GetStrings(creators);
+        EXPECT_EQ(creators, written);
+        CPropsGroupContainer page(m_dataManager);
+        page.SetFields(rows, u"Test"_s);
+        page.ShowValues(MergeValues(CDirRefTable({picture}), rows, m_dataManager));
+        EXPECT_EQ(page.FindRow(MDSF_IPTC_BYLINE)->findChild<QPlainTextEdit*>()->toPlainText(), written.join(u"; "_s));
+    }
 }
 
 TEST_F(Properties, ValuesWithSeparatorsAreReplacedAndTheOthersStay)
