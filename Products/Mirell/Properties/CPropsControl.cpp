@@ -331,6 +331,7 @@ public:
         m_list->addItem(Str(349, "(leave as it is)"));
         m_list->addItem(Str(110, "(clear the field)"), QString());
         m_list->setProperty(StyleMark::Quiet, true);
+        m_list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // the pane is narrow
         m_list->installEventFilter(this);
         connect(m_list, &QComboBox::activated, this, [this](int index) {
             if (index == GetKeepIndex())
