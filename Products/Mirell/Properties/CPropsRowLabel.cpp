@@ -40,6 +40,13 @@ void CPropsRowLabel::FitWidth()
         setFixedHeight(heightForWidth(width));
 }
 
+void CPropsRowLabel::changeEvent(QEvent* event)
+{
+    QLabel::changeEvent(event);
+    if (event->type() == QEvent::FontChange)
+        FitWidth(); // the desktop tells its text size late, or somebody changes it
+}
+
 bool CPropsRowLabel::IsOnEdge(const QMouseEvent& event) const
 {
     return event.position().x() > width() - EdgeWidth;
