@@ -261,13 +261,14 @@ orv::Result<bool> CImportPlanner::Fits(const Shot& shot, const QString& name, st
             const QString beside = GetRelatedNewPath(companion.relation, item->path, target);
             if (beside.isEmpty())
                 continue;                           // it belongs to the picture as it was before
+            const QString second
+                = backup.isEmpty() ? QString() : GetRelatedNewPath(companion.relation, item->path, backup);
             if (taken.contains(beside.toLower())) { // x.xmp of x.CR2 and x.dng
-                one.shared.push_back(companion);
+                one.shared.push_back({companion, beside, second});
                 continue;
             }
             taken.insert(beside.toLower());
-            const auto fits = AddMove(one, companion, beside,
-                backup.isEmpty() ? QString() : GetRelatedNewPath(companion.relation, item->path, backup));
+            const auto fits = AddMove(one, companion, beside, second);
             if (!fits || !*fits)
                 return fits;
         }

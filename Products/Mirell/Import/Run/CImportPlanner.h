@@ -28,7 +28,7 @@ struct PlannedItem {
 
     const ImportItem* item = nullptr;
     std::vector<ImportMove> moves;  // the companions first, so that no picture is ever without them
-    std::vector<ImportFile> shared; // companions that come with another picture of the shot
+    std::vector<ImportMove> shared; // companions that come with another picture of the shot
     bool isApart = false;           // in the folder for JPEG or camera files
     Picture picture = Picture::New;
 };

@@ -172,14 +172,6 @@ void CImporter::DeleteOriginals(const Travelling& item)
         return m_session.AddProblem(picture.path,
             Str(263016, "The new folder had it already. That may be the same file, reached in another way."),
             Str(263013, "Imported, the original stays"));
-    const auto isGone = [this](const ImportMove& move) { // deleted, or its disk was pulled
-        const auto noted = m_ledger.Find(move.file);
-        return !orv::FileExists(move.target) || (!move.backup.isEmpty() && !orv::FileExists(move.backup))
-            || (noted && noted->target == move.target && !noted->IsFinished());
-    };
-    if (std::ranges::any_of(item.plan.moves, isGone))
-        return m_session.AddProblem(picture.path, Str(263017, "The new file can't be read any more."),
-            Str(263013, "Imported, the original stays"));
     QSet<QString> needed; // by pictures that stay. Without a camera file its sidecar would be its JPEG's
     const auto look = [&](const ImportFile& file) {
         if (BelongsToAnotherPicture(file.path, item.plan.item->path))
@@ -187,8 +179,17 @@ void CImporter::DeleteOriginals(const Travelling& item)
     };
     for (size_t i = 0; i + 1 < item.plan.moves.size(); ++i)
         look(item.plan.moves[i].file);
-    for (const ImportFile& file : item.plan.shared)
-        look(file);
+    for (const ImportMove& move : item.plan.shared)
+        look(move.file);
+    const auto isGone = [this](const ImportMove& move) { // deleted, or its disk was pulled
+        const auto noted = m_ledger.Find(move.file);
+        return !orv::FileExists(move.target) || (!move.backup.isEmpty() && !orv::FileExists(move.backup))
+            || (noted && noted->target == move.target && !noted->IsFinished());
+    };
+    const auto wouldBeLost = [&](const ImportMove& move) { return !needed.contains(move.file.path) && isGone(move); };
+    if (std::ranges::any_of(item.plan.moves, isGone) || std::ranges::any_of(item.plan.shared, wouldBeLost))
+        return m_session.AddProblem(picture.path, Str(263017, "The new file can't be read any more."),
+            Str(263013, "Imported, the original stays"));
     for (size_t i = item.plan.moves.size(); i-- > 0;) {
         const ImportFile& file = item.plan.moves[i].file;
         if (needed.contains(file.path))
@@ -202,8 +203,8 @@ void CImporter::DeleteOriginals(const Travelling& item)
         if (i + 1 == item.plan.moves.size() && item.hasRecord)
             m_session.data.RemoveEntry(item.plan.item->entry, true);
     }
-    for (const ImportFile& file : item.plan.shared) // the last of its pictures takes it along
-        if (const auto there = m_ledger.Find(file);
-            there && there->hasArrived && !needed.contains(file.path) && m_session.controller->DeleteFile(file))
-            m_ledger.Forget(file);
+    for (const ImportMove& move : item.plan.shared) // the last of its pictures takes it along
+        if (const auto there = m_ledger.Find(move.file); there && there->hasArrived && !needed.contains(move.file.path)
+            && m_session.controller->DeleteFile(move.file))
+            m_ledger.Forget(move.file);
 }

@@ -25,10 +25,19 @@ namespace {
 // Some of its files can't be read to their end.
 class BadCard final : public CFolderImportController {
 public:
-    BadCard(CDataManager& data, const QString& path, QStringList badFiles)
+    using Hears = std::function<void(const QString& deleted)>;
+    BadCard(CDataManager& data, const QString& path, QStringList badFiles, Hears hears)
         : CFolderImportController(data, path)
         , m_badFiles(std::move(badFiles))
+        , m_hears(std::move(hears))
     {
+    }
+    orv::Result<> DeleteFile(const ImportFile& file) override
+    {
+        auto deleted = CFolderImportController::DeleteFile(file);
+        if (m_hears)
+            m_hears(file.path);
+        return deleted;
     }
     orv::Result<> ReadFile(const ImportFile& file, const Take& take) override
     {
@@ -40,6 +49,7 @@ public:
 
 private:
     const QStringList m_badFiles;
+    const Hears m_hears;
 };
 
 class ImporterTest : public CatalogTest {
@@ -76,7 +86,7 @@ protected:
     {
         CImportSession session(*data);
         session.source = source;
-        session.controller = std::make_shared<BadCard>(*data, session.source.path, badFiles);
+        session.controller = std::make_shared<BadCard>(*data, session.source.path, badFiles, whenDeleted);
         session.items = session.controller->CollectItems([](int) { return true; }).value().items;
         session.settings = settings;
         session.namePattern = pattern;
@@ -86,6 +96,7 @@ protected:
         return session.GetOutcome();
     }
     ImportSource source{ImportSource::Kind::Card, Path(u"card"_s), u"card"_s};
+    BadCard::Hears whenDeleted;
 
     [[nodiscard]] CImportLedger OpenLedger() const
     {
@@ -356,6 +367,18 @@ TEST_F(ImporterTest, NoPictureGetsTheSidecarOfAnother)
         {"d (2).NEF", "new"}, {"d (2).XMP", "snow"}};
     EXPECT_EQ(Read(u"in"_s), wanted);
     EXPECT_THAT(Names(u"card"_s), IsEmpty());
+}
+
+TEST_F(ImporterTest, ASidecarOfTwoPicturesStaysWhenItsCopyIsGone)
+{
+    Open();
+    for (const char* name : {"a.CR2", "a.dng", "a.xmp"})
+        Put(u"card/"_s + QString::fromLatin1(name), name);
+    whenDeleted = [this](const QString&) { static_cast<void>(orv::DeleteFile(Path(u"in/a.xmp"_s))); };
+    ImportSettings settings = Into(u"in"_s);
+    settings.deletesOriginals = true;
+    EXPECT_EQ(Import(settings).problems.size(), 1U);
+    EXPECT_THAT(Names(u"card"_s), ElementsAre(testing::_, "a.xmp")); // with the picture that came last
 }
 
 TEST_F(ImporterTest, NamesThatDifferInLetterCaseAreTwoPictures)
