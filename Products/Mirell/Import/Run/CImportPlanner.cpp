@@ -260,7 +260,7 @@ orv::Result<bool> CImportPlanner::Fits(const Shot& shot, const QString& name, st
         for (const ImportCompanion& companion : item->companions) {
             const QString beside = GetRelatedNewPath(companion.relation, item->path, target);
             if (beside.isEmpty())
-                continue;                           // it belongs to the picture as it was before
+                continue; // it belongs to the picture as it was before
             const QString second
                 = backup.isEmpty() ? QString() : GetRelatedNewPath(companion.relation, item->path, backup);
             if (taken.contains(beside.toLower())) { // x.xmp of x.CR2 and x.dng
@@ -335,11 +335,11 @@ orv::Result<bool> CImportPlanner::AddMove(
     const auto second = backup.isEmpty() ? orv::Result<Place>(Place::Free) : Look(*planned.item, file, backup);
     if (!place || !second)
         return tl::unexpected(place ? second.error() : place.error());
-    if (*place == Place::Taken || *second == Place::Taken)
+    if (*place == Place::Taken || *second == Place::Taken || *second == Place::Changed)
         return false;
     const auto contents = m_sourceContents.constFind(file.path);
-    planned.moves.push_back({file, target, backup, *place == Place::Same, *second == Place::Same,
-        contents == m_sourceContents.constEnd() ? std::nullopt : std::optional(*contents)});
+    planned.moves.push_back({file, target, backup, *place != Place::Free, *second == Place::Same,
+        contents == m_sourceContents.constEnd() ? std::nullopt : std::optional(*contents), *place == Place::Changed});
     return true;
 }
 
@@ -365,7 +365,7 @@ orv::Result<CImportPlanner::Place> CImportPlanner::Look(
         same = IsMadeOf(file, path);
     if (!same)
         return tl::unexpected(same.error());
-    return *same ? Place::Same : Place::Taken;
+    return *same ? Place::Same : WasChangedSince(item, file, path) ? Place::Changed : Place::Taken;
 }
 
 // The import itself has changed the file since: it has metadata and stands upright. A person may have changed it, too.
@@ -385,6 +385,14 @@ bool CImportPlanner::IsOfBefore(const ImportItem& item, const ImportFile& file, 
         return true; // its picture decides
     // Without a date nothing tells; an import that was killed amid its last steps has most likely changed it itself.
     return ShowsTheSame(item, path).value_or(!before->IsFinished());
+}
+
+// An import has brought it, and somebody has worked on it since, not only its disk.
+bool CImportPlanner::WasChangedSince(const ImportItem& item, const ImportFile& file, const QString& path) const
+{
+    const auto before = m_ledger.Find(file);
+    return before && before->hasArrived && before->target == path && before->IsFinished() && !before->IsAsWeLeftIt()
+        && (file.path != item.path || ShowsTheSame(item, path).value_or(false)); // else its picture decides
 }
 
 std::optional<bool> CImportPlanner::ShowsTheSame(const ImportItem& item, const QString& path) const

@@ -19,6 +19,7 @@ struct ImportMove {
     QString target, backup; // none: the person wants no second copy
     bool isThere = false, isBackupThere = false;
     std::optional<orv::ContentHash> contents = {}; // known when one of them was there
+    bool wasChanged = false; // the target is there, and a person has worked on it: no copy of the original any more
 };
 
 struct PlannedItem {
@@ -53,7 +54,7 @@ private:
         QString path;
         orv::FileInfo folder = {}; // as it was when the import began
     };
-    enum class Place { Free, Same, Taken };
+    enum class Place { Free, Same, Changed, Taken };
 
     orv::Result<> CheckRoot(const Root& root) const;
     void BeginShot(const Shot& shot, const ImportItem& lead);
@@ -76,6 +77,7 @@ private:
     orv::Result<bool> IsMadeOf(const ImportFile& file, const QString& path);
     orv::Result<orv::ContentHash> HashSource(const ImportFile& file);
     [[nodiscard]] bool IsOfBefore(const ImportItem& item, const ImportFile& file, const QString& path) const;
+    [[nodiscard]] bool WasChangedSince(const ImportItem& item, const ImportFile& file, const QString& path) const;
     // By when it was taken; nothing when the item doesn't say.
     [[nodiscard]] std::optional<bool> ShowsTheSame(const ImportItem& item, const QString& path) const;
 

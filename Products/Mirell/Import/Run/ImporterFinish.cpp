@@ -168,6 +168,10 @@ void CImporter::DeleteOriginals(const Travelling& item)
     if (const auto there = m_ledger.Find(picture); there && there->contents == orv::CContentHasher().Get())
         return m_session.AddProblem(
             picture.path, Str(263015, "An empty file came."), Str(263013, "Imported, the original stays"));
+    if (std::ranges::any_of(item.plan.moves, &ImportMove::wasChanged))
+        return m_session.AddProblem(picture.path,
+            Str(263018, "Its copy has been changed since. This may be the only original."),
+            Str(263013, "Imported, the original stays"));
     if (std::ranges::any_of(item.plan.moves, [this](const ImportMove& move) { return MayBeItsOwnCopy(move); }))
         return m_session.AddProblem(picture.path,
             Str(263016, "The new folder had it already. That may be the same file, reached in another way."),

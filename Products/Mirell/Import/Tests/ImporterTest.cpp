@@ -240,13 +240,13 @@ TEST_F(ImporterTest, APictureThatWasDescribedIsKnownAgain)
         EXPECT_EQ(Read(u"in"_s), described);
     }
 
-    // What a person has made of it since is no reason to delete the original without another copy.
+    // What a person has made of it since is no reason to delete the original, and none to copy it once more.
     Put(u"in/a.jpg"_s, described.at("a.jpg") + "retouched");
     EXPECT_EQ(Import(settings).thereBefore.GetCount(), 1);
     settings.deletesOriginals = true;
-    EXPECT_THAT(Import(settings).problems, IsEmpty());
-    EXPECT_THAT(Names(u"in"_s), ElementsAre("a (2).jpg", "a.jpg"));
-    EXPECT_THAT(Names(u"card"_s), IsEmpty());
+    EXPECT_EQ(Import(settings).problems.size(), 1U);
+    EXPECT_THAT(Names(u"in"_s), ElementsAre("a.jpg"));
+    EXPECT_THAT(Names(u"card"_s), ElementsAre("a.jpg"));
 }
 
 // Whatever became of the new file between an import that deleted nothing, or was killed, and one that does.
@@ -297,10 +297,12 @@ TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
                 settings.keepsBackup = false;
                 std::filesystem::remove_all(settings.backup.toStdString());
             }
+            // What a person has worked on stays with its original; what only the disk has changed is copied again.
+            const bool stays = then == Then::Retouched && before >= Before::Plain;
             settings.deletesOriginals = true;
-            EXPECT_THAT(Import(settings).problems, IsEmpty());
-            EXPECT_THAT(Names(u"card"_s), IsEmpty());
-            EXPECT_EQ(Names(folder).size(), then == Then::Nothing ? 1U : 2U);
+            EXPECT_EQ(Import(settings).problems.size(), stays ? 1U : 0U);
+            EXPECT_EQ(Names(u"card"_s).size(), stays ? 1U : 0U);
+            EXPECT_EQ(Names(folder).size(), then == Then::Nothing || stays ? 1U : 2U);
         }
 }
 
