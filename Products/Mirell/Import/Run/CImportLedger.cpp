@@ -10,11 +10,14 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
 
 constexpr qint64 LargestLedger = 256 << 20;
+constexpr qsizetype Many = 20'000; // some 6 MB
 
 QString PathOf(const QString& source)
 {
@@ -71,7 +74,7 @@ void CImportLedger::Load()
             }
         } else if (parts.size() >= 10) {
             // Earlier versions had no last ones.
-            m_records[GetKey(parts[0].toString())]
+            m_records[GetKey(parts[0].toString(), FromHex(parts[1]))]
                 = {FromHex(parts[1]), orv::FileTime(FromHex(parts[2])), {FromHex(parts[3]), FromHex(parts[4])},
                     parts[5].toString(), parts[6].toString(), parts[7].toBool(), parts[10].toString(),
                     FromHex(parts[8]), orv::FileTime(FromHex(parts[9])), {FromHex(parts[11]), FromHex(parts[12])}};
@@ -80,16 +83,16 @@ void CImportLedger::Load()
 }
 
 // Cards may be mounted elsewhere the next time.
-QString CImportLedger::GetKey(const QString& path) const
+CImportLedger::Key CImportLedger::GetKey(const QString& path, uint64_t size) const
 {
-    return path.startsWith(m_folder) ? path.mid(m_folder.size()) : path;
+    return {path.startsWith(m_folder) ? path.mid(m_folder.size()) : path, size};
 }
 
 std::optional<CImportLedger::Record> CImportLedger::Find(const ImportFile& file) const
 {
     const std::lock_guard guard(m_lock);
-    const auto found = m_records.constFind(GetKey(file.path));
-    if (found == m_records.constEnd() || found->size != file.size
+    const auto found = m_records.constFind(GetKey(file.path, file.size));
+    if (found == m_records.constEnd()
         || (found->modified != file.modified && CompareCardDates(found->modified, file.modified) == CardDate::Another))
         return {};
     return *found;
@@ -121,9 +124,9 @@ void CImportLedger::NoteUnfinished(const QStringList& paths)
 void CImportLedger::Note(const ImportFile& file, const Record& record)
 {
     const std::lock_guard guard(m_lock);
-    const QString key = GetKey(file.path);
+    const Key key = GetKey(file.path, record.size);
     m_records[key] = record;
-    Append(ToLine(key, record));
+    Append(ToLine(key.first, record));
 }
 
 // The new folder may be on a disk that goes by the clock on the wall, too.
@@ -160,7 +163,7 @@ void CImportLedger::NoteFinal(const ImportFile& file, bool isOurWork, bool isFin
 void CImportLedger::Forget(const ImportFile& file)
 {
     const std::lock_guard guard(m_lock);
-    m_records.remove(GetKey(file.path));
+    m_records.remove(GetKey(file.path, file.size));
 }
 
 void CImportLedger::Tidy(const std::function<bool(const QString& path)>& isThere)
@@ -172,14 +175,16 @@ void CImportLedger::Tidy(const std::function<bool(const QString& path)>& isThere
     QByteArray lines;
     for (const QString& path : std::as_const(m_unfinished))
         lines += ToLine(path);
-    for (auto record = m_records.begin(); record != m_records.end();) {
-        if (!isThere || isThere(record.key().startsWith(u'/') ? record.key() : m_folder + record.key())) {
-            lines += ToLine(record.key(), *record);
-            ++record;
-        } else {
-            record = m_records.erase(record);
-        }
-    }
+    std::vector<Key> away;
+    const bool forgets = isThere && m_records.size() > Many; // else the card isn't asked for each
+    for (auto record = m_records.cbegin(); forgets && record != m_records.cend(); ++record)
+        if (const QString& path = record.key().first; !isThere(path.startsWith(u'/') ? path : m_folder + path))
+            away.push_back(record.key());
+    std::ranges::sort(away, std::greater(), [this](const Key& key) { return m_records[key].modified; });
+    for (size_t i = Many / 2; i < away.size(); ++i)
+        m_records.remove(away[i]);
+    for (auto record = m_records.cbegin(); record != m_records.cend(); ++record)
+        lines += ToLine(record.key().first, *record);
     if (lines.isEmpty())
         static_cast<void>(orv::DeleteFile(m_path)); // there may be none
     else if (const auto written = orv::ReplaceFile(m_path, lines); !written)

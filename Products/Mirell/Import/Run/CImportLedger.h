@@ -48,19 +48,22 @@ public:
 
     void Forget(const ImportFile& file); // it was deleted there
 
-    // Before an import, while the card is there: forgets what isn't on it any more. And after one.
+    // Before an import, while the card is there: when it has become much, the oldest of what isn't on it is forgotten.
+    // The rest may be on another card of the same number. And after one.
     void Tidy(const std::function<bool(const QString& path)>& isThere = {});
 
 private:
     void Load();
     void NoteFinal(const ImportFile& file, bool isOurWork, bool isFinished);
     void Append(const QByteArray& line);
-    [[nodiscard]] QString GetKey(const QString& path) const;
+
+    using Key = std::pair<QString, uint64_t>; // the path below the folder, and the size: two cards may have one path
+    [[nodiscard]] Key GetKey(const QString& path, uint64_t size) const;
 
     const QString m_path, m_folder; // this with a slash
 
     mutable std::mutex m_lock; // guards the three below
     std::unique_ptr<QFile> m_file;
-    QHash<QString, Record> m_records; // by the path below the folder
+    QHash<Key, Record> m_records;
     QStringList m_unfinished;
 };

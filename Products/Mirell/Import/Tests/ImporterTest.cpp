@@ -257,10 +257,10 @@ TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
     ASSERT_TRUE(ApplyEdits(Entry("a.jpg"),
         {{.tag = MDSF_EXIF_DATETIMEORIGINAL, .time = orv::ToFileTime(QDateTime({2026, 1, 31}, {12, 0}, Qt::UTC))}}));
     const QByteArray original = *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s));
-    enum class Before { Killed, Resumed, Plain, Described, CopiedAgain };
+    enum class Before { Killed, Resumed, Plain, Described, CopiedAgain, OtherCard };
     enum class Then { Nothing, Retouched, Damaged };
     for (const Before before :
-        {Before::Killed, Before::Resumed, Before::Plain, Before::Described, Before::CopiedAgain})
+        {Before::Killed, Before::Resumed, Before::Plain, Before::Described, Before::CopiedAgain, Before::OtherCard})
         for (const Then then : {Then::Nothing, Then::Retouched, Then::Damaged}) {
             SCOPED_TRACE(testing::Message() << int(before) << int(then));
             const QString folder = u"in%1%2"_s.arg(int(before)).arg(int(then)), copy = folder + u"/a.jpg"_s;
@@ -296,6 +296,14 @@ TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
                 EXPECT_THAT(Import(settings).problems, IsEmpty());
                 settings.keepsBackup = false;
                 std::filesystem::remove_all(settings.backup.toStdString());
+            }
+            if (before == Before::OtherCard) { // of the same number
+                ASSERT_TRUE(orv::RenameFile(Path(u"card"_s), Path(u"first card"_s)));
+                Put(u"card/a.jpg"_s, "another picture");
+                EXPECT_THAT(Import(Into(u"other"_s)).problems, IsEmpty());
+                std::filesystem::remove_all(Path(u"card"_s).toStdString());
+                ASSERT_TRUE(orv::RenameFile(Path(u"first card"_s), Path(u"card"_s)));
+                EXPECT_EQ(Import(settings).thereBefore.GetCount(), 1);
             }
             // What a person has worked on stays with its original; what only the disk has changed is copied again.
             const bool stays = then == Then::Retouched && before >= Before::Plain;
