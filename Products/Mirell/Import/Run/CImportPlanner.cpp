@@ -400,9 +400,26 @@ std::optional<bool> CImportPlanner::ShowsTheSame(const ImportItem& item, const Q
     const auto getSecond = [](const DirEntryRefCountPtr& entry) {
         return orv::ToQDateTime(entry->GetExifDate(LoadMode::File)).toSecsSinceEpoch();
     };
-    if (!item.entry || item.entry->GetExifDate(LoadMode::File) == orv::FileTime::None)
-        return {};
-    return getSecond(item.entry) == getSecond(m_session.data.GetEntryForPath(path));
+    const bool isDated = item.entry && item.entry->GetExifDate(LoadMode::File) != orv::FileTime::None;
+    if ((isDated && getSecond(item.entry) == getSecond(m_session.data.GetEntryForPath(path))) || HasSameEnd(item, path))
+        return true;
+    return isDated ? std::optional(false) : std::nullopt;
+}
+
+// Whoever corrects the date of a picture or writes a text into it leaves its pixels, with which most files end.
+bool CImportPlanner::HasSameEnd(const ImportFile& file, const QString& path) const
+{
+    constexpr qint64 Most = 1 << 20, Least = 64 << 10;
+    const auto opened = orv::OpenFile(path);
+    const qint64 size = opened ? (*opened)->size() : 0, length = std::min(Most, size / 2);
+    if (length < Least || !(*opened)->seek(size - length))
+        return false;
+    QByteArray end;
+    const auto read = m_session.controller->ReadFile(file, [&](QByteArrayView block) -> orv::Result<> {
+        end = (end + block.last(std::min(length, block.size())).toByteArray()).right(length);
+        return m_session.IsStopRequested() ? orv::Failure("stopped", ECANCELED) : orv::Result<>();
+    });
+    return read && end == (*opened)->read(length);
 }
 
 orv::Result<bool> CImportPlanner::IsSameAs(const ImportFile& file, const QString& path)

@@ -78,8 +78,9 @@ private:
     orv::Result<orv::ContentHash> HashSource(const ImportFile& file);
     [[nodiscard]] bool IsOfBefore(const ImportItem& item, const ImportFile& file, const QString& path) const;
     [[nodiscard]] bool WasChangedSince(const ImportItem& item, const ImportFile& file, const QString& path) const;
-    // By when it was taken; nothing when the item doesn't say.
+    // By when it was taken, or by its pixels; nothing when neither tells.
     [[nodiscard]] std::optional<bool> ShowsTheSame(const ImportItem& item, const QString& path) const;
+    [[nodiscard]] bool HasSameEnd(const ImportFile& file, const QString& path) const;
 
     const CImportSession& m_session;
     const CImportLedger& m_ledger;

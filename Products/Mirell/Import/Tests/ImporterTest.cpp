@@ -249,6 +249,24 @@ TEST_F(ImporterTest, APictureThatWasDescribedIsKnownAgain)
     EXPECT_THAT(Names(u"card"_s), ElementsAre("a.jpg"));
 }
 
+TEST_F(ImporterTest, APictureWithACorrectedDateIsKnownAgain)
+{
+    Open();
+    WritePicture("a.jpg");
+    const auto date = [&](const QString& path, const QDateTime& taken) {
+        return ApplyEdits(
+            data->GetEntryForPath(path), {{.tag = MDSF_EXIF_DATETIMEORIGINAL, .time = orv::ToFileTime(taken)}});
+    };
+    const QDateTime taken({2026, 1, 31}, {12, 0}, Qt::UTC);
+    ASSERT_TRUE(date(Path(u"pictures/a.jpg"_s), taken));
+    Put(u"card/a.jpg"_s, *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s)) + QByteArray(200'000, 'p')); // of pixels
+    EXPECT_THAT(Import(Into(u"in"_s)).problems, IsEmpty());
+    ASSERT_TRUE(date(Path(u"in/a.jpg"_s), taken.addSecs(3600)));
+    ASSERT_TRUE(orv::SetModifiedTime(Path(u"in/a.jpg"_s), orv::ToFileTime(QDateTime::currentDateTime().addDays(7))));
+    EXPECT_EQ(Import(Into(u"in"_s)).thereBefore.GetCount(), 1);
+    EXPECT_THAT(Names(u"in"_s), ElementsAre("a.jpg"));
+}
+
 // Whatever became of the new file between an import that deleted nothing, or was killed, and one that does.
 TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
 {
