@@ -13,7 +13,7 @@ void CDBMaintenance::RunBackup(CModeFrameWnd& frame)
     CDataManager& data = frame.GetGroup()->GetDataManager();
     if (!data.IsConnected())
         return; // it is just being opened, or can't be
-    RunExclusive(frame, [&] { CBackupWizard(&frame, *data.GetDatabase()).exec(); });
+    RunExclusive(frame, [&] { CBackupWizard(&frame, data).exec(); });
 }
 
 void CDBMaintenance::RunRestore(IManageHost& host)

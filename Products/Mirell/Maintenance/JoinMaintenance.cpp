@@ -32,13 +32,13 @@ public:
             wizard.exec();
             return wizard.HasImported();
         });
-        OnCatalog(Cmd::CheckCatalog, [](QWidget* frame, CDatabaseAccess& database) {
-            CCheckWizard wizard(frame, database);
+        OnCatalog(Cmd::CheckCatalog, [this](QWidget* frame, CDatabaseAccess&) {
+            CCheckWizard wizard(frame, *m_host.GetDataManager());
             wizard.exec();
             return wizard.HasRemoved();
         });
-        OnCatalog(Cmd::CatalogFolders, [](QWidget* frame, CDatabaseAccess& database) {
-            CDBFolderMaintenance dialog(frame, database);
+        OnCatalog(Cmd::CatalogFolders, [this](QWidget* frame, CDatabaseAccess&) {
+            CDBFolderMaintenance dialog(frame, *m_host.GetDataManager());
             dialog.exec();
             return dialog.HasChanged();
         });

@@ -1,6 +1,8 @@
 #include "Products/Mirell/Backup/Wizard/CBackupWizard.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/MissingFiles.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
@@ -64,9 +66,10 @@ QString DescribeSource(const CBackupInfo& info)
                                                        : ToDisplayName(info.rootFolderPath);
 }
 
-CBackupWizard::CBackupWizard(QWidget* owner, CDatabaseAccess& database)
+CBackupWizard::CBackupWizard(QWidget* owner, CDataManager& dataManager)
     : CMirellWizard(owner, Str(6214, "Back up catalog"), {640, 480})
-    , m_database(database)
+    , m_dataManager(dataManager)
+    , m_database(*dataManager.GetDatabase())
 {
     AddChoicePage();
     AddContentsPage();
@@ -77,7 +80,7 @@ CBackupWizard::CBackupWizard(QWidget* owner, CDatabaseAccess& database)
     QToolButton* const help = IconButton(u"question-circle"_s, Str(162158, "Help"));
     connect(help, &QToolButton::clicked, this, [] { ShowHelp(HelpTopic); });
     AddSideButton(help);
-    m_looking.Run([this, port = m_port, &database](const std::stop_token&) {
+    m_looking.Run([this, port = m_port, &database = m_database](const std::stop_token&) {
         CBackup::RemoveUnfinished(database);
         auto newest = FindSeriesToUpdate(database);
         port.Post([this, newest = std::move(newest)]() mutable { ShowSeries(std::move(newest)); });
@@ -330,6 +333,13 @@ CBackupInfo CBackupWizard::MakeInfo() const
     return info;
 }
 
+// Files that aren't where the catalog has them wouldn't be saved. Mostly the summary comes first.
+void CBackupWizard::FollowMoved(const CBackupInfo& info, const std::function<bool(double part)>& progress)
+{
+    if (!(info.rootFlags & BackupFlag::OnlyCatalog) && !m_knowsMoved)
+        m_knowsMoved = FollowMovedFiles(m_dataManager, progress).has_value();
+}
+
 // --- The summary, with the size
 
 void CBackupWizard::AddSummaryPage()
@@ -362,6 +372,7 @@ void CBackupWizard::ShowSummary()
     m_size->setText(Str(280037, "Looking at the files…"));
     const int64_t updates = GetUpdated() ? GetUpdated()->unitID : 0;
     m_looking.Run([this, port = m_port, &database = m_database, info, updates](const std::stop_token& stop) {
+        FollowMoved(info, [&](double) { return !stop.stop_requested(); });
         CBackup backup(database, info, updates);
         const auto size = backup.LookAtFiles(stop);
         QString folder = info.backupPath; // or the one that it will be made in
@@ -397,6 +408,7 @@ void CBackupWizard::AddWorkPage()
             info = MakeInfo();
             updates = GetUpdated() ? GetUpdated()->unitID : 0;
         });
+        FollowMoved(info, [&host](double) { return host.OnProgress(static_cast<int>(BackupStep::Prepare), 0); });
         CBackup backup(m_database, info, updates);
         m_report = backup.Run(
             [&host](BackupStep step, double part) { return host.OnProgress(static_cast<int>(step), part); });

@@ -7,6 +7,7 @@
 #include "Products/Mirell/Backup/Engine/CBackup.h"
 
 class CDatabaseAccess;
+class CDataManager;
 class QCheckBox;
 class QComboBox;
 class QLabel;
@@ -18,7 +19,7 @@ class CBackupWizard : public CMirellWizard {
     Q_OBJECT
 
 public:
-    CBackupWizard(QWidget* owner, CDatabaseAccess& database);
+    CBackupWizard(QWidget* owner, CDataManager& dataManager);
     ~CBackupWizard() override;
 
 private:
@@ -42,9 +43,12 @@ private:
 
     [[nodiscard]] const CBackupInfo* GetUpdated() const; // null: a new series begins
     [[nodiscard]] CBackupInfo MakeInfo() const;
+    void FollowMoved(const CBackupInfo& info, const std::function<bool(double part)>& progress); // on a worker
 
+    CDataManager& m_dataManager;
     CDatabaseAccess& m_database;
-    std::vector<CBackupInfo> m_series; // the newest backup of each
+    std::atomic<bool> m_knowsMoved = false; // the catalog, where files are that others have moved
+    std::vector<CBackupInfo> m_series;      // the newest backup of each
     BackupReport m_report;
 
     QRadioButton *m_isNew = nullptr, *m_isUpdate = nullptr;

@@ -1,6 +1,8 @@
 #include "Products/Mirell/Maintenance/Folders/CDBFolderMaintenance.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/MissingFiles.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
@@ -13,7 +15,6 @@
 #include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/Help.h"
-#include "Products/Mirell/Maintenance/Engine/MissingFiles.h"
 #include "Products/Mirell/Maintenance/Wizard/CCheckWizard.h"
 
 #include <QAction>
@@ -42,9 +43,10 @@ double ToMegabytes(uint64_t bytes)
 
 } // namespace
 
-CDBFolderMaintenance::CDBFolderMaintenance(QWidget* owner, CDatabaseAccess& database)
+CDBFolderMaintenance::CDBFolderMaintenance(QWidget* owner, CDataManager& dataManager)
     : CMirellDialog(owner, Str(6402, "Folders in the catalog"), Width)
-    , m_database(database)
+    , m_dataManager(dataManager)
+    , m_database(*dataManager.GetDatabase())
     , m_tree(new QTreeWidget)
     , m_facts(Note({}))
     , m_sizes(new CMirellChartPieContainerCtrl)
@@ -293,7 +295,9 @@ void CDBFolderMaintenance::RemoveMissing()
         return;
     m_hasChanged = true;
     const std::vector<CatalogFolder> missing = GetTree(*GetChosen(), &CatalogFolder::isMissing);
-    Run(Str(6286, "Removing missing folders…"), [&database = m_database, missing] {
+    Run(Str(6286, "Removing missing folders…"), [&data = m_dataManager, &database = m_database, missing] {
+        if (!FollowMovedFiles(data, [](double) { return true; }))
+            return false;
         bool isDone = true;
         CDBFolderRec record;
         for (const CatalogFolder& folder : missing) // those below one that was removed have gone with it
@@ -337,7 +341,7 @@ void CDBFolderMaintenance::ChooseNewPlace()
 
 void CDBFolderMaintenance::Check()
 {
-    CCheckWizard wizard(this, m_database);
+    CCheckWizard wizard(this, m_dataManager);
     wizard.exec();
     m_hasChanged = m_hasChanged || wizard.HasRemoved();
     Reload();

@@ -7,6 +7,7 @@
 #include "Products/Mirell/Maintenance/Folders/CatalogFolders.h"
 
 class CDatabaseAccess;
+class CDataManager;
 class CMirellChartPieContainerCtrl;
 class QLabel;
 class QTreeWidget;
@@ -16,7 +17,7 @@ class CDBFolderMaintenance : public CMirellDialog {
     Q_OBJECT
 
 public:
-    CDBFolderMaintenance(QWidget* owner, CDatabaseAccess& database);
+    CDBFolderMaintenance(QWidget* owner, CDataManager& dataManager);
     ~CDBFolderMaintenance() override;
 
     [[nodiscard]] bool HasChanged() const { return m_hasChanged; } // the program has to start again
@@ -43,6 +44,7 @@ private:
     void ChooseNewPlace();
     void Check();
 
+    CDataManager& m_dataManager;
     CDatabaseAccess& m_database;
     CatalogFolders m_all;
     bool m_isBusy = false, m_hasChanged = false;

@@ -1,10 +1,10 @@
 #include "Products/Mirell/Maintenance/Folders/CatalogFolders.h"
 
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/MissingFiles.h"
 #include "Common/Catalog/Tables/Folders/CDBFolderRootTable.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Maintenance/Engine/MissingFiles.h"
 
 #include <algorithm>
 #include <map>

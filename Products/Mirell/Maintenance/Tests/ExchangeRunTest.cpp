@@ -2,9 +2,9 @@
 #include "Products/Mirell/Maintenance/Engine/ExchangeRun.h"
 
 #include "Common/Catalog/Browse/CatalogDescriptor.h"
+#include "Common/Catalog/Model/MissingFiles.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Products/Mirell/Backup/Tests/BackupFixture.h"
-#include "Products/Mirell/Maintenance/Engine/MissingFiles.h"
 
 using testing::ElementsAre;
 
@@ -145,4 +145,31 @@ TEST_F(ExchangeRun, WhatCameBackIsntMissingAnyMore)
     EXPECT_EQ(still->paths, QStringList{orv::FromFileBytes(Pictures("a.jpg"))});
     ASSERT_TRUE(Database().Do(CDatabaseRequestManager::RemoveOrphans, still->folderItemIDs, still->assetIDs));
     EXPECT_THAT(Find({}), ElementsAre("b.jpg", "c.jpg"));
+}
+
+TEST_F(ExchangeRun, FilesThatOthersMovedUnseenKeepTheirRecords)
+{
+    if (Entry("a.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
+        GTEST_SKIP() << "nothing tells a copy here";
+    const auto go = [](double) { return true; };
+    Rate("b.jpg", 1);
+    Rate("below/c.jpg", 3);
+    Close();
+    std::filesystem::create_directories(Pictures("2019/sea"));
+    const auto copy = [&](const std::string& from, const std::string& to) {
+        ASSERT_TRUE(orv::CopyFile(orv::FromFileBytes(Pictures(from)), orv::FromFileBytes(Pictures(to))));
+    };
+    copy("a.jpg", "2019/a.jpg"); // a backup, in which we look first
+    std::filesystem::rename(Pictures("a.jpg"), Pictures("2019/sea/a.jpg"));
+    std::filesystem::rename(Pictures("b.jpg"), Pictures("lake.jpg"));
+    std::filesystem::rename(Pictures("below"), Pictures("2019/snow"));
+    Open();
+    EXPECT_EQ(FollowMovedFiles(*data, go), 3);
+    const auto missing = FindMissingFiles(Database(), go);
+    ASSERT_TRUE(missing);
+    EXPECT_EQ(missing->paths, QStringList{orv::FromFileBytes(Pictures("below"))});
+    ASSERT_TRUE(Database().Do(CDatabaseRequestManager::RemoveOrphans, missing->folderItemIDs, missing->assetIDs));
+    const std::pair<const char*, int> now[] = {{"2019/sea/a.jpg", 4}, {"lake.jpg", 1}, {"2019/snow/c.jpg", 3}};
+    for (const auto& [name, stars] : now)
+        EXPECT_EQ(Entry(name)->GetRating(LoadMode::CatalogAgain), stars) << name;
 }

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Maintenance/Wizard/CCheckWizard.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -16,9 +17,10 @@
 using namespace orv;
 using Request = CDatabaseRequestManager;
 
-CCheckWizard::CCheckWizard(QWidget* owner, CDatabaseAccess& database)
+CCheckWizard::CCheckWizard(QWidget* owner, CDataManager& dataManager)
     : CMirellWizard(owner, Str(11463, "Check and optimise catalog"), {620, 440})
-    , m_database(database)
+    , m_dataManager(dataManager)
+    , m_database(*dataManager.GetDatabase())
 {
     AddChoicePage();
     AddSearchPage();
@@ -47,13 +49,20 @@ void CCheckWizard::AddChoicePage()
 
 void CCheckWizard::AddSearchPage()
 {
-    auto* const page = AddPage(new CWorkPage(Str(6152, "Find missing files"), {Str(6152, "Find missing files")}));
+    auto* const page = AddPage(new CWorkPage(Str(6152, "Find missing files"),
+        {Str(281038, "Look for files that were moved or renamed"), Str(6152, "Find missing files")}));
     page->SetWanted([this] { return m_finds->isChecked(); });
     page->SetWork([this](CWorkPage::Host& host) {
-        m_missing = FindMissingFiles(m_database, [&](double part) {
-            m_wasCancelled = !host.OnProgress(0, part);
-            return !m_wasCancelled;
-        });
+        const auto report = [&](int step) {
+            return [&, step](double part) {
+                m_wasCancelled = !host.OnProgress(step, part);
+                return !m_wasCancelled;
+            };
+        };
+        if (const auto moved = FollowMovedFiles(m_dataManager, report(0))) {
+            m_movedCount = *moved;
+            m_missing = FindMissingFiles(m_database, report(1));
+        }
     });
 }
 
@@ -120,6 +129,9 @@ void CCheckWizard::AddFinishPage()
         CResultPage::Result result{.heading
             = m_isDone ? Str(6110, "The catalog has been checked") : Str(6159, "The catalog wasn't checked completely"),
             .restarts = m_hasRemoved};
+        if (m_movedCount > 0)
+            result.details << Str(281039, "%1 files have been moved or renamed by another program. The")
+                                  .arg(FormatNumberForLocale(m_movedCount));
         if (m_hasRemoved)
             result.details << Str(281036, "%1 files and folders were removed from the catalog.")
                                   .arg(FormatNumberForLocale(m_missing->paths.size()));

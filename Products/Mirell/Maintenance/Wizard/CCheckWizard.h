@@ -1,8 +1,9 @@
-// CCheckWizard: finds the records of files that are gone, and makes the catalog smaller and faster.
+// CCheckWizard: brings records to files that others have moved, finds those of files that are gone, and makes the
+// catalog smaller and faster.
 #pragma once
 
+#include "Common/Catalog/Model/MissingFiles.h"
 #include "Common/ThemeLib/CMirellWizard.h"
-#include "Products/Mirell/Maintenance/Engine/MissingFiles.h"
 
 class QCheckBox;
 class QLabel;
@@ -12,7 +13,7 @@ class CCheckWizard : public CMirellWizard {
     Q_OBJECT
 
 public:
-    CCheckWizard(QWidget* owner, CDatabaseAccess& database);
+    CCheckWizard(QWidget* owner, CDataManager& dataManager);
 
     [[nodiscard]] bool HasRemoved() const { return m_hasRemoved; } // the program has to start again
 
@@ -23,7 +24,9 @@ private:
     void AddWorkPage();
     void AddFinishPage();
 
+    CDataManager& m_dataManager;
     CDatabaseAccess& m_database;
+    int m_movedCount = 0;                  // files that have their records again
     std::optional<MissingFiles> m_missing; // nothing: the search failed
     bool m_removes = false, m_hasRemoved = false, m_isDone = false, m_wasCancelled = false;
 

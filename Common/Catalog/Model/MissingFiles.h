@@ -2,11 +2,15 @@
 #pragma once
 
 #include "Common/Catalog/Records/CDBIDVector.h"
-#include "Products/Mirell/Maintenance/Engine/ExchangeRun.h"
 
 #include <QStringList>
 
+#include <functional>
 #include <map>
+#include <optional>
+
+class CDatabaseAccess;
+class CDataManager;
 
 // Where the disks of this machine are mounted, by their identity in the catalog. One that another covers isn't there.
 [[nodiscard]] std::map<QString, QString> FindMountedDisks();
@@ -23,6 +27,11 @@ struct MissingFiles {
 // Looks again, since files may have come back: only what was missing before, too.
 [[nodiscard]] std::optional<MissingFiles> FindStillMissing(
     CDatabaseAccess& database, const MissingFiles& before, const std::function<bool(double part)>& progress);
+
+// Others may have moved or renamed them, or their folders, and nobody has looked there since. Those that are on the
+// same disk still get their records now, as if somebody had opened their folders. Answers how many; nothing when it
+// failed or was stopped. Before records of missing files are removed, and before what the catalog knows is copied.
+std::optional<int> FollowMovedFiles(CDataManager& dataManager, const std::function<bool(double part)>& progress);
 
 // The folder's own item among the files of its parent goes, too.
 [[nodiscard]] bool RemoveFolderFromCatalog(CDatabaseAccess& database, int64_t folderID);

@@ -1,0 +1,260 @@
+#include "Common/Catalog/Model/MissingFiles.h"
+
+#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/CScanPause.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/Catalog/Records/WaitingName.h"
+#include "Common/Catalog/Tables/Folders/CDBFolderRootTable.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Volumes.h"
+#include "Common/Utils/PathUtils.h"
+
+#include <QSet>
+
+#include <algorithm>
+#include <cerrno>
+#include <set>
+
+using Request = CDatabaseRequestManager;
+
+namespace {
+
+// Where the catalog's built-in disks are mounted now, by the ids of their roots.
+std::map<int64_t, QString> FindMountedRoots(const std::vector<CDBFolderRootRec>& roots)
+{
+    std::map<int64_t, QString> mounted;
+    const std::map<QString, QString> disks = FindMountedDisks();
+    for (const CDBFolderRootRec& root : roots)
+        if (const auto disk = disks.find(root.GetDBRootPath()); disk != disks.end())
+            mounted.try_emplace(root.FOLD_RT_ID, disk->second);
+    return mounted;
+}
+
+struct Missing {
+    CDBOrphanAssetCheckRec record;
+    QString path, mountPoint;
+};
+
+std::optional<std::vector<Missing>> ReadMissing(
+    const CDatabaseAccess& database, const std::function<bool(double part)>& progress)
+{
+    std::vector<CDBFolderRootRec> roots;
+    int32_t total = 0;
+    size_t passed = 0;
+    if (!database.Do(Request::GetLocalFolderRootRecs, roots)
+        || !database.Do(Request::GetAssetCount, CDBSearchCriteria{.masks = QStringLiteral("")}, total))
+        return {};
+    const std::map<int64_t, QString> mounted = FindMountedRoots(roots);
+    CDBIDVector rootIDs;
+    for (const auto& [id, place] : mounted)
+        rootIDs.Add(id);
+    std::vector<Missing> found;
+    if (rootIDs.IsEmpty())
+        return found;
+
+    const CatalogResult result
+        = database.Ask(Request::StreamOrphanAssetCheckRecs, rootIDs, [&](std::vector<CDBOrphanAssetCheckRec>& records) {
+              for (const CDBOrphanAssetCheckRec& record : records) {
+                  const QString& mountPoint = mounted.at(record.rootID);
+                  const QString path = orv::PathCombine(mountPoint, orv::FromStoredPath(record.path));
+                  if (IsGone(path, mountPoint))
+                      found.push_back({record, path, mountPoint});
+              }
+              passed += records.size();
+              return progress(std::min(1.0, double(passed) / std::max(total, 1)));
+          });
+    if (result != CatalogResult::Done)
+        return {};
+    const std::map<int64_t, QString> stillMounted = FindMountedRoots(roots); // a disk may go while we look
+    std::erase_if(found, [&](const Missing& missing) {
+        const auto place = stillMounted.find(missing.record.rootID);
+        return place == stillMounted.end() || place->second != missing.mountPoint;
+    });
+    return found;
+}
+
+// Looks through the folders of a disk for files that are missing elsewhere on it. Wherever one of them has its name
+// still, all are taken that were born when missing ones were: some may have got another name, too. Copies are born
+// later, and wait until somebody looks at them.
+class CMovedFiles {
+public:
+    CMovedFiles(
+        CDataManager& dataManager, const std::vector<Missing>& missing, std::function<bool(double part)> progress)
+        : m_dataManager(dataManager)
+        , m_progress(std::move(progress))
+    {
+        const QString home = orv::WithoutLinks(orv::GetKnownFolder(orv::KnownFolder::Home));
+        const QString disk = orv::FindMountPoint(home);
+        for (const orv::Volume& volume : orv::GetVolumes())
+            m_mountPoints.insert(volume.mountPoint);
+        for (const auto& [record, path, mountPoint] : missing) {
+            CDBAssetRec asset;
+            if (record.isFolder
+                || !dataManager.GetDatabase()->Do(Request::GetAssetInfo, record.assetID,
+                    AssetField::NAME | AssetField::FTCREATED, CDBIDVector(), asset))
+                continue;
+            m_names.insert(GetFileName(asset));
+            m_births.insert(Milliseconds(asset.FTCREATED));
+            m_lastPlaces.insert(orv::GetParentPath(path));
+            m_tops.insert(mountPoint == disk && orv::IsBelowFolder(path, home) ? home
+                    : mountPoint != u"/"                                       ? mountPoint
+                                                                               : FindFolderAbove(path));
+        }
+    }
+
+    std::optional<int> Follow()
+    {
+        const auto isInAnother = [this](const QString& top) {
+            return std::ranges::any_of(
+                m_tops, [&](const QString& other) { return other != top && orv::IsBelowFolder(top, other); });
+        };
+        std::vector<QString> tops;
+        std::ranges::remove_copy_if(m_tops, std::back_inserter(tops), isInAnother);
+        for (size_t i = 0; i < tops.size(); ++i)
+            if (!LookInto(tops[i], double(i) / double(tops.size()), double(i + 1) / double(tops.size())))
+                return {};
+        return m_count;
+    }
+
+private:
+    static QString FindFolderAbove(QString path)
+    {
+        do
+            path = orv::GetParentPath(path);
+        while (!orv::FileExists(path));
+        return path;
+    }
+
+    // The two parts of the whole are where it begins and ends. False: stopped.
+    bool LookInto(const QString& folder, double begin, double end)
+    {
+        if (!m_progress(begin))
+            return false;
+        QStringList below;
+        bool hasMoved = m_lastPlaces.contains(folder);
+        for (orv::CFolderReader reader(folder); reader.Next();) {
+            const QString name = reader.Name();
+            if (reader.IsLink() || orv::IsHiddenName(name))
+                continue;
+            if (reader.Kind() == orv::FileKind::Folder) {
+                const QString path = orv::PathCombine(folder, name);
+                if (m_mountPoints.contains(path)) // not even asked: it may not answer
+                    continue;
+                if (const auto info = reader.Info(); info && !info->isMountPoint)
+                    below << path;
+            } else if (!hasMoved && m_names.contains(name)) {
+                const auto info = reader.Info();
+                hasMoved = info && m_births.contains(Milliseconds(info->created));
+            }
+        }
+        if (hasMoved && !TakeFrom(folder, begin))
+            return false;
+        const double part = (end - begin) / double(std::max<qsizetype>(below.size(), 1));
+        for (qsizetype i = 0; i < below.size(); ++i)
+            if (!LookInto(below[i], begin + part * double(i), begin + part * double(i + 1)))
+                return false;
+        return true;
+    }
+
+    bool TakeFrom(const QString& folder, double part)
+    {
+        constexpr int atOnce = 64;
+        const DirEntryRefCountPtr entry = m_dataManager.GetEntryForPath(folder);
+        CDirRefTable files;
+        if (!entry || entry->IsExcluded() || !CBrowseAndScanManager::BrowseEntry(entry, files, false))
+            return true;
+        files = FindBornAt(files, m_births);
+        for (int first = 0; first < files.GetCount(); first += atOnce) {
+            if (!m_progress(part))
+                return false;
+            CDirRefTable some;
+            for (int i = first; i < std::min(first + atOnce, files.GetCount()); ++i)
+                some.Add(files[i]);
+            const CScanPause::CStep step{std::stop_token()};
+            m_count += AdoptRecords(some).GetCount();
+        }
+        return true;
+    }
+
+    CDataManager& m_dataManager;
+    const std::function<bool(double part)> m_progress;
+    std::set<uint64_t> m_births; // in milliseconds
+    QSet<QString> m_names, m_lastPlaces, m_mountPoints;
+    std::set<QString> m_tops; // where to begin
+    int m_count = 0;
+};
+
+} // namespace
+
+std::map<QString, QString> FindMountedDisks()
+{
+    const std::vector<orv::Volume> volumes = orv::GetVolumes();
+    std::map<QString, const orv::Volume*> onTop;
+    for (const orv::Volume& volume : volumes)
+        onTop[volume.mountPoint] = &volume;
+    std::map<QString, QString> disks;
+    for (const orv::Volume& volume : volumes)
+        if (onTop[volume.mountPoint] == &volume)
+            disks.try_emplace(MakeFolderRoot(volume).GetDBRootPath(), volume.mountPoint);
+    return disks;
+}
+
+bool IsGone(const QString& path, const QString& mountPoint)
+{
+    const auto info = orv::GetFileInfo(path);
+    if (info || (info.error().code != ENOENT && info.error().code != ENOTDIR))
+        return false;
+    QString above = orv::GetParentPath(path);
+    while (!above.isEmpty() && !orv::FileExists(above))
+        above = orv::GetParentPath(above);
+    return orv::GetRealPath(above) && orv::FindMountPoint(above) == mountPoint;
+}
+
+std::optional<MissingFiles> FindMissingFiles(
+    CDatabaseAccess& database, const std::function<bool(double part)>& progress)
+{
+    const auto found = ReadMissing(database, progress);
+    if (!found)
+        return {};
+    MissingFiles missing;
+    for (const auto& [record, path, mountPoint] : *found) {
+        (record.isFolder ? missing.folderItemIDs : missing.assetIDs).Add(record.assetID);
+        missing.paths << path;
+    }
+    missing.paths.sort();
+    return missing;
+}
+
+std::optional<MissingFiles> FindStillMissing(
+    CDatabaseAccess& database, const MissingFiles& before, const std::function<bool(double part)>& progress)
+{
+    std::optional<MissingFiles> missing = FindMissingFiles(database, progress);
+    if (!missing)
+        return {};
+    missing->folderItemIDs.IntersectWith(before.folderItemIDs);
+    missing->assetIDs.IntersectWith(before.assetIDs);
+    missing->paths.removeIf([&](const QString& path) { return !std::ranges::binary_search(before.paths, path); });
+    return missing;
+}
+
+std::optional<int> FollowMovedFiles(CDataManager& dataManager, const std::function<bool(double part)>& progress)
+{
+    const auto missing = ReadMissing(*dataManager.GetDatabase(), [&](double part) { return progress(part / 2); });
+    if (!missing)
+        return {};
+    return CMovedFiles(dataManager, *missing, [&](double part) { return progress((1 + part) / 2); }).Follow();
+}
+
+bool RemoveFolderFromCatalog(CDatabaseAccess& database, int64_t folderID)
+{
+    CDBFolderRec folder;
+    if (!database.Do(Request::GetFolderInfo, folderID, folder) || !database.Do(Request::DeleteFolder, folderID, true))
+        return false;
+    int64_t itemID = 0;
+    return folder.PRNT_ID == 0 || !database.Do(Request::GetAssetID, folder.PRNT_ID, folder.NAME, itemID)
+        || database.Do(Request::DeleteAsset, itemID);
+}
