@@ -143,6 +143,7 @@ bool CVirtualFolder::SetExclusionState(const IDirEntry& folder, bool excluded)
         || !database->Do(CDatabaseRequestManager::SetFolderExclusionState, record.FOLDER_ID, excluded))
         return false;
     const std::lock_guard lock(m_lock);
+    ++m_forgotten;
     m_record.IS_EXCLUDE = ToTriState(excluded);
     return true;
 }
@@ -165,6 +166,8 @@ bool CVirtualFolder::SetSortOrder(const IDirEntry& folder, FolderSortOrder order
     if (!database->Do(CDatabaseRequestManager::EditFolder, record))
         return false;
     const std::lock_guard lock(m_lock);
-    m_record = record;
+    ++m_forgotten; // others may have read the old order and not kept it yet
+    if (m_record.FOLDER_ID == folderID)
+        m_record = record;
     return true;
 }
