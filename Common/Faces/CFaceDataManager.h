@@ -142,7 +142,7 @@ private:
         std::vector<CDBManualFaceRec> manual; // from regions
         std::vector<CDBNewFaceRec> moved;     // stored faces that are elsewhere in a picture that was cropped
         std::vector<CDBFaceRec> lost;         // those of them that people named, and that can't be found any more
-        std::vector<FaceID> stale;            // stored faces that aren't there any more
+        std::vector<CDBFaceRec> stale;        // stored faces that aren't there any more
         std::vector<int64_t> added;           // descriptors that are new in the catalog
         struct Rename {
             int64_t descriptorID;

@@ -206,7 +206,7 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
     std::erase_if(known, [&](const CDBFaceRec& gone) {
         const bool goes = !WasNamed(gone); // else it stays, also when nothing is found there any more
         if (goes)
-            findings.stale.push_back(gone.FACE_ID);
+            findings.stale.push_back(gone);
         return goes;
     });
     known.insert(known.end(), drawn.begin(), drawn.end());
@@ -226,7 +226,7 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
         if (now && !FaceRectsNearlyEqual(now->shown, face.display, 1e-6))
             findings.moved.push_back(page.MakeMoved(face, *now));
         else if (!now && !WasNamed(face))
-            findings.stale.push_back(face.FACE_ID);
+            findings.stale.push_back(face);
         else if (!now && IsInPicture(face))
             findings.lost.push_back(face);
     }
@@ -314,8 +314,11 @@ bool CFaceDataManager::SaveDetectedFaces(const DirEntryRefCountPtr& entry, FileT
             || !catalog.Do(Request::UpdateFaceBoxes, lost))
             qWarning("a face stays where it was before it was cut off");
     }
-    std::vector<FaceID> deleted;
-    DeleteFaces(findings.stale, deleted, changed);
+    std::vector<FaceID> stale, deleted;
+    for (const CDBFaceRec& face : findings.stale)
+        if (!WasNamed(face)) // somebody may have said who it is while the picture was searched
+            stale.push_back(face.FACE_ID);
+    DeleteFaces(stale, deleted, changed);
     JoinDrawnFaces(assetID, findings);
     if (findings.namesChanged || !deleted.empty() || !findings.moved.empty() || !findings.lost.empty())
         SetFacesPending(entry);

@@ -291,6 +291,39 @@ TEST_F(PicturesOfPeople, KeepANameThatWasDrawnWhereNobodyIsFound)
     }
 }
 
+TEST_F(PicturesOfPeople, KeepANameThatIsGivenWhileASearchNoLongerFindsTheFace)
+{
+    const auto makePages = [&](const char* name, const QStringList& first) {
+        ASSERT_NE(OutputOf(u"convert"_s, first + QStringList{SamplePath(2), orv::FromFileBytes(Pictures(name))}),
+            u"failed"_s);
+    };
+    const QStringList nobody{u"-size"_s, u"640x480"_s, u"xc:grey"_s};
+    makePages("a.tif", {SamplePath(1)});
+    makePages("other.tif", nobody);
+    Start();
+    Scan();
+    WaitForFaces();
+    const std::vector<CDBFaceRec> faces = FacesOf("a.tif");
+    const auto face = std::ranges::find(faces, 0, &CDBFaceRec::PAGE_NUM);
+    ASSERT_NE(face, faces.end());
+    makePages("a.tif", nobody);
+
+    int asked = 0;
+    const auto search = [&](const char* name, int last) {
+        asked = 0;
+        const auto isCancelled = [&] {
+            if (++asked == last)
+                people->Persons().AssignPersonToFace(face->DESC_ID, {}, people->Persons().FindOrAddPerson(u"Anna"_s));
+            return false;
+        };
+        EXPECT_EQ(people->Faces().DetectFacesInFile(Entry(name), {.force = true, .onRequest = true}, isCancelled),
+            CFaceDataManager::JobResult::Done);
+    };
+    search("other.tif", 0);
+    search("a.tif", asked - 1); // while the second page is searched
+    EXPECT_EQ(NamesIn("a.tif"), std::set<std::string>{"Anna"});
+}
+
 TEST_F(PicturesOfPeople, AreOneFaceEachAlsoWhenSomebodyDrewItBeforeTheSearch)
 {
     const QImage photo(SamplePath(1));
