@@ -175,8 +175,8 @@ private:
 
         auto written = Write(plan, u"stdio:"_s + path);
         // What was read back may not have reached the disk yet. The burning library syncs, too, but drops what comes of
-        // it; a file that was open all the while hears of it nevertheless.
-        if (written && fsync(image.handle()) != 0)
+        // it; a file that was open all the while hears of it nevertheless, and says why a session couldn't be listed.
+        if ((written || written.error().code != ECANCELED) && fsync(image.handle()) != 0)
             written = orv::Failure(std::strerror(errno), errno);
         if (written && m_quit.stop_requested())
             written = orv::Failure("cancelled", ECANCELED);

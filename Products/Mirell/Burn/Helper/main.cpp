@@ -14,7 +14,10 @@
 //     write                           step NAME    progress PERCENT    damaged PATH-ON-DISC
 //
 // Each command ends with "done", or with "failed" and the library's words.
+#include <dlfcn.h>
+#include <fcntl.h>
 #include <libisoburn/xorriso.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <clocale>
@@ -87,6 +90,8 @@ std::string FromOctal(const std::string& text)
         }
     return result;
 }
+
+int s_image = -1; // the file that gets a session
 
 std::mutex s_outLock; // of what follows: the library reports on a thread of its own
 
@@ -315,6 +320,8 @@ bool CBurner::Write()
         Set(Xorriso_option_volid, m_label);
     Set(Xorriso_option_speed, m_speed);
     Set(Xorriso_option_close, m_leavesOpen ? "off" : "on");
+    if (const std::string file = "stdio:"; m_target.compare(0, file.size(), file) == 0)
+        s_image = open(m_target.c_str() + file.size(), O_RDWR | O_CLOEXEC); // before: else it may hear of no fault
     Answer("step write");
     if (!Did(Xorriso_option_commit(m_xorriso, 0)))
         return false;
@@ -406,6 +413,16 @@ bool CBurner::Run(const Words& words)
 }
 
 } // namespace
+
+// A session is added behind the others, and last of all the beginning of the image gets the new list of files, by this
+// function of libburn. Nothing checks before whether the disk has taken the files, and one that is full may say so
+// late: whoever were killed then would leave a list of missing files. So this one stands in for it.
+extern "C" int burn_random_access_write(struct burn_drive* drive, off_t start, char* data, off_t size, int flags)
+{
+    static const auto write
+        = reinterpret_cast<decltype(&burn_random_access_write)>(dlsym(RTLD_NEXT, "burn_random_access_write"));
+    return write && (s_image < 0 || fsync(s_image) == 0) ? write(drive, start, data, size, flags) : 0;
+}
 
 int main()
 {

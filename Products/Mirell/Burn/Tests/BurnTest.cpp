@@ -4,6 +4,7 @@
 #include "Products/Mirell/Burn/Burning/CBurnHelper.h"
 
 #include <QProcess>
+#include <QScopeGuard>
 
 #include <fstream>
 
@@ -145,6 +146,32 @@ TEST_F(BurnTest, WhatIsStoppedLeavesNothingBehind)
     basket->Add(0, CDirRefTable({Entry("b.jpg")}));
     EXPECT_TRUE(burnUntil(BurnStep::Verify).wasCancelled);
     EXPECT_TRUE(orv::ReadWholeFile(target.image) == before);
+}
+
+TEST_F(BurnTest, ASessionIsListedOnceTheDiskHasIt)
+{
+    const auto run = [this](const std::string& command) {
+        return std::system(("cd '" + home.path().toStdString() + "' && (" + command + ") 2>/dev/null").c_str()) == 0;
+    };
+    const auto unmount = qScopeGuard([&] { run("umount -l disk; umount -l small"); });
+    // This disk takes what is written, and has no room for it later.
+    if (!CBurnHelper::IsInstalled()
+        || !run("mkdir disk small && mount -t tmpfs -o size=4m none small && truncate -s 64m small/disk"
+                "&& mke2fs -q small/disk && mount -o loop small/disk disk"))
+        GTEST_SKIP() << "orv-burn isn't built, or this user may not mount";
+    const QString image = home.path() + u"/disk/disc.iso"_s;
+    const auto add = [&](const QString& name, size_t size) {
+        std::ofstream(Pictures(name.toStdString())) << std::string(size, 'x');
+        CBurnHelper helper;
+        for (const QStringList& command : std::vector<QStringList>{{u"target"_s, u"stdio:"_s + image},
+                 {u"leave-open"_s}, {u"file"_s, QString::fromStdString(Pictures(name.toStdString())), u'/' + name}})
+            EXPECT_TRUE(helper.Run(command));
+        return bool(helper.Run({u"write"_s}));
+    };
+    ASSERT_TRUE(add(u"a.jpg"_s, 1000));
+    const QByteArray before = orv::ReadWholeFile(image).value_or(QByteArray()).first(100'000);
+    EXPECT_FALSE(add(u"b.jpg"_s, 20'000'000)); // whoever is killed now has the old list
+    EXPECT_TRUE(orv::ReadWholeFile(image).value_or(QByteArray()).startsWith(before));
 }
 
 } // namespace
