@@ -4,11 +4,12 @@
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Threads/ReleaseLater.h"
 #include "Common/Utils/PathUtils.h"
 
 #include <QSet>
 
-#include <chrono>
+#include <algorithm>
 #include <filesystem>
 
 namespace fs = std::filesystem;
@@ -48,6 +49,49 @@ QString FollowNames(const QString& path, const QHash<QString, QString>& newNames
         : orv::PathCombine(FollowNames(folder, newNames), newNames.value(path, orv::GetFileNamePart(path)));
 }
 
+// A relative path stays one.
+QString MakeLinkText(const QString& before, const QString& folder, const QString& target)
+{
+    return before.startsWith(u'/')
+        ? target
+        : orv::FromFileBytes(fs::path(orv::ToFileBytes(target)).lexically_relative(orv::ToFileBytes(folder)).native());
+}
+
+struct Move {
+    QString from, to;
+    bool isWhole; // else file by file, perhaps to others that were there
+};
+
+QString FollowMoves(const QString& path, const std::vector<Move>& moves)
+{
+    for (QString above = path; above.size() > 1; above = orv::GetParentPath(above))
+        if (const auto move = std::ranges::find(moves, GetPlace(above), &Move::from); move != moves.end())
+            return move->to + path.mid(above.size());
+    return path;
+}
+
+// After the moves. What the known links say is meant for their new place, and so is what relative ones say that were
+// copied.
+void MendLinksBelow(const std::vector<Move>& moves, const QSet<QString>& known)
+{
+    for (const auto& [from, to, isWhole] : moves) {
+        QStringList links;
+        if (orv::ReadLinkText(to))
+            links << to;
+        else
+            FindLinksBelow(to, Clock::time_point::max(), links);
+        for (const QString& link : links) {
+            const auto text = orv::ReadLinkText(link);
+            if (!text || known.contains(link) || !(isWhole || text->startsWith(u'/')))
+                continue;
+            const QString folder = orv::GetParentPath(link), oldFolder = orv::GetParentPath(from + link.mid(to.size()));
+            const QString target = FollowMoves(Resolve(oldFolder, *text), moves);
+            if (target != Resolve(folder, *text) && orv::FileExists(target))
+                MendLinks({{link, *text, MakeLinkText(*text, folder, target)}});
+        }
+    }
+}
+
 } // namespace
 
 std::vector<LinkChange> FindLinksToRenamed(const QHash<QString, QString>& newNames)
@@ -70,11 +114,7 @@ std::vector<LinkChange> FindLinksToRenamed(const QHash<QString, QString>& newNam
             const QString target = FollowNames(Resolve(folder, *text), names);
             if (Resolve(newFolder, *text) == target)
                 continue;
-            const fs::path path = orv::ToFileBytes(target);
-            const bool isRelative = !text->startsWith(u'/');
-            changes.push_back({newLink, *text,
-                isRelative ? orv::FromFileBytes(path.lexically_relative(orv::ToFileBytes(newFolder)).native())
-                           : target});
+            changes.push_back({newLink, *text, MakeLinkText(*text, newFolder, target)});
         }
     return changes;
 }
@@ -93,9 +133,9 @@ void MendLinks(const std::vector<LinkChange>& changes)
     }
 }
 
-void CMovingLinks::Find(const CDirRefTable& items)
+void CMovingLinks::Find(const CDirRefTable& items, std::chrono::milliseconds most)
 {
-    const auto end = Clock::now() + 500ms;
+    const auto end = Clock::now() + most;
     QStringList links;
     for (const DirEntryRefCountPtr& item : items)
         if (const QString path = item->GetPath(); Clock::now() >= end)
@@ -104,7 +144,7 @@ void CMovingLinks::Find(const CDirRefTable& items)
             links << path;
         else if (item->IsFolder())
             FindLinksBelow(path, end, links);
-    if (links.isEmpty())
+    if (links.isEmpty() && Clock::now() < end)
         return;
 
     QHash<QString, QString> paths; // as the entries have them, by their places
@@ -125,6 +165,9 @@ void CMovingLinks::Find(const CDirRefTable& items)
             }
         m_links.push_back({data.GetEntryForPath(link), data.GetEntryForPath(target)});
     }
+    if (Clock::now() >= end)
+        for (const auto& [place, path] : paths.asKeyValueRange())
+            m_unsearched.push_back({data.GetEntryForPath(path), place});
 }
 
 void CMovingLinks::Follow(const DirEntryRefCountPtr& gone, const QString& path)
@@ -133,12 +176,17 @@ void CMovingLinks::Follow(const DirEntryRefCountPtr& gone, const QString& path)
         for (DirEntryRefCountPtr* const each : {&link.entry, &link.target})
             if (*each == gone)
                 *each = gone->GetDataManager()->GetEntryForPath(path);
+    for (Item& item : m_unsearched)
+        if (item.entry == gone)
+            item = {gone->GetDataManager()->GetEntryForPath(path), item.place, false};
 }
 
 CMovingLinks::~CMovingLinks()
 {
+    QSet<QString> known;
     for (const auto& [entry, leadsTo] : m_links) {
         const QString link = entry->GetPath(), target = leadsTo->GetPath();
+        known.insert(GetPlace(link));
         const auto text = orv::ReadLinkText(link);
         if (!text || !orv::FileExists(target) || orv::IsSameFile(link, target))
             continue;
@@ -149,4 +197,11 @@ CMovingLinks::~CMovingLinks()
         entry->Exists(true);
         entry->GetLinkTarget(true);
     }
+
+    std::vector<Move> moves;
+    for (const auto& [entry, place, isWhole] : m_unsearched)
+        if (const QString now = GetPlace(entry->GetPath()); now != place)
+            moves.push_back({place, now, isWhole});
+    if (!moves.empty())
+        orv::ReleaseLater({nullptr, [moves, known](void*) { MendLinksBelow(moves, known); }});
 }

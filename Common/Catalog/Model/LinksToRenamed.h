@@ -6,6 +6,7 @@
 #include <QHash>
 #include <QString>
 
+#include <chrono>
 #include <vector>
 
 struct LinkChange {
@@ -28,8 +29,9 @@ public:
     CMovingLinks(const CMovingLinks&) = delete;
     CMovingLinks& operator=(const CMovingLinks&) = delete;
 
-    // Before they move. Nobody waits long for it: what half a second doesn't find, as on a slow share, stays as it was.
-    void Find(const CDirRefTable& items);
+    // Before they move. Nobody waits long for it: what isn't found by then, as on a slow share, is mended afterwards in
+    // the background.
+    void Find(const CDirRefTable& items, std::chrono::milliseconds most = std::chrono::milliseconds(500));
     void Follow(const DirEntryRefCountPtr& gone, const QString& path); // of an entry that another one has replaced
 
 private:
@@ -37,4 +39,10 @@ private:
         DirEntryRefCountPtr entry, target;
     };
     std::vector<Link> m_links;
+    struct Item {
+        DirEntryRefCountPtr entry;
+        QString place; // where it was
+        bool isWhole = true;
+    };
+    std::vector<Item> m_unsearched; // all that move, when the time was too short for some
 };

@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/LinksToRenamed.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
@@ -9,6 +10,7 @@
 
 #include <QDir>
 #include <QTemporaryDir>
+#include <QTest>
 
 #include <gmock/gmock.h>
 #include <sys/stat.h>
@@ -16,6 +18,7 @@
 #include <fstream>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 using namespace std::string_literals;
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
@@ -681,6 +684,27 @@ TEST_F(FileOperationsTest, LinksThatMoveWithTheirPictureStillLeadThere)
     move({there + u"full.jpg"_s, there + u"below/a.jpg"_s, there + u"short.jpg"_s, there + u"out.jpg"_s,
              there + u"folder"_s},
         folder.path());
+}
+
+TEST_F(FileOperationsTest, LinksThatAreNotFoundInTimeAreMendedAfterTheMove)
+{
+    QDir(folder.path()).mkpath(u"from/below"_s);
+    for (const char* name : {"outside.jpg", "from/below/a.jpg", "to/outside.jpg"})
+        Write(name, name);
+    const QString from = folder.filePath(u"from"_s), to = folder.filePath(u"to/from"_s);
+    ASSERT_TRUE(orv::CreateLink(from + u"/below/a.jpg"_s, from + u"/full.jpg"_s)
+        && orv::CreateLink(u"a.jpg"_s, from + u"/below/short.jpg"_s)
+        && orv::CreateLink(u"../outside.jpg"_s, from + u"/out.jpg"_s));
+    {
+        const DirEntryRefCountPtr entry = Entry("from");
+        CMovingLinks links;
+        links.Find(CDirRefTable({entry}), 0ms);
+        ASSERT_TRUE(orv::RenameFile(from, to));
+        data.EntryRenamed(entry, to);
+    }
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] { return Read("to/from/full.jpg") == "from/below/a.jpg" && Read("to/from/out.jpg") == "outside.jpg"; }));
+    EXPECT_EQ(orv::ReadLinkText(to + u"/below/short.jpg"_s), u"a.jpg"_s);
 }
 
 } // namespace
