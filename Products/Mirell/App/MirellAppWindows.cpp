@@ -43,12 +43,15 @@ bool IsLink(const IDirEntry& folder, const QString& name)
 }
 
 // On a drive that doesn't answer. The window asks each entry on the way what it is, and would wait for that.
-void TakeForFolders(DirEntryRefCountPtr entry)
+void TakeFor(orv::FileKind kind, DirEntryRefCountPtr entry)
 {
-    while (entry && orv::IsSilent(entry->GetPath())) {
+    while (entry) {
         const DirEntryRefCountPtr above = entry->GetParent();
-        const bool isLink = above && !orv::IsSilent(above->GetPath()) && IsLink(*above, entry->GetName());
-        static_cast<CDirEntry&>(*entry).SetFileKind(orv::FileKind::Folder, isLink);
+        const bool isAboveSilent = above && orv::IsSilent(above->GetPath()); // asked once for all files in it
+        if (!isAboveSilent && !orv::IsSilent(entry->GetPath()))
+            return;
+        const bool isLink = above && !isAboveSilent && IsLink(*above, entry->GetName());
+        static_cast<CDirEntry&>(*entry).SetFileKind(std::exchange(kind, orv::FileKind::Folder), isLink);
         entry = above;
     }
 }
@@ -126,7 +129,7 @@ CModeFrameWnd* CMirellApp::OpenWhatIsAsked(const StartRequest& request)
     case Action::OpenManageWindow:
         return (browser && !request.notUnderstood.isEmpty() ? browser : OpenManageWindow())->GetFrameWnd();
     case Action::BrowseFolder:
-        TakeForFolders(entries.GetAt(0));
+        TakeFor(orv::FileKind::Folder, entries.GetAt(0));
         if (!browser)
             return OpenManageWindow(entries.GetAt(0))->GetFrameWnd();
         browser->OnFoldersSelected(entries, false);
@@ -135,6 +138,10 @@ CModeFrameWnd* CMirellApp::OpenWhatIsAsked(const StartRequest& request)
         return SelectImageInManageWindow(entries.GetAt(0))->GetFrameWnd();
     case Action::ViewFiles:
     case Action::OpenViewWindow:
+        for (const DirEntryRefCountPtr& entry : entries)
+            if (const auto folder = entry->GetParent();
+                entry == entries[0] || (folder && orv::IsSilent(folder->GetPath())))
+                TakeFor(orv::FileKind::File, entry);
         return OpenViewWindow(entries, request.viewer);
     case Action::OfFeature:
         return Switches().at(request.featureSwitch)(entries, request.featureValue);

@@ -30,7 +30,7 @@ bool IsBrowsed(const QString& path, QString& answered)
         return true;
     const QString folder = path.left(path.lastIndexOf(u'/'));
     if (flags == 0 || folder != answered) {
-        if (orv::IsSilent(path))
+        if (orv::IsSilent(folder) || orv::IsSilent(path))
             return flags == 0;
         answered = folder;
     }

@@ -219,10 +219,7 @@ void CViewMode::Load(const DirEntryRefCountPtr& entry)
         m_readAhead.Clear();
         return m_view->SetImage(nullptr);
     }
-    QTimer::singleShot(1s, m_view, [this, entry] { // who pages on wants all cores
-        if (auto* const service = m_shown == entry ? Service<CPeopleService>() : nullptr)
-            service->People()->QueueFirst(entry);
-    });
+    SearchSoonForFaces();
     if (before && m_options->ssCacheBehind && m_view->GetLens() != LensKind::AutoLevels) // see ChooseRawRendering
         m_readAhead.Keep({before, m_view->GetImage(), m_view->GetPage()});
 
@@ -242,6 +239,18 @@ void CViewMode::Load(const DirEntryRefCountPtr& entry)
     m_view->SetImage(image, thumbnail.isNull() ? ViewPage() : MakeStandIn(*entry, thumbnail));
     if (wantsStandIn && thumbnail.isNull())
         ShowStandIn(entry);
+}
+
+void CViewMode::SearchSoonForFaces()
+{
+    QTimer::singleShot(1s, m_view, [this, entry = m_shown] { // who pages on wants all cores
+        if (m_shown != entry)
+            return;
+        if (!m_view->GetPage().isComplete) // its drive may be silent, and would be asked
+            return SearchSoonForFaces();
+        if (auto* const service = Service<CPeopleService>())
+            service->People()->QueueFirst(entry);
+    });
 }
 
 void CViewMode::ShowForNow(std::shared_ptr<Image> image)

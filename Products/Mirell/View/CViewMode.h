@@ -69,6 +69,7 @@ private:
     void CreatePanes();
     void TakePageCommands();
     void ShowStandIn(const DirEntryRefCountPtr& entry);
+    void SearchSoonForFaces();
     void ReadAhead();
     void OnPageChanged();
     void UpdatePageView();
