@@ -3,6 +3,7 @@
 #include "Common/Catalog/Convert/OldFormats.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 
@@ -16,7 +17,8 @@ QStringList FindOldCatalogs()
     constexpr auto catalogs = "Orv Systems/Catalogs"_L1;
     QStringList places{orv::LocalDataPath(catalogs)};
     for (const orv::Volume& volume : orv::GetVolumes()) {
-        if (volume.type != orv::VolumeType::Local)
+        // One that never answers would hold the window that waits for this until its end.
+        if (volume.type != orv::VolumeType::Local || !orv::AnswersSoon(volume.mountPoint))
             continue;
         const QString people = orv::PathCombine(volume.mountPoint, u"Users"_s);
         for (orv::CFolderReader person(people); person.Next();)
