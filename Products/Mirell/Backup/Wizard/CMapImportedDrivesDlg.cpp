@@ -3,6 +3,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/ThemeLib/FileDialogs.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -64,8 +65,11 @@ CMapImportedDrivesDlg::CMapImportedDrivesDlg(QWidget* owner, std::vector<OldDisk
         row->setContentsMargins({});
         row->addWidget(places, 1);
         row->addWidget(browse);
-        form->AddRow(Name(disk), both);
-        places->setAccessibleName(Name(disk));
+        const QString name = Name(disk), // its end tells the disks of one maker apart
+            shown = fontMetrics().elidedText(name, Qt::ElideMiddle, Look::ForText(LabelWidth) - Look::DialogMargin);
+        form->AddRow(QString(shown).replace(u'&', u"&&"_s), both);
+        places->setAccessibleName(name);
+        places->setToolTip(name);
     }
     Body()->addWidget(form);
     SetAction(Str(280024, "Continue"));
