@@ -319,6 +319,8 @@ void CListing::Arrange(Because reason)
                 LoadForView(*data, entries, view, stop);
             } else {
                 LoadValuesBesideRecords(entries, {view.sort.field, view.groupProperty}, stop);
+                if (filter.AsksCatalog())
+                    entries = filter.Filter(entries);
             }
             auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);
             groups->AddEntries(entries);

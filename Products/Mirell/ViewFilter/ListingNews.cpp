@@ -18,6 +18,7 @@
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/ViewFilter/CListing.h"
+#include "Products/Mirell/ViewFilter/FileTypeFilter.h"
 
 #include <QSet>
 
@@ -120,11 +121,12 @@ void CListing::EndScan()
     ArrangeAsRead();
 }
 
-// Of pictures that are seen for the first time, only the scan has told when and with what they were taken.
+// Of pictures that are seen for the first time, only the scan has told when and with what they were taken, and the
+// stars that their files bring along.
 void CListing::ArrangeAsRead()
 {
     if (const ViewDataRequest view = GetViewData(); view.sort.manual == ListingSort::Manual::None
-        && (view.sort.field != MDSF_FILE_NAME || view.groupProperty != -1))
+        && (view.sort.field != MDSF_FILE_NAME || view.groupProperty != -1 || GetTypeFilter().AsksCatalog()))
         Arrange(Because::OfScan);
 }
 

@@ -166,6 +166,15 @@ TEST_F(ViewFilter, SortsNewPicturesByWhatTheScanTells)
     EXPECT_TRUE(ComesToShow({"Holidays", "white.jpg", "blue.jpg", "green.jpg", "red.jpg"}));
 }
 
+TEST_F(ViewFilter, ShowsNoneAsUnratedWhoseFileBringsStarsAlong)
+{
+    ASSERT_TRUE(Entry(u"red.jpg"_s)->SetRating(5, StoreMode::FileAndCatalog));
+    ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"From the laptop.jpg"_s)));
+    m_window->GetOptions()->Get<orv::CFileListOptions>()->viewByRating = 0;
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    EXPECT_TRUE(ComesToShow({"blue.jpg", "green.jpg"}));
+}
+
 TEST_F(ViewFilter, LosesNoNewsThatComeWhileItArranges)
 {
     m_window->GetOptions()->Get<orv::CFileListOptions>()->autoRefresh = false;
