@@ -2,6 +2,10 @@
 #pragma once
 
 class QLineEdit;
+class QListWidget;
 class QString;
 
 void MakeSearchField(QLineEdit& field, const QString& prompt);
+
+// Shows the rows that have its text. Down or Tab leads to the first of them, where Space ticks it.
+void FilterByField(QListWidget& list, QLineEdit& field);

@@ -5,11 +5,14 @@
 #include "Common/ThemeLib/Controls/CMirellCheckboxTreeCtrl.h"
 #include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/Controls/SearchField.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QFileDialog>
+#include <QLineEdit>
+#include <QListWidget>
 #include <QMenu>
 #include <QPointer>
 #include <QRadioButton>
@@ -121,6 +124,27 @@ TEST(Dialog, EnterPressesTheButtonThatHasTheKeyboardAndTabBringsItIntoView)
     EXPECT_FALSE(browse->visibleRegion().isEmpty());
     QTest::keyClick(browse, Qt::Key_Return);
     EXPECT_TRUE(isPressed && dialog.isVisible());
+}
+
+TEST(SearchField, SpaceTicksWhatWasFoundAndNotWhatWasTickedBefore)
+{
+    QWidget window;
+    QLineEdit field(&window);
+    QListWidget list(&window);
+    for (const QString& name : {u"Ann"_s, u"Ben"_s, u"Zoë"_s})
+        (new QListWidgetItem(name, &list))->setCheckState(Qt::Unchecked);
+    FilterByField(list, field);
+    window.show();
+    QApplication::setActiveWindow(&window);
+    for (const QString& name : {u"Ben"_s, u"Zoë"_s}) {
+        field.setFocus();
+        field.setText(name);
+        QTest::keyClick(&field, Qt::Key_Down);
+        QTest::keyClick(&list, Qt::Key_Space);
+    }
+    EXPECT_EQ(list.item(0)->checkState(), Qt::Unchecked);
+    EXPECT_EQ(list.item(1)->checkState(), Qt::Checked);
+    EXPECT_EQ(list.item(2)->checkState(), Qt::Checked);
 }
 
 TEST(ProgressWindow, MapsPhasesTakesALateSecondLineAndTellsCancelOnce)

@@ -10,7 +10,6 @@
 #include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
 
 #include <QHBoxLayout>
-#include <QKeyEvent>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QToolButton>
@@ -60,28 +59,13 @@ CMultiValuePickerDialog::CMultiValuePickerDialog(QWidget* owner, CDataManager& d
             Add(value, 0, stateOf(value));
     m_list->sortItems();
 
-    connect(m_filter, &QLineEdit::textChanged, this, [this](const QString& text) {
-        for (int i = 0; i < m_list->count(); ++i)
-            m_list->item(i)->setHidden(!m_list->item(i)->text().contains(text, Qt::CaseInsensitive));
-    });
+    FilterByField(*m_list, *m_filter);
     connect(add, &QToolButton::clicked, this, &CMultiValuePickerDialog::AddNew);
     connect(m_rename, &QToolButton::clicked, this, &CMultiValuePickerDialog::Rename);
     connect(m_delete, &QToolButton::clicked, this, &CMultiValuePickerDialog::Delete);
     connect(m_list, &QListWidget::currentRowChanged, this, &CMultiValuePickerDialog::UpdateButtons);
     UpdateButtons();
     m_filter->setFocus();
-}
-
-// Down leads from the text to the first value that has it; Space ticks it.
-void CMultiValuePickerDialog::keyPressEvent(QKeyEvent* event)
-{
-    if (event->key() != Qt::Key_Down || !m_filter->hasFocus())
-        return CMirellDialog::keyPressEvent(event);
-    for (int i = 0; i < m_list->count(); ++i)
-        if (!m_list->item(i)->isHidden()) {
-            m_list->setCurrentRow(i);
-            return m_list->setFocus();
-        }
 }
 
 CMultiValuePickerDialog::~CMultiValuePickerDialog()

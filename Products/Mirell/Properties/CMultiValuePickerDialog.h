@@ -24,9 +24,6 @@ public:
     [[nodiscard]] QStringList GetValues() const;
     [[nodiscard]] QStringList GetPartial() const;
 
-protected:
-    void keyPressEvent(QKeyEvent* event) override;
-
 private:
     QListWidgetItem* Add(const QString& text, int64_t id, Qt::CheckState state);
     [[nodiscard]] QListWidgetItem* Find(const QString& text) const;

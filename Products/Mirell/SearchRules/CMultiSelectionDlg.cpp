@@ -1,6 +1,7 @@
 #include "Products/Mirell/SearchRules/CMultiSelectionDlg.h"
 
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/SearchField.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QLineEdit>
@@ -24,10 +25,7 @@ CMultiSelectionDlg::CMultiSelectionDlg(QWidget* owner, const QString& title)
     Body()->addWidget(filter);
     Body()->addWidget(m_list, 1);
     SetAction(orv::Str(125002, "Choose"));
-    connect(filter, &QLineEdit::textChanged, this, [this](const QString& text) {
-        for (int i = 0; i < m_list->count(); ++i)
-            m_list->item(i)->setHidden(!m_list->item(i)->text().contains(text, Qt::CaseInsensitive));
-    });
+    FilterByField(*m_list, *filter);
     connect(filter, &QLineEdit::returnPressed, this, [this, filter] { // a name and Enter are enough for one
         const auto found = m_list->findItems(filter->text(), Qt::MatchStartsWith)
             + m_list->findItems(filter->text(), Qt::MatchContains);

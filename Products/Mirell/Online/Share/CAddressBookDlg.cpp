@@ -43,14 +43,20 @@ CAddressBookDlg::CAddressBookDlg(QWidget* owner, const std::vector<Contact>& con
     Body()->addWidget(m_list, 1);
     QPushButton* const add = SetAction(Str(295197, "Add"));
     add->setEnabled(false);
-    connect(m_search, &QLineEdit::textChanged, this, &CAddressBookDlg::Search);
+    FilterByField(*m_list, *m_search);
+    connect(m_search, &QLineEdit::returnPressed, this, &CAddressBookDlg::TickOnlyOne);
     connect(m_list, &QListWidget::itemChanged, this, [this, add] { add->setEnabled(!GetChosen().empty()); });
 }
 
-void CAddressBookDlg::Search(const QString& text)
+// A name and Enter are enough for one, as long as nobody else is meant.
+void CAddressBookDlg::TickOnlyOne()
 {
+    QListWidgetItem* only = nullptr;
     for (int row = 0; row < m_list->count(); ++row)
-        m_list->item(row)->setHidden(!m_list->item(row)->text().contains(text.trimmed(), Qt::CaseInsensitive));
+        if (QListWidgetItem* const item = m_list->item(row); !item->isHidden() && std::exchange(only, item))
+            return;
+    if (only)
+        only->setCheckState(Qt::Checked);
 }
 
 std::vector<Recipient> CAddressBookDlg::GetChosen() const

@@ -19,7 +19,7 @@ public:
     [[nodiscard]] std::vector<Recipient> GetChosen() const;
 
 private:
-    void Search(const QString& text);
+    void TickOnlyOne();
 
     std::vector<Contact> m_contacts;
     QLineEdit* m_search;
