@@ -1,24 +1,34 @@
 #include "Products/Mirell/Online/Share/CEmailEditCtrl.h"
 
 #include "Common/ThemeLib/Controls/CChip.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QScrollArea>
+#include <QTimer>
 
 using orv::Str;
 
 CEmailEditCtrl::CEmailEditCtrl()
     : m_field(new QLineEdit)
     , m_chips(new CChipList(m_field))
+    , m_lines(new QScrollArea)
 {
     m_field->setMinimumWidth(180);
     m_field->setAccessibleName(Str(5375, "Recipients"));
     m_field->setPlaceholderText(Str(295191, "E-mail address"));
     m_field->installEventFilter(this);
+    m_lines->setFrameShape(QFrame::NoFrame);
+    m_lines->setFocusPolicy(Qt::NoFocus);
+    m_lines->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    m_lines->setWidgetResizable(true);
+    m_lines->setWidget(m_chips);
+    FitHeight();
     auto* const room = new QVBoxLayout(this);
     room->setContentsMargins(0, 0, 0, 0);
-    room->addWidget(m_chips);
+    room->addWidget(m_lines);
     setFocusProxy(m_field);
     connect(m_chips, &CChipList::RemoveClicked, this, [this](int index) {
         m_recipients.erase(m_recipients.begin() + index);
@@ -67,6 +77,20 @@ void CEmailEditCtrl::Show()
     for (const Recipient& recipient : m_recipients)
         items.push_back({recipient.name, recipient.address});
     m_chips->SetItems(items);
+    FitHeight();
+    QTimer::singleShot(0, this, [this] { m_lines->ensureWidgetVisible(m_field); }); // then the chips have their places
+}
+
+// The window grows with the first lines; more of them scroll.
+void CEmailEditCtrl::FitHeight()
+{
+    constexpr int Most = 4 * (Look::RowHeight + 6);
+    m_lines->setFixedHeight(std::min(m_chips->heightForWidth(width()), Most));
+}
+
+void CEmailEditCtrl::resizeEvent(QResizeEvent* /*event*/)
+{
+    FitHeight();
 }
 
 bool CEmailEditCtrl::eventFilter(QObject* object, QEvent* event)

@@ -10,6 +10,7 @@
 
 class CChipList;
 class QLineEdit;
+class QScrollArea;
 
 class CEmailEditCtrl : public QWidget {
     Q_OBJECT
@@ -23,12 +24,15 @@ public:
 
 protected:
     bool eventFilter(QObject* object, QEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
 
 private:
     void TakeTyped();
     void Show();
+    void FitHeight();
 
     std::vector<Recipient> m_recipients;
     QLineEdit* m_field;
     CChipList* m_chips;
+    QScrollArea* m_lines;
 };

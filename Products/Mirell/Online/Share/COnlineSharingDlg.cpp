@@ -169,6 +169,15 @@ bool COnlineSharingDlg::CheckRecipients()
     return true;
 }
 
+// More recipients need more lines.
+bool COnlineSharingDlg::event(QEvent* event)
+{
+    const bool isDone = CMirellDialog::event(event);
+    if (event->type() == QEvent::LayoutRequest && isVisible())
+        resize(width(), std::max(height(), layout()->totalHeightForWidth(width())));
+    return isDone;
+}
+
 void COnlineSharingDlg::accept()
 {
     if (!CheckName() || !CheckRecipients())

@@ -27,6 +27,7 @@ public:
     [[nodiscard]] QStringList GetAddresses() const { return m_addresses; }
 
 protected:
+    bool event(QEvent* event) override;
     void accept() override;
 
 private:
