@@ -78,6 +78,7 @@ CORVKeyboardCustomize::CORVKeyboardCustomize(CommandActions& actions, int menu, 
             if (!item->isHidden())
                 item->parent()->setHidden(false);
         });
+        m_list->setCurrentItem(nullptr); // else one that isn't seen any more would get the next keys
     });
     m_list->setProperty(StyleMark::Framed, true);
     m_list->setHeaderLabels({Str(119004, "Commands"), Str(119005, "Keys")});
