@@ -8,7 +8,8 @@ namespace orv {
 
 const CodePages& GetCodePages()
 {
-    static constexpr CodePages pages[] = {{"ja", "CP932", "CP932"}, {"ko", "CP949", "CP949"}, {"zh_TW", "BIG5", "BIG5"},
+    // As CP949, texts would have ₩ for a backslash.
+    static constexpr CodePages pages[] = {{"ja", "CP932", "CP932"}, {"ko", "CP949", "ms949"}, {"zh_TW", "BIG5", "BIG5"},
         {"zh_HK", "BIG5", "BIG5"}, {"zh", "GBK", "GBK"}, {"ru", "CP866", "CP1251"}, {"uk", "CP866", "CP1251"},
         {"be", "CP866", "CP1251"}, {"bg", "CP866", "CP1251"}, {"el", "CP737", "CP1253"}, {"he", "CP862", "CP1255"},
         {"tr", "CP857", "CP1254"}, {"pl", "CP852", "CP1250"}, {"cs", "CP852", "CP1250"}, {"sk", "CP852", "CP1250"},

@@ -583,6 +583,7 @@ TEST(FileMetadata, OldTextsAreReadInThePersonsLanguage)
         {"ru_RU.UTF-8", "\xCC\xEE\xF1\xEA\xE2\xE0", "Москва"},
         {"ja_JP.UTF-8", "\x95x\x8Em\x8ER", "富士山"},
         {"ja_JP.UTF-8", "Jos\xE9", "José"},
+        {"ko_KR.UTF-8", "\x8C\x63\\\xB9\xE6", "똠\\방"},
     };
     const QByteArray before = qgetenv("LC_ALL");
     for (const auto& [locale, text, read] : cases) {
