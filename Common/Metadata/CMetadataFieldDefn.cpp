@@ -61,6 +61,7 @@ bool CMetadataFieldDefn::AddLookupItem(const CDBLookupListItemRec& item)
     if (!IsLookupKind(m_kind) || !item.LLITEM_ID)
         return false;
     const std::lock_guard guard(m_lock);
+    std::erase_if(m_items, [&item](const auto& known) { return known.LLITEM_ID == item.LLITEM_ID; });
     m_items.push_back(item);
     return true;
 }

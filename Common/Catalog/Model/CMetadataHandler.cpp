@@ -3,8 +3,25 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QStringDecoder>
+
 using namespace Qt::StringLiterals;
 using Request = CDatabaseRequestManager;
+
+namespace {
+
+// What a catalog keeps of the value of a list.
+QString CutLikeCatalog(const QString& value)
+{
+    constexpr qsizetype mostBytes = 255;
+    QStringDecoder decoder(QStringDecoder::Utf8); // an unfinished letter at the end isn't given out
+    QString kept = decoder(value.toUtf8().left(mostBytes));
+    while (kept.endsWith(u' '))
+        kept.chop(1);
+    return kept;
+}
+
+} // namespace
 
 std::vector<METADATA_TAG> GetSourceTags(METADATA_TAG tag)
 {
@@ -109,10 +126,12 @@ std::optional<CDBLookupListItemRec> CMetadataHandler::FindLookupItem(METADATA_TA
 {
     if (auto known = GetFieldDefinition(tag).FindLookupItemByValue(value))
         return known;
+    const QString kept = CutLikeCatalog(value);
     CollectionClass<CDBLookupListItemRec> items; // another program may have added it
     if (m_database.Do(Request::GetLookupListItemList, GetFieldDefinition(tag).GetLookupListID(), items))
-        for (const CDBLookupListItemRec& item : items)
-            if (item.VALUE == value) {
+        for (CDBLookupListItemRec& item : items)
+            if (item.VALUE == kept) {
+                item.VALUE = value; // files get all of it
                 m_fields.at(static_cast<size_t>(tag))->AddLookupItem(item);
                 return item;
             }

@@ -38,6 +38,21 @@ TEST_F(CatalogTest, WhatPeopleSaySurvivesARestart)
     EXPECT_EQ(Entry("a.jpg")->GetCaption(LoadMode::Catalog), u"Lake"_s);
 }
 
+TEST_F(CatalogTest, AddsALongKeywordOnce)
+{
+    const QString keyword = u"ż"_s.repeated(200); // the catalog has room for 127
+    std::set<int64_t> items;
+    for (int session = 0; session < 2; ++session) {
+        Open();
+        const auto item = data->GetMetadataHandler()->ObtainLookupItem(MDSF_IPTC_KEYWORDS, keyword);
+        ASSERT_TRUE(item);
+        EXPECT_EQ(item->VALUE, keyword);
+        items.insert(item->LLITEM_ID);
+        Close();
+    }
+    EXPECT_EQ(items.size(), 1U);
+}
+
 TEST_F(CatalogTest, FindsWhatWasScanned)
 {
     WritePicture("a.jpg");
