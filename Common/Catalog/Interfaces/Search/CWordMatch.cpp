@@ -6,9 +6,10 @@
 
 namespace {
 
-QString ToUpper(const QString& text) // as the table engine does it
+// As the table engine does it. Some systems write letters and their accents apart.
+QString ToUpper(const QString& text)
 {
-    return QString::fromStdString(UpperUtf8(text));
+    return QString::fromStdString(UpperUtf8(text)).normalized(QString::NormalizationForm_C);
 }
 
 // Whatever stands around it: "Smith" is one of "Miller-Smith".

@@ -6,6 +6,7 @@
 #include "Common/Catalog/Interfaces/CDBThumbnailInterface.h"
 #include "Common/Catalog/Interfaces/Tests/TestCatalog.h"
 #include "Common/Catalog/Records/CQueryResultQueue.h"
+#include "Common/Catalog/Tables/Assets/WordTables.h"
 #include "Common/Catalog/Tables/CDBTableManager.h"
 #include "Common/Catalog/Tables/Faces/FaceTables.h"
 #include "Common/Catalog/Tables/Faces/PersonTables.h"
@@ -189,6 +190,20 @@ TEST_F(Search, UnderstandsTheSearchField)
     }
 }
 
+TEST_F(Search, TypographicSignsBelongToNoWord)
+{
+    Add(folders["city"], "new.jpg", {.caption = "Der „Turm“ von “Babel.”"});
+    auto& tables = catalog.connection.Core().Tables(); // earlier, they did
+    EXPECT_EQ(tables.Get<CDBJoinAssetFTSSearchWordTable>().AddJoinRecsByAssetID(
+                  ids["Tower.jpg"], {"„turm“", "babel.”", "turms", "«babel"}, 15),
+        Success);
+    for (const char* const word : {"Turm", "babel", "„Turm“"}) {
+        CollectionClass<CDBAssetRec> found;
+        EXPECT_EQ(catalog.Get<CDBQueryInterface>().FullTextSearch({.text = word}, found), Success);
+        EXPECT_EQ(std::distance(found.begin(), found.end()), 2) << word;
+    }
+}
+
 TEST_F(Search, TakesLettersForCapitalsAsTurkishDoes)
 {
     const int64_t folder = catalog.AddFolder("Gezi");
@@ -223,6 +238,11 @@ TEST_F(Search, FindsNamesWhoseAccentsStandApart)
     EXPECT_EQ(query.GetAssetList({.masks = "ZOË*"}, found), Success);
     EXPECT_EQ(std::distance(found.begin(), found.end()), 1);
     EXPECT_TRUE(CDBQueryInterface::FitsWords(name, "zoë"));
+
+    const QString folder = QString::fromUtf8("Málaga").normalized(QString::NormalizationForm_D);
+    Add(catalog.AddFolder(folder), "harbour.jpg", {});
+    EXPECT_EQ(Find({.masks = "*.jpg", .flags = SearchFlag::Words | SearchFlag::WordsInFolders, .words = {"MÁLAGA"}}),
+        "harbour.jpg");
 }
 
 TEST_F(Search, AnswersInPiecesAndStopsWhenNobodyReads)

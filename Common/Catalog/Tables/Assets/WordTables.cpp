@@ -12,6 +12,14 @@ namespace {
 
 constexpr size_t s_wordLength = 40; // bytes; the rest of a longer word doesn't count
 
+constexpr QStringView s_punctuation = u"~`!@#^&*()+={}[]|-_\\:;'\",<.>/?";
+constexpr QStringView s_typographicSigns = u"„“”‟‚‘’‛«»‹›…–—¡¿";
+
+bool IsPunctuation(QChar letter)
+{
+    return s_punctuation.contains(letter) || s_typographicSigns.contains(letter);
+}
+
 std::string WordKey(const QString& word)
 {
     std::string key = word.toLower().toStdString();
@@ -35,16 +43,15 @@ std::string JoinKey(int64_t assetID, int64_t wordID, int64_t fieldID)
 QStringList CreateFTSWordList(const QString& text)
 {
     static constexpr QStringView s_separators = u"+|,;";
-    static constexpr QStringView s_punctuation = u"~`!@#^&*()+={}[]|-_\\:;'\",<.>/?";
     QStringList words;
     for (qsizetype start = 0; start < text.size();) {
         qsizetype end = start;
         while (end < text.size() && !s_separators.contains(text[end]) && !text[end].isSpace())
             ++end;
         QStringView word = QStringView(text).mid(start, end - start);
-        while (!word.isEmpty() && s_punctuation.contains(word.front()))
+        while (!word.isEmpty() && IsPunctuation(word.front()))
             word = word.mid(1);
-        while (!word.isEmpty() && s_punctuation.contains(word.back()))
+        while (!word.isEmpty() && IsPunctuation(word.back()))
             word.chop(1);
         if (!word.isEmpty())
             words.append(word.toString());
@@ -67,6 +74,21 @@ CatalogResult CDBFTSSearchWordTable::GetSearchWordID(const QString& word, int64_
     wordID = 0;
     CATALOG_TRY(SeekIn("FTSWORDTAG", WordKey(word)));
     wordID = CurrentID();
+    return Success;
+}
+
+CatalogResult CDBFTSSearchWordTable::GetSpellings(const QString& word, CDBIDVector& wordIDs)
+{
+    const std::string key = WordKey(word);
+    const std::string beginning(TrimBlanks(key));
+    const auto add = [&] {
+        const QString known = Get<QString>("FTSWORD");
+        if (WordKey(known) == key || WordKey(CreateFTSWordList(known).value(0)) == key)
+            wordIDs.Add(CurrentID());
+    };
+    CATALOG_TRY(VisitRows("FTSWORDTAG", beginning, add));
+    for (const QChar sign : s_typographicSigns)
+        CATALOG_TRY(VisitRows("FTSWORDTAG", QString(sign).toStdString() + beginning, add));
     return Success;
 }
 
@@ -145,14 +167,13 @@ CatalogResult CDBJoinAssetFTSSearchWordTable::RemoveJoinRecsByAssetID(
 CatalogResult CDBJoinAssetFTSSearchWordTable::GetAssetsWithWord(const QString& word, CDBIDVector& assetIDs)
 {
     assetIDs.Clear();
-    int64_t wordID = 0;
-    const CatalogResult found = Tables().Get<CDBFTSSearchWordTable>().GetSearchWordID(word, wordID);
-    if (found == NotFound)
-        return Success;
-    CATALOG_TRY(found);
+    CDBIDVector wordIDs;
+    CATALOG_TRY(Tables().Get<CDBFTSSearchWordTable>().GetSpellings(word, wordIDs));
     CDBIDSet seen;
-    return VisitRows("FTS_ID_TAG", wordID, [&] {
-        if (const auto assetID = Get<int64_t>("ASSET_ID"); seen.insert(assetID).second)
-            assetIDs.Add(assetID);
-    });
+    for (const int64_t wordID : wordIDs)
+        CATALOG_TRY(VisitRows("FTS_ID_TAG", wordID, [&] {
+            if (const auto assetID = Get<int64_t>("ASSET_ID"); seen.insert(assetID).second)
+                assetIDs.Add(assetID);
+        }));
+    return Success;
 }

@@ -19,6 +19,9 @@ public:
     CatalogResult GetSearchWordID(const QString& word, int64_t& wordID); // NotFound
     CatalogResult ObtainWordID(const QString& word, int64_t& wordID);    // added when it is new
     CatalogResult DeleteRecordByID(int64_t wordID) override;             // InUse while an asset has the word
+
+    // The word, and it with typographic signs at its ends: earlier, these weren't taken for punctuation.
+    CatalogResult GetSpellings(const QString& word, CDBIDVector& wordIDs);
 };
 
 struct CDBAssetWordRec { // a word in a text field of an asset
