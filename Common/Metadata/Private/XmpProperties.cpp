@@ -285,7 +285,13 @@ void SetProperty(XmpPacket& packet, const Property& property, const ExifMetadata
         text = WritePosition(text, changes.GetText(static_cast<uint16_t>(item->tag - 1)));
     else if (property.form == Form::Date)
         text = FormatIsoDate(ParseMetadataDate(text));
-    SetTexts(packet, property.nameSpace, property.path, property.form, {text});
+    QStringList texts{text};
+    if (property.form == Form::Sequence) { // EXIF has all creators in one text
+        texts = text.split(u';');
+        for (QString& each : texts)
+            each = each.trimmed();
+    }
+    SetTexts(packet, property.nameSpace, property.path, property.form, texts);
 }
 
 } // namespace

@@ -351,6 +351,19 @@ TEST(FileMetadata, WhatWasDeletedBesideAFileStaysDeleted)
     SetMetadataDecoder(nullptr);
 }
 
+TEST(FileMetadata, CreatorsInOneTextAreSeveralBesideACameraFile)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"a.dng"_s);
+    ASSERT_TRUE(orv::CopyFile(SaveSample(folder.path(), u"tif"_s), path));
+    ExifMetadata changes;
+    changes.Add(ExifMetadataItem::Text(315, u"Smith, Anna; Bert"_s));
+    ASSERT_TRUE(WriteSidecar(path, {.exif = &changes}));
+    const auto list = *ReadFileMetadata(path);
+    EXPECT_EQ(list->GetIptc().FindItem(IptcKey(2, 80))->texts, QStringList({u"Smith, Anna"_s, u"Bert"_s}));
+    EXPECT_EQ(list->GetExif().GetText(315), u"Smith, Anna; Bert"_s);
+}
+
 TEST(FileMetadata, CameraFilesOfOneNameKeepTheirTexts)
 {
     const QTemporaryDir folder;
