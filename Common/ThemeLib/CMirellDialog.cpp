@@ -178,7 +178,7 @@ void CMirellDialog::FitOnScreen()
 
 CFormPage::CFormPage(int labelWidth, QWidget* parent)
     : QWidget(parent)
-    , m_labelWidth(Look::ForText(labelWidth))
+    , m_labelWidth(labelWidth)
     , m_rows(new QVBoxLayout(this))
 {
     m_rows->setContentsMargins(0, 0, 0, 0);
@@ -195,7 +195,7 @@ void CFormPage::AddHeading(const QString& text)
 void CFormPage::AddRow(const QString& label, QWidget* field, int width)
 {
     auto* text = new QLabel(label);
-    text->setFixedWidth(m_labelWidth);
+    FixTextWidth(text, m_labelWidth);
     text->setBuddy(field);
     if (field->accessibleName().isEmpty())
         field->setAccessibleName(QString(label).remove(u'&'));
@@ -223,7 +223,7 @@ QCheckBox* CFormPage::AddCheck(const QString& text, bool isOn)
     auto* box = new QCheckBox(text);
     box->setChecked(isOn);
     auto* row = new QHBoxLayout;
-    row->addSpacing(m_labelWidth);
+    row->addSpacing(Look::ForText(m_labelWidth));
     row->addWidget(box);
     row->addStretch();
     m_rows->addLayout(row);
@@ -233,7 +233,7 @@ QCheckBox* CFormPage::AddCheck(const QString& text, bool isOn)
 void CFormPage::AddNote(const QString& text)
 {
     auto* row = new QHBoxLayout;
-    row->addSpacing(m_labelWidth);
+    row->addSpacing(Look::ForText(m_labelWidth));
     row->addWidget(Note(text), 1);
     m_rows->addLayout(row);
 }

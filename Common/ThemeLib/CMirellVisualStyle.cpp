@@ -258,7 +258,8 @@ QSize CMirellVisualStyle::sizeFromContents(
             if (item->menuItemType == QStyleOptionMenuItem::Separator)
                 return {result.width(), 9};
             const int shortcut = item->text.contains(u'\t') ? 24 : 0;
-            return {item->fontMetrics.boundingRect(item->text).width() + 34 + 28 + shortcut, textHeight + 10};
+            return {item->fontMetrics.boundingRect(item->text).width() + 34 + 28 + shortcut,
+                std::max(26, textHeight + 7)}; // somewhat larger texts don't make it longer than the screen
         }
         return result;
     case CT_ToolButton:

@@ -5,6 +5,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/CMirellThemeManager.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/ThemeLib/ThemeEditor/CMirellThemeEditor.h"
@@ -38,6 +39,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int LayoutVersion = 2; // grows when saved layouts no longer fit
+constexpr int DesignScale = 1300; // of widths, for the design's texts
 
 struct SideButton {
     int command;
@@ -88,6 +90,7 @@ bool IsNamedIn(const QByteArray& state, const QObject& pane)
 CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv::COptions* options)
     : m_group(group)
     , m_options(options)
+    , m_textScale(Look::ForText(DesignScale))
 {
     setWindowFlag(Qt::FramelessWindowHint);
     setMinimumSize(QSize(1000, 500).boundedTo(screen()->availableSize() - QSize(0, 40))); // the desktop adds a title
@@ -459,6 +462,27 @@ void CModeFrameWnd::changeEvent(QEvent* event)
     QMainWindow::changeEvent(event);
     if (event->type() == QEvent::WindowStateChange)
         m_captionBar->OnWindowStateChanged();
+    if (event->type() == QEvent::FontChange)
+        FitPanesToText();
+}
+
+// The desktop may tell its text size only after the first start: then the panes still have the widths for smaller texts.
+void CModeFrameWnd::FitPanesToText()
+{
+    const int now = Look::ForText(DesignScale), before = std::exchange(m_textScale, now);
+    if (now <= before) // smaller texts have room, too
+        return;
+    QList<QDockWidget*> panes;
+    QList<int> widths;
+    for (CMirellDockingControlBar* pane : std::as_const(m_panes)) {
+        const bool isSeen = !pane->isHidden() && pane->geometry().intersects(rect()); // not behind another one's tab
+        const Qt::DockWidgetArea side = dockWidgetArea(pane);
+        if (!isSeen || pane->isFloating() || (side != Qt::LeftDockWidgetArea && side != Qt::RightDockWidgetArea))
+            continue;
+        panes << pane;
+        widths << std::min(pane->width() * now / before, std::max(pane->width(), width() / 4));
+    }
+    resizeDocks(panes, widths, Qt::Horizontal);
 }
 
 // Without a border of the desktop the outermost pixels resize the frame. They belong to its children, so the

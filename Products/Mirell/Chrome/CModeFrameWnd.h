@@ -85,6 +85,7 @@ protected:
     void changeEvent(QEvent* event) override;
 
 private:
+    void FitPanesToText();
     void TakeThemeCommands();
     void TakeWebPageCommands();
     void Place(CMirellDockingControlBar* pane, PanePlace place);
@@ -105,5 +106,6 @@ private:
     bool m_makesRoomSoon = false;
     orv::CThreadStore m_smallWork;
     bool m_activated = false;
+    int m_textScale; // of the widths that the panes have now
     bool m_edgeCursor = false; // the pointer shows that it stands on an edge
 };

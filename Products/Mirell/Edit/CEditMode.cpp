@@ -122,6 +122,7 @@ void CEditMode::PlaceThePage()
         Str(29486, "Edit"), Frame().Actions(), {Cmd::PreviousPicture, Cmd::NextPicture, 0, Cmd::RunAction}, Canvas());
     buttons->setObjectName(u"ToolBar-29470"_s);
     buttons->RestoreButtons(m_host.GetSectionKey(), buttons->objectName());
+    buttons->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // the tool's name beside it yields
     m_pPage->Canvas()->AddToBottomBar(buttons, CViewTabManager::BarPlace::Middle);
     On(
         Cmd::CustomizeView, [this, buttons] { m_host.Customize(*buttons); },

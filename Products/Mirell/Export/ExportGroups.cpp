@@ -74,6 +74,8 @@ public:
         AddNote(Str(133092, "* is the old name, ### a number, <IPTC:Caption> what the picture says."));
         AddRow(Str(133093, "Start with"), m_start, s_numberWidth);
         AddRow(Str(133094, "Number as"), m_numbering, s_listWidth);
+        m_example->setWordWrap(true);
+        m_example->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a long name doesn't widen the page
         AddRow(Str(133095, "Example"), m_example);
         connect(m_renames, &QCheckBox::clicked, this, [this](bool renames) {
             m_settings.renames = renames;

@@ -70,6 +70,13 @@ CAdvancedFileListCtrl::~CAdvancedFileListCtrl()
 
 // Views
 
+void CAdvancedFileListCtrl::changeEvent(QEvent* event)
+{
+    GroupingListView::changeEvent(event);
+    if (event->type() == QEvent::FontChange)
+        ApplyViewMode();
+}
+
 ThumbnailLayout CAdvancedFileListCtrl::GetThumbnailLayout() const
 {
     switch (m_controller.GetStyle()) {

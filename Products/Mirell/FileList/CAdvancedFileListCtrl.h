@@ -50,6 +50,7 @@ protected:
     bool CommitLabelEdit(int row, const QString& text, EditEnd end) override;
     [[nodiscard]] bool EditsOnClick() const override;
 
+    void changeEvent(QEvent* event) override;
     bool viewportEvent(QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;

@@ -55,10 +55,13 @@ std::vector<FileListColumn> ReadColumns(const CFileListOptions& options, Widths 
     for (size_t i = 0; i < options.GetColumns().size(); ++i)
         if (const int field = options.GetColumns()[i].tag; field >= 0 && field < MetadataTagCount)
             columns.push_back({field, std::max(s_narrowestColumn, (options.*widths).at(i))});
+    const auto asUsual = [](const FileListColumn& column) {
+        return FileListColumn{column.field, Look::ForText(column.width)};
+    };
     if (columns.empty())
-        columns.assign(std::begin(s_defaultColumns), std::end(s_defaultColumns));
+        std::ranges::transform(s_defaultColumns, std::back_inserter(columns), asUsual);
     if (std::ranges::count(columns, MDSF_FILE_NAME, &FileListColumn::field) == 0)
-        columns.insert(columns.begin(), s_defaultColumns[0]);
+        columns.insert(columns.begin(), asUsual(s_defaultColumns[0]));
     return columns;
 }
 

@@ -155,6 +155,8 @@ void CFolderBreadcrumb::focusOutEvent(QFocusEvent* event)
 
 bool CFolderBreadcrumb::event(QEvent* event)
 {
+    if (event->type() == QEvent::FontChange)
+        Place();
     if (event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->key() == Qt::Key_F2)
         event->accept(); // not the window's "Rename"
     return CThemedControl::event(event);

@@ -79,6 +79,8 @@ QWidget* CBatchProcessOption::MakeForm()
     form->AddRow(Str(162126, "First number"), m_firstNumber, 120);
     form->AddRow(Str(264022, "First letters"), m_firstLetters, 120);
     m_example = new QLabel;
+    m_example->setWordWrap(true);
+    m_example->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a long name doesn't widen the page
     m_example->setTextFormat(Qt::PlainText);
     form->AddRow(Str(162127, "Example"), m_example);
 

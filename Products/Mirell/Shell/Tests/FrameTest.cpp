@@ -11,6 +11,7 @@
 #include "Products/Mirell/Trees/Commands.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QLineEdit>
 #include <QPointer>
 #include <QTest>
@@ -89,6 +90,29 @@ TEST(Frame, HidesThePanesOfASideAndBringsThoseBackAfterARestart)
 
     EXPECT_FALSE(frame.LoadLayout(layout.left(20)));
     EXPECT_EQ(Shown(frame), QList<int>({Left})); // a damaged one changes nothing
+}
+
+TEST(Frame, PanesHaveRoomForLargerTexts)
+{
+    const QFont usual = QApplication::font();
+    QFont font = usual;
+    font.setPixelSize(13);
+    QApplication::setFont(font);
+    {
+        SampleFrame frame;
+        QTest::qWait(50);
+        frame.resizeDocks({frame.Pane(Left)}, {260}, Qt::Horizontal);
+        const auto width = [&] { return std::max(frame.Pane(Left)->width(), frame.Pane(OtherLeft)->width()); };
+        ASSERT_TRUE(QTest::qWaitFor([&] { return width() == 260; }));
+        font.setPixelSize(15);
+        QApplication::setFont(font);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return width() == 300; }));
+        font.setPixelSize(13);
+        QApplication::setFont(font);
+        QTest::qWait(50);
+        EXPECT_EQ(width(), 300); // smaller texts have room, too
+    }
+    QApplication::setFont(usual);
 }
 
 // The program had a new pane, and could no longer be started.
