@@ -211,11 +211,15 @@ void COnlineDataTree::TakeListing(uint64_t session, const QString& path, const C
     Tell(change);
 }
 
-OnlineProblem COnlineDataTree::LoadAndWait(const QString& folder, Listing listing)
+OnlineProblem COnlineDataTree::LoadAndWait(
+    const QString& folder, Listing listing, const std::function<bool()>& goesOn)
 {
     auto answer = std::make_shared<std::promise<OnlineProblem>>();
     std::future<OnlineProblem> answered = answer->get_future();
     Load(folder, listing, [answer](OnlineProblem problem) { answer->set_value(problem); });
+    while (goesOn && answered.wait_for(100ms) != std::future_status::ready)
+        if (!goesOn())
+            return OnlineProblem::Cancelled;
     return answered.get();
 }
 

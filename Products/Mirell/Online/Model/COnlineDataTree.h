@@ -70,8 +70,10 @@ public:
     enum class Listing { MayBeKnown, IsNew };
     using Listed = std::function<void(OnlineProblem)>;
     void Load(const QString& folder, Listing listing, Listed done);
-    [[nodiscard]] OnlineProblem LoadAndWait(const QString& folder, Listing listing); // for workers
-    [[nodiscard]] QString Describe(OnlineProblem problem) const;                     // of a listing, for people
+    // For workers. A silent service is waited for as long as it `goesOn`.
+    [[nodiscard]] OnlineProblem LoadAndWait(
+        const QString& folder, Listing listing, const std::function<bool()>& goesOn = {});
+    [[nodiscard]] QString Describe(OnlineProblem problem) const; // of a listing, for people
     [[nodiscard]] bool IsLoading(const QString& folder) const;
     [[nodiscard]] bool IsKnown(const QString& folder) const;                        // what it holds
     [[nodiscard]] std::optional<Items> GetChildren(const QString& folder) const;    // a copy; nothing: not known yet

@@ -140,7 +140,7 @@ DownloadPlan PlanDownloads(
             return plan.files.push_back(
                 {path, local, int64_t(item->size), item->modified, there ? std::optional(*there) : std::nullopt});
         }
-        if (const OnlineProblem problem = tree.LoadAndWait(path, COnlineDataTree::Listing::IsNew);
+        if (const OnlineProblem problem = tree.LoadAndWait(path, COnlineDataTree::Listing::IsNew, goesOn);
             problem != OnlineProblem::None) {
             plan.problem = tree.Describe(problem);
             return;

@@ -90,7 +90,7 @@ std::vector<uint32_t> COnlineTransferController::UploadEntries(
                 // Another computer may have put files there since, and the service replaces without a question.
                 using enum COnlineDataTree::Listing;
                 if (goesOn() && (Tree().Find(folder) || Tree().IsKnown(folder))) // else it is new
-                    problem = Tree().LoadAndWait(folder, isOffline ? MayBeKnown : IsNew);
+                    problem = Tree().LoadAndWait(folder, isOffline ? MayBeKnown : IsNew, goesOn);
                 if (Tree().IsKnown(folder)) // without a connection, what was seen last has to do
                     problem = OnlineProblem::None;
                 return goesOn();
