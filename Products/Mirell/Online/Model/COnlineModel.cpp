@@ -309,15 +309,13 @@ std::optional<QStringList> COnlineModel::AskAboutTaken(
     QWidget* owner, const QStringList& paths, const QString& folder, QStringList& going) const
 {
     QStringList replacing;
+    QSet<QString> replaced;
     FileDecision decision;
     for (const QString& path : paths) {
         const QString taken = Tree().FindTaken(folder, orv::GetFileNamePart(path)), there = PathCombine(folder, taken);
         const OnlineItem item = Tree().Find(path).value_or(OnlineItem());
         // Of several with one name, from several folders, one replaces: the service refuses the others.
-        const bool isFirst = std::ranges::none_of(replacing, [&](const QString& other) {
-            return orv::GetFileNamePart(other).compare(orv::GetFileNamePart(path), Qt::CaseInsensitive) == 0;
-        });
-        if (!taken.isEmpty() && !item.isFolder && there != path && isFirst) {
+        if (!taken.isEmpty() && !item.isFolder && there != path && !replaced.contains(taken)) {
             const OnlineItem old = Tree().Find(there).value_or(OnlineItem());
             if (!decision.forAll)
                 decision = AskOnlineCollision(owner, orv::ToDisplayName(taken),
@@ -333,6 +331,7 @@ std::optional<QStringList> COnlineModel::AskAboutTaken(
             if (decision.answer != FileOpAnswer::Replace)
                 continue;
             replacing << path;
+            replaced << taken;
         }
         going << path;
     }
