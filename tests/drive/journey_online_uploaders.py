@@ -1,5 +1,5 @@
 """A module that uploads is installed from a list on the internet, after a question that names where it comes from, and is used on
-the chosen picture. A file that the list doesn't mean isn't installed."""
+the chosen picture. A file that the list doesn't mean isn't installed, and the list's password isn't kept."""
 import functools
 import hashlib
 import http.server
@@ -34,6 +34,7 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
             f"<PlugIns><PlugIn><Name>CX_Test.apl</Name><DisplayName>The club</DisplayName><Version>100</Version>"
             f"<DownloadLocation>{address}/CX_Test.apl</DownloadLocation><Sha256>{hashlib.sha256(data).hexdigest()}</Sha256></PlugIn></PlugIns>")
 
+    listed_at = f"{address}/list.xml".replace("//", "//ann:hidden-w0rd@")
     program = desktop.start("MirellDesk", picture.parent)
     program.click_row(picture.name)
     program.menu("File", "Plug-ins that upload…")
@@ -41,7 +42,7 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
         write_list(listed)
         program.click("UploaderCatalog")
         program.keys("ctrl+a")
-        program.type(f"{address}/list.xml")
+        program.type(listed_at)
         program.keys("Return")
         program.click_row("The club")
         program.click("Install")
@@ -57,3 +58,5 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
     program.keys("Return")
     wait_for(picture.with_name(picture.name + ".answers").exists, "what the module has done")
     program.close()
+    kept = desktop.run(desktop.build / "bin/regedit", "list", r"User\Software\Orv Systems\Mirell Hemlar\250")
+    assert "ann@localhost" in kept and "hidden-w0rd" not in kept, kept

@@ -13,7 +13,7 @@ using orv::Str;
 
 orv::Result<QByteArray> DownloadFile(const QUrl& address, qsizetype mostBytes, const std::function<bool()>& goesOn)
 {
-    constexpr int MostRedirections = 5;
+    constexpr int MostRedirections = 5, Unauthorized = 401;
     IOnlineModule* const module = GetOnlineModule();
     if (!module)
         return orv::Failure(DescribeOnlineProblem(OnlineProblem::NotInstalled, {}).toStdString(), ENOENT);
@@ -47,6 +47,12 @@ orv::Result<QByteArray> DownloadFile(const QUrl& address, qsizetype mostBytes, c
         }
         if (reply.status == 200)
             return reply.body;
+        if (reply.status == Unauthorized)
+            return orv::Failure(
+                Str(295542, "“%1” wants a password. Type it into the address, as in “https://name:password@%1/…”.")
+                    .arg(url.host())
+                    .toStdString(),
+                EACCES);
         if (reply.redirect.isEmpty())
             break;
         url = QUrl::fromEncoded(reply.redirect, QUrl::StrictMode);

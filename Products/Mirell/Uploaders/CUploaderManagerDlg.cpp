@@ -160,7 +160,7 @@ void CUploaderManagerDlg::LoadCatalog()
     auto catalog = ReadUploaderCatalog(*bytes);
     if (!catalog)
         return tell(Str(295531, "There is no list of plug-ins at “%1”.").arg(address.toDisplayString()));
-    Settings().SetString(s_addressName, address.toString());
+    Settings().SetString(s_addressName, address.toString(QUrl::RemovePassword));
     m_catalog = std::move(*catalog);
     ReadInstalledVersions();
     FillLists();
