@@ -189,7 +189,12 @@ QString CFolderSync::Transfer(const Plan& plan)
 {
     UploadPlan up;
     for (const auto& [item, name] : plan.up)
-        up.files.push_back({item.path, name, item.type, item.size, item.modified});
+        up.files.push_back({.localPath = item.path,
+            .name = name,
+            .type = item.type,
+            .size = item.size,
+            .modified = item.modified,
+            .replaces = true});
     DownloadPlan down;
     if (const auto info = orv::GetFileInfo(m_pair.localPath + u"/."_s))
         down.drive = info->device;

@@ -22,6 +22,7 @@ namespace {
 
 constexpr int s_previewsAtOnce = 5, s_previewRequests = 3; // the service answers the first of them sooner
 constexpr auto s_fresh = 5s;                               // a listing that a window needn't read again
+constexpr auto s_recent = 30s;
 
 bool IsWindowsThread()
 {
@@ -142,7 +143,8 @@ void COnlineDataTree::Load(const QString& path, Listing listing, Listed done)
         return done(OnlineProblem::SessionExpired);
     }
     Folder& folder = m_folders[path];
-    if (folder.isKnown && listing == Listing::MayBeKnown) {
+    const bool isRecent = std::chrono::steady_clock::now() - folder.listed < s_recent;
+    if (folder.isKnown && (listing == Listing::MayBeKnown || (listing == Listing::IsRecent && isRecent))) {
         lock.unlock();
         return done(OnlineProblem::None);
     }
@@ -211,8 +213,7 @@ void COnlineDataTree::TakeListing(uint64_t session, const QString& path, const C
     Tell(change);
 }
 
-OnlineProblem COnlineDataTree::LoadAndWait(
-    const QString& folder, Listing listing, const std::function<bool()>& goesOn)
+OnlineProblem COnlineDataTree::LoadAndWait(const QString& folder, Listing listing, const std::function<bool()>& goesOn)
 {
     auto answer = std::make_shared<std::promise<OnlineProblem>>();
     std::future<OnlineProblem> answered = answer->get_future();

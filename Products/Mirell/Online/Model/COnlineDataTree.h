@@ -67,7 +67,7 @@ public:
 
     // `done` comes on a worker, or at once when the folder is known and needn't be read anew. Requests for one folder
     // are joined.
-    enum class Listing { MayBeKnown, IsNew };
+    enum class Listing { MayBeKnown, IsRecent, IsNew }; // recent: for who asks often
     using Listed = std::function<void(OnlineProblem)>;
     void Load(const QString& folder, Listing listing, Listed done);
     // For workers. A silent service is waited for as long as it `goesOn`.

@@ -224,6 +224,7 @@ std::vector<uint32_t> COnlineTransferController::Queue(TransferKind kind, std::v
             ids.push_back(same->second); // one that runs goes on, and the others begin where they stopped
             if (known->jobKey == 0 && std::exchange(known->uploadType, entry.uploadType) != entry.uploadType)
                 GiveUp(*known); // its package holds another size
+            known->replaces |= entry.replaces;
             known->tellsFailure = entry.tellsFailure;
             known->drive = entry.drive;
             Apply(kind, {same->second}, known->state == Paused ? TransferAction::Resume : TransferAction::Retry);
@@ -435,6 +436,8 @@ void COnlineTransferController::TakeEnded(const EndedTransfer& ended)
     (isUpload ? entry->packagePath : entry->servicePackage) = ended.packagePath;
     entry->builtFrom = ended.builtFrom;
     entry->blocks = job.blocks;
+    if (isUpload)
+        entry->onlinePath = job.onlinePath; // its name may have been taken meanwhile
     if (job.fileSize > 0)
         entry->totalBytes = int64_t(job.fileSize);
     entry->doneBytes = int64_t(job.bytesDone);
@@ -446,7 +449,8 @@ void COnlineTransferController::TakeEnded(const EndedTransfer& ended)
         ++side.finished;
     } else if (!isWanted || job.state == TransferState::Cancelled) {
         entry->state = entry->state == Cancelling ? Cancelled : Paused;
-    } else if (job.error == TransferError::NoConnection || job.problem == OnlineProblem::SessionExpired) {
+    } else if (job.error == TransferError::NoConnection || job.problem == OnlineProblem::SessionExpired
+        || job.problem == OnlineProblem::Unreachable) {
         using enum OnlineProblem;
         const bool isUntrusted = job.problem == Certificate || job.problem == CertificateFile; // all windows say so
         entry->state = Failed;

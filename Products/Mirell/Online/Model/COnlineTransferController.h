@@ -45,7 +45,7 @@ public:
     std::vector<uint32_t> UploadEntries(
         QWidget* owner, const CDirRefTable& entries, const QString& folder, UploadType type, Failures failures);
     std::vector<uint32_t> DownloadEntries(QWidget* owner, const QStringList& paths, const QString& localFolder);
-    // Without any question: what is there is replaced.
+    // Without any question.
     std::vector<uint32_t> QueueUploads(
         const UploadPlan& plan, const QString& folder, Failures failures = Failures::AreLookedAt);
     std::vector<uint32_t> QueueDownloads(const DownloadPlan& plan, Failures failures = Failures::AreLookedAt);

@@ -12,7 +12,8 @@ using enum OnlineTransferState;
 namespace {
 
 constexpr int s_builtFromSize = 16;
-constexpr uint64_t s_mostBytes = UINT32_MAX; // that the file can tell
+constexpr int32_t s_hasPackage = 1, s_replaces = 2; // of an upload
+constexpr uint64_t s_mostBytes = UINT32_MAX;        // that the file can tell
 const QString s_header = u"ORVONLINE_TRANSFERQUEUE_VER6"_s, s_end = u"END"_s;
 
 } // namespace
@@ -81,7 +82,7 @@ QByteArray COnlineTransferQueue::ToBytes() const
             .Put(isUpload ? entry.packagePath : entry.servicePackage)
             .Put(isUpload ? entry.onlinePath : entry.localPath)
             .Put(isUpload ? QString() : entry.packagePath)
-            .Put(int32_t(isUpload && !entry.packagePath.isEmpty()))
+            .Put((isUpload && !entry.packagePath.isEmpty() ? s_hasPackage : 0) | (entry.replaces ? s_replaces : 0))
             .Put(int32_t(entry.state == Failed ? Failed : Paused))
             .Put(entry.batch)
             .Put(uint32_t(std::min<uint64_t>(uint64_t(entry.totalBytes), s_mostBytes)))
@@ -110,7 +111,7 @@ std::optional<std::vector<COnlineTransferEntry>> COnlineTransferQueue::FromBytes
             (isUpload ? entry.packagePath : entry.servicePackage) = file.GetText();
             (isUpload ? entry.onlinePath : entry.localPath) = file.GetText();
             const QString package = file.GetText();
-            static_cast<void>(file.GetNumber());
+            entry.replaces = (file.GetNumber() & s_replaces) != 0;
             const auto state = OnlineTransferState(file.GetNumber());
             entry.state = IsOver(state) ? state : Paused;
             entry.batch = file.GetNumber();

@@ -40,7 +40,8 @@ struct COnlineTransferEntry {
     BlockStateArray blocks{}; // of the package
     OnlineTransferState state = OnlineTransferState::Waiting;
     UploadType uploadType = UploadType::Original;
-    int32_t batch = 0; // those that were begun together
+    bool replaces = false; // an upload: what is there online. Others find a free name when their turn comes
+    int32_t batch = 0;     // those that were begun together
     int64_t totalBytes = 0, doneBytes = 0;
     QString message{}; // why it failed, or what it waits for
 

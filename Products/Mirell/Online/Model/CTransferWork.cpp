@@ -5,6 +5,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Online/Model/COnlineDataTree.h"
 #include "Products/Mirell/OnlineClient/OnlineText.h"
 
 #include <cerrno>
@@ -12,16 +13,17 @@
 using namespace Qt::StringLiterals;
 
 struct CTransferWork::Upload {
-    QString localPath, packagePath, builtFrom, workFolder, message;
+    QString localPath, onlinePath, packagePath, builtFrom, workFolder, message;
     UploadType type;
+    bool replaces;
     COnlineUploadPackager packager;
 };
 
 CUploadJob CTransferWork::MakeUpload(
     uint32_t id, const COnlineTransferEntry& entry, const QString& workFolder, const COnlineUploadPackager& packager)
 {
-    const auto upload = std::make_shared<Upload>(
-        Upload{entry.localPath, entry.packagePath, entry.builtFrom, workFolder, {}, entry.uploadType, packager});
+    const auto upload = std::make_shared<Upload>(Upload{entry.localPath, entry.onlinePath, entry.packagePath,
+        entry.builtFrom, workFolder, {}, entry.uploadType, entry.replaces, packager});
     CUploadJob job;
     job.jobId = int(id);
     job.localPath = entry.localPath;
@@ -30,14 +32,41 @@ CUploadJob CTransferWork::MakeUpload(
     job.callback = [self = shared_from_this(), upload, id](CUploadJob& at) {
         if (at.state == TransferState::Active)
             return self->Prepare(at, *upload);
+        at.onlinePath = upload->onlinePath; // also when it was stopped while it was prepared
         self->End({TransferKind::Upload, id, at, upload->packagePath, upload->message, upload->builtFrom});
         return true;
     };
     return job;
 }
 
+// While it waited for its turn, another computer may have put a file of this name there, which the service would
+// replace: then both stay. One of the same time is this very picture, whose arrival nobody has heard of.
+OnlineProblem CTransferWork::FindPlace(CUploadJob& job, Upload& upload)
+{
+    COnlineDataTree& tree = COnlineDataTree::Get();
+    const QString path = tree.FromClientPath(job.onlinePath), folder = orv::GetParentPath(path);
+    const OnlineProblem problem
+        = tree.LoadAndWait(folder, COnlineDataTree::Listing::IsRecent, [this] { return !m_isStopping; });
+    using enum OnlineProblem;
+    if (problem == Unreachable || problem == SessionExpired || problem == Cancelled)
+        return problem;
+    const std::lock_guard lock(m_naming);
+    const QString taken = tree.FindTaken(folder, orv::GetFileNamePart(path));
+    const OnlineItem there = tree.Find(orv::PathCombine(folder, taken)).value_or(OnlineItem());
+    const bool isOnItsWay = !there.isFolder && there.modified == orv::FileTime::None;
+    if (taken.isEmpty() || isOnItsWay || FormatFileTimeAsOnlineTime(there.modified) == job.modified)
+        return None;
+    const QString free = orv::MakeUniqueName(
+        path, u' ', [&](const QString& one) { return tree.FindTaken(folder, orv::GetFileNamePart(one)).isEmpty(); });
+    job.onlinePath = upload.onlinePath = tree.ToClientPath(free);
+    tree.Remove(path); // it showed the picture from here
+    tree.Put(free, {.work = OnlineWork::Uploading, .source = upload.localPath});
+    tree.Load(folder, COnlineDataTree::Listing::IsNew, [](OnlineProblem) {});
+    return None;
+}
+
 // A package of an earlier attempt is good as long as the picture is the same.
-bool CTransferWork::Prepare(CUploadJob& job, Upload& upload) const
+bool CTransferWork::Prepare(CUploadJob& job, Upload& upload)
 {
     const auto info = orv::GetFileInfo(upload.localPath);
     if (!info) {
@@ -45,6 +74,11 @@ bool CTransferWork::Prepare(CUploadJob& job, Upload& upload) const
         return false;
     }
     job.modified = FormatFileTimeAsOnlineTime(info->modified);
+    if (!upload.replaces)
+        if (const OnlineProblem problem = FindPlace(job, upload); problem != OnlineProblem::None) {
+            job.problem = problem;
+            return false;
+        }
     const auto known = upload.packagePath.isEmpty() ? orv::Result<orv::FileInfo>(orv::Failure({}))
                                                     : orv::GetFileInfo(upload.packagePath);
     if (!known || upload.builtFrom != job.modified) {

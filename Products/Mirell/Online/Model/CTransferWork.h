@@ -37,7 +37,8 @@ public:
 
 private:
     struct Upload;
-    [[nodiscard]] bool Prepare(CUploadJob& job, Upload& upload) const;
+    [[nodiscard]] bool Prepare(CUploadJob& job, Upload& upload);
+    [[nodiscard]] OnlineProblem FindPlace(CUploadJob& job, Upload& upload);
     [[nodiscard]] orv::Result<> Place(
         const QString& package, const QString& target, uint64_t drive, const COnlineUploadPackager& packager) const;
     void End(EndedTransfer ended);
@@ -45,6 +46,7 @@ private:
     CDataManager& m_dataManager;
     const std::function<void()> m_hasNews;
     std::atomic<bool> m_isStopping = false;
-    std::mutex m_lock; // guards what follows
+    std::mutex m_naming; // two uploads mustn't find the same free name
+    std::mutex m_lock;   // guards what follows
     std::vector<EndedTransfer> m_ended;
 };

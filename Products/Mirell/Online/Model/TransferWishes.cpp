@@ -152,6 +152,7 @@ bool COnlineTransferController::AskAboutTaken(QWidget* owner, UploadPlan& plan, 
                 if (answer != FileOpAnswer::Replace)
                     continue;
                 file.name = taken;
+                file.replaces = true;
             } else if (there.work != OnlineWork::Uploading || there.source != file.localPath) {
                 Tell(owner, Str(233, "This item is being transferred. Try again when the transfer has finished."));
                 return false;
@@ -179,6 +180,7 @@ std::vector<uint32_t> COnlineTransferController::QueueUploads(
         entry.localPath = file.localPath;
         entry.onlinePath = Tree().ToClientPath(PathCombine(folder, file.name));
         entry.uploadType = file.type;
+        entry.replaces = file.replaces;
         entry.totalBytes = file.size;
         entry.tellsFailure = failures == Failures::AreTold;
     }

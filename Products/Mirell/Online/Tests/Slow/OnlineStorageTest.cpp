@@ -200,10 +200,32 @@ TEST_F(OnlineStorage, GoesOnAfterARestart)
     Begin();
     ASSERT_TRUE(WaitsFor(TransferKind::Upload, Paused));
     const OnlineTransfer paused = Model().Transfers().GetAll(TransferKind::Upload)[0];
-    EXPECT_GE(paused.doneBytes, 10 * 65'536);
+    EXPECT_GE(paused.doneBytes, 9 * 65'536); // two are on their way
     Model().Transfers().Apply(TransferKind::Upload, {1}, TransferAction::Resume);
     ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
     EXPECT_LT(countBlocks(), paused.totalBytes / 65'536 + 10); // none of them twice, but for those on their way
+}
+
+TEST_F(OnlineStorage, GoesBesideAFileThatHasComeWhileItWaited)
+{
+    QFile sea(MakePicture(u"sea.jpg"_s));
+    ASSERT_TRUE(sea.open(QIODevice::ReadWrite)
+        && sea.setFileTime(QDateTime::currentDateTime().addDays(-1), QFileDevice::FileModificationTime));
+    sea.close();
+    MakePicture(u"hill.jpg"_s, 40);
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"hill.jpg"_s)}), Item({}));
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    Control(R"({"delay": 0.5})");
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"sea.jpg"_s)}), Item({}));
+    m_account.reset(); // the program ends
+    Control(R"({"delay": 0, "copy": {"sea.jpg": "hill.jpg"}})");
+    Begin();
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Paused));
+    Model().Transfers().Apply(TransferKind::Upload, {1}, TransferAction::Resume);
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    Load(Item({}));
+    EXPECT_EQ(Names(), QStringList({u"hill.jpg"_s, u"sea 2.jpg"_s, u"sea.jpg"_s}));
+    EXPECT_EQ(Model().GetItem(Item(u"sea.jpg"_s)).size, Model().GetItem(Item(u"hill.jpg"_s)).size);
 }
 
 TEST_F(OnlineStorage, ChangesOnlyWhatTheServiceAgreesTo)
