@@ -131,7 +131,7 @@ TEST_F(BackupFixture, ADamagedCopyLeavesItsPictureAlone)
 
     const auto archive = orv::OpenFile(made.unit.backupPath + u'/' + BackupSet::Archive, QIODevice::ReadWrite);
     (*archive)->seek(5000);
-    (*archive)->write("x");
+    (*archive)->write("damaged"); // one letter may stand there already
     archive->get()->flush();
     const RestoreReport refused = CRestore(Path("second"), made.unit).Run(host);
     EXPECT_FALSE(refused.isDone);
