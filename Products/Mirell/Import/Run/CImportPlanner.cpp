@@ -387,12 +387,13 @@ bool CImportPlanner::IsOfBefore(const ImportItem& item, const ImportFile& file, 
     return ShowsTheSame(item, path).value_or(!before->IsFinished());
 }
 
-// An import has brought it, and somebody has worked on it since, not only its disk.
-bool CImportPlanner::WasChangedSince(const ImportItem& item, const ImportFile& file, const QString& path) const
+// An import has brought this very file there, and somebody has worked on it since, not only its disk.
+bool CImportPlanner::WasChangedSince(const ImportItem& item, const ImportFile& file, const QString& path)
 {
     const auto before = m_ledger.Find(file);
     return before && before->hasArrived && before->target == path && before->IsFinished() && !before->IsAsWeLeftIt()
-        && (file.path != item.path || ShowsTheSame(item, path).value_or(false)); // else its picture decides
+        && (file.path != item.path || ShowsTheSame(item, path).value_or(false)) // else its picture decides
+        && HashSource(file) == before->contents;
 }
 
 std::optional<bool> CImportPlanner::ShowsTheSame(const ImportItem& item, const QString& path) const
@@ -419,7 +420,8 @@ bool CImportPlanner::HasSameEnd(const ImportFile& file, const QString& path) con
         end = (end + block.last(std::min(length, block.size())).toByteArray()).right(length);
         return m_session.IsStopRequested() ? orv::Failure("stopped", ECANCELED) : orv::Result<>();
     });
-    return read && end == (*opened)->read(length);
+    // White paper and blocks of zeros are alike in many pictures. What can't be packed small is one picture's own.
+    return read && end == (*opened)->read(length) && qCompress(end, 1).size() > length / 8;
 }
 
 orv::Result<bool> CImportPlanner::IsSameAs(const ImportFile& file, const QString& path)

@@ -15,6 +15,7 @@
 #include <QDirIterator>
 
 #include <cerrno>
+#include <random>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -259,12 +260,37 @@ TEST_F(ImporterTest, APictureWithACorrectedDateIsKnownAgain)
     };
     const QDateTime taken({2026, 1, 31}, {12, 0}, Qt::UTC);
     ASSERT_TRUE(date(Path(u"pictures/a.jpg"_s), taken));
-    Put(u"card/a.jpg"_s, *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s)) + QByteArray(200'000, 'p')); // of pixels
-    EXPECT_THAT(Import(Into(u"in"_s)).problems, IsEmpty());
-    ASSERT_TRUE(date(Path(u"in/a.jpg"_s), taken.addSecs(3600)));
-    ASSERT_TRUE(orv::SetModifiedTime(Path(u"in/a.jpg"_s), orv::ToFileTime(QDateTime::currentDateTime().addDays(7))));
-    EXPECT_EQ(Import(Into(u"in"_s)).thereBefore.GetCount(), 1);
-    EXPECT_THAT(Names(u"in"_s), ElementsAre("a.jpg"));
+    QByteArray pixels(200'000, 0);
+    std::ranges::generate(pixels, std::minstd_rand());
+    for (const auto& [folder, end, count] :
+        {std::tuple(u"in"_s, pixels, 1U), {u"white"_s, QByteArray(200'000, '\xff'), 2U}}) { // many end so
+        Put(u"card/a.jpg"_s, *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s)) + end);
+        EXPECT_THAT(Import(Into(folder)).problems, IsEmpty());
+        const QString copy = Path(folder + u"/a.jpg"_s);
+        ASSERT_TRUE(date(copy, taken.addSecs(3600)));
+        ASSERT_TRUE(orv::SetModifiedTime(copy, orv::ToFileTime(QDateTime::currentDateTime().addDays(7))));
+        Import(Into(folder));
+        EXPECT_EQ(Names(folder).size(), count);
+    }
+}
+
+TEST_F(ImporterTest, APictureOfATwinIsNoChangedCopy)
+{
+    Open();
+    WritePicture("a.jpg");
+    ASSERT_TRUE(ApplyEdits(Entry("a.jpg"),
+        {{.tag = MDSF_EXIF_DATETIMEORIGINAL, .time = orv::ToFileTime(QDateTime({2026, 1, 31}, {12, 0}, Qt::UTC))}}));
+    const QByteArray picture = *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s));
+    Put(u"card/a.jpg"_s, picture + "left");
+    const auto taken = orv::GetFileInfo(Path(u"card/a.jpg"_s))->modified;
+    Import(Into(u"in"_s));
+    Put(u"in/a.jpg"_s, picture + "retouched");
+    Put(u"card/a.jpg"_s, picture + "twin"); // of another card with the same number
+    ASSERT_TRUE(orv::SetModifiedTime(Path(u"card/a.jpg"_s), taken));
+    ImportSettings settings = Into(u"in"_s);
+    settings.deletesOriginals = true;
+    EXPECT_THAT(Import(settings).problems, IsEmpty());
+    EXPECT_EQ(Read(u"in"_s), (Files{{"a.jpg", picture + "retouched"}, {"a (2).jpg", picture + "twin"}}));
 }
 
 // Whatever became of the new file between an import that deleted nothing, or was killed, and one that does.
