@@ -8,6 +8,7 @@
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/ContainedFiles.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 
@@ -220,6 +221,8 @@ QImage MakeThumbnail(const IDirEntry& entry, QSize box, const std::stop_token& q
         if (QImage stored = LoadStoredThumbnail(entry, assetID, box); !stored.isNull())
             return stored;
 
+    if (!orv::WaitForDisk(entry.GetPath(), quit))
+        return {};
     if (const auto preview = MakeFromPreview(entry, box, quit))
         return *preview;
 

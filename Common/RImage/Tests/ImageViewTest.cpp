@@ -2,6 +2,7 @@
 
 #include "Common/PImage/Pixels/PictureDraw.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/Platform/Tests/SilentDisk.h"
 
 #include <QPainter>
 #include <QTemporaryDir>
@@ -185,6 +186,16 @@ TEST_F(View, TakesOverWhatWasAnsweredToAnotherWindowMeanwhile)
     m_view.SetImage(image);
     ASSERT_TRUE(QTest::qWaitFor([this] { return m_view.GetPage().isComplete; }));
     EXPECT_EQ(m_view.GetPage().dib->GetWidth(), 400);
+}
+
+TEST(PageLoader, EndsAlsoWhileItsDiskIsSilent)
+{
+    const SilentDisk disk;
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "this user may not mount";
+    CPageLoader loader;
+    loader.Load({.image = OpenImageShared(disk.Path() + u"/a.jpg"_s), .colours = {}});
+    QThread::msleep(100); // it asks the disk
 }
 
 TEST_F(View, ShowsOtherColoursThanThePictureHasUntilItIsTold)

@@ -1,7 +1,9 @@
 #include "Common/RImage/View/CPageLoader.h"
 
 #include "Common/PImage/Convert.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/RImage/DecoderSession.h"
+#include "Common/Threads/ReleaseLater.h"
 
 #include <QThread>
 
@@ -21,10 +23,51 @@ constexpr auto RedrawEvery = 60ms;
 
 } // namespace
 
-// One order on its way through the decoder.
-class CPageLoader::CJob {
+class CPageLoader::CWorker {
 public:
-    CJob(CPageLoader& loader, PageOrder order, uint64_t number)
+    CWorker();
+    CWorker(UiPort ui, Answer answer);
+    ~CWorker() { m_thread.join(); }
+
+    void Load(PageOrder order);
+    void Stop();
+    void HandOver(UiPort ui, Answer answer, std::shared_ptr<CColorManager> colours);
+    [[nodiscard]] bool IsBusy() const { return m_isBusy; }
+
+    void End(); // doesn't wait
+    [[nodiscard]] bool HasEnded(std::chrono::milliseconds most);
+    [[nodiscard]] QString GetPath(); // of the picture that is decoded
+
+private:
+    class CJob;
+
+    void Run();
+    void Tell(ViewPage page, const QByteArray& profile, uint64_t number);
+    [[nodiscard]] bool IsOutdated(uint64_t number) const { return m_number != number; }
+
+    std::shared_ptr<std::atomic<uint64_t>> m_current = std::make_shared<std::atomic<uint64_t>>(0);
+    std::atomic<uint64_t>& m_number = *m_current; // of the newest order; answers to older ones are dropped
+
+    std::mutex m_lock; // guards what follows, up to the thread
+    std::condition_variable m_changed;
+    UiPort m_ui;
+    std::shared_ptr<Answer> m_answer;               // null until there is a window; only its thread calls or changes it
+    std::shared_ptr<CColorManager> m_screenColours; // of the window that took over
+    ViewPage m_untold;                              // the latest, while nobody listens
+    QByteArray m_untoldProfile;
+    bool m_hasUntold = false;
+    PageOrder m_order;
+    QString m_path;
+    bool m_hasOrder = false, m_ends = false, m_hasEnded = false;
+
+    std::atomic<bool> m_isBusy = false;
+    std::thread m_thread; // last: it uses all of the above
+};
+
+// One order on its way through the decoder.
+class CPageLoader::CWorker::CJob {
+public:
+    CJob(CWorker& loader, PageOrder order, uint64_t number)
         : m_loader(loader)
         , m_order(std::move(order))
         , m_number(number)
@@ -195,26 +238,26 @@ private:
         next = std::max(next, Clock::now() - delay) + delay;
     }
 
-    CPageLoader& m_loader;
+    CWorker& m_loader;
     PageOrder m_order;
     uint64_t m_number;
     ViewPage m_page;
     QByteArray m_profile;
 };
 
-CPageLoader::CPageLoader(UiPort ui, Answer answer)
+CPageLoader::CWorker::CWorker(UiPort ui, Answer answer)
     : m_ui(std::move(ui))
     , m_answer(std::make_shared<Answer>(std::move(answer)))
     , m_thread([this] { Run(); })
 {
 }
 
-CPageLoader::CPageLoader()
+CPageLoader::CWorker::CWorker()
     : m_thread([this] { Run(); })
 {
 }
 
-void CPageLoader::HandOver(UiPort ui, Answer answer, std::shared_ptr<CColorManager> colours)
+void CPageLoader::CWorker::HandOver(UiPort ui, Answer answer, std::shared_ptr<CColorManager> colours)
 {
     {
         const std::lock_guard guard(m_lock);
@@ -227,7 +270,7 @@ void CPageLoader::HandOver(UiPort ui, Answer answer, std::shared_ptr<CColorManag
     m_changed.notify_all();
 }
 
-void CPageLoader::Tell(ViewPage page, const QByteArray& profile, uint64_t number)
+void CPageLoader::CWorker::Tell(ViewPage page, const QByteArray& profile, uint64_t number)
 {
     std::unique_lock lock(m_lock);
     if (IsOutdated(number))
@@ -249,7 +292,7 @@ void CPageLoader::Tell(ViewPage page, const QByteArray& profile, uint64_t number
     });
 }
 
-CPageLoader::~CPageLoader()
+void CPageLoader::CWorker::End()
 {
     {
         const std::lock_guard guard(m_lock);
@@ -257,10 +300,21 @@ CPageLoader::~CPageLoader()
         ++m_number;
     }
     m_changed.notify_all();
-    m_thread.join();
 }
 
-void CPageLoader::Load(PageOrder order)
+bool CPageLoader::CWorker::HasEnded(std::chrono::milliseconds most)
+{
+    std::unique_lock lock(m_lock);
+    return m_changed.wait_for(lock, most, [this] { return m_hasEnded; });
+}
+
+QString CPageLoader::CWorker::GetPath()
+{
+    const std::lock_guard guard(m_lock);
+    return m_path;
+}
+
+void CPageLoader::CWorker::Load(PageOrder order)
 {
     {
         const std::lock_guard guard(m_lock);
@@ -274,7 +328,7 @@ void CPageLoader::Load(PageOrder order)
     m_changed.notify_all();
 }
 
-void CPageLoader::Stop()
+void CPageLoader::CWorker::Stop()
 {
     {
         const std::lock_guard guard(m_lock);
@@ -285,15 +339,18 @@ void CPageLoader::Stop()
     m_changed.notify_all();
 }
 
-void CPageLoader::Run()
+void CPageLoader::CWorker::Run()
 {
     pthread_setname_np(pthread_self(), "ImageView");
     std::unique_lock lock(m_lock);
     for (;;) {
         m_isBusy = m_hasOrder;
         m_changed.wait(lock, [this] { return m_hasOrder || m_ends || (m_hasUntold && m_answer); });
-        if (m_ends)
+        if (m_ends) {
+            m_hasEnded = true;
+            m_changed.notify_all();
             return;
+        }
         if (!m_hasOrder) { // it was ready before the window
             const ViewPage page = std::move(m_untold);
             const QByteArray profile = m_untoldProfile;
@@ -304,12 +361,55 @@ void CPageLoader::Run()
             continue;
         }
         m_hasOrder = false;
+        m_path = m_order.image->GetSourceName();
         CJob job(*this, std::move(m_order), m_number);
         m_order = {};
         lock.unlock();
         job.Run();
         lock.lock();
     }
+}
+
+// ---- the one that others know
+
+CPageLoader::CPageLoader(UiPort ui, Answer answer)
+    : m_worker(std::make_shared<CWorker>(std::move(ui), std::move(answer)))
+{
+}
+
+CPageLoader::CPageLoader()
+    : m_worker(std::make_shared<CWorker>())
+{
+}
+
+CPageLoader::~CPageLoader()
+{
+    m_worker->End();
+    while (!m_worker->HasEnded(1s)) // others end much sooner
+        if (IsSilent(m_worker->GetPath())) {
+            ReleaseLater(std::move(m_worker)); // nothing can free it, and it has all that it uses
+            return;
+        }
+}
+
+void CPageLoader::Load(PageOrder order)
+{
+    m_worker->Load(std::move(order));
+}
+
+void CPageLoader::Stop()
+{
+    m_worker->Stop();
+}
+
+void CPageLoader::HandOver(UiPort ui, Answer answer, std::shared_ptr<CColorManager> colours)
+{
+    m_worker->HandOver(std::move(ui), std::move(answer), std::move(colours));
+}
+
+bool CPageLoader::IsBusy() const
+{
+    return m_worker->IsBusy();
 }
 
 EarlyPage DecodeEarly(const QString& path, PageOrder how)

@@ -10,9 +10,8 @@
 #include "Common/RImage/View/ViewPage.h"
 #include "Common/Threads/UiPort.h"
 
-#include <condition_variable>
 #include <functional>
-#include <thread>
+#include <memory>
 
 namespace orv {
 
@@ -33,7 +32,9 @@ public:
     // `answer` is called as long as `ui` leads to a window.
     CPageLoader(UiPort ui, Answer answer);
     CPageLoader();  // begins without a window: see HandOver
-    ~CPageLoader(); // waits for the thread
+    ~CPageLoader(); // waits for the thread, unless its disk is silent
+    CPageLoader(const CPageLoader&) = delete;
+    CPageLoader& operator=(const CPageLoader&) = delete;
 
     void Load(PageOrder order);
     void Stop(); // doesn't wait; no answer comes any more
@@ -41,31 +42,11 @@ public:
     // A window takes what is there and what is still on its way, in the colours of its screen.
     void HandOver(UiPort ui, Answer answer, std::shared_ptr<CColorManager> colours);
 
-    [[nodiscard]] bool IsBusy() const { return m_isBusy; }
+    [[nodiscard]] bool IsBusy() const;
 
 private:
-    class CJob;
-
-    void Run();
-    void Tell(ViewPage page, const QByteArray& profile, uint64_t number);
-    [[nodiscard]] bool IsOutdated(uint64_t number) const { return m_number != number; }
-
-    std::shared_ptr<std::atomic<uint64_t>> m_current = std::make_shared<std::atomic<uint64_t>>(0);
-    std::atomic<uint64_t>& m_number = *m_current; // of the newest order; answers to older ones are dropped
-
-    std::mutex m_lock; // guards what follows, up to the thread
-    std::condition_variable m_changed;
-    UiPort m_ui;
-    std::shared_ptr<Answer> m_answer;               // null until there is a window; only its thread calls or changes it
-    std::shared_ptr<CColorManager> m_screenColours; // of the window that took over
-    ViewPage m_untold;                              // the latest, while nobody listens
-    QByteArray m_untoldProfile;
-    bool m_hasUntold = false;
-    PageOrder m_order;
-    bool m_hasOrder = false, m_ends = false;
-
-    std::atomic<bool> m_isBusy = false;
-    std::thread m_thread; // last: it uses all of the above
+    class CWorker;
+    std::shared_ptr<CWorker> m_worker; // owns its thread and all that this uses
 };
 
 // A picture whose decoding began before a view wanted it: before the first window, or as the next one.

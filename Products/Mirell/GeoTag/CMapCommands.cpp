@@ -1,5 +1,6 @@
 #include "Products/Mirell/GeoTag/CMapCommands.h"
 
+#include "Common/Platform/SilentDisks.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/GeoTag/CGeoTagMapBar.h"
@@ -112,6 +113,8 @@ void CMapCommands::LookAtSelection()
 {
     const CDirRefTable selection = m_browser.GetEntries(EntrySource::FileList);
     m_runner.Run([=, this, port = m_port, data = m_browser.GetDataManager()](const std::stop_token& stop) {
+        if (!selection.IsEmpty() && !orv::WaitForDisk(selection[0]->GetPath(), stop))
+            return;
         LoadGpsPositions(*data, selection, stop);
         bool areAllPlaced = !selection.IsEmpty(), canPlaceAll = areAllPlaced;
         for (const DirEntryRefCountPtr& entry : selection) {

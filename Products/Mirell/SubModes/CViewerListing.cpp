@@ -1,6 +1,7 @@
 #include "Products/Mirell/SubModes/CViewerListing.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Products/Mirell/Start/EndSignals.h"
 #include "Products/Mirell/SubModes/FolderPictures.h"
 
@@ -251,6 +252,8 @@ void CViewerListing::ShowWholeFolder()
     m_threads.Start(
         u"Folder pictures"_s, [this, port = m_port, path = folder->GetPath()](orv::CThreadStore::CQuitThread& quit) {
             const std::stop_token stop = quit.GetStopToken();
+            if (!orv::WaitForDisk(path, stop))
+                return;
             const CDirRefTable pictures = ListFolderPictures(m_dataManager, path, stop);
             port.Post([this, pictures, stop] {
                 if (!stop.stop_requested())

@@ -4,6 +4,7 @@
 #include "Common/Metadata/Fields.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/PImage/Pixels/PictureDraw.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/ImageDescription.h"
 #include "Common/Settings/CBrowserOptions.h"
@@ -137,6 +138,8 @@ void CViewerStatus::Read()
     const auto date = StatusDate(m_frame.GetOptions()->Get<CBrowserOptions>()->statusbarDateType.Get());
     m_threads.Start(
         u"Picture facts"_s, [this, port = m_port, entry = m_place.entry, date](CThreadStore::CQuitThread& quit) {
+            if (!WaitForDisk(entry->GetPath(), quit.GetStopToken()))
+                return;
             constexpr LoadMode mode = LoadMode::CatalogOrFile;
             static_cast<void>(entry->IsTagged(LoadMode::Catalog));    // for the state of its button
             static_cast<void>(entry->IsDeveloped(LoadMode::Catalog)); // for the mark behind its name
