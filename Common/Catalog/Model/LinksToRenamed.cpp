@@ -122,11 +122,14 @@ std::vector<LinkChange> FindLinksToRenamed(const QHash<QString, QString>& newNam
 void MendLinks(const std::vector<LinkChange>& changes)
 {
     for (const LinkChange& change : changes) {
-        if (orv::ReadLinkText(change.link).value_or(QString()) != change.now)
+        const auto isThere = [&] { return orv::ReadLinkText(change.link).value_or(QString()) == change.now; };
+        if (!isThere())
             continue;
-        const QString spare = orv::MakeUniqueFileName(change.link);
+        const QString spare = orv::MakeTemporaryPath(change.link); // it may stay, when the program ends now
         auto done = orv::CreateLink(change.then, spare);
-        if (done && !(done = orv::RenameFile(spare, change.link, orv::IfThere::Replace)))
+        const bool isMended = done && isThere() // on a slow disk, somebody may have put a picture there meanwhile
+            && (done = orv::RenameFile(spare, change.link, orv::IfThere::Replace));
+        if (!isMended)
             static_cast<void>(orv::DeleteFile(spare));
         if (!done)
             qWarning("a link to a renamed file stays as it was: %s", done.error().message.c_str());
