@@ -6,9 +6,12 @@
 #include "Common/Faces/CFaceCatalog.h"
 #include "Common/Faces/FaceEntries.h"
 #include "Common/Faces/FaceRegions.h"
+#include "Common/Platform/SilentDisks.h"
+#include "Common/Utils/PathUtils.h"
 
 #include <algorithm>
 #include <condition_variable>
+#include <thread>
 #include <unordered_set>
 
 using namespace std::chrono_literals;
@@ -106,6 +109,11 @@ JobRet CCatalogPeople::Detect(const DirEntryJob& job, const std::atomic<bool>& c
 {
     if (!m_faces.GetModelProblem().isEmpty() && !job.how.onRequest)
         return JobRet::Failed; // it waits until there are models
+    for (const QString folder = orv::GetParentPath(job.entry->GetPath()); orv::IsSilent(folder);) {
+        if (cancel) // nothing would free us from such a disk, and the program's end waits for us
+            return JobRet::Cancelled;
+        std::this_thread::sleep_for(100ms);
+    }
     if (!job.how.onRequest && !job.how.force && !IsAsCataloged(*job.entry))
         return JobRet::Failed; // the next scan tells whose record it is, and asks again
     const Cancelled cancelled = [&] { return cancel.load(); };
