@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/CScanPause.h"
+#include "Common/Catalog/Browse/FileFacts.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Records/WaitingName.h"
@@ -11,6 +12,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Volumes.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 
 #include <QSet>
@@ -77,14 +79,17 @@ std::optional<std::vector<Missing>> ReadMissing(
     return found;
 }
 
-// Looks through the folders of a disk for files that are missing elsewhere on it. Wherever one of them has its name
-// still, all are taken that were born when missing ones were: some may have got another name, too. Copies are born
-// later, and wait until somebody looks at them.
+// Those that were moved or renamed are known by the time at which they were born. Who copied them, and then deleted
+// what had been copied, has only copies: but while others are there, these take nothing.
+enum class LookFor { Moved, Copies };
+
+// Looks through the folders of a disk for files that are missing elsewhere on it.
 class CMovedFiles {
 public:
-    CMovedFiles(
-        CDataManager& dataManager, const std::vector<Missing>& missing, std::function<bool(double part)> progress)
+    CMovedFiles(CDataManager& dataManager, const std::vector<Missing>& missing, LookFor lookFor,
+        std::function<bool(double part)> progress)
         : m_dataManager(dataManager)
+        , m_lookFor(lookFor)
         , m_progress(std::move(progress))
     {
         const QString home = orv::WithoutLinks(orv::GetKnownFolder(orv::KnownFolder::Home));
@@ -100,20 +105,22 @@ public:
             m_names.insert(GetFileName(asset));
             m_births.insert(Milliseconds(asset.FTCREATED));
             m_lastPlaces.insert(orv::GetParentPath(path));
-            m_tops.insert(mountPoint == disk && orv::IsBelowFolder(path, home) ? home
-                    : mountPoint != u"/"                                       ? mountPoint
-                                                                               : FindFolderAbove(path));
+            const bool waitsAtTop = orv::GetParentPath(path) == mountPoint; // for a file that may be anywhere
+            m_tops.try_emplace(mountPoint == disk && (waitsAtTop || orv::IsBelowFolder(path, home)) ? home
+                    : mountPoint != u"/"                                                            ? mountPoint
+                                         : GetFirstFolder(path),
+                mountPoint);
         }
     }
 
     std::optional<int> Follow()
     {
-        const auto isInAnother = [this](const QString& top) {
-            return std::ranges::any_of(
-                m_tops, [&](const QString& other) { return other != top && orv::IsBelowFolder(top, other); });
-        };
         std::vector<QString> tops;
-        std::ranges::remove_copy_if(m_tops, std::back_inserter(tops), isInAnother);
+        for (const auto& [top, disk] : m_tops)
+            if (std::ranges::none_of(m_tops, [&](const auto& other) {
+                    return other.second == disk && other.first != top && orv::IsBelowFolder(top, other.first);
+                }))
+                tops.push_back(top);
         for (size_t i = 0; i < tops.size(); ++i)
             if (!LookInto(tops[i], double(i) / double(tops.size()), double(i + 1) / double(tops.size())))
                 return {};
@@ -121,12 +128,23 @@ public:
     }
 
 private:
-    static QString FindFolderAbove(QString path)
+    // "/data", since the whole system is large.
+    static QString GetFirstFolder(const QString& path)
     {
-        do
-            path = orv::GetParentPath(path);
-        while (!orv::FileExists(path));
-        return path;
+        const QString first = path.left(path.indexOf(u'/', 1));
+        return orv::FileExists(first) ? first : QStringLiteral("/");
+    }
+
+    [[nodiscard]] bool MayBeMissing(const QString& name, const orv::CFolderReader& reader) const
+    {
+        const bool hasName = m_names.contains(name);
+        if (m_lookFor == LookFor::Copies)
+            return hasName;
+        if (!hasName && GetFormatFlags(name) == 0)
+            return false;
+        const auto info = reader.Info();
+        return info && (hasName || info->created != orv::FileTime::None)
+            && m_births.contains(Milliseconds(info->created));
     }
 
     // The two parts of the whole are where it begins and ends. False: stopped.
@@ -135,7 +153,7 @@ private:
         if (!m_progress(begin))
             return false;
         QStringList below;
-        bool hasMoved = m_lastPlaces.contains(folder);
+        bool hasMissing = m_lookFor == LookFor::Moved && m_lastPlaces.contains(folder);
         for (orv::CFolderReader reader(folder); reader.Next();) {
             const QString name = reader.Name();
             if (reader.IsLink() || orv::IsHiddenName(name))
@@ -146,12 +164,11 @@ private:
                     continue;
                 if (const auto info = reader.Info(); info && !info->isMountPoint)
                     below << path;
-            } else if (!hasMoved && m_names.contains(name)) {
-                const auto info = reader.Info();
-                hasMoved = info && m_births.contains(Milliseconds(info->created));
+            } else {
+                hasMissing = hasMissing || MayBeMissing(name, reader);
             }
         }
-        if (hasMoved && !TakeFrom(folder, begin))
+        if (hasMissing && !TakeFrom(folder, begin))
             return false;
         const double part = (end - begin) / double(std::max<qsizetype>(below.size(), 1));
         for (qsizetype i = 0; i < below.size(); ++i)
@@ -167,7 +184,7 @@ private:
         CDirRefTable files;
         if (!entry || entry->IsExcluded() || !CBrowseAndScanManager::BrowseEntry(entry, files, false))
             return true;
-        files = FindBornAt(files, m_births);
+        files = m_lookFor == LookFor::Moved ? FindBornAt(files, m_births) : FindNewWithName(files);
         for (int first = 0; first < files.GetCount(); first += atOnce) {
             if (!m_progress(part))
                 return false;
@@ -175,16 +192,48 @@ private:
             for (int i = first; i < std::min(first + atOnce, files.GetCount()); ++i)
                 some.Add(files[i]);
             const CScanPause::CStep step{std::stop_token()};
-            m_count += AdoptRecords(some).GetCount();
+            const CDirRefTable adopted = AdoptRecords(some);
+            m_count += adopted.GetCount();
+            some.RemoveEntries(adopted);
+            ShareRecords(adopted, some);
         }
         return true;
     }
 
+    [[nodiscard]] CDirRefTable FindNewWithName(const CDirRefTable& files) const
+    {
+        CDirRefTable named = files.Filter(
+            [this](const IDirEntry& entry) { return !entry.IsFolder() && m_names.contains(entry.GetName()); });
+        if (!LoadFileFacts(named, {}))
+            return {};
+        named.LoadRecords(m_dataManager, AssetField::NAME);
+        return named.Filter([](const IDirEntry& entry) { return entry.GetAssetID(LoadMode::Loaded) == 0; });
+    }
+
+    // Nothing tells which of several copies is meant, nor a copy from a file whose disk doesn't know when it was born:
+    // all have then what was said.
+    void ShareRecords(const CDirRefTable& adopted, const CDirRefTable& others)
+    {
+        const auto describe = [](const IDirEntry& file) {
+            return std::tuple(file.GetName(), file.GetFileSize(LoadMode::Loaded).value_or(0),
+                Milliseconds(file.GetModifiedTime(LoadMode::Loaded)));
+        };
+        for (const DirEntryRefCountPtr& file : adopted)
+            if (m_lookFor == LookFor::Copies || file->GetCreatedTime(LoadMode::Loaded) == orv::FileTime::None)
+                m_shared.try_emplace(describe(*file), file);
+        for (const DirEntryRefCountPtr& file : others)
+            if (const auto alike = m_shared.find(describe(*file));
+                alike != m_shared.end() && file->GetAssetID(LoadMode::Catalog) == 0)
+                CopyRecord(*alike->second, file);
+    }
+
     CDataManager& m_dataManager;
+    const LookFor m_lookFor;
     const std::function<bool(double part)> m_progress;
     std::set<uint64_t> m_births; // in milliseconds
     QSet<QString> m_names, m_lastPlaces, m_mountPoints;
-    std::set<QString> m_tops; // where to begin
+    std::map<QString, QString> m_tops; // where to begin, and the mount points of their disks
+    std::map<std::tuple<QString, int64_t, uint64_t>, DirEntryRefCountPtr> m_shared;
     int m_count = 0;
 };
 
@@ -243,10 +292,26 @@ std::optional<MissingFiles> FindStillMissing(
 
 std::optional<int> FollowMovedFiles(CDataManager& dataManager, const std::function<bool(double part)>& progress)
 {
-    const auto missing = ReadMissing(*dataManager.GetDatabase(), [&](double part) { return progress(part / 2); });
-    if (!missing)
-        return {};
-    return CMovedFiles(dataManager, *missing, [&](double part) { return progress((1 + part) / 2); }).Follow();
+    std::set<int64_t> sought;
+    int count = 0;
+    // "Lake" may have become "Old", and "Sea" then "Lake": when those of "Sea" get their records, others are missing.
+    for (auto lookFor = LookFor::Moved; lookFor == LookFor::Moved;) {
+        const auto report = [&, begin = sought.empty() ? 0 : 0.5](double part) { return progress(begin + part / 2); };
+        const auto missing = ReadMissing(*dataManager.GetDatabase(), [&](double part) { return report(part / 2); });
+        if (!missing)
+            return {};
+        std::vector<Missing> added;
+        std::ranges::copy_if(*missing, std::back_inserter(added),
+            [&](const Missing& file) { return sought.insert(file.record.assetID).second; });
+        lookFor = added.empty() ? LookFor::Copies : LookFor::Moved;
+        const auto found = CMovedFiles(dataManager, added.empty() ? *missing : added, lookFor, [&](double part) {
+            return report((1 + part) / 2);
+        }).Follow();
+        if (!found)
+            return {};
+        count += *found;
+    }
+    return count;
 }
 
 bool RemoveFolderFromCatalog(CDatabaseAccess& database, int64_t folderID)

@@ -29,8 +29,9 @@ struct MissingFiles {
     CDatabaseAccess& database, const MissingFiles& before, const std::function<bool(double part)>& progress);
 
 // Others may have moved or renamed them, or their folders, and nobody has looked there since. Those that are on the
-// same disk still get their records now, as if somebody had opened their folders. Answers how many; nothing when it
-// failed or was stopped. Before records of missing files are removed, and before what the catalog knows is copied.
+// same disk still, or have left a copy there, get their records now, as if somebody had opened their folders. Answers
+// how many; nothing when it failed or was stopped. Before records of missing files are removed, and before what the
+// catalog knows is copied.
 std::optional<int> FollowMovedFiles(CDataManager& dataManager, const std::function<bool(double part)>& progress);
 
 // The folder's own item among the files of its parent goes, too.

@@ -16,12 +16,14 @@ const StepProgress s_go = [](int, double) { return true; };
 struct ExchangeRun : BackupFixture {
     ExchangeRun()
     {
+        qputenv("HOME", home.path().toUtf8()); // moved files are looked for there
         for (const char* name : {"a.jpg", "b.jpg", "below/c.jpg"})
             WritePicture(name);
         Open();
         Scan();
         Rate("a.jpg", 4);
     }
+    ~ExchangeRun() override { qputenv("HOME", oldHome); }
 
     [[nodiscard]] CDatabaseAccess& Database() const { return *data->GetDatabase(); }
     [[nodiscard]] ExportChoice Choose(const char* name) const
@@ -44,6 +46,8 @@ struct ExchangeRun : BackupFixture {
         std::ranges::sort(names);
         return names;
     }
+
+    const QByteArray oldHome = qgetenv("HOME");
 };
 
 } // namespace
@@ -170,6 +174,27 @@ TEST_F(ExchangeRun, FilesThatOthersMovedUnseenKeepTheirRecords)
     EXPECT_EQ(missing->paths, QStringList{orv::FromFileBytes(Pictures("below"))});
     ASSERT_TRUE(Database().Do(CDatabaseRequestManager::RemoveOrphans, missing->folderItemIDs, missing->assetIDs));
     const std::pair<const char*, int> now[] = {{"2019/sea/a.jpg", 4}, {"lake.jpg", 1}, {"2019/snow/c.jpg", 3}};
+    for (const auto& [name, stars] : now)
+        EXPECT_EQ(Entry(name)->GetRating(LoadMode::CatalogAgain), stars) << name;
+}
+
+TEST_F(ExchangeRun, FilesKeepTheirRecordsWhenOthersTookTheirNamesOrOnlyCopiesAreLeft)
+{
+    const auto go = [](double) { return true; };
+    std::filesystem::create_directories(Pictures("sea"));
+    WritePicture("sea/c.jpg", 70);
+    Scan();
+    Rate("below/c.jpg", 3);
+    Rate("sea/c.jpg", 2);
+    Close();
+    std::filesystem::rename(Pictures("below"), Pictures("old"));
+    std::filesystem::rename(Pictures("sea"), Pictures("below"));
+    std::filesystem::create_directories(Pictures("copies"));
+    ASSERT_TRUE(orv::CopyFile(orv::FromFileBytes(Pictures("a.jpg")), orv::FromFileBytes(Pictures("copies/a.jpg"))));
+    std::filesystem::remove(Pictures("a.jpg"));
+    Open();
+    EXPECT_EQ(FollowMovedFiles(*data, go), 3);
+    const std::pair<const char*, int> now[] = {{"old/c.jpg", 3}, {"below/c.jpg", 2}, {"copies/a.jpg", 4}};
     for (const auto& [name, stars] : now)
         EXPECT_EQ(Entry(name)->GetRating(LoadMode::CatalogAgain), stars) << name;
 }
