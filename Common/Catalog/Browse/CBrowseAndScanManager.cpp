@@ -268,7 +268,10 @@ void CBrowseAndScanManager::Private::Arrange(
     static_cast<void>(groups->GetViewableEntries()); // here, and not on the window's thread
     if (filter.SetGroupTable)
         filter.SetGroupTable(groups);
-    job->SetResults(groups->GetUniqueEntries(), groups);
+    CDirRefTable toScan = groups->GetUniqueEntries();
+    if (filter.FindDoubtful && param.kind == CBrowseParam::Kind::Folders)
+        toScan.MergeNew(filter.FindDoubtful(listing));
+    job->SetResults(std::move(toScan), groups);
 }
 
 // ---- scanning

@@ -25,7 +25,8 @@ public:
     [[nodiscard]] std::stop_token GetScanToken() const { return m_quitScan.get_token(); }
     [[nodiscard]] State GetState() const { return m_state; }
 
-    // The listing in its order, and in groups. Both are there from BrowseCompletedMsg on.
+    // The listing in its order, then what the scan reads beside it; and the listing in groups. Both are there from
+    // BrowseCompletedMsg on.
     [[nodiscard]] CDirRefTable GetEntries() const;
     [[nodiscard]] std::shared_ptr<CGroupTable> GetGroups() const;
     [[nodiscard]] CDirRefTable GetListedFolders() const; // those that were read to their end

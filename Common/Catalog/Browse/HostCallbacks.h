@@ -56,6 +56,9 @@ void InstallBrowseHostCallbacks(BrowseHostCallbacks callbacks);
 struct ViewFilterCallbacks {
     // Adds what the filter lets through to the groups; without it everything is added.
     std::function<void(CGroupTable&, const CDirRefTable&)> RegroupListing;
+    // Of a folder: what it hides only because of ratings and the like. The files may say something else, so the scan
+    // reads them, too.
+    std::function<CDirRefTable(const CDirRefTable&)> FindDoubtful;
     std::function<void()> ClearBrowsePending;
     std::function<void(std::shared_ptr<CGroupTable>)> SetGroupTable;
 };

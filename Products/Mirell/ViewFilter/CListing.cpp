@@ -63,6 +63,19 @@ FileTypeFilter MakeTypeFilter(orv::COptions& options, bool picturesAndFilms)
     return filter;
 }
 
+// Whoever rates pictures under "Not rated" isn't done with them yet. If all that is selected went, its neighbour would
+// be selected, and get the next key.
+void KeepSelected(CDirRefTable selected, const CDirRefTable& listed, FileTypeFilter filter, CDirRefTable& entries)
+{
+    selected.IntersectWith(listed); // some may just have been deleted
+    CDirRefTable staying = selected;
+    staying.IntersectWith(entries);
+    if (!staying.IsEmpty() || selected.GetCount() == listed.GetCount())
+        return;
+    filter.ShowAllOfTheseKinds();
+    entries.MergeNew(filter.Filter(selected));
+}
+
 } // namespace
 
 CListing::CListing(IBrowser& browser, const CHistoryItem& shown, const CListingOrder& order)
@@ -85,6 +98,13 @@ CListing::CListing(IBrowser& browser, const CHistoryItem& shown, const CListingO
     callbacks.RegroupListing = [options = browser.GetOptions(), picturesAndFilms = m_picturesAndFilms](
                                    CGroupTable& groups, const CDirRefTable& entries) {
         groups.AddEntries(MakeTypeFilter(*options, *picturesAndFilms).Filter(entries));
+    };
+    callbacks.FindDoubtful = [options = browser.GetOptions()](const CDirRefTable& entries) {
+        FileTypeFilter filter(*options);
+        if (!filter.AsksCatalog())
+            return CDirRefTable();
+        filter.ShowAllOfTheseKinds();
+        return filter.Filter(entries);
     };
     m_browser.GetBrowseAndScanManager()->SetViewFilter(std::move(callbacks));
 }
@@ -149,6 +169,7 @@ void CListing::Browse(bool reload)
     StopArranging();
     m_added.RemoveAll();
     m_removed.RemoveAll();
+    m_doubtful.RemoveAll();
     m_unread.RemoveAll();
     if (IFileList* list = m_browser.GetFileListController(); list && !m_keepsPlace) {
         list->SetTitle(DescribeFilter(m_shown, *m_browser.GetOptions()));
@@ -253,6 +274,11 @@ void CListing::OnBrowseCompleted(const BrowseCompletedMsg& message)
     m_isAsMoved = false;
     m_wholeOrder = m_job->GetWholeOrder();
     m_wholeOrder.RemoveEntries(m_removed);
+    if (m_shown.ListsFolders() && GetTypeFilter().AsksCatalog()) {
+        m_doubtful = m_job->GetEntries();
+        m_doubtful.RemoveEntries(m_removed);
+        m_doubtful.MergeNew(m_added);
+    }
     const QString fault = m_job->GetFault();
     // A keyword that has gone is a fault, too, but then CheckShownItems knows what is left.
     const bool isLost = !fault.isEmpty() && (!groups || groups->GetEntryCount() == 0)
@@ -308,20 +334,25 @@ void CListing::Arrange(Because reason)
     const bool isAfterScan = reason == Because::OfScan && !m_arranging;
     StopArranging();
     m_arranging = true;
+    const IFileList* const list = m_browser.GetFileListController();
     m_threads.Start(QStringLiteral("Arrange listing"),
-        [this, port = m_port, view = GetViewData(), before = m_groups, added = m_added, isAfterScan,
-            filter = GetTypeFilter(), data = m_browser.GetDataManager()](orv::CThreadStore::CQuitThread& quit) {
+        [this, port = m_port, view = GetViewData(), before = m_groups, added = m_added, doubtful = m_doubtful,
+            selected = list ? list->GetSelection() : CDirRefTable(), isAfterScan, filter = GetTypeFilter(),
+            data = m_browser.GetDataManager()](orv::CThreadStore::CQuitThread& quit) {
             const std::stop_token stop = quit.GetStopToken();
-            CDirRefTable entries = before->GetUniqueEntries();
-            if (!isAfterScan) {
+            const CDirRefTable listed = before->GetUniqueEntries();
+            CDirRefTable entries = listed;
+            entries.MergeNew(doubtful);
+            if (!isAfterScan)
                 entries.MergeNew(added);
+            if (!isAfterScan || filter.AsksCatalog())
                 entries = filter.Filter(entries);
-                LoadForView(*data, entries, view, stop);
-            } else {
+            if (filter.AsksCatalog())
+                KeepSelected(selected, listed, filter, entries);
+            if (isAfterScan)
                 LoadValuesBesideRecords(entries, {view.sort.field, view.groupProperty}, stop);
-                if (filter.AsksCatalog())
-                    entries = filter.Filter(entries);
-            }
+            else
+                LoadForView(*data, entries, view, stop);
             auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);
             groups->AddEntries(entries);
             if (!groups->SortEntries(view.sort, stop))

@@ -100,6 +100,7 @@ private:
     CDirRefTable m_wholeOrder; // of the last browse in a person's own order, and what was moved since
     CDirRefTable m_added;      // not in the groups yet: a listing or an arrangement is on its way
     CDirRefTable m_removed;    // the listing that is on its way may still have them
+    CDirRefTable m_doubtful;   // of the folders, shown or not: ratings and the like decide, which the scan reads
     CDirRefTable m_unread;     // came since the listing; the scan hasn't told yet when they were taken
     QElapsedTimer m_scanTime;
     CMirellStatusBarAnimation* m_scanProgress = nullptr; // the status bar's

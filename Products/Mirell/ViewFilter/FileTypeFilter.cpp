@@ -32,6 +32,14 @@ FileTypeFilter::FileTypeFilter(orv::COptions& options)
     m_label = CColorLabelMapper::GetLabelName(m_viewBy - static_cast<int>(ViewBy::FirstLabel) + 1);
 }
 
+void FileTypeFilter::ShowAllOfTheseKinds()
+{
+    m_viewBy = static_cast<int>(ViewBy::Everything);
+    m_category = m_collection = 0;
+    m_label.clear();
+    m_orphans = true;
+}
+
 bool FileTypeFilter::Shows(const IDirEntry& entry) const
 {
     if ((!m_hidden && entry.IsHidden()) || (!m_orphans && entry.IsOrphan()) || !FitsViewBy(entry))

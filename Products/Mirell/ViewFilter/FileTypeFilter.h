@@ -16,6 +16,9 @@ public:
     // For dates of the calendar: what it counts, whatever kinds of files the list shows elsewhere.
     void ShowPicturesAndFilms() { m_picturesAndFilms = true; }
 
+    // Whatever the catalog says.
+    void ShowAllOfTheseKinds();
+
     [[nodiscard]] bool Shows(const IDirEntry& entry) const;
     // Ratings, labels and the like only the catalog knows: then Filter waits for it.
     [[nodiscard]] bool AsksCatalog() const { return m_viewBy != -1 || !m_orphans; }

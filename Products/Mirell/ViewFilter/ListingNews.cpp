@@ -125,8 +125,10 @@ void CListing::EndScan()
 // stars that their files bring along.
 void CListing::ArrangeAsRead()
 {
-    if (const ViewDataRequest view = GetViewData(); view.sort.manual == ListingSort::Manual::None
-        && (view.sort.field != MDSF_FILE_NAME || view.groupProperty != -1 || GetTypeFilter().AsksCatalog()))
+    const ViewDataRequest view = GetViewData();
+    const bool isManual = view.sort.manual != ListingSort::Manual::None;
+    const bool dependsOnValues = !isManual && (view.sort.field != MDSF_FILE_NAME || view.groupProperty != -1);
+    if (dependsOnValues || (GetTypeFilter().AsksCatalog() && !(isManual && m_isAsMoved)))
         Arrange(Because::OfScan);
 }
 
@@ -222,6 +224,8 @@ void CListing::AddEntries(const CDirRefTable& entries)
         return;
     m_added.MergeNew(added);
     m_unread.MergeNew(added);
+    if (GetTypeFilter().AsksCatalog())
+        m_doubtful.MergeNew(added);
     if (!m_browsing)
         Arrange();
 }
@@ -233,6 +237,7 @@ void CListing::RemoveEntries(const CDirRefTable& entries)
     const CDirRefTable& leaving = m_shown.ListsFolders() ? entries : gone;
     m_groups->RemoveEntries(leaving);
     m_added.RemoveEntries(leaving);
+    m_doubtful.RemoveEntries(leaving);
     m_wholeOrder.RemoveEntries(leaving);
     if (m_browsing)
         m_removed.MergeNew(leaving);

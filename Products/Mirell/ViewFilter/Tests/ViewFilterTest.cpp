@@ -175,6 +175,33 @@ TEST_F(ViewFilter, ShowsNoneAsUnratedWhoseFileBringsStarsAlong)
     EXPECT_TRUE(ComesToShow({"blue.jpg", "green.jpg"}));
 }
 
+TEST_F(ViewFilter, ShowsNewPicturesWhoseFilesBringTheWantedStars)
+{
+    ASSERT_TRUE(Entry(u"red.jpg"_s)->SetRating(5, StoreMode::FileAndCatalog));
+    ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"From the laptop.jpg"_s)));
+    m_window->GetOptions()->Get<orv::CFileListOptions>()->viewByRating = 5;
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    EXPECT_TRUE(ComesToShow({"From the laptop.jpg", "red.jpg"}));
+    ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"later.jpg"_s)));
+    EXPECT_TRUE(ComesToShow({"From the laptop.jpg", "later.jpg", "red.jpg"}));
+}
+
+TEST_F(ViewFilter, ThePictureAtHandStaysWhenItGetsStarsUnderNotRated)
+{
+    m_window->GetOptions()->Get<orv::CFileListOptions>()->viewByRating = 0;
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    const auto rateWhileAnotherComes = [&](const QString& name, const QString& other) {
+        m_window->m_fileList.SelectWhenListed(CDirRefTable({Entry(name)}));
+        ASSERT_TRUE(Entry(name)->SetRating(3));
+        ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(other)));
+    };
+    rateWhileAnotherComes(u"blue.jpg"_s, u"a.jpg"_s);
+    EXPECT_TRUE(ComesToShow({"a.jpg", "blue.jpg", "green.jpg", "red.jpg"}));
+    rateWhileAnotherComes(u"green.jpg"_s, u"b.jpg"_s);
+    EXPECT_TRUE(ComesToShow({"a.jpg", "b.jpg", "green.jpg", "red.jpg"}));
+    EXPECT_EQ(m_window->Selected(), QStringList({"green.jpg"}));
+}
+
 TEST_F(ViewFilter, LosesNoNewsThatComeWhileItArranges)
 {
     m_window->GetOptions()->Get<orv::CFileListOptions>()->autoRefresh = false;
