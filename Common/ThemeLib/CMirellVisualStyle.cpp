@@ -8,7 +8,10 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
+#include <QMenuBar>
 #include <QPointer>
+#include <QScreen>
 #include <QScrollBar>
 #include <QSlider>
 #include <QStyleOption>
@@ -94,6 +97,30 @@ public:
 private:
     static inline bool s_areShown = false;
 };
+
+constexpr int s_separatorHeight = 9;
+
+int MenuRowHeight(int textHeight)
+{
+    return std::max(26, textHeight + 7); // somewhat larger texts don't make it longer than the screen
+}
+
+// A menu that is longer than the screen gets a second column. It would also cover the menu bar, so that nobody could go
+// on to the next menu: so as much of the screen stays free as lies above it.
+int RoomAroundMenu(const QWidget* menu)
+{
+    const auto* const bar = menu ? qobject_cast<const QMenuBar*>(menu->parentWidget()) : nullptr;
+    if (!bar)
+        return 0;
+    const QRect screen = bar->screen()->geometry();
+    const int above = bar->mapToGlobal(QPoint(0, bar->height())).y() - screen.top();
+    int height = 0;
+    for (const QAction* const action : menu->actions())
+        if (action->isVisible())
+            height += action->isSeparator() ? s_separatorHeight : MenuRowHeight(menu->fontMetrics().height());
+    const bool isLong = height > screen.height() - above; // its own margins may touch the bar
+    return isLong && above < screen.height() / 6 ? above : 0;
+}
 
 } // namespace
 
@@ -205,6 +232,8 @@ int CMirellVisualStyle::pixelMetric(PixelMetric metric, const QStyleOption* opti
         return 1;
     case PM_MenuVMargin:
         return 4;
+    case PM_MenuDesktopFrameWidth: // of the screen, which stays free above and below
+        return RoomAroundMenu(widget);
     case PM_MenuBarPanelWidth:
         return 0;
     case PM_TreeViewIndentation:
@@ -256,10 +285,9 @@ QSize CMirellVisualStyle::sizeFromContents(
     case CT_MenuItem:
         if (const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option)) {
             if (item->menuItemType == QStyleOptionMenuItem::Separator)
-                return {result.width(), 9};
+                return {result.width(), s_separatorHeight};
             const int shortcut = item->text.contains(u'\t') ? 24 : 0;
-            return {item->fontMetrics.boundingRect(item->text).width() + 34 + 28 + shortcut,
-                std::max(26, textHeight + 7)}; // somewhat larger texts don't make it longer than the screen
+            return {item->fontMetrics.boundingRect(item->text).width() + 34 + 28 + shortcut, MenuRowHeight(textHeight)};
         }
         return result;
     case CT_ToolButton:

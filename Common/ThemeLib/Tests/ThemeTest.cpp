@@ -10,6 +10,8 @@
 #include <QComboBox>
 #include <QCoreApplication>
 #include <QFile>
+#include <QMenuBar>
+#include <QScreen>
 #include <QSpinBox>
 #include <QTemporaryDir>
 #include <QWheelEvent>
@@ -133,6 +135,23 @@ TEST(VisualStyle, TheListOfANarrowComboBoxShowsItsLongestItem)
     box.show();
     box.showPopup();
     EXPECT_GT(box.view()->viewport()->width(), box.fontMetrics().horizontalAdvance(box.itemText(1)));
+}
+
+TEST(VisualStyle, AMenuLongerThanTheScreenLeavesTheMenuBarFree)
+{
+    CMirellVisualStyle style;
+    QMenuBar bar;
+    auto* const menu = new QMenu(QStringLiteral("File"), &bar);
+    bar.addMenu(menu);
+    for (QWidget* const widget : {static_cast<QWidget*>(&bar), static_cast<QWidget*>(menu)})
+        widget->setStyle(&style);
+    for (int item = 0; item < 40; ++item)
+        menu->addAction(QStringLiteral("Open…"));
+    bar.move(0, 0);
+    bar.show();
+    bar.setActiveAction(menu->menuAction());
+    EXPECT_GE(menu->y(), bar.actionGeometry(menu->menuAction()).bottom());
+    EXPECT_LE(menu->geometry().bottom(), bar.screen()->geometry().bottom());
 }
 
 } // namespace

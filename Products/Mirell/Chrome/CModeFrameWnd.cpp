@@ -38,7 +38,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int LayoutVersion = 2; // grows when saved layouts no longer fit
+constexpr int LayoutVersion = 2;  // grows when saved layouts no longer fit
 constexpr int DesignScale = 1300; // of widths, for the design's texts
 
 struct SideButton {
@@ -334,7 +334,7 @@ QByteArray CModeFrameWnd::SaveLayout() const
     QDataStream stream(&layout, QIODevice::WriteOnly);
     stream.setVersion(QDataStream::Qt_6_4);
     stream << saveState(LayoutVersion) << autoHidden << m_hiddenPanes.GetMemory() << slideSizes
-           << m_paneRoom.GetMemory() << CTabbedMiniFrames::Of(*this).GetMemory();
+           << m_paneRoom.GetMemory() << CTabbedMiniFrames::Of(*this).GetMemory() << m_textScale;
     return layout;
 }
 
@@ -355,6 +355,9 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
     CTabbedMiniFrames::Memory miniFrames;
     if (!stream.atEnd()) // since they can float together
         stream >> miniFrames;
+    int textScale = Look::ForText(DesignScale);
+    if (!stream.atEnd()) // since they have room for larger texts
+        stream >> textScale;
     if (stream.status() != QDataStream::Ok)
         return false;
     for (CMirellDockingControlBar* pane : std::as_const(m_panes))
@@ -419,6 +422,7 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
         if (CMirellDockingControlBar* pane = Pane(id))
             pane->SetAutoHide(true);
     m_paneRoom.SetMemory(joined);
+    m_textScale = std::max(textScale, DesignScale);
     MakeRoomSoon(); // the layout may have been made on another screen
     if (!isVisible() && window & Qt::WindowMaximized)
         KeepPaneSizes(*this);
@@ -431,6 +435,7 @@ void CModeFrameWnd::MakeRoomSoon()
         QTimer::singleShot(0, this, [this] {
             m_makesRoomSoon = false;
             CTabbedMiniFrames::Of(*this).Settle();
+            FitPanesToText();
             m_paneRoom.Arrange();
         });
 }
@@ -466,12 +471,14 @@ void CModeFrameWnd::changeEvent(QEvent* event)
         FitPanesToText();
 }
 
-// The desktop may tell its text size only after the first start: then the panes still have the widths for smaller texts.
+// The desktop may tell its text size only after the first start: then the panes still have the widths for smaller
+// texts.
 void CModeFrameWnd::FitPanesToText()
 {
-    const int now = Look::ForText(DesignScale), before = std::exchange(m_textScale, now);
-    if (now <= before) // smaller texts have room, too
+    const int now = Look::ForText(DesignScale);
+    if (now <= m_textScale) // smaller texts have room, too
         return;
+    const int before = std::exchange(m_textScale, now);
     QList<QDockWidget*> panes;
     QList<int> widths;
     for (CMirellDockingControlBar* pane : std::as_const(m_panes)) {

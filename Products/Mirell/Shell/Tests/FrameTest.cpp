@@ -104,13 +104,21 @@ TEST(Frame, PanesHaveRoomForLargerTexts)
         frame.resizeDocks({frame.Pane(Left)}, {260}, Qt::Horizontal);
         const auto width = [&] { return std::max(frame.Pane(Left)->width(), frame.Pane(OtherLeft)->width()); };
         ASSERT_TRUE(QTest::qWaitFor([&] { return width() == 260; }));
+        const QByteArray first = frame.SaveLayout();
         font.setPixelSize(15);
         QApplication::setFont(font);
         EXPECT_TRUE(QTest::qWaitFor([&] { return width() == 300; }));
-        font.setPixelSize(13);
-        QApplication::setFont(font);
+        for (const int size : {13, 15}) { // smaller texts have room, too, and the same ones again need no more
+            font.setPixelSize(size);
+            QApplication::setFont(font);
+            QTest::qWait(50);
+            EXPECT_EQ(width(), 300);
+        }
+        frame.LoadLayout(first);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return width() == 300; }));
+        frame.LoadLayout(frame.SaveLayout());
         QTest::qWait(50);
-        EXPECT_EQ(width(), 300); // smaller texts have room, too
+        EXPECT_EQ(width(), 300);
     }
     QApplication::setFont(usual);
 }
