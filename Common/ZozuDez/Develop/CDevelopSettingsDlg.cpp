@@ -4,6 +4,7 @@
 #include "Common/ThemeLib/CMirellEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ZozuDez/Develop/DevelopGroupTable.h"
 
@@ -72,7 +73,7 @@ CDevelopSettingsDlg::CDevelopSettingsDlg(QWidget* owner, const QString& title, c
 void CDevelopSettingsDlg::OfferChoice(std::optional<DevelopGroupSelection> selected)
 {
     const DevelopGroupSelection chosen = selected.value_or(GetUsualChoice());
-    setFixedWidth(820);
+    FixTextWidth(this, 820);
     auto* columns = new QHBoxLayout;
     columns->setSpacing(Look::Step * 4);
     const auto newColumn = [columns] {
