@@ -26,12 +26,15 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     program.click("Choose from the list")
     program.wait_title("Keywords")
+    for typed in ("pier", "Pier"):  # the second time it is found
+        program.type(typed)
+        program.keys("Return")
     program.click("Add a value")
     program.type("harbour")
     program.keys("Return")
     program.click("Choose")
     program.click("Apply")
-    wait_for(lambda: said(pictures[0], "Keywords") == ["Rome_ Italy", "harbour"], "the new keyword")
+    wait_for(lambda: said(pictures[0], "Keywords") == ["Rome_ Italy", "harbour", "pier"], "the new keywords")
 
     # A preset fills the rows in; nothing is written before it is applied.
     program.click("Choose a preset")

@@ -10,6 +10,7 @@
 #include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
 
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QToolButton>
@@ -33,7 +34,7 @@ CMultiValuePickerDialog::CMultiValuePickerDialog(QWidget* owner, CDataManager& d
     , m_rename(IconButton(u"pencil"_s, Str(59135, "Rename this value")))
     , m_delete(IconButton(u"trash3"_s, Str(59136, "Delete this value from the list")))
 {
-    MakeSearchField(*m_filter, Str(59137, "Find a value"));
+    MakeSearchField(*m_filter, Str(59137, "Find or add a value"));
     m_list->setProperty(StyleMark::Framed, true);
     m_list->setMinimumHeight(320);
     m_list->setAccessibleName(windowTitle());
@@ -130,11 +131,39 @@ std::optional<QString> CMultiValuePickerDialog::AskForValue(const QString& title
 void CMultiValuePickerDialog::AddNew()
 {
     const auto text = AskForValue(Str(59138, "Add a value"), {});
-    if (!text)
-        return;
-    QListWidgetItem* item = Add(*text, 0, Qt::Checked); // the catalog learns of it with the pictures
+    if (text)
+        Tick(*Add(*text, 0, Qt::Checked)); // the catalog learns of it with the pictures
+}
+
+void CMultiValuePickerDialog::Tick(QListWidgetItem& item)
+{
+    item.setCheckState(Qt::Checked);
     m_list->sortItems();
-    m_list->setCurrentItem(item);
+    m_list->setCurrentItem(&item);
+}
+
+void CMultiValuePickerDialog::TakeTyped()
+{
+    const QString text = m_filter->text().trimmed();
+    QListWidgetItem* item = Find(text);
+    if (!item)
+        item = m_list->findItems(text, Qt::MatchFixedString).value(0); // in other capitals
+    if (!item && !CMultiValueRichEditCtrl::CanHold(text)) {
+        MirellMessageBox(this, Str(1536, "A value can't contain a comma or a semicolon."));
+        return;
+    }
+    m_filter->clear(); // for the next one; all rows are seen again
+    Tick(item ? *item : *Add(text, 0, Qt::Checked));
+}
+
+// A value and Enter are enough to add it; Enter in the empty field chooses.
+void CMultiValuePickerDialog::keyPressEvent(QKeyEvent* event)
+{
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isEnter && m_filter->hasFocus() && !m_filter->text().trimmed().isEmpty())
+        TakeTyped();
+    else
+        CMirellDialog::keyPressEvent(event);
 }
 
 void CMultiValuePickerDialog::Rename()

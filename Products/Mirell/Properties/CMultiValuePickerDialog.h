@@ -24,12 +24,17 @@ public:
     [[nodiscard]] QStringList GetValues() const;
     [[nodiscard]] QStringList GetPartial() const;
 
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     QListWidgetItem* Add(const QString& text, int64_t id, Qt::CheckState state);
     [[nodiscard]] QListWidgetItem* Find(const QString& text) const;
     [[nodiscard]] QStringList GetWithState(Qt::CheckState state) const;
     [[nodiscard]] std::optional<QString> AskForValue(const QString& title, const QString& present);
     void AddNew();
+    void Tick(QListWidgetItem& item);
+    void TakeTyped(); // what stands in the field above the list: ticks it, and adds it if it's new
     void Rename();
     void Delete();
     // In the catalog, behind the window's back. `done` gets whether it worked.
