@@ -80,7 +80,8 @@ std::optional<std::vector<Missing>> ReadMissing(
 }
 
 // Those that were moved or renamed are known by the time at which they were born. Who copied them, and then deleted
-// what had been copied, has only copies: but while others are there, these take nothing.
+// what had been copied, has only copies: but while others are there, these take nothing. Nor do they when nobody
+// had said anything: people delete pictures, and have old copies of them.
 enum class LookFor { Moved, Copies };
 
 // Looks through the folders of a disk for files that are missing elsewhere on it.
@@ -96,11 +97,14 @@ public:
         const QString disk = orv::FindMountPoint(home);
         for (const orv::Volume& volume : orv::GetVolumes())
             m_mountPoints.insert(volume.mountPoint);
+        constexpr AssetField::Mask fields = AssetField::NAME | AssetField::FTCREATED | AssetField::ORVDBUPOFF
+            | AssetField::TAGGED | AssetField::FACEEBDPD | AssetField::RATING | AssetField::InCollection;
         for (const auto& [record, path, mountPoint] : missing) {
             CDBAssetRec asset;
             if (record.isFolder
-                || !dataManager.GetDatabase()->Do(Request::GetAssetInfo, record.assetID,
-                    AssetField::NAME | AssetField::FTCREATED, CDBIDVector(), asset))
+                || !dataManager.GetDatabase()->Do(Request::GetAssetInfo, record.assetID, fields, CDBIDVector(), asset)
+                || (lookFor == LookFor::Copies && !HoldsWork(asset) && asset.FACEEBDPD != TriState::Yes
+                    && asset.RATING <= 0 && !asset.InCollection))
                 continue;
             m_names.insert(GetFileName(asset));
             m_births.insert(Milliseconds(asset.FTCREATED));
@@ -156,7 +160,7 @@ private:
         bool hasMissing = m_lookFor == LookFor::Moved && m_lastPlaces.contains(folder);
         for (orv::CFolderReader reader(folder); reader.Next();) {
             const QString name = reader.Name();
-            if (reader.IsLink() || orv::IsHiddenName(name))
+            if (reader.IsLink() || orv::IsHiddenName(name) || name.startsWith(u"MirellBK_")) // our own backups
                 continue;
             if (reader.Kind() == orv::FileKind::Folder) {
                 const QString path = orv::PathCombine(folder, name);

@@ -183,6 +183,7 @@ TEST_F(ExchangeRun, FilesKeepTheirRecordsWhenOthersTookTheirNamesOrOnlyCopiesAre
     const auto go = [](double) { return true; };
     std::filesystem::create_directories(Pictures("sea"));
     WritePicture("sea/c.jpg", 70);
+    WritePicture("d.jpg", 80);
     Scan();
     Rate("below/c.jpg", 3);
     Rate("sea/c.jpg", 2);
@@ -192,6 +193,8 @@ TEST_F(ExchangeRun, FilesKeepTheirRecordsWhenOthersTookTheirNamesOrOnlyCopiesAre
     std::filesystem::create_directories(Pictures("copies"));
     ASSERT_TRUE(orv::CopyFile(orv::FromFileBytes(Pictures("a.jpg")), orv::FromFileBytes(Pictures("copies/a.jpg"))));
     std::filesystem::remove(Pictures("a.jpg"));
+    ASSERT_TRUE(orv::CopyFile(orv::FromFileBytes(Pictures("d.jpg")), orv::FromFileBytes(Pictures("copies/d.jpg"))));
+    std::filesystem::remove(Pictures("d.jpg")); // nobody has said anything about it: it is only deleted
     Open();
     EXPECT_EQ(FollowMovedFiles(*data, go), 3);
     const std::pair<const char*, int> now[] = {{"old/c.jpg", 3}, {"below/c.jpg", 2}, {"copies/a.jpg", 4}};

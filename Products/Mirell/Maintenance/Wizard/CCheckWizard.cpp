@@ -130,7 +130,7 @@ void CCheckWizard::AddFinishPage()
             = m_isDone ? Str(6110, "The catalog has been checked") : Str(6159, "The catalog wasn't checked completely"),
             .restarts = m_hasRemoved};
         if (m_movedCount > 0)
-            result.details << Str(281039, "%1 files have been moved or renamed by another program. The")
+            result.details << Str(281039, "%1 missing files were found in another folder or")
                                   .arg(FormatNumberForLocale(m_movedCount));
         if (m_hasRemoved)
             result.details << Str(281036, "%1 files and folders were removed from the catalog.")
