@@ -17,8 +17,9 @@ struct ExchangeRun : BackupFixture {
     ExchangeRun()
     {
         qputenv("HOME", home.path().toUtf8()); // moved files are looked for there
-        for (const char* name : {"a.jpg", "b.jpg", "below/c.jpg"})
-            WritePicture(name);
+        WritePicture("a.jpg"); // of different sizes: all are made in one moment, and nothing else tells them apart
+        WritePicture("b.jpg", 100);
+        WritePicture("below/c.jpg", 120);
         Open();
         Scan();
         Rate("a.jpg", 4);

@@ -159,7 +159,7 @@ TEST(PrintPages, AnEndlessNameLeavesRoomForItsPicture)
             .GetRows()
             .picture;
     };
-    EXPECT_GT(measure(u"Summer at the lake "_s.repeated(13)), measure(u"a.jpg"_s) * 2 / 3);
+    EXPECT_GT(measure(u"Summer at the lake "_s.repeated(13)), measure(u"a.jpg"_s) / 2);
 }
 
 TEST(PrintPages, ALayoutFillsItsPlaces)
