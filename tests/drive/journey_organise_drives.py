@@ -12,10 +12,13 @@ if "ORV_OWN_MOUNTS" not in os.environ:  # a drive is an image that is mounted fo
 
 
 def mount(image, place, number="47-11"):
-    """With the number of its file system, as the device manager notes it. A copy has the same one."""
-    subprocess.run(["mount", "-o", "loop", image, place], check=True)
-    device = os.stat(subprocess.check_output(["findmnt", "-no", "SOURCE", place], text=True).strip()).st_rdev
-    Path(f"/run/udev/data/b{os.major(device)}:{os.minor(device)}").write_text(f"E:ID_FS_UUID_ENC={number}\n")
+    """With the number of its file system, which the device manager notes before anybody can mount it. A copy has the
+    same one."""
+    device = subprocess.check_output(["losetup", "--find", "--show", image], text=True).strip()
+    of = os.stat(device).st_rdev
+    Path(f"/run/udev/data/b{os.major(of)}:{os.minor(of)}").write_text(f"E:ID_FS_UUID_ENC={number}\n")
+    subprocess.run(["mount", device, place], check=True)
+    subprocess.run(["losetup", "--detach", device], check=True)  # once it isn't mounted any more
 
 
 subprocess.run(["mount", "-t", "tmpfs", "none", "/run"], check=True)
