@@ -98,6 +98,14 @@ MergedValue MergeAssignments(
     return merged;
 }
 
+// The catalog has room for 255 bytes of each, and ends with a whole letter.
+bool MayBeCut(const MetadataValue& value)
+{
+    QStringList texts;
+    return value.GetStrings(texts)
+        && std::ranges::any_of(texts, [](const QString& text) { return text.toUtf8().size() > 250; });
+}
+
 MergedValue MergeLists(METADATA_TAG tag, const CDirRefTable& entries, const std::stop_token& quit)
 {
     std::map<QString, int> counts;
@@ -106,11 +114,13 @@ MergedValue MergeLists(METADATA_TAG tag, const CDirRefTable& entries, const std:
         if (quit.stop_requested())
             return {};
         // Lists belong to a catalog; without one the file is asked each time.
+        const bool hasCatalog = entry->GetDataManager()->GetDatabase();
         MetadataValue value;
-        if (!entry->GetDataManager()->GetDatabase())
-            value = ReadFromFile(*entry, tag);
-        else
+        if (hasCatalog)
             entry->GetMetadata(tag, value);
+        if (!hasCatalog || MayBeCut(value))
+            if (MetadataValue ofFile = ReadFromFile(*entry, tag); ofFile.IsSet())
+                value = std::move(ofFile);
         if (QStringList texts; value.GetStrings(texts)) {
             texts.removeDuplicates();
             for (const QString& text : texts)

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
+#include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/Format.h"
@@ -73,6 +74,27 @@ TEST_F(Properties, TellsWhatPicturesShareAndWhereTheyDiffer)
     for (const auto& item : values.at(MDSF_IPTC_KEYWORDS).items)
         keywords += item.isPartial ? item.text + u'?' : item.text;
     EXPECT_EQ(keywords, QStringList({u"alps?"_s, u"boat?"_s, u"water"_s}));
+}
+
+using PropertiesFromCatalog = CatalogTest;
+
+TEST_F(PropertiesFromCatalog, AKeywordThatIsTooLongForTheCatalogIsShownWholeAndCanGo)
+{
+    WritePicture("a.jpg");
+    const QString keyword = u"ż"_s.repeated(200);
+    Open();
+    ASSERT_TRUE(ApplyEdits(Entry("a.jpg"), {{.tag = MDSF_IPTC_KEYWORDS, .added = {keyword, u"sea"_s}}}));
+    Scan();
+    Close();
+    Open();
+    const auto read = [&] {
+        const CDirRefTable entries({Entry("a.jpg")});
+        return MergeValues(entries, {MDSF_IPTC_KEYWORDS}, *data).at(MDSF_IPTC_KEYWORDS);
+    };
+    const MergedValue::Item shown = read().items.back();
+    EXPECT_EQ(shown.text, keyword);
+    ASSERT_TRUE(ApplyEdits(Entry("a.jpg"), {{.tag = MDSF_IPTC_KEYWORDS, .removed = {shown.text}}}));
+    EXPECT_EQ(read().GetText(), u"sea"_s);
 }
 
 TEST_F(Properties, OfAHugeSelectionOnlyMarksAreCompared)
