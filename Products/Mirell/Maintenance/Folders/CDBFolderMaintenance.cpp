@@ -86,7 +86,11 @@ CDBFolderMaintenance::~CDBFolderMaintenance()
 void CDBFolderMaintenance::reject()
 {
     if (!m_isBusy)
-        CMirellDialog::reject();
+        return CMirellDialog::reject();
+    if (std::exchange(m_isCancellable, false)) {
+        m_worker.Cancel(); // and then the folders are shown again
+        UpdateActions();
+    }
 }
 
 void CDBFolderMaintenance::AddActions()
@@ -245,20 +249,24 @@ void CDBFolderMaintenance::UpdateActions()
     const CatalogFolder* const chosen = GetChosen();
     for (const auto& [action, isPossible] : m_actions)
         action->setEnabled(!m_isBusy && chosen && isPossible(*chosen));
-    m_close->setEnabled(!m_isBusy);
-    m_close->setText(m_hasChanged ? Str(280084, "Restart") : Str(281050, "Close"));
+    m_close->setEnabled(!m_isBusy || m_isCancellable);
+    m_close->setText(m_isCancellable ? Str(17421, "Cancel")
+            : m_hasChanged           ? Str(280084, "Restart")
+                                     : Str(281050, "Close"));
 }
 
 // --- What can be done with them
 
-void CDBFolderMaintenance::Run(const QString& text, std::function<bool()> work, const QString& failure)
+void CDBFolderMaintenance::Run(
+    const QString& text, std::function<bool(const std::stop_token&)> work, const QString& failure)
 {
     m_isBusy = true;
     m_facts->setText(text);
     UpdateActions();
-    m_worker.Run([this, port = m_port, work = std::move(work), failure](const std::stop_token&) {
-        const bool isDone = work();
+    m_worker.Run([this, port = m_port, work = std::move(work), failure](const std::stop_token& stop) {
+        const bool isDone = work(stop) || stop.stop_requested();
         port.Post([this, isDone, failure] {
+            m_isCancellable = false;
             if (!isDone)
                 MirellMessageBox(this,
                     failure.isEmpty() ? Str(281062, "Some of it couldn't be done. Another program may") : failure);
@@ -278,7 +286,7 @@ void CDBFolderMaintenance::Remove()
     const std::vector<CatalogFolder> removed = chosen.kind == Kind::Folder
         ? std::vector{chosen}
         : GetTree(chosen, [](const CatalogFolder& folder) { return folder.kind == Kind::Disk; });
-    Run(Str(6285, "Removing from the catalog…"), [&database = m_database, removed] {
+    Run(Str(6285, "Removing from the catalog…"), [&database = m_database, removed](const std::stop_token&) {
         bool isDone = true;
         for (const CatalogFolder& folder : removed)
             isDone = RemoveFolderFromCatalog(database, folder.folderID)
@@ -293,18 +301,21 @@ void CDBFolderMaintenance::RemoveMissing()
             MessageIcon::Question, {.action = Str(281063, "Remove"), .defaultAnswer = MessageAnswer::Cancel})
         != MessageAnswer::Ok)
         return;
-    m_hasChanged = true;
     const std::vector<CatalogFolder> missing = GetTree(*GetChosen(), &CatalogFolder::isMissing);
-    Run(Str(6286, "Removing missing folders…"), [&data = m_dataManager, &database = m_database, missing] {
-        if (!FollowMovedFiles(data, [](double) { return true; }))
-            return false;
-        bool isDone = true;
-        CDBFolderRec record;
-        for (const CatalogFolder& folder : missing) // those below one that was removed have gone with it
-            if (!FileExists(folder.path) && database.Do(Request::GetFolderInfo, folder.folderID, record))
-                isDone = RemoveFolderFromCatalog(database, folder.folderID) && isDone;
-        return isDone;
-    });
+    m_isCancellable = true; // all disks are searched for what others moved
+    Run(Str(6286, "Removing missing folders…"),
+        [this, port = m_port, &data = m_dataManager, &database = m_database, missing](const std::stop_token& stop) {
+            if (!FollowMovedFiles(data, [&](double) { return !stop.stop_requested(); }))
+                return false;
+            port.Post([this] { m_hasChanged = true; });
+            bool isDone = true;
+            CDBFolderRec record;
+            for (const CatalogFolder& folder : missing) // those below one that was removed have gone with it
+                if (!stop.stop_requested() && !FileExists(folder.path)
+                    && database.Do(Request::GetFolderInfo, folder.folderID, record))
+                    isDone = RemoveFolderFromCatalog(database, folder.folderID) && isDone;
+            return isDone;
+        });
 }
 
 void CDBFolderMaintenance::DeleteThumbnails()
@@ -314,7 +325,7 @@ void CDBFolderMaintenance::DeleteThumbnails()
         != MessageAnswer::Ok)
         return;
     const std::vector<CatalogFolder> folders = GetTree(*GetChosen(), &CatalogFolder::hasThumbnails);
-    Run(Str(6284, "Deleting the thumbnails…"), [&database = m_database, folders] {
+    Run(Str(6284, "Deleting the thumbnails…"), [&database = m_database, folders](const std::stop_token&) {
         bool isDone = true;
         for (const CatalogFolder& folder : folders)
             isDone = database.Do(Request::DeleteThumbnailsInFolder, folder.folderID, false) && isDone;
@@ -332,7 +343,7 @@ void CDBFolderMaintenance::ChooseNewPlace()
     m_hasChanged = true;
     Run(
         Str(281065, "Moving the records…"),
-        [&database = m_database, folder, place] {
+        [&database = m_database, folder, place](const std::stop_token&) {
             return folder.kind == Kind::Disk ? database.Do(Request::RebindFolderRoot, folder.rootID, place)
                                              : database.Do(Request::RebindFolderTo, folder.folderID, place);
         },

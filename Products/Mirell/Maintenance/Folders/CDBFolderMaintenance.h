@@ -22,7 +22,7 @@ public:
 
     [[nodiscard]] bool HasChanged() const { return m_hasChanged; } // the program has to start again
 
-    void reject() override; // work isn't left half done
+    void reject() override; // work isn't left half done; a search ends
 
 private:
     void AddActions();
@@ -37,7 +37,7 @@ private:
     [[nodiscard]] bool HasBelow(const CatalogFolder& top, const std::function<bool(const CatalogFolder&)>& test) const;
 
     // Does it on a worker and shows the folders anew. False: some of it failed.
-    void Run(const QString& text, std::function<bool()> work, const QString& failure = {});
+    void Run(const QString& text, std::function<bool(const std::stop_token&)> work, const QString& failure = {});
     void Remove();
     void RemoveMissing();
     void DeleteThumbnails();
@@ -47,7 +47,7 @@ private:
     CDataManager& m_dataManager;
     CDatabaseAccess& m_database;
     CatalogFolders m_all;
-    bool m_isBusy = false, m_hasChanged = false;
+    bool m_isBusy = false, m_isCancellable = false, m_hasChanged = false;
 
     QTreeWidget* m_tree;
     QLabel* m_facts;
