@@ -98,7 +98,8 @@ public:
         for (const orv::Volume& volume : orv::GetVolumes())
             m_mountPoints.insert(volume.mountPoint);
         constexpr AssetField::Mask fields = AssetField::NAME | AssetField::FTCREATED | AssetField::ORVDBUPOFF
-            | AssetField::TAGGED | AssetField::FACEEBDPD | AssetField::RATING | AssetField::InCollection;
+            | AssetField::TAGGED | AssetField::FACEEBDPD | AssetField::RATING | AssetField::InCollection
+            | AssetField::SIZE | AssetField::FTMODIFIED;
         for (const auto& [record, path, mountPoint] : missing) {
             CDBAssetRec asset;
             if (record.isFolder
@@ -108,6 +109,7 @@ public:
                 continue;
             m_names.insert(GetFileName(asset));
             m_births.insert(Milliseconds(asset.FTCREATED));
+            m_contents.emplace(asset.SIZE, Milliseconds(asset.FTMODIFIED));
             m_lastPlaces.insert(orv::GetParentPath(path));
             const bool waitsAtTop = orv::GetParentPath(path) == mountPoint; // for a file that may be anywhere
             m_tops.try_emplace(mountPoint == disk && (waitsAtTop || orv::IsBelowFolder(path, home)) ? home
@@ -147,8 +149,9 @@ private:
         if (!hasName && GetFormatFlags(name) == 0)
             return false;
         const auto info = reader.Info();
-        return info && (hasName || info->created != orv::FileTime::None)
-            && m_births.contains(Milliseconds(info->created));
+        return info && m_births.contains(Milliseconds(info->created))
+            && (hasName || info->created != orv::FileTime::None // else the disk doesn't tell it
+                || m_contents.contains({static_cast<int64_t>(info->size), Milliseconds(info->modified)}));
     }
 
     // The two parts of the whole are where it begins and ends. False: stopped.
@@ -234,7 +237,8 @@ private:
     CDataManager& m_dataManager;
     const LookFor m_lookFor;
     const std::function<bool(double part)> m_progress;
-    std::set<uint64_t> m_births; // in milliseconds
+    std::set<uint64_t> m_births;                       // in milliseconds
+    std::set<std::pair<int64_t, uint64_t>> m_contents; // sizes, and when they were changed
     QSet<QString> m_names, m_lastPlaces, m_mountPoints;
     std::map<QString, QString> m_tops; // where to begin, and the mount points of their disks
     std::map<std::tuple<QString, int64_t, uint64_t>, DirEntryRefCountPtr> m_shared;

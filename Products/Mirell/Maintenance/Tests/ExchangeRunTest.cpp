@@ -183,12 +183,17 @@ TEST_F(ExchangeRun, FilesKeepTheirRecordsWhenOthersTookTheirNamesOrOnlyCopiesAre
 {
     const auto go = [](double) { return true; };
     std::filesystem::create_directories(Pictures("sea"));
+    std::filesystem::create_directories(Pictures("trip"));
     WritePicture("sea/c.jpg", 70);
+    WritePicture("trip/e.jpg", 140);
     WritePicture("d.jpg", 80);
     Scan();
     Rate("below/c.jpg", 3);
     Rate("sea/c.jpg", 2);
+    Rate("trip/e.jpg", 5);
     Close();
+    std::filesystem::rename(Pictures("trip/e.jpg"), Pictures("trip/first.jpg"));
+    std::filesystem::rename(Pictures("trip"), Pictures("voyage"));
     std::filesystem::rename(Pictures("below"), Pictures("old"));
     std::filesystem::rename(Pictures("sea"), Pictures("below"));
     std::filesystem::create_directories(Pictures("copies"));
@@ -197,8 +202,10 @@ TEST_F(ExchangeRun, FilesKeepTheirRecordsWhenOthersTookTheirNamesOrOnlyCopiesAre
     ASSERT_TRUE(orv::CopyFile(orv::FromFileBytes(Pictures("d.jpg")), orv::FromFileBytes(Pictures("copies/d.jpg"))));
     std::filesystem::remove(Pictures("d.jpg")); // nobody has said anything about it: it is only deleted
     Open();
-    EXPECT_EQ(FollowMovedFiles(*data, go), 3);
-    const std::pair<const char*, int> now[] = {{"old/c.jpg", 3}, {"below/c.jpg", 2}, {"copies/a.jpg", 4}};
+    const bool isBirthKnown = Entry("b.jpg")->GetCreatedTime(LoadMode::File) != orv::FileTime::None;
+    EXPECT_EQ(FollowMovedFiles(*data, go), isBirthKnown ? 4 : 5); // else "d.jpg" may have been moved
+    const std::pair<const char*, int> now[]
+        = {{"old/c.jpg", 3}, {"below/c.jpg", 2}, {"copies/a.jpg", 4}, {"voyage/first.jpg", 5}};
     for (const auto& [name, stars] : now)
         EXPECT_EQ(Entry(name)->GetRating(LoadMode::CatalogAgain), stars) << name;
 }
