@@ -307,6 +307,28 @@ bool IsForgotten(CDataManager& dataManager, const CDBAssetRec& record)
     return true;
 }
 
+// Uncompressed pictures of a series have one size, and several may have been made in one moment. When others have
+// renamed them, only the thumbnails in the catalog tell which is which. By their records: 1000 is the same picture, or
+// a copy.
+std::map<int64_t, int> CompareRenamed(
+    const IDirEntry& file, const CDBAssetRec& facts, const std::vector<CDBAssetRec>& alike)
+{
+    CDataManager& dataManager = *file.GetDataManager();
+    std::map<int64_t, int> likeness;
+    for (const CDBAssetRec& record : alike)
+        if (record.NAME != facts.NAME && SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED))
+            if (const DirEntryRefCountPtr old = GetEntry(dataManager, record); old && IsLost(*old))
+                likeness[record.ASSET_ID] = 0;
+    const QImage now = likeness.size() > 1 ? MakeThumbnail(file, {240, 240}, {}) : QImage();
+    if (now.isNull())
+        return {};
+    for (auto& [assetID, like] : likeness)
+        if (CDBThumbnailRec stored; dataManager.GetDatabase()->Do(Request::GetThumbnailInfo, 1, assetID, stored))
+            if (const QImage before = QImage::fromData(stored.THUMBNAIL); !before.isNull())
+                like = qRound(1000 * Compare(orv::GreyPattern(before), orv::GreyPattern(now)));
+    return likeness;
+}
+
 bool AdoptRecord(const DirEntryRefCountPtr& file)
 {
     static std::mutex s_lock; // a row of renamed files may be in the hands of several threads
@@ -327,9 +349,11 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
         return IsPictureName(facts.NAME) ? isInterim(record) && IsForgotten(dataManager, record)
                                          : IsPictureName(record.NAME);
     });
+    const std::map<int64_t, int> likeness = CompareRenamed(*file, facts, alike[0]);
     const auto agreement = [&](const CDBAssetRec& record) {
-        return std::tuple(
-            record.NAME == facts.NAME, SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED), HoldsWork(record));
+        const auto looks = likeness.find(record.ASSET_ID);
+        return std::tuple(record.NAME == facts.NAME, SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED),
+            looks == likeness.end() ? 0 : looks->second, HoldsWork(record));
     };
     std::ranges::stable_sort(alike[0], std::greater(), agreement);
     for (const CDBAssetRec& record : alike[0]) {

@@ -389,6 +389,35 @@ TEST_F(MovedFilesTest, ARenamedPictureIsKnownByItsContentsWhenItsDiskTellsNothin
     EXPECT_EQ(alike[0][0].ASSET_ID, assetID);
 }
 
+// Uncompressed ones of a series.
+TEST_F(MovedFilesTest, OfRenamedPicturesThatWereMadeInOneMomentTheLooksTellWhichIsWhich)
+{
+    const QRect white[]{s_left, s_middle, s_right};
+    for (int n = 1; n <= 3; ++n) {
+        QImage picture(90, 40, QImage::Format_RGB32);
+        picture.fill(Qt::blue);
+        QPainter(&picture).fillRect(white[n - 1], Qt::white);
+        ASSERT_TRUE(picture.save(Entry(std::to_string(n) + ".bmp")->GetPath()));
+        fs::last_write_time(Pictures(std::to_string(n) + ".bmp"), fs::last_write_time(Pictures("1.bmp")));
+    }
+    Scan();
+    CDBAssetRec born{.ChangedFields = AssetField::FTCREATED};
+    born.FTCREATED = Entry("2.bmp")->GetCreatedTime(LoadMode::File);
+    for (const int n : {1, 2, 3})
+        ASSERT_TRUE(data->GetDatabase()->ChangeAssets(
+            {Entry(std::to_string(n) + ".bmp")->GetAssetID(LoadMode::Catalog)}, born));
+    for (const int n : {1, 3})
+        ASSERT_TRUE(Entry(std::to_string(n) + ".bmp")->SetRating(n));
+    fs::create_directory(Pictures("../away"));
+    for (const int n : {1, 3})
+        fs::rename(Pictures(std::to_string(n) + ".bmp"), Pictures("../away/" + std::to_string(n) + ".bmp"));
+    fs::rename(Pictures("2.bmp"), Pictures("lake.bmp"));
+    Scan();
+    EXPECT_EQ(Entry("lake.bmp")->GetRating(LoadMode::CatalogAgain), 0);
+    EXPECT_THAT(FindPaths({.ratings = {1}}), ElementsAre("1.bmp (gone)"));
+    EXPECT_THAT(FindPaths({.ratings = {3}}), ElementsAre("3.bmp (gone)"));
+}
+
 TEST_F(MovedFilesTest, ANewPictureThatIsScannedFirstTakesNothingFromTheOneThatHadItsName)
 {
     if (Entry("a.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
