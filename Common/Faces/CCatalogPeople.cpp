@@ -7,6 +7,7 @@
 #include "Common/Faces/FaceEntries.h"
 #include "Common/Faces/FaceRegions.h"
 #include "Common/Platform/SilentDisks.h"
+#include "Common/Threads/LeftThreads.h"
 #include "Common/Utils/PathUtils.h"
 
 #include <algorithm>
@@ -81,8 +82,12 @@ void CCatalogPeople::Stop()
     m_dataManager.SetFaceWork(nullptr);
     StopLoading();
     m_notes.QuitAll(true);
-    m_detection.Destroy();
-    m_thumbnails.Destroy();
+    const auto isStuck = [](const IDirEntry& entry) { return orv::IsSilent(entry.GetPath()); };
+    const bool isDetectionOver = m_detection.Destroy([&](const DirEntryJob& job) { return isStuck(*job.entry); });
+    const bool areThumbnailsOver
+        = m_thumbnails.Destroy([&](const DirEntryRefCountPtr& entry) { return isStuck(*entry); });
+    if (!isDetectionOver || !areThumbnailsOver)
+        orv::LeaveThread(weak_from_this().lock()); // in the destructor there is none: it waits
 }
 
 void CCatalogPeople::SetSettings(const FaceSettings& settings)
@@ -279,7 +284,7 @@ void CCatalogPeople::LoadWaiting(const std::stop_token& quit)
         for (const CDBAssetRec& record : bare)
             if (const DirEntryRefCountPtr entry
                 = quit.stop_requested() ? DirEntryRefCountPtr() : entries.GetEntry(record);
-                entry
+                entry && orv::WaitForDisk(entry->GetPath(), quit)
                 && IsAsCataloged(*entry)) // else they may be the faces of another picture: the next start asks again
                 m_thumbnails.AddJob(entry);
     m_thumbnails.ClearLoading();

@@ -88,6 +88,23 @@ public:
         for (const orv::ThreadId thread : threads)
             orv::ThreadLib::Wait(thread);
     }
+    // False: `isStuck` says that a job in work may never end. It goes on using the engine, which has to stay.
+    bool Destroy(const std::function<bool(const Job&)>& isStuck)
+    {
+        Stop();
+        std::unique_lock lock(m_lock);
+        const std::vector<orv::ThreadId> threads = m_threads;
+        lock.unlock();
+        for (const orv::ThreadId thread : threads)
+            while (!orv::ThreadLib::Wait(thread, std::chrono::milliseconds(300))) { // others end sooner
+                lock.lock();
+                const std::vector<JobRequest> inWork(m_inWork.begin(), m_inWork.end());
+                lock.unlock();
+                if (std::ranges::any_of(inWork, isStuck, &JobRequest::job))
+                    return false;
+            }
+        return true;
+    }
 
     // These nest.
     void Suspend()

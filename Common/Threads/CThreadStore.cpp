@@ -1,5 +1,7 @@
 #include "Common/Threads/CThreadStore.h"
 
+#include "Common/Threads/LeftThreads.h"
+
 #include <QLoggingCategory>
 
 #include <cstdlib>
@@ -41,8 +43,10 @@ bool CThreadStore::CQuitThread::WaitUntilDetached()
 {
     std::unique_lock guard(m_lock);
     const bool detached = m_changed.wait_for(guard, GetPatience(), [this] { return m_detached; });
-    if (!detached)
+    if (!detached) {
         qCWarning(s_log) << "worker" << m_thread << "doesn't stop and is left running";
+        LeaveThread();
+    }
     return detached;
 }
 

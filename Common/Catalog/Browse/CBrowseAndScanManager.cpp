@@ -15,6 +15,7 @@
 #include "Common/Metadata/Fields.h"
 #include "Common/Platform/Files.h"
 #include "Common/Threads/CThreadStore.h"
+#include "Common/Threads/LeftThreads.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 using namespace Qt::StringLiterals;
@@ -88,6 +89,8 @@ public:
     CDirRefTable written, removed;       // since
     bool isFollowing = false;
 
+    const std::shared_ptr<int> inUse = std::make_shared<int>(); // each worker has it, too
+
     orv::CThreadStore threads; // these two use the rest: last
     CMasterList masterList;
 
@@ -111,7 +114,7 @@ public:
         job->BeginWork();
         threads.Start(
             name,
-            [job, work = std::move(work)](auto&) {
+            [job, work = std::move(work), use = inUse](auto&) {
                 work();
                 job->EndWork();
             },
@@ -346,6 +349,10 @@ CBrowseAndScanManager::~CBrowseAndScanManager()
 {
     CancelAll();
     m_pPrivate->threads.QuitAll(true);
+    if (m_pPrivate->inUse.use_count() > 1) { // a worker is left running
+        m_pPrivate->masterList.Clear();
+        orv::LeaveThread(std::move(m_pPrivate));
+    }
 }
 
 void CBrowseAndScanManager::SetViewFilter(ViewFilterCallbacks callbacks)

@@ -3,6 +3,7 @@
 #include "Common/PImage/Convert.h"
 #include "Common/Platform/SilentDisks.h"
 #include "Common/RImage/DecoderSession.h"
+#include "Common/Threads/LeftThreads.h"
 #include "Common/Threads/ReleaseLater.h"
 
 #include <QThread>
@@ -387,7 +388,8 @@ CPageLoader::~CPageLoader()
     m_worker->End();
     while (!m_worker->HasEnded(1s)) // others end much sooner
         if (IsSilent(m_worker->GetPath())) {
-            ReleaseLater(std::move(m_worker)); // nothing can free it, and it has all that it uses
+            LeaveThread();
+            ReleaseLater(std::move(m_worker)); // once the disk answers
             return;
         }
 }

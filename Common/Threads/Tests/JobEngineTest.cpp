@@ -87,4 +87,19 @@ TEST_F(JobEngineTest, SuspendedJobsComeBackFirstAndRemovedOnesDoNot)
     EXPECT_FALSE(engine.AddJob(7).isAccepted);
 }
 
+TEST_F(JobEngineTest, IsFreeOfAJobThatMayNeverEnd)
+{
+    std::atomic<bool> isHeld = true;
+    const auto wait = [&](int, const std::atomic<bool>&) {
+        isHeld.wait(true);
+        return JobRet::Done;
+    };
+    engine.AddPriorityJob(8, Engine::Priority::AtOnce, wait);
+    const auto isStuck = [](int job) { return job == 8; };
+    EXPECT_FALSE(engine.Destroy(isStuck));
+    isHeld = false;
+    isHeld.notify_all();
+    EXPECT_TRUE(engine.Destroy(isStuck));
+}
+
 } // namespace

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDiscFiles.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/DesktopParts/InputOrder.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/Platform/CrashReports.h"
@@ -18,6 +19,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/ThemeLib/ThemeFiles.h"
+#include "Common/Threads/LeftThreads.h"
 #include "Common/UIControls/SaveAs/SaveDialogs.h"
 #include "Common/Utils/CStopwatch.h"
 #include "Common/Utils/FileLog.h"
@@ -102,6 +104,10 @@ int CMirellApp::Run()
 #endif
     const int code = exec();
     ExitInstance();
+    if (orv::IsAnyThreadLeft()) { // it may go on now, and use all this
+        CConnectionManager::Get().Stop();
+        orv::EndAtOnce(code);
+    }
     return code;
 }
 
