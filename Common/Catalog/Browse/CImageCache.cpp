@@ -3,7 +3,9 @@
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
 #include "Common/PImage/Colour/CColorManager.h"
 #include "Common/Platform/Machine.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Threads/CThreadStore.h"
+#include "Common/Threads/LeftThreads.h"
 #include "Common/Utils/PathUtils.h"
 
 #include <QColorSpace>
@@ -118,7 +120,10 @@ public:
         constexpr auto Patience = 300ms;
         const std::stop_token stop = quit.GetStopToken();
         std::unique_lock guard(lock);
-        const auto end = qScopeGuard([this] { --workers; }); // under the lock
+        const auto end = qScopeGuard([this] { // under the lock
+            --workers;
+            wanted.notify_all();
+        });
         while (wanted.wait_for(guard, stop, Patience, [this] { return !queue.empty(); }) && !stop.stop_requested()) {
             const DirEntryRefCountPtr entry = queue.front();
             queue.pop_front();
@@ -144,6 +149,20 @@ public:
                 posted = listener.Post(ThumbnailsReadyMsg{});
         }
     }
+
+    // By a disk that no longer answers. Asked once they were told to stop: others do that in a moment.
+    bool AreWorkersHeld()
+    {
+        std::unique_lock guard(lock);
+        for (int i = 0; i < 10 && !wanted.wait_for(guard, 300ms, [this] { return workers == 0; }); ++i) {
+            const auto busy = inWork;
+            guard.unlock();
+            if (std::ranges::any_of(busy, [](const auto& each) { return orv::IsSilent(each.first->GetPath()); }))
+                return true;
+            guard.lock();
+        }
+        return false;
+    }
 };
 
 CImageCache::CImageCache(BrowseListener listener, size_t budgetInBytes)
@@ -158,7 +177,13 @@ CImageCache::~CImageCache()
         const std::lock_guard guard(m_pPrivate->lock);
         m_pPrivate->isEnding = true; // what a worker begins now, nobody would wait for
     }
-    m_pPrivate->threads.QuitAll(true);
+    m_pPrivate->threads.QuitAll(false);
+    if (m_pPrivate->AreWorkersHeld()) {
+        Clear();
+        orv::LeaveThread(m_pPrivate);
+    } else {
+        m_pPrivate->threads.QuitAll(true);
+    }
 }
 
 void CImageCache::Want(const CDirRefTable& entries, QSize box)
