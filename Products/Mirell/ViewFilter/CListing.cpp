@@ -286,8 +286,7 @@ void CListing::OnBrowseCompleted(const BrowseCompletedMsg& message)
     m_isLost = isLost && m_shown.ListsFolders();
     if (const auto select = std::exchange(selectAnother, {}); select && isLost && select())
         return;
-    if (IFileList* list = m_browser.GetFileListController())
-        list->SetEmptyMessage(fault.isEmpty() ? DescribeEmptyList(m_shown, *m_browser.GetOptions()) : fault);
+    SayWhyEmpty();
     TakeListing(groups ? groups : std::make_shared<CGroupTable>());
     SetBrowsing(false);
     if (!m_added.IsEmpty())
@@ -295,6 +294,13 @@ void CListing::OnBrowseCompleted(const BrowseCompletedMsg& message)
     m_browser.Notify(orv::Notification::BrowseCompleted);
     Q_EMIT Changed();
     StartScan();
+}
+
+void CListing::SayWhyEmpty()
+{
+    const QString fault = m_job ? m_job->GetFault() : QString();
+    if (IFileList* list = m_browser.GetFileListController())
+        list->SetEmptyMessage(fault.isEmpty() ? DescribeEmptyList(m_shown, *m_browser.GetOptions()) : fault);
 }
 
 void CListing::TakeListing(std::shared_ptr<CGroupTable> groups)
@@ -363,6 +369,7 @@ void CListing::Arrange(Because reason)
                     return;
                 m_arranging = false;
                 m_added.RemoveAll();
+                SayWhyEmpty();
                 if (isSame)
                     return;
                 m_keepsPlace = true;

@@ -67,6 +67,7 @@ private:
     void OnEntriesListed(const EntriesListedMsg& message);
     void OnBrowseCompleted(const BrowseCompletedMsg& message);
     void TakeListing(std::shared_ptr<CGroupTable> groups);
+    void SayWhyEmpty();
     void SetBrowsing(bool browsing);
     enum class Because { OfChange, OfScan };
     void Arrange(Because reason = Because::OfChange);

@@ -67,11 +67,14 @@ void CListing::TakeNews()
             return;
         if (!m_scanProgress)
             m_scanProgress = new CMirellStatusBarAnimation(m_browser.GetFrameWnd()->StatusBar(), [this] {
-                HideScan();
                 if (m_job)
                     m_job->CancelScan();
+                EndScan(); // what was read until now may belong into the list
             });
-        m_scanProgress->SetProgress(orv::Str(123004, "Reading the pictures"), message.done, message.total);
+        const QString text = orv::Str(123004, "Reading the pictures");
+        m_scanProgress->SetProgress(text, message.done, message.total);
+        if (IFileList* list = m_browser.GetFileListController(); list && m_groups->GetEntryCount() == 0)
+            list->SetEmptyMessage(text); // those that the filter wants may be among them
     });
     OnMsg<ScanCompletedMsg>([this](ScanCompletedMsg& message) {
         if (message.job != m_job)
