@@ -1,4 +1,6 @@
 // Contact sheets as picture files, and the maps that make each picture of them a link.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/CFileReplacement.h"
@@ -48,6 +50,17 @@ Result<> WriteImageMap(const CPrintPages& pages, const PrintPage& page, const QS
         return written;
     file.BeforeRename([&map] { return FileExists(map) ? PutFileAside(map) : Result<>(); });
     return file.Commit();
+}
+
+// Its stars and keywords go along: they don't describe the sheet.
+Result<> PutPictureAside(const QString& path, const CPrintPages& pages)
+{
+    if (!FileExists(path))
+        return {};
+    const DirEntryRefCountPtr& first = pages.Images().front()->GetEntry();
+    const Result<> aside
+        = first ? first->GetDataManager()->GetOriginalsController().PutAside(path) : PutFileAside(path);
+    return !aside && aside.error().code == ENOTSUP ? PutFileAside(path) : aside; // there is no trash
 }
 
 // May the file be written? Asked once for all, if the person says so.
@@ -106,7 +119,7 @@ Result<QStringList> WriteSheetFiles(const CPrintPages& pages, const QByteArray& 
                   painter.end();
                   ImageSaver saver;
                   saver.SetExisting(ImageSaver::Existing::Replace);
-                  saver.BeforeReplacing([path] { return FileExists(path) ? PutFileAside(path) : Result<>(); });
+                  saver.BeforeReplacing([&] { return PutPictureAside(path, pages); });
                   saver.SetOptions(options);
                   const CDIBPtr pixels = FromQImage(image.convertToFormat(QImage::Format_RGB888));
                   if (saver.Open(format, path) != PlugInOk || saver.WritePage({.pixels = pixels}) != PlugInOk

@@ -1,3 +1,4 @@
+#include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/PlugIns/PlugInManager.h"
@@ -273,6 +274,26 @@ TEST(SheetFiles, AreNumberedAndLeadToTheirPictures)
     QFile apart(setup.sheet.imageMapFile);
     ASSERT_TRUE(apart.open(QIODevice::ReadOnly));
     EXPECT_TRUE(apart.readAll().startsWith("<img src=\"../my%20sheet.png\""));
+}
+
+class SheetInCatalog : public CatalogTest { };
+
+TEST_F(SheetInCatalog, ThePictureThatItReplacesTakesItsStarsAlong)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
+    PrintSetup setup;
+    setup.format = PrintFormat::OutputContactSheet;
+    setup.sheet = ContactSheetSettings::ForFiles();
+    setup.sheet.outputFile = FromFileBytes(Pictures("a.jpg"));
+    CYesHost host;
+    const Result<QStringList> written
+        = WriteSheetFiles(CPrintPages(setup, {std::make_shared<CPrintImage>(Entry("a.jpg"))}), {}, host);
+    ASSERT_TRUE(written) << written.error().message;
+    Scan();
+    EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 0);
 }
 
 } // namespace

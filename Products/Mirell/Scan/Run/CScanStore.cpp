@@ -2,7 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/NameTemplate.h"
-#include "Common/Metadata/RelatedPaths.h"
+#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Platform/Files.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
@@ -66,7 +66,7 @@ orv::Result<QString> CScanStore::GiveName(const QString& path)
             return QString();
         }
         if (*decision == IfTaken::Replace) {
-            if (auto trashed = TrashPicture(target); !trashed)
+            if (auto trashed = m_dataManager.GetOriginalsController().PutAside(target); !trashed)
                 return tl::unexpected(trashed.error());
         } else {
             target = orv::MakeUniqueName(target, u'_', [](const QString& one) { return !orv::FileExists(one); });

@@ -53,13 +53,16 @@ TEST_F(ScanStoreTest, NoPageTakesTheNameOfAnotherPicture)
         const auto first = MakeStore(u"a*b ###"_s, 7).StorePage(MakePage(10));
         ASSERT_TRUE(first) << first.error().message;
         EXPECT_EQ(orv::GetFileNamePart(*first), u"a-b 007.tif"_s);
+        ASSERT_TRUE(data->GetEntryForPath(*first)->SetRating(4));
         const auto second = MakeStore(u"a*b ###"_s, 7).StorePage(MakePage(90));
         ASSERT_TRUE(second) << second.error().message;
         EXPECT_EQ(second->isEmpty(), answer == Skip);
         EXPECT_EQ(size_t(Names().size()), files);
         EXPECT_EQ(GreyOf(*first), oldGrey);
-        if (!second->isEmpty())
-            EXPECT_EQ(GreyOf(*second), 90);
+        if (second->isEmpty())
+            continue;
+        EXPECT_EQ(GreyOf(*second), 90);
+        EXPECT_EQ(data->GetEntryForPath(*second)->GetRating(LoadMode::CatalogAgain), 0); // they're the first one's
     }
 }
 
