@@ -131,7 +131,14 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, OnlineService(deskto
     wait_for(lambda: not any(row["name"] == "FileList" for row in program.rows("Best")), "the inside of the folder")
     program.keys("ctrl+v")
     wait_stored("sunrise.jpg", within=["Best"])
-    program.keys("BackSpace")
+
+    # What was cut is moved once: a second time, there is nothing to paste.
+    program.click_at(online("sunrise.jpg"))
+    program.keys("ctrl+x", "BackSpace")
+    online("Best")
+    program.keys("ctrl+v")
+    wait_stored("Best", "Trip", "sunrise.jpg")
+    wait_for(lambda: not desktop.run("xclip", "-o", "-selection", "clipboard", "-t", "text/uri-list"), "an empty clipboard")
     program.click_at(online("Best"), button=3)
     program.click("Make public")
     wait_for(lambda: json.loads((desktop.folder / "service/storage.json").read_text())["accounts"]["ann"]["root"]["folders"]["Best"]["access"] == 1,
@@ -170,7 +177,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, OnlineService(deskto
     program.keys("Escape")
     program.wait_title("Online")
     program.drag(online("Best"), online("Trip"), lambda: "Best" in stored("Trip"))
-    wait_stored("Kept", "Trip")  # it was moved
+    wait_stored("Kept", "Trip", "sunrise.jpg")  # it was moved
     wait_for(lambda: not program.rows("Best"), "it gone from list and tree")
     program.click_at(online("Trip"))
     program.keys("Delete")
@@ -180,7 +187,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, OnlineService(deskto
     assert "Trip" in stored()
     program.keys("Delete")
     program.click("Delete for ever")
-    wait_stored("Kept")
+    wait_stored("Kept", "sunrise.jpg")
 
     # Manage has a pane for it, where people sign out, too.
     program.click("Manage")

@@ -46,19 +46,22 @@ bool IsOnline(const QString& path)
 
 // All files of a command come from one place, and names tell which.
 bool GoesOnline(
-    IBrowser& browser, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, FileTransfer transfer)
+    IBrowser& browser, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, FileTransfer transfer,
+    const std::function<void()>& began = [] {})
 {
     return CFileOperation::s_transferOnline && transfer != FileTransfer::Extract
-        && CFileOperation::s_transferOnline(browser.GetFrameWnd(), entries, folder, transfer);
+        && CFileOperation::s_transferOnline(browser.GetFrameWnd(), entries, folder, transfer, began);
 }
-bool GoesOnline(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder, FileTransfer transfer)
+bool GoesOnline(
+    IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder, FileTransfer transfer,
+    const std::function<void()>& began = [] {})
 {
     if (paths.isEmpty() || (!IsOnline(folder->GetPath()) && !IsOnline(paths.front())))
         return false;
     CDirRefTable entries;
     for (const QString& path : paths)
         entries.Add(browser.GetDataManager()->GetEntryForPath(path));
-    return GoesOnline(browser, entries, folder, transfer);
+    return GoesOnline(browser, entries, folder, transfer, began);
 }
 
 } // namespace
@@ -159,12 +162,15 @@ void CFileOperation::PasteClipboardFiles(IBrowser& browser, const DirEntryRefCou
     const QStringList paths = GetFilePaths(*data);
     if (paths.isEmpty())
         return PasteImage(browser, qvariant_cast<QImage>(data->imageData()), folder);
-    if (GoesOnline(browser, paths, folder, GetFileTransfer(*data)))
+    const FileTransfer transfer = GetFileTransfer(*data);
+    // After a refusal they can still be pasted elsewhere.
+    const std::function<void()> endCut = transfer == FileTransfer::Move ? CCutWatch::Get().HandlePaste() : [] {};
+    if (GoesOnline(browser, paths, folder, transfer, endCut))
         return;
 
-    auto* operation = new CFileOperation(browser, KindOf(GetFileTransfer(*data), folder), folder);
-    if (operation->m_kind == FileOpKind::Move) // after a refusal they can still be pasted elsewhere
-        operation->m_then = [operation, endCut = CCutWatch::Get().HandlePaste()](FileOpResult result) {
+    auto* operation = new CFileOperation(browser, KindOf(transfer, folder), folder);
+    if (operation->m_kind == FileOpKind::Move)
+        operation->m_then = [operation, endCut](FileOpResult result) {
             if (result == FileOpResult::Done || !operation->m_request.GetProcessed().IsEmpty())
                 endCut();
         };

@@ -41,9 +41,9 @@ class CFileOperation : public QObject {
 
 public:
     // Copying and moving to and from the online storage goes through its queues. Filled at the start; false: the
-    // storage has nothing to do with these.
-    using TransferOnline = std::function<bool(
-        QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, FileTransfer transfer)>;
+    // storage has nothing to do with these. `began` is called when some of them were moved, or are on their way.
+    using TransferOnline = std::function<bool(QWidget* owner, const CDirRefTable& entries,
+        const DirEntryRefCountPtr& folder, FileTransfer transfer, const std::function<void()>& began)>;
     static inline TransferOnline s_transferOnline;
 
     static void Transfer(

@@ -156,9 +156,10 @@ void JoinStorage()
             : std::vector<FolderItem>{{dataManager.GetEntryForPath(root), {}, QStringLiteral("cloud")}};
     };
     CFileOperation::s_transferOnline
-        = [](QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, FileTransfer transfer) {
+        = [](QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, FileTransfer transfer,
+              const std::function<void()>& began) {
               COnlineModel* const model = COnlineModel::Get();
-              return model && model->Transfer(owner, entries, folder, transfer == FileTransfer::Move);
+              return model && model->Transfer(owner, entries, folder, transfer == FileTransfer::Move, began);
           };
 }
 

@@ -338,22 +338,26 @@ std::optional<QStringList> COnlineModel::AskAboutTaken(
     return replacing;
 }
 
-void COnlineModel::CopyOrMove(
-    QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, bool moves)
+void COnlineModel::CopyOrMove(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder,
+    bool moves, const std::function<void()>& moved)
 {
     const QString target = folder->GetPath();
     QStringList paths = ToPaths(entries);
     erase_if(paths, [&](const QString& path) { return orv::GetParentPath(path) == target; });
-    if (paths.isEmpty() && !moves) // the service keeps the name of a copy
-        return TellFailure(Str(295540, "These files are in this folder already."));
+    if (paths.isEmpty()) // the service keeps the name of a copy
+        return moves ? moved() : TellFailure(Str(295540, "These files are in this folder already."));
     if (std::ranges::any_of(paths, [&](const QString& path) { return orv::IsBelowFolder(target, path); }))
         return TellFailure(Str(295515, "A folder can't be put into itself."));
-    const auto go = [this, owner = QPointer(owner), paths, target, moves] {
+    const auto go = [this, owner = QPointer(owner), paths, target, moves, moved] {
         QStringList going;
         const auto replacing = AskAboutTaken(owner, paths, target, going);
         if (!replacing || going.isEmpty() || Get() != this)
             return;
-        const auto done = [this](const QString& problem) { TellFailure(problem); };
+        const auto done = [this, going, moved](const QString& problem) {
+            TellFailure(problem);
+            if (!std::ranges::all_of(going, [](const QString& path) { return Tree().Find(path).has_value(); }))
+                moved();
+        };
         moves ? m_operations.MoveItems(going, target, *replacing, done)
               : m_operations.CopyItems(going, target, *replacing, done);
     };
@@ -384,33 +388,37 @@ void COnlineModel::CancelPreview(uint32_t request)
 
 // ---- transfers
 
-void COnlineModel::UploadEntries(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder)
+bool COnlineModel::UploadEntries(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder)
 {
-    m_transfers.UploadEntries(owner, entries, folder->GetPath(), m_transfers.GetUsualUploadType(),
-        COnlineTransferController::Failures::AreTold);
+    return !m_transfers
+                .UploadEntries(owner, entries, folder->GetPath(), m_transfers.GetUsualUploadType(),
+                    COnlineTransferController::Failures::AreTold)
+                .empty();
 }
 
-void COnlineModel::DownloadEntries(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& localFolder)
+bool COnlineModel::DownloadEntries(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& localFolder)
 {
-    m_transfers.DownloadEntries(owner, ToPaths(entries), localFolder->GetPath());
+    return !m_transfers.DownloadEntries(owner, ToPaths(entries), localFolder->GetPath()).empty();
 }
 
-bool COnlineModel::Transfer(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, bool moves)
+bool COnlineModel::Transfer(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, bool moves,
+    const std::function<void()>& began)
 {
     const CDirRefTable online = entries.Filter(&IsOnline);
     const bool isTarget = folder && IsOnline(*folder);
     if (!isTarget && online.IsEmpty())
         return false;
     if (!isTarget) {
-        DownloadEntries(owner, online, folder);
+        if (DownloadEntries(owner, online, folder))
+            began();
         return true;
     }
     CDirRefTable local = entries;
     local.RemoveEntries(online);
     if (!online.IsEmpty())
-        CopyOrMove(owner, online, folder, moves);
-    if (!local.IsEmpty())
-        UploadEntries(owner, local, folder);
+        CopyOrMove(owner, online, folder, moves, began);
+    if (!local.IsEmpty() && UploadEntries(owner, local, folder))
+        began();
     return true;
 }
 

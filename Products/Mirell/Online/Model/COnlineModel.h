@@ -53,7 +53,10 @@ public:
     void Rename(const QString& path, const QString& name, const Done& done);
     void Delete(const QStringList& paths, const Done& done);
     // These ask themselves where they must, and tell only what went wrong, by Failed.
-    void CopyOrMove(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, bool moves);
+    // `moved`: some of them are there now.
+    void CopyOrMove(
+        QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, bool moves,
+        const std::function<void()>& moved = [] {});
     void SetPublic(const DirEntryRefCountPtr& folder, bool isPublic);
     [[nodiscard]] QString GetPublicLink(const DirEntryRefCountPtr& folder) const; // empty: it has none
     // A sentence for people when the service can't keep such a name; else empty.
@@ -66,10 +69,12 @@ public:
 
     // ---- transfers. Folders go with all that is in them.
     [[nodiscard]] UploadType GetUsualUploadType() const { return m_transfers.GetUsualUploadType(); }
-    void UploadEntries(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder);
-    void DownloadEntries(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& localFolder);
+    // True: some are on their way.
+    bool UploadEntries(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder);
+    bool DownloadEntries(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& localFolder);
     // What dropping and pasting means between any two places, if one of them is online. False: neither is.
-    bool Transfer(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, bool moves);
+    bool Transfer(QWidget* owner, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, bool moves,
+        const std::function<void()>& began);
 
     // ---- pairs of folders that are kept the same. Their list comes from its file soon after the sign-in.
     [[nodiscard]] COnlineSyncList& GetSyncList() { return m_syncList; }
