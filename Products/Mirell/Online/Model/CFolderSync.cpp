@@ -194,7 +194,7 @@ QString CFolderSync::Transfer(const Plan& plan)
             .type = item.type,
             .size = item.size,
             .modified = item.modified,
-            .replaces = true});
+            .replaces = Tree().Find(PathCombine(m_online, name)).has_value()}); // not what others put there meanwhile
     DownloadPlan down;
     if (const auto info = orv::GetFileInfo(m_pair.localPath + u"/."_s))
         down.drive = info->device;

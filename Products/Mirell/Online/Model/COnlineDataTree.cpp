@@ -29,6 +29,15 @@ bool IsWindowsThread()
     return QCoreApplication::instance() && QThread::currentThread() == QCoreApplication::instance()->thread();
 }
 
+template<typename T>
+T WaitFor(std::future<T>& answered, const std::function<bool()>& goesOn, T otherwise)
+{
+    while (goesOn && answered.wait_for(100ms) != std::future_status::ready)
+        if (!goesOn())
+            return otherwise;
+    return answered.get();
+}
+
 OnlineItem MakeItem(const COnlineAssetRec& asset)
 {
     return {.size = asset.size,
@@ -218,10 +227,23 @@ OnlineProblem COnlineDataTree::LoadAndWait(const QString& folder, Listing listin
     auto answer = std::make_shared<std::promise<OnlineProblem>>();
     std::future<OnlineProblem> answered = answer->get_future();
     Load(folder, listing, [answer](OnlineProblem problem) { answer->set_value(problem); });
-    while (goesOn && answered.wait_for(100ms) != std::future_status::ready)
-        if (!goesOn())
-            return OnlineProblem::Cancelled;
-    return answered.get();
+    return WaitFor(answered, goesOn, OnlineProblem::Cancelled);
+}
+
+bool COnlineDataTree::HasPictureNow(const QString& path, const std::function<bool()>& goesOn)
+{
+    auto answer = std::make_shared<std::promise<bool>>();
+    std::future<bool> answered = answer->get_future();
+    const auto take = [answer](const COSAccessResults& results) {
+        answer->set_value(!results.miniOriginals.empty() && !results.miniOriginals[0].isEmpty());
+    };
+    {
+        const std::lock_guard lock(m_lock);
+        if (!m_client || !orv::IsBelowFolder(path, m_root)
+            || m_client->GetStorage().GetMultiAssetsMiniOriginals({m_clientRoot + path.mid(m_root.size())}, take) == 0)
+            return false;
+    }
+    return WaitFor(answered, goesOn, false);
 }
 
 QString COnlineDataTree::Describe(OnlineProblem problem) const

@@ -73,6 +73,9 @@ public:
     // For workers. A silent service is waited for as long as it `goesOn`.
     [[nodiscard]] OnlineProblem LoadAndWait(
         const QString& folder, Listing listing, const std::function<bool()>& goesOn = {});
+    // For workers: the service has a file of this name now, whatever was known, and a small picture of it. That costs
+    // less than a listing.
+    [[nodiscard]] bool HasPictureNow(const QString& path, const std::function<bool()>& goesOn);
     [[nodiscard]] QString Describe(OnlineProblem problem) const; // of a listing, for people
     [[nodiscard]] bool IsLoading(const QString& folder) const;
     [[nodiscard]] bool IsKnown(const QString& folder) const;                        // what it holds

@@ -12,6 +12,20 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+// One of the same time is this very picture, whose arrival nobody has heard of.
+bool IsTaken(const QString& path, const QString& modified)
+{
+    const COnlineDataTree& tree = COnlineDataTree::Get();
+    const QString folder = orv::GetParentPath(path), taken = tree.FindTaken(folder, orv::GetFileNamePart(path));
+    const OnlineItem there = tree.Find(orv::PathCombine(folder, taken)).value_or(OnlineItem());
+    const bool isOnItsWay = !there.isFolder && there.modified == orv::FileTime::None;
+    return !taken.isEmpty() && !isOnItsWay && FormatFileTimeAsOnlineTime(there.modified) != modified;
+}
+
+} // namespace
+
 struct CTransferWork::Upload {
     QString localPath, onlinePath, packagePath, builtFrom, workFolder, message;
     UploadType type;
@@ -29,6 +43,8 @@ CUploadJob CTransferWork::MakeUpload(
     job.localPath = entry.localPath;
     job.onlinePath = entry.onlinePath;
     job.blocks = entry.blocks;
+    if (!entry.replaces)
+        job.mayArrive = [upload](const std::stop_token& stop) { return MayArrive(*upload, stop); };
     job.callback = [self = shared_from_this(), upload, id](CUploadJob& at) {
         if (at.state == TransferState::Active)
             return self->Prepare(at, *upload);
@@ -40,7 +56,7 @@ CUploadJob CTransferWork::MakeUpload(
 }
 
 // While it waited for its turn, another computer may have put a file of this name there, which the service would
-// replace: then both stay. One of the same time is this very picture, whose arrival nobody has heard of.
+// replace: then both stay.
 OnlineProblem CTransferWork::FindPlace(CUploadJob& job, Upload& upload)
 {
     COnlineDataTree& tree = COnlineDataTree::Get();
@@ -51,10 +67,7 @@ OnlineProblem CTransferWork::FindPlace(CUploadJob& job, Upload& upload)
     if (problem == Unreachable || problem == SessionExpired || problem == Cancelled)
         return problem;
     const std::lock_guard lock(m_naming);
-    const QString taken = tree.FindTaken(folder, orv::GetFileNamePart(path));
-    const OnlineItem there = tree.Find(orv::PathCombine(folder, taken)).value_or(OnlineItem());
-    const bool isOnItsWay = !there.isFolder && there.modified == orv::FileTime::None;
-    if (taken.isEmpty() || isOnItsWay || FormatFileTimeAsOnlineTime(there.modified) == job.modified)
+    if (!IsTaken(path, job.modified))
         return None;
     const QString free = orv::MakeUniqueName(
         path, u' ', [&](const QString& one) { return tree.FindTaken(folder, orv::GetFileNamePart(one)).isEmpty(); });
@@ -63,6 +76,18 @@ OnlineProblem CTransferWork::FindPlace(CUploadJob& job, Upload& upload)
     tree.Put(free, {.work = OnlineWork::Uploading, .source = upload.localPath});
     tree.Load(folder, COnlineDataTree::Listing::IsNew, [](OnlineProblem) {});
     return None;
+}
+
+// It may also have come while this one travelled. FindPlace sees to the rest when the upload begins again.
+bool CTransferWork::MayArrive(const Upload& upload, const std::stop_token& stop)
+{
+    COnlineDataTree& tree = COnlineDataTree::Get();
+    const auto goesOn = [&stop] { return !stop.stop_requested(); };
+    const QString path = tree.FromClientPath(upload.onlinePath);
+    const bool isThere = tree.HasPictureNow(path, goesOn);
+    using enum COnlineDataTree::Listing;
+    const OnlineProblem problem = tree.LoadAndWait(orv::GetParentPath(path), isThere ? IsNew : IsRecent, goesOn);
+    return problem == OnlineProblem::None ? !IsTaken(path, upload.builtFrom) : !isThere;
 }
 
 // A package of an earlier attempt is good as long as the picture is the same.

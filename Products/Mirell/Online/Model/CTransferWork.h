@@ -39,6 +39,7 @@ private:
     struct Upload;
     [[nodiscard]] bool Prepare(CUploadJob& job, Upload& upload);
     [[nodiscard]] OnlineProblem FindPlace(CUploadJob& job, Upload& upload);
+    [[nodiscard]] static bool MayArrive(const Upload& upload, const std::stop_token& stop);
     [[nodiscard]] orv::Result<> Place(
         const QString& package, const QString& target, uint64_t drive, const COnlineUploadPackager& packager) const;
     void End(EndedTransfer ended);

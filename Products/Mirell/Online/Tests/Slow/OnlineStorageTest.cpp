@@ -83,6 +83,12 @@ protected:
         EXPECT_TRUE(picture.save(path, "JPG", 95));
         return path;
     }
+    void MakePictureOfYesterday(const QString& name, int size = 400)
+    {
+        QFile file(MakePicture(name, size));
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite)
+            && file.setFileTime(QDateTime::currentDateTime().addDays(-1), QFileDevice::FileModificationTime));
+    }
     [[nodiscard]] DirEntryRefCountPtr Here(const QString& name) const
     {
         return m_data.GetEntryForPath(m_folder.filePath(u"here/"_s + name));
@@ -208,10 +214,7 @@ TEST_F(OnlineStorage, GoesOnAfterARestart)
 
 TEST_F(OnlineStorage, GoesBesideAFileThatHasComeWhileItWaited)
 {
-    QFile sea(MakePicture(u"sea.jpg"_s));
-    ASSERT_TRUE(sea.open(QIODevice::ReadWrite)
-        && sea.setFileTime(QDateTime::currentDateTime().addDays(-1), QFileDevice::FileModificationTime));
-    sea.close();
+    MakePictureOfYesterday(u"sea.jpg"_s);
     MakePicture(u"hill.jpg"_s, 40);
     Model().UploadEntries(nullptr, CDirRefTable({Here(u"hill.jpg"_s)}), Item({}));
     ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
@@ -222,6 +225,22 @@ TEST_F(OnlineStorage, GoesBesideAFileThatHasComeWhileItWaited)
     Begin();
     ASSERT_TRUE(WaitsFor(TransferKind::Upload, Paused));
     Model().Transfers().Apply(TransferKind::Upload, {1}, TransferAction::Resume);
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    Load(Item({}));
+    EXPECT_EQ(Names(), QStringList({u"hill.jpg"_s, u"sea 2.jpg"_s, u"sea.jpg"_s}));
+    EXPECT_EQ(Model().GetItem(Item(u"sea.jpg"_s)).size, Model().GetItem(Item(u"hill.jpg"_s)).size);
+}
+
+TEST_F(OnlineStorage, GoesBesideAFileThatHasComeWhileItTravelled)
+{
+    MakePictureOfYesterday(u"sea.jpg"_s, 2000);
+    MakePicture(u"hill.jpg"_s, 40);
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"hill.jpg"_s)}), Item({}));
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    Control(R"({"delay": 0.1})");
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"sea.jpg"_s)}), Item({}));
+    ASSERT_TRUE(Waits([&] { return Model().Transfers().GetAll(TransferKind::Upload)[1].doneBytes > 0; }));
+    Control(R"({"delay": 0, "copy": {"sea.jpg": "hill.jpg"}})");
     ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
     Load(Item({}));
     EXPECT_EQ(Names(), QStringList({u"hill.jpg"_s, u"sea 2.jpg"_s, u"sea.jpg"_s}));
