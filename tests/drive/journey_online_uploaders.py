@@ -1,5 +1,6 @@
 """A module that uploads is installed from a list on the internet, after a question that names where it comes from, and is used on
 the chosen picture. A file that the list doesn't mean isn't installed, and the list's password isn't kept."""
+import base64
 import functools
 import hashlib
 import http.server
@@ -11,8 +12,15 @@ from drive import Desktop, make_pictures, wait_for
 from online import OnlineService
 
 
+class Members(http.server.SimpleHTTPRequestHandler):
+    def do_GET(self):
+        if self.headers.get("Authorization") == "Basic " + base64.b64encode(b"ann:hidden-w0rd").decode():
+            return super().do_GET()
+        self.send_error(401)
+
+
 def serve(folder, certificate):
-    server = http.server.ThreadingHTTPServer(("localhost", 0), functools.partial(http.server.SimpleHTTPRequestHandler, directory=folder))
+    server = http.server.ThreadingHTTPServer(("localhost", 0), functools.partial(Members, directory=folder))
     context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
     context.load_cert_chain(certificate, certificate.parent / "key.pem")
     server.socket = context.wrap_socket(server.socket, server_side=True)
@@ -38,6 +46,11 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
     program = desktop.start("MirellDesk", picture.parent)
     program.click_row(picture.name)
     program.menu("File", "Plug-ins that upload…")
+    program.click("UploaderCatalog")
+    program.type(f"{address}/list.xml")
+    program.keys("Return")
+    program.find("“localhost” wants a password.")
+    program.click("OK")
     for listed in (b"another file", module):
         write_list(listed)
         program.click("UploaderCatalog")

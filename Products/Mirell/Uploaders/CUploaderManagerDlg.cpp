@@ -30,6 +30,7 @@ using orv::Str;
 namespace {
 
 constexpr auto s_addressName = "UploaderCatalog"_L1;
+constexpr int s_usualPort = 443;
 constexpr qsizetype s_mostCatalog = 4 << 20, s_mostModule = 256 << 20;
 
 orv::RegKey Settings()
@@ -162,6 +163,10 @@ void CUploaderManagerDlg::LoadCatalog()
         return tell(Str(295531, "There is no list of plug-ins at “%1”.").arg(address.toDisplayString()));
     Settings().SetString(s_addressName, address.toString(QUrl::RemovePassword));
     m_catalog = std::move(*catalog);
+    for (UploaderPlugInInfo& entry : m_catalog) // those beside the list want its password, and nobody else gets it
+        if (QUrl& from = entry.download; from.userInfo().isEmpty() && from.host() == address.host()
+            && from.port(s_usualPort) == address.port(s_usualPort))
+            from.setUserInfo(address.userInfo(QUrl::FullyEncoded));
     ReadInstalledVersions();
     FillLists();
 }
