@@ -102,6 +102,9 @@ QPushButton* CMirellDialog::SetAction(const QString& action)
 
 void CMirellDialog::showEvent(QShowEvent* event)
 {
+    // The layouts of a wizard's pages still know how large their fields were before they got their style.
+    if (!event->spontaneous())
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
     if (!event->spontaneous() && m_all->hasHeightForWidth())
         resize(width(), std::max(height(), m_all->totalHeightForWidth(width())));
     if (!event->spontaneous())
@@ -142,8 +145,6 @@ void CMirellDialog::FitOnScreen()
     const bool hasPlace = testAttribute(Qt::WA_Moved);
     const QScreen* const there = hasPlace || !parentWidget() ? screen() : parentWidget()->screen();
     const QRect room = there->availableGeometry().adjusted(0, Title, 0, 0);
-    // The layouts of a wizard's pages still know how large their fields were before they got their style.
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
     QSize least = m_all->totalMinimumSize(); // which may be more than the window was given
     if (least.height() > room.height()) {
         for (auto* const list : findChildren<QAbstractItemView*>()) // these scroll by themselves

@@ -85,6 +85,28 @@ TEST(Wizard, EnterEndsItOnAPageThatShowsNoFieldButALinkAndAButton)
     EXPECT_EQ(wizard.result(), QDialog::Accepted);
 }
 
+TEST(Wizard, IsHighEnoughForFieldsThatGrowWithTheirStyle)
+{
+    struct Field : QWidget {
+        bool event(QEvent* event) override
+        {
+            if (event->type() == QEvent::Polish)
+                setMinimumHeight(60);
+            return QWidget::event(event);
+        }
+    };
+    CMirellWizard wizard(nullptr, {}, {400, 100});
+    auto* const page = wizard.AddPage(new Page(u"Folders"_s));
+    auto* const form = new CFormPage;
+    form->AddRow(u"From"_s, new Field);
+    form->AddNote(u"Nothing is ever deleted there. "_s.repeated(10)); // is higher where it is narrow
+    page->Body()->addWidget(form);
+    wizard.show();
+    QCoreApplication::processEvents();
+    const auto* const note = form->findChildren<QLabel*>().at(1);
+    EXPECT_GE(note->height(), note->heightForWidth(note->width()));
+}
+
 TEST(Dialog, BeginsOnWhatIsChosen)
 {
     CMirellDialog dialog(nullptr, {}, 300);
