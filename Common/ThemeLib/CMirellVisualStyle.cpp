@@ -112,7 +112,7 @@ int RoomAroundMenu(const QWidget* menu)
     const auto* const bar = menu ? qobject_cast<const QMenuBar*>(menu->parentWidget()) : nullptr;
     if (!bar)
         return 0;
-    const QRect screen = bar->screen()->geometry();
+    const QRect screen = bar->screen()->availableGeometry(); // a panel above isn't room for menus either
     const int above = bar->mapToGlobal(QPoint(0, bar->height())).y() - screen.top();
     int height = 0;
     for (const QAction* const action : menu->actions())
