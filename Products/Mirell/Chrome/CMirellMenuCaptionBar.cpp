@@ -19,6 +19,7 @@ CMirellMenuCaptionBar::CMirellMenuCaptionBar(CModeFrameWnd* frame, CMirellModeTo
     , m_frame(frame)
     , m_modeBar(modeBar)
     , m_menu(new QMenuBar(this))
+    , m_room(new QSpacerItem(0, 0, QSizePolicy::Expanding))
 {
     setFixedHeight(std::max(38, fontMetrics().height() + 22));
     auto* row = new QHBoxLayout(this);
@@ -30,7 +31,7 @@ CMirellMenuCaptionBar::CMirellMenuCaptionBar(CModeFrameWnd* frame, CMirellModeTo
     m_menu->setNativeMenuBar(false);
     m_menu->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
     row->addWidget(m_menu, 0, Qt::AlignVCenter);
-    row->addStretch();
+    row->addItem(m_room);
     m_commands = new QHBoxLayout;
     row->addLayout(m_commands);
     row->addSpacing(12);
@@ -143,8 +144,7 @@ void CMirellMenuCaptionBar::paintEvent(QPaintEvent* event)
 
     // In the middle of the window, as far as menus and buttons leave room there.
     constexpr int Gap = 20, LeastWidth = 60;
-    const int left = m_menu->geometry().right() + Gap,
-              right = (m_commands->isEmpty() ? m_modeBar->x() : m_commands->geometry().left()) - Gap;
+    const int left = m_room->geometry().left() + Gap, right = m_room->geometry().right() - Gap;
     if (right - left < LeastWidth)
         return;
     painter.setFont(Look::Small());

@@ -11,6 +11,7 @@ class CMirellModeToolBar;
 class CModeFrameWnd;
 class QHBoxLayout;
 class QMenuBar;
+class QSpacerItem;
 class QToolButton;
 
 class CMirellMenuCaptionBar : public QWidget {
@@ -40,6 +41,7 @@ private:
     CModeFrameWnd* m_frame;
     CMirellModeToolBar* m_modeBar;
     QMenuBar* m_menu;
+    QSpacerItem* m_room; // between menus and buttons, for the title
     QHBoxLayout* m_commands;
     QToolButton* m_maximize;
     QPoint m_pressed; // where a drag would begin
