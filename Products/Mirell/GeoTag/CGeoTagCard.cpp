@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/QtValues.h"
@@ -41,7 +42,7 @@ CGeoTagCard::CGeoTagCard(CGeoTagController& controller, QWidget* map)
     for (QLabel* const label : {m_name, m_facts}) {
         label->setTextFormat(Qt::PlainText);
         label->setWordWrap(true);
-        label->setFixedWidth(s_textWidth);
+        FixTextWidth(label, s_textWidth);
     }
     m_name->setFont(Look::Strong());
     m_count->setWordWrap(false);

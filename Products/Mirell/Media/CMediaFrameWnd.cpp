@@ -5,6 +5,7 @@
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CLazyPane.h"
@@ -114,7 +115,7 @@ void CMediaFrameWnd::CreatePanes()
 {
     const auto add = [this](int id, Qt::DockWidgetArea side, std::function<QWidget*()> makeContent) {
         AddPane(new CLazyPane(id, this, std::move(makeContent)), PanePlace{side, 0, PanePlace::Closed});
-        resizeDocks({Pane(id)}, {s_paneWidth}, Qt::Horizontal);
+        resizeDocks({Pane(id)}, {Look::ForText(s_paneWidth)}, Qt::Horizontal);
     };
     add(Cmd::MediaFoldersPane, Qt::LeftDockWidgetArea, [this] {
         m_folders = new CMediaModeFolderTreeCtrl(*GetDataManager(), *GetOptions());

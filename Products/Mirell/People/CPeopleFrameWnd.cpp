@@ -253,7 +253,7 @@ void CPeopleFrameWnd::CreatePanes()
         PanePlace{Qt::RightDockWidgetArea});
     AddPane(new CLazyPane(Cmd::SimilarFacesPane, this, [this] { return m_similar->list; }),
         PanePlace{Qt::RightDockWidgetArea});
-    resizeDocks({Pane(Cmd::PeopleFoldersPane)}, {250}, Qt::Horizontal);
+    resizeDocks({Pane(Cmd::PeopleFoldersPane)}, {Look::ForText(250)}, Qt::Horizontal);
     resizeDocks({Pane(Cmd::SuggestionsPane), Pane(Cmd::SimilarFacesPane)}, {350, 350}, Qt::Horizontal);
 }
 

@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/CMirellEdit.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -29,7 +30,7 @@ CPeopleModePersonHeader::CPeopleModePersonHeader(CPeopleModeDocument& document, 
     m_name->setObjectName(QStringLiteral("PersonName"));
     m_name->setAccessibleName(Str(41701, "Name"));
     m_name->setFont(Look::Title());
-    m_name->setFixedWidth(360);
+    FixTextWidth(m_name, 360);
     m_name->setMinimumHeight(34);
 
     auto* const row = new QHBoxLayout(this);
@@ -65,8 +66,10 @@ void CPeopleModePersonHeader::ShowHeaderPerson(PersonID personID)
 
 void CPeopleModePersonHeader::Update()
 {
-    if (!m_name->isModified())
+    if (!m_name->isModified()) {
         m_name->setText(m_document.People()->Persons().GetPersonName(m_personID).value_or(QString()));
+        m_name->setCursorPosition(0); // else of a long name only the end is seen
+    }
     const QImage picture = m_pictures.Find({CFacePictures::Kind::Person, m_personID.value});
     const qreal ratio = devicePixelRatioF();
     QPixmap pixmap;
