@@ -351,9 +351,17 @@ orv::Result<CImportPlanner::Place> CImportPlanner::Look(
     if (orv::IsSameFile(path, file.path)) // which would be deleted as its own copy
         return m_session.settings.deletesOriginals ? Place::Taken : Place::Same;
     if (!m_session.settings.deletesOriginals && IsOfBefore(item, file, path)) {
-        // A camera may use names again, some tell no date, and many files have one size.
+        // A camera may use names again, some tell no date, and many files have one size. Another card of the same
+        // number may even have a picture of the same date.
         const auto before = m_ledger.Find(file);
-        if (before->modified == file.modified && file.modified != orv::FileTime::None)
+        const bool hasItsDate = before->modified == file.modified && file.modified != orv::FileTime::None;
+        const bool isAsItCame = before->finalContents == before->contents && before->IsAsWeLeftIt();
+        const auto isSame = hasItsDate && isAsItCame && m_session.source.kind != ImportSource::Kind::Device
+            ? HasSameStart(file, path)
+            : hasItsDate;
+        if (!isSame)
+            return tl::unexpected(isSame.error());
+        if (*isSame)
             return Place::Same;
         const auto contents = HashSource(file);
         if (!contents)
@@ -424,15 +432,8 @@ bool CImportPlanner::HasSameEnd(const ImportFile& file, const QString& path) con
     return read && end == (*opened)->read(length) && qCompress(end, 1).size() > length / 8;
 }
 
-orv::Result<bool> CImportPlanner::IsSameAs(const ImportFile& file, const QString& path)
+orv::Result<bool> CImportPlanner::HasSameStart(const ImportFile& file, const QString& path) const
 {
-    const auto info = orv::GetFileInfo(path);
-    if (!info || info->isLink || info->kind != orv::FileKind::File)
-        return false;
-    if (info->size != file.size && file.size != 0) // some cameras don't tell it
-        return false;
-
-    // Camera files have the same size by the hundred; their first block tells them apart.
     const auto opened = orv::OpenFile(path);
     if (!opened)
         return false;
@@ -443,8 +444,20 @@ orv::Result<bool> CImportPlanner::IsSameAs(const ImportFile& file, const QString
     });
     if (!compared && compared.error().code != ECANCELED)
         return tl::unexpected(compared.error());
-    if (differs)
+    return !differs;
+}
+
+orv::Result<bool> CImportPlanner::IsSameAs(const ImportFile& file, const QString& path)
+{
+    const auto info = orv::GetFileInfo(path);
+    if (!info || info->isLink || info->kind != orv::FileKind::File)
         return false;
+    if (info->size != file.size && file.size != 0) // some cameras don't tell it
+        return false;
+
+    // Camera files have the same size by the hundred; their first block tells them apart.
+    if (const auto start = HasSameStart(file, path); !start || !*start)
+        return start;
     const auto source = HashSource(file);
     const auto there = orv::HashFileOnDisk(path, [this] { return !m_session.IsStopRequested(); });
     if (!source || !there)

@@ -73,6 +73,7 @@ private:
     orv::Result<bool> AddMove(
         PlannedItem& planned, const ImportFile& file, const QString& target, const QString& backup);
     orv::Result<Place> Look(const ImportItem& item, const ImportFile& file, const QString& path);
+    orv::Result<bool> HasSameStart(const ImportFile& file, const QString& path) const;
     orv::Result<bool> IsSameAs(const ImportFile& file, const QString& path);
     orv::Result<bool> IsMadeOf(const ImportFile& file, const QString& path);
     orv::Result<orv::ContentHash> HashSource(const ImportFile& file);

@@ -139,11 +139,12 @@ orv::Result<> CFolderImportController::ReadFile(const ImportFile& file, const Ta
     auto opened = orv::OpenFile(file.path, QIODevice::ReadOnly | QIODevice::Unbuffered);
     if (!opened)
         return tl::unexpected(opened.error());
-    constexpr qint64 BlockSize = 4 << 20;
+    constexpr qint64 FirstBlock = 64 << 10, BlockSize = 4 << 20; // for some, the beginning is all they want
     QByteArray block(std::min<qint64>(BlockSize, qint64(file.size) + 1), Qt::Uninitialized);
     uint64_t done = 0;
     while (true) {
-        const qint64 count = (*opened)->read(block.data(), block.size());
+        const qint64 count
+            = (*opened)->read(block.data(), done == 0 ? std::min(FirstBlock, block.size()) : block.size());
         if (count < 0)
             return orv::Failure((*opened)->errorString().toStdString(), EIO);
         if (count == 0)

@@ -293,6 +293,20 @@ TEST_F(ImporterTest, APictureOfATwinIsNoChangedCopy)
     EXPECT_EQ(Read(u"in"_s), (Files{{"a.jpg", picture + "retouched"}, {"a (2).jpg", picture + "twin"}}));
 }
 
+TEST_F(ImporterTest, APictureOfATwinIsNew)
+{
+    Open();
+    Put(u"card/a.jpg"_s, "first");
+    const auto taken = orv::GetFileInfo(Path(u"card/a.jpg"_s))->modified;
+    Import(Into(u"in"_s));
+    for (const char* contents : {"other", "first", "other"}) { // the cards take turns
+        Put(u"card/a.jpg"_s, contents);
+        ASSERT_TRUE(orv::SetModifiedTime(Path(u"card/a.jpg"_s), taken));
+        Import(Into(u"in"_s));
+        EXPECT_EQ(Read(u"in"_s), (Files{{"a.jpg", "first"}, {"a (2).jpg", "other"}}));
+    }
+}
+
 // Whatever became of the new file between an import that deleted nothing, or was killed, and one that does.
 TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
 {
