@@ -1,11 +1,15 @@
-"""The cards that an older catalog remembers are offered, and what it says of them can be changed."""
+"""The cards that an older catalog remembers are offered. What it says of them can be changed, and imports follow it."""
 import os
 import shutil
 import struct
+import subprocess
 import sys
+import time
 
 import old_catalogs
-from drive import Desktop, make_pictures, wait_for
+from drive import Desktop, contents, make_pictures, wait_for
+from drives import have_own_mounts, mount
+from importing import wait_for_end
 from tables import read_table
 
 
@@ -18,6 +22,19 @@ def settings(catalog):
     return next(row["SYNC_RULES"] for row in read_table(catalog, "SyncDevice"))
 
 
+def put_in_card(name, number):
+    """With an old picture and a new one."""
+    image, card = desktop.folder / f"{name}.img", desktop.folder / "media" / name
+    subprocess.run(["truncate", "-s", "32M", image], check=True)
+    subprocess.run(["mkfs.ext4", "-q", image], check=True)
+    card.mkdir(parents=True)
+    mount(image, card, number)
+    for days, path in zip((90, 0), make_pictures(card / "DCIM", 2, name + "{}.JPG")):
+        os.utime(path, times=(time.time() - days * 86400,) * 2)
+    return card / "DCIM"
+
+
+have_own_mounts()
 with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     pictures = desktop.home / "Pictures"
     make_pictures(pictures, 1)
@@ -29,7 +46,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     old, catalog = desktop.folder / "old", desktop.home / ".local/share/Orv Systems/Catalogs/250Hemlar/Default"
     old_catalogs.write_catalog(old, (1, 16))
     old_catalogs.write_table(old, "SyncDevice", "SYNCDEV_ID:B NAME:C80 DEV_IDENT:C40 IS_PUSH:I IS_PULL:I LSYNC_INFO:C40 SYNC_RULES:X SYNC_RSIZE:I",
-                             [{"SYNCDEV_ID": 1, "NAME": "EOS card", "DEV_IDENT": "12345", "IS_PUSH": -1, "IS_PULL": -1,
+                             [{"SYNCDEV_ID": 1, "NAME": "EOS card", "DEV_IDENT": str(0x4711), "IS_PUSH": -1, "IS_PULL": -1,
                                "SYNC_RULES": bytes(1676), "SYNC_RSIZE": 1676}], "utf-8")
     shutil.rmtree(catalog)
     said = desktop.run(desktop.build / "bin/cataloger", catalog, "convert", old)
@@ -68,6 +85,31 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     numbers = struct.unpack("<13i", settings(catalog)[:52])
     assert numbers == (1, 0, 0, 0, 2, 2, 1, 2, 0, 0, 0, 0, 30), numbers
     assert str(pictures) in settings(catalog).decode("utf-16-le")
+    program.keys("Escape")
+
+    # Its import begins with all that, and the next card's with what was used last.
+    card = put_in_card("EOS", "47-11")
+    program.menu("File", "Import", "Known cards and drives", "EOS card")
+    program.wait_title("Import")
+    program.find("As set for “EOS card”")
+    program.wait_idle()
+    shot("card-import")
+    program.keys("Return")
+    wait_for_end(program)
+    program.keys("Escape")
+    assert list(contents(card)) == ["EOS2.JPG"], contents(card).keys()
+    assert len([name for name in contents(pictures) if name.endswith("_0001.JPG")]) == 1, contents(pictures).keys()
+    other = put_in_card("Sony", "08-15")
+    desktop.start_again("MirellDesk", f"--detect={other.parent}")
+    program.wait_title("Import")
+    program.wait_idle()
+    shot("other-card-import")
+    program.keys("Return")
+    wait_for_end(program)
+    program.keys("Escape")
+    assert len(contents(other)) == 2 and "Sony1.JPG" in contents(pictures), contents(pictures).keys()
+
+    program.menu("File", "Import", "Known cards and drives", "Cards and drives…")
     program.click("Delete…")
     program.click("Delete")
     wait_for(lambda: not read_table(catalog, "SyncDevice"), "the card to be forgotten")

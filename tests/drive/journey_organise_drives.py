@@ -3,26 +3,11 @@ import os
 import shutil
 import subprocess
 import sys
-from pathlib import Path
 
 from drive import Desktop, make_pictures, wait_for
+from drives import have_own_mounts, mount
 
-if "ORV_OWN_MOUNTS" not in os.environ:  # a drive is an image that is mounted for this journey alone
-    os.execvpe("unshare", ["unshare", "--mount", sys.executable, *sys.argv], os.environ | {"ORV_OWN_MOUNTS": "1"})
-
-
-def mount(image, place, number="47-11"):
-    """With the number of its file system, which the device manager notes before anybody can mount it. A copy has the
-    same one."""
-    device = subprocess.check_output(["losetup", "--find", "--show", image], text=True).strip()
-    of = os.stat(device).st_rdev
-    Path(f"/run/udev/data/b{os.major(of)}:{os.minor(of)}").write_text(f"E:ID_FS_UUID_ENC={number}\n")
-    subprocess.run(["mount", device, place], check=True)
-    subprocess.run(["losetup", "--detach", device], check=True)  # once it isn't mounted any more
-
-
-subprocess.run(["mount", "-t", "tmpfs", "none", "/run"], check=True)
-Path("/run/udev/data").mkdir(parents=True)
+have_own_mounts()
 with Desktop(sys.argv[1]) as desktop:
     drive, image = desktop.home / "Archive", desktop.folder / "drive.img"
     drive.mkdir(parents=True)

@@ -17,6 +17,7 @@
 #include "Products/Mirell/Import/Dialog/ChooseImportSource.h"
 #include "Products/Mirell/Import/Dialog/CImportDialog.h"
 #include "Products/Mirell/Import/ImportFrom.h"
+#include "Products/Mirell/Import/KnownCard.h"
 #include "Products/Mirell/Import/Progress/CImportSmallDlg.h"
 #include "Products/Mirell/Import/Run/CImportHistory.h"
 #include "Products/Mirell/Import/Source/CFolderImportController.h"
@@ -33,6 +34,8 @@ using namespace Qt::StringLiterals;
 using orv::Str;
 
 namespace {
+
+FindKnownCard s_findKnownCard;
 
 // One import at a time. True: there is one, and the person sees its window.
 bool ShowRunningImport()
@@ -70,6 +73,7 @@ std::optional<FoundForImport> ListSource(QWidget* owner, CDataManager& data, con
                     found.items = std::move(listing->items);
                     unreadable = std::move(listing->unreadable);
                     CImportHistory(data, source).MarkImported(found.items);
+                    found.card = s_findKnownCard ? s_findKnownCard(data, source) : std::nullopt;
                 } else {
                     error = listing.error();
                 }
@@ -279,6 +283,11 @@ bool ImportFrom(IManageHost& host, const ImportSource& source)
     }
     s_isOpen = false;
     return hasBegun;
+}
+
+void SetKnownCards(FindKnownCard find)
+{
+    s_findKnownCard = std::move(find);
 }
 
 void JoinImport()

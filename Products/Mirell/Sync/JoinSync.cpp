@@ -10,6 +10,7 @@
 #include "Products/Mirell/Import/Source/ImportSources.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Sync/Commands.h"
+#include "Products/Mirell/Sync/Devices/KnownCards.h"
 #include "Products/Mirell/Sync/Windows/CSyncMainSettings.h"
 #include "Products/Mirell/Sync/Windows/CSyncWizard.h"
 #include "Products/Mirell/Sync/Windows/DoWaiting.h"
@@ -129,4 +130,5 @@ private:
 void JoinSync()
 {
     AddManageFeature<CSyncFeature>();
+    SetKnownCards(FindCardOfCatalog);
 }

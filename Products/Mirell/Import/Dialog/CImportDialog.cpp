@@ -78,6 +78,10 @@ CImportDialog::CImportDialog(QWidget* owner, FoundForImport found, const Placeho
     resize(UsualSize);
     if (const auto placement = SettingsKey().QueryValue(s_placement))
         restoreGeometry(*placement);
+    if (found.card)
+        m_options->Begin(*found.card);
+    if (found.card && found.card->letsChoose)
+        m_choice.Choose(CImportChoice::Which::None);
     ShowChoice();
     m_list->setFocus();
 }
@@ -143,6 +147,7 @@ std::shared_ptr<CImportSession> CImportDialog::MakeSession() const
     session->namePattern = names.text;
     session->keepsFilmNames = names.skipVideo;
     session->placeholders = m_placeholders;
+    session->deletion = m_options->GetDeletionRule();
     return session;
 }
 

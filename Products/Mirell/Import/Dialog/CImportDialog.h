@@ -6,6 +6,7 @@
 
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Products/Mirell/Import/Dialog/CImportChoice.h"
+#include "Products/Mirell/Import/KnownCard.h"
 #include "Products/Mirell/Import/Run/CImportSession.h"
 
 class CImportFLController;
@@ -19,6 +20,7 @@ struct FoundForImport {
     ImportSource source;
     std::shared_ptr<IImportController> controller;
     std::vector<ImportItem> items;
+    std::optional<KnownCard> card{};
 };
 
 class CImportDialog : public CMirellDialog {

@@ -15,6 +15,7 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/ToolPresets.h"
 #include "Common/Utils/ComboHistory.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -23,6 +24,7 @@
 #include "Products/Mirell/Import/Dialog/CFolderField.h"
 #include "Products/Mirell/Import/Dialog/CImportMetadataDialog.h"
 #include "Products/Mirell/Import/Dialog/CRenameTemplatesEditorDlg.h"
+#include "Products/Mirell/Import/KnownCard.h"
 #include "Products/Mirell/Import/Run/CImportPlanner.h"
 #include "Products/Mirell/MetadataPresets/CMetadataPresetsMainDlg.h"
 
@@ -40,7 +42,7 @@ using Subfolders = ImportSettings::Subfolders;
 
 namespace {
 
-constexpr int LabelWidth = 98;
+constexpr int LabelWidth = 98, Indent = 24;
 enum MetadataEntry { NoMetadata, OwnMetadata, PresetMetadata, ManagePresets };
 
 // Each kind of subfolders has names or formats of its own, which the settings keep.
@@ -105,6 +107,24 @@ CMetadataPreset::Value& KeywordsOf(CMetadataPreset& preset)
         .values[size_t(std::ranges::find(fields, MDSF_DB_KEYWORDS, &CMetadataPreset::Field::tag) - fields.begin())];
 }
 
+QString DescribeRule(const DeletionRule& rule)
+{
+    switch (rule.which) {
+    case DeletionRule::Which::All:
+        break;
+    case DeletionRule::Which::Pictures:
+        return Str(263075, "Only pictures, no videos or sounds");
+    case DeletionRule::Which::OlderThan:
+        return Str(263076, "Only pictures from before %1")
+            .arg(orv::FormatDateTime(rule.limit, orv::DateTimePart::Date));
+    case DeletionRule::Which::UntilPercentFree:
+        return Str(263077, "Only the oldest, until %1 % are free").arg(rule.number);
+    case DeletionRule::Which::UntilRoomFor:
+        return Str(263078, "Only the oldest, until %1 more pictures fit").arg(rule.number);
+    }
+    return {};
+}
+
 QStringList SplitKeywords(const QString& text)
 {
     QStringList keywords;
@@ -128,9 +148,16 @@ CImportOptionsPane::CImportOptionsPane(
     m_settings = m_defaults;
     CPropsGroup* const presets = MakePresets();
     const std::vector groups{presets, MakePlaces(), MakeNames(), MakeMetadata(), MakeAfterwards(), MakeMore()};
+    m_ofCardNote = Note({});
+    const auto showPreset = [this] {
+        m_ofCardNote->hide();
+        ShowSettings();
+    };
     // Before they stand in the pane: Tab follows the order in which controls come there.
-    presets->Body()->addWidget(m_presets = MakePresetControl(
-                                   orv::CORVPreset::PRESET_IMPORT, m_settings, [this] { ShowSettings(); }, m_defaults));
+    m_presets = MakePresetControl(orv::CORVPreset::PRESET_IMPORT, m_settings, showPreset, m_defaults);
+    presets->Body()->setSpacing(Look::RowGap);
+    presets->Body()->addWidget(m_presets);
+    presets->Body()->addWidget(m_ofCardNote);
     SetGroups(groups);
     for (size_t i = 0; i < groups.size(); ++i)
         groups[i]->RememberOpen(u"Import"_s, i + 1 < groups.size());
@@ -144,6 +171,42 @@ CImportOptionsPane::CImportOptionsPane(
 CImportOptionsPane::~CImportOptionsPane()
 {
     m_port.Close();
+}
+
+void CImportOptionsPane::Begin(const KnownCard& card)
+{
+    m_lastUsed = m_settings.ToJson();
+    const QString title = Str(263074, "As set for “%1”").arg(card.name);
+    if (card.place) {
+        const Subfolders kind = card.place->hasDateFolders ? Subfolders::PictureDay : Subfolders::None;
+        if (std::exchange(m_settings.subfolders, kind) != kind)
+            m_settings.subfolder.clear();
+        m_settings.destination = card.place->folder;
+    }
+    if (card.names)
+        m_settings.renames = !card.names->text.isEmpty();
+    if (card.names && m_settings.renames) {
+        const auto known = std::ranges::find_if(m_templates, [&](const auto& each) {
+            return each.second.text == card.names->text && each.second.skipVideo == card.names->skipVideo;
+        });
+        m_settings.renameTemplate = known == m_templates.end() ? title : known->first;
+        if (known == m_templates.end())
+            m_templates[title] = {.name = title, .text = card.names->text, .skipVideo = card.names->skipVideo};
+    }
+    m_settings.turnsUpright = card.turnsUpright.value_or(m_settings.turnsUpright);
+    m_settings.deletesOriginals = card.deletes.value_or(m_settings.deletesOriginals);
+    m_deletion = card.deletion;
+    m_followsRule->setText(DescribeRule(m_deletion));
+    m_followsRule->setVisible(m_deletion.which != DeletionRule::Which::All);
+    m_ofCardNote->setText(title);
+    m_ofCardNote->show();
+    ShowSettings();
+    m_ofCard = m_settings.ToJson();
+}
+
+DeletionRule CImportOptionsPane::GetDeletionRule() const
+{
+    return m_followsRule->isChecked() ? m_deletion : DeletionRule();
 }
 
 CPropsGroup* CImportOptionsPane::MakePresets()
@@ -265,9 +328,18 @@ CPropsGroup* CImportOptionsPane::MakeAfterwards()
             : m_source.kind == ImportSource::Kind::Device                 ? Str(265014, "Delete from the camera")
                                                                           : Str(263062, "Delete from the card"));
     m_deletes->setEnabled(m_source.kind != ImportSource::Kind::Disc);
+    m_followsRule = new QCheckBox;
+    m_followsRule->setChecked(true);
+    m_followsRule->setEnabled(false);
+    m_followsRule->hide();
+    connect(m_deletes, &QCheckBox::toggled, m_followsRule, &QWidget::setEnabled);
     group->Body()->setSpacing(Look::RowGap);
     group->Body()->addWidget(m_turns, 0, Qt::AlignLeft);
     group->Body()->addWidget(m_deletes, 0, Qt::AlignLeft);
+    auto* const rule = new QHBoxLayout;
+    rule->setContentsMargins(Indent, 0, 0, 0);
+    rule->addWidget(m_followsRule, 0, Qt::AlignLeft);
+    group->Body()->addLayout(rule);
     connect(m_turns, &QCheckBox::clicked, this, [this](bool isOn) {
         m_settings.turnsUpright = isOn;
         OnChanged();
@@ -540,5 +612,13 @@ void CImportOptionsPane::StoreLastUsed()
         orv::SaveComboHistoryToRegistry(*m_subfolder, m_settings.subfolder, HistoryKey(),
             GetFormatHistory(m_settings.subfolders), {.mostEntries = 10});
     }
+    // What one card brought, and nobody has changed, isn't wanted of the next.
+    const ImportSettings now = m_settings;
+    QJsonObject lastUsed = m_settings.ToJson();
+    for (auto value = m_lastUsed.begin(); value != m_lastUsed.end(); ++value)
+        if (lastUsed[value.key()] == m_ofCard[value.key()])
+            lastUsed[value.key()] = value.value();
+    static_cast<void>(m_settings.FromJson(lastUsed));
     m_presets->StoreLastUsed();
+    m_settings = now;
 }

@@ -6,6 +6,7 @@
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/Threads/CancellableTaskRunner.h"
 #include "Common/Threads/UiPort.h"
+#include "Products/Mirell/Import/Run/DeletionRule.h"
 #include "Products/Mirell/Import/Run/ImportSettings.h"
 #include "Products/Mirell/Import/Source/ImportSources.h"
 
@@ -20,6 +21,7 @@ class QCheckBox;
 class QComboBox;
 class QLabel;
 struct ImportItem;
+struct KnownCard;
 struct PlaceholderStyle;
 
 class CImportOptionsPane : public CPropsColumn {
@@ -30,8 +32,10 @@ public:
     ~CImportOptionsPane() override;
 
     [[nodiscard]] const ImportSettings& GetSettings() const { return m_settings; }
+    void Begin(const KnownCard& card);                      // with what was set for it
     [[nodiscard]] orv::TRenameTemplate GetTemplate() const; // without a text, when files keep their names
-    void SetSample(const ImportItem* item);                 // whose new name is shown; null: there is none
+    [[nodiscard]] DeletionRule GetDeletionRule() const;
+    void SetSample(const ImportItem* item); // whose new name is shown; null: there is none
 
     // When the import begins: they come again next time.
     void StoreLastUsed();
@@ -61,6 +65,8 @@ private:
     const ImportSource m_source;
     ImportSettings m_settings;
     ImportSettings m_defaults;
+    QJsonObject m_lastUsed, m_ofCard; // the settings before and after a known card brought its own
+    DeletionRule m_deletion;          // of that card
     orv::RenameTemplates m_templates;
     const std::unique_ptr<const PlaceholderStyle> m_placeholders;
     std::unique_ptr<const ImportItem> m_sample;
@@ -69,9 +75,9 @@ private:
     CFolderField *m_destination, *m_backup;
     QComboBox *m_subfolders, *m_subfolder, *m_template, *m_metadata, *m_apart, *m_date;
     QComboBox* m_apartFolder;
-    QCheckBox *m_keepsBackup, *m_turns, *m_deletes;
+    QCheckBox *m_keepsBackup, *m_turns, *m_deletes, *m_followsRule;
     QToolButton* m_renames;
-    QLabel *m_folderExample, *m_nameExample;
+    QLabel *m_ofCardNote, *m_folderExample, *m_nameExample;
     QWidget *m_folderRow, *m_apartRow;
     CChipList* m_keywords;
     CDBDateTimeCtrl* m_fixedDate;

@@ -349,8 +349,8 @@ orv::Result<CImportPlanner::Place> CImportPlanner::Look(
     if (!orv::FileExists(path))
         return Place::Free;
     if (orv::IsSameFile(path, file.path)) // which would be deleted as its own copy
-        return m_session.settings.deletesOriginals ? Place::Taken : Place::Same;
-    if (!m_session.settings.deletesOriginals && IsOfBefore(item, file, path)) {
+        return m_session.DeletesOriginal(item) ? Place::Taken : Place::Same;
+    if (!m_session.DeletesOriginal(item) && IsOfBefore(item, file, path)) {
         // A camera may use names again, some tell no date, and many files have one size. Another card of the same
         // number may even have a picture of the same date.
         const auto before = m_ledger.Find(file);
@@ -369,7 +369,7 @@ orv::Result<CImportPlanner::Place> CImportPlanner::Look(
         return *contents == before->contents ? Place::Same : Place::Taken;
     }
     auto same = IsSameAs(file, path);
-    if (same && !*same && m_session.settings.deletesOriginals)
+    if (same && !*same && m_session.DeletesOriginal(item))
         same = IsMadeOf(file, path);
     if (!same)
         return tl::unexpected(same.error());

@@ -7,6 +7,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <cerrno>
+#include <limits>
 #include <map>
 #include <thread>
 
@@ -53,6 +54,11 @@ void CImporter::Run()
     }
     if (const auto volume = orv::FindVolume(m_session.settings.destination))
         m_volume = volume->discId;
+    if (m_session.settings.deletesOriginals) {
+        constexpr orv::DiskSpace Endless{.free = std::numeric_limits<uint64_t>::max()};
+        m_session.keptOriginals = FindOriginalsToKeep(
+            m_session.items, m_session.deletion, orv::GetDiskSpace(m_session.source.path).value_or(Endless));
+    }
     KeepBackupOutOfCatalog();
     m_ledger.Tidy([](const QString& path) { return orv::FileExists(path); });
     std::thread finishing([this] { FinishAll(); });
@@ -215,7 +221,7 @@ orv::Result<> CImporter::Verify(Travelling& item)
         const auto noted = m_ledger.Find(move.file);
         CImportLedger::Record record;
         const bool isOfBefore = move.isThere && noted && noted->target == move.target; // only a second copy may be new
-        if (isOfBefore && !m_session.settings.deletesOriginals) // else all was read
+        if (isOfBefore && !m_session.DeletesOriginal(*item.plan.item))                 // else all was read
             item.isOurWork &= noted->IsAsWeLeftIt();
         if (noted && noted->hasArrived && (!copy || isOfBefore)) // it stays as it is noted
             record = *noted;

@@ -74,10 +74,11 @@ void CImporter::Finish(std::vector<Item> items)
         for (const ImportMove& move : item->plan.moves)
             if (const auto noted = m_ledger.Find(move.file); noted && noted->target == move.target)
                 m_ledger.NoteFinished(move.file, item->isOurWork);
-        if (m_session.settings.deletesOriginals)
+        const bool deletes = m_session.DeletesOriginal(*item->plan.item);
+        if (deletes)
             DeleteOriginals(*item);
         // An original that would have gone if nobody had stopped it is offered again, and goes with the next import.
-        const bool isLeft = m_session.settings.deletesOriginals && m_session.IsStopRequested();
+        const bool isLeft = deletes && m_session.IsStopRequested();
         if (!isLeft && !m_history.Add(*item->plan.item))
             qWarning("the catalog didn't note an import");
         m_session.AddImported(entry, item->plan.isApart ? QString() : orv::GetParentPath(item->target),

@@ -90,6 +90,7 @@ protected:
         session.controller = std::make_shared<BadCard>(*data, session.source.path, badFiles, whenDeleted);
         session.items = session.controller->CollectItems([](int) { return true; }).value().items;
         session.settings = settings;
+        session.deletion = deletion;
         session.namePattern = pattern;
         session.keepsFilmNames = pattern.startsWith(u'x');
         CImporter(session, goOn).Run();
@@ -98,6 +99,7 @@ protected:
     }
     ImportSource source{ImportSource::Kind::Card, Path(u"card"_s), u"card"_s};
     BadCard::Hears whenDeleted;
+    DeletionRule deletion;
 
     [[nodiscard]] CImportLedger OpenLedger() const
     {
@@ -305,6 +307,38 @@ TEST_F(ImporterTest, APictureOfATwinIsNew)
         Import(Into(u"in"_s));
         EXPECT_EQ(Read(u"in"_s), (Files{{"a.jpg", "first"}, {"a (2).jpg", "other"}}));
     }
+}
+
+TEST_F(ImporterTest, ARuleSparesOriginals)
+{
+    const QDateTime day({2026, 6, 14}, {12, 0});
+    const auto item = [&](const QString& path, int age, uint64_t size, ImportItem::Kind kind = {}) {
+        ImportItem made;
+        made.path = path;
+        made.size = size;
+        made.modified = age < 0 ? orv::FileTime::None : orv::ToFileTime(day.addDays(-age));
+        made.kind = kind;
+        return made;
+    };
+    const std::vector items{item(u"new.jpg"_s, 0, 20), item(u"old.jpg"_s, 9, 10),
+        item(u"old.mov"_s, 8, 10, ImportItem::Kind::Video), item(u"film.mov"_s, 9, 99, ImportItem::Kind::Video),
+        item(u"undated.jpg"_s, -1, 20), item(u"middle.jpg"_s, 5, 20)};
+    using enum DeletionRule::Which;
+    const std::pair<DeletionRule, QSet<QString>> cases[] = {{{All}, {}}, {{Pictures}, {u"film.mov"_s}},
+        {{OlderThan, day.addDays(-5)}, {u"film.mov"_s, u"new.jpg"_s, u"undated.jpg"_s, u"middle.jpg"_s}},
+        {{UntilPercentFree, {}, 11}, {u"film.mov"_s, u"new.jpg"_s, u"undated.jpg"_s}},
+        {{UntilRoomFor, {}, 5}, {u"film.mov"_s, u"new.jpg"_s, u"undated.jpg"_s, u"middle.jpg"_s}}};
+    for (const auto& [rule, kept] : cases)
+        EXPECT_EQ(FindOriginalsToKeep(items, rule, {.free = 80, .total = 1000}), kept) << int(rule.which);
+
+    Open();
+    Put(u"card/a.jpg"_s, "picture");
+    Put(u"card/b.mov"_s, "film");
+    ImportSettings settings = Into(u"in"_s);
+    settings.deletesOriginals = true;
+    deletion.which = Pictures;
+    EXPECT_THAT(Import(settings).problems, IsEmpty());
+    EXPECT_THAT(Names(u"card"_s), ElementsAre("b.mov"));
 }
 
 // Whatever became of the new file between an import that deleted nothing, or was killed, and one that does.

@@ -1,6 +1,12 @@
 #include "Products/Mirell/Sync/Devices/AcquireSyncSettings.h"
 
+#include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Settings/CAcquireOptions.h"
+#include "Common/Settings/COptions.h"
 #include "Products/Mirell/Sync/Engine/CSettingsBlock.h"
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -38,6 +44,19 @@ void VisitTexts(auto& settings, const auto& visit)
 }
 
 } // namespace
+
+QString AcquireSyncSettings::GetFolder() const
+{
+    return folder.startsWith(u'/') ? folder : orv::GetKnownFolder(orv::KnownFolder::Pictures);
+}
+
+QString AcquireSyncSettings::GetNameTemplate() const
+{
+    if (!nameTemplate.isEmpty())
+        return nameTemplate;
+    const QString usual = orv::COptions().Get<orv::CAcquireOptions>()->acquireNameTemplate;
+    return usual.isEmpty() ? GetFieldPlaceholder(MDSF_EXIF_DATETIMEORIGINAL) + u"_####"_s : usual;
+}
 
 QByteArray AcquireSyncSettings::ToBlock() const
 {

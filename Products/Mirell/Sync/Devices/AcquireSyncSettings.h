@@ -26,6 +26,10 @@ struct AcquireSyncSettings {
     QString nameTemplate, folder;
     QString lastSubfolder;
 
+    // What is used where nothing was set, or another system's folder, which began with a letter.
+    [[nodiscard]] QString GetFolder() const;
+    [[nodiscard]] QString GetNameTemplate() const;
+
     static constexpr int BlockSize = 1676, MostLetters = 255;
     [[nodiscard]] QByteArray ToBlock() const;
     [[nodiscard]] static std::optional<AcquireSyncSettings> FromBlock(const QByteArray& bytes);

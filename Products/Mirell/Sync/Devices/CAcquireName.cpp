@@ -3,9 +3,6 @@
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Folders/NameTemplate.h"
 #include "Common/Platform/FileName.h"
-#include "Common/Platform/KnownFolders.h"
-#include "Common/Settings/CAcquireOptions.h"
-#include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Wizard/WizardRows.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -21,24 +18,6 @@
 using namespace Qt::StringLiterals;
 using orv::Str;
 
-namespace {
-
-// Stored ones may be of another system, where they began with a letter.
-QString GetFirstFolder(const AcquireSyncSettings& settings)
-{
-    return settings.folder.startsWith(u'/') ? settings.folder : orv::GetKnownFolder(orv::KnownFolder::Pictures);
-}
-
-QString GetFirstTemplate(const AcquireSyncSettings& settings)
-{
-    if (!settings.nameTemplate.isEmpty())
-        return settings.nameTemplate;
-    const QString usual = orv::COptions().Get<orv::CAcquireOptions>()->acquireNameTemplate;
-    return usual.isEmpty() ? GetFieldPlaceholder(MDSF_EXIF_DATETIMEORIGINAL) + u"_####"_s : usual;
-}
-
-} // namespace
-
 CAcquireName::CAcquireName(QWidget* owner, AcquireSyncSettings& settings)
     : CMirellDialog(owner, Str(271180, "Folder and names"), 520)
     , m_settings(settings)
@@ -50,7 +29,7 @@ CAcquireName::CAcquireName(QWidget* owner, AcquireSyncSettings& settings)
 {
     constexpr int labelWidth = 110;
     auto* const form = new CFormPage(labelWidth);
-    m_folder->Set(GetFirstFolder(settings));
+    m_folder->Set(settings.GetFolder());
     form->AddRow(Str(271163, "Folder"), m_folder);
     m_subfolder->addItems({Str(843, "No subfolder"), Str(844, "Subfolder by date")});
     m_subfolder->setCurrentIndex(std::clamp(settings.subfolder, 0, 1));
@@ -63,7 +42,7 @@ CAcquireName::CAcquireName(QWidget* owner, AcquireSyncSettings& settings)
     choice->addButton(keeps);
     choice->addButton(m_renames);
     (settings.renames ? m_renames : keeps)->setChecked(true);
-    m_template->Set(GetFirstTemplate(settings));
+    m_template->Set(settings.GetNameTemplate());
     form->AddRow(Str(271186, "Template"), m_template);
     form->AddRow(Str(21659, "Example"), m_example);
     m_skipsFilms = form->AddCheck(Str(263032, "Videos and sounds keep their names"), settings.namingOption);

@@ -1,4 +1,5 @@
 #include "Products/Mirell/Sync/Devices/AcquireSyncSettings.h"
+#include "Products/Mirell/Sync/Devices/KnownCards.h"
 #include "Products/Mirell/Sync/Jobs/SyncSchedule.h"
 
 using namespace Qt::StringLiterals;
@@ -33,6 +34,18 @@ TEST(AcquireSyncSettings, StayAsOlderCatalogsHaveThem)
     EXPECT_EQ(std::pair(settings->nameTemplate, settings->folder), std::pair(u"*"_s, u"C"_s));
     EXPECT_EQ(settings->ToBlock(), block);
     EXPECT_FALSE(AcquireSyncSettings::FromBlock(block.chopped(1)));
+}
+
+TEST(KnownCards, LeaveWhatIsAskedToTheImport)
+{
+    AcquireSyncSettings settings;
+    settings.turnsUpright = settings.renames = true; // of a time when the folder was set, too
+    EXPECT_FALSE(ToKnownCard({}, settings));
+    settings.deletion = AcquireSyncSettings::Deletion::ByRules;
+    const auto card = ToKnownCard({}, settings);
+    ASSERT_TRUE(card);
+    EXPECT_EQ(card->deletes, false); // the first of the rules
+    EXPECT_FALSE(card->place || card->names || card->turnsUpright);
 }
 
 } // namespace

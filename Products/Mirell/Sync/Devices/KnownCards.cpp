@@ -1,0 +1,89 @@
+#include "Products/Mirell/Sync/Devices/KnownCards.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Products/Mirell/Sync/Devices/AcquireSyncSettings.h"
+#include "Products/Mirell/Sync/Jobs/SyncJobs.h"
+
+using Destination = AcquireSyncSettings::Destination;
+using Deletion = AcquireSyncSettings::Deletion;
+using Which = DeletionRule::Which;
+
+namespace {
+
+QDateTime GetLimit(const AcquireSyncSettings& settings)
+{
+    const QDateTime now = QDateTime::currentDateTime();
+    switch (settings.unit) {
+    case AcquireSyncSettings::Unit::Days:
+        return now.addDays(-settings.age);
+    case AcquireSyncSettings::Unit::Weeks:
+        return now.addDays(-7 * settings.age);
+    case AcquireSyncSettings::Unit::Months:
+        return now.addMonths(-settings.age);
+    case AcquireSyncSettings::Unit::Years:
+        return now.addYears(-settings.age);
+    }
+    return {};
+}
+
+DeletionRule GetOldest(const AcquireSyncSettings& settings)
+{
+    switch (settings.rule) {
+    case AcquireSyncSettings::Rule::KeepPercentFree:
+        return {.which = Which::UntilPercentFree, .number = settings.percent};
+    case AcquireSyncSettings::Rule::KeepRoomFor:
+        return {.which = Which::UntilRoomFor, .number = settings.pictures};
+    case AcquireSyncSettings::Rule::OlderThan:
+        return {.which = Which::OlderThan, .limit = GetLimit(settings)};
+    }
+    return {};
+}
+
+// As the dialog of the rules offers them.
+void SetRules(KnownCard& card, const AcquireSyncSettings& settings)
+{
+    enum Choice { Nothing, Oldest, Pictures, All };
+    card.deletes = settings.deletionChoice >= Oldest && settings.deletionChoice <= All;
+    if (settings.deletionChoice == Oldest)
+        card.deletion = GetOldest(settings);
+    else if (settings.deletionChoice == Pictures)
+        card.deletion.which = Which::Pictures;
+}
+
+} // namespace
+
+std::optional<KnownCard> ToKnownCard(const QString& name, const AcquireSyncSettings& settings)
+{
+    if (settings.destination == Destination::AskEachTime && settings.deletion == Deletion::AskEachTime
+        && !settings.letsChoose)
+        return {};
+    KnownCard card{.name = name, .letsChoose = settings.letsChoose};
+    if (settings.destination == Destination::PicturesByDate) {
+        card.place = {.folder = AcquireSyncSettings().GetFolder(), .hasDateFolders = true};
+    } else if (settings.destination == Destination::Chosen) {
+        card.place = {.folder = settings.GetFolder(), .hasDateFolders = settings.subfolder != 0};
+        card.names
+            = {.text = settings.renames ? settings.GetNameTemplate() : QString(), .skipVideo = settings.namingOption};
+        card.turnsUpright = settings.turnsUpright;
+    }
+    if (settings.deletion == Deletion::All)
+        card.deletes = true;
+    else if (settings.deletion == Deletion::ByRules)
+        SetRules(card, settings);
+    return card;
+}
+
+std::optional<KnownCard> FindCardOfCatalog(CDataManager& data, const ImportSource& source)
+{
+    CDatabaseAccess* const database = data.GetDatabase();
+    const auto volume = database ? orv::FindVolume(source.path) : std::nullopt;
+    const uint32_t signature = volume && volume->mountPoint == source.path ? GetVolumeSignature(source.path) : 0;
+    if (signature == 0)
+        return {};
+    for (const CDBSyncDeviceRec& record :
+        GetSyncRecords(*database, SyncKind::Device).value_or(std::vector<CDBSyncDeviceRec>()))
+        if (const auto settings = AcquireSyncSettings::FromBlock(record.SYNC_RULES);
+            settings && record.DEV_IDENT.toUInt() == signature)
+            return ToKnownCard(record.NAME, *settings);
+    return {};
+}

@@ -1,0 +1,23 @@
+"""Drives that are images, mounted for one journey alone."""
+import os
+import subprocess
+import sys
+from pathlib import Path
+
+
+def have_own_mounts():
+    """The journey begins anew where nobody else sees its drives, and the device manager's notes are its own."""
+    if "ORV_OWN_MOUNTS" not in os.environ:
+        os.execvpe("unshare", ["unshare", "--mount", sys.executable, *sys.argv], os.environ | {"ORV_OWN_MOUNTS": "1"})
+    subprocess.run(["mount", "-t", "tmpfs", "none", "/run"], check=True)
+    Path("/run/udev/data").mkdir(parents=True)
+
+
+def mount(image, place, number="47-11"):
+    """With the number of its file system, which the device manager notes before anybody can mount it. A copy has the
+    same one."""
+    device = subprocess.check_output(["losetup", "--find", "--show", image], text=True).strip()
+    of = os.stat(device).st_rdev
+    Path(f"/run/udev/data/b{os.major(of)}:{os.minor(of)}").write_text(f"E:ID_FS_UUID_ENC={number}\n")
+    subprocess.run(["mount", device, place], check=True)
+    subprocess.run(["losetup", "--detach", device], check=True)  # once it isn't mounted any more
