@@ -32,9 +32,12 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Add a value")
     program.type("harbour")
     program.keys("Return")
+    program.wait_title("Keywords")
+    program.click("Find or add a value")
+    program.type("quay")
     program.click("Choose")
     program.click("Apply")
-    wait_for(lambda: said(pictures[0], "Keywords") == ["Rome_ Italy", "harbour", "pier"], "the new keywords")
+    wait_for(lambda: said(pictures[0], "Keywords") == ["Rome_ Italy", "harbour", "pier", "quay"], "the new keywords")
 
     # A preset fills the rows in; nothing is written before it is applied.
     program.click("Choose a preset")

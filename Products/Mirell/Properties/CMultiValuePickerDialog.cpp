@@ -65,6 +65,8 @@ CMultiValuePickerDialog::CMultiValuePickerDialog(QWidget* owner, CDataManager& d
     connect(m_rename, &QToolButton::clicked, this, &CMultiValuePickerDialog::Rename);
     connect(m_delete, &QToolButton::clicked, this, &CMultiValuePickerDialog::Delete);
     connect(m_list, &QListWidget::currentRowChanged, this, &CMultiValuePickerDialog::UpdateButtons);
+    connect(m_filter, &QLineEdit::textEdited, this, [this] { m_isTypedOpen = true; });
+    connect(m_list, &QListWidget::itemChanged, this, [this] { m_isTypedOpen = false; }); // the text has found it
     UpdateButtons();
     m_filter->setFocus();
 }
@@ -113,10 +115,12 @@ void CMultiValuePickerDialog::UpdateButtons()
     m_delete->setEnabled(isStored);
 }
 
-std::optional<QString> CMultiValuePickerDialog::AskForValue(const QString& title, const QString& present)
+std::optional<QString> CMultiValuePickerDialog::AskForValue(
+    const QString& title, const QString& present, QString proposal)
 {
-    QString proposal = present;
-    while (const auto text = AskForName(this, {.title = title, .label = Str(59140, "Value"), .name = proposal})) {
+    const QString action = present.isEmpty() ? Str(59159, "Add") : Str(59160, "Rename");
+    while (const auto text
+        = AskForName(this, {.title = title, .label = Str(59140, "Value"), .action = action, .name = proposal})) {
         proposal = text->trimmed();
         if (!CMultiValueRichEditCtrl::CanHold(proposal))
             MirellMessageBox(this, Str(1536, "A value can't contain a comma or a semicolon."));
@@ -130,9 +134,12 @@ std::optional<QString> CMultiValuePickerDialog::AskForValue(const QString& title
 
 void CMultiValuePickerDialog::AddNew()
 {
-    const auto text = AskForValue(Str(59138, "Add a value"), {});
-    if (text)
-        Tick(*Add(*text, 0, Qt::Checked)); // the catalog learns of it with the pictures
+    m_isTypedOpen = false;
+    const auto text = AskForValue(Str(59138, "Add a value"), {}, m_filter->text().trimmed());
+    if (!text)
+        return;
+    m_filter->clear();                 // all rows are seen again
+    Tick(*Add(*text, 0, Qt::Checked)); // the catalog learns of it with the pictures
 }
 
 void CMultiValuePickerDialog::Tick(QListWidgetItem& item)
@@ -142,18 +149,49 @@ void CMultiValuePickerDialog::Tick(QListWidgetItem& item)
     m_list->setCurrentItem(&item);
 }
 
-void CMultiValuePickerDialog::TakeTyped()
+QListWidgetItem* CMultiValuePickerDialog::FindTyped() const
 {
     const QString text = m_filter->text().trimmed();
-    QListWidgetItem* item = Find(text);
-    if (!item)
-        item = m_list->findItems(text, Qt::MatchFixedString).value(0); // in other capitals
+    QListWidgetItem* const item = Find(text);
+    return item ? item : m_list->findItems(text, Qt::MatchFixedString).value(0); // in other capitals
+}
+
+bool CMultiValuePickerDialog::TakeTyped()
+{
+    const QString text = m_filter->text().trimmed();
+    QListWidgetItem* const item = FindTyped();
     if (!item && !CMultiValueRichEditCtrl::CanHold(text)) {
         MirellMessageBox(this, Str(1536, "A value can't contain a comma or a semicolon."));
-        return;
+        return false;
     }
     m_filter->clear(); // for the next one; all rows are seen again
     Tick(item ? *item : *Add(text, 0, Qt::Checked));
+    return true;
+}
+
+// A new value is mostly typed to be added. Where its letters also find others, it may have been typed for these.
+bool CMultiValuePickerDialog::SettleTyped()
+{
+    const QString text = m_filter->text().trimmed();
+    const QListWidgetItem* const same = FindTyped();
+    if (!m_isTypedOpen || text.isEmpty() || (same && same->checkState() != Qt::Unchecked))
+        return true;
+    for (int i = 0; i < m_list->count(); ++i) {
+        if (m_list->item(i)->isHidden() || m_list->item(i) == same)
+            continue;
+        const MessageAnswer answer = MirellMessageBox(this,
+            Str(59157, "Add “%1”, too? It stands above the list, but isn't chosen yet.").arg(text),
+            MessageButtons::YesNoCancel, MessageIcon::Question,
+            {.action = Str(59159, "Add"), .refusal = Str(59158, "Don't add")});
+        return answer == MessageAnswer::No || (answer == MessageAnswer::Yes && TakeTyped());
+    }
+    return TakeTyped();
+}
+
+void CMultiValuePickerDialog::accept()
+{
+    if (SettleTyped())
+        CMirellDialog::accept();
 }
 
 // A value and Enter are enough to add it; Enter in the empty field chooses.
@@ -169,7 +207,7 @@ void CMultiValuePickerDialog::keyPressEvent(QKeyEvent* event)
 void CMultiValuePickerDialog::Rename()
 {
     QListWidgetItem* item = m_list->currentItem();
-    const auto text = AskForValue(Str(59135, "Rename this value"), item->text());
+    const auto text = AskForValue(Str(59135, "Rename this value"), item->text(), item->text());
     if (!text || *text == item->text())
         return;
     ChangeList([handler = m_dataManager.GetMetadataHandler(), field = m_field, id = item->data(IdRole).toLongLong(),

@@ -24,6 +24,8 @@ public:
     [[nodiscard]] QStringList GetValues() const;
     [[nodiscard]] QStringList GetPartial() const;
 
+    void accept() override;
+
 protected:
     void keyPressEvent(QKeyEvent* event) override;
 
@@ -31,10 +33,13 @@ private:
     QListWidgetItem* Add(const QString& text, int64_t id, Qt::CheckState state);
     [[nodiscard]] QListWidgetItem* Find(const QString& text) const;
     [[nodiscard]] QStringList GetWithState(Qt::CheckState state) const;
-    [[nodiscard]] std::optional<QString> AskForValue(const QString& title, const QString& present);
+    [[nodiscard]] std::optional<QString> AskForValue(const QString& title, const QString& present, QString proposal);
     void AddNew();
     void Tick(QListWidgetItem& item);
-    void TakeTyped(); // what stands in the field above the list: ticks it, and adds it if it's new
+    // What stands in the field above the list.
+    [[nodiscard]] QListWidgetItem* FindTyped() const;
+    bool TakeTyped();   // ticks it, and adds it if it's new; false: it can't be a value
+    bool SettleTyped(); // before the window closes; false: it stays
     void Rename();
     void Delete();
     // In the catalog, behind the window's back. `done` gets whether it worked.
@@ -46,6 +51,7 @@ private:
     QLineEdit* m_filter;
     QListWidget* m_list;
     QToolButton *m_rename, *m_delete;
+    bool m_isTypedOpen = false; // nothing was ticked, added or refused since something was typed above the list
 
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;
