@@ -28,6 +28,13 @@ void AddWords(CatalogQuery& query, const SavedSearch& search)
         query.wordFlags |= search.textOptions & option ? flag : 0;
 }
 
+// "Picture type: Videos" finds none among pictures only: such a rule says itself what is wanted.
+bool AsksForTypes(const SavedSearch& search)
+{
+    return std::ranges::any_of(search.rules,
+        [](const CSearchProperty& rule) { return rule.GetField() == MDSF_IMAGE_TYPE && rule.CanBeAsked(); });
+}
+
 } // namespace
 
 CatalogQuery MakeCatalogQuery(const SavedSearch& search, CDataManager& dataManager)
@@ -36,7 +43,7 @@ CatalogQuery MakeCatalogQuery(const SavedSearch& search, CDataManager& dataManag
     if (!search.words.isEmpty())
         AddWords(query, search);
     query.masks = search.fileMask;
-    if (search.textOptions & SearchText::PicturesOnly)
+    if (search.textOptions & SearchText::PicturesOnly && !AsksForTypes(search))
         query.special |= SpecialPictures;
 
     if (search.isLimited) {

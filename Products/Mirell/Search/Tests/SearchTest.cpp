@@ -165,6 +165,15 @@ TEST(SearchProperty, RulesFindWhatPeopleSeeInTheList)
     }
 }
 
+TEST(SavedSearch, ARuleAboutPictureTypesFindsVideosThoughOnlyPicturesAreWanted)
+{
+    CDataManager data{{}};
+    CSearchProperty type = Rule(MDSF_IMAGE_TYPE, AnyOf);
+    EXPECT_TRUE(MakeCatalogQuery({.rules = {type}}, data).special & SpecialPictures) << "it says nothing yet";
+    type.chosen = {7};
+    EXPECT_FALSE(MakeCatalogQuery({.rules = {type}}, data).special & SpecialPictures);
+}
+
 TEST(SearchPane, BackBringsTheFieldsOfThatSearch)
 {
     const TestPictures pictures;
