@@ -46,6 +46,7 @@ public:
     // Which files are shown at all. The caption is empty when all are.
     void ViewBy(::ViewBy viewBy, const CatalogItem& item = {}); // a category or a collection
     [[nodiscard]] QString GetViewByCaption() const;
+    void OnFilterChosen() { m_hasNewFilter = true; } // before the window lists again
 
     [[nodiscard]] bool HasColumns() const;
     void ChooseColumns(QWidget* owner = nullptr); // of the question; without one, the list's window
@@ -112,5 +113,6 @@ private:
     orv::ThreadId m_exclusionSearch = 0;
     bool m_thenRename = false;
     bool m_isRefreshing = false;
-    QString m_viewByName; // of the category or collection, when it was chosen in this run
+    bool m_hasNewFilter = false; // its listing is on the way
+    QString m_viewByName;        // of the category or collection, when it was chosen in this run
 };

@@ -252,6 +252,7 @@ void CFileListController::ViewBy(::ViewBy viewBy, const CatalogItem& item)
         options->viewByCollectionID = viewBy == ::ViewBy::Collection ? static_cast<int>(item.id) : -1;
     }
     m_viewByName = item.name;
+    OnFilterChosen();
     GetBrowser().GetViewFilter()->FilterAgain();
     Q_EMIT ViewChanged();
 }

@@ -36,8 +36,10 @@ QString NameOfField(int field)
 void CBrowser::TakeListingCommands()
 {
     On(Cmd::KindsOfFiles, [this] {
-        if (CFiltersDlg(this, GetOptions()->Get<orv::CFileListOptions>()).exec() == QDialog::Accepted)
+        if (CFiltersDlg(this, GetOptions()->Get<orv::CFileListOptions>()).exec() == QDialog::Accepted) {
+            m_fileList->OnFilterChosen();
             Refresh();
+        }
     });
     On(
         Cmd::UpFromList, [this] { m_filter->GoUp(); },

@@ -146,6 +146,19 @@ TEST_F(FileList, WhatAFilterHidComesBack)
     EXPECT_TRUE(QTest::qWaitFor([this] { return m_window.List().RowCount() == 4; }));
 }
 
+TEST_F(FileList, NothingIsSelectedInThePlaceOfWhatANewFilterHides)
+{
+    CFileListController& list = m_window.m_fileList;
+    const CDirRefTable all = list.GetEntries();
+    const auto groups = std::make_shared<CGroupTable>();
+    groups->AddEntries(CDirRefTable({all[2], all[3]}));
+    list.SelectEntries(CDirRefTable({all[1]}));
+    list.OnFilterChosen();
+    list.ApplyGroupedListing(groups, CFileListController::Keep::Selection);
+    EXPECT_EQ(m_window.Selected(), QStringList());
+    EXPECT_EQ(list.GetFocusedItem(), all[2]) << "where the keys go on";
+}
+
 TEST_F(FileList, OwnOrderFollowsTheDraggedPictures)
 {
     m_window.Run(Cmd::SortByHand);
