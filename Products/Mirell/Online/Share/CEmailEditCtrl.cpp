@@ -74,8 +74,10 @@ void CEmailEditCtrl::TakeTyped()
 void CEmailEditCtrl::Show()
 {
     std::vector<CChipList::Item> items;
-    for (const Recipient& recipient : m_recipients)
-        items.push_back({recipient.name, recipient.address});
+    for (const Recipient& recipient : m_recipients) { // of two with one name, the addresses tell which is which
+        const bool isOnly = std::ranges::count(m_recipients, recipient.name, &Recipient::name) == 1;
+        items.push_back({isOnly ? recipient.name : recipient.address, recipient.address});
+    }
     m_chips->SetItems(items);
     FitHeight();
     QTimer::singleShot(0, this, [this] { m_lines->ensureWidgetVisible(m_field); }); // then the chips have their places

@@ -1,4 +1,5 @@
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/ThemeLib/Controls/CChip.h"
 #include "Products/Mirell/Online/Frame/COnlineTransferStatusListBox.h"
 #include "Products/Mirell/Online/Frame/COnlineTransferStatusWnd.h"
 #include "Products/Mirell/Online/Frame/ServicePages.h"
@@ -40,6 +41,17 @@ TEST(Recipients, AreTakenWhenTheyWereTypedLast)
     EXPECT_EQ(field->text(), u"ben@b.example");
     field->clear();
     EXPECT_EQ(recipients.GetRecipients().size(), 1U);
+}
+
+TEST(Recipients, WithOneNameShowTheirAddresses)
+{
+    CEmailEditCtrl recipients;
+    recipients.Add(
+        {{u"Ann"_s, u"ann@home.example"_s}, {u"Ben"_s, u"ben@b.example"_s}, {u"Ann"_s, u"ann@work.example"_s}});
+    QStringList shown;
+    for (const auto* chip : recipients.findChildren<CChip*>())
+        shown += chip->accessibleName();
+    EXPECT_EQ(shown, QStringList({u"ann@home.example"_s, u"Ben"_s, u"ann@work.example"_s}));
 }
 
 TEST(ServicePages, AreAskedForOverTlsAndKeepEveryLetterOfAnAddress)
