@@ -1,11 +1,13 @@
 #include "Products/Mirell/FileOperations/CImageProcessingErrorLog.h"
 
 #include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QHeaderView>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
@@ -32,6 +34,8 @@ void CImageProcessingErrorLog::Show(QWidget* owner, const QString& title) const
     constexpr int LongName = 200;
     list->header()->resizeSection(0, std::min(LongName, list->columnWidth(0)));
     dialog->Body()->addWidget(list);
+    const int around = 2 * (Look::DialogMargin + list->frameWidth()) + list->verticalScrollBar()->sizeHint().width();
+    dialog->resize(std::max(dialog->width(), list->header()->length() + around), 0); // what happened is seen whole
 
     QPushButton* close = PushButton(Str(59006, "Close"), ButtonKind::Default);
     QObject::connect(close, &QPushButton::clicked, dialog, &QDialog::accept);
