@@ -44,6 +44,21 @@ bool IsField(const QWidget& stop)
         && !qobject_cast<const QPushButton*>(&stop) && !qobject_cast<const QLabel*>(&stop);
 }
 
+// Where other rows have their label. As wide as these, also when the desktop's texts get larger meanwhile.
+class CLabelRoom : public QSpacerItem {
+public:
+    explicit CLabelRoom(int width)
+        : QSpacerItem(0, 0)
+        , m_width(width)
+    {
+        CLabelRoom::invalidate();
+    }
+    void invalidate() override { changeSize(Look::ForText(m_width), 0, QSizePolicy::Fixed); }
+
+private:
+    int m_width;
+};
+
 } // namespace
 
 CMirellDialog::CMirellDialog(QWidget* owner, const QString& title, int width)
@@ -224,7 +239,7 @@ QCheckBox* CFormPage::AddCheck(const QString& text, bool isOn)
     auto* box = new QCheckBox(text);
     box->setChecked(isOn);
     auto* row = new QHBoxLayout;
-    row->addSpacing(Look::ForText(m_labelWidth));
+    row->addItem(new CLabelRoom(m_labelWidth));
     row->addWidget(box);
     row->addStretch();
     m_rows->addLayout(row);
@@ -234,7 +249,7 @@ QCheckBox* CFormPage::AddCheck(const QString& text, bool isOn)
 void CFormPage::AddNote(const QString& text)
 {
     auto* row = new QHBoxLayout;
-    row->addSpacing(Look::ForText(m_labelWidth));
+    row->addItem(new CLabelRoom(m_labelWidth));
     row->addWidget(Note(text), 1);
     m_rows->addLayout(row);
 }
