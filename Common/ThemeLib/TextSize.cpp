@@ -6,8 +6,11 @@
 #include "Common/Utils/RegKey.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QEvent>
 #include <QFontDatabase>
+#include <QLayout>
+#include <QScreen>
 #include <QWidget>
 
 using namespace Qt::StringLiterals;
@@ -116,10 +119,27 @@ void FixTextWidth(QWidget* widget, int pixels)
     widget->setFixedWidth(Look::ForText(pixels));
 }
 
+// Their minimum size doesn't know how many lines a text takes.
+static void FitDialogs(int before, int now)
+{
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // else the layouts answer what was
+    for (QWidget* const window : QApplication::topLevelWidgets()) {
+        if (!qobject_cast<QDialog*>(window) || !window->isVisible() || !window->layout())
+            continue;
+        const QRect room = window->screen()->availableGeometry();
+        const int width = std::min(window->width() * now / before, room.width());
+        const int height = std::max(window->height(), window->layout()->totalHeightForWidth(width));
+        QRect place(window->geometry().topLeft(), QSize(width, std::min(height, room.height())));
+        place.moveRight(std::min(place.right(), room.right()));
+        place.moveBottom(std::min(place.bottom(), room.bottom()));
+        window->setGeometry(place);
+    }
+}
+
 void FollowTextSize(int before, int now)
 {
     for (QWidget* const widget : QApplication::allWidgets()) {
-        if (widget->testAttribute(Qt::WA_SetFont) && widget->font().pixelSize() > 0) { // the others have it already
+        if (widget->testAttribute(Qt::WA_SetFont) && widget->font().pixelSize() > 0) {
             QFont font = widget->font();
             font.setPixelSize(qRound(double(font.pixelSize()) * now / before));
             widget->setFont(font);
@@ -127,4 +147,7 @@ void FollowTextSize(int before, int now)
         if (const int width = widget->property(s_width).toInt())
             widget->setFixedWidth(Look::ForText(width));
     }
+    // The others' fonts change only with the next event.
+    QMetaObject::invokeMethod(
+        qApp, [=] { FitDialogs(before, now); }, Qt::QueuedConnection);
 }

@@ -7,10 +7,13 @@
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Controls/SearchField.h"
 #include "Common/ThemeLib/FileDialogs.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QCheckBox>
 #include <QFileDialog>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
@@ -146,6 +149,33 @@ TEST(Dialog, EnterPressesTheButtonThatHasTheKeyboardAndTabBringsItIntoView)
     EXPECT_FALSE(browse->visibleRegion().isEmpty());
     QTest::keyClick(browse, Qt::Key_Return);
     EXPECT_TRUE(isPressed && dialog.isVisible());
+}
+
+TEST(Dialog, IsHighEnoughForItsTextWhenTheDesktopAsksForALargerOne)
+{
+    auto setSize = [font = QApplication::font()](int pixels) mutable {
+        font.setPixelSize(pixels);
+        QApplication::setFont(font);
+    };
+    const auto restore = qScopeGuard([font = QApplication::font()] { QApplication::setFont(font); });
+    setSize(13);
+    CMirellDialog dialog(nullptr, {}, 300);
+    QLabel* const text = Note(u"What you delete moves to the trash and can be brought back from there. "_s.repeated(4));
+    dialog.Body()->addWidget(text);
+    auto* const form = new CFormPage;
+    auto* const field = new QLineEdit;
+    form->AddRow(u"Name"_s, field);
+    const QCheckBox* const check = form->AddCheck(u"Ask again"_s);
+    dialog.Body()->addWidget(form);
+    dialog.SetAction(u"Delete"_s);
+    dialog.show();
+
+    setSize(20);
+    FollowTextSize(13, 20);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return dialog.width() > 300; }));
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    EXPECT_GE(text->height(), text->heightForWidth(text->width()));
+    EXPECT_EQ(check->x(), field->x());
 }
 
 TEST(SearchField, SpaceTicksWhatWasFoundAndNotWhatWasTickedBefore)
