@@ -113,6 +113,7 @@ CMirellWizard::CMirellWizard(QWidget* owner, const QString& title, QSize size)
     , m_back(PushButton(Str(4093, "Back")))
     , m_next(PushButton(Str(4092, "Next"), ButtonKind::Default))
 {
+    size.setWidth(Look::ForText(size.width()));
     resize(size.boundedTo(screen()->availableSize() - QSize(0, 40)));
     Body()->setContentsMargins({});
     Body()->setSpacing(0);

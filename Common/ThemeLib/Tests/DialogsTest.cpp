@@ -110,6 +110,17 @@ TEST(Wizard, IsHighEnoughForFieldsThatGrowWithTheirStyle)
     EXPECT_GE(note->height(), note->heightForWidth(note->width()));
 }
 
+TEST(Wizard, IsAsWideAsLargerTextsNeed)
+{
+    const QFont usual = QApplication::font();
+    QFont large = usual;
+    large.setPixelSize(20);
+    QApplication::setFont(large);
+    const int width = CMirellWizard(nullptr, {}, {400, 300}).width();
+    QApplication::setFont(usual);
+    EXPECT_GT(width, 600);
+}
+
 TEST(Dialog, BeginsOnWhatIsChosen)
 {
     CMirellDialog dialog(nullptr, {}, 300);

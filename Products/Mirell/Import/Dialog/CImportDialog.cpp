@@ -5,6 +5,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Controls/CMirellLabel.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -98,7 +99,7 @@ QWidget* CImportDialog::MakeHead()
     auto* row = new QHBoxLayout(head);
     row->setContentsMargins(Look::PaneMargin + Look::Step, 0, Look::PaneMargin, 0);
     row->setSpacing(8);
-    auto* title = new QLabel(Str(21534, "Import from %1").arg(m_source.name));
+    auto* title = new CMirellLabel(Str(21534, "Import from %1").arg(m_source.name));
     title->setFont(Look::Title());
     title->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a card may have a long name
     m_which = new QComboBox;
