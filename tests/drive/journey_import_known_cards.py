@@ -22,16 +22,16 @@ def settings(catalog):
     return next(row["SYNC_RULES"] for row in read_table(catalog, "SyncDevice"))
 
 
-def put_in_card(name, number):
+def put_in_card(name, number, folder):
     """With an old picture and a new one."""
     image, card = desktop.folder / f"{name}.img", desktop.folder / "media" / name
     subprocess.run(["truncate", "-s", "32M", image], check=True)
     subprocess.run(["mkfs.ext4", "-q", image], check=True)
     card.mkdir(parents=True)
     mount(image, card, number)
-    for days, path in zip((90, 0), make_pictures(card / "DCIM", 2, name + "{}.JPG")):
+    for days, path in zip((90, 0), make_pictures(card / folder, 2, name + "{}.JPG")):
         os.utime(path, times=(time.time() - days * 86400,) * 2)
-    return card / "DCIM"
+    return card / folder
 
 
 have_own_mounts()
@@ -88,7 +88,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.keys("Escape")
 
     # Its import begins with all that, and the next card's with what was used last.
-    card = put_in_card("EOS", "47-11")
+    card = put_in_card("EOS", "47-11", "Photos")
     program.menu("File", "Import", "Known cards and drives", "EOS card")
     program.wait_title("Import")
     program.find("As set for “EOS card”")
@@ -99,7 +99,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.keys("Escape")
     assert list(contents(card)) == ["EOS2.JPG"], contents(card).keys()
     assert len([name for name in contents(pictures) if name.endswith("_0001.JPG")]) == 1, contents(pictures).keys()
-    other = put_in_card("Sony", "08-15")
+    other = put_in_card("Sony", "08-15", "DCIM")
     desktop.start_again("MirellDesk", f"--detect={other.parent}")
     program.wait_title("Import")
     program.wait_idle()
@@ -109,7 +109,12 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.keys("Escape")
     assert len(contents(other)) == 2 and "Sony1.JPG" in contents(pictures), contents(pictures).keys()
 
+    # Which of its pictures were imported is remembered where no camera writes, until somebody wants all of them again.
+    assert [row["IM_F_NAME"] for row in read_table(catalog, "Import")] == ["EOS1.JPG", "EOS2.JPG"]
     program.menu("File", "Import", "Known cards and drives", "Cards and drives…")
+    program.click("Take all files as new…")
+    program.click("Take as new")
+    wait_for(lambda: not read_table(catalog, "Import"), "the history of the imports to be forgotten")
     program.click("Delete…")
     program.click("Delete")
     wait_for(lambda: not read_table(catalog, "SyncDevice"), "the card to be forgotten")

@@ -28,6 +28,12 @@ CatalogResult CDBImportInterface::AddImportRec(CDBImportRec& file)
     return Tables().Get<CDBImportTable>().AddRecord(file);
 }
 
+CatalogResult CDBImportInterface::DeleteImportRecs(int64_t rootID)
+{
+    CATALOG_TRY(CheckWritable());
+    return IgnoreNotFound(Tables().Get<CDBImportTable>().DeleteRecordsOfRoot(rootID));
+}
+
 CatalogResult CDBImportInterface::InitImportOnlyNewState(int64_t rootID, std::vector<CDBImportCandidate>& candidates)
 {
     if (rootID < 0)

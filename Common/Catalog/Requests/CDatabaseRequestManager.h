@@ -329,6 +329,7 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBImportInterface::AddImportRoot> AddImportRoot{};
     static constexpr Operation<&CDBImportInterface::GetImportRecordListFromRootID> GetImportRecordListFromRootID{};
     static constexpr Operation<&CDBImportInterface::AddImportRec> AddImportRec{};
+    static constexpr Operation<&CDBImportInterface::DeleteImportRecs> DeleteImportRecs{};
     static constexpr Operation<&CDBImportInterface::InitImportOnlyNewState> InitImportOnlyNewState{};
 
     // Folders and devices that are kept in step with others

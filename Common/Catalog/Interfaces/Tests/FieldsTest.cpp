@@ -81,6 +81,11 @@ TEST(ImportHistory, KnowsWhatHasntChangedSince)
     EXPECT_EQ(history.GetImportRootList(roots), Success);
     EXPECT_EQ(history.GetImportRecordListFromRootID(root.IMR_ID, known), Success);
     EXPECT_EQ(roots.GetCount() + known.GetCount(), 2U);
+    for ([[maybe_unused]] const int time : {1, 2})
+        EXPECT_EQ(history.DeleteImportRecs(root.IMR_ID), Success);
+    known.RemoveAll();
+    EXPECT_EQ(history.GetImportRecordListFromRootID(root.IMR_ID, known), Success);
+    EXPECT_EQ(known.GetCount(), 0U);
     catalog.Connect(CatalogAccess::ReadOnly);
     EXPECT_EQ(catalog.Get<CDBImportInterface>().AddImportRec(file), ReadOnly);
 }

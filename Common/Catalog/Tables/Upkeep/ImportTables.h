@@ -22,6 +22,7 @@ public:
     explicit CDBImportTable(CDBConnectionCore& core);
 
     CatalogResult GetRecordsOfRoot(int64_t rootID, Records& records);
+    CatalogResult DeleteRecordsOfRoot(int64_t rootID) { return DeleteRows("IMR_ID_TAG", rootID); }
 
     // Marks the candidates that were imported from this source before and haven't changed since.
     CatalogResult InitImportOnlyNewState(int64_t rootID, std::vector<CDBImportCandidate>& candidates);

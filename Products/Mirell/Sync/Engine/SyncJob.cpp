@@ -114,13 +114,16 @@ QString SyncJobSettings::FindFault() const
 uint32_t GetVolumeSignature(const QString& path)
 {
     const auto volume = path.isEmpty() ? std::nullopt : orv::FindVolume(path);
-    if (!volume || volume->type == orv::VolumeType::Remote)
-        return 0;
+    return !volume || volume->type == orv::VolumeType::Remote ? 0 : ToVolumeSignature(volume->discId);
+}
+
+uint32_t ToVolumeSignature(const QString& discId)
+{
     bool isSerial = false; // of a card or stick: the same that other systems show
-    if (const uint32_t serial = volume->discId.toUInt(&isSerial, 16); isSerial)
+    if (const uint32_t serial = discId.toUInt(&isSerial, 16); isSerial)
         return serial;
     uint32_t sum = 2166136261;
-    for (const char letter : volume->discId.toUtf8())
+    for (const char letter : discId.toUtf8())
         sum = (sum ^ uint8_t(letter)) * 16777619;
     return std::max(sum, 1U); // 0 is the network
 }

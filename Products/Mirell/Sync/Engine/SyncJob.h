@@ -32,6 +32,7 @@ struct SyncJobSettings {
 
 // The same for a volume wherever it is mounted. 0 for the network and for an empty path.
 [[nodiscard]] uint32_t GetVolumeSignature(const QString& path);
+[[nodiscard]] uint32_t ToVolumeSignature(const QString& discId);
 
 // What a name can't have is taken out of it. A catalog keeps 80 bytes.
 [[nodiscard]] QString CleanSyncName(const QString& name);

@@ -165,6 +165,14 @@ SyncChange ForgetSyncedFiles(CDatabaseAccess& database, const CDBSyncDeviceRec& 
     for (const CDBJoinSyncDeviceAssetRec& link : links)
         if (database.Insist(Request::DeleteJoinSyncDeviceAsset, link.ID) != CatalogResult::Done)
             return CatalogRefused();
+    // Those links are of older versions. Now the imports from the volume are noted.
+    CollectionClass<CDBImportRootRec> roots;
+    if (!database.Do(Request::GetImportRootList, roots))
+        return CatalogRefused();
+    for (const CDBImportRootRec& root : roots)
+        if (ToVolumeSignature(root.IMR_UID) == record.DEV_IDENT.toUInt()
+            && database.Insist(Request::DeleteImportRecs, root.IMR_ID) != CatalogResult::Done)
+            return CatalogRefused();
     return {};
 }
 
