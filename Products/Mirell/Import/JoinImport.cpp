@@ -56,7 +56,8 @@ std::shared_ptr<IImportController> OpenSource(CDataManager& data, const ImportSo
 }
 
 // Nothing when there is nothing to choose from; the person knows why.
-std::optional<FoundForImport> ListSource(QWidget* owner, CDataManager& data, const ImportSource& source)
+std::optional<FoundForImport> ListSource(
+    QWidget* owner, CDataManager& data, const ImportSource& source, const FindKnownCard& findCard)
 {
     FoundForImport found{data, source, nullptr, {}};
     orv::Error error{"it isn't connected", ENODEV};
@@ -73,7 +74,7 @@ std::optional<FoundForImport> ListSource(QWidget* owner, CDataManager& data, con
                     found.items = std::move(listing->items);
                     unreadable = std::move(listing->unreadable);
                     CImportHistory(data, source).MarkImported(found.items);
-                    found.card = s_findKnownCard ? s_findKnownCard(data, source) : std::nullopt;
+                    found.card = findCard ? findCard(data, source) : std::nullopt;
                 } else {
                     error = listing.error();
                 }
@@ -262,14 +263,14 @@ CModeFrameWnd* ImportDetected(const CDirRefTable& entries, const QString& value)
 
 } // namespace
 
-bool ImportFrom(IManageHost& host, const ImportSource& source)
+bool ImportFrom(IManageHost& host, const ImportSource& source, const FindKnownCard& findCard)
 {
     static bool s_isOpen = false;
     if (ShowRunningImport() || std::exchange(s_isOpen, true))
         return false;
     bool hasBegun = false;
     QWidget* const frame = host.GetFrameWnd();
-    if (auto found = ListSource(frame, *host.GetDataManager(), source)) {
+    if (auto found = ListSource(frame, *host.GetDataManager(), source, findCard ? findCard : s_findKnownCard)) {
         PlaceholderStyle placeholders(*host.GetOptions()->Get<orv::CBrowserOptions>().Lock());
         if (!placeholders.dates)
             placeholders.dates = {u"yyyy-MM-dd"_s, {}}; // so that names sort by it

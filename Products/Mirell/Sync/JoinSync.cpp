@@ -116,7 +116,9 @@ private:
             return SyncChange{source ? QString() : Str(15, "The device for this synchronisation isn't connected.")};
         };
         if (DoWaiting(m_host.GetFrameWnd(), find))
-            ImportFrom(m_host, *source);
+            ImportFrom(m_host, *source, [id = device.SYNCDEV_ID](CDataManager& data, const ImportSource&) {
+                return GetCardOfCatalog(data, id);
+            });
     }
 
     IManageHost& m_host;

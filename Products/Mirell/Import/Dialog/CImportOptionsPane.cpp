@@ -615,8 +615,11 @@ void CImportOptionsPane::StoreLastUsed()
     // What one card brought, and nobody has changed, isn't wanted of the next.
     const ImportSettings now = m_settings;
     QJsonObject lastUsed = m_settings.ToJson();
+    const auto isOfCard = [&](const QString& key) { return lastUsed.value(key) == m_ofCard.value(key); };
+    const QStringList folders{u"Subfolders"_s, u"Subfolder"_s}; // together: a date's format is no name
+    const bool hasOwnFolders = !std::ranges::all_of(folders, isOfCard);
     for (auto value = m_lastUsed.begin(); value != m_lastUsed.end(); ++value)
-        if (lastUsed[value.key()] == m_ofCard[value.key()])
+        if (isOfCard(value.key()) && !(hasOwnFolders && folders.contains(value.key())))
             lastUsed[value.key()] = value.value();
     static_cast<void>(m_settings.FromJson(lastUsed));
     m_presets->StoreLastUsed();

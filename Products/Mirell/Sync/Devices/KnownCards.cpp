@@ -10,18 +10,19 @@ using Which = DeletionRule::Which;
 
 namespace {
 
+// At midnight: the person is told the day.
 QDateTime GetLimit(const AcquireSyncSettings& settings)
 {
-    const QDateTime now = QDateTime::currentDateTime();
+    const QDate today = QDate::currentDate();
     switch (settings.unit) {
     case AcquireSyncSettings::Unit::Days:
-        return now.addDays(-settings.age);
+        return today.addDays(-settings.age).startOfDay();
     case AcquireSyncSettings::Unit::Weeks:
-        return now.addDays(-7 * settings.age);
+        return today.addDays(-7 * settings.age).startOfDay();
     case AcquireSyncSettings::Unit::Months:
-        return now.addMonths(-settings.age);
+        return today.addMonths(-settings.age).startOfDay();
     case AcquireSyncSettings::Unit::Years:
-        return now.addYears(-settings.age);
+        return today.addYears(-settings.age).startOfDay();
     }
     return {};
 }
@@ -48,6 +49,15 @@ void SetRules(KnownCard& card, const AcquireSyncSettings& settings)
         card.deletion = GetOldest(settings);
     else if (settings.deletionChoice == Pictures)
         card.deletion.which = Which::Pictures;
+}
+
+std::optional<KnownCard> FindFirst(CDatabaseAccess& database, const auto& isWanted)
+{
+    for (const CDBSyncDeviceRec& record :
+        GetSyncRecords(database, SyncKind::Device).value_or(std::vector<CDBSyncDeviceRec>()))
+        if (const auto settings = AcquireSyncSettings::FromBlock(record.SYNC_RULES); settings && isWanted(record))
+            return ToKnownCard(record.NAME, *settings);
+    return {};
 }
 
 } // namespace
@@ -80,10 +90,11 @@ std::optional<KnownCard> FindCardOfCatalog(CDataManager& data, const ImportSourc
     const uint32_t signature = volume && volume->mountPoint == source.path ? GetVolumeSignature(source.path) : 0;
     if (signature == 0)
         return {};
-    for (const CDBSyncDeviceRec& record :
-        GetSyncRecords(*database, SyncKind::Device).value_or(std::vector<CDBSyncDeviceRec>()))
-        if (const auto settings = AcquireSyncSettings::FromBlock(record.SYNC_RULES);
-            settings && record.DEV_IDENT.toUInt() == signature)
-            return ToKnownCard(record.NAME, *settings);
-    return {};
+    return FindFirst(*database, [=](const auto& record) { return record.DEV_IDENT.toUInt() == signature; });
+}
+
+std::optional<KnownCard> GetCardOfCatalog(CDataManager& data, int64_t id)
+{
+    CDatabaseAccess* const database = data.GetDatabase();
+    return database ? FindFirst(*database, [=](const auto& record) { return record.SYNCDEV_ID == id; }) : std::nullopt;
 }

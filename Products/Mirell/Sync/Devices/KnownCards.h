@@ -7,3 +7,4 @@ struct AcquireSyncSettings;
 
 [[nodiscard]] std::optional<KnownCard> ToKnownCard(const QString& name, const AcquireSyncSettings& settings);
 [[nodiscard]] std::optional<KnownCard> FindCardOfCatalog(CDataManager& data, const ImportSource& source);
+[[nodiscard]] std::optional<KnownCard> GetCardOfCatalog(CDataManager& data, int64_t id); // of several for one volume
