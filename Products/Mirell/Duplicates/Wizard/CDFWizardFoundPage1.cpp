@@ -297,6 +297,9 @@ void CDFWizardFoundPage1::FillMemberList()
     m_isFilling = false;
     for (const int column : {Name, Size})
         m_files->resizeColumnToContents(column);
+    // Copies differ in their folder: a long name leaves room for it.
+    const int most = std::max(Look::ForText(200), m_files->viewport()->width() / 3);
+    m_files->setColumnWidth(Name, std::min(m_files->columnWidth(Name), most));
     m_files->setCurrentItem(
         m_files->topLevelItem(std::clamp(current, 0, std::max(m_files->topLevelItemCount() - 1, 0))));
 }
@@ -313,7 +316,8 @@ void CDFWizardFoundPage1::FillMemberRow(int row)
     item->setCheckState(Name, entry.isMarked ? Qt::Checked : Qt::Unchecked);
     item->setText(Size, FormatByteSize(entry.size));
     item->setText(Folder, GetParentPath(entry.path));
-    item->setToolTip(Folder, ToDisplayName(entry.path));
+    for (const int column : {Name, Folder})
+        item->setToolTip(column, ToDisplayName(entry.path));
     item->setText(Outcome,
         entry.isMarked  ? Str(32824, "Will be deleted")
             : isRenamed ? Str(282050, "Was “%1”").arg(GetFileNamePart(entry.path))
