@@ -117,7 +117,10 @@ void CEffectsBrowserDlg::OnPageShown()
     m_pThumbnails->setResizeMode(QListView::Adjust);
     m_pThumbnails->setFrameShape(QFrame::NoFrame);
     m_pThumbnails->setIconSize(size);
-    m_pThumbnails->setGridSize({std::max(size.width(), 110) + 14, size.height() + 34});
+    int width = size.width(); // of the widest title, if that needs more
+    for (const FilterDescription* effect : m_effects)
+        width = std::max(width, m_pThumbnails->fontMetrics().horizontalAdvance(effect->info.title) + 8);
+    m_pThumbnails->setGridSize({width + 14, size.height() + 34});
     m_pThumbnails->setTextElideMode(Qt::ElideNone);
     m_pThumbnails->setCursor(Qt::PointingHandCursor);
     m_pThumbnails->setAttribute(Qt::WA_NoMousePropagation);
