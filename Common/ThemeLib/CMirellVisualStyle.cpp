@@ -98,7 +98,7 @@ private:
     static inline bool s_areShown = false;
 };
 
-constexpr int s_separatorHeight = 9;
+constexpr int s_separatorHeight = 8;
 
 int MenuRowHeight(int textHeight)
 {

@@ -2,6 +2,7 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/PathUtils.h"
@@ -39,7 +40,7 @@ CFolderRows::CFolderRows(std::function<Folders()> choose)
     m_list->header()->setStretchLastSection(false);
     m_list->header()->setSectionResizeMode(Location, QHeaderView::Stretch);
     m_list->header()->resizeSection(Name, nameWidth);
-    m_list->header()->resizeSection(Subfolders, boxWidth);
+    m_list->header()->resizeSection(Subfolders, Look::ForText(boxWidth));
     m_list->installEventFilter(this);
 
     QPushButton* const add = PushButton(Str(297006, "Add folders…"));
