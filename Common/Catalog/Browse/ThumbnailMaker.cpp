@@ -98,6 +98,15 @@ bool IsCurrent(const IDirEntry& entry)
     return current;
 }
 
+// When the catalog last saw the file.
+orv::FileTime GetScanned(const IDirEntry& entry)
+{
+    const CDBAssetRec* const record = entry.LockRecord();
+    const orv::FileTime scanned = record ? record->LMTSCNCMPL : orv::FileTime::None;
+    entry.UnlockRecord();
+    return scanned;
+}
+
 // Null when the catalog has none that will do for this box.
 QImage LoadStoredThumbnail(const IDirEntry& entry, int64_t assetID, QSize box)
 {
@@ -228,9 +237,11 @@ QImage MakeThumbnail(const IDirEntry& entry, QSize box, const std::stop_token& q
 
     // At least as large as the catalog keeps them, so that it is made once.
     const QSize size = assetID != 0 ? box.expandedTo({StoredSize, StoredSize}) : box;
+    const orv::FileTime scanned = GetScanned(entry);
     const QImage picture
         = Decode(entry, *orv::OpenImageShared(entry.GetPath()), orv::DecodeMode::Thumbnail, size, quit);
-    if (assetID != 0 && !picture.isNull() && IsCurrent(entry)) {
+    if (assetID != 0 && !picture.isNull() && IsCurrent(entry)
+        && GetScanned(entry) == scanned) { // else the file was replaced meanwhile, and this may be the old picture
         const auto& storesLarge = BrowseHost().GetStoreMaxThumbSize;
         const int stored = storesLarge && storesLarge() ? std::min(std::max(size.width(), size.height()), LargestStored)
                                                         : StoredSize;
