@@ -121,6 +121,19 @@ public:
             priority);
     }
 
+    // By a disk that no longer answers. Asked once they were told to stop: others do that in a moment.
+    [[nodiscard]] bool AreWorkersHeld()
+    {
+        for (int i = 1; inUse.use_count() > 1; ++i) {
+            std::this_thread::sleep_for(10ms);
+            if (i % 30 == 0 && !masterList.IsSilent())
+                return false;
+            if (i == 90) // a busy machine may answer late once
+                return true;
+        }
+        return false;
+    }
+
     void Browse(const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job);
     static void ShowFirst(
         const CDirRefTable& found, const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job);
@@ -348,7 +361,9 @@ CBrowseAndScanManager::CBrowseAndScanManager(CDataManager& dataManager)
 CBrowseAndScanManager::~CBrowseAndScanManager()
 {
     CancelAll();
-    m_pPrivate->threads.QuitAll(true);
+    m_pPrivate->threads.QuitAll(false);
+    if (!m_pPrivate->AreWorkersHeld())
+        m_pPrivate->threads.QuitAll(true);
     if (m_pPrivate->inUse.use_count() > 1) { // a worker is left running
         m_pPrivate->masterList.Clear();
         orv::LeaveThread(std::move(m_pPrivate));

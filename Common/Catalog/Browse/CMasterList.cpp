@@ -3,10 +3,13 @@
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Folders/CFileFolder.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
 
 #include <QSet>
+
+#include <algorithm>
 
 namespace {
 
@@ -186,6 +189,14 @@ void CMasterList::Clear()
         m_isListing = false;
     }
     m_watch.Watch({});
+}
+
+bool CMasterList::IsSilent()
+{
+    std::unique_lock lock(m_lock);
+    const CDirRefTable folders = m_selected;
+    lock.unlock();
+    return std::ranges::any_of(folders, [](const auto& folder) { return orv::IsSilent(folder->GetPath()); });
 }
 
 void CMasterList::Add(const DirEntryRefCountPtr& entry)

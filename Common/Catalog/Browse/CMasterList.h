@@ -18,6 +18,7 @@ public:
     // `progress` sees what was found so far, and answers whether it still waits for something to show.
     bool List(const CBrowseParam& param, CFolderEnumJob& job, const ListingProgress& progress, CDirRefTable& listing);
     void Clear();
+    [[nodiscard]] bool IsSilent(); // the disk of a folder that is shown
 
     void Add(const DirEntryRefCountPtr& entry);
     void Remove(const DirEntryRefCountPtr& entry);

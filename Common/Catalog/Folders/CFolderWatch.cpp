@@ -10,8 +10,11 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Volumes.h"
+#include "Common/Threads/LeftThreads.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
+
+#include <QScopeGuard>
 
 #include <poll.h>
 #include <sys/eventfd.h>
@@ -19,6 +22,7 @@
 #include <unistd.h>
 
 #include <array>
+#include <condition_variable>
 #include <set>
 #include <stop_token>
 #include <thread>
@@ -90,11 +94,14 @@ public:
     const int wake = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
 
     std::stop_source stop; // looked at between any two folders: nobody waits for a slow disk at the end
-    std::mutex lock;       // guards the three below
+    std::mutex lock;       // guards what follows
     std::unordered_map<DirEntryRefCountPtr, Folder> folders;
     std::unordered_multimap<int, DirEntryRefCountPtr> watched; // by their numbers; links give a folder several entries
     std::optional<CDirRefTable> wanted;                        // in place of those that are watched
-    std::thread thread;                                        // last
+    DirEntryRefCountPtr asked;                                 // whose disk the thread may wait for; none in a callback
+    bool hasEnded = false;
+    std::condition_variable ended;
+    std::thread thread; // last
 
     Private(CDataManager& data, Callback call)
         : dataManager(data)
@@ -110,9 +117,29 @@ public:
 
     // Only on our own thread, which the end of the watch waits for. Whoever else adds folders may outlive it, and often
     // adds thousands that are known to answer.
-    [[nodiscard]] bool WaitForDisk(const DirEntryRefCountPtr& folder) const
+    [[nodiscard]] bool WaitForDisk(const DirEntryRefCountPtr& folder)
     {
+        NoteAsked(folder);
         return orv::WaitForDisk(folder->GetPath(), stop.get_token());
+    }
+    void NoteAsked(const DirEntryRefCountPtr& folder)
+    {
+        const std::lock_guard guard(lock);
+        asked = folder;
+    }
+
+    // By a disk that no longer answers, once it was told to stop. Then no callback comes any more.
+    [[nodiscard]] bool IsHeld()
+    {
+        std::unique_lock guard(lock);
+        while (!ended.wait_for(guard, 1s, [this] { return hasEnded; })) { // usually much sooner
+            const DirEntryRefCountPtr folder = asked;
+            guard.unlock();
+            if (folder && orv::IsSilent(folder->GetPath()))
+                return true;
+            guard.lock();
+        }
+        return false;
     }
 
     void StartWatching(Folder& folder) const
@@ -263,9 +290,12 @@ public:
     {
         const CScanPause::CStep step; // else we may just be renaming it ourselves
         const DirEntryRefCountPtr entry = step ? FindEntry(from) : nullptr;
-        if (!entry || FindEntry(to) || orv::FileExists(entry->GetPath()))
+        if (!entry || FindEntry(to))
             return;
         const DirEntryRefCountPtr parent = entry->GetParent();
+        NoteAsked(parent);
+        if (orv::FileExists(entry->GetPath()))
+            return;
         const QString name = orv::FromFileBytes(to.second);
         const auto isPicture = [](const QString& file) { return GetFormatFlags(file) != 0; };
         int64_t known = 0;
@@ -361,6 +391,7 @@ public:
                 table.Add(dataManager.GetEntryFactory().GetChildEntry(changes.folder, name));
             }
         for (auto& [changes, fates] : reports) {
+            NoteAsked(changes.folder);
             for (const CDirRefTable* looked : {&changes.added, &changes.changed, &changes.renamed, &changes.removed})
                 for (const DirEntryRefCountPtr& entry : *looked)
                     if (!stop.stop_requested())
@@ -381,12 +412,58 @@ public:
             changes.added = changes.added.Filter([&](const IDirEntry& entry) {
                 return entry.IsSameEntry(dataManager.GetEntryFactory().FindChildEntry(changes.folder, entry.GetName()));
             });
+            NoteAsked({}); // before the last look: whoever then ends the watch waits for the callback
+            if (stop.stop_requested())
+                return;
             callback(std::move(changes));
         }
     }
 
-    void Run(CFolderWatch& owner)
+    void Watch(const CDirRefTable& wantedFolders)
     {
+        CDirRefTable old;
+        {
+            const std::lock_guard guard(lock);
+            for (const auto& [entry, folder] : folders)
+                old.Add(entry);
+        }
+        old.RemoveEntries(wantedFolders);
+        for (const DirEntryRefCountPtr& entry : old)
+            if (!stop.stop_requested())
+                Remove(entry);
+        for (const DirEntryRefCountPtr& entry : wantedFolders)
+            if (!stop.stop_requested())
+                Add(entry);
+    }
+
+    bool Add(const DirEntryRefCountPtr& folder)
+    {
+        if (folder->IsOnUnmountedVolume() || folder->GetKind() == EntryKind::PrivateFolderRoot)
+            return false;
+        Folder now(folder);
+        StartWatching(now); // the same number for a folder that is watched already
+        const std::lock_guard guard(lock);
+        const auto [known, isNew] = folders.try_emplace(folder, folder);
+        if (isNew || known->second.modified == orv::FileTime::None)
+            known->second.modified = now.modified;
+        SetWatch(known->second, now.watch);
+        return isNew;
+    }
+
+    void Remove(const DirEntryRefCountPtr& folder)
+    {
+        const std::lock_guard guard(lock);
+        if (auto known = folders.extract(folder))
+            SetWatch(known.mapped(), -1);
+    }
+
+    void Run()
+    {
+        const auto end = qScopeGuard([this] {
+            const std::lock_guard guard(lock);
+            hasEnded = true;
+            ended.notify_all();
+        });
         std::array<pollfd, 2> files{{{wake, POLLIN, 0}, {inotify, POLLIN, 0}}};
         auto compared = std::chrono::steady_clock::now();
         while (true) {
@@ -403,7 +480,7 @@ public:
             if (others && !std::ranges::all_of(*others, [this](const auto& each) { return WaitForDisk(each); }))
                 return;
             if (others)
-                owner.Watch(*others);
+                Watch(*others);
             bool isLost = false;
             if (files[1].revents) {
                 poll(files.data(), 1, static_cast<int>(GatherTime.count())); // whoever wants us to stop needn't wait
@@ -422,13 +499,17 @@ public:
 CFolderWatch::CFolderWatch(CDataManager& dataManager, Callback callback)
     : m_pPrivate(std::make_unique<Private>(dataManager, std::move(callback)))
 {
-    m_pPrivate->thread = std::thread([this] { m_pPrivate->Run(*this); });
+    m_pPrivate->thread = std::thread([own = m_pPrivate.get()] { own->Run(); });
 }
 
 CFolderWatch::~CFolderWatch()
 {
     m_pPrivate->stop.request_stop();
     m_pPrivate->Wake();
+    if (m_pPrivate->IsHeld()) {
+        orv::LeaveThread(std::move(m_pPrivate));
+        return;
+    }
     m_pPrivate->thread.join();
     close(m_pPrivate->inotify);
     close(m_pPrivate->wake);
@@ -436,19 +517,7 @@ CFolderWatch::~CFolderWatch()
 
 void CFolderWatch::Watch(const CDirRefTable& folders)
 {
-    CDirRefTable old;
-    {
-        const std::lock_guard guard(m_pPrivate->lock);
-        for (const auto& [entry, folder] : m_pPrivate->folders)
-            old.Add(entry);
-    }
-    old.RemoveEntries(folders);
-    for (const DirEntryRefCountPtr& entry : old)
-        if (!m_pPrivate->stop.stop_requested())
-            Remove(entry);
-    for (const DirEntryRefCountPtr& entry : folders)
-        if (!m_pPrivate->stop.stop_requested())
-            Add(entry);
+    m_pPrivate->Watch(folders);
 }
 
 void CFolderWatch::WatchSoon(CDirRefTable folders)
@@ -460,23 +529,12 @@ void CFolderWatch::WatchSoon(CDirRefTable folders)
 
 bool CFolderWatch::Add(const DirEntryRefCountPtr& folder)
 {
-    if (folder->IsOnUnmountedVolume() || folder->GetKind() == EntryKind::PrivateFolderRoot)
-        return false;
-    Private::Folder now(folder);
-    m_pPrivate->StartWatching(now); // the same number for a folder that is watched already
-    const std::lock_guard guard(m_pPrivate->lock);
-    const auto [known, isNew] = m_pPrivate->folders.try_emplace(folder, folder);
-    if (isNew || known->second.modified == orv::FileTime::None)
-        known->second.modified = now.modified;
-    m_pPrivate->SetWatch(known->second, now.watch);
-    return isNew;
+    return m_pPrivate->Add(folder);
 }
 
 void CFolderWatch::Remove(const DirEntryRefCountPtr& folder)
 {
-    const std::lock_guard guard(m_pPrivate->lock);
-    if (auto known = m_pPrivate->folders.extract(folder))
-        m_pPrivate->SetWatch(known.mapped(), -1);
+    m_pPrivate->Remove(folder);
 }
 
 void CFolderWatch::LookAgainOnceAnswered(const DirEntryRefCountPtr& folder, const QStringList& places)

@@ -284,6 +284,26 @@ TEST_F(BrowseTest, HearsWhatOthersDoInTheFolder)
     EXPECT_THAT(Names(Browse(ShowFolder())->GetEntries()), ElementsAre(u"new.jpg"_s, u"renamed.jpg"_s));
 }
 
+TEST_F(BrowseTest, LeavesAWatchThatASilentDiskHolds)
+{
+    SilentDisk drive;
+    if (!drive.IsMounted())
+        GTEST_SKIP() << "this user may not mount";
+    const QByteArray place = folder.path().toUtf8();
+    std::atomic<bool> isTold = false;
+    auto watch = std::make_unique<CFolderWatch>(data, [&](const FolderChanges&) { isTold = true; });
+    watch->Watch(ShowFolder().entries);
+    Write("a.jpg");
+    ASSERT_EQ(mount(drive.Bytes().constData(), place.constData(), nullptr, MS_BIND, nullptr), 0);
+    QTest::qWait(300); // it gathers what happens, and asks for the file
+    watch.reset();
+    EXPECT_FALSE(isTold);
+    drive.Release();
+    umount2(place.constData(), MNT_DETACH);
+    QTest::qWait(100);
+    EXPECT_FALSE(isTold);
+}
+
 TEST_F(BrowseTest, MissesNothingThatHappensWhileAFolderIsListed)
 {
     Write("early.jpg");
