@@ -48,6 +48,16 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_notice("was copied to “Best”")
     assert (best / first.name).read_bytes() == first.read_bytes() and (trash / first.name).read_bytes() == old
 
+    # What was pasted is selected, also where it replaced something.
+    ready(program, "Summer")
+    program.keys("ctrl+c")
+    program.click_row("Some")
+    ready(program, "Some")
+    program.keys("ctrl+v")
+    answer(program, "Replace")
+    wait_for(lambda: not program.places("Nothing selected"), "the pasted picture to be selected")
+    program.click_row("Summer")
+
     # The next time that folder is proposed.
     ready(program, "Summer")
     program.click_row("IMG_002.jpg")

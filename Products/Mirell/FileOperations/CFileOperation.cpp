@@ -352,7 +352,9 @@ void CFileOperation::Finish(FileOpResult result)
     m_progress->Stop();
     if (IFileList* list = m_owner.browser ? m_owner.browser->GetFileListController() : nullptr) {
         list->RedrawEntries(m_request.GetReplaced(), IFileList::Picture::Changed);
-        list->SelectResults(m_request.GetCreated(), m_choice);
+        CDirRefTable results = m_request.GetCreated();
+        results.MergeNew(m_request.GetReplaced());
+        list->SelectResults(results, m_choice);
     }
     if (result == FileOpResult::Done) {
         if (const QString outcome = DescribeOutcome(); !outcome.isEmpty())
