@@ -35,6 +35,7 @@ double Compare(const GreyPattern& one, const GreyPattern& other)
 QImage ToGrey(const QImage& picture, QSize size)
 {
     return picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+        .convertToFormat(QImage::Format_BGR888) // how bright a colour is depends on the format
         .convertToFormat(QImage::Format_Grayscale8);
 }
 

@@ -32,6 +32,7 @@
 
 #include <array>
 #include <cerrno>
+#include <limits>
 #include <map>
 #include <mutex>
 
@@ -307,26 +308,40 @@ bool IsForgotten(CDataManager& dataManager, const CDBAssetRec& record)
     return true;
 }
 
+// Those of a burst are almost the same.
+int CountDifferences(const QImage& one, const QImage& other)
+{
+    constexpr QSize size(128, 128);
+    const QImage here = orv::ToGrey(one, size), there = orv::ToGrey(other, size);
+    int sum = 0;
+    for (int y = 0; y < size.height(); ++y)
+        for (int x = 0; x < size.width(); ++x) {
+            const int difference = here.constScanLine(y)[x] - there.constScanLine(y)[x];
+            sum += difference * difference;
+        }
+    return sum;
+}
+
 // Uncompressed pictures of a series have one size, and several may have been made in one moment. When others have
-// renamed them, only the thumbnails in the catalog tell which is which. By their records: 1000 is the same picture, or
-// a copy.
+// renamed them, only the thumbnails in the catalog tell which is which. By their records: the least is the same
+// picture, or a copy.
 std::map<int64_t, int> CompareRenamed(
     const IDirEntry& file, const CDBAssetRec& facts, const std::vector<CDBAssetRec>& alike)
 {
     CDataManager& dataManager = *file.GetDataManager();
-    std::map<int64_t, int> likeness;
+    std::map<int64_t, int> differences;
     for (const CDBAssetRec& record : alike)
         if (record.NAME != facts.NAME && SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED))
             if (const DirEntryRefCountPtr old = GetEntry(dataManager, record); old && IsLost(*old))
-                likeness[record.ASSET_ID] = 0;
-    const QImage now = likeness.size() > 1 ? MakeThumbnail(file, {240, 240}, {}) : QImage();
+                differences[record.ASSET_ID] = std::numeric_limits<int>::max();
+    const QImage now = differences.size() > 1 ? MakeThumbnail(file, {240, 240}, {}) : QImage();
     if (now.isNull())
         return {};
-    for (auto& [assetID, like] : likeness)
+    for (auto& [assetID, difference] : differences)
         if (CDBThumbnailRec stored; dataManager.GetDatabase()->Do(Request::GetThumbnailInfo, 1, assetID, stored))
             if (const QImage before = QImage::fromData(stored.THUMBNAIL); !before.isNull())
-                like = qRound(1000 * Compare(orv::GreyPattern(before), orv::GreyPattern(now)));
-    return likeness;
+                difference = CountDifferences(before, now);
+    return differences;
 }
 
 bool AdoptRecord(const DirEntryRefCountPtr& file)
@@ -349,11 +364,11 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
         return IsPictureName(facts.NAME) ? isInterim(record) && IsForgotten(dataManager, record)
                                          : IsPictureName(record.NAME);
     });
-    const std::map<int64_t, int> likeness = CompareRenamed(*file, facts, alike[0]);
+    const std::map<int64_t, int> differences = CompareRenamed(*file, facts, alike[0]);
     const auto agreement = [&](const CDBAssetRec& record) {
-        const auto looks = likeness.find(record.ASSET_ID);
+        const auto looks = differences.find(record.ASSET_ID);
         return std::tuple(record.NAME == facts.NAME, SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED),
-            looks == likeness.end() ? 0 : looks->second, HoldsWork(record));
+            looks == differences.end() ? 0 : -looks->second, HoldsWork(record));
     };
     std::ranges::stable_sort(alike[0], std::greater(), agreement);
     for (const CDBAssetRec& record : alike[0]) {

@@ -389,14 +389,13 @@ TEST_F(MovedFilesTest, ARenamedPictureIsKnownByItsContentsWhenItsDiskTellsNothin
     EXPECT_EQ(alike[0][0].ASSET_ID, assetID);
 }
 
-// Uncompressed ones of a series.
+// Uncompressed ones of a burst.
 TEST_F(MovedFilesTest, OfRenamedPicturesThatWereMadeInOneMomentTheLooksTellWhichIsWhich)
 {
-    const QRect white[]{s_left, s_middle, s_right};
     for (int n = 1; n <= 3; ++n) {
-        QImage picture(90, 40, QImage::Format_RGB32);
+        QImage picture(900, 400, QImage::Format_RGB32);
         picture.fill(Qt::blue);
-        QPainter(&picture).fillRect(white[n - 1], Qt::white);
+        QPainter(&picture).fillRect(300 + n, 100, 300, 200, Qt::white);
         ASSERT_TRUE(picture.save(Entry(std::to_string(n) + ".bmp")->GetPath()));
         fs::last_write_time(Pictures(std::to_string(n) + ".bmp"), fs::last_write_time(Pictures("1.bmp")));
     }
