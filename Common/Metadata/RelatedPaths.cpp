@@ -202,10 +202,27 @@ orv::Result<> TrashPicture(const QString& picture)
     return {};
 }
 
+orv::Result<QString> RenameAside(const QString& path)
+{
+    const auto info = orv::GetFileInfo(path);
+    const std::vector<RelatedPath> related = info && info->isLink ? std::vector<RelatedPath>() : FindRelatedPaths(path);
+    const QString other = orv::MakeUniqueFileName(path, u'_', orv::Taken::ByPrefix);
+    if (auto renamed = orv::RenameFile(path, other); !renamed)
+        return tl::unexpected(renamed.error());
+    for (const RelatedPath& file : related)
+        if (const QString target = GetRelatedNewPath(file, path, other); !file.isShared && !target.isEmpty())
+            if (auto renamed = orv::RenameFile(file.path, target); !renamed)
+                return tl::unexpected(renamed.error());
+    return other;
+}
+
 orv::Result<> PutFileAside(const QString& path)
 {
     auto aside = TrashPicture(path);
-    return !aside && aside.error().code == ENOTSUP ? orv::RenameFile(path, orv::MakeUniqueFileName(path)) : aside;
+    if (aside || aside.error().code != ENOTSUP)
+        return aside;
+    const orv::Result<QString> renamed = RenameAside(path);
+    return renamed ? orv::Result<>() : tl::unexpected(renamed.error());
 }
 
 orv::Result<> KeepInTrash(const QString& path)

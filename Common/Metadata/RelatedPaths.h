@@ -45,7 +45,9 @@ struct RelatedPath {
 
 // With what is its own alone. A link goes by itself.
 orv::Result<> TrashPicture(const QString& picture);
-// For one whose name another file is about to get: where there is no trash, it stays beside that under another name.
+// To a free name beside it, with the same. Answers that name.
+orv::Result<QString> RenameAside(const QString& picture);
+// For one whose name another file is about to get: to the trash, and where there is none, to another name.
 orv::Result<> PutFileAside(const QString& path);
 
 // For a file that is about to be replaced: it stays in its place until then, and the trash has it, too. Where there is

@@ -306,6 +306,22 @@ TEST_F(KeptOriginalsTest, ItStaysWithAPictureThatTookItAlongToTheNameOfAnother)
     EXPECT_EQ(GetOriginalWidth("3.jpg"), 0);
 }
 
+// As where there is no trash.
+TEST_F(KeptOriginalsTest, APictureThatMakesRoomTakesAllThatIsItsOwnAlong)
+{
+    Take("a.jpg", 80);
+    Edit("a.jpg");
+    for (const char* const name : {"a.xmp", "a.wav", "a_2.xmp"})
+        std::ofstream(Pictures(name)) << name;
+    const auto path = RenameAside(Entry("a.jpg")->GetPath());
+    ASSERT_TRUE(path) << path.error().message;
+    EXPECT_EQ(*path, Entry("a_3.jpg")->GetPath());
+    EXPECT_EQ(GetOriginalWidth("a_3.jpg"), 80);
+    EXPECT_TRUE(fs::exists(Pictures("a_3.xmp")) && fs::exists(Pictures("a_3.wav")) && fs::exists(Pictures("a_2.xmp")));
+    EXPECT_EQ(GetOriginalWidth("a.jpg"), 0);
+    EXPECT_TRUE(FindRelatedPaths(Entry("a.jpg")->GetPath()).empty());
+}
+
 TEST_F(KeptOriginalsTest, ItIsFoundUnderAnyNameWhenItWentWithItsPictureBeforeOthersRenamedThat)
 {
     const QString second = u"2024:07:01 10:00:00"_s; // of all: a burst

@@ -316,7 +316,7 @@ Result<> CRestore::RestorePicture(const CBackupAsset& asset, const Unit& unit)
     }
     // What the picture got later describes another state of it.
     for (const RelatedPath& later : FindRelatedPaths(target))
-        if (!later.isShared
+        if (!later.isShared && orv::FileExists(later.path) // else it has gone with the one before
             && std::ranges::none_of(pieces, [&](const Piece& piece) { return piece.target == later.path; })) {
             if (const auto aside = PutFileAside(later.path); !aside)
                 NoteFailure(later.path, aside.error());

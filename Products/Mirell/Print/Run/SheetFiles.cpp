@@ -58,9 +58,17 @@ Result<> PutPictureAside(const QString& path, const CPrintPages& pages)
     if (!FileExists(path))
         return {};
     const DirEntryRefCountPtr& first = pages.Images().front()->GetEntry();
-    const Result<> aside
-        = first ? first->GetDataManager()->GetOriginalsController().PutAside(path) : PutFileAside(path);
-    return !aside && aside.error().code == ENOTSUP ? PutFileAside(path) : aside; // there is no trash
+    if (!first)
+        return PutFileAside(path);
+    CDataManager& dataManager = *first->GetDataManager();
+    const Result<> aside = dataManager.GetOriginalsController().PutAside(path);
+    if (aside || aside.error().code != ENOTSUP)
+        return aside;
+    const Result<QString> renamed = RenameAside(path); // there is no trash
+    if (!renamed)
+        return tl::unexpected(renamed.error());
+    dataManager.EntryRenamed(dataManager.GetEntryForPath(path), *renamed);
+    return {};
 }
 
 // May the file be written? Asked once for all, if the person says so.
