@@ -298,9 +298,11 @@ void CListing::OnBrowseCompleted(const BrowseCompletedMsg& message)
 
 void CListing::SayWhyEmpty()
 {
-    const QString fault = m_job ? m_job->GetFault() : QString();
-    if (IFileList* list = m_browser.GetFileListController())
-        list->SetEmptyMessage(fault.isEmpty() ? DescribeEmptyList(m_shown, *m_browser.GetOptions()) : fault);
+    IFileList* const list = m_browser.GetFileListController();
+    if (!list || !m_job) // it was stopped, and the list says so
+        return;
+    const QString fault = m_job->GetFault();
+    list->SetEmptyMessage(fault.isEmpty() ? DescribeEmptyList(m_shown, *m_browser.GetOptions()) : fault);
 }
 
 void CListing::TakeListing(std::shared_ptr<CGroupTable> groups)

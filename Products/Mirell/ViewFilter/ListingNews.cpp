@@ -122,6 +122,8 @@ void CListing::EndScan()
     HideScan();
     m_browser.Notify(nullptr); // the catalog may know more pictures now
     ArrangeAsRead();
+    if (!m_arranging) // which says it afterwards
+        SayWhyEmpty();
 }
 
 // Of pictures that are seen for the first time, only the scan has told when and with what they were taken, and the
