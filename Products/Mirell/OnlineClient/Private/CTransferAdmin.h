@@ -9,6 +9,8 @@
 #include "Products/Mirell/OnlineClient/Private/CSocketConnection.h"
 #include "Products/Mirell/OnlineClient/Private/TransferPayload.h"
 
+#include <future>
+
 struct TransferEnd {
     TransferState state = TransferState::Failed;
     TransferError error = TransferError::None;
@@ -79,7 +81,8 @@ private:
     bool MoveBlock(CSocketConnection& connection, size_t block) override;
     bool Finish(CSocketConnection& connection) override;
 
-    CUploadJob m_job; // as it was prepared
+    CUploadJob m_job;              // as it was prepared
+    std::future<bool> m_mayArrive; // asked already
     std::atomic<bool> m_isComplete = false;
 };
 

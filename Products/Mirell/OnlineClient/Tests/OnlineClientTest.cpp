@@ -93,6 +93,19 @@ TEST_F(COnlineServiceTest, BringsBackTheSameBytes)
     EXPECT_TRUE(Control()[u"problems"].toArray().isEmpty());
 }
 
+TEST_F(COnlineServiceTest, PutsNothingInPlaceWithoutLeave)
+{
+    ASSERT_TRUE(SignIn().isDone);
+    for (const int blocks : {1, 9}) {
+        CUploadJob job;
+        job.localPath = MakeFile(u"a.jpg"_s, blocks * 65'536);
+        job.onlinePath = At(u"/a.jpg"_s);
+        job.mayArrive = [](const std::stop_token&) { return false; };
+        EXPECT_EQ(Transfer(job).error, TransferError::BlockFailed);
+        EXPECT_TRUE(List().assets.empty()) << blocks;
+    }
+}
+
 TEST_F(COnlineServiceTest, TellsWhoIsToBlame)
 {
     ASSERT_TRUE(SignIn().isDone);
