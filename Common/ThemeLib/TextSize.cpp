@@ -2,11 +2,11 @@
 
 #include "Common/Platform/CDesktopSetting.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/RegKey.h"
 
 #include <QApplication>
-#include <QDialog>
 #include <QEvent>
 #include <QFontDatabase>
 #include <QLayout>
@@ -119,12 +119,12 @@ void FixTextWidth(QWidget* widget, int pixels)
     widget->setFixedWidth(Look::ForText(pixels));
 }
 
-// Their minimum size doesn't know how many lines a text takes.
-static void FitDialogs(int before, int now)
+// Their minimum size doesn't know how many lines a text takes. One that fills the screen has all the room there is.
+static void GrowDialogs(int before, int now)
 {
     QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // else the layouts answer what was
     for (QWidget* const window : QApplication::topLevelWidgets()) {
-        if (!qobject_cast<QDialog*>(window) || !window->isVisible() || !window->layout())
+        if (!qobject_cast<CMirellDialog*>(window) || !window->isVisible() || window->isMaximized())
             continue;
         const QRect room = window->screen()->availableGeometry();
         const int width = std::min(window->width() * now / before, room.width());
@@ -147,7 +147,8 @@ void FollowTextSize(int before, int now)
         if (const int width = widget->property(s_width).toInt())
             widget->setFixedWidth(Look::ForText(width));
     }
-    // The others' fonts change only with the next event.
-    QMetaObject::invokeMethod(
-        qApp, [=] { FitDialogs(before, now); }, Qt::QueuedConnection);
+    // The others' fonts change only with the next event. Smaller texts have room where they are.
+    if (now > before)
+        QMetaObject::invokeMethod(
+            qApp, [=] { GrowDialogs(before, now); }, Qt::QueuedConnection);
 }

@@ -187,6 +187,12 @@ TEST(Dialog, IsHighEnoughForItsTextWhenTheDesktopAsksForALargerOne)
     QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
     EXPECT_GE(text->height(), text->heightForWidth(text->width()));
     EXPECT_EQ(check->x(), field->x());
+
+    const QSize size = dialog.size();
+    setSize(13);
+    FollowTextSize(20, 13);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(dialog.size(), size) << "somebody may have made it as large";
 }
 
 TEST(SearchField, SpaceTicksWhatWasFoundAndNotWhatWasTickedBefore)
