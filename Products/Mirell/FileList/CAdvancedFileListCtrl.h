@@ -23,6 +23,8 @@ public:
     void RebuildColumns();
     void AutoSizeAllColumns();                // a moment later each is as wide as its texts
     [[nodiscard]] int GetStripHeight() const; // of one line of thumbnails with the scroll bar
+    // What has the focus wasn't chosen by anybody: the first arrow key chooses it, and doesn't pass it over.
+    void OfferFocus() { m_isFocusOffered = true; }
 
     void ShowBusyIndicator(bool busy);   // after a moment: most folders are there before
     void SetTitle(const QString& title); // above an ungrouped list
@@ -55,6 +57,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
     void keyReleaseEvent(QKeyEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void scrollContentsBy(int dx, int dy) override;
@@ -99,6 +102,7 @@ private:
     int m_reportedRow = -1; // to the controller, as the hot item
     bool m_markWasPressed = false;
     bool m_menuWaits = false; // for the release of the right button
+    bool m_isFocusOffered = false;
     QString m_title;
     QString m_emptyMessage;
     QStringList m_groupTitles;

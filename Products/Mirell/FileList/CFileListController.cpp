@@ -103,8 +103,10 @@ void CFileListController::ApplyGroupedListing(std::shared_ptr<CGroupTable> group
     const size_t listed = FindRows(m_selectWhenListed).size(); // and selected already
     const CDirRefTable chosen = std::exchange(m_hasNewFilter, false) ? GetSelection() : CDirRefTable();
     SetListing(std::move(groups), keep);
-    if (!chosen.IsEmpty() && FindRows(chosen).empty()) // nobody has chosen their neighbour, which Delete would take
+    if (!chosen.IsEmpty() && FindRows(chosen).empty()) { // nobody has chosen their neighbour, which Delete would take
         GetListCtrl()->SetSelection({}, GetListCtrl()->GetFocusRow());
+        GetListCtrl()->OfferFocus();
+    }
     if (const DirEntryRefCountPtr focused = GetFocusedItem(); isRefreshed && focused)
         Q_EMIT PicturesChanged(CDirRefTable({focused}));
     if (isRefreshed && FileListOptions()->useAnimations)

@@ -44,6 +44,16 @@ void CAdvancedFileListCtrl::mouseMoveEvent(QMouseEvent* event)
     ReportHotItem(event->modifiers() == Qt::ControlModifier && event->buttons() == Qt::NoButton ? row : -1);
 }
 
+void CAdvancedFileListCtrl::keyPressEvent(QKeyEvent* event)
+{
+    const bool isArrow = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down
+        && (event->modifiers() & ~Qt::KeypadModifier) == Qt::NoModifier;
+    if (isArrow && std::exchange(m_isFocusOffered, false) && GetSelectedCount() == 0 && GetFocusRow() >= 0)
+        SelectOnly(GetFocusRow());
+    else
+        GroupingListView::keyPressEvent(event);
+}
+
 void CAdvancedFileListCtrl::keyReleaseEvent(QKeyEvent* event)
 {
     if (event->key() == Qt::Key_Control)

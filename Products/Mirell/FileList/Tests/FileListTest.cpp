@@ -156,7 +156,8 @@ TEST_F(FileList, NothingIsSelectedInThePlaceOfWhatANewFilterHides)
     list.OnFilterChosen();
     list.ApplyGroupedListing(groups, CFileListController::Keep::Selection);
     EXPECT_EQ(m_window.Selected(), QStringList());
-    EXPECT_EQ(list.GetFocusedItem(), all[2]) << "where the keys go on";
+    QTest::keyClick(&m_window.List(), Qt::Key_Right);
+    EXPECT_EQ(list.GetSelection().GetAt(0), all[2]) << "the keys don't pass it over";
 }
 
 TEST_F(FileList, OwnOrderFollowsTheDraggedPictures)
