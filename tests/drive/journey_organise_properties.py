@@ -38,6 +38,17 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Choose")
     program.click("Apply")
     wait_for(lambda: said(pictures[0], "Keywords") == ["Rome_ Italy", "harbour", "pier", "quay"], "the new keywords")
+    program.click_row("IMG_001.jpg")
+    program.keys("shift+Right")  # the other picture, too, which has none of them
+    program.wait_idle()
+    program.click("Choose from the list")
+    program.wait_title("Keywords")
+    program.type("pier")
+    program.click("Choose")
+    program.click("Apply")
+    wait_for(lambda: said(pictures[1], "Keywords") == "pier", "the keyword for all")
+    program.click_row("IMG_001.jpg")
+    program.wait_idle()
 
     # A preset fills the rows in; nothing is written before it is applied.
     program.click("Choose a preset")

@@ -174,7 +174,7 @@ bool CMultiValuePickerDialog::SettleTyped()
 {
     const QString text = m_filter->text().trimmed();
     const QListWidgetItem* const same = FindTyped();
-    if (!m_isTypedOpen || text.isEmpty() || (same && same->checkState() != Qt::Unchecked))
+    if (!m_isTypedOpen || text.isEmpty() || (same && same->checkState() == Qt::Checked))
         return true;
     for (int i = 0; i < m_list->count(); ++i) {
         if (m_list->item(i)->isHidden() || m_list->item(i) == same)
