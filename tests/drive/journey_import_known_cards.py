@@ -110,7 +110,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     assert len(contents(other)) == 2 and "Sony1.JPG" in contents(pictures), contents(pictures).keys()
 
     # Which of its pictures were imported is remembered where no camera writes, until somebody wants all of them again.
-    assert [row["IM_F_NAME"] for row in read_table(catalog, "Import")] == ["EOS1.JPG", "EOS2.JPG"]
+    assert sorted(row["IM_F_NAME"] for row in read_table(catalog, "Import")) == ["EOS1.JPG", "EOS2.JPG"]
     program.menu("File", "Import", "Known cards and drives", "Cards and drives…")
     program.click("Take all files as new…")
     program.click("Take as new")
