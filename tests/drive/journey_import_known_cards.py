@@ -34,6 +34,11 @@ def put_in_card(name, number, folder):
     return card / folder
 
 
+def choose_preset(name):
+    program.click_at(next(place for place in program.places("Preset") if place["class"] == "QComboBox"))
+    program.click_row(name)
+
+
 have_own_mounts()
 with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     pictures = desktop.home / "Pictures"
@@ -94,6 +99,11 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.find("As set for “EOS card”")
     program.wait_idle()
     shot("card-import")
+    program.click("Save preset")
+    program.wait_title("Save preset")
+    program.type("Like EOS")
+    program.keys("Return")
+    program.wait_title("Import")
     program.keys("Return")
     wait_for_end(program)
     program.keys("Escape")
@@ -104,6 +114,9 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.wait_title("Import")
     program.wait_idle()
     shot("other-card-import")
+    choose_preset("Like EOS")
+    program.find("_0001.JPG")
+    choose_preset("Last used")
     program.keys("Return")
     wait_for_end(program)
     program.keys("Escape")

@@ -190,8 +190,15 @@ void CImportOptionsPane::Begin(const KnownCard& card)
             return each.second.text == card.names->text && each.second.skipVideo == card.names->skipVideo;
         });
         m_settings.renameTemplate = known == m_templates.end() ? title : known->first;
-        if (known == m_templates.end())
+        if (known == m_templates.end()) {
             m_templates[title] = {.name = title, .text = card.names->text, .skipVideo = card.names->skipVideo};
+            // Until a preset names it, it is of this window alone.
+            const auto keep = [this, title](orv::PresetChange, const orv::PresetPtr&) {
+                if (m_settings.renameTemplate == title)
+                    StoreTemplates();
+            };
+            orv::CORVPresetManager::Instance().Subscribe(orv::CORVPreset::PRESET_IMPORT, this, keep);
+        }
     }
     m_settings.turnsUpright = card.turnsUpright.value_or(m_settings.turnsUpright);
     m_settings.deletesOriginals = card.deletes.value_or(m_settings.deletesOriginals);
@@ -478,10 +485,15 @@ void CImportOptionsPane::EditTemplates()
         return;
     m_templates = editor.GetTemplates();
     m_settings.renameTemplate = editor.GetCurrentName();
+    StoreTemplates();
+    ShowSettings();
+}
+
+void CImportOptionsPane::StoreTemplates()
+{
     orv::COptions changes;
     changes.Get<orv::CAcquireOptions>()->SetRenameTemplates(m_templates);
     changes.HandChangesToAll();
-    ShowSettings();
 }
 
 void CImportOptionsPane::SetSample(const ImportItem* item)

@@ -58,6 +58,7 @@ private:
     void ShowKeywords();
     void ChangeKeywords(const std::function<void(QStringList&)>& change);
     void EditTemplates();
+    void StoreTemplates();
     void ShowExamples();
     [[nodiscard]] QString PreviewName(const orv::TRenameTemplate& shown) const;
 
