@@ -143,14 +143,9 @@ QSize FitSize(QSizeF size, QSizeF box, int fit)
     const QSize byWidth(Whole(box.width()), Whole(box.width() / size.width() * size.height())),
         byHeight(Whole(box.height() / size.height() * size.width()), Whole(box.height()));
     const bool isWider = box.width() / box.height() > size.width() / size.height(); // the box
-    switch (fit) {
-    case Inside:
-        return isWider ? byHeight : byWidth;
-    case Covering:
-        return isWider ? byWidth : byHeight;
-    default:
-        return fit == ByWidth ? byWidth : byHeight;
-    }
+    const bool isByWidth = fit == Inside ? !isWider : fit == Covering ? isWider : fit == ByWidth;
+    const QSize fitted = isByWidth ? byWidth : byHeight;
+    return fitted.isNull() ? fitted : fitted.expandedTo({1, 1}); // of a long strip
 }
 
 BatchResizeTarget TargetInBox(const FilterValues& values, QSize size, QSize box)

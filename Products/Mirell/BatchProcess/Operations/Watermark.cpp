@@ -247,6 +247,8 @@ QRect GetWatermarkPlace(const FilterValues& values, QSize mark, QSize picture)
         const int fifth = std::max(std::min(picture.width(), picture.height()) / 5, 1);
         size = values.Text(WatermarkPathKey) == QLatin1StringView(BuiltInWatermark) ? QSize(fifth, fifth) : mark;
     }
+    if (values.Int(s_keepsShape) != 0 && size != size.boundedTo(picture))
+        size = size.scaled(picture, Qt::KeepAspectRatio).expandedTo({1, 1});
     size = size.boundedTo(picture);
     const auto start = [&](const Axis& axis, int length, int room) {
         const auto place = EdgePlace(values.Int(axis.place));

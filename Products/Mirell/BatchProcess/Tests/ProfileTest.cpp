@@ -5,6 +5,7 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Products/Mirell/BatchProcess/Operations/BatchOperation.h"
+#include "Products/Mirell/BatchProcess/Operations/Geometry.h"
 #include "Products/Mirell/BatchProcess/Operations/Overlays.h"
 #include "Products/Mirell/BatchProcess/Profile/BatchProfileStore.h"
 #include "Products/Mirell/BatchProcess/Profile/CBatchProfile.h"
@@ -230,6 +231,23 @@ TEST(BatchOperations, EverySettingChangesThePicture)
             const CDIBPtr after = run();
             EXPECT_TRUE(before && after && !IP_PixelsEqual(before, after)) << operation.element << row.key;
         }
+}
+
+TEST(BatchOperations, KeepTheShapeOfLongPictures)
+{
+    using enum BatchOperationId;
+    CBatchProfile profile;
+    const auto& mark = profile[Watermark].values.Set(WatermarkPathKey, u"/logo.png"_s);
+    EXPECT_EQ(GetWatermarkPlace(mark, {1200, 300}, {800, 600}).size(), QSize(800, 300)) << "it isn't to be kept";
+    profile[Watermark].values.Set(".Image.MaintainAspectRatio@status", 1.);
+    EXPECT_EQ(GetWatermarkPlace(mark, {1200, 300}, {800, 600}).size(), QSize(800, 200));
+    const auto& inside = profile[Resize]
+                             .values.Set("@type", 3.)
+                             .Set(".PixelDimensions@width", 100.)
+                             .Set(".PixelDimensions@height", 100.);
+    const auto strip = GetBatchResizeTarget(inside, {20000, 60});
+    ASSERT_TRUE(strip);
+    EXPECT_EQ(strip->picture, QSize(100, 1));
 }
 
 TEST(BatchOperations, TakeEveryFormatAndKeepDepthAndAlpha)
