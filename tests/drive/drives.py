@@ -6,9 +6,14 @@ from pathlib import Path
 
 
 def have_own_mounts():
-    """The journey begins anew where nobody else sees its drives, and the device manager's notes are its own."""
+    """The journey begins anew where nobody else sees its drives."""
     if "ORV_OWN_MOUNTS" not in os.environ:
         os.execvpe("unshare", ["unshare", "--mount", sys.executable, *sys.argv], os.environ | {"ORV_OWN_MOUNTS": "1"})
+
+
+def have_own_drives():
+    """The device manager's notes are the journey's own, too."""
+    have_own_mounts()
     subprocess.run(["mount", "-t", "tmpfs", "none", "/run"], check=True)
     Path("/run/udev/data").mkdir(parents=True)
 

@@ -8,10 +8,10 @@ import sys
 import time
 
 from drive import Desktop, contents, make_pictures, wait_for
+from drives import have_own_mounts
 from importing import type_folder, wait_for_end
 
-if "ORV_OWN_MOUNTS" not in os.environ:  # a card is an image that is mounted for this journey alone
-    os.execvpe("unshare", ["unshare", "--mount", sys.executable, *sys.argv], os.environ | {"ORV_OWN_MOUNTS": "1"})
+have_own_mounts()
 
 
 def shot(name):

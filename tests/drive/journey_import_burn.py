@@ -5,9 +5,9 @@ import subprocess
 import sys
 
 from drive import Desktop, contents, make_pictures, wait_for
+from drives import have_own_mounts
 
-if "ORV_OWN_MOUNTS" not in os.environ:
-    os.execvpe("unshare", ["unshare", "--mount", sys.executable, *sys.argv], os.environ | {"ORV_OWN_MOUNTS": "1"})
+have_own_mounts()
 subprocess.run(["mount", "-t", "tmpfs", "none", "/mnt"], check=True)
 
 

@@ -5,10 +5,10 @@ import subprocess
 import sys
 
 from drive import Desktop, make_pictures, wait_for
+from drives import have_own_mounts
 from old_catalogs import write_disc_database
 
-if "ORV_OWN_MOUNTS" not in os.environ:
-    os.execvpe("unshare", ["unshare", "--mount", sys.executable, *sys.argv], os.environ | {"ORV_OWN_MOUNTS": "1"})
+have_own_mounts()
 subprocess.run(["mount", "-t", "tmpfs", "none", "/mnt"], check=True)
 
 

@@ -8,7 +8,7 @@ import time
 
 import old_catalogs
 from drive import Desktop, contents, make_pictures, wait_for
-from drives import have_own_mounts, mount
+from drives import have_own_drives, mount
 from importing import wait_for_end
 from tables import read_table
 
@@ -39,7 +39,7 @@ def choose_preset(name):
     program.click_row(name)
 
 
-have_own_mounts()
+have_own_drives()
 with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     pictures = desktop.home / "Pictures"
     make_pictures(pictures, 1)

@@ -5,9 +5,9 @@ import subprocess
 import sys
 
 from drive import Desktop, make_pictures, wait_for
-from drives import have_own_mounts, mount
+from drives import have_own_drives, mount
 
-have_own_mounts()
+have_own_drives()
 with Desktop(sys.argv[1]) as desktop:
     drive, image = desktop.home / "Archive", desktop.folder / "drive.img"
     drive.mkdir(parents=True)
