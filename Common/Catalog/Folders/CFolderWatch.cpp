@@ -370,6 +370,20 @@ public:
             }
     }
 
+    // What we are just renaming ourselves seems to have gone until its entry has followed. Told so, a list would drop it,
+    // and show it again without its selection: it is looked at again with the next report.
+    void KeepForLater(FolderChanges& changes)
+    {
+        CDirRefTable settled = changes.removed;
+        static_cast<void>(CScanPause::CStep(settled)); // for a moment: no renaming has to wait for a report
+        CDirRefTable moving = std::exchange(changes.removed, settled);
+        moving.RemoveEntries(settled);
+        const std::lock_guard guard(lock);
+        if (const auto found = folders.find(changes.folder); found != folders.end())
+            for (const DirEntryRefCountPtr& entry : moving)
+                found->second.fates.try_emplace(entry->GetName(), Fate::Removed); // unless something new is known
+    }
+
     void Report()
     {
         std::vector<std::pair<FolderChanges, std::map<QString, Fate>>> reports;
@@ -398,6 +412,7 @@ public:
                         static_cast<CDirEntry&>(*entry).RefreshFileInfo();
             if (stop.stop_requested())
                 return;
+            KeepForLater(changes);
             // Of two files that exchanged their names in one step, one seems to have gone last.
             std::set<QString> names; // a disk that ignores case also answers for what only changed its capitals
             const CDirRefTable there = changes.removed.Filter([&](const IDirEntry& entry) {

@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/CImageCache.h"
 #include "Common/Catalog/Browse/CMasterList.h"
+#include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
 #include "Common/Catalog/Folders/CFilteredDirRefTable.h"
 #include "Common/Catalog/Model/CGroupTable.h"
@@ -302,6 +303,29 @@ TEST_F(BrowseTest, LeavesAWatchThatASilentDiskHolds)
     umount2(place.constData(), MNT_DETACH);
     QTest::qWait(100);
     EXPECT_FALSE(isTold);
+}
+
+TEST_F(BrowseTest, KeepsWhatIsJustBeingRenamed)
+{
+    Write("old.jpg");
+    const DirEntryRefCountPtr entry = Browse(ShowFolder())->GetEntries()[0];
+    std::optional<CScanPause> renaming(std::in_place);
+    std::filesystem::rename(Bytes("old.jpg"), Bytes("renamed.jpg"));
+    bool isDropped = false;
+    const auto isTold = [&](const QString& name) {
+        bool isFound = false;
+        for (const FolderChanges& change : std::exchange(window.changes, {})) {
+            isDropped |= change.removed.Find(entry) >= 0;
+            isFound |= Names(change.added).contains(name);
+        }
+        return isFound;
+    };
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isTold(u"renamed.jpg"_s); })); // before its entry has followed
+    data.EntryRenamed(entry, folder.filePath(u"renamed.jpg"_s));
+    renaming.reset();
+    Write("last.jpg");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isTold(u"last.jpg"_s); }));
+    EXPECT_FALSE(isDropped) << "a list would forget that it is selected";
 }
 
 TEST_F(BrowseTest, MissesNothingThatHappensWhileAFolderIsListed)
