@@ -210,6 +210,6 @@ void CImporter::DeleteOriginals(const Travelling& item)
     }
     for (const ImportMove& move : item.plan.shared) // the last of its pictures takes it along
         if (const auto there = m_ledger.Find(move.file); there && there->hasArrived && !needed.contains(move.file.path)
-            && m_session.controller->DeleteFile(move.file))
+            && !isGone(move) && m_session.controller->DeleteFile(move.file))
             m_ledger.Forget(move.file);
 }
