@@ -20,6 +20,7 @@ namespace {
 constexpr int s_design = 13, s_least = 11, s_most = 20;
 constexpr QLatin1StringView s_value{"TextSize"};
 constexpr char s_width[] = "TextWidth"; // a property of widgets: in pixels of the design
+constexpr char s_fits[] = "FitsText";   // a property of open dialogs: the largest texts that they had room for
 
 int InRange(double pixels)
 {
@@ -124,10 +125,14 @@ static void GrowDialogs(int before, int now)
 {
     QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // else the layouts answer what was
     for (QWidget* const window : QApplication::topLevelWidgets()) {
-        if (!qobject_cast<CMirellDialog*>(window) || !window->isVisible() || window->isMaximized())
+        if (!qobject_cast<CMirellDialog*>(window) || !window->isVisible())
+            continue;
+        const int fits = std::max(before, window->property(s_fits).toInt());
+        window->setProperty(s_fits, std::max(fits, now));
+        if (now < before || window->isMaximized()) // smaller texts have room where they are
             continue;
         const QRect room = window->screen()->availableGeometry();
-        const int width = std::min(window->width() * now / before, room.width());
+        const int width = std::min(window->width() * std::max(fits, now) / fits, room.width());
         const int height = std::max(window->height(), window->layout()->totalHeightForWidth(width));
         QRect place(window->geometry().topLeft(), QSize(width, std::min(height, room.height())));
         place.moveRight(std::min(place.right(), room.right()));
@@ -147,8 +152,7 @@ void FollowTextSize(int before, int now)
         if (const int width = widget->property(s_width).toInt())
             widget->setFixedWidth(Look::ForText(width));
     }
-    // The others' fonts change only with the next event. Smaller texts have room where they are.
-    if (now > before)
-        QMetaObject::invokeMethod(
-            qApp, [=] { GrowDialogs(before, now); }, Qt::QueuedConnection);
+    // The others' fonts change only with the next event.
+    QMetaObject::invokeMethod(
+        qApp, [=] { GrowDialogs(before, now); }, Qt::QueuedConnection);
 }

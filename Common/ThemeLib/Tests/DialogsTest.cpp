@@ -193,6 +193,10 @@ TEST(Dialog, IsHighEnoughForItsTextWhenTheDesktopAsksForALargerOne)
     FollowTextSize(20, 13);
     QCoreApplication::processEvents();
     EXPECT_EQ(dialog.size(), size) << "somebody may have made it as large";
+    setSize(20);
+    FollowTextSize(13, 20);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(dialog.size(), size) << "it had room for them";
 }
 
 TEST(SearchField, SpaceTicksWhatWasFoundAndNotWhatWasTickedBefore)
