@@ -103,10 +103,11 @@ void CFileListController::ApplyGroupedListing(std::shared_ptr<CGroupTable> group
     const size_t listed = FindRows(m_selectWhenListed).size(); // and selected already
     const CDirRefTable chosen = std::exchange(m_hasNewFilter, false) ? GetSelection() : CDirRefTable();
     SetListing(std::move(groups), keep);
-    if (!chosen.IsEmpty() && FindRows(chosen).empty()) { // nobody has chosen their neighbour, which Delete would take
+    const bool areHidden = !chosen.IsEmpty() && FindRows(chosen).empty();
+    if (areHidden) // nobody has chosen their neighbour, which Delete would take
         GetListCtrl()->SetSelection({}, GetListCtrl()->GetFocusRow());
+    if (areHidden || keep == Keep::Nothing)
         GetListCtrl()->OfferFocus();
-    }
     if (const DirEntryRefCountPtr focused = GetFocusedItem(); isRefreshed && focused)
         Q_EMIT PicturesChanged(CDirRefTable({focused}));
     if (isRefreshed && FileListOptions()->useAnimations)

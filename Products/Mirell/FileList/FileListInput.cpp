@@ -48,7 +48,8 @@ void CAdvancedFileListCtrl::keyPressEvent(QKeyEvent* event)
 {
     const bool isArrow = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down
         && (event->modifiers() & ~Qt::KeypadModifier) == Qt::NoModifier;
-    if (isArrow && std::exchange(m_isFocusOffered, false) && GetSelectedCount() == 0 && GetFocusRow() >= 0)
+    if (isArrow && std::exchange(m_isFocusOffered, false) && GetSelectedCount() == 0
+        && Layout().Locate(GetFocusRow()).IsItem())
         SelectOnly(GetFocusRow());
     else
         GroupingListView::keyPressEvent(event);

@@ -158,6 +158,10 @@ TEST_F(FileList, NothingIsSelectedInThePlaceOfWhatANewFilterHides)
     EXPECT_EQ(m_window.Selected(), QStringList());
     QTest::keyClick(&m_window.List(), Qt::Key_Right);
     EXPECT_EQ(list.GetSelection().GetAt(0), all[2]) << "the keys don't pass it over";
+
+    list.ApplyGroupedListing(groups, CFileListController::Keep::Nothing);
+    QTest::keyClick(&m_window.List(), Qt::Key_Right);
+    EXPECT_EQ(list.GetSelection().GetAt(0), all[2]) << "nor the first one of another folder";
 }
 
 TEST_F(FileList, OwnOrderFollowsTheDraggedPictures)
