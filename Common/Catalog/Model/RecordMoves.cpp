@@ -308,6 +308,8 @@ bool IsForgotten(CDataManager& dataManager, const CDBAssetRec& record)
     return true;
 }
 
+constexpr int s_unlike = std::numeric_limits<int>::max();
+
 // Those of a burst are almost the same.
 int CountDifferences(const QImage& one, const QImage& other)
 {
@@ -333,7 +335,7 @@ std::map<int64_t, int> CompareRenamed(
     for (const CDBAssetRec& record : alike)
         if (record.NAME != facts.NAME && SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED))
             if (const DirEntryRefCountPtr old = GetEntry(dataManager, record); old && IsLost(*old))
-                differences[record.ASSET_ID] = std::numeric_limits<int>::max();
+                differences[record.ASSET_ID] = s_unlike;
     const QImage now = differences.size() > 1 ? MakeThumbnail(file, {240, 240}, {}) : QImage();
     if (now.isNull())
         return {};
@@ -368,7 +370,7 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
     const auto agreement = [&](const CDBAssetRec& record) {
         const auto looks = differences.find(record.ASSET_ID);
         return std::tuple(record.NAME == facts.NAME, SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED),
-            looks == differences.end() ? 0 : -looks->second, HoldsWork(record));
+            -(looks == differences.end() ? s_unlike : looks->second), HoldsWork(record));
     };
     std::ranges::stable_sort(alike[0], std::greater(), agreement);
     for (const CDBAssetRec& record : alike[0]) {

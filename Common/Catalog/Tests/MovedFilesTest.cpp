@@ -392,7 +392,7 @@ TEST_F(MovedFilesTest, ARenamedPictureIsKnownByItsContentsWhenItsDiskTellsNothin
 // Uncompressed ones of a burst.
 TEST_F(MovedFilesTest, OfRenamedPicturesThatWereMadeInOneMomentTheLooksTellWhichIsWhich)
 {
-    for (int n = 1; n <= 3; ++n) {
+    for (const int n : {1, 2, 3, 5}) {
         QImage picture(900, 400, QImage::Format_RGB32);
         picture.fill(Qt::blue);
         QPainter(&picture).fillRect(300 + n, 100, 300, 200, Qt::white);
@@ -402,10 +402,10 @@ TEST_F(MovedFilesTest, OfRenamedPicturesThatWereMadeInOneMomentTheLooksTellWhich
     Scan();
     CDBAssetRec born{.ChangedFields = AssetField::FTCREATED};
     born.FTCREATED = Entry("2.bmp")->GetCreatedTime(LoadMode::File);
-    for (const int n : {1, 2, 3})
+    for (const int n : {1, 2, 3, 5})
         ASSERT_TRUE(data->GetDatabase()->ChangeAssets(
             {Entry(std::to_string(n) + ".bmp")->GetAssetID(LoadMode::Catalog)}, born));
-    for (const int n : {1, 3})
+    for (const int n : {1, 3, 5})
         ASSERT_TRUE(Entry(std::to_string(n) + ".bmp")->SetRating(n));
     fs::create_directory(Pictures("../away"));
     for (const int n : {1, 3})
@@ -415,6 +415,11 @@ TEST_F(MovedFilesTest, OfRenamedPicturesThatWereMadeInOneMomentTheLooksTellWhich
     EXPECT_EQ(Entry("lake.bmp")->GetRating(LoadMode::CatalogAgain), 0);
     EXPECT_THAT(FindPaths({.ratings = {1}}), ElementsAre("1.bmp (gone)"));
     EXPECT_THAT(FindPaths({.ratings = {3}}), ElementsAre("3.bmp (gone)"));
+
+    fs::rename(Pictures("lake.bmp"), Pictures("sea.bmp"));
+    ASSERT_TRUE(QImage(Entry("5.bmp")->GetPath()).scaled(90, 40).save(Entry("5.bmp")->GetPath())); // by an editor
+    ASSERT_TRUE(Entry("sea.bmp")->SetLabel(u"Red"_s)); // before any scan
+    EXPECT_THAT(FindPaths({.ratings = {5}}), ElementsAre("5.bmp"));
 }
 
 TEST_F(MovedFilesTest, ANewPictureThatIsScannedFirstTakesNothingFromTheOneThatHadItsName)
