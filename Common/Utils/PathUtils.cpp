@@ -94,10 +94,10 @@ QString MakeUniqueFileName(const QString& path, QChar separator, Taken taken)
         for (CFolderReader reader(folder.isEmpty() ? u"."_s : folder); reader.Next();)
             names.append(reader.Name());
     const auto isFree = [&](const QString& candidate) {
-        if (taken == Taken::ByName)
-            return !FileExists(FindSpelling(candidate));
         const QString base = ReplaceFileExtension(candidate, {}).mid(folder.size());
-        return std::none_of(names.begin(), names.end(), [&](const QString& name) { return name.startsWith(base); });
+        return !FileExists(FindSpelling(candidate)) && std::ranges::none_of(names, [&](const QString& name) {
+            return name.startsWith(base, Qt::CaseInsensitive);
+        });
     };
     return MakeUniqueName(path, separator, isFree);
 }

@@ -418,7 +418,7 @@ TEST_F(MovedFilesTest, OfRenamedPicturesThatWereMadeInOneMomentTheLooksTellWhich
 
     fs::rename(Pictures("lake.bmp"), Pictures("sea.bmp"));
     ASSERT_TRUE(QImage(Entry("5.bmp")->GetPath()).scaled(90, 40).save(Entry("5.bmp")->GetPath())); // by an editor
-    ASSERT_TRUE(Entry("sea.bmp")->SetLabel(u"Red"_s)); // before any scan
+    ASSERT_TRUE(Entry("sea.bmp")->SetLabel(u"Red"_s));                                             // before any scan
     EXPECT_THAT(FindPaths({.ratings = {5}}), ElementsAre("5.bmp"));
 }
 

@@ -57,6 +57,8 @@ TEST(PathUtils, UniqueNamesCountOn)
     EXPECT_EQ(MakeUniqueFileName(path(u"IMG_01.JPG"_s)), path(u"IMG_01_2.JPG"_s));
     EXPECT_EQ(MakeUniqueFileName(path(u"b.jpg"_s)), path(u"b_2.jpg"_s));
     EXPECT_EQ(MakeUniqueFileName(path(u"b.jpg"_s), u'_', Taken::ByPrefix), path(u"b_3.jpg"_s));
+    // On some disks these are the same.
+    EXPECT_EQ(MakeUniqueFileName(path(u"B.jpg"_s), u'_', Taken::ByPrefix), path(u"B_3.jpg"_s));
 }
 
 TEST(PathUtils, WildcardsMatch)
