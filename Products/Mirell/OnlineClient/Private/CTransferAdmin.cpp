@@ -164,7 +164,7 @@ bool CUploadAdmin::Begin(CSocketConnection& connection)
     if (!request)
         return Fail(TransferError::NotStarted, OnlineProblem::Name);
     if (m_job.mayArrive && m_file.BlockCount() <= s_fewBlocks)
-        m_mayArrive = std::async(std::launch::async, m_job.mayArrive, m_surroundings.stop);
+        m_mayArrive = std::async(std::launch::async, m_job.mayArrive, m_stop.get_token());
     const auto take = [this](const TransferPayload& payload) {
         const std::optional<CreateUploadAnswer> answer = ParseCreateUpload(payload.text);
         if (!answer)

@@ -62,11 +62,11 @@ protected:
     size_t m_sideBySide = 0; // blocks that may go in any order: the first ones
     int m_workers = 1;
     std::atomic<bool> m_isFinishing = false; // all is sent: who leaves now may have to send it once more
+    std::stop_source m_stop;                 // of all workers
 
 private:
     void MoveBlocks(CSocketConnection& connection);
 
-    std::stop_source m_stop; // of all workers
     std::chrono::steady_clock::time_point m_begin;
     std::mutex m_lock; // guards what follows
     std::optional<TransferEnd> m_failure;
