@@ -370,18 +370,28 @@ public:
             }
     }
 
-    // What we are just renaming ourselves seems to have gone until its entry has followed. Told so, a list would drop it,
-    // and show it again without its selection: it is looked at again with the next report.
+    // What we are just renaming ourselves seems to have gone until its entry has followed, and its new name seems to be
+    // another picture's. Told so, a list would show it without its selection, or twice: both names are looked at again
+    // with the next report.
     void KeepForLater(FolderChanges& changes)
     {
-        CDirRefTable settled = changes.removed;
-        static_cast<void>(CScanPause::CStep(settled)); // for a moment: no renaming has to wait for a report
-        CDirRefTable moving = std::exchange(changes.removed, settled);
-        moving.RemoveEntries(settled);
+        const CDirRefTable leaving = TakeUnsettled(changes.removed);
+        const CDirRefTable coming = leaving.IsEmpty() ? CDirRefTable() : TakeUnsettled(changes.added);
         const std::lock_guard guard(lock);
-        if (const auto found = folders.find(changes.folder); found != folders.end())
-            for (const DirEntryRefCountPtr& entry : moving)
-                found->second.fates.try_emplace(entry->GetName(), Fate::Removed); // unless something new is known
+        const auto found = folders.find(changes.folder);
+        if (found == folders.end())
+            return;
+        for (const auto& [entries, fate] : {std::pair(&coming, Fate::Added), std::pair(&leaving, Fate::Removed)})
+            for (const DirEntryRefCountPtr& entry : *entries)
+                found->second.fates.try_emplace(entry->GetName(), fate); // unless something new is known
+    }
+    static CDirRefTable TakeUnsettled(CDirRefTable& entries)
+    {
+        CDirRefTable settled = entries;
+        static_cast<void>(CScanPause::CStep(settled)); // for a moment: no renaming has to wait for a report
+        CDirRefTable unsettled = std::exchange(entries, settled);
+        unsettled.RemoveEntries(settled);
+        return unsettled;
     }
 
     void Report()

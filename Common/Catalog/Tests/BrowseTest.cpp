@@ -309,23 +309,29 @@ TEST_F(BrowseTest, KeepsWhatIsJustBeingRenamed)
 {
     Write("old.jpg");
     const DirEntryRefCountPtr entry = Browse(ShowFolder())->GetEntries()[0];
-    std::optional<CScanPause> renaming(std::in_place);
+    const QString newPath = folder.filePath(u"renamed.jpg"_s);
+    std::optional<CScanPause> renaming(std::in_place, CScanPause::Paths{entry->GetPath(), newPath});
     std::filesystem::rename(Bytes("old.jpg"), Bytes("renamed.jpg"));
-    bool isDropped = false;
+    Write("other.jpg");
+    bool isDropped = false, isDoubled = false;
     const auto isTold = [&](const QString& name) {
         bool isFound = false;
         for (const FolderChanges& change : std::exchange(window.changes, {})) {
             isDropped |= change.removed.Find(entry) >= 0;
-            isFound |= Names(change.added).contains(name);
+            for (const CDirRefTable* entries : {&change.added, &change.changed})
+                for (const DirEntryRefCountPtr& told : *entries) {
+                    isFound |= told->GetName() == name;
+                    isDoubled |= told->GetName() == u"renamed.jpg" && told != entry;
+                }
         }
         return isFound;
     };
-    ASSERT_TRUE(QTest::qWaitFor([&] { return isTold(u"renamed.jpg"_s); })); // before its entry has followed
-    data.EntryRenamed(entry, folder.filePath(u"renamed.jpg"_s));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isTold(u"other.jpg"_s); })); // before its entry has followed
+    data.EntryRenamed(entry, newPath);
     renaming.reset();
-    Write("last.jpg");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return isTold(u"last.jpg"_s); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isTold(u"renamed.jpg"_s); }, 10'000)) << "also when nothing else happens";
     EXPECT_FALSE(isDropped) << "a list would forget that it is selected";
+    EXPECT_FALSE(isDoubled) << "a list would show it twice";
 }
 
 TEST_F(BrowseTest, MissesNothingThatHappensWhileAFolderIsListed)
