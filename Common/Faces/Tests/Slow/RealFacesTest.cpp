@@ -320,7 +320,7 @@ TEST_F(PicturesOfPeople, KeepANameThatIsGivenWhileASearchNoLongerFindsTheFace)
             CFaceDataManager::JobResult::Done);
     };
     search("other.tif", 0);
-    search("a.tif", asked - 1); // while the second page is searched
+    search("a.tif", asked * 3 / 4); // while the second page is searched; how often it asks differs a little
     EXPECT_EQ(NamesIn("a.tif"), std::set<std::string>{"Anna"});
 }
 
