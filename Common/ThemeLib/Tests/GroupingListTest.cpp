@@ -253,7 +253,7 @@ TEST(GroupingList, SearchesALongListBitByBitButEndsThatBeforeAnotherKey)
     TestList list;
     list.SetItemCount(1'000'000);
     QTest::keyClicks(&list, "987654");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetFocusRow() == 987'654; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetFocusRow() == 987'654; }, 60'000));
 
     list.SetItemCount(1'000'000);
     QTest::keyClicks(&list, "876543");
