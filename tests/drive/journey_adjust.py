@@ -97,5 +97,5 @@ with Desktop(sys.argv[1]) as desktop:
     changes(lambda: push("Threshold", -35), "a slider of the reopened document")
     program.keys("ctrl+F7")
     program.menu("Edit", "Undo all")
-    assert seen() == finished
+    wait_for(lambda: seen() == finished, "the picture as it was")
     program.close()
