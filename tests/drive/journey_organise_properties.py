@@ -19,8 +19,11 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
 
     # A keyword with a comma would fall apart when it is edited.
-    program.click("Choose from the list")
-    program.wait_title("Keywords")
+    def asks():
+        program.click("Choose from the list")
+        program.wait_title("Keywords")
+        return program.places("Continue") or program.keys("Escape")  # the list of a pane that still reads the picture
+    wait_for(asks, "the question")
     program.click("Continue")
     wait_for(lambda: said(pictures[0], "Keywords") == "Rome_ Italy", "the comma to go")
     program.wait_idle()

@@ -180,8 +180,16 @@ void CPropsGroupContainer::TakeEdits(const std::vector<FieldEdit>& edits)
 void CPropsGroupContainer::ShowList(CPropsControl& row)
 {
     CMultiValueRichEditCtrl& edit = *FindValuesEdit(row);
-    CMultiValuePickerDialog dialog(window(), m_dataManager, row.GetTag(), edit.GetValues(), edit.GetPartial());
-    if (dialog.exec() == QDialog::Accepted)
-        edit.ChangeValues(dialog.GetValues(), dialog.GetPartial());
+    const QStringList known = edit.GetValues();
+    CMultiValuePickerDialog dialog(window(), m_dataManager, row.GetTag(), known, edit.GetPartial());
+    if (dialog.exec() == QDialog::Accepted) {
+        if (edit.GetValues() == known) {
+            edit.ChangeValues(dialog.GetValues(), dialog.GetPartial());
+        } else { // those of the pictures came meanwhile: nobody saw them in the list, so they stay
+            FieldEdit chosen{.tag = row.GetTag(), .added = dialog.GetValues()};
+            chosen.added.removeIf([&](const QString& value) { return known.contains(value); });
+            row.TakeEdit(chosen);
+        }
+    }
     row.setFocus();
 }

@@ -550,6 +550,24 @@ TEST_F(Properties, ValuesWithSeparatorsAreReplacedAndTheOthersStay)
     EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_KEYWORDS), u"boat, rome_ italy_ 2024"_s);
 }
 
+TEST_F(Properties, AKeywordChosenWhileThePictureIsStillReadIsAddedToItsOwn)
+{
+    const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"Lake"_s, u"boat"_s);
+    const std::vector<METADATA_TAG> rows{MDSF_IPTC_KEYWORDS};
+    CPropsGroupContainer page(m_dataManager);
+    page.SetFields(rows, u"Test"_s);
+    page.ShowLoading(1);
+    QTimer::singleShot(0, [&] {
+        QWidget* list = QApplication::activeModalWidget();
+        page.ShowValues(MergeValues(CDirRefTable({picture}), rows, m_dataManager));
+        QTest::keyClicks(list->findChild<QLineEdit*>(), u"pier"_s);
+        static_cast<QDialog*>(list)->accept();
+    });
+    page.FindRow(MDSF_IPTC_KEYWORDS)->findChild<QToolButton*>()->click();
+    ASSERT_TRUE(ApplyEdits(picture, page.GetEdits()));
+    EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_KEYWORDS), u"boat, pier"_s);
+}
+
 TEST_F(Properties, TellsTheResolutionOfFilesWithoutExifData)
 {
     for (const QString& name : {u"a.png"_s, u"a.bmp"_s, u"a.jpg"_s}) {
