@@ -207,6 +207,7 @@ def rename_and_export():
     program.click("Export")
     wait_for(lambda: len(contents(pictures / "For Ann")) == 2, "the exported pictures", 60)
     program.row("For Ann")  # it moves the others
+    program.row("IMG_0005_1.JPG")
     program.wait_idle()
 
 
