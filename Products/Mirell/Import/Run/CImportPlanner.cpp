@@ -2,6 +2,8 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/NameTemplate.h"
+#include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/PixelSum.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
@@ -16,6 +18,11 @@ namespace {
 QString StemOf(const QString& path)
 {
     return orv::ReplaceFileExtension(path, {});
+}
+
+bool IsJpeg(const QString& path)
+{
+    return orv::PathHasExtension(path, u"jpg"_s) || orv::PathHasExtension(path, u"jpeg"_s);
 }
 
 // 255 bytes are the longest name. Extensions, a number for one that is taken and a sidecar's ending come behind it.
@@ -133,9 +140,8 @@ bool CImportPlanner::IsApart(const ImportItem& item) const
     if (item.kind != ImportItem::Kind::Picture)
         return m_isApart;
     const ImportSettings& settings = m_session.settings;
-    const bool isJpeg = orv::PathHasExtension(item.path, u"jpg"_s) || orv::PathHasExtension(item.path, u"jpeg"_s);
     return (settings.apart == ImportSettings::Apart::Raw && item.isRaw)
-        || (settings.apart == ImportSettings::Apart::Jpeg && isJpeg);
+        || (settings.apart == ImportSettings::Apart::Jpeg && IsJpeg(item.path));
 }
 
 QString CImportPlanner::GetSubfolder(const ImportItem& item) const
@@ -373,7 +379,11 @@ orv::Result<CImportPlanner::Place> CImportPlanner::Look(
         same = IsMadeOf(file, path);
     if (!same)
         return tl::unexpected(same.error());
-    return *same ? Place::Same : WasChangedSince(item, file, path) ? Place::Changed : Place::Taken;
+    if (*same)
+        return Place::Same;
+    if (!WasChangedSince(item, file, path))
+        return Place::Taken;
+    return WasOnlyDescribed(file, path) ? Place::Same : Place::Changed;
 }
 
 // The import itself has changed the file since: it has metadata and stands upright. A person may have changed it, too.
@@ -402,6 +412,34 @@ bool CImportPlanner::WasChangedSince(const ImportItem& item, const ImportFile& f
     return before && before->hasArrived && before->target == path && before->IsFinished() && !before->IsAsWeLeftIt()
         && (file.path != item.path || ShowsTheSame(item, path).value_or(false)) // else its picture decides
         && HashSource(file) == before->contents;
+}
+
+// Stars and texts leave the picture in a JPEG as it was, to the last byte, and such a file is as good as its original.
+// But others may also have cleaned it of what the camera said.
+bool CImportPlanner::WasOnlyDescribed(const ImportFile& file, const QString& path) const
+{
+    if (m_session.source.kind == ImportSource::Kind::Device || !IsJpeg(path))
+        return false;
+    const auto before = m_ledger.Find(file);
+    const QString pixels = before && !before->turnedPixels.isEmpty() ? before->turnedPixels : GetPixelSum(file.path);
+    if (pixels.isEmpty() || GetPixelSum(path) != pixels)
+        return false;
+    const auto original = ReadFileMetadata(file.path), copy = ReadFileMetadata(path);
+    const auto isKept = [&](const CMetadataList::Item& item) {
+        constexpr qsizetype LongestText = 65'000; // what is longer holds a depth map or a sound
+        const auto there = (*copy)->FindItem(item->Kind());
+        return there && (item->Bytes().size() <= LongestText || there->Bytes().size() >= item->Bytes().size());
+    };
+    if (!original || !copy || !std::ranges::all_of(**original, isKept))
+        return false;
+    const ExifMetadata exif = (*copy)->GetExif();
+    if (!std::ranges::all_of(
+            (*original)->GetExif(), [&](const auto& item) { return exif.FindItem(item.tag) != nullptr; }))
+        return false;
+    orv::CContentHasher seen; // above, perhaps in memory alone
+    seen.Add(orv::ReadWholeFile(path).value_or(QByteArray()));
+    const auto onDisk = orv::HashFileOnDisk(path, [this] { return !m_session.IsStopRequested(); });
+    return onDisk && *onDisk == seen.Get();
 }
 
 std::optional<bool> CImportPlanner::ShowsTheSame(const ImportItem& item, const QString& path) const

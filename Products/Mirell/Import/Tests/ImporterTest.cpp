@@ -346,24 +346,35 @@ TEST_F(ImporterTest, ARuleSparesOriginals)
 TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
 {
     Open();
-    WritePicture("a.jpg");
-    ASSERT_TRUE(ApplyEdits(Entry("a.jpg"),
-        {{.tag = MDSF_EXIF_DATETIMEORIGINAL, .time = orv::ToFileTime(QDateTime({2026, 1, 31}, {12, 0}, Qt::UTC))}}));
+    WritePicture("a.jpg", 64);
+    constexpr uint16_t Model = 272, Orientation = 274, DateTaken = 36867;
+    ExifMetadata exif, turned, cleaned;
+    exif.Add(ExifMetadataItem::Text(DateTaken, u"2026:01:31 12:00:00"_s));
+    exif.Add(ExifMetadataItem::Text(Model, u"EOS"_s));
+    ASSERT_TRUE(WriteFileMetadata(Path(u"pictures/a.jpg"_s), {.exif = &exif}));
     const QByteArray original = *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s));
-    enum class Before { Killed, Resumed, Plain, Described, CopiedAgain, OtherCard };
-    enum class Then { Nothing, Retouched, Damaged };
-    for (const Before before :
-        {Before::Killed, Before::Resumed, Before::Plain, Before::Described, Before::CopiedAgain, Before::OtherCard})
-        for (const Then then : {Then::Nothing, Then::Retouched, Then::Damaged}) {
+    turned.Add(ExifMetadataItem::Short(Orientation, 8));
+    cleaned.Add(ExifMetadataItem(Model));
+    enum class Before { Killed, Resumed, Plain, Turned, Described, CopiedAgain, OtherCard };
+    enum class Then { Nothing, Retouched, Damaged, Captioned, Cleaned };
+    for (const Before before : {Before::Killed, Before::Resumed, Before::Plain, Before::Turned, Before::Described,
+             Before::CopiedAgain, Before::OtherCard})
+        for (const Then then : {Then::Nothing, Then::Retouched, Then::Damaged, Then::Captioned, Then::Cleaned}) {
+            if (then >= Then::Captioned && (before < Before::Plain || before > Before::Described))
+                continue;
             SCOPED_TRACE(testing::Message() << int(before) << int(then));
             const QString folder = u"in%1%2"_s.arg(int(before)).arg(int(then)), copy = folder + u"/a.jpg"_s;
             Put(u"card/a.jpg"_s, original);
+            if (before == Before::Turned)
+                ASSERT_TRUE(WriteFileMetadata(Path(u"card/a.jpg"_s), {.exif = &turned}));
             ImportSettings settings = Into(folder);
             if (before == Before::Described || before == Before::CopiedAgain)
                 settings.ownMetadata = Describe(MDSF_IPTC_BYLINE, u"Anna"_s);
             EXPECT_THAT(Import(settings).problems, IsEmpty());
             const auto info = *orv::GetFileInfo(Path(copy));
             QByteArray contents = *orv::ReadWholeFile(Path(copy));
+            EXPECT_EQ(
+                contents == Read(u"card"_s).at("a.jpg"), before != Before::Turned && settings.ownMetadata.isEmpty());
             if (before == Before::Killed
                 || before == Before::Resumed) { // when the file had arrived, and before the rest
                 const auto card = *orv::GetFileInfo(Path(u"card/a.jpg"_s));
@@ -376,6 +387,11 @@ TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
             }
             if (then == Then::Retouched)
                 Put(copy, contents + "retouched");
+            if (then == Then::Captioned)
+                ASSERT_TRUE(ApplyEdits(
+                    data->GetEntryForPath(Path(copy)), {{.tag = MDSF_IPTC_CAPTIONABSTRACT, .text = u"Lake"_s}}));
+            if (then == Then::Cleaned)
+                ASSERT_TRUE(WriteFileMetadata(Path(copy), {.exif = &cleaned}));
             if (then == Then::Damaged) {
                 contents.back() = '?';
                 Put(copy, contents);
@@ -399,11 +415,12 @@ TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
                 EXPECT_EQ(Import(settings).thereBefore.GetCount(), 1);
             }
             // What a person has worked on stays with its original; what only the disk has changed is copied again.
-            const bool stays = then == Then::Retouched && before >= Before::Plain;
+            const bool stays = (then == Then::Retouched && before >= Before::Plain) || then == Then::Cleaned;
+            const bool isWhole = then == Then::Nothing || then == Then::Captioned;
             settings.deletesOriginals = true;
             EXPECT_EQ(Import(settings).problems.size(), stays ? 1U : 0U);
             EXPECT_EQ(Names(u"card"_s).size(), stays ? 1U : 0U);
-            EXPECT_EQ(Names(folder).size(), then == Then::Nothing || stays ? 1U : 2U);
+            EXPECT_EQ(Names(folder).size(), isWhole || stays ? 1U : 2U);
         }
 }
 
