@@ -23,13 +23,13 @@ def settings(catalog):
 
 
 def put_in_card(name, number, folder):
-    """With an old picture and a new one."""
+    """With an old picture and a newer one."""
     image, card = desktop.folder / f"{name}.img", desktop.folder / "media" / name
     subprocess.run(["truncate", "-s", "32M", image], check=True)
     subprocess.run(["mkfs.ext4", "-q", image], check=True)
     card.mkdir(parents=True)
     mount(image, card, number)
-    for days, path in zip((90, 0), make_pictures(card / folder, 2, name + "{}.JPG")):
+    for days, path in zip((90, 20), make_pictures(card / folder, 2, name + "{}.JPG")):
         os.utime(path, times=(time.time() - days * 86400,) * 2)
     return card / folder
 
@@ -37,6 +37,14 @@ def put_in_card(name, number, folder):
 def choose_preset(name):
     program.click_at(next(place for place in program.places("Preset") if place["class"] == "QComboBox"))
     program.click_row(name)
+
+
+def save_preset(name):
+    program.click("Save preset")
+    program.wait_title("Save preset")
+    program.type(name)
+    program.keys("Return")
+    program.wait_title("Import")
 
 
 have_own_drives()
@@ -99,11 +107,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.find("As set for “EOS card”")
     program.wait_idle()
     shot("card-import")
-    program.click("Save preset")
-    program.wait_title("Save preset")
-    program.type("Like EOS")
-    program.keys("Return")
-    program.wait_title("Import")
+    save_preset("Like EOS")
     program.keys("Return")
     wait_for_end(program)
     program.keys("Escape")
@@ -114,16 +118,57 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.wait_title("Import")
     program.wait_idle()
     shot("other-card-import")
-    choose_preset("Like EOS")
-    program.find("_0001.JPG")
-    choose_preset("Last used")
     program.keys("Return")
     wait_for_end(program)
     program.keys("Escape")
     assert len(contents(other)) == 2 and "Sony1.JPG" in contents(pictures), contents(pictures).keys()
+    desktop.start_again("MirellDesk", f"--detect={other.parent}")
+    program.wait_title("Import")
+    choose_preset("Like EOS")
+    program.find("_0001.JPG")
+    shot("other-card-preset")
+    program.keys("Return")
+    wait_for_end(program)
+    program.keys("Escape")
+    assert list(contents(other)) == ["Sony2.JPG"], contents(other).keys()
 
     # Which of its pictures were imported is remembered where no camera writes, until somebody wants all of them again.
     assert sorted(row["IM_F_NAME"] for row in read_table(catalog, "Import")) == ["EOS1.JPG", "EOS2.JPG"]
+    program.menu("File", "Import", "Known cards and drives", "Cards and drives…")
+    program.click("Settings…")
+    program.wait_title("EOS card")
+    program.click("Rules…")
+    program.wait_title("Delete on the device")
+    program.click("Age")
+    program.keys("ctrl+a")
+    program.type("10")
+    program.click("Use")
+    program.wait_title("EOS card")
+    program.click("Folder and names…")
+    program.wait_title("Folder and names")
+    program.click("Template")
+    program.keys("ctrl+a")
+    program.type("Trip ##")
+    program.click("Use")
+    program.wait_title("EOS card")
+    program.click("Save")
+    program.wait_title("Cards and drives")
+    program.keys("Escape")
+
+    # What a rule has spared goes once it may. A preset stays as it was saved, whatever the card is set to.
+    program.menu("File", "Import", "Known cards and drives", "EOS card")
+    program.wait_title("Import")
+    program.find("Trip 01.JPG")
+    save_preset("Like EOS now")
+    choose_preset("Like EOS")
+    program.find("_0001.JPG")
+    choose_preset("Like EOS now")
+    program.find("Trip 01.JPG")
+    before = contents(pictures)
+    program.keys("Return")
+    wait_for_end(program)
+    program.keys("Escape")
+    assert not contents(card) and contents(pictures) == before, contents(pictures).keys()
     program.menu("File", "Import", "Known cards and drives", "Cards and drives…")
     program.click("Take all files as new…")
     program.click("Take as new")

@@ -75,6 +75,8 @@ std::optional<FoundForImport> ListSource(
                     unreadable = std::move(listing->unreadable);
                     CImportHistory(data, source).MarkImported(found.items);
                     found.card = findCard ? findCard(data, source) : std::nullopt;
+                    if (found.card && found.card->deletes.value_or(false))
+                        OfferWhatMayGo(found.items, found.card->deletion, source);
                 } else {
                     error = listing.error();
                 }

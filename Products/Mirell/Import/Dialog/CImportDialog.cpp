@@ -148,7 +148,6 @@ std::shared_ptr<CImportSession> CImportDialog::MakeSession() const
     session->namePattern = names.text;
     session->keepsFilmNames = names.skipVideo;
     session->placeholders = m_placeholders;
-    session->deletion = m_options->GetDeletionRule();
     return session;
 }
 

@@ -116,7 +116,7 @@ QString DescribeRule(const DeletionRule& rule)
         return Str(263075, "Only pictures, no videos or sounds");
     case DeletionRule::Which::OlderThan:
         return Str(263076, "Only pictures from before %1")
-            .arg(orv::FormatDateTime(rule.limit, orv::DateTimePart::Date));
+            .arg(orv::FormatDateTime(QDate::fromString(rule.limit, Qt::ISODate).startOfDay(), orv::DateTimePart::Date));
     case DeletionRule::Which::UntilPercentFree:
         return Str(263077, "Only the oldest, until %1 % are free").arg(rule.number);
     case DeletionRule::Which::UntilRoomFor:
@@ -151,6 +151,10 @@ CImportOptionsPane::CImportOptionsPane(
     m_ofCardNote = Note({});
     const auto showPreset = [this] {
         m_ofCardNote->hide();
+        // What was set for the card holds for presets that have no rule.
+        m_rule = m_ruleOfCard;
+        if (!m_settings.deletion.SparesAny())
+            m_settings.deletion = m_rule;
         ShowSettings();
     };
     // Before they stand in the pane: Tab follows the order in which controls come there.
@@ -189,31 +193,29 @@ void CImportOptionsPane::Begin(const KnownCard& card)
         const auto known = std::ranges::find_if(m_templates, [&](const auto& each) {
             return each.second.text == card.names->text && each.second.skipVideo == card.names->skipVideo;
         });
-        m_settings.renameTemplate = known == m_templates.end() ? title : known->first;
+        QString name = known == m_templates.end() ? title : known->first;
         if (known == m_templates.end()) {
-            m_templates[title] = {.name = title, .text = card.names->text, .skipVideo = card.names->skipVideo};
+            for (int n = 2; m_templates.contains(name); ++n) // as the card was set before; a preset may need it
+                name = u"%1 (%2)"_s.arg(title, QString::number(n));
+            m_templates[name] = {.name = name, .text = card.names->text, .skipVideo = card.names->skipVideo};
             // Until a preset names it, it is of this window alone.
-            const auto keep = [this, title](orv::PresetChange, const orv::PresetPtr&) {
-                if (m_settings.renameTemplate == title)
+            const auto keep = [this, name](orv::PresetChange, const orv::PresetPtr&) {
+                if (m_settings.renameTemplate == name)
                     StoreTemplates();
             };
             orv::CORVPresetManager::Instance().Subscribe(orv::CORVPreset::PRESET_IMPORT, this, keep);
         }
+        m_settings.renameTemplate = name;
     }
     m_settings.turnsUpright = card.turnsUpright.value_or(m_settings.turnsUpright);
-    m_settings.deletesOriginals = card.deletes.value_or(m_settings.deletesOriginals);
-    m_deletion = card.deletion;
-    m_followsRule->setText(DescribeRule(m_deletion));
-    m_followsRule->setVisible(m_deletion.which != DeletionRule::Which::All);
+    if (card.deletes) {
+        m_settings.deletesOriginals = *card.deletes;
+        m_settings.deletion = m_rule = m_ruleOfCard = card.deletion;
+    }
     m_ofCardNote->setText(title);
     m_ofCardNote->show();
     ShowSettings();
     m_ofCard = m_settings.ToJson();
-}
-
-DeletionRule CImportOptionsPane::GetDeletionRule() const
-{
-    return m_followsRule->isChecked() ? m_deletion : DeletionRule();
 }
 
 CPropsGroup* CImportOptionsPane::MakePresets()
@@ -336,10 +338,6 @@ CPropsGroup* CImportOptionsPane::MakeAfterwards()
                                                                           : Str(263062, "Delete from the card"));
     m_deletes->setEnabled(m_source.kind != ImportSource::Kind::Disc);
     m_followsRule = new QCheckBox;
-    m_followsRule->setChecked(true);
-    m_followsRule->setEnabled(false);
-    m_followsRule->hide();
-    connect(m_deletes, &QCheckBox::toggled, m_followsRule, &QWidget::setEnabled);
     group->Body()->setSpacing(Look::RowGap);
     group->Body()->addWidget(m_turns, 0, Qt::AlignLeft);
     group->Body()->addWidget(m_deletes, 0, Qt::AlignLeft);
@@ -353,6 +351,10 @@ CPropsGroup* CImportOptionsPane::MakeAfterwards()
     });
     connect(m_deletes, &QCheckBox::clicked, this, [this](bool isOn) {
         m_settings.deletesOriginals = isOn;
+        ShowSettings();
+    });
+    connect(m_followsRule, &QCheckBox::clicked, this, [this](bool isOn) {
+        m_settings.deletion = isOn ? m_rule : DeletionRule();
         OnChanged();
     });
     return group;
@@ -417,6 +419,12 @@ void CImportOptionsPane::ShowSettings()
 
     m_turns->setChecked(m_settings.turnsUpright);
     m_deletes->setChecked(m_settings.deletesOriginals);
+    if (m_settings.deletion.SparesAny())
+        m_rule = m_settings.deletion;
+    m_followsRule->setText(DescribeRule(m_rule));
+    m_followsRule->setVisible(m_rule.SparesAny());
+    m_followsRule->setEnabled(m_settings.deletesOriginals);
+    m_followsRule->setChecked(m_settings.deletion.SparesAny());
     const QSignalBlocker quiet[] = {QSignalBlocker(m_apartFolder), QSignalBlocker(m_fixedDate)};
     m_apart->setCurrentIndex(int(m_settings.apart));
     m_apartFolder->setEditText(m_settings.apartFolder);
@@ -628,10 +636,15 @@ void CImportOptionsPane::StoreLastUsed()
     const ImportSettings now = m_settings;
     QJsonObject lastUsed = m_settings.ToJson();
     const auto isOfCard = [&](const QString& key) { return lastUsed.value(key) == m_ofCard.value(key); };
-    const QStringList folders{u"Subfolders"_s, u"Subfolder"_s}; // together: a date's format is no name
-    const bool hasOwnFolders = !std::ranges::all_of(folders, isOfCard);
+    // These go together: a date's format is no name, and who deletes by a rule doesn't delete all.
+    const QStringList pairs[] = {{u"Subfolders"_s, u"Subfolder"_s}, {u"DeletesOriginals"_s, u"Deletion"_s}};
+    const auto wasChanged = [&](const QString& key) {
+        const auto* const pair
+            = std::ranges::find_if(pairs, [&](const QStringList& each) { return each.contains(key); });
+        return pair == std::end(pairs) ? !isOfCard(key) : !std::ranges::all_of(*pair, isOfCard);
+    };
     for (auto value = m_lastUsed.begin(); value != m_lastUsed.end(); ++value)
-        if (isOfCard(value.key()) && !(hasOwnFolders && folders.contains(value.key())))
+        if (!wasChanged(value.key()))
             lastUsed[value.key()] = value.value();
     static_cast<void>(m_settings.FromJson(lastUsed));
     m_presets->StoreLastUsed();

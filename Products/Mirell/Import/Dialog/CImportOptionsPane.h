@@ -6,7 +6,6 @@
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/Threads/CancellableTaskRunner.h"
 #include "Common/Threads/UiPort.h"
-#include "Products/Mirell/Import/Run/DeletionRule.h"
 #include "Products/Mirell/Import/Run/ImportSettings.h"
 #include "Products/Mirell/Import/Source/ImportSources.h"
 
@@ -34,8 +33,7 @@ public:
     [[nodiscard]] const ImportSettings& GetSettings() const { return m_settings; }
     void Begin(const KnownCard& card);                      // with what was set for it
     [[nodiscard]] orv::TRenameTemplate GetTemplate() const; // without a text, when files keep their names
-    [[nodiscard]] DeletionRule GetDeletionRule() const;
-    void SetSample(const ImportItem* item); // whose new name is shown; null: there is none
+    void SetSample(const ImportItem* item);                 // whose new name is shown; null: there is none
 
     // When the import begins: they come again next time.
     void StoreLastUsed();
@@ -66,8 +64,8 @@ private:
     const ImportSource m_source;
     ImportSettings m_settings;
     ImportSettings m_defaults;
-    QJsonObject m_lastUsed, m_ofCard; // the settings before and after a known card brought its own
-    DeletionRule m_deletion;          // of that card
+    QJsonObject m_lastUsed, m_ofCard;  // the settings before and after a known card brought its own
+    DeletionRule m_ruleOfCard, m_rule; // the latter can be ticked
     orv::RenameTemplates m_templates;
     const std::unique_ptr<const PlaceholderStyle> m_placeholders;
     std::unique_ptr<const ImportItem> m_sample;

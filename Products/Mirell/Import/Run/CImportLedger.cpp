@@ -4,6 +4,7 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Import/Run/CardClock.h"
 
@@ -24,6 +25,13 @@ QString PathOf(const QString& source)
 {
     const QByteArray name = QCryptographicHash::hash(source.toUtf8(), QCryptographicHash::Sha1).toHex();
     return orv::GetKnownFolder(orv::KnownFolder::State) + u"/Imports/"_s + QString::fromLatin1(name) + u".json"_s;
+}
+
+QString NameSource(const ImportSource& source)
+{
+    const auto volume = orv::FindVolume(source.path);
+    return volume && !volume->discId.isEmpty() ? volume->discId + source.path.mid(volume->mountPoint.size())
+                                               : source.path;
 }
 
 QString ToHex(uint64_t number)
@@ -59,6 +67,11 @@ CImportLedger::CImportLedger(const QString& source, const QString& folder)
     , m_folder(orv::SetTrailingSlash(folder, orv::Slash::Add))
 {
     Load();
+}
+
+CImportLedger::CImportLedger(const ImportSource& source)
+    : CImportLedger(NameSource(source), source.path)
+{
 }
 
 CImportLedger::~CImportLedger() = default;

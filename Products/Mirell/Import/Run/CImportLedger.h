@@ -7,6 +7,7 @@
 
 #include "Common/Platform/CVerifiedCopy.h"
 #include "Products/Mirell/Devices/IImportController.h"
+#include "Products/Mirell/Devices/ImportSource.h"
 
 #include <QHash>
 
@@ -36,6 +37,7 @@ public:
 
     // `source`: any name for the card or folder that stays the same. `folder`: where it is now.
     CImportLedger(const QString& source, const QString& folder);
+    explicit CImportLedger(const ImportSource& source);
     ~CImportLedger();
 
     // Nothing when that has changed since. Its date may differ by what a card's clock has moved.

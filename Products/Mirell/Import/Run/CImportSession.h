@@ -7,7 +7,6 @@
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Products/Mirell/Devices/IImportController.h"
 #include "Products/Mirell/FileOperations/CImageProcessingErrorLog.h"
-#include "Products/Mirell/Import/Run/DeletionRule.h"
 #include "Products/Mirell/Import/Run/ImportSettings.h"
 #include "Products/Mirell/Import/Source/ImportSources.h"
 
@@ -29,8 +28,7 @@ public:
     QString namePattern;         // empty: they keep their names
     bool keepsFilmNames = false; // and only pictures are renamed
     PlaceholderStyle placeholders;
-    DeletionRule deletion;       // when originals are deleted at all
-    QSet<QString> keptOriginals; // which it spares. Found when the import begins
+    QSet<QString> keptOriginals; // which the rule for deleting spares. Found when the import begins
 
     [[nodiscard]] bool DeletesOriginal(const ImportItem& item) const
     {

@@ -7,7 +7,6 @@
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <cerrno>
-#include <limits>
 #include <map>
 #include <thread>
 
@@ -20,13 +19,6 @@ constexpr int VerifyingThreads = 3; // disks like to have several things to do
 constexpr size_t MostCopied = 6, MostVerified = 64;
 constexpr size_t ScannedTogether = 32;
 
-QString NameSource(const ImportSource& source)
-{
-    const auto volume = orv::FindVolume(source.path);
-    return volume && !volume->discId.isEmpty() ? volume->discId + source.path.mid(volume->mountPoint.size())
-                                               : source.path;
-}
-
 } // namespace
 
 CImporter::CImporter(CImportSession& session, std::function<bool()> goOn)
@@ -34,7 +26,7 @@ CImporter::CImporter(CImportSession& session, std::function<bool()> goOn)
     , m_goOn(std::move(goOn))
     , m_metadata(ImportMetadata::Of(session.settings))
     , m_history(session.data, session.source)
-    , m_ledger(NameSource(session.source), session.source.path)
+    , m_ledger(session.source)
     , m_planner(session, m_ledger, [this] { WaitForCopies(); })
     , m_toVerify(MostCopied)
     , m_toFinish(MostVerified)
@@ -54,11 +46,9 @@ void CImporter::Run()
     }
     if (const auto volume = orv::FindVolume(m_session.settings.destination))
         m_volume = volume->discId;
-    if (m_session.settings.deletesOriginals) {
-        constexpr orv::DiskSpace Endless{.free = std::numeric_limits<uint64_t>::max()};
-        m_session.keptOriginals = FindOriginalsToKeep(
-            m_session.items, m_session.deletion, orv::GetDiskSpace(m_session.source.path).value_or(Endless));
-    }
+    if (m_session.settings.deletesOriginals)
+        m_session.keptOriginals
+            = FindOriginalsToKeep(m_session.items, m_session.settings.deletion, m_session.source.path);
     KeepBackupOutOfCatalog();
     m_ledger.Tidy([](const QString& path) { return orv::FileExists(path); });
     std::thread finishing([this] { FinishAll(); });

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Import/Run/DeletionRule.h"
 
 #include "Common/Catalog/Records/CatalogTime.h"
+#include "Common/Platform/Files.h"
 #include "Common/Utils/QtValues.h"
 #include "Products/Mirell/Import/Run/CImportPlanner.h"
 
@@ -34,7 +35,7 @@ QSet<QString> FindOriginalsToKeep(
     const std::vector<ImportItem>& items, const DeletionRule& rule, const orv::DiskSpace& card)
 {
     QSet<QString> kept;
-    if (rule.which == Which::All)
+    if (!rule.SparesAny())
         return kept;
     const auto keep = [&kept](const CImportPlanner::Shot& shot) {
         for (const ImportItem* item : shot)
@@ -57,12 +58,32 @@ QSet<QString> FindOriginalsToKeep(
     const auto number = uint64_t(std::max(rule.number, 0));
     const uint64_t wanted
         = rule.which == Which::UntilPercentFree ? card.total / 100 * number : size / pictures.size() * number;
+    const orv::FileTime limit = orv::ToFileTime(QDate::fromString(rule.limit, Qt::ISODate).startOfDay());
     uint64_t free = card.free;
     for (const DatedShot& shot : pictures) {
-        if (rule.which == Which::OlderThan ? shot.newest < orv::ToFileTime(rule.limit) : free < wanted)
+        if (rule.which == Which::OlderThan ? shot.newest < limit : free < wanted)
             free += shot.size;
         else
             keep(shot.items);
     }
     return kept;
+}
+
+QSet<QString> FindOriginalsToKeep(const std::vector<ImportItem>& items, const DeletionRule& rule, const QString& card)
+{
+    constexpr orv::DiskSpace Endless{.free = std::numeric_limits<uint64_t>::max()};
+    return FindOriginalsToKeep(items, rule, orv::GetDiskSpace(card).value_or(Endless));
+}
+
+void OfferWhatMayGo(std::vector<ImportItem>& items, const DeletionRule& rule, const ImportSource& source)
+{
+    if (rule.which == Which::All || rule.which == Which::Pictures) // what these spare stays for good
+        return;
+    const QSet<QString> kept = FindOriginalsToKeep(items, rule, source.path);
+    const CImportLedger ledger(source);
+    for (ImportItem& item : items) {
+        const auto noted = item.wasImported && !kept.contains(item.path) ? ledger.Find(item) : std::nullopt;
+        if (noted && orv::FileExists(noted->target)) // what a person has deleted doesn't come back
+            item.wasImported = false;
+    }
 }

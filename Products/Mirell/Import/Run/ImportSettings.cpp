@@ -10,9 +10,23 @@
 
 using namespace Qt::StringLiterals;
 
+QJsonObject ImportSettings::ToJson() const
+{
+    QJsonObject own = orv::WriteJsonFields(*this);
+    own[u"Deletion"_s] = orv::WriteJsonFields(deletion);
+    return own;
+}
+
 orv::PresetResult ImportSettings::FromJson(const QJsonObject& own)
 {
-    return orv::ReadJsonFields(own, *this) ? orv::PresetResult::Done : orv::PresetResult::Unreadable;
+    ImportSettings read = *this;
+    read.deletion = {};
+    const QJsonValue rule = own[u"Deletion"_s]; // earlier versions had none
+    if (!orv::ReadJsonFields(own, read)
+        || (!rule.isUndefined() && !orv::ReadJsonFields(rule.toObject(), read.deletion)))
+        return orv::PresetResult::Unreadable;
+    *this = std::move(read);
+    return orv::PresetResult::Done;
 }
 
 QString ImportMetadata::ToText() const

@@ -3,6 +3,7 @@
 
 #include "Common/Presets/CORVPreset.h"
 #include "Common/Presets/JsonFields.h"
+#include "Products/Mirell/Import/Run/DeletionRule.h"
 #include "Products/Mirell/MetadataPresets/CMetadataPreset.h"
 
 struct ImportSettings {
@@ -34,6 +35,7 @@ struct ImportSettings {
 
     bool turnsUpright = true;
     bool deletesOriginals = false;
+    DeletionRule deletion{}; // when they are deleted at all
 
     [[nodiscard]] bool HasSubfolderText() const
     {
@@ -41,7 +43,7 @@ struct ImportSettings {
     }
     [[nodiscard]] bool HasDateFolders() const { return HasSubfolderText() && subfolders != Subfolders::OneName; }
 
-    [[nodiscard]] QJsonObject ToJson() const { return orv::WriteJsonFields(*this); }
+    [[nodiscard]] QJsonObject ToJson() const;
     orv::PresetResult FromJson(const QJsonObject& own);
 
     template<class Self, class Visitor>

@@ -2,7 +2,6 @@
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
-#include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Products/Mirell/Import/Run/CImporter.h"
@@ -19,6 +18,7 @@
 
 using testing::Contains;
 using testing::ElementsAre;
+using testing::Field;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
 
@@ -91,7 +91,6 @@ protected:
         session.controller = std::make_shared<BadCard>(*data, session.source.path, badFiles, whenDeleted);
         session.items = session.controller->CollectItems([](int) { return true; }).value().items;
         session.settings = settings;
-        session.deletion = deletion;
         session.namePattern = pattern;
         session.keepsFilmNames = pattern.startsWith(u'x');
         CImporter(session, goOn).Run();
@@ -100,15 +99,8 @@ protected:
     }
     ImportSource source{ImportSource::Kind::Card, Path(u"card"_s), u"card"_s};
     BadCard::Hears whenDeleted;
-    DeletionRule deletion;
 
-    [[nodiscard]] CImportLedger OpenLedger() const
-    {
-        const QString card = source.path;
-        const auto volume = orv::FindVolume(card);
-        return {
-            volume && !volume->discId.isEmpty() ? volume->discId + card.mid(volume->mountPoint.size()) : card, card};
-    }
+    [[nodiscard]] CImportLedger OpenLedger() const { return CImportLedger(source); }
 
     [[nodiscard]] static QString Describe(METADATA_TAG tag, const QString& text)
     {
@@ -326,7 +318,7 @@ TEST_F(ImporterTest, ARuleSparesOriginals)
         item(u"undated.jpg"_s, -1, 20), item(u"middle.jpg"_s, 5, 20)};
     using enum DeletionRule::Which;
     const std::pair<DeletionRule, QSet<QString>> cases[] = {{{All}, {}}, {{Pictures}, {u"film.mov"_s}},
-        {{OlderThan, day.addDays(-5)}, {u"film.mov"_s, u"new.jpg"_s, u"undated.jpg"_s, u"middle.jpg"_s}},
+        {{OlderThan, u"2026-06-09"_s}, {u"film.mov"_s, u"new.jpg"_s, u"undated.jpg"_s, u"middle.jpg"_s}},
         {{UntilPercentFree, {}, 11}, {u"film.mov"_s, u"new.jpg"_s, u"undated.jpg"_s}},
         {{UntilRoomFor, {}, 5}, {u"film.mov"_s, u"new.jpg"_s, u"undated.jpg"_s, u"middle.jpg"_s}}};
     for (const auto& [rule, kept] : cases)
@@ -337,9 +329,22 @@ TEST_F(ImporterTest, ARuleSparesOriginals)
     Put(u"card/b.mov"_s, "film");
     ImportSettings settings = Into(u"in"_s);
     settings.deletesOriginals = true;
-    deletion.which = Pictures;
+    settings.deletion.which = Pictures;
     EXPECT_THAT(Import(settings).problems, IsEmpty());
     EXPECT_THAT(Names(u"card"_s), ElementsAre("b.mov"));
+
+    // What was spared is offered again when it may go, but for a picture that the person has deleted since.
+    Put(u"card/c.jpg"_s, "good");
+    Put(u"card/d.jpg"_s, "blurred");
+    settings.deletion = {OlderThan, u"2000-01-01"_s};
+    EXPECT_THAT(Import(settings).problems, IsEmpty());
+    ASSERT_TRUE(orv::DeleteFile(Path(u"in/d.jpg"_s)));
+    auto listed = CFolderImportController(*data, source.path).CollectItems([](int) { return true; }).value().items;
+    for (ImportItem& each : listed)
+        each.wasImported = true;
+    OfferWhatMayGo(listed, {OlderThan, u"2999-01-01"_s}, source);
+    std::erase_if(listed, [](const ImportItem& each) { return each.wasImported; });
+    EXPECT_THAT(listed, ElementsAre(Field(&ImportItem::path, Path(u"card/c.jpg"_s))));
 }
 
 // Whatever became of the new file between an import that deleted nothing, or was killed, and one that does.
@@ -703,6 +708,21 @@ TEST_F(ImporterTest, OnlyTheSamePictureWasImportedBefore)
     // Of another camera, one has such a date by chance.
     EXPECT_THAT(
         isKnown({inWinter, at(u"a.jpg"_s, taken.addSecs(60)), at(u"c.jpg"_s, {})}), ElementsAre(false, false, false));
+}
+
+TEST(ImportPresets, KeepTheRuleForDeleting)
+{
+    ImportSettings saved, read;
+    saved.deletesOriginals = true;
+    saved.deletion = {DeletionRule::Which::OlderThan, u"2026-06-10"_s};
+    QJsonObject values = saved.ToJson();
+    EXPECT_TRUE(Succeeded(read.FromJson(values)));
+    EXPECT_EQ(read.ToJson(), values);
+    values[u"Deletion"_s] = QJsonObject{{u"Which"_s, u"of a later version"_s}}; // it would delete all
+    EXPECT_FALSE(Succeeded(read.FromJson(values)));
+    values.remove(u"Deletion"_s); // of an earlier one
+    EXPECT_TRUE(Succeeded(read.FromJson(values)));
+    EXPECT_FALSE(read.deletion.SparesAny());
 }
 
 TEST(ImportNames, LeadNowhereElse)

@@ -10,19 +10,18 @@ using Which = DeletionRule::Which;
 
 namespace {
 
-// At midnight: the person is told the day.
-QDateTime GetLimit(const AcquireSyncSettings& settings)
+QDate GetLimit(const AcquireSyncSettings& settings)
 {
     const QDate today = QDate::currentDate();
     switch (settings.unit) {
     case AcquireSyncSettings::Unit::Days:
-        return today.addDays(-settings.age).startOfDay();
+        return today.addDays(-settings.age);
     case AcquireSyncSettings::Unit::Weeks:
-        return today.addDays(-7 * settings.age).startOfDay();
+        return today.addDays(-7 * settings.age);
     case AcquireSyncSettings::Unit::Months:
-        return today.addMonths(-settings.age).startOfDay();
+        return today.addMonths(-settings.age);
     case AcquireSyncSettings::Unit::Years:
-        return today.addYears(-settings.age).startOfDay();
+        return today.addYears(-settings.age);
     }
     return {};
 }
@@ -35,7 +34,7 @@ DeletionRule GetOldest(const AcquireSyncSettings& settings)
     case AcquireSyncSettings::Rule::KeepRoomFor:
         return {.which = Which::UntilRoomFor, .number = settings.pictures};
     case AcquireSyncSettings::Rule::OlderThan:
-        return {.which = Which::OlderThan, .limit = GetLimit(settings)};
+        return {.which = Which::OlderThan, .limit = GetLimit(settings).toString(Qt::ISODate)};
     }
     return {};
 }
