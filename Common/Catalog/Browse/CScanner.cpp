@@ -291,8 +291,10 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
     CDirRefTable moved;
     if (adopts && !altered.IsEmpty())
         if (const CScanPause::CStep step(m_quit); step) { // what we are just moving brings its own along
-            AdoptRecords(FindBornAt(m_entries, replaced, m_quit), m_quit);
-            moved = AdoptRecords(altered, m_quit);
+            moved = AdoptRecords(FindBornAt(m_entries, replaced, m_quit), m_quit);
+            moved.IntersectWith(altered);
+            altered.RemoveEntries(moved);
+            moved.AppendTable(AdoptRecords(altered, m_quit));
             successors.RemoveEntries(moved);
             newborn.RemoveEntries(moved);
             m_hasMoved = m_hasMoved || !moved.IsEmpty();

@@ -35,6 +35,7 @@
 #include <limits>
 #include <map>
 #include <mutex>
+#include <ranges>
 
 using namespace Qt::StringLiterals;
 using Request = CDatabaseRequestManager;
@@ -184,13 +185,14 @@ bool IsSucceeded(const CDBAssetRec& record, const IDirEntry& successor, const ID
 {
     if (!successor.Exists(true) || !(file.IsImage() || file.IsMedia()))
         return false;
-    const CDBAssetRec moved = GetFacts(file);
+    const CDBAssetRec moved = GetFacts(file), now = GetFacts(successor);
     if (!HasSameContents(record, moved) || !SameTimeInMilliseconds(record.FTCREATED, moved.FTCREATED)
-        || HasSameContents(record, GetFacts(successor)))
+        || HasSameContents(record, now))
         return false;
-    if (!IsFileTimeEmpty(moved.FTCREATED))
+    if (!SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED))
         return true;
-    // The disk doesn't tell when files were born: this one may be a copy that was made before the picture was changed.
+    // Born in one moment, or the disk doesn't tell when: this one may be a copy that was made before the picture was
+    // changed.
     return IsKnownFromElsewhere(successor) || IsAnotherPicture(successor, record.ASSET_ID, Others::MayBeThese, {});
 }
 
@@ -308,8 +310,6 @@ bool IsForgotten(CDataManager& dataManager, const CDBAssetRec& record)
     return true;
 }
 
-constexpr int s_unlike = std::numeric_limits<int>::max();
-
 // Those of a burst are almost the same.
 int CountDifferences(const QImage& one, const QImage& other)
 {
@@ -325,25 +325,38 @@ int CountDifferences(const QImage& one, const QImage& other)
 }
 
 // Uncompressed pictures of a series have one size, and several may have been made in one moment. When others have
-// renamed them, only the thumbnails in the catalog tell which is which. By their records: the least is the same
-// picture, or a copy.
-std::map<int64_t, int> CompareRenamed(
-    const IDirEntry& file, const CDBAssetRec& facts, const std::vector<CDBAssetRec>& alike)
+// renamed one, it may be that of each record whose file is gone or has been altered since, and only the thumbnails in
+// the catalog tell which. Of these records the likeliest stays, with those of its copies; none when nothing tells.
+void KeepLikeliest(const IDirEntry& file, const CDBAssetRec& facts, std::vector<CDBAssetRec>& alike)
 {
+    constexpr int unlike = std::numeric_limits<int>::max();
     CDataManager& dataManager = *file.GetDataManager();
-    std::map<int64_t, int> differences;
+    std::map<int64_t, std::pair<int, bool>> rivals; // how different they look, and whether their files are still there
     for (const CDBAssetRec& record : alike)
         if (record.NAME != facts.NAME && SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED))
-            if (const DirEntryRefCountPtr old = GetEntry(dataManager, record); old && IsLost(*old))
-                differences[record.ASSET_ID] = s_unlike;
-    const QImage now = differences.size() > 1 ? MakeThumbnail(file, {240, 240}, {}) : QImage();
-    if (now.isNull())
-        return {};
-    for (auto& [assetID, difference] : differences)
-        if (CDBThumbnailRec stored; dataManager.GetDatabase()->Do(Request::GetThumbnailInfo, 1, assetID, stored))
+            if (const DirEntryRefCountPtr old = GetEntry(dataManager, record); old)
+                if (const bool isThere = old->Exists(true);
+                    isThere ? !HasSameContents(record, GetFacts(*old)) : IsLost(*old))
+                    rivals[record.ASSET_ID] = {unlike, isThere};
+    if (rivals.size() < 2)
+        return;
+    const QImage now = MakeThumbnail(file, {240, 240}, {});
+    for (auto& [assetID, rival] : rivals)
+        if (CDBThumbnailRec stored;
+            !now.isNull() && dataManager.GetDatabase()->Do(Request::GetThumbnailInfo, 1, assetID, stored))
             if (const QImage before = QImage::fromData(stored.THUMBNAIL); !before.isNull())
-                difference = CountDifferences(before, now);
-    return differences;
+                rival.first = CountDifferences(before, now);
+    auto likes = rivals | std::views::values;
+    const bool looksTell = std::ranges::none_of(likes, [](const auto& rival) { return rival.first == unlike; });
+    if (!looksTell)
+        for (auto& [difference, isThere] : likes)
+            difference = unlike;
+    const auto best = std::ranges::min(likes);
+    const bool isClear = looksTell || std::ranges::count(likes, best) == 1;
+    std::erase_if(alike, [&](const CDBAssetRec& record) {
+        const auto rival = rivals.find(record.ASSET_ID);
+        return rival != rivals.end() && (!isClear || rival->second != best);
+    });
 }
 
 bool AdoptRecord(const DirEntryRefCountPtr& file)
@@ -354,6 +367,12 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
     const CDBAssetRec facts = GetFacts(*file);
     std::vector<std::vector<CDBAssetRec>> alike;
     if (dataManager.GetDatabase()->Insist(Request::FindAssetsLike, std::vector{facts}, alike) != Done)
+        return false;
+    const auto isItsOwn = [&, folderID = file->GetFolderID(false)](const CDBAssetRec& record) {
+        return record.FOLDER_ID == folderID && record.NAME == facts.NAME && HasSameContents(record, facts)
+            && SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED);
+    };
+    if (std::ranges::any_of(alike[0], isItsOwn)) // from another thread, since this one looked
         return false;
     const bool hasRecord = file->GetAssetID(LoadMode::Loaded) != 0;
     const bool isKnown = hasRecord || FindRenamed(file->GetPath()) != 0;
@@ -366,11 +385,10 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
         return IsPictureName(facts.NAME) ? isInterim(record) && IsForgotten(dataManager, record)
                                          : IsPictureName(record.NAME);
     });
-    const std::map<int64_t, int> differences = CompareRenamed(*file, facts, alike[0]);
+    KeepLikeliest(*file, facts, alike[0]);
     const auto agreement = [&](const CDBAssetRec& record) {
-        const auto looks = differences.find(record.ASSET_ID);
-        return std::tuple(record.NAME == facts.NAME, SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED),
-            -(looks == differences.end() ? s_unlike : looks->second), HoldsWork(record));
+        return std::tuple(
+            record.NAME == facts.NAME, SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED), HoldsWork(record));
     };
     std::ranges::stable_sort(alike[0], std::greater(), agreement);
     for (const CDBAssetRec& record : alike[0]) {

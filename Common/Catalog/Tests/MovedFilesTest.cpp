@@ -402,9 +402,12 @@ TEST_F(MovedFilesTest, OfRenamedPicturesThatWereMadeInOneMomentTheLooksTellWhich
     Scan();
     CDBAssetRec born{.ChangedFields = AssetField::FTCREATED};
     born.FTCREATED = Entry("2.bmp")->GetCreatedTime(LoadMode::File);
-    for (const int n : {1, 2, 3, 5})
-        ASSERT_TRUE(data->GetDatabase()->ChangeAssets(
-            {Entry(std::to_string(n) + ".bmp")->GetAssetID(LoadMode::Catalog)}, born));
+    const auto setBorn = [&](std::initializer_list<int> pictures) {
+        for (const int n : pictures)
+            ASSERT_TRUE(data->GetDatabase()->ChangeAssets(
+                {Entry(std::to_string(n) + ".bmp")->GetAssetID(LoadMode::CatalogAgain)}, born));
+    };
+    setBorn({1, 2, 3, 5});
     for (const int n : {1, 3, 5})
         ASSERT_TRUE(Entry(std::to_string(n) + ".bmp")->SetRating(n));
     fs::create_directory(Pictures("../away"));
@@ -420,6 +423,16 @@ TEST_F(MovedFilesTest, OfRenamedPicturesThatWereMadeInOneMomentTheLooksTellWhich
     ASSERT_TRUE(QImage(Entry("5.bmp")->GetPath()).scaled(90, 40).save(Entry("5.bmp")->GetPath())); // by an editor
     ASSERT_TRUE(Entry("sea.bmp")->SetLabel(u"Red"_s));                                             // before any scan
     EXPECT_THAT(FindPaths({.ratings = {5}}), ElementsAre("5.bmp"));
+
+    for (const int n : {1, 3})
+        fs::rename(Pictures("../away/" + std::to_string(n) + ".bmp"), Pictures(std::to_string(n) + ".bmp"));
+    Scan();
+    setBorn({1, 3});
+    fs::rename(Pictures("sea.bmp"), Pictures("bay.bmp")); // the only one that is gone
+    ASSERT_TRUE(QImage(Entry("3.bmp")->GetPath()).scaled(90, 40).save(Entry("3.bmp")->GetPath()));
+    Scan();
+    EXPECT_THAT(FindPaths({.ratings = {3}}), ElementsAre("3.bmp"));
+    EXPECT_EQ(Entry("bay.bmp")->GetLabel(LoadMode::CatalogAgain), u"Red"_s);
 }
 
 TEST_F(MovedFilesTest, ANewPictureThatIsScannedFirstTakesNothingFromTheOneThatHadItsName)
