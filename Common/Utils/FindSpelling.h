@@ -8,4 +8,7 @@ namespace orv {
 // system the two would be one, and one of them would be lost. The path itself when there is none.
 [[nodiscard]] QString FindSpelling(const QString& path);
 
+// With the name that the folder has for it: some disks answer to each spelling. The path itself when it isn't there.
+[[nodiscard]] QString GetSpelledPath(const QString& path);
+
 } // namespace orv

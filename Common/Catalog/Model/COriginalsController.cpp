@@ -9,6 +9,7 @@
 #include "Common/Metadata/KeptOriginals.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/FileCopies.h"
+#include "Common/Utils/FindSpelling.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
 
@@ -82,8 +83,9 @@ QString COriginalsController::GetOriginalPath(const QString& path)
     return GetOriginalPathOf(path);
 }
 
-orv::Result<> COriginalsController::PutAside(const QString& path)
+orv::Result<> COriginalsController::PutAside(const QString& typedPath)
 {
+    const QString path = orv::GetSpelledPath(typedPath); // the catalog knows it by that
     const DirEntryRefCountPtr entry = m_dataManager.GetEntryForPath(path);
     entry->Exists(true);
     auto done = TrashNotes(entry).Keep();

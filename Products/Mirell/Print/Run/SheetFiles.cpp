@@ -6,6 +6,7 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
 #include "Common/RImage/ImageSaver.h"
+#include "Common/Utils/FindSpelling.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Print/Run/CPagePictures.h"
@@ -118,7 +119,8 @@ Result<QStringList> WriteSheetFiles(const CPrintPages& pages, const QByteArray& 
     CPagePictures pictures(pages, {1, pages.GetCount()}, host);
     const Result<> painted
         = pictures.ForEachPage([&](const PrintPage& page, const PrintPictureSource& picture) -> Result<> {
-              const QString path = GetSheetPath(sheet.outputFile, page.number);
+              // A picture that it replaces is known by its own spelling.
+              const QString path = GetSpelledPath(GetSheetPath(sheet.outputFile, page.number));
               if (forSheets.MayWrite(path)) {
                   QImage image(pages.Setup().GetPaper(), QImage::Format_RGB32);
                   image.fill(Qt::white);

@@ -6,6 +6,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
+#include "Common/Utils/FindSpelling.h"
 #include "Common/Utils/PathUtils.h"
 
 #include <QDateTime>
@@ -66,6 +67,7 @@ orv::Result<QString> CScanStore::GiveName(const QString& path)
             return QString();
         }
         if (*decision == IfTaken::Replace) {
+            target = orv::GetSpelledPath(target); // the catalog knows it by that
             if (auto trashed = m_dataManager.GetOriginalsController().PutAside(target); !trashed)
                 return tl::unexpected(trashed.error());
         } else {
