@@ -197,7 +197,8 @@ void CImporter::DeleteOriginals(const Travelling& item)
             Str(263013, "Imported, the original stays"));
     for (size_t i = item.plan.moves.size(); i-- > 0;) {
         const ImportFile& file = item.plan.moves[i].file;
-        if (needed.contains(file.path))
+        const bool isBeside = i + 1 < item.plan.moves.size();
+        if (needed.contains(file.path) || (isBeside && isGone(item.plan.moves[i])))
             continue;
         if (const auto deleted = m_session.controller->DeleteFile(file); !deleted) {
             m_session.AddProblem(

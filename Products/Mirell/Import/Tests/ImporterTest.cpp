@@ -16,10 +16,10 @@
 #include <cerrno>
 #include <random>
 
-using testing::Contains;
 using testing::ElementsAre;
 using testing::Field;
 using testing::IsEmpty;
+using testing::IsSupersetOf;
 using testing::UnorderedElementsAre;
 
 namespace {
@@ -494,16 +494,19 @@ TEST_F(ImporterTest, NoPictureGetsTheSidecarOfAnother)
     EXPECT_THAT(Names(u"card"_s), IsEmpty());
 }
 
-TEST_F(ImporterTest, ASidecarOfTwoPicturesStaysWhenItsCopyIsGone)
+TEST_F(ImporterTest, ASidecarStaysWhenItsCopyIsGone)
 {
     Open();
-    for (const char* name : {"a.CR2", "a.dng", "a.xmp"})
+    for (const char* name : {"a.CR2", "a.dng", "a.xmp", "b.CR2", "b.xmp"})
         Put(u"card/"_s + QString::fromLatin1(name), name);
-    whenDeleted = [this](const QString&) { static_cast<void>(orv::DeleteFile(Path(u"in/a.xmp"_s))); };
+    whenDeleted = [this](const QString& path) {
+        const QString copy = u"in/"_s + orv::GetFileNamePart(orv::ReplaceFileExtension(path, u"xmp"_s));
+        static_cast<void>(orv::DeleteFile(Path(copy)));
+    };
     ImportSettings settings = Into(u"in"_s);
     settings.deletesOriginals = true;
     Import(settings);
-    EXPECT_THAT(Names(u"card"_s), Contains("a.xmp")); // mostly with the picture that came last
+    EXPECT_THAT(Names(u"card"_s), IsSupersetOf({"a.xmp", "b.xmp"})); // mostly with the picture that came last
 }
 
 TEST_F(ImporterTest, NamesThatDifferInLetterCaseAreTwoPictures)
