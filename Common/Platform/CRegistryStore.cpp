@@ -524,6 +524,7 @@ bool CRegistryStore::StartWriting()
         return true;
     if (!Run("BEGIN IMMEDIATE"))
         return false;
+    m_error = SQLITE_OK;
     m_patience = s_patience;
     m_writing = true;
     return ReadChanges(); // of others, until nobody else could write any more
@@ -576,13 +577,14 @@ RegResult CRegistryStore::SetValue(const CRegistryKey& key, const QString& name,
     std::lock_guard lock(m_lock);
     Refresh();
     const QString folded = name.toCaseFolded();
-    if (const RegistryNodePtr node = Find(key)) {
+    if (const RegistryNodePtr node = Find(key); node && !HasUnwritten()) {
         const auto entry = node->values.constFind(folded);
         if (entry != node->values.constEnd() && entry->value.type == type && entry->value.data == data)
             return m_canWrite ? RegResult::Done : RegResult::CantWrite;
     }
 
     Begin();
+    m_writes.emplace_back([=, this, bytes = data.toByteArray()] { SetValue(key, name, type, bytes); });
     const RegistryNodePtr node = StartWriting() ? MakeNode(key) : nullptr;
     sqlite3_stmt* insert = Statement("INSERT INTO value VALUES(?, ?, ?, ?, ?) ON CONFLICT(key, folded) DO UPDATE"
                                      " SET type = excluded.type, data = excluded.data");
@@ -613,11 +615,17 @@ RegResult CRegistryStore::DeleteValue(const CRegistryKey& key, const QString& na
     std::lock_guard lock(m_lock);
     Refresh();
     const QString folded = name.toCaseFolded();
-    if (const RegistryNodePtr node = Find(key); !node || !node->values.contains(folded))
+    if (const RegistryNodePtr node = Find(key); !HasUnwritten() && (!node || !node->values.contains(folded)))
         return RegResult::NotFound;
 
     Begin();
-    const RegistryNodePtr node = StartWriting() ? Find(key) : nullptr;
+    m_writes.emplace_back([=, this] { DeleteValue(key, name); });
+    const bool isWriting = StartWriting();
+    const RegistryNodePtr node = isWriting ? Find(key) : nullptr;
+    if (isWriting && (!node || !node->values.contains(folded))) {
+        End();
+        return RegResult::NotFound;
+    }
     sqlite3_stmt* remove = Statement("DELETE FROM value WHERE key = ? AND folded = ?");
     sqlite3_stmt* stamp = Statement("UPDATE key SET changed = ? WHERE id = ?");
     if (node && remove && stamp) {
@@ -639,9 +647,10 @@ RegResult CRegistryStore::DeleteTree(const CRegistryKey& key, bool onlyWithoutSu
 {
     std::lock_guard lock(m_lock);
     Refresh();
-    if (!Find(key))
+    if (!Find(key) && !HasUnwritten())
         return RegResult::NotFound;
     Begin();
+    m_writes.emplace_back([=, this] { DeleteTree(key, onlyWithoutSubKeys); });
     if (!StartWriting()) {
         m_failed = true;
         return End();
@@ -681,11 +690,14 @@ RegResult CRegistryStore::DeleteTree(const CRegistryKey& key, bool onlyWithoutSu
     return End();
 }
 
-void CRegistryStore::Begin()
+void CRegistryStore::Begin(IfLocked ifLocked)
 {
     m_lock.lock();
+    if (m_depth == 0 && !m_heldUp.empty())
+        TryHeldUp();
     Refresh();
-    ++m_depth;
+    if (m_depth++ == 0)
+        m_ifLocked = ifLocked;
 }
 
 RegResult CRegistryStore::End()
@@ -708,6 +720,7 @@ RegResult CRegistryStore::Commit()
     if (!done)
         return Failed();
     m_writing = false;
+    m_writes.clear();
     if (before == m_seen && after == m_seen)
         m_seen = before + 1; // nobody else wrote: memory is up to date
     const char wake = 0;
@@ -719,13 +732,21 @@ RegResult CRegistryStore::Failed()
 {
     const bool wrote = m_writing;
     m_failed = m_writing = false;
+    const bool isDamaged = m_canWrite && (m_error == SQLITE_CORRUPT || m_error == SQLITE_NOTADB);
+    const std::vector<Write> writes = std::exchange(m_writes, {});
+    if (m_ifLocked == IfLocked::WriteLater) {
+        if (m_canWrite && (m_error == SQLITE_BUSY || m_error == SQLITE_FULL))
+            m_heldUp.insert(m_heldUp.end(), writes.begin(), writes.end());
+        else
+            m_hasLost |= !isDamaged;
+    }
     if (!m_canWrite)
         return RegResult::CantWrite;
 
     qCWarning(logRegistry) << "settings can't be written:" << sqlite3_errstr(m_error);
     if (sqlite3_get_autocommit(m_database) == 0)
         sqlite3_exec(m_database, "ROLLBACK", nullptr, nullptr, nullptr);
-    if (m_error == SQLITE_CORRUPT || m_error == SQLITE_NOTADB) {
+    if (isDamaged) {
         // The values are in memory, those that were just written too.
         const Nodes nodes[] = {m_nodes[0], m_nodes[1]};
         SetAside();
@@ -742,6 +763,26 @@ RegResult CRegistryStore::Failed()
         ReadChanges();
     }
     return RegResult::CantWrite;
+}
+
+void CRegistryStore::TryHeldUp()
+{
+    const std::vector<Write> writes = std::exchange(m_heldUp, {});
+    Begin(IfLocked::WriteLater);
+    for (const Write& write : writes)
+        write();
+    End();
+}
+
+bool CRegistryStore::WriteHeldUp(std::chrono::milliseconds patience)
+{
+    const auto end = std::chrono::steady_clock::now() + patience;
+    for (;; std::this_thread::sleep_for(50ms)) {
+        std::lock_guard lock(m_lock);
+        if (m_heldUp.empty() || std::chrono::steady_clock::now() > end)
+            return m_heldUp.empty() && !m_hasLost;
+        TryHeldUp();
+    }
 }
 
 void CRegistryStore::StoreAgain(const Nodes& nodes, RegRoot root)

@@ -1,5 +1,6 @@
 #include "Common/Platform/RegistryStore.h"
 
+#include "Common/Platform/HeldUpSettings.h"
 #include "Common/Platform/Private/CRegistryStore.h"
 
 #include <poll.h>
@@ -136,6 +137,21 @@ CRegistryWatch::Event CRegistryWatch::Wait(std::chrono::milliseconds timeout)
 void CRegistryWatch::Stop()
 {
     eventfd_write(m_stop, 1);
+}
+
+CSettingsToKeep::CSettingsToKeep()
+{
+    Store().Begin(IfLocked::WriteLater);
+}
+
+CSettingsToKeep::~CSettingsToKeep()
+{
+    Store().End();
+}
+
+bool WriteHeldUpSettings(std::chrono::milliseconds patience)
+{
+    return Store().WriteHeldUp(patience);
 }
 
 QString TakeDamagedStoreNotice()

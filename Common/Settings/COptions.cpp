@@ -1,5 +1,7 @@
 #include "Common/Settings/COptions.h"
 
+#include "Common/Platform/HeldUpSettings.h"
+
 namespace orv {
 
 namespace {
@@ -52,7 +54,7 @@ std::vector<std::function<void(COptions&)>>& COptions::Resetters()
 void COptions::Save(bool atEnd)
 {
     std::lock_guard lock(m_lock);
-    const CRegistryTransaction transaction;
+    const CSettingsToKeep together;
     for (const auto& [type, group] : m_groups)
         group->Save(atEnd);
 }

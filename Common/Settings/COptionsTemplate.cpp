@@ -1,5 +1,7 @@
 #include "Common/Settings/COptionsTemplate.h"
 
+#include "Common/Platform/HeldUpSettings.h"
+
 #include <QtEndian>
 
 namespace orv {
@@ -111,7 +113,7 @@ void COptionsTemplate::Load()
 void COptionsTemplate::Save()
 {
     const RegKey key = OpenKey();
-    const CRegistryTransaction transaction;
+    const CSettingsToKeep together;
     for (OptionBase* option : m_options)
         option->Save(key, QString::fromLatin1(option->m_name));
 }

@@ -9,6 +9,7 @@
 #include <QHash>
 
 #include <atomic>
+#include <functional>
 #include <map>
 #include <mutex>
 #include <vector>
@@ -32,6 +33,8 @@ struct RegistryNode {
 };
 using RegistryNodePtr = std::shared_ptr<RegistryNode>;
 
+enum class IfLocked { Fail, WriteLater }; // see HeldUpSettings.h
+
 class CRegistryStore {
 public:
     static CRegistryStore& Instance();        // lives to the end of the process: settings are saved very late
@@ -48,13 +51,17 @@ public:
     RegResult DeleteValue(const CRegistryKey& key, const QString& name);
     RegResult DeleteTree(const CRegistryKey& key, bool onlyWithoutSubKeys);
 
-    void Begin();
+    void Begin(IfLocked ifLocked = IfLocked::Fail);
     RegResult End();
 
     [[nodiscard]] const std::string& CounterPath() const { return m_counterPath; }
+    bool WriteHeldUp(std::chrono::milliseconds patience);
     QString TakeDamageNotice();
 
 private:
+    using Write = std::function<void()>; // calls one of the operations above
+    void TryHeldUp();
+    [[nodiscard]] bool HasUnwritten() const { return m_failed || !m_heldUp.empty(); } // values may be older in memory
     struct Counters {
         std::atomic<uint64_t> started, finished; // commits; they differ while one is under way or after a kill
         std::atomic<uint64_t> generation;        // rises when the file was replaced
@@ -111,6 +118,10 @@ private:
     int m_depth = 0;        // of transactions
     bool m_writing = false; // SQLite's transaction is open
     bool m_failed = false;  // a write of this transaction
+    IfLocked m_ifLocked = IfLocked::Fail;
+    std::vector<Write> m_writes; // of this transaction
+    std::vector<Write> m_heldUp; // of earlier ones: they come before the next
+    bool m_hasLost = false;      // some that can't be written at all
     QString m_damageNotice;
 };
 

@@ -1,6 +1,7 @@
 #include "Common/Platform/RegistryStore.h"
 
 #include "Common/Platform/Files.h"
+#include "Common/Platform/HeldUpSettings.h"
 #include "Common/Platform/KnownFolders.h"
 
 #include <QElapsedTimer>
@@ -10,6 +11,7 @@
 #include <gmock/gmock.h>
 #include <signal.h>
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 using namespace orv;
 using testing::ElementsAre;
@@ -146,8 +148,10 @@ TEST(RegistryStore, DISABLED_StopAmidAChange)
     QThread::sleep(100);
 }
 
-TEST(RegistryStore, WaitsOnceForWhoKeepsItLocked)
+TEST(RegistryStore, WaitsOnceForWhoKeepsItLockedAndWritesLater)
 {
+    ASSERT_EQ(s_key.SetValue(u"Old"_s, RegType::Binary, "1"), RegResult::Done);
+    ASSERT_EQ(s_key.SetValue(u"Changed"_s, RegType::Binary, "1"), RegResult::Done);
     COtherProgram other(u"RegistryStore.DISABLED_StopAmidAChange"_s);
     int number = 0, stored = 0;
     const auto write = [&] { return s_key.SetValue(u"N"_s, RegType::Binary, QByteArray::number(++number)); };
@@ -158,9 +162,21 @@ TEST(RegistryStore, WaitsOnceForWhoKeepsItLocked)
         EXPECT_EQ(write(), RegResult::CantWrite);
     EXPECT_LT(timer.elapsed(), 5000);
     EXPECT_EQ(s_key.Value(u"N"_s)->data.toInt(), stored);
+    for (const char* value : {"2", "1"}) { // the last one counts, though it is what the file says
+        const CSettingsToKeep together;
+        s_key.SetValue(u"Changed"_s, RegType::Binary, value);
+        s_key.SetValue(u"New"_s, RegType::Binary, value);
+        s_key.DeleteValue(u"Old"_s);
+    }
+    EXPECT_FALSE(WriteHeldUpSettings(0ms));
 
     other.kill();
     other.waitForFinished();
+    EXPECT_TRUE(WriteHeldUpSettings(1s));
+    EXPECT_EQ(s_key.Value(u"N"_s)->data.toInt(), stored) << "that was told";
+    EXPECT_EQ(s_key.Value(u"Changed"_s)->data, "1");
+    EXPECT_EQ(s_key.Value(u"New"_s)->data, "1");
+    EXPECT_FALSE(s_key.Value(u"Old"_s));
     EXPECT_EQ(write(), RegResult::Done);
     EXPECT_FALSE(s_key.Value(u"Half"_s));
 }

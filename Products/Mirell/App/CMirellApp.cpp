@@ -9,7 +9,9 @@
 #include "Common/DesktopParts/InputOrder.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/Platform/CrashReports.h"
+#include "Common/Platform/DesktopNotice.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/HeldUpSettings.h"
 #include "Common/Platform/Usage.h"
 #include "Common/PlugIns/MakerNoteModule.h"
 #include "Common/Settings/CColorMgtOptions.h"
@@ -224,6 +226,9 @@ void CMirellApp::ExitInstance()
     m_options.load()->SaveAll();
     m_globalOptions->Save();
     SettingsKey().SetDWORD(s_crashFlag, 0);
+    if (!orv::WriteHeldUpSettings(5s))
+        orv::ShowDesktopNotice(applicationDisplayName(), Str(59017, "Changed settings couldn't be saved"),
+            Str(59018, "Another program may keep their file locked, or the disk may be full."));
     orv::WriteFileLog(orv::GetLogPath(u"exit.tsv"_s),
         u"\nProgram exited successfully at: "_s
             + QDateTime::currentDateTimeUtc().toString(u"ddd MMM d hh:mm:ss yyyy\n"));

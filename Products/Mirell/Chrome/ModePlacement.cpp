@@ -1,5 +1,6 @@
 #include "Products/Mirell/Chrome/ModePlacement.h"
 
+#include "Common/Platform/HeldUpSettings.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/RegKey.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -124,6 +125,7 @@ void HideFrame(CModeFrameWnd& frame)
 
 void SaveWindowPlacement(const QByteArray& geometry)
 {
+    const orv::CSettingsToKeep together;
     if (!CMaximising::IsWaiting())
         SettingsKey().SetBinary(s_placement, geometry);
 }

@@ -1,6 +1,7 @@
 // The bars and panes of the Manage window, and how it finds them again at the next start.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/Platform/HeldUpSettings.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
@@ -197,14 +198,19 @@ void CBrowser::KeepLayout() const
 {
     if (!IsActivated())
         return;
-    if (!m_isPart)
-        SaveWindowPlacement(m_beforeFullScreen ? m_beforeFullScreen->placement : saveGeometry());
-    GetSectionKey().SetBinary(s_layout, m_beforeFullScreen ? m_beforeFullScreen->layout : SaveLayout());
+    const QByteArray layout = m_beforeFullScreen ? m_beforeFullScreen->layout : SaveLayout();
     const bool hasStatusBar = m_beforeFullScreen ? m_beforeFullScreen->hadStatusBar : !statusBar()->isHidden();
-    GetSectionKey().SetDWORD(s_statusBar, hasStatusBar);
     const DirEntryRefCountPtr focused = m_fileList->GetFocusedItem();
     const bool isPrivate = focused && CPrivateFolderRoot::IsPrivate(*focused); // nobody finds its name here
-    GetSectionKey().SetString(s_focusedEntry, focused && !isPrivate ? focused->GetPath() : QString());
+    const QString path = focused && !isPrivate ? focused->GetPath() : QString();
+    const QByteArray placement = m_beforeFullScreen ? m_beforeFullScreen->placement : saveGeometry();
+
+    const orv::CSettingsToKeep together;
+    if (!m_isPart)
+        SaveWindowPlacement(placement);
+    GetSectionKey().SetBinary(s_layout, layout);
+    GetSectionKey().SetDWORD(s_statusBar, hasStatusBar);
+    GetSectionKey().SetString(s_focusedEntry, path);
 }
 
 // Among ten thousand pictures the folder alone doesn't tell where one was.
