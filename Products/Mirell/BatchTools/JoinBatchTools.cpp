@@ -54,6 +54,7 @@ void JoinBatchTools()
     AddBatchTool({Cmd::BatchDates, Cmd::AdjustDatesOfThisFile, BatchTakes::Files, AdjustDates});
     AddBatchTool({Cmd::BatchMetadata, Cmd::DescribeThisFile, BatchTakes::Describable, SetMetadata});
     AddManageFeature<CMetadataPresetsCommand>();
+    JoinUnfinishedTurning();
     JoinUnfinishedDates();
     AddOptionsPage(OptionsPage::BatchOperations, FillBatchOperations);
 }

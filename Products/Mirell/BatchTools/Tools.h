@@ -12,7 +12,8 @@ void TurnPictures(const BatchCall& call);
 void ChangeExposure(const BatchCall& call);
 void ConvertProfiles(const BatchCall& call);
 void AdjustDates(const BatchCall& call);
-void JoinUnfinishedDates(); // finishes what a killed program has left
+void JoinUnfinishedTurning(); // finishes what a killed program has left
+void JoinUnfinishedDates();
 void SetMetadata(const BatchCall& call);
 
 namespace Topic {

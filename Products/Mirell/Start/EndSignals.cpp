@@ -11,6 +11,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -18,7 +19,7 @@
 
 using namespace std::chrono_literals;
 
-static bool s_dismisses = false;
+static std::atomic<bool> s_dismisses = false;
 static std::function<void()> s_rescue;
 
 void EndInOrderOnSignals(std::function<void()> end)

@@ -85,13 +85,14 @@ BatchReport RunWithProgress(
     return report;
 }
 
-BatchReport RunBatchWithProgress(QWidget* owner, const QString& title, CDataManager& dataManager, const BatchJob& job)
+BatchReport RunBatchWithProgress(
+    QWidget* owner, const QString& title, CDataManager& dataManager, const BatchJob& job, const BatchRunner& run)
 {
     return RunWithProgress(owner, title, [&](IBatchHost& host) {
         // What was saved in Develop a moment ago is in the new files, and nothing else needs the machine meanwhile.
         CBackgroundEngine::CHold held;
         static_cast<void>(held.FinishTasksOf(job.pictures, [&host](int, int) { return !host.IsCancelled(); }));
-        return RunBatch(dataManager, job, host);
+        return run(dataManager, job, host);
     });
 }
 

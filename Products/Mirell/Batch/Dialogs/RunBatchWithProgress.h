@@ -4,8 +4,8 @@
 #include "Products/Mirell/Batch/Dialogs/CBatchProcessFinishLog.h"
 #include "Products/Mirell/Batch/Pipeline/RunBatch.h"
 
-[[nodiscard]] BatchReport RunBatchWithProgress(
-    QWidget* owner, const QString& title, CDataManager& dataManager, const BatchJob& job);
+[[nodiscard]] BatchReport RunBatchWithProgress(QWidget* owner, const QString& title, CDataManager& dataManager,
+    const BatchJob& job, const BatchRunner& run = RunBatch);
 // The same window for other work on many files.
 [[nodiscard]] BatchReport RunWithProgress(
     QWidget* owner, const QString& title, const std::function<BatchReport(IBatchHost& host)>& work);

@@ -10,3 +10,6 @@
 #include "Products/Mirell/Batch/Pipeline/IBatchHost.h"
 
 [[nodiscard]] BatchReport RunBatch(CDataManager& dataManager, const BatchJob& job, IBatchHost& host);
+
+// That, or what does more around it.
+using BatchRunner = std::function<BatchReport(CDataManager& dataManager, const BatchJob& job, IBatchHost& host)>;

@@ -78,6 +78,29 @@ std::optional<QJsonObject> CBatchJournal::Open(const QString& path)
     return content;
 }
 
+std::optional<QStringList> CBatchJournal::ResumeAll(const Resume& resume)
+{
+    constexpr int MostAttempts = 3;
+    std::optional<QStringList> leftOut;
+    for (const QString& path : FindAll())
+        if (auto content = Open(path)) {
+            if (!leftOut)
+                leftOut.emplace();
+            const int attempts = (*content)[u"attempts"].toInt();
+            const auto note = [&](int count) {
+                content->insert(u"attempts"_s, count);
+                static_cast<void>(Write(*content));
+            };
+            note(attempts + 1); // unless it ends in order
+            if (!resume(*content, attempts >= MostAttempts, *leftOut)) {
+                note(attempts);
+                return {};
+            }
+            End();
+        }
+    return leftOut;
+}
+
 void CBatchJournal::End() const
 {
     if (IsThere() && !orv::DeleteFile(m_path))

@@ -9,6 +9,7 @@
 #include <QSet>
 #include <QStringList>
 
+#include <functional>
 #include <optional>
 
 class CDataManager;
@@ -26,6 +27,10 @@ public:
     // What killed programs have left.
     [[nodiscard]] QStringList FindAll() const;
     [[nodiscard]] std::optional<QJsonObject> Open(const QString& path); // none while one of its drives is away
+    // For work that goes on file by file. `resume` adds the files that are left out, and answers false when it was
+    // cancelled: a later start goes on. `givesUp`: one of the files may have ended the program each time.
+    using Resume = std::function<bool(const QJsonObject& content, bool givesUp, QStringList& leftOut)>;
+    std::optional<QStringList> ResumeAll(const Resume& resume); // none: there was nothing to do, or it has to wait
 
 private:
     const QString m_folder, m_name;

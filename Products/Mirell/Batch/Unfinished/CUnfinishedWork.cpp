@@ -32,6 +32,8 @@ void CUnfinishedWork::Start()
 
 void CUnfinishedWork::Tell(IApplication& application, const Outcome& outcome)
 {
+    if (!outcome.changed.IsEmpty())
+        BroadcastDirEntriesReplaced(outcome.changed);
     CModeFrameWnd* frame = nullptr;
     application.GetModeRegistry().ForEachBrowser([&](IBrowser& browser) {
         if (QWidget* const window = browser.GetFrameWnd(); !frame && window->isVisible())

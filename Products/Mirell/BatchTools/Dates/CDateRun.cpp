@@ -18,7 +18,6 @@ using orv::FileTime;
 using orv::Result;
 
 static const QString s_journalName = u"Unfinished change of dates"_s;
-static constexpr int MostAttempts = 3;
 static std::binary_semaphore s_turn(1); // taken and given back by different threads
 
 CDateRun::CDateRun(CDataManager& dataManager, CBatchTimeStamp& dates)
@@ -88,34 +87,19 @@ std::optional<QStringList> CDateRun::Resume(const IsCancelled& isCancelled)
     if (!TakeTurn(isCancelled))
         return {};
     m_journal.emplace(m_dataManager, s_journalName);
-    std::optional<QStringList> leftOut;
-    for (const QString& path : m_journal->FindAll())
-        if (auto journal = m_journal->Open(path)) {
-            if (!leftOut)
-                leftOut.emplace();
-            const int attempts = (*journal)[u"attempts"].toInt();
-            const auto note = [&](int count) {
-                journal->insert(u"attempts"_s, count);
-                static_cast<void>(m_journal->Write(*journal));
-            };
-            note(attempts + 1); // unless it ends in order
-            if (!ResumeJournal(*journal, isCancelled, *leftOut)) {
-                note(attempts);
-                return {};
-            }
-            End();
-        }
-    return leftOut;
+    return m_journal->ResumeAll([&](const QJsonObject& journal, bool givesUp, QStringList& leftOut) {
+        return ResumeJournal(journal, givesUp, isCancelled, leftOut);
+    });
 }
 
-bool CDateRun::ResumeJournal(const QJsonObject& journal, const IsCancelled& isCancelled, QStringList& leftOut)
+bool CDateRun::ResumeJournal(
+    const QJsonObject& journal, bool givesUp, const IsCancelled& isCancelled, QStringList& leftOut)
 {
     m_dates.source = CBatchTimeStamp::Source(journal[u"source"].toInt());
     m_dates.writesTaken = journal[u"taken"].toBool();
     m_dates.writesDigitized = journal[u"digitized"].toBool();
     m_dates.writesDateTime = journal[u"dateTime"].toBool();
     CDirRefTable changed;
-    const bool givesUp = journal[u"attempts"].toInt() > MostAttempts; // one of the files may end the program each time
     for (const QJsonValue each : journal[u"files"].toArray()) {
         if (isCancelled())
             return false;

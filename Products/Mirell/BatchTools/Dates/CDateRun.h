@@ -29,7 +29,7 @@ public:
     std::optional<QStringList> Resume(const IsCancelled& isCancelled);
 
 private:
-    bool ResumeJournal(const QJsonObject& journal, const IsCancelled& isCancelled, QStringList& leftOut);
+    bool ResumeJournal(const QJsonObject& journal, bool givesUp, const IsCancelled& isCancelled, QStringList& leftOut);
 
     CDataManager& m_dataManager;
     CBatchTimeStamp& m_dates;

@@ -142,10 +142,11 @@ bool ShowSavingOptions(QWidget* owner, BatchSaving& saving, const std::function<
     return true;
 }
 
-void RunPictureBatch(const BatchCall& call, const QString& title, const BatchSaving& saving, BatchJob job)
+void RunPictureBatch(
+    const BatchCall& call, const QString& title, const BatchSaving& saving, const BatchJob& job, const BatchRunner& run)
 {
     QWidget* const owner = call.browser.GetFrameWnd();
-    BatchReport report = RunBatchWithProgress(owner, title, *call.browser.GetDataManager(), job);
+    BatchReport report = RunBatchWithProgress(owner, title, *call.browser.GetDataManager(), job, run);
     for (const DirEntryRefCountPtr& picture : call.leftOut)
         report.log.push_back({BatchLogLine::Result::Skipped, picture->GetPath(), {}, WhyNotSaved()});
     call.changes = report.changes;

@@ -1,7 +1,7 @@
 // BatchSaving: where the tools that change pixels put their pictures, and what these keep of the old ones.
 #pragma once
 
-#include "Products/Mirell/Batch/Pipeline/BatchJob.h"
+#include "Products/Mirell/Batch/Pipeline/RunBatch.h"
 
 struct BatchCall;
 class CFormPage;
@@ -40,4 +40,5 @@ private:
 bool ShowSavingOptions(QWidget* owner, BatchSaving& saving, const std::function<void(CFormPage&)>& addMore = {});
 
 // After the dialog of a tool: the run with its progress, and the log.
-void RunPictureBatch(const BatchCall& call, const QString& title, const BatchSaving& saving, BatchJob job);
+void RunPictureBatch(const BatchCall& call, const QString& title, const BatchSaving& saving, const BatchJob& job,
+    const BatchRunner& run = RunBatch);

@@ -24,7 +24,7 @@
 #include "Products/Mirell/BatchTools/Metadata/CApplyContext.h"
 #include "Products/Mirell/BatchTools/Profiles/ProfileStep.h"
 #include "Products/Mirell/BatchTools/Tools.h"
-#include "Products/Mirell/BatchTools/Turning/CBatchRotate.h"
+#include "Products/Mirell/BatchTools/Turning/CTurnRun.h"
 #include "Products/Mirell/Properties/FieldEdit.h"
 
 #include <QComboBox>
@@ -445,6 +445,59 @@ TEST_F(BatchTools, TurningWithoutLossDoesNotFillTheTrash)
             OnWorker([&] { return RunBatch(m_data, turning.MakeJob(CDirRefTable({m_entry})), host); }).HasProblems());
     EXPECT_EQ(ReadPictureSummary(Path())->orientation, 8);
     EXPECT_FALSE(orv::FileExists(trash + u"/files/a.jpg"_s));
+}
+
+// The size of a BMP file stays when it is turned.
+TEST_F(BatchTools, AKilledTurningIsFinishedAndNoPictureIsTurnedTwice)
+{
+    QImage image(32, 32, QImage::Format_RGB32);
+    image.fill(Qt::blue);
+    QPainter(&image).fillRect(0, 0, 16, 16, Qt::red);
+    const QStringList names{u"1.bmp"_s, u"2.jpg"_s, u"3.bmp"_s, u"4.png"_s};
+    const QString journal = m_data.GetCatalogPath() + u"/Unfinished turning.json"_s;
+
+    struct KilledHost final : IBatchHost {
+        void OnProgress(int done, int /*total*/, const QString& /*path*/) override
+        {
+            if (done >= stop && left.isEmpty())
+                left = *orv::ReadWholeFile(journal);
+        }
+        [[nodiscard]] bool IsCancelled() const override { return !left.isEmpty(); }
+        int stop = 0;
+        QString journal;
+        QByteArray left; // by the killed program
+    };
+    for (int stop = 0; stop <= names.size(); ++stop) {
+        const bool keepsTime = stop % 2 == 1;
+        SCOPED_TRACE(testing::Message() << "killed after " << stop << ", keeps time: " << keepsTime);
+        CDirRefTable pictures;
+        for (const QString& name : names) {
+            const QString path = m_folder.filePath(u"pictures/"_s + name);
+            ASSERT_TRUE(image.save(path) && orv::SetModifiedTime(path, Wall(u"2001-02-03T04:05:06"_s)));
+            pictures.Add(m_data.GetEntryForPath(path));
+        }
+        CBatchRotate turning(GetBatchToolsKey(), int(names.size()));
+        turning.files[0].operation = CBatchRotate::Right;
+        turning.saving.keepsTime = keepsTime;
+        BatchJob job = turning.MakeJob(pictures);
+        job.threads = 1;
+        KilledHost host;
+        host.stop = stop;
+        host.journal = journal;
+        OnWorker([&] { return CTurnRun(m_data).Run(turning, job, host); });
+        ASSERT_TRUE(orv::ReplaceFile(journal, host.left));
+
+        const auto resume = [&] { return CTurnRun(m_data).Resume([] { return false; }); };
+        const auto resumed = OnWorker(resume);
+        ASSERT_TRUE(resumed);
+        EXPECT_THAT(resumed->leftOut, ElementsAre());
+        EXPECT_FALSE(OnWorker(resume));
+        for (const DirEntryRefCountPtr& picture : pictures) {
+            const QImage turned(picture->GetPath());
+            EXPECT_GT(turned.pixelColor(28, 4).red(), 200) << qPrintable(picture->GetName());
+            EXPECT_EQ(orv::GetFileInfo(picture->GetPath())->modified == Wall(u"2001-02-03T04:05:06"_s), keepsTime);
+        }
+    }
 }
 
 TEST_F(BatchTools, TheFramesOfAnAnimationAreTurnedTogether)

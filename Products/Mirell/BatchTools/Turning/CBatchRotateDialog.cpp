@@ -1,13 +1,17 @@
 #include "Products/Mirell/BatchTools/Turning/CBatchRotateDialog.h"
 
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/BatchLauncher.h"
+#include "Products/Mirell/Batch/Unfinished/CUnfinishedWork.h"
 #include "Products/Mirell/BatchTools/Tools.h"
+#include "Products/Mirell/BatchTools/Turning/CTurnRun.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/Services.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -141,11 +145,52 @@ void CBatchRotateDialog::ShowOptions()
     }
 }
 
+namespace {
+
+class CUnfinishedTurning final : public CUnfinishedWork {
+public:
+    explicit CUnfinishedTurning(IApplication& application)
+        : CUnfinishedWork(application, Resume)
+    {
+    }
+
+private:
+    static std::optional<Outcome> Resume(CDataManager& dataManager, const orv::CThreadStore::CQuitThread& quit)
+    {
+        const auto resumed = CTurnRun(dataManager).Resume([&] { return quit.IsQuitRequested(); });
+        if (!resumed)
+            return {};
+        return Outcome{resumed->leftOut.isEmpty()
+                ? Str(260073, "“Rotate and flip” was interrupted. It is finished now.")
+                : Str(260074, "“Rotate and flip” was interrupted. It is over, but"),
+            resumed->leftOut, resumed->pictures};
+    }
+};
+
+} // namespace
+
+void JoinUnfinishedTurning()
+{
+    AddService<CUnfinishedTurning>(ServiceStart::BeforeWindows);
+}
+
 void TurnPictures(const BatchCall& call)
 {
+    if (CMirellMarqueeProgressDialog::Run(call.browser.GetFrameWnd(),
+            {.title = Str(4181, "Rotate and flip"),
+                .text = Str(260075, "“Rotate and flip” was interrupted. The other pictures are turned first."),
+                .work =
+                    [](MP_Callbacks& progress) {
+                        return CTurnRun::WaitForOthers([&] { return progress.IsCancelled(); });
+                    }})
+        != ORV_ProgressMarqueeResult::Succeeded)
+        return;
     CBatchRotate turning(GetBatchToolsKey(), call.pictures.GetCount());
     if (CBatchRotateDialog(call.browser.GetFrameWnd(), turning, call.pictures).exec() != QDialog::Accepted)
         return;
     turning.SaveSettings();
-    RunPictureBatch(call, Str(4198, "Rotating and flipping"), turning.saving, turning.MakeJob(call.pictures));
+    RunPictureBatch(call, Str(4198, "Rotating and flipping"), turning.saving, turning.MakeJob(call.pictures),
+        [&](CDataManager& data, const BatchJob& job, IBatchHost& host) {
+            return CTurnRun(data).Run(turning, job, host);
+        });
 }

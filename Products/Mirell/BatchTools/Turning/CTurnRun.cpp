@@ -1,0 +1,170 @@
+#include "Products/Mirell/BatchTools/Turning/CTurnRun.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CPendingWrites.h"
+#include "Common/Platform/Files.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/BatchTools/Tools.h"
+#include "Products/Mirell/FileOperations/ExplainWriteError.h"
+#include "Products/Mirell/Start/EndSignals.h"
+
+#include <QJsonArray>
+
+#include <mutex>
+#include <thread>
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+static std::timed_mutex s_turn;
+
+namespace {
+
+std::unique_lock<std::timed_mutex> TakeTurn(const CTurnRun::IsCancelled& isCancelled)
+{
+    std::unique_lock turn(s_turn, std::defer_lock);
+    while (!isCancelled() && !turn.try_lock_for(50ms)) { }
+    return turn;
+}
+
+// How a file was. One that keeps its date when it is turned is still a new one.
+QJsonArray Describe(const orv::FileInfo& file, bool keepsTime)
+{
+    const qint64 birth = file.created == orv::FileTime::None ? qint64(file.inode) : qint64(file.created);
+    return {qint64(file.size), qint64(file.modified), keepsTime ? birth : 0};
+}
+
+bool IsUntouched(const QString& path, const QJsonArray& before, bool keepsTime)
+{
+    const auto file = orv::GetFileInfo(path);
+    return file && Describe(*file, keepsTime) == before;
+}
+
+class CResumingHost final : public IBatchHost {
+public:
+    CResumingHost(const CTurnRun::IsCancelled& isCancelled, QStringList& leftOut)
+        : m_isCancelled(isCancelled)
+        , m_leftOut(leftOut)
+    {
+    }
+    [[nodiscard]] bool IsCancelled() const override { return m_isCancelled(); }
+    [[nodiscard]] BatchAnswer Ask(const QString& what, const QString& /*question*/) override
+    {
+        m_leftOut << what; // it is read-only
+        return BatchAnswer::No;
+    }
+
+private:
+    const CTurnRun::IsCancelled& m_isCancelled;
+    QStringList& m_leftOut;
+};
+
+} // namespace
+
+CTurnRun::CTurnRun(CDataManager& dataManager)
+    : m_dataManager(dataManager)
+    , m_journal(dataManager, u"Unfinished turning"_s)
+{
+}
+
+bool CTurnRun::WaitForOthers(const IsCancelled& isCancelled)
+{
+    return TakeTurn(isCancelled).owns_lock();
+}
+
+BatchReport CTurnRun::Run(const CBatchRotate& turning, const BatchJob& job, IBatchHost& host)
+{
+    if (turning.saving.target.place != BatchTarget::Originals) // what is missing can be made again
+        return RunBatch(m_dataManager, job, host);
+
+    const auto turn = TakeTurn([&] { return host.IsCancelled(); });
+    const CDirRefTable& pictures = job.pictures;
+    QSet<QString> folders;
+    QJsonArray files;
+    for (int i = 0; i < pictures.GetCount() && !host.IsCancelled(); ++i) {
+        while (CPendingWrites::Get().Has(pictures[i]) && !host.IsCancelled()) // it would look changed
+            std::this_thread::sleep_for(20ms);
+        const QString path = pictures[i]->GetPath();
+        const CBatchRotate::RotateFile choice = turning.GetChoice(i);
+        const auto file = orv::GetFileInfo(path);
+        if (choice.operation == CBatchRotate::Nothing || !file)
+            continue;
+        folders.insert(orv::GetParentPath(path));
+        files << QJsonArray{path, choice.operation, choice.allPages, Describe(*file, turning.saving.keepsTime)};
+    }
+    m_journal.Begin(folders);
+    if (const auto noted
+        = m_journal.Write({{u"lossless"_s, turning.isLossless}, {u"keepsTime"_s, turning.saving.keepsTime},
+            {u"keepsMetadata"_s, turning.saving.keepsMetadata}, {u"files"_s, files}});
+        !noted)
+        return {.stoppedBy
+            = Str(260072, "No picture was turned, because it couldn't be noted").arg(ExplainWriteError(noted.error()))};
+    BatchReport report = RunBatch(m_dataManager, job, host);
+    // Who ends the session doesn't see which pictures are left: the next start turns them.
+    if (!report.wasCancelled || !AreDialogsDismissed())
+        m_journal.End();
+    return report;
+}
+
+std::optional<CTurnRun::Resumed> CTurnRun::Resume(const IsCancelled& isCancelled)
+{
+    const auto turn = TakeTurn(isCancelled);
+    if (!turn)
+        return {};
+    CDirRefTable all;
+    const auto leftOut = m_journal.ResumeAll([&](const QJsonObject& journal, bool givesUp, QStringList& missing) {
+        return ResumeJournal(journal, givesUp, isCancelled, all, missing);
+    });
+    return leftOut ? std::optional<Resumed>({all, *leftOut}) : std::nullopt;
+}
+
+bool CTurnRun::ResumeJournal(
+    const QJsonObject& journal, bool givesUp, const IsCancelled& isCancelled, CDirRefTable& all, QStringList& leftOut)
+{
+    CBatchRotate turning(GetBatchToolsKey(), 0);
+    turning.isLossless = journal[u"lossless"].toBool();
+    turning.saving.keepsTime = journal[u"keepsTime"].toBool();
+    turning.saving.keepsMetadata = journal[u"keepsMetadata"].toBool();
+    turning.saving.target.place = BatchTarget::Originals;
+    CDirRefTable pictures;
+    std::vector<QJsonArray> before;
+    for (const QJsonValue each : journal[u"files"].toArray()) {
+        if (isCancelled())
+            return false;
+        const QString path = each[0].toString();
+        const DirEntryRefCountPtr picture = m_dataManager.GetEntryForPath(path);
+        if (!picture || !picture->Exists(true)) {
+            leftOut << path;
+            continue;
+        }
+        all.Add(picture);
+        if (!IsUntouched(path, each[3].toArray(), turning.saving.keepsTime)) {
+            picture->ClearScanTime(); // it is turned, which the catalog may not have heard
+        } else if (givesUp) {
+            leftOut << path;
+        } else {
+            pictures.Add(picture);
+            turning.files.push_back({CBatchRotate::Operation(each[1].toInt()), each[2].toBool()});
+            before.push_back(each[3].toArray());
+        }
+    }
+    CResumingHost host(isCancelled, leftOut);
+    BatchJob job = turning.MakeJob(pictures);
+    job.plan = [&, plan = job.plan](const BatchSource& source) {
+        auto outputs = plan(source);
+        for (size_t i = 0; outputs && i < outputs->size(); ++i)
+            (*outputs)[i].write = [&, index = source.index, turn = (*outputs)[i].write](const BatchFileWork& work) {
+                return IsUntouched(work.source, before[size_t(index)], turning.saving.keepsTime)
+                    ? turn(work)
+                    : orv::Failure("a person was faster", BatchSkips);
+            };
+        return outputs;
+    };
+    const BatchReport report = RunBatch(m_dataManager, job, host);
+    for (const BatchLogLine& line : report.log)
+        if (line.result == BatchLogLine::Result::Failed)
+            leftOut << line.source;
+    return !isCancelled();
+}
