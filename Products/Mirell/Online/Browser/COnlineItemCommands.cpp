@@ -40,14 +40,16 @@ COnlineItemCommands::COnlineItemCommands(IManageHost& host)
         [this](CmdUI& ui) {
             const DirEntryRefCountPtr folder = GetOnlineFolder();
             ui.isShown = bool(folder);
-            ui.enabled = folder && COnlineModel::Get()->GetItem(folder).isPublic;
+            ui.enabled = folder && COnlineModel::Get()->GetItem(folder).isPublic
+                && !COnlineModel::Get()->GetPublicLink(folder).isEmpty();
         });
     On(
         Cmd::ShareFolder, [this] { Share(); },
         [this](CmdUI& ui) {
             const DirEntryRefCountPtr folder = GetOnlineFolder();
             ui.isShown = bool(folder);
-            ui.enabled = folder && folder != COnlineModel::Get()->GetRoot();
+            // Without its number, the page would be about all that is online.
+            ui.enabled = folder && COnlineModel::Get()->GetItem(folder).folderId > 0;
         });
     TakeUpload();
     TakeSyncCommands();

@@ -194,8 +194,10 @@ void COnlineItemOperations::CopyItems(
     if (batch->refused.isEmpty()) {
         const auto apply = [folder](const QString& path, const COSAccessResults&) {
             if (auto copy = Tree().Find(path)) {
-                copy->folderId = 0; // the service knows another one
+                copy->folderId = 0; // the service knows another one, and tells it in the next listing
                 Tree().Put(PathCombine(folder, GetFileNamePart(path)), *copy);
+                if (copy->isFolder)
+                    Tree().Load(folder, COnlineDataTree::Listing::IsNew, [](OnlineProblem) {});
             }
         };
         // Replacing a folder would mean losing all that is in it.

@@ -648,10 +648,18 @@ void COnlineTransferController::NoteUpload(const COnlineTransferEntry& entry, co
         return (other.second.state == Waiting || other.second.state == Transferring)
             && orv::GetParentPath(other.second.onlinePath) == orv::GetParentPath(entry.onlinePath);
     };
-    if (std::ranges::none_of(m_uploads.queue.GetAll(), isComing)) // the service knows sizes, times and folders
-        for (const QString& each : {folder, orv::GetParentPath(folder)})
+    if (std::ranges::none_of(m_uploads.queue.GetAll(), isComing)) { // the service knows sizes, times and folders
+        QStringList changed{folder, orv::GetParentPath(folder)};
+        const auto isNew = [root = Tree().GetRoot()](const QString& path) {
+            const auto item = Tree().Find(path);
+            return item && path != root && item->folderId == 0;
+        };
+        while (isNew(changed.last()))
+            changed << orv::GetParentPath(changed.last());
+        for (const QString& each : changed)
             if (Tree().IsKnown(each))
                 Tree().Load(each, COnlineDataTree::Listing::IsNew, [](OnlineProblem) {});
+    }
     if (!job.profile.isEmpty())
         m_account.TakeProfile(job.profile);
     else if (m_uploads.queue.CountIn({Waiting, Transferring}) == 0)

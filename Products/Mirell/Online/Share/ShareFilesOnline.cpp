@@ -30,10 +30,16 @@ bool IsShownPicture(const IDirEntry& file)
         && !file.IsHidden();
 }
 
-// Folders are listed on a worker. Nothing: the person gave up.
-std::optional<CDirRefTable> CollectFiles(QWidget* owner, const CDirRefTable& chosen)
+void Tell(QWidget* owner, const QString& text)
+{
+    MirellMessageBox(owner, text, MessageButtons::Ok, MessageIcon::Warning, {.title = Str(22259, "Share files")});
+}
+
+// Folders are listed on a worker. Nothing: there are none, and the person knows it.
+CDirRefTable CollectFiles(QWidget* owner, const CDirRefTable& chosen)
 {
     CDirRefTable files;
+    QStringList unread;
     const auto result = CMirellMarqueeProgressDialog::Run(owner,
         {.title = Str(22259, "Share files"),
             .text = Str(327, "Preparing the upload…"),
@@ -42,18 +48,19 @@ std::optional<CDirRefTable> CollectFiles(QWidget* owner, const CDirRefTable& cho
                     if (progress.IsCancelled())
                         return false;
                     CDirRefTable inside;
-                    if (entry->IsFolder()) {
-                        static_cast<void>(
-                            entry->EnumerateChildren(inside)); // one that can't be read has nothing to share
-                        inside = inside.Filter(&IsShownPicture);
-                    } else {
-                        inside.Add(entry);
-                    }
-                    files.MergeNew(inside);
+                    if (entry->IsFolder() && !entry->EnumerateChildren(inside))
+                        unread << entry->GetDisplayName();
+                    files.MergeNew(entry->IsFolder() ? inside.Filter(&IsShownPicture) : CDirRefTable({entry}));
                 }
                 return true;
             }});
-    return result == ORV_ProgressMarqueeResult::Succeeded ? std::optional(files) : std::nullopt;
+    if (result != ORV_ProgressMarqueeResult::Succeeded)
+        return {};
+    if (!unread.isEmpty())
+        Tell(owner, Str(269, "The folder couldn't be read.") + u"\n\n"_s + unread.join(u'\n'));
+    else if (files.IsEmpty())
+        Tell(owner, Str(268012, "There are no pictures here."));
+    return files;
 }
 
 OnlineTransfer GetUpload(const COnlineAccountInfo& account, uint32_t id)
@@ -111,8 +118,7 @@ bool FinishUploads(QWidget* owner, COnlineAccountInfo& account, const std::vecto
         if (!failed)
             return false;
         if (!failed->empty() && getSession() != session) { // other transfers go on with them now, or will
-            MirellMessageBox(owner, Str(295205, "You were signed out during the upload, so nothing was shared."),
-                MessageButtons::Ok, MessageIcon::Warning, {.title = Str(22259, "Share files")});
+            Tell(owner, Str(295205, "You were signed out during the upload, so nothing was shared."));
             return false;
         }
         if (!failed->empty()) {
@@ -139,14 +145,13 @@ void UploadAndShare(QWidget* owner, COnlineAccountInfo& account, const COnlineSh
             if (!owner || !account || ids.empty() || !FinishUploads(owner, *account, ids))
                 return;
             account->Storage()->ListFolders(parent.path, [=](const orv::Result<std::vector<OnlineFolder>>& folders) {
-                if (!folders && owner)
-                    MirellMessageBox(owner,
-                        Str(295203, "The files were uploaded, but they aren't shared yet.") + u"\n\n"_s
-                            + QString::fromStdString(folders.error().message),
-                        MessageButtons::Ok, MessageIcon::Warning, {.title = Str(22259, "Share files")});
+                if (!owner)
+                    return;
                 for (const OnlineFolder& each : folders.value_or(std::vector<OnlineFolder>()))
-                    if (owner && each.path == folder)
+                    if (each.path == folder)
                         return ShowSharePage(owner, each.id, recipients);
+                const QString why = folders ? QString() : u"\n\n"_s + QString::fromStdString(folders.error().message);
+                Tell(owner, Str(295203, "The files were uploaded, but they aren't shared yet.") + why);
             });
         });
 }
@@ -170,19 +175,16 @@ void ShareFilesOnline(IBrowser& browser, const CDirRefTable& chosen)
         SwitchMode(owner->GetGroup(), AppMode::Online);
         return;
     }
-    const auto files = CollectFiles(owner, chosen);
-    if (!files || files->IsEmpty())
+    const CDirRefTable files = CollectFiles(owner, chosen);
+    if (files.IsEmpty())
         return;
-    if (files->GetCount() > s_mostFiles) {
-        MirellMessageBox(owner,
-            Str(22260, "You have selected %1 files. You can share up to").arg(files->GetCount()).arg(s_mostFiles),
-            MessageButtons::Ok, MessageIcon::Warning, {.title = Str(22259, "Share files")});
-        return;
-    }
+    if (files.GetCount() > s_mostFiles)
+        return Tell(owner,
+            Str(22260, "You have selected %1 files. You can share up to").arg(files.GetCount()).arg(s_mostFiles));
     COnlineFrameWnd::SignIn(*owner);
     if (!account->IsSignedIn() || !account->Storage())
         return;
-    COnlineSharingDlg dialog(browser, *account->Storage(), *files);
+    COnlineSharingDlg dialog(browser, *account->Storage(), files);
     if (dialog.exec() == QDialog::Accepted)
         UploadAndShare(owner, *account, dialog);
 }
