@@ -39,7 +39,7 @@ public:
         if (entry->IsFolder())
             return AddFolder(entry, above);
         if (!IsUploadable(*entry, m_rules)) {
-            if (isChosen)
+            if (isChosen || entry->IsVideo()) // who uploads a folder means its films, but not the notes of programs
                 plan.refused << entry->GetDisplayName();
             return;
         }

@@ -25,7 +25,7 @@ struct UploadPlan {
     std::vector<File> files;
     QStringList emptyFolders; // chosen ones, by the same kind of names
     QStringList unread;       // folders: nobody knows what is in them
-    QStringList refused;      // chosen files that the service doesn't take
+    QStringList refused;      // chosen files, and any films, that the service doesn't take
     QStringList badNames;     // of any files and folders: the service can't keep them
 };
 

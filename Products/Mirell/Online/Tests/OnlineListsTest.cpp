@@ -1,3 +1,4 @@
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Products/Mirell/Online/Model/CFolderSync.h"
 #include "Products/Mirell/Online/Model/COnlineFile.h"
 #include "Products/Mirell/Online/Model/COnlineTransferQueue.h"
@@ -146,4 +147,16 @@ TEST(FolderSync, TakesOverOnlyWhatIsMissingOrOlder)
         EXPECT_EQ(plan.deletedOnline, deletedOnline);
         EXPECT_EQ(plan.deletedHere, deletedHere);
     }
+}
+
+TEST(UploadPlan, NamesTheFilmsOfAFolderThatAreNotTaken)
+{
+    const QTemporaryDir folder;
+    for (const QString& name : {u"lake.jpg"_s, u"old.mov"_s, u"new.mp4"_s, u"Thumbs.db"_s})
+        ASSERT_TRUE(QFile(folder.filePath(name)).open(QIODevice::WriteOnly));
+    CDataManager data({});
+    const UploadPlan plan = PlanUploads(CDirRefTable({data.GetEntryForPath(folder.path())}),
+        {.type = UploadType::Original, .largestVideoMegabytes = -1}, [] { return true; });
+    EXPECT_EQ(plan.files.size(), 2U);
+    EXPECT_EQ(plan.refused, QStringList(u"old.mov"_s));
 }
