@@ -495,7 +495,7 @@ void COnlineModel::OnSignedIn()
         const auto bytes = ReadOnlineFile(path);
         COnlineSyncList list;
         const bool isGood = bytes && list.FromBytes(*bytes);
-        if (bytes && !isGood)
+        if (!isGood)
             static_cast<void>(orv::RenameFile(path, path + u".damaged"_s, orv::IfThere::Replace));
         port.Post([this, path, list, isGood] {
             if (path != GetSyncFile())

@@ -115,7 +115,7 @@ void COnlineTransferController::Load(TransferKind kind)
                       now = orv::ToFileTime(QDateTime::currentDateTimeUtc())] {
         const auto bytes = ReadOnlineFile(path);
         const Saved entries = bytes ? COnlineTransferQueue::FromBytes(kind, *bytes) : std::nullopt;
-        if (bytes && !entries)
+        if (!entries)
             static_cast<void>(orv::RenameFile(path, path + u".damaged"_s, orv::IfThere::Replace));
         if (entries)
             DeleteLeftovers(folder, *entries, now);
@@ -134,7 +134,7 @@ void COnlineTransferController::TakeSaved(TransferKind kind, const QString& path
                            .arg(orv::GetFileNamePart(path) + u".damaged"_s));
     for (COnlineTransferEntry entry : entries.value_or(std::vector<COnlineTransferEntry>())) {
         m_batch = std::max(m_batch, entry.batch);
-        entry.isFromBefore = true;
+        entry.isFromBefore = entry.tellsFailure = true; // nobody else looks at it any more
         At(kind).queue.Add(entry);
     }
     if (m_loading > 0)
