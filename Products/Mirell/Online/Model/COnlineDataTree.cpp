@@ -22,11 +22,17 @@ namespace {
 
 constexpr int s_previewsAtOnce = 5, s_previewRequests = 3; // the service answers the first of them sooner
 constexpr auto s_fresh = 5s;                               // a listing that a window needn't read again
-constexpr auto s_recent = 30s;
+constexpr std::chrono::milliseconds s_recent = 30s;
 
 bool IsWindowsThread()
 {
     return QCoreApplication::instance() && QThread::currentThread() == QCoreApplication::instance()->thread();
+}
+
+std::chrono::milliseconds GetGreatestAge(COnlineDataTree::Listing listing, size_t items)
+{
+    using enum COnlineDataTree::Listing;
+    return listing == IsRecent ? s_recent : listing == IsCurrent ? std::min(s_recent, 1ms * int(items)) : 0ms;
 }
 
 template<typename T>
@@ -152,8 +158,8 @@ void COnlineDataTree::Load(const QString& path, Listing listing, Listed done)
         return done(OnlineProblem::SessionExpired);
     }
     Folder& folder = m_folders[path];
-    const bool isRecent = std::chrono::steady_clock::now() - folder.listed < s_recent;
-    if (folder.isKnown && (listing == Listing::MayBeKnown || (listing == Listing::IsRecent && isRecent))) {
+    const auto age = std::chrono::steady_clock::now() - folder.listed;
+    if (folder.isKnown && (listing == Listing::MayBeKnown || age < GetGreatestAge(listing, folder.items.size()))) {
         lock.unlock();
         return done(OnlineProblem::None);
     }
@@ -230,20 +236,22 @@ OnlineProblem COnlineDataTree::LoadAndWait(const QString& folder, Listing listin
     return WaitFor(answered, goesOn, OnlineProblem::Cancelled);
 }
 
-bool COnlineDataTree::HasPictureNow(const QString& path, const std::function<bool()>& goesOn)
+std::optional<bool> COnlineDataTree::HasPictureNow(const QString& path, const std::function<bool()>& goesOn)
 {
-    auto answer = std::make_shared<std::promise<bool>>();
-    std::future<bool> answered = answer->get_future();
+    using Answer = std::optional<bool>;
+    auto answer = std::make_shared<std::promise<Answer>>();
+    std::future<Answer> answered = answer->get_future();
     const auto take = [answer](const COSAccessResults& results) {
-        answer->set_value(!results.miniOriginals.empty() && !results.miniOriginals[0].isEmpty());
+        const bool hasPicture = !results.miniOriginals.empty() && !results.miniOriginals[0].isEmpty();
+        answer->set_value(results.status == OnlineStatus::Succeeded ? Answer(hasPicture) : std::nullopt);
     };
     {
         const std::lock_guard lock(m_lock);
         if (!m_client || !orv::IsBelowFolder(path, m_root)
             || m_client->GetStorage().GetMultiAssetsMiniOriginals({m_clientRoot + path.mid(m_root.size())}, take) == 0)
-            return false;
+            return {};
     }
-    return WaitFor(answered, goesOn, false);
+    return WaitFor(answered, goesOn, Answer());
 }
 
 QString COnlineDataTree::Describe(OnlineProblem problem) const

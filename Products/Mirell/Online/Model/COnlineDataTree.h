@@ -67,15 +67,20 @@ public:
 
     // `done` comes on a worker, or at once when the folder is known and needn't be read anew. Requests for one folder
     // are joined.
-    enum class Listing { MayBeKnown, IsRecent, IsNew }; // recent: for who asks often
+    enum class Listing {
+        MayBeKnown,
+        IsRecent,  // for who asks often
+        IsCurrent, // likewise, but would replace what isn't in it: only big folders aren't listed each time
+        IsNew,
+    };
     using Listed = std::function<void(OnlineProblem)>;
     void Load(const QString& folder, Listing listing, Listed done);
     // For workers. A silent service is waited for as long as it `goesOn`.
     [[nodiscard]] OnlineProblem LoadAndWait(
         const QString& folder, Listing listing, const std::function<bool()>& goesOn = {});
     // For workers: the service has a file of this name now, whatever was known, and a small picture of it. That costs
-    // less than a listing.
-    [[nodiscard]] bool HasPictureNow(const QString& path, const std::function<bool()>& goesOn);
+    // less than a listing. Nothing: it didn't say.
+    [[nodiscard]] std::optional<bool> HasPictureNow(const QString& path, const std::function<bool()>& goesOn);
     [[nodiscard]] QString Describe(OnlineProblem problem) const; // of a listing, for people
     [[nodiscard]] bool IsLoading(const QString& folder) const;
     [[nodiscard]] bool IsKnown(const QString& folder) const;                        // what it holds

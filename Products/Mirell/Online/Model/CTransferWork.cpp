@@ -24,6 +24,13 @@ bool IsTaken(const QString& path, const QString& modified)
     return !taken.isEmpty() && !isOnItsWay && FormatFileTimeAsOnlineTime(there.modified) != modified;
 }
 
+// After other problems with a listing, the folder isn't there yet: the upload makes it.
+bool IsUnanswered(OnlineProblem problem)
+{
+    using enum OnlineProblem;
+    return problem == Unreachable || problem == SessionExpired || problem == Cancelled;
+}
+
 } // namespace
 
 struct CTransferWork::Upload {
@@ -63,31 +70,32 @@ OnlineProblem CTransferWork::FindPlace(CUploadJob& job, Upload& upload)
     const QString path = tree.FromClientPath(job.onlinePath), folder = orv::GetParentPath(path);
     const OnlineProblem problem
         = tree.LoadAndWait(folder, COnlineDataTree::Listing::IsRecent, [this] { return !m_isStopping; });
-    using enum OnlineProblem;
-    if (problem == Unreachable || problem == SessionExpired || problem == Cancelled)
+    if (IsUnanswered(problem))
         return problem;
     const std::lock_guard lock(m_naming);
     if (!IsTaken(path, job.modified))
-        return None;
+        return OnlineProblem::None;
     const QString free = orv::MakeUniqueName(
         path, u' ', [&](const QString& one) { return tree.FindTaken(folder, orv::GetFileNamePart(one)).isEmpty(); });
     job.onlinePath = upload.onlinePath = tree.ToClientPath(free);
     tree.Remove(path); // it showed the picture from here
     tree.Put(free, {.work = OnlineWork::Uploading, .source = upload.localPath});
     tree.Load(folder, COnlineDataTree::Listing::IsNew, [](OnlineProblem) {});
-    return None;
+    return OnlineProblem::None;
 }
 
-// It may also have come while this one travelled. FindPlace sees to the rest when the upload begins again.
+// It may also have come while this one travelled. FindPlace sees to the rest when the upload begins again. What goes
+// up without a package has no small picture, and neither has its namesake.
 bool CTransferWork::MayArrive(const Upload& upload, const std::stop_token& stop)
 {
     COnlineDataTree& tree = COnlineDataTree::Get();
     const auto goesOn = [&stop] { return !stop.stop_requested(); };
     const QString path = tree.FromClientPath(upload.onlinePath);
-    const bool isThere = tree.HasPictureNow(path, goesOn);
+    const std::optional<bool> isThere = upload.packagePath.isEmpty() ? std::nullopt : tree.HasPictureNow(path, goesOn);
     using enum COnlineDataTree::Listing;
-    const OnlineProblem problem = tree.LoadAndWait(orv::GetParentPath(path), isThere ? IsNew : IsRecent, goesOn);
-    return problem == OnlineProblem::None ? !IsTaken(path, upload.builtFrom) : !isThere;
+    const auto listing = isThere == true ? IsNew : isThere == false ? IsRecent : IsCurrent;
+    const OnlineProblem problem = tree.LoadAndWait(orv::GetParentPath(path), listing, goesOn);
+    return problem == OnlineProblem::None ? !IsTaken(path, upload.builtFrom) : !isThere.value_or(IsUnanswered(problem));
 }
 
 // A package of an earlier attempt is good as long as the picture is the same.

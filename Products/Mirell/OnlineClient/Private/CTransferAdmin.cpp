@@ -219,8 +219,8 @@ bool CUploadAdmin::Finish(CSocketConnection& connection)
         startAgainNextTime();
         return Fail(TransferError::NotStarted, OnlineProblem::FileChanged);
     }
-    if (m_job.mayArrive && !(m_mayArrive.valid() ? m_mayArrive.get() : m_job.mayArrive(m_surroundings.stop)))
-        return Fail(TransferError::BlockFailed, OnlineProblem::Answer);
+    if (m_job.mayArrive && !(m_mayArrive.valid() ? m_mayArrive.get() : m_job.mayArrive(m_stop.get_token())))
+        return !m_stop.stop_requested() && Fail(TransferError::BlockFailed, OnlineProblem::Answer);
     // The service puts a large file together before it answers.
     constexpr uint64_t bytesPerSecond = 20 << 20;
     m_isFinishing = true;

@@ -233,18 +233,34 @@ TEST_F(OnlineStorage, GoesBesideAFileThatHasComeWhileItWaited)
 
 TEST_F(OnlineStorage, GoesBesideAFileThatHasComeWhileItTravelled)
 {
-    MakePictureOfYesterday(u"sea.jpg"_s, 2000);
-    MakePicture(u"hill.jpg"_s, 40);
-    Model().UploadEntries(nullptr, CDirRefTable({Here(u"hill.jpg"_s)}), Item({}));
-    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
-    Control(R"({"delay": 0.1})");
-    Model().UploadEntries(nullptr, CDirRefTable({Here(u"sea.jpg"_s)}), Item({}));
-    ASSERT_TRUE(Waits([&] { return Model().Transfers().GetAll(TransferKind::Upload)[1].doneBytes > 0; }));
-    Control(R"({"delay": 0, "copy": {"sea.jpg": "hill.jpg"}})");
-    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
-    Load(Item({}));
-    EXPECT_EQ(Names(), QStringList({u"hill.jpg"_s, u"sea 2.jpg"_s, u"sea.jpg"_s}));
-    EXPECT_EQ(Model().GetItem(Item(u"sea.jpg"_s)).size, Model().GetItem(Item(u"hill.jpg"_s)).size);
+    m_account->Options().Get<orv::COnlineOptions>()->allowUploadOfAllFileTypes = true;
+    for (const QString& kind : {u".jpg"_s, u".txt"_s}) { // the service has no small picture of a document
+        const QString sea = u"sea"_s + kind, hill = u"hill"_s + kind;
+        MakePictureOfYesterday(sea, 2000);
+        MakePicture(hill, 40);
+        Model().UploadEntries(nullptr, CDirRefTable({Here(hill)}), Item({}));
+        ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+        Control(R"({"delay": 0.1})");
+        Model().UploadEntries(nullptr, CDirRefTable({Here(sea)}), Item({}));
+        ASSERT_TRUE(Waits([&] { return Model().Transfers().GetAll(TransferKind::Upload).back().doneBytes > 0; }));
+        Control(uR"({"delay": 0, "copy": {"%1": "%2"}})"_s.arg(sea, hill).toUtf8());
+        ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+        Load(Item({}));
+        EXPECT_TRUE(Names().contains(u"sea 2"_s + kind)) << Names().join(u' ').toStdString();
+        EXPECT_EQ(Model().GetItem(Item(sea)).size, Model().GetItem(Item(hill)).size);
+    }
+}
+
+// Pages about a folder are asked for by its number.
+TEST_F(OnlineStorage, FoldersThatWereMadeOrCopiedGetTheirNumbers)
+{
+    MakePicture(u"year/month/day/a.jpg"_s, 40);
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"year"_s)}), Item({}));
+    const auto number = [this](const QString& folder) { return Model().GetItem(Item(folder)).folderId; };
+    ASSERT_TRUE(Waits([&] { return number(u"year"_s) > 0 && number(u"year/month/day"_s) > 0; }));
+    Model().CopyOrMove(nullptr, CDirRefTable({Item(u"year/month/day"_s)}), Item({}), false);
+    ASSERT_TRUE(Waits([&] { return number(u"day"_s) > 0; }));
+    EXPECT_NE(number(u"day"_s), number(u"year/month/day"_s));
 }
 
 TEST_F(OnlineStorage, ChangesOnlyWhatTheServiceAgreesTo)
@@ -411,6 +427,21 @@ TEST_F(OnlineStorage, NamesWhatFailsAndGoesOnWithTheRest)
     ASSERT_TRUE(
         Waits([&] { return state(u"good.jpg"_s).first == Finished && state(u"full.jpg"_s).first == Finished; }));
     EXPECT_EQ(Model().Transfers().GetAll(TransferKind::Upload).size(), 3U); // the second wish took up the first
+}
+
+TEST_F(OnlineStorage, TellsWhatFailsAfterARestart)
+{
+    const QString picture = MakePicture(u"gone.jpg"_s);
+    Control(R"({"delay": 0.5})");
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"gone.jpg"_s)}), Item({}));
+    m_account.reset(); // the program ends
+    ASSERT_TRUE(QFile::remove(picture));
+    Control(R"({"delay": 0})");
+    Begin();
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Paused));
+    Model().Transfers().Apply(TransferKind::Upload, {1}, TransferAction::Resume);
+    ASSERT_TRUE(Waits([&] { return m_failures.size() == 1; }));
+    EXPECT_TRUE(m_failures[0].contains(u"gone.jpg"));
 }
 
 TEST_F(OnlineStorage, KeepsWhatIsKnownWhenAnswersAreBad)
