@@ -175,6 +175,7 @@ FileOpResult CFileOpEngine::Run()
         if (step == Step::Done)
             m_request.m_processed.Add(entry);
         ++m_context.index;
+        TellOfDeleted();
     }
     return m_leaving.IsEmpty() ? FileOpResult::Done : RemoveFromContainers(m_leaving);
 }
@@ -312,6 +313,16 @@ CFileOpEngine::Step CFileOpEngine::DeleteRelated(const std::vector<RelatedFile>&
         }
     }
     return Step::Done;
+}
+
+void CFileOpEngine::TellOfDeleted()
+{
+    const auto now = std::chrono::steady_clock::now();
+    if (m_request.m_kind != FileOpKind::Delete || now - m_told < 500ms)
+        return;
+    m_told = now;
+    m_request.TellWindows();
+    m_request.m_removed.RemoveAll();
 }
 
 // ---- rename

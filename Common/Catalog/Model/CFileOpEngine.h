@@ -15,6 +15,7 @@
 #include <QMap>
 #include <QSet>
 
+#include <chrono>
 #include <deque>
 #include <optional>
 #include <unordered_map>
@@ -67,6 +68,7 @@ private:
     Step Delete(const DirEntryRefCountPtr& entry);
     Step Discard(const DirEntryRefCountPtr& entry); // from the disk only
     Step DeleteRelated(const std::vector<RelatedFile>& related);
+    void TellOfDeleted(); // from time to time: thousands may take minutes
     Step Rename(const DirEntryRefCountPtr& entry);
 
     // In an archive, the private folder or a device, where the changes of one command are done in one go.
@@ -117,6 +119,7 @@ private:
     bool m_forEver = false;        // of the picture in work, and so of its related files
     Step m_discarded = Step::Done; // how the last making of room ended: the person has been asked then
     bool m_leavesCatalog = false;  // the person has agreed: once is enough
+    std::chrono::steady_clock::time_point m_told = std::chrono::steady_clock::now();
     CFreeNames m_freeNames;
     CMovingLinks m_links;
     std::optional<QMap<QByteArray, QByteArray>> m_work;      // of the private folder's pictures, by their contents

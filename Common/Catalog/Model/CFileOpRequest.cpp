@@ -45,6 +45,14 @@ FileOpResult CFileOpRequest::Run()
     if (const auto& cancel = BrowseHost().CancelAllBrowses)
         cancel();
     const FileOpResult result = CFileOpEngine(*this).Run();
+    TellWindows();
+    if (const auto& rescan = BrowseHost().RunPendingRescans)
+        rescan();
+    return result;
+}
+
+void CFileOpRequest::TellWindows()
+{
     if (const auto faceWork = m_items[0]->GetDataManager()->GetFaceWork()) {
         CDirRefTable gone = m_removed, written = m_created;
         gone.AppendTable(m_superseded);
@@ -61,9 +69,6 @@ FileOpResult CFileOpRequest::Run()
     tell(BrowseHost().OnDirEntriesAdded, m_created);
     tell(BrowseHost().OnDirEntriesAdded, m_replaced);
     tell(BrowseHost().OnDirEntriesChanged, m_replaced);
-    if (const auto& rescan = BrowseHost().RunPendingRescans)
-        rescan();
-    return result;
 }
 
 DirEntryRefCountPtr CreateNewFolder(const DirEntryRefCountPtr& parent, QString* error)

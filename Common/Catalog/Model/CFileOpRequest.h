@@ -74,13 +74,13 @@ public:
     // What changed, for the windows that show it.
     [[nodiscard]] const CDirRefTable& GetCreated() const { return m_created; }
     [[nodiscard]] const CDirRefTable& GetReplaced() const { return m_replaced; }
-    [[nodiscard]] const CDirRefTable& GetRemoved() const { return m_removed; }
     [[nodiscard]] const CDirRefTable& GetProcessed() const { return m_processed; } // of the chosen: not skipped
     [[nodiscard]] const CDirRefTable& GetSkipped() const { return m_skipped; }     // by decision, also in folders
 
 private:
     friend class CFileOpEngine;
     [[nodiscard]] QSet<QString> FindChanged() const;
+    void TellWindows();
 
     const FileOpKind m_kind;
     CDirRefTable m_items;

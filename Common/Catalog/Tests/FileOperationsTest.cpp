@@ -16,6 +16,7 @@
 #include <sys/stat.h>
 
 #include <fstream>
+#include <thread>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -351,6 +352,28 @@ TEST_F(FileOperationsTest, WindowsEndWithOneEntryForEachFile)
     EXPECT_EQ(move.Run(), FileOpResult::Done);
     InstallBrowseHostCallbacks({});
     EXPECT_TRUE(std::ranges::is_permutation(listed, std::vector{Entry("to/a.jpg"), Entry("to/b.jpg")}));
+}
+
+TEST_F(FileOperationsTest, PicturesLeaveTheWindowsWhileOthersAreStillDeleted)
+{
+    Write("from/a.jpg");
+    Write("from/b.jpg");
+    QStringList gone;
+    BrowseHostCallbacks window;
+    window.OnDirEntriesDeleted = [&](const CDirRefTable& entries) {
+        for (const DirEntryRefCountPtr& entry : entries)
+            gone.append(entry->GetName() + (Read("from/b.jpg") == "x" ? u" early"_s : u" late"_s));
+    };
+    InstallBrowseHostCallbacks(window);
+    CFileOpRequest remove(FileOpKind::Delete);
+    remove.AddEntries(CDirRefTable({Entry("from/a.jpg"), Entry("from/b.jpg")}));
+    remove.decide = [](const FileOpContext& context) {
+        std::this_thread::sleep_for(context.index == 0 ? 500ms : 0ms); // a slow disk
+        return FileOpAnswer::Continue;
+    };
+    EXPECT_EQ(remove.Run(), FileOpResult::Done);
+    InstallBrowseHostCallbacks({});
+    EXPECT_THAT(gone, ElementsAre(u"a.jpg early"_s, u"b.jpg late"_s));
 }
 
 TEST_F(FileOperationsTest, TheLongestNameGoesToTheTrashToo)
