@@ -221,6 +221,7 @@ void CFileListControllerBase::RestoreSelection(const SavedSelection& saved)
     const ListLayout& layout = m_list->Layout();
     std::vector<int> rows = FindRows(saved.selected);
     int focusRow = saved.focused ? FindRow(saved.focused) : m_list->FindGroup(saved.focusedGroup);
+    const bool hasGone = saved.focused && focusRow < 0;
     // When the focused entry has gone its neighbour takes over, so pictures can be deleted one after the other.
     if (focusRow < 0 && saved.focusRow >= 0) {
         // The rest of the selection may follow it. The row of a header may be an item's by now.
@@ -238,8 +239,14 @@ void CFileListControllerBase::RestoreSelection(const SavedSelection& saved)
     if (!layout.IsShown(focusRow)) // in a folded group
         focusRow = layout.RowOf({layout.Locate(focusRow).group, -1});
     m_list->SetSelection(rows, focusRow);
-    if (const int seen = FindRow(saved.seen); !saved.isAtStart)
-        m_list->PlaceRowAt(seen >= 0 ? seen : std::min(saved.seenRow, m_list->RowCount() - 1), saved.seenPlace);
+    if (saved.isAtStart)
+        return;
+    if (const int seen = FindRow(saved.seen); seen >= 0)
+        m_list->PlaceRowAt(seen, saved.seenPlace);
+    else if (hasGone) // with all that was seen around it
+        m_list->PlaceRowAt(focusRow, {std::max(0, saved.seenPlace.x()), std::max(0, saved.seenPlace.y())});
+    else
+        m_list->PlaceRowAt(std::min(saved.seenRow, m_list->RowCount() - 1), saved.seenPlace);
 }
 
 DirEntryRefCountPtr CFileListControllerBase::GetEntry(ListLayout::Position item) const

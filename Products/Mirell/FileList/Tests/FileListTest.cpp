@@ -117,9 +117,10 @@ TEST_F(FileList, KeysStayWhereTheyAreAmongFoldedGroups)
     EXPECT_EQ(list.GetSelectedCount(), 0) << "nor a folder after the last picture";
 }
 
-TEST_F(FileList, NewFilesStayInViewWhenTheyFindTheirPlace)
+TEST_F(FileList, WhatOneIsAtStaysInView)
 {
     CFileListController& list = m_window.m_fileList;
+    CAdvancedFileListCtrl& view = m_window.List();
     CDirRefTable::Entries entries;
     for (int i = 0; i < 500; ++i)
         entries.push_back(m_window.GetDataManager()->GetEntryForPath(m_pictures.Path(QStringLiteral("%1.jpg").arg(i))));
@@ -132,7 +133,17 @@ TEST_F(FileList, NewFilesStayInViewWhenTheyFindTheirPlace)
     list.SelectWhenListed(CDirRefTable({entries.back()}));
     std::swap(entries.back(), entries[250]);
     show();
-    EXPECT_TRUE(m_window.List().viewport()->rect().contains(m_window.List().GetRowRect(250).center()));
+    EXPECT_TRUE(view.viewport()->rect().contains(view.GetRowRect(250).center())) << "a new file that finds its place";
+
+    std::vector<int> deleted(300);
+    std::iota(deleted.begin(), deleted.end(), 50);
+    view.SetSelection(deleted, deleted.back());
+    view.ScrollRowIntoView(deleted.back());
+    entries.erase(entries.begin() + deleted.front(), entries.begin() + deleted.back() + 1);
+    show();
+    EXPECT_EQ(view.GetFocusRow(), deleted.front());
+    EXPECT_TRUE(view.viewport()->rect().contains(view.GetRowRect(deleted.front())))
+        << "the one after many deleted ones";
 }
 
 TEST_F(FileList, WhatAFilterHidComesBack)
