@@ -18,6 +18,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 namespace {
 
 class ThemeTest : public testing::Test {
@@ -96,6 +98,24 @@ TEST_F(ThemeTest, OnlyWhatWasChosenIsSavedAndComesBack)
     EXPECT_FALSE(edit->IsColorSet("Text"));
     tokens->ResetColor("Text");
     theme->Refresh();
+}
+
+TEST_F(ThemeTest, SmallTextsCanBeReadInEveryTheme)
+{
+    const auto getLight = [](const QColor& colour) { // as eyes see it, from 0 to 1
+        const auto part = [](float value) {
+            return value <= 0.04045F ? value / 12.92F : std::pow((value + 0.055F) / 1.055F, 2.4F);
+        };
+        return 0.2126F * part(colour.redF()) + 0.7152F * part(colour.greenF()) + 0.0722F * part(colour.blueF());
+    };
+    for (const char* const theme : {"Light", "Medium", "Dark"}) {
+        ASSERT_TRUE(m_themes.SetCurrentTheme(theme));
+        for (const char* const text : {"Look/Dim", "Edit/Prompt"})
+            for (const char* const surface : {"Look/Field", "Look/Pane"}) {
+                const auto [dark, light] = std::minmax({getLight(ThemeColor(text)), getLight(ThemeColor(surface))});
+                EXPECT_GE((light + 0.05F) / (dark + 0.05F), 4.5F) << theme << ": " << text << " on " << surface;
+            }
+    }
 }
 
 TEST(ThemeEditor, ShiftsWhatIsSimilar)
