@@ -298,7 +298,7 @@ bool CBurnWizard::CheckMedium(const BurnPlan& plan, const orv::UiPort& port)
 
 void CBurnWizard::AddResultPage()
 {
-    AddPage(new CResultPage(Str(227839, "Result"), [this] {
+    auto* const page = AddPage(new CResultPage(m_work->GetStep(), [this] {
         CResultPage::Result result{.heading = m_report.isDone ? Str(227860, "The disc is ready")
                 : m_report.wasCancelled                       ? Str(227861, "Burning was stopped")
                                                               : Str(227862, "The disc wasn't finished")};
@@ -320,4 +320,5 @@ void CBurnWizard::AddResultPage()
         result.canGoBack = !m_report.isDone;
         return result;
     }));
+    m_work->SetWanted([this, page] { return GetActivePage() != page; }); // Back leads to what was asked
 }
