@@ -264,7 +264,7 @@ void CScanPanel::AddRow(CFormPage& form, const ScannerSetting& setting, const QS
     } else {
         field = MakeField(setting);
         field->setAccessibleName(title);
-        const bool isLong = fontMetrics().horizontalAdvance(title) > LabelWidth - 8;
+        const bool isLong = fontMetrics().horizontalAdvance(title) > Look::ForText(LabelWidth) - 8;
         if (isLong && setting.kind != ScannerValueKind::Button)
             form.AddNote(title);
         form.AddRow(isLong || setting.kind == ScannerValueKind::Button ? QString() : title, field);

@@ -497,16 +497,21 @@ void CAcquireWizard::reject()
             {.action = Str(265146, "Keep"), .refusal = Str(122044, "Delete")});
         if (answer == MessageAnswer::Cancel || answer == MessageAnswer::None)
             return;
+        const QString folder = std::exchange(m_settings.pagesFolder, {});
+        const bool isUnwanted = answer == MessageAnswer::No;
+        bool stays = false;
         static_cast<void>(CMirellMarqueeProgressDialog::Run(
             this, {.title = windowTitle(), .text = Str(283, "Stopping…"), .work = [&](auto&) {
-                       if (answer == MessageAnswer::No)
-                           static_cast<void>(orv::MoveToTrash(m_settings.pagesFolder)); // else they stay
-                       else
-                           m_host.GetDataManager()->GetEntryForPath(m_settings.pagesFolder)->SetExclusionState(false);
+                       stays = !(isUnwanted && orv::MoveToTrash(folder)) && orv::FileExists(folder);
+                       if (stays)
+                           m_host.GetDataManager()->GetEntryForPath(folder)->SetExclusionState(false);
                        return true;
                    }}));
-        m_settings.pagesFolder.clear();
-        if (answer == MessageAnswer::Yes)
+        if (stays && isUnwanted)
+            MirellMessageBox(this,
+                Str(265140, "“%1” can't be moved to the trash. It stays in its folder.")
+                    .arg(orv::ToDisplayName(orv::GetFileNamePart(folder))));
+        if (stays)
             AddToCatalog(m_pages->GetEntries());
     }
     CMirellWizard::reject();
