@@ -1,5 +1,6 @@
 #include "Products/Mirell/Print/Dialog/CPrintDlg.h"
 
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
@@ -14,6 +15,8 @@
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/Help.h"
 #include "Products/Mirell/Print/Commands.h"
 #include "Products/Mirell/Print/Dialog/CPrinterSettingsDlg.h"
@@ -429,22 +432,34 @@ bool CPrintDlg::WriteFiles()
     if (!MatchExtension())
         return false;
     SaveSettings();
-    bool isDone = false;
+    QStringList written;
     QString problem;
     (void)RunWithProgress(this, Str(13367, "Creating the contact sheet…"), [&](IBatchHost& host) {
         const CPrintPages pages(m_session.setup, m_session.images);
-        const Result<QStringList> written = WriteSheetFiles(pages, m_encoderOptions, host);
-        isDone = written && !written->isEmpty(); // else whoever replaces nothing chooses another name
-        if (!written && written.error().code != PrintWasCancelled)
-            problem = QString::fromStdString(written.error().message);
+        const Result<QStringList> result = WriteSheetFiles(pages, m_encoderOptions, host);
+        written = result.value_or(QStringList());
+        if (!result && result.error().code != PrintWasCancelled)
+            problem = QString::fromStdString(result.error().message);
         return BatchReport();
     });
     if (!problem.isEmpty())
         MirellMessageBox(
             this, problem, MessageButtons::Ok, MessageIcon::Error, {.title = Str(13370, "Create a contact sheet")});
-    if (isDone)
-        Q_EMIT m_session.Written();
-    return isDone;
+    if (written.isEmpty())
+        return false; // whoever replaces nothing chooses another name
+    Q_EMIT m_session.Written();
+    TellWhere(written);
+    return true;
+}
+
+// They may lie in another folder than the one that is shown.
+void CPrintDlg::TellWhere(const QStringList& files) const
+{
+    const QString folder = ToDisplayName(GetParentPath(files.front()));
+    if (auto* const frame = qobject_cast<CModeFrameWnd*>(m_session.job.owner))
+        frame->StatusBar()->ShowNotice(files.size() == 1
+                ? Str(265141, "“%1” is in the folder “%2”.").arg(ToDisplayName(GetFileNamePart(files.front())), folder)
+                : Str(265142, "%1 new files are in the folder “%2”.").arg(files.size()).arg(folder));
 }
 
 bool CPrintDlg::PrintSilently()

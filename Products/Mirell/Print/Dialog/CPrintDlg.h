@@ -49,6 +49,7 @@ private:
     void Reset();
     [[nodiscard]] bool PrintOnPaper(bool isSilent);
     [[nodiscard]] bool WriteFiles();
+    void TellWhere(const QStringList& files) const;
     [[nodiscard]] bool MatchExtension(); // of the file to its format; false: the person wants neither
 
     const CPrintStore m_store;
