@@ -102,5 +102,6 @@ bool CPlaceField::Check()
         !problem.isEmpty())
         return Refuse(problem);
     return !isFile || !FileExists(m_path)
-        || agrees(Str(1467, "This file already exists. Replace it?"), Str(281017, "Replace"), MessageAnswer::Cancel);
+        || agrees(Str(45436, "“%1” already exists. Replace it?").arg(ToDisplayName(GetFileNamePart(m_path))),
+            Str(281017, "Replace"), MessageAnswer::Cancel);
 }

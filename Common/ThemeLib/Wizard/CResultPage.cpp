@@ -28,8 +28,8 @@ CResultPage::CResultPage(const QString& step, std::function<Result()> getResult)
     , m_files(MakeFileList())
 {
     Body()->addWidget(m_heading);
-    Body()->addWidget(m_details);
     Body()->addLayout(m_links);
+    Body()->addWidget(m_details); // which may end with a colon before the files
     Body()->addWidget(m_files, 1);
     Body()->addStretch();
 }
@@ -54,6 +54,7 @@ void CResultPage::OnSetActive()
     }
     m_heading->setText(result.heading);
     m_details->setText(result.details.join(u'\n'));
+    m_details->setVisible(!result.details.isEmpty());
     m_files->setPlainText(result.files.join(u'\n'));
     m_files->setVisible(!result.files.isEmpty());
     Q_EMIT Changed();

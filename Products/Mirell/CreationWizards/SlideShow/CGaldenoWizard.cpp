@@ -470,7 +470,7 @@ void CGaldenoWizard::AddBuildPages()
     CResultPage* const page = AddBuildStep(Str(1469, "Creating the slide show"),
         {Str(266581, "Pictures"), Str(266582, "Music and sounds"), Str(266583, "The file")},
         [this](CWorkPage::Host& host) { return Build(host); });
-    page->Body()->insertWidget(2, m_result = new CShowResult);
+    page->Body()->insertWidget(1, m_result = new CShowResult); // below the heading
 }
 
 CResultPage::Result CGaldenoWizard::Build(CWorkPage::Host& host)

@@ -64,8 +64,9 @@ void CShowResult::Install()
     const QString name = GetFileNamePart(m_path), folder = LocalDataPath(u"Orv Systems/ScreenSavers"_s),
                   target = PathCombine(folder, name);
     if (FileExists(target)
-        && MirellMessageBox(this, Str(1467, "This file already exists. Replace it?"), MessageButtons::OkCancel,
-               MessageIcon::Question, {.action = Str(281017, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
+        && MirellMessageBox(this, Str(45436, "“%1” already exists. Replace it?").arg(ToDisplayName(name)),
+               MessageButtons::OkCancel, MessageIcon::Question,
+               {.action = Str(281017, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
             != MessageAnswer::Ok)
         return;
     m_install->setEnabled(false); // a show may be large
