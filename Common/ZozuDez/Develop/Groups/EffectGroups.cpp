@@ -112,13 +112,14 @@ void FillEffects(CDevelopGroup& group)
         group.AddRow(Str(150102, "Look"), {group.Bind(looks, Str(150102, "Look"), DEVELOP_FIELD(Style.PhotoEffect))});
     });
     AddOverlay(group, Str(150103, "Add colour"), &Style::AddColor, [&] {
-        group.AddRow(Str(150060, "Colour"), {MakeColour(group, Str(150104, "Added colour"), &Style::AddColorColor)});
+        group.AddRow(
+            Str(150060, "Colour"), {MakeColour(group, Str(150104, "Added colour"), &Style::AddColorColor), nullptr});
     });
     AddOverlay(group, Str(150105, "Gradient map"), &Style::GradientMap, [&] {
-        group.AddRow(
-            Str(150049, "Shadows"), {MakeColour(group, Str(150106, "Dark colour"), &Style::GradientMapColorDark)});
-        group.AddRow(
-            Str(150051, "Highlights"), {MakeColour(group, Str(150107, "Light colour"), &Style::GradientMapColorLight)});
+        group.AddRow(Str(150049, "Shadows"),
+            {MakeColour(group, Str(150106, "Dark colour"), &Style::GradientMapColorDark), nullptr});
+        group.AddRow(Str(150051, "Highlights"),
+            {MakeColour(group, Str(150107, "Light colour"), &Style::GradientMapColorLight), nullptr});
     });
     const auto hasGrain = [](const P& p) { return p.Style.GrainAmount != 0; };
     group.AddSliders({
