@@ -4,6 +4,7 @@
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/LayerEngine/CSelection.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/UIControls/Targeting/CPixelTargetingPopupDlg.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Layers/LiveControls.h"
@@ -25,7 +26,12 @@ CDIBPtr RenderSource(QWidget* owner, const QString& title, const CEMLayerRendere
              source = result == TargetingResult::LayerMask ? renderer.GetSelectedLayerImage() : renderer.RenderToDIB();
              return true;
          }});
-    return outcome == ORV_ProgressMarqueeResult::Succeeded ? source : CDIBPtr();
+    if (outcome != ORV_ProgressMarqueeResult::Succeeded)
+        return {};
+    if (!source)
+        MirellMessageBox(
+            owner, Str(146044, "There isn't enough memory for the mask. Close other programs and try again."));
+    return source;
 }
 
 // Shows a reduced mask as the selection, for as long as it lives. Enlarging it takes too long for the window's thread.

@@ -7,6 +7,7 @@
 #include "Common/RImage/ISaveDialogs.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/CFileOperationOptions.h"
+#include "Common/ThemeLib/ScreenMessage.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -47,7 +48,7 @@ QString SaveClipboardImageAs(
 void PasteImage(IBrowser& browser, const QImage& picture, const DirEntryRefCountPtr& folder)
 {
     if (picture.isNull())
-        return;
+        return ShowScreenMessage(browser.GetFrameWnd(), Str(129005, "There is no picture to paste"));
     browser.GetFrameWnd()->Port().Post([&browser, picture, folder, choice = IFileList::GetChoiceIn(&browser)] {
         const QString path
             = SaveClipboardImageAs(browser.GetFrameWnd(), *browser.GetOptions(), picture, folder->GetPath());

@@ -121,11 +121,16 @@ private:
                 progress.SetPos(done, total);
                 return !progress.IsCancelled();
             });
-            return !picture.pixels.IsEmpty();
+            return true;
         };
-        if (CMirellMarqueeProgressDialog::Run(&Frame(), {.title = Str(13354, "Print"), .work = flatten})
-            == ORV_ProgressMarqueeResult::Succeeded)
+        const QString title = Str(13354, "Print");
+        if (CMirellMarqueeProgressDialog::Run(&Frame(), {.title = title, .work = flatten})
+            != ORV_ProgressMarqueeResult::Succeeded)
+            return;
+        if (picture.pixels)
             PrintJobInfo{.owner = &Frame()}.PrintImages({picture});
+        else
+            m_edit.ShowError(Str(138000, "“%1” can't be done, and the picture is as it").arg(title));
     }
 
     CEditHost& m_edit;

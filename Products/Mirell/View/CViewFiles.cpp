@@ -6,6 +6,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/ScreenMessage.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -173,4 +174,6 @@ void CViewFiles::Paste()
             MirellMessageBox(&Frame(), Str(285, "This file can't be opened here."));
     } else if (const auto picture = qvariant_cast<QImage>(data->imageData()); !picture.isNull())
         m_host.Get<CViewSaving>().SaveClipboardImage(picture);
+    else
+        ShowScreenMessage(m_host.SubMode().Canvas(), Str(129005, "There is no picture to paste"));
 }

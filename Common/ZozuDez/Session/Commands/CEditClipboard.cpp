@@ -130,8 +130,12 @@ std::unique_ptr<QMimeData> CEditClipboard::MakeData() const
 bool CEditClipboard::CopyToClipboard()
 {
     std::unique_ptr<QMimeData> data = MakeData();
-    if (!data)
+    if (!data) {
+        m_messages.ShowError(m_picture.GetState().GetTargetPixels().IsEmpty()
+                ? Str(129009, "An adjustment layer without a mask has no pixels.")
+                : Str(138000, "“%1” can't be done, and the picture is as it").arg(Str(146002, "Copy")));
         return false;
+    }
     QGuiApplication::clipboard()->setMimeData(data.release());
     m_messages.ShowScreenMessage(Str(27270, "Copied"), MessageSeconds);
     return true;
@@ -169,8 +173,11 @@ bool CEditClipboard::Paste(const QMimeData* data)
             m_files.AddImageFileAsLayer(path, -1);
         return true;
     }
-    const QString words = data->text().left(LongestPastedText);
-    return !words.isEmpty() && m_layers.AddTextLayerAt({}, words);
+    if (const QString words = data->text().left(LongestPastedText); !words.isEmpty())
+        return m_layers.AddTextLayerAt({}, words);
+    if (data->hasImage())
+        m_messages.ShowError(Str(138000, "“%1” can't be done, and the picture is as it").arg(Str(146003, "Paste")));
+    return false;
 }
 
 bool CEditClipboard::PasteAsMask()

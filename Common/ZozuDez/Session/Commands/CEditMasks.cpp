@@ -74,7 +74,7 @@ bool CEditMasks::MaskFromImage(
     int index, const CDIBPtr& image, std::shared_ptr<const PixelTargetingMaskParams> targeting)
 {
     const auto make = [&](QSize size, PixelFormat format) { return FitMask(image, size, format); };
-    return image && PutMask(index, MaskSource::Image, make, std::move(targeting));
+    return PutMask(index, MaskSource::Image, make, std::move(targeting));
 }
 
 bool CEditMasks::DeleteMask(int index)

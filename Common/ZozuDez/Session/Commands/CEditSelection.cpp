@@ -99,6 +99,8 @@ bool CEditSelection::ChangeCopy(const std::function<void(CSelection&)>& change)
 
 bool CEditSelection::SetSelection(SelectionPtr selection)
 {
+    if (selection && !selection->GetMask()) // there was no memory for it
+        return Change([] { return std::optional<SelectionPtr>(); });
     if (selection && selection->GetSize() != m_picture.Document().GetCanvasSize())
         return SetSelectionMask(selection->GetMask());
     return Change([&] { return std::optional(selection); });
@@ -128,17 +130,24 @@ bool CEditSelection::InvertSelection()
     return ChangeCopy([](CSelection& selection) { selection.Invert(); });
 }
 
+bool CEditSelection::CombineMaskWithSelection(const CDIBPtr& mask, MaskCombine how)
+{
+    return Change([&]() -> std::optional<SelectionPtr> {
+        const auto copy = CopySelection();
+        const CDIBPtr fitted = FitMask(mask, m_picture.Document().GetCanvasSize(), FormatGray8);
+        if (!copy->GetMask() || !fitted)
+            return {};
+        CombineInto(*copy->GetMask(), *fitted, how);
+        copy->Update();
+        return copy;
+    });
+}
+
 bool CEditSelection::CombineMaskWithSelection(int index, MaskCombine how)
 {
     const CEMMultiLayerManager& document = m_picture.Document();
-    if (!m_history.PrepareStep())
-        return false;
-    const CDIBPtr mask
-        = FitMask(document.GetLayerImage(index, EditTarget::Mask), document.GetCanvasSize(), FormatGray8);
-    return mask && ChangeCopy([&](CSelection& selection) {
-        CombineInto(*selection.GetMask(), *mask, how);
-        selection.Update();
-    });
+    return document.HasLayerMask(index) && m_history.PrepareStep()
+        && CombineMaskWithSelection(document.GetLayerImage(index, EditTarget::Mask), how);
 }
 
 bool CEditSelection::DeleteSelected()

@@ -31,13 +31,14 @@ public:
     // For a tool to change and hand back; of the size of the canvas, also when nothing is selected.
     [[nodiscard]] std::shared_ptr<CSelection> CopySelection() const;
 
-    // One step each. A mask of another size or format is fitted.
+    // One step each. A mask of another size or format is fitted. A selection without pixels counts as failed.
     bool SetSelection(SelectionPtr selection);
     bool SetSelectionMask(const CDIBPtr& mask, std::shared_ptr<const PixelTargetingMaskParams> targeting = {});
     bool SelectAll();
     bool Deselect();
     bool InvertSelection();
-    bool CombineMaskWithSelection(int index, MaskCombine how);
+    bool CombineMaskWithSelection(const CDIBPtr& mask, MaskCombine how);
+    bool CombineMaskWithSelection(int index, MaskCombine how); // that of a layer
     bool DeleteSelected(); // pixels become transparent, a mask black
 
     // What the view outlines: the selection, or for a while one that is being made. Null ends that while.

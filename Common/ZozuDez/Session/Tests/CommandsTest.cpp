@@ -122,6 +122,23 @@ TEST_F(CommandsTest, CutAndPasteKeepThePlace)
     EXPECT_TRUE(IP_PixelsEqual(Flattened(), MakePicture()));
 }
 
+TEST_F(CommandsTest, TellsWhyNothingHappens)
+{
+    const SelectionPtr before = MakeBox({10, 10, 20, 20});
+    selection.SetSelection(before);
+    EXPECT_FALSE(selection.SetSelection(std::make_shared<CSelection>(CDIBPtr()))); // as without memory
+    EXPECT_FALSE(selection.CombineMaskWithSelection(CDIBPtr(), MaskCombine::Add));
+    EXPECT_FALSE(session.Masks().MaskFromImage(0, {}));
+    EXPECT_EQ(host.errors.size(), 3);
+    EXPECT_EQ(selection.GetSelection(), before);
+
+    selection.Deselect();
+    layers.AddAdjustmentLayer(CAdjustmentLayerFactory::CreateByType(AdjustmentType::Invert));
+    Document().RemoveLayerMask(1);
+    EXPECT_FALSE(session.Clipboard().CopyToClipboard());
+    EXPECT_EQ(host.errors.size(), 4);
+}
+
 TEST_F(CommandsTest, CopiedColoursLookTheSameElsewhere)
 {
     host.profile = QColorSpace(QColorSpace::AdobeRgb).iccProfile();

@@ -64,7 +64,10 @@ private:
 
 std::unique_ptr<CAirBrushTool::Target> CSelectionBrushTool::OpenTarget()
 {
-    return std::make_unique<CSelectionTarget>(Session().Selection(), *GetView());
+    auto target = std::make_unique<CSelectionTarget>(Session().Selection(), *GetView());
+    if (target->Surface().GetRect().isEmpty())
+        ReportNoMemory();
+    return target;
 }
 
 ColorRef CSelectionBrushTool::GetStrokeColour(Qt::MouseButton button) const

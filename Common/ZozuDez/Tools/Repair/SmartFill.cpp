@@ -53,10 +53,11 @@ CSmartEraseTool::CSmartEraseTool(CEditMgr& session, EditToolId id)
 void CSmartEraseTool::Erase(const CAirbrushInstructions& stroke)
 {
     const QSize size = GetView() ? GetView()->GetImageSize() : QSize();
-    const CDIBPtr mask
-        = size.isEmpty() ? CDIBPtr() : CDIBFactory::GetInstance()->GetDIB(size.width(), size.height(), 8);
-    if (!mask)
+    if (size.isEmpty())
         return;
+    const CDIBPtr mask = CDIBFactory::GetInstance()->GetDIB(size.width(), size.height(), 8);
+    if (!mask)
+        return ReportNoMemory();
     QImage canvas(mask->GetBits(), size.width(), size.height(), qsizetype(mask->GetStride()), QImage::Format_Alpha8);
     canvas.fill(0);
     QPolygonF line;
@@ -70,7 +71,9 @@ void CSmartEraseTool::Erase(const CAirbrushInstructions& stroke)
 
     const CDIBPtr selection = GetSelectionMask();
     const CDIBPtr area = selection ? IP_MultiplyMasks(mask, selection) : mask;
-    if (area && IP_CountNonZero(area) > 0)
+    if (!area)
+        return ReportNoMemory();
+    if (IP_CountNonZero(area) > 0)
         SmartFill(Session(), area);
 }
 

@@ -190,20 +190,18 @@ void CSelectionBasket::ApplyToSelection(std::optional<MaskCombine> how)
 {
     if (!MayApply() || !m_session.History().PrepareStep())
         return;
-    const SelectionPtr before = m_session.Selection().GetSelection();
-    if (const CDIBPtr mask = !how ? GetSelectedMask()
-            : before              ? CombineMasks(before->GetMask(), GetSelectedMask(), *how)
-                                  : CDIBPtr())
-        m_session.Selection().SetSelectionMask(mask);
+    if (!how)
+        m_session.Selection().SetSelectionMask(GetSelectedMask());
+    else if (m_session.Selection().HasSelection())
+        m_session.Selection().CombineMaskWithSelection(GetSelectedMask(), *how);
 }
 
 void CSelectionBasket::ApplyToLayerMask(std::optional<MaskCombine> how)
 {
     if (!MayApply() || !m_session.History().PrepareStep())
         return;
-    if (const CDIBPtr mask
-        = how ? CombineMasks(GetLayerMask().GetVersion(), GetSelectedMask(), *how) : GetSelectedMask())
-        m_session.Masks().MaskFromImage(m_session.Document()->GetSelectedLayerIndex(), mask);
+    m_session.Masks().MaskFromImage(m_session.Document()->GetSelectedLayerIndex(),
+        how ? CombineMasks(GetLayerMask().GetVersion(), GetSelectedMask(), *how) : GetSelectedMask());
 }
 
 void CSelectionBasket::ShowMenu(QPoint position)

@@ -82,7 +82,8 @@ CPagePictures::Made CPagePictures::Make(const PrintItem& item) const
         const QSize exact = (QSizeF(item.picture.size()) * GetPixelsPerUnit()).toSize().expandedTo({1, 1});
         cut = IP_Resample(cut, exact, setup.Common().filter < 0 ? int(IPR_LANCZOS) : setup.Common().filter);
     }
-    return {ToQImage(cut), cut.IsEmpty()};
+    const QImage picture = ToQImage(cut); // which may find no memory
+    return {picture, picture.isNull()};
 }
 
 Result<> CPagePictures::ForEachPage(const PaintPage& paint, const OnPainted& onPainted)
