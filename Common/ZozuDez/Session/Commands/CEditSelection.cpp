@@ -110,7 +110,8 @@ bool CEditSelection::SetSelectionMask(const CDIBPtr& mask, std::shared_ptr<const
 {
     const auto make = [&]() -> std::optional<SelectionPtr> {
         const CDIBPtr fitted = FitMask(mask, m_picture.Document().GetCanvasSize(), FormatGray8);
-        return fitted || !mask ? std::optional(MakeSelection(fitted)) : std::nullopt;
+        const SelectionPtr made = fitted ? std::make_shared<const CSelection>(fitted) : nullptr;
+        return (made ? bool(made->GetMask()) : !mask) ? std::optional(made) : std::nullopt;
     };
     return Change(make, std::move(targeting));
 }
