@@ -4,8 +4,10 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Session/CEditHistory.h"
 #include "Common/ZozuDez/Session/Commands/CEditClipboard.h"
+#include "Common/ZozuDez/Session/Commands/CEditLayers.h"
 #include "Common/ZozuDez/Session/Commands/CEditSelection.h"
 #include "Common/ZozuDez/Session/Commands/LayerCommandRules.h"
+#include "Common/ZozuDez/Session/CPreviewWorker.h"
 #include "Common/ZozuDez/Session/CToolHost.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/CEditModePage.h"
@@ -68,13 +70,22 @@ void CEditCommands::TakeHistoryCommands()
         Cmd::RevertAll, [&history] { history.Revert(); }, When([&history] { return history.CanUndo(); }));
 }
 
+void CEditCommands::WithPixels(std::function<void()> run)
+{
+    const CEMMultiLayerManager& document = *m_session.Document();
+    if (document.GetEditTarget() == EditTarget::Mask || !document.IsTextLayerAt(document.GetSelectedLayerIndex()))
+        return run();
+    if (m_edit.ConfirmRasterizeText() && m_session.Layers().RasterizeTextLayers())
+        m_session.Worker().WhenIdle(std::move(run));
+}
+
 void CEditCommands::TakeClipboardCommands()
 {
     CEditClipboard& clipboard = m_session.Clipboard();
     const auto hasSelection = [this] { return m_session.Selection().HasSelection(); };
     const auto offered = [] { return QGuiApplication::clipboard()->mimeData(); };
     On(
-        Cmd::CutFromLayer, [&clipboard] { clipboard.Cut(); }, When(hasSelection));
+        Cmd::CutFromLayer, [this, &clipboard] { WithPixels([&clipboard] { clipboard.Cut(); }); }, When(hasSelection));
     On(
         Cmd::CopyFromLayer, [&clipboard] { clipboard.CopyToClipboard(); }, When());
     // Whether there is something to paste is asked of another program, so only when it is wanted.
@@ -97,7 +108,8 @@ void CEditCommands::TakeClipboardCommands()
         },
         When([this] { return m_session.Document()->GetSelectedLayerCount() == 1; }));
     On(
-        Cmd::DeleteFromLayer, [this] { m_session.Selection().DeleteSelected(); }, When(hasSelection));
+        Cmd::DeleteFromLayer, [this] { WithPixels([this] { m_session.Selection().DeleteSelected(); }); },
+        When(hasSelection));
 }
 
 void CEditCommands::TakeSelectionCommands()

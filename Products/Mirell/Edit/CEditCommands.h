@@ -18,6 +18,8 @@ private:
     void TakeHistoryCommands();
     void TakeClipboardCommands();
     void TakeSelectionCommands();
+    // A text gets pixels first, if the person wants that.
+    void WithPixels(std::function<void()> run);
     // While the session is idle, no layer is being moved, and that holds.
     [[nodiscard]] Update When(std::function<bool()> holds = [] { return true; }) const;
 
