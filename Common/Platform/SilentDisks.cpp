@@ -2,10 +2,12 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Private/SystemCalls.h"
+#include "Common/Platform/Volumes.h"
 
 #include <fcntl.h>
 #include <sys/statvfs.h>
 
+#include <algorithm>
 #include <condition_variable>
 #include <map>
 #include <memory>
@@ -84,8 +86,8 @@ bool IsSilent(const QString& path)
     const auto now = std::chrono::steady_clock::now();
     {
         const std::lock_guard guard(lock);
-        // Another disk may have come to the place of one that never answers. A late answer counts for longer: a slow disk
-        // would seem silent whenever it's asked anew.
+        // Another disk may have come to the place of one that never answers. A late answer counts for longer: a slow
+        // disk would seem silent whenever it's asked anew.
         std::erase_if(questions, [&](const auto& each) {
             const Question& question = each.second;
             return now - question.asked > (!question.answer->Wait(0ms) ? 60s : question.isLate ? 10s : 2s);
@@ -100,6 +102,11 @@ bool IsSilent(const QString& path)
     const std::lock_guard guard(lock);
     questions[path] = {answer, now, isSilent};
     return isSilent;
+}
+
+bool IsAnyDiskSilent()
+{
+    return std::ranges::any_of(GetVolumes(), [](const Volume& volume) { return IsSilent(volume.mountPoint); });
 }
 
 } // namespace orv

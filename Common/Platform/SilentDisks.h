@@ -18,5 +18,6 @@ namespace orv {
 // The other way round, for whoever asks about a place again and again: that costs nothing while an answer is fresh, or
 // still to come.
 [[nodiscard]] bool IsSilent(const QString& path);
+[[nodiscard]] bool IsAnyDiskSilent(); // of those that are mounted
 
 } // namespace orv

@@ -50,6 +50,12 @@ bool CThreadStore::CQuitThread::WaitUntilDetached()
     return detached;
 }
 
+bool CThreadStore::CQuitThread::IsDetachedBy(std::chrono::steady_clock::time_point latest)
+{
+    std::unique_lock guard(m_lock);
+    return m_changed.wait_until(guard, latest, [this] { return m_detached; });
+}
+
 ThreadId CThreadStore::Start(const QString& name, std::function<void(CQuitThread&)> body, ThreadPriority priority)
 {
     const auto token = std::make_shared<CQuitThread>();
@@ -116,6 +122,23 @@ void CThreadStore::QuitAll(bool wait)
     if (wait)
         for (const Token& token : tokens)
             token->WaitUntilDetached();
+}
+
+void CThreadStore::LeaveTo(CThreadStore& heir)
+{
+    QuitAll(false);
+    const std::scoped_lock guard(m_lock, heir.m_lock);
+    heir.m_tokens.remove_if([](const Token& listed) { return listed->IsDetached(); });
+    heir.m_tokens.splice(heir.m_tokens.begin(), m_tokens);
+}
+
+bool CThreadStore::AwaitAll(std::chrono::milliseconds most)
+{
+    const auto latest = std::chrono::steady_clock::now() + most;
+    std::unique_lock guard(m_lock);
+    const std::list<Token> tokens = m_tokens;
+    guard.unlock();
+    return std::ranges::all_of(tokens, [&](const Token& token) { return token->IsDetachedBy(latest); });
 }
 
 } // namespace orv

@@ -37,6 +37,7 @@ public:
         friend class CThreadStore;
         [[nodiscard]] bool IsDetached();
         bool WaitUntilDetached();
+        [[nodiscard]] bool IsDetachedBy(std::chrono::steady_clock::time_point latest);
 
         std::stop_source m_stop;
         ThreadId m_thread = 0; // set before the worker runs
@@ -64,6 +65,11 @@ public:
     bool QuitThread(ThreadId thread, bool wait);
     // Each worker gets its own 5 seconds. The store is empty after waiting.
     void QuitAll(bool wait);
+
+    // For an owner that must not wait, and whose workers use nothing of it: they are told to stop, and are the heir's.
+    void LeaveTo(CThreadStore& heir);
+    // False when one still runs at the end of this time.
+    [[nodiscard]] bool AwaitAll(std::chrono::milliseconds most);
 
 private:
     std::mutex m_lock;         // guards the list

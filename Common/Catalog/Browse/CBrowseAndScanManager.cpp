@@ -128,7 +128,7 @@ public:
             std::this_thread::sleep_for(10ms);
             if (i % 30 == 0 && !masterList.IsSilent())
                 return false;
-            if (i == 90) // a busy machine may answer late once
+            if (i == 60) // a busy machine may answer late once
                 return true;
         }
         return false;
@@ -364,7 +364,7 @@ CBrowseAndScanManager::~CBrowseAndScanManager()
     m_pPrivate->threads.QuitAll(false);
     if (!m_pPrivate->AreWorkersHeld())
         m_pPrivate->threads.QuitAll(true);
-    if (m_pPrivate->inUse.use_count() > 1) { // a worker is left running
+    if (m_pPrivate->inUse.use_count() > 1 || m_pPrivate->masterList.IsHeldAtEnd()) { // they are left running
         m_pPrivate->masterList.Clear();
         orv::LeaveThread(std::move(m_pPrivate));
     }

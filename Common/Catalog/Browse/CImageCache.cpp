@@ -157,7 +157,7 @@ public:
         for (int i = 0; i < 10 && !wanted.wait_for(guard, 300ms, [this] { return workers == 0; }); ++i) {
             const auto busy = inWork;
             guard.unlock();
-            if (std::ranges::any_of(busy, [](const auto& each) { return orv::IsSilent(each.first->GetPath()); }))
+            if (std::ranges::any_of(busy, [](const auto& each) { return !orv::AnswersSoon(each.first->GetPath()); }))
                 return true;
             guard.lock();
         }
@@ -260,8 +260,7 @@ void CImageCache::RemoveEntry(const DirEntryRefCountPtr& entry)
 
 void CImageCache::RemoveBelow(const QString& folder)
 {
-    const auto isBelow
-        = [&](const DirEntryRefCountPtr& entry) { return orv::IsBelowFolder(entry->GetPath(), folder); };
+    const auto isBelow = [&](const DirEntryRefCountPtr& entry) { return orv::IsBelowFolder(entry->GetPath(), folder); };
     const std::lock_guard lock(m_pPrivate->lock);
     for (Private::Item& item : m_pPrivate->items)
         if (isBelow(item.entry))

@@ -196,7 +196,7 @@ bool CMasterList::IsSilent()
     std::unique_lock lock(m_lock);
     const CDirRefTable folders = m_selected;
     lock.unlock();
-    return std::ranges::any_of(folders, [](const auto& folder) { return orv::IsSilent(folder->GetPath()); });
+    return std::ranges::any_of(folders, [](const auto& folder) { return !orv::AnswersSoon(folder->GetPath()); });
 }
 
 void CMasterList::Add(const DirEntryRefCountPtr& entry)

@@ -19,6 +19,7 @@ public:
     bool List(const CBrowseParam& param, CFolderEnumJob& job, const ListingProgress& progress, CDirRefTable& listing);
     void Clear();
     [[nodiscard]] bool IsSilent(); // the disk of a folder that is shown
+    [[nodiscard]] bool IsHeldAtEnd() { return m_watch.IsHeldAtEnd(); }
 
     void Add(const DirEntryRefCountPtr& entry);
     void Remove(const DirEntryRefCountPtr& entry);

@@ -98,8 +98,8 @@ public:
     std::unordered_map<DirEntryRefCountPtr, Folder> folders;
     std::unordered_multimap<int, DirEntryRefCountPtr> watched; // by their numbers; links give a folder several entries
     std::optional<CDirRefTable> wanted;                        // in place of those that are watched
-    DirEntryRefCountPtr asked;                                 // whose disk the thread may wait for; none in a callback
-    bool hasEnded = false;
+    DirEntryRefCountPtr asked;                                 // whose disk the thread may wait for
+    bool isInCallback = false, hasEnded = false;
     std::condition_variable ended;
     std::thread thread; // last
 
@@ -122,20 +122,23 @@ public:
         NoteAsked(folder);
         return orv::WaitForDisk(folder->GetPath(), stop.get_token());
     }
-    void NoteAsked(const DirEntryRefCountPtr& folder)
+    void NoteAsked(const DirEntryRefCountPtr& folder, bool inCallback = false)
     {
         const std::lock_guard guard(lock);
         asked = folder;
+        isInCallback = inCallback;
     }
 
     // By a disk that no longer answers, once it was told to stop. Then no callback comes any more.
-    [[nodiscard]] bool IsHeld()
+    [[nodiscard]] bool IsHeld(bool evenInCallback)
     {
+        stop.request_stop();
+        Wake();
         std::unique_lock guard(lock);
         while (!ended.wait_for(guard, 1s, [this] { return hasEnded; })) { // usually much sooner
-            const DirEntryRefCountPtr folder = asked;
+            const DirEntryRefCountPtr folder = isInCallback && !evenInCallback ? DirEntryRefCountPtr() : asked;
             guard.unlock();
-            if (folder && orv::IsSilent(folder->GetPath()))
+            if (folder && !orv::AnswersSoon(folder->GetPath()))
                 return true;
             guard.lock();
         }
@@ -437,7 +440,7 @@ public:
             changes.added = changes.added.Filter([&](const IDirEntry& entry) {
                 return entry.IsSameEntry(dataManager.GetEntryFactory().FindChildEntry(changes.folder, entry.GetName()));
             });
-            NoteAsked({}); // before the last look: whoever then ends the watch waits for the callback
+            NoteAsked(changes.folder, true); // before the last look: whoever then ends the watch waits for the callback
             if (stop.stop_requested())
                 return;
             callback(std::move(changes));
@@ -529,15 +532,18 @@ CFolderWatch::CFolderWatch(CDataManager& dataManager, Callback callback)
 
 CFolderWatch::~CFolderWatch()
 {
-    m_pPrivate->stop.request_stop();
-    m_pPrivate->Wake();
-    if (m_pPrivate->IsHeld()) {
+    if (m_pPrivate->IsHeld(false)) {
         orv::LeaveThread(std::move(m_pPrivate));
         return;
     }
     m_pPrivate->thread.join();
     close(m_pPrivate->inotify);
     close(m_pPrivate->wake);
+}
+
+bool CFolderWatch::IsHeldAtEnd()
+{
+    return m_pPrivate->IsHeld(true);
 }
 
 void CFolderWatch::Watch(const CDirRefTable& folders)

@@ -29,6 +29,8 @@ public:
     using Callback = std::function<void(FolderChanges)>;
     CFolderWatch(CDataManager& dataManager, Callback callback);
     ~CFolderWatch(); // no callback comes after it
+    // Ends it, too. True when a silent disk holds it, perhaps in the callback: then all that this uses has to stay.
+    [[nodiscard]] bool IsHeldAtEnd();
 
     void Watch(const CDirRefTable& folders);     // instead of those before
     void WatchSoon(CDirRefTable folders);        // the same for a window: the watch's thread asks the disk

@@ -305,6 +305,26 @@ TEST_F(BrowseTest, LeavesAWatchThatASilentDiskHolds)
     EXPECT_FALSE(isTold);
 }
 
+TEST_F(BrowseTest, SaysThatASilentDiskHoldsAWatchInItsCallback)
+{
+    SilentDisk drive;
+    if (!drive.IsMounted())
+        GTEST_SKIP() << "this user may not mount";
+    const QByteArray place = folder.path().toUtf8();
+    std::atomic<bool> isTold = false;
+    CFolderWatch watch(data, [&](const FolderChanges& changes) {
+        mount(drive.Bytes().constData(), place.constData(), nullptr, MS_BIND, nullptr);
+        isTold = true;
+        changes.added[0]->Exists(true);
+    });
+    watch.Watch(ShowFolder().entries);
+    Write("a.jpg");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isTold.load(); }));
+    EXPECT_TRUE(watch.IsHeldAtEnd());
+    drive.Release();
+    umount2(place.constData(), MNT_DETACH);
+}
+
 TEST_F(BrowseTest, KeepsWhatIsJustBeingRenamed)
 {
     Write("old.jpg");

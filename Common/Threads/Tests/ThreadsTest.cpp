@@ -62,6 +62,20 @@ TEST(ThreadStore, WaitsAtItsEndForWorkersThatWereToldToStopEarlier)
     EXPECT_TRUE(*hasEnded);
 }
 
+TEST(ThreadStore, LeavesWorkersThatOutliveItToAnother)
+{
+    CThreadStore heir;
+    const auto answer = std::make_shared<std::latch>(1);
+    {
+        CThreadStore store;
+        store.Start(QStringLiteral("Held"), [answer](CThreadStore::CQuitThread&) { answer->wait(); });
+        store.LeaveTo(heir);
+    }
+    EXPECT_FALSE(heir.AwaitAll(10ms));
+    answer->count_down();
+    EXPECT_TRUE(heir.AwaitAll(1min));
+}
+
 struct AddMsg {
     int value = 0;
 };

@@ -12,6 +12,7 @@
 #include "Common/Platform/DesktopNotice.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/HeldUpSettings.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Usage.h"
 #include "Common/PlugIns/MakerNoteModule.h"
 #include "Common/Settings/CColorMgtOptions.h"
@@ -75,6 +76,7 @@ CMirellApp::CMirellApp(int& argc, char** argv)
 {
     setQuitOnLastWindowClosed(false); // hidden frames keep the program going, the last closed group ends it
     CModeFrameWnd::s_restartProgram = [this] { Restart(); };
+    CModeFrameWnd::s_smallWork = &m_smallWork;
     JoinFeatures();
     m_modes.onGroupClosed = [this] { OnGroupClosed(); };
     connect(this, &QGuiApplication::focusWindowChanged, this, &CMirellApp::ShowCatalogNotice, Qt::QueuedConnection);
@@ -218,8 +220,19 @@ void CMirellApp::EndWithoutQuestions()
     });
 }
 
+// No window is there any more that would seem to hang.
+void CMirellApp::EndSmallWork()
+{
+    CModeFrameWnd::s_smallWork = nullptr;
+    if (!m_smallWork.AwaitAll(2s) && orv::IsAnyDiskSilent())
+        orv::LeaveThread();
+    else
+        m_smallWork.QuitAll(true);
+}
+
 void CMirellApp::ExitInstance()
 {
+    EndSmallWork();
     Services().StopAll();
     m_catalogOpener.join();
     WriteCatalogReport(*m_pDataManager);

@@ -7,6 +7,7 @@
 
 #include "Common/Platform/Programs.h"
 #include "Common/Settings/CGlobalOptions.h"
+#include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/LockedRefPtr.h"
 #include "Products/Mirell/App/CSplashFactory.h"
@@ -57,6 +58,7 @@ private:
     bool BecomeRunningCopy(); // false: another one has taken the command line over
     void InitInstance(const StartRequest& request);
     void ExitInstance();
+    void EndSmallWork();
     void StartServicesAfterFirstPaint();
     void StartNextService();
     void EndWithoutQuestions();
@@ -98,6 +100,7 @@ private:
     std::atomic<std::shared_ptr<orv::COptions>> m_options; // of the oldest window; workers read them too
     std::unique_ptr<CDataManager> m_pDataManager;
     std::thread m_catalogOpener;
+    orv::CThreadStore m_smallWork; // of frames that have gone; it uses the catalog
     bool m_restarts = false;
     QPointer<QWidget> m_catalogNotice;
     bool m_owesCatalogNotice = false; // no window was seen yet

@@ -23,6 +23,7 @@
 #include "Products/Mirell/Chrome/CTabbedMiniFrames.h"
 #include "Products/Mirell/Chrome/Help.h"
 #include "Products/Mirell/Chrome/ModePlacement.h"
+#include "Products/Mirell/Chrome/SmallWork.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 
 #include <QApplication>
@@ -190,6 +191,7 @@ void CModeFrameWnd::FillMenuBar(int menu, const orv::RegKey& section)
 CModeFrameWnd::~CModeFrameWnd()
 {
     m_port.Close();
+    LeaveSmallWork(m_smallWork);
     for (const auto* const pane : findChildren<CMirellDockingControlBar*>()) // they hide when only a QWidget is left
         pane->disconnect(this);
 }

@@ -45,7 +45,8 @@ public:
     CommandActions& Actions() { return m_actions; }
     CMirellStatusBar* StatusBar() { return m_statusBar; }
     [[nodiscard]] const orv::UiPort& Port() const { return m_port; } // for workers; closed when the frame goes
-    orv::CThreadStore& Workers() { return m_smallWork; } // for small things that need the disk; waited for at the end
+    // For small things that need the disk. They may outlive the frame, which they reach by its port alone.
+    orv::CThreadStore& Workers() { return m_smallWork; }
     [[nodiscard]] CMirellDockingControlBar* Pane(int controlId) const { return m_panes.value(controlId); }
     [[nodiscard]] QList<CMirellDockingControlBar*> Panes() const { return m_panes.values(); }
 
@@ -57,6 +58,7 @@ public:
     void ForgetHiddenSides() { m_hiddenPanes.SetMemory({}); } // before another layout's panes are shown
 
     static inline std::function<void()> s_restartProgram = [] {}; // set by the program, which stands above
+    static inline orv::CThreadStore* s_smallWork = nullptr;       // the program's, for what frames leave behind
     // What features add to the windows of all modes, once these are built.
     static inline std::vector<std::function<void(CModeFrameWnd&)>> s_additions;
 
@@ -106,6 +108,6 @@ private:
     bool m_makesRoomSoon = false;
     orv::CThreadStore m_smallWork;
     bool m_activated = false;
-    int m_textScale; // of the widths that the panes have now
+    int m_textScale;           // of the widths that the panes have now
     bool m_edgeCursor = false; // the pointer shows that it stands on an edge
 };

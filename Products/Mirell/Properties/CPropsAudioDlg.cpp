@@ -5,6 +5,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/SmallWork.h"
 #include "Products/Mirell/Player/CPlayerBar.h"
 #include "Products/Mirell/SlideShow/FileSlides.h"
 
@@ -41,6 +42,7 @@ CPropsAudioDlg::CPropsAudioDlg(QWidget* parent)
 CPropsAudioDlg::~CPropsAudioDlg()
 {
     m_port.Close();
+    LeaveSmallWork(m_threads);
 }
 
 void CPropsAudioDlg::UpdateProperties(const CDirRefTable& selection)

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Properties/CPropsDataRequestManager.h"
 
 #include "Common/Catalog/Model/CPendingWrites.h"
+#include "Products/Mirell/Chrome/SmallWork.h"
 
 using namespace Qt::StringLiterals;
 
@@ -34,6 +35,7 @@ CPropsDataRequestManager::CPropsDataRequestManager(CDataManager& dataManager, or
 CPropsDataRequestManager::~CPropsDataRequestManager()
 {
     Cancel();
+    LeaveSmallWork(m_threads);
 }
 
 void CPropsDataRequestManager::Request(CDirRefTable entries, std::vector<METADATA_TAG> tags, Receiver receiver)

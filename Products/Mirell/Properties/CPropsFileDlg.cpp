@@ -3,6 +3,7 @@
 #include "Common/Metadata/Fields.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/SmallWork.h"
 #include "Products/Mirell/Properties/CPropsAudioDlg.h"
 #include "Products/Mirell/Properties/CPropsControl.h"
 #include "Products/Mirell/Properties/CPropsFactsGroup.h"
@@ -63,6 +64,7 @@ CPropsFileDlg::CPropsFileDlg(QWidget* parent)
 CPropsFileDlg::~CPropsFileDlg()
 {
     m_port.Close();
+    LeaveSmallWork(m_threads);
 }
 
 void CPropsFileDlg::UpdateProperties(const CDirRefTable& selection, const MergedValueMap& /*values*/, Typed /*typed*/)

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Properties/CPropsMainDlg.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Products/Mirell/Chrome/SmallWork.h"
 #include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
 #include "Products/Mirell/Properties/CPropsGroupContainer.h"
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
@@ -28,6 +29,7 @@ CPropsMainDlg::CPropsMainDlg(CDataManager& dataManager, QWidget* parent)
 CPropsMainDlg::~CPropsMainDlg()
 {
     m_port.Close();
+    LeaveSmallWork(m_threads);
 }
 
 void CPropsMainDlg::SetView(const QString& name)
