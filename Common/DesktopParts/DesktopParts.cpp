@@ -1,10 +1,12 @@
 #include "Common/DesktopParts/DesktopParts.h"
 
+#include <QClipboard>
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
 #include <QDBusVariant>
+#include <QDeadlineTimer>
 #include <QGuiApplication>
 #include <QSocketNotifier>
 #include <QTimer>
@@ -13,8 +15,10 @@
 
 #include <array>
 #include <memory>
+#include <thread>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace orv {
 
@@ -26,6 +30,13 @@ template<class Reply>
 std::unique_ptr<Reply, decltype(&free)> Own(Reply* reply)
 {
     return {reply, free};
+}
+
+xcb_atom_t FindAtom(xcb_connection_t* server, std::string_view name)
+{
+    const auto atom = Own(xcb_intern_atom_reply(
+        server, xcb_intern_atom(server, 0, static_cast<uint16_t>(name.size()), name.data()), nullptr));
+    return atom ? atom->atom : xcb_atom_t(XCB_ATOM_NONE);
 }
 
 // Calls once icons are shown, by either of the two ways that there are.
@@ -121,14 +132,36 @@ void KeepOffTaskBar(WId window)
     const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
     if (!x11)
         return;
-    const auto atom = [x11](std::string_view name) {
-        const auto reply = Own(xcb_intern_atom_reply(x11->connection(),
-            xcb_intern_atom(x11->connection(), 0, static_cast<uint16_t>(name.size()), name.data()), nullptr));
-        return reply ? reply->atom : XCB_ATOM_NONE;
-    };
-    const std::array states{atom("_NET_WM_STATE_SKIP_TASKBAR"), atom("_NET_WM_STATE_SKIP_PAGER")};
-    xcb_change_property(x11->connection(), XCB_PROP_MODE_APPEND, static_cast<xcb_window_t>(window),
-        atom("_NET_WM_STATE"), XCB_ATOM_ATOM, 32, states.size(), states.data());
+    xcb_connection_t* const server = x11->connection();
+    const std::array states{
+        FindAtom(server, "_NET_WM_STATE_SKIP_TASKBAR"), FindAtom(server, "_NET_WM_STATE_SKIP_PAGER")};
+    xcb_change_property(server, XCB_PROP_MODE_APPEND, static_cast<xcb_window_t>(window),
+        FindAtom(server, "_NET_WM_STATE"), XCB_ATOM_ATOM, 32, states.size(), states.data());
+}
+
+void HandClipboardOver()
+{
+    if (!qApp->nativeInterface<QNativeInterface::QX11Application>() || !QGuiApplication::clipboard()->ownsClipboard())
+        return;
+    const std::unique_ptr<xcb_connection_t, decltype(&xcb_disconnect)> own(
+        xcb_connect(nullptr, nullptr), xcb_disconnect);
+    xcb_connection_t* const server = own.get();
+    const xcb_atom_t keeper = FindAtom(server, "CLIPBOARD_MANAGER");
+    const auto owner = Own(xcb_get_selection_owner_reply(server, xcb_get_selection_owner(server, keeper), nullptr));
+    if (!owner || owner->owner == XCB_NONE)
+        return;
+    const xcb_window_t window = xcb_generate_id(server);
+    xcb_create_window(server, 0, window, xcb_setup_roots_iterator(xcb_get_setup(server)).data->root, 0, 0, 1, 1, 0,
+        XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0, nullptr);
+    xcb_convert_selection(
+        server, window, keeper, FindAtom(server, "SAVE_TARGETS"), FindAtom(server, "SAVED_TARGETS"), XCB_CURRENT_TIME);
+    xcb_flush(server);
+    for (const QDeadlineTimer latest(3s); !latest.hasExpired(); std::this_thread::sleep_for(5ms)) {
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents); // Qt hands out what is asked for
+        if (const auto event = Own(xcb_poll_for_event(server));
+            event && (event->response_type & 0x7F) == XCB_SELECTION_NOTIFY)
+            return;
+    }
 }
 
 void WhenTrayIsThere(QObject* context, const std::function<void()>& then)

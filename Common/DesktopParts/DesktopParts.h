@@ -35,6 +35,9 @@ private:
 // until this has called, which may be at once, later or never. Nothing is called when the context has gone.
 void WhenTrayIsThere(QObject* context, const std::function<void()>& then);
 
+// For a program that ends without taking Qt down. On X11 what was copied goes with it, unless the desktop keeps it.
+void HandClipboardOver();
+
 // For a window that is part of the desktop. Before it is shown. Qt::Tool won't do: KDE hides such windows while people
 // work with another program.
 void KeepOffTaskBar(WId window);

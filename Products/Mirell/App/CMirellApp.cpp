@@ -6,6 +6,7 @@
 #include "Common/Catalog/Folders/CDiscFiles.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Requests/CConnectionManager.h"
+#include "Common/DesktopParts/DesktopParts.h"
 #include "Common/DesktopParts/InputOrder.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/Platform/CrashReports.h"
@@ -110,6 +111,8 @@ int CMirellApp::Run()
     ExitInstance();
     if (orv::IsAnyThreadLeft()) { // it may go on now, and use all this
         CConnectionManager::Get().Stop();
+        m_port.Close(); // who hands a command line over now comes too late
+        orv::HandClipboardOver();
         orv::EndAtOnce(code);
     }
     return code;
