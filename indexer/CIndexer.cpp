@@ -4,6 +4,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostSettings.h"
 #include "Common/Catalog/Folders/CDiscFiles.h"
+#include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Faces/CCatalogPeople.h"
 #include "Common/Faces/FaceThresholds.h"
 #include "Common/Messaging/ReceivedFiles.h"
@@ -14,6 +15,7 @@
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Settings/CScannerOptions.h"
 #include "Common/Settings/ModeOptions.h"
+#include "Common/Threads/LeftThreads.h"
 #include "indexer/Work/CatalogWork.h"
 
 #include <csignal>
@@ -123,7 +125,17 @@ void CIndexer::Run()
         CDataManager data({catalog});
         if (data.ConnectCatalog())
             WorkOn(data);
+        if (orv::IsAnyThreadLeft()) { // it may go on now, and use the catalog
+            TellEnd();
+            CConnectionManager::Get().Stop();
+            orv::EndAtOnce(0);
+        }
     }
+    TellEnd();
+}
+
+void CIndexer::TellEnd()
+{
     Tell(m_isTooLarge ? IndexerReport::Restart : IndexerReport::Exit);
 }
 

@@ -27,6 +27,7 @@ public:
     void Run(); // returns when it has nothing to do for a minute, or must not go on
 
 private:
+    void TellEnd();
     void WorkOn(CDataManager& data);
     [[nodiscard]] bool WaitForWork(); // false when none came for a while
     bool CatalogReceivedFiles(CDataManager& data);
