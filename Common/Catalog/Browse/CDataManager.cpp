@@ -25,10 +25,8 @@
 #include "Common/Metadata/KeptOriginals.h"
 #include "Common/Platform/NamedLock.h"
 #include "Common/Platform/Volumes.h"
+#include "Common/Threads/WindowsThread.h"
 #include "Common/Utils/ResourceLibrary.h"
-
-#include <QCoreApplication>
-#include <QThread>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -114,7 +112,7 @@ CDatabaseAccess* CDataManager::GetDatabase()
     if (path.isEmpty())
         return nullptr;
     // An attempt may take ten seconds: after the first that failed, the window leaves all others to other threads.
-    if (qApp && QThread::currentThread() == qApp->thread() && !GetConnectError().isEmpty())
+    if (orv::IsWindowsThread() && !GetConnectError().isEmpty())
         return nullptr;
 
     const std::lock_guard lock(m_opening);

@@ -2,9 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
-
-#include <QCoreApplication>
-#include <QThread>
+#include "Common/Threads/WindowsThread.h"
 
 #include <chrono>
 #include <map>
@@ -57,7 +55,7 @@ private:
     QString Remember(CDataManager* dataManager, Kind kind, int64_t id, const Ask& ask)
     {
         const std::tuple key(dataManager, kind, id);
-        const bool mayWait = !qApp || QThread::currentThread() != qApp->thread();
+        const bool mayWait = !orv::IsWindowsThread();
         {
             const std::lock_guard lock(m_lock);
             const Known& known = m_known[key];

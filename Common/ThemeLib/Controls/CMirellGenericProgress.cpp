@@ -5,6 +5,7 @@
 #include "Common/ThemeLib/Controls/CMirellLabel.h"
 #include "Common/ThemeLib/Controls/CTypingAhead.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Threads/WindowsThread.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QApplication>
@@ -258,8 +259,7 @@ void CMirellGenericProgress::Pump(QEventLoop::ProcessEventsFlags flags)
 
 bool CMirellGenericProgress::ContinueWork()
 {
-    if (QThread::currentThread() == QCoreApplication::instance()->thread()
-        && (!m_sincePump.isValid() || m_sincePump.hasExpired(15))) {
+    if (orv::IsWindowsThread() && (!m_sincePump.isValid() || m_sincePump.hasExpired(15))) {
         Pump({});
         m_sincePump.start();
     }

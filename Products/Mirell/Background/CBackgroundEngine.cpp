@@ -3,11 +3,9 @@
 #include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
+#include "Common/Threads/WindowsThread.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Background/Private/PendingPictures.h"
-
-#include <QCoreApplication>
-#include <QThread>
 
 #include <cerrno>
 #include <condition_variable>
@@ -416,7 +414,7 @@ CBackgroundEngine::CHold::CHold(CBackgroundEngine* engine)
     ++state.holds;
     state.PausePictures();
     state.Changed();
-    if (!s_isTaskThread && QThread::currentThread() != qApp->thread())
+    if (!s_isTaskThread && !orv::IsWindowsThread())
         state.changed.wait(lock, [&] { return !state.IsRunning(Type::RipGeneration); });
 }
 

@@ -1,10 +1,10 @@
 #include "Products/Mirell/Start/EndSignals.h"
 
 #include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
+#include "Common/Threads/WindowsThread.h"
 
 #include <QApplication>
 #include <QSocketNotifier>
-#include <QThread>
 #include <QTimer>
 #include <QWidget>
 
@@ -64,7 +64,7 @@ void RescueWithoutDisplay(std::function<void()> rescue)
 // would take apart what these use, and then crash or wait for ever. The end of `main` doesn't come by here.
 extern "C" void exit(int status) noexcept
 {
-    if (qApp && QThread::currentThread() == qApp->thread())
+    if (orv::IsWindowsThread())
         if (const auto rescue = std::exchange(s_rescue, {}))
             rescue();
     std::fflush(nullptr);

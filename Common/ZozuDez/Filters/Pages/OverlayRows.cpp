@@ -7,6 +7,7 @@
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Threads/WindowsThread.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Filters/CSliderTabFilterPage.h"
 #include "Common/ZozuDez/Filters/FilterValues.h"
@@ -22,7 +23,6 @@
 #include <QPlainTextEdit>
 #include <QPointer>
 #include <QSignalBlocker>
-#include <QThread>
 #include <QThreadPool>
 
 namespace orv {
@@ -186,7 +186,7 @@ bool HasPagePicture(const QString& path)
 {
     if (path.isEmpty() || path == ProgramIconPath)
         return !path.isEmpty();
-    if (!qApp || QThread::currentThread() != qApp->thread())
+    if (!IsWindowsThread())
         return bool(LoadPagePicture(path));
     const std::optional<CDIBPtr> known = ReadPictures().Find(path);
     return !known || *known;

@@ -1,13 +1,11 @@
 #include "Products/Mirell/Online/Model/COnlineDataTree.h"
 
 #include "Common/ArchiveFiles/CArchiveFile.h"
+#include "Common/Threads/WindowsThread.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/OnlineClient/COnlineClientContext.h"
 #include "Products/Mirell/OnlineClient/OnlineText.h"
-
-#include <QCoreApplication>
-#include <QThread>
 
 #include <cerrno>
 
@@ -16,6 +14,7 @@ using namespace Qt::StringLiterals;
 using orv::Failure;
 using orv::GetFileNamePart;
 using orv::GetParentPath;
+using orv::IsWindowsThread;
 using orv::Result;
 
 namespace {
@@ -23,11 +22,6 @@ namespace {
 constexpr int s_previewsAtOnce = 5, s_previewRequests = 3; // the service answers the first of them sooner
 constexpr auto s_fresh = 5s;                               // a listing that a window needn't read again
 constexpr std::chrono::milliseconds s_recent = 30s;
-
-bool IsWindowsThread()
-{
-    return QCoreApplication::instance() && QThread::currentThread() == QCoreApplication::instance()->thread();
-}
 
 std::chrono::milliseconds GetGreatestAge(COnlineDataTree::Listing listing, size_t items)
 {
