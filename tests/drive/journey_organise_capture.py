@@ -20,7 +20,8 @@ with Desktop(sys.argv[1], size="1400x900") as desktop:
     program.wait_idle()
 
     def open_tools():
-        program.xdo("keydown", "alt", "sleep", "0.2", "key", "t", "sleep", "0.2", "keyup", "alt")
+        # A slow program's menu only opens while the key is still down.
+        program.xdo("keydown", "alt", "sleep", "0.2", "keydown", "t", "sleep", "0.35", "keyup", "t", "keyup", "alt")
         time.sleep(PATIENCE)
         return program.ask({"state": True})["menu"]
 
