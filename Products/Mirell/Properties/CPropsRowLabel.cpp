@@ -3,7 +3,9 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/Utils/RegKey.h"
+#include "Common/Utils/ResourceLibrary.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 
 using namespace Qt::StringLiterals;
@@ -15,6 +17,11 @@ constexpr int UsualWidth = 108, Least = 60, Most = 320, EdgeWidth = 6;
 orv::RegKey PaneKey()
 {
     return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\PropertiesPane"_s};
+}
+
+int InRange(int width)
+{
+    return width ? std::clamp(width, Least, Most) : 0;
 }
 
 } // namespace
@@ -89,13 +96,21 @@ CPropsLabelColumn& CPropsLabelColumn::Get()
 }
 
 CPropsLabelColumn::CPropsLabelColumn()
-    : m_width(std::clamp(int(PaneKey().GetDWORD(u"LabelSpace"_s, UsualWidth)), Least, Most))
+    : m_width(InRange(int(PaneKey().GetDWORD(u"LabelSpace"_s, 0))))
 {
+}
+
+int CPropsLabelColumn::GetWidth() const
+{
+    if (m_width)
+        return m_width;
+    const QString longest = orv::Str(40044, "Exposure compensation").section(u' ', -1);
+    return std::max(UsualWidth, QFontMetrics(QApplication::font()).horizontalAdvance(longest) + 1);
 }
 
 void CPropsLabelColumn::SetWidth(int width)
 {
-    width = width ? std::clamp(width, Least, Most) : UsualWidth;
+    width = InRange(width);
     if (std::exchange(m_width, width) != width)
         Q_EMIT Changed();
 }

@@ -29,7 +29,7 @@ class CPropsLabelColumn : public QObject {
 public:
     static CPropsLabelColumn& Get();
 
-    [[nodiscard]] int GetWidth() const { return m_width; }
+    [[nodiscard]] int GetWidth() const;
     void SetWidth(int width); // 0: the usual one
     void Store() const;
 
@@ -39,5 +39,5 @@ Q_SIGNALS:
 private:
     CPropsLabelColumn();
 
-    int m_width;
+    int m_width; // 0: the usual one
 };
