@@ -67,7 +67,8 @@ CMirellDialog::CMirellDialog(QWidget* owner, const QString& title, int width)
     , m_body(new QVBoxLayout)
 {
     setWindowTitle(title);
-    resize(Look::ForText(width), 0);
+    resize(0, 0);
+    SetDialogWidth(*this, width);
     m_all->setContentsMargins(0, 0, 0, 0);
     m_all->setSpacing(0);
     m_all->addLayout(m_body, 1);

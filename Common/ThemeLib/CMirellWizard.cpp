@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/CThemedControl.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -172,6 +173,9 @@ void CMirellWizard::SetActivePage(CMirellPropertyPage* page)
         QWidget* const first = FindFirstField(*page);
         (first ? first : m_next)->setFocus(Qt::TabFocusReason);
     }
+    // Texts may have grown since it was seen, and its layouts hear of that only now.
+    QMetaObject::invokeMethod(
+        this, [this] { FitDialogHeight(*this); }, Qt::QueuedConnection);
 }
 
 void CMirellWizard::Next()

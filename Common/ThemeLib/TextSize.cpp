@@ -19,8 +19,8 @@ namespace {
 
 constexpr int s_design = 13, s_least = 11, s_most = 20;
 constexpr QLatin1StringView s_value{"TextSize"};
-constexpr char s_width[] = "TextWidth"; // a property of widgets: in pixels of the design
-constexpr char s_fits[] = "FitsText";   // a property of open dialogs: the largest texts that they had room for
+constexpr char s_width[] = "TextWidth";    // a property of widgets: in pixels of the design
+constexpr char s_dialog[] = "DialogWidth"; // one of dialogs
 
 int InRange(double pixels)
 {
@@ -83,6 +83,35 @@ private:
     void (*m_change)(int);
 };
 
+// Larger texts make a dialog wider, and it gives that back. For smaller ones it keeps the width that it was given.
+struct DialogWidth {
+    int given = 0, text = 0; // for texts of that size
+    int now = 0;             // what was made of it
+};
+
+DialogWidth GetWidth(const QWidget& dialog, int text)
+{
+    const auto known = dialog.property(s_dialog).value<DialogWidth>();
+    const int width = dialog.normalGeometry().width();
+    return known.now == width ? known : DialogWidth{width, text, width}; // else somebody has changed it since
+}
+
+void Resize(QWidget& dialog, const QSize& size)
+{
+    const QRect room = dialog.screen()->availableGeometry();
+    QRect place(dialog.geometry().topLeft(), size.boundedTo(room.size()));
+    place.moveRight(std::min(place.right(), room.right()));
+    place.moveBottom(std::min(place.bottom(), room.bottom()));
+    dialog.setGeometry(place);
+}
+
+void SetWidth(QWidget& dialog, DialogWidth width, int text)
+{
+    Resize(dialog, {width.given * std::max(text, width.text) / width.text, dialog.height()});
+    width.now = dialog.width();
+    dialog.setProperty(s_dialog, QVariant::fromValue(width));
+}
+
 } // namespace
 
 int GetTextSize()
@@ -120,30 +149,55 @@ void FixTextWidth(QWidget* widget, int pixels)
     widget->setFixedWidth(Look::ForText(pixels));
 }
 
-// Their minimum size doesn't know how many lines a text takes. One that fills the screen has all the room there is.
-static void GrowDialogs(int before, int now)
+void SetDialogWidth(QWidget& dialog, int pixels)
+{
+    dialog.resize(Look::ForText(pixels), dialog.height());
+    dialog.setProperty(s_dialog, QVariant::fromValue(DialogWidth{pixels, s_design, dialog.width()}));
+}
+
+void StoreDialogPlace(const QWidget& dialog, const orv::RegKey& key, const QString& value)
+{
+    const DialogWidth width = GetWidth(dialog, QApplication::font().pixelSize());
+    key.SetBinary(value, dialog.saveGeometry());
+    key.SetDWORD(value + QLatin1StringView(s_width), uint32_t(width.given));
+    key.SetDWORD(value + s_value, uint32_t(width.text));
+}
+
+void RestoreDialogPlace(QWidget& dialog, const orv::RegKey& key, const QString& value)
+{
+    const auto place = key.QueryValue(value);
+    if (!place || !dialog.restoreGeometry(*place) || dialog.isMaximized())
+        return;
+    const int given = int(key.GetDWORD(value + QLatin1StringView(s_width), 0)),
+              text = int(key.GetDWORD(value + s_value, 0));
+    if (given > 0 && text == InRange(text))
+        SetWidth(dialog, {given, text}, QApplication::font().pixelSize());
+}
+
+void FitDialogHeight(QWidget& dialog)
 {
     QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // else the layouts answer what was
-    for (QWidget* const window : QApplication::topLevelWidgets()) {
-        if (!qobject_cast<CMirellDialog*>(window) || !window->isVisible())
-            continue;
-        const int fits = std::max(before, window->property(s_fits).toInt());
-        window->setProperty(s_fits, std::max(fits, now));
-        if (now < before || window->isMaximized()) // smaller texts have room where they are
-            continue;
-        const QRect room = window->screen()->availableGeometry();
-        const int width = std::min(window->width() * std::max(fits, now) / fits, room.width());
-        const int height = std::max(window->height(), window->layout()->totalHeightForWidth(width));
-        QRect place(window->geometry().topLeft(), QSize(width, std::min(height, room.height())));
-        place.moveRight(std::min(place.right(), room.right()));
-        place.moveBottom(std::min(place.bottom(), room.bottom()));
-        window->setGeometry(place);
-    }
+    const int height = dialog.layout()->totalHeightForWidth(dialog.width());
+    if (height > dialog.height() && !dialog.isMaximized())
+        Resize(dialog, {dialog.width(), height});
+}
+
+// One that fills the screen has all the room there is.
+static void FitDialogs(int text)
+{
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // for their least widths
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (qobject_cast<CMirellDialog*>(window) && window->isVisible() && !window->isMaximized()) {
+            SetWidth(*window, window->property(s_dialog).value<DialogWidth>(), text);
+            FitDialogHeight(*window);
+        }
 }
 
 void FollowTextSize(int before, int now)
 {
     for (QWidget* const widget : QApplication::allWidgets()) {
+        if (qobject_cast<CMirellDialog*>(widget)) // before its layout makes it wider
+            widget->setProperty(s_dialog, QVariant::fromValue(GetWidth(*widget, before)));
         if (widget->testAttribute(Qt::WA_SetFont) && widget->font().pixelSize() > 0) {
             QFont font = widget->font();
             font.setPixelSize(qRound(double(font.pixelSize()) * now / before));
@@ -154,5 +208,5 @@ void FollowTextSize(int before, int now)
     }
     // The others' fonts change only with the next event.
     QMetaObject::invokeMethod(
-        qApp, [=] { GrowDialogs(before, now); }, Qt::QueuedConnection);
+        qApp, [=] { FitDialogs(now); }, Qt::QueuedConnection);
 }

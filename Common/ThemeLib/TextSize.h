@@ -1,7 +1,13 @@
 // The size of texts, in pixels: that of the desktop, within what all windows have room for.
 #pragma once
 
+#include <QString>
+
 class QWidget;
+
+namespace orv {
+class RegKey;
+}
 
 // At once: what the desktop tells Qt, or what it said the last time.
 [[nodiscard]] int GetTextSize();
@@ -11,6 +17,16 @@ void WhenTextSizeChanges(void (*change)(int pixels));
 
 // Wide enough for what texts of the design's size need in so many pixels, whatever size they get.
 void FixTextWidth(QWidget* widget, int pixels);
+
+// The same for a dialog, which somebody may make wider or narrower.
+void SetDialogWidth(QWidget& dialog, int pixels);
+
+// Its minimum size doesn't know how many lines a text takes. For what is shown in an open dialog from now on.
+void FitDialogHeight(QWidget& dialog);
+
+// Where a dialog was and how large, for the next time, when texts may have another size.
+void StoreDialogPlace(const QWidget& dialog, const orv::RegKey& key, const QString& value);
+void RestoreDialogPlace(QWidget& dialog, const orv::RegKey& key, const QString& value); // nothing without such a value
 
 // After the program's font has changed: gives open windows the sizes that they would have been made with.
 void FollowTextSize(int before, int now);

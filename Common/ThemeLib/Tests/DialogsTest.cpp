@@ -9,6 +9,7 @@
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QCheckBox>
@@ -188,15 +189,41 @@ TEST(Dialog, IsHighEnoughForItsTextWhenTheDesktopAsksForALargerOne)
     EXPECT_GE(text->height(), text->heightForWidth(text->width()));
     EXPECT_EQ(check->x(), field->x());
 
-    const QSize size = dialog.size();
+    const int wide = dialog.width();
+    const auto getWidth = [&](int before, int now) {
+        setSize(now);
+        FollowTextSize(before, now);
+        QCoreApplication::processEvents();
+        return dialog.width();
+    };
+    EXPECT_EQ(getWidth(20, 13), 300);
+    EXPECT_EQ(getWidth(13, 20), wide);
+    dialog.resize(wide + 100, dialog.height());
+    EXPECT_EQ(getWidth(20, 13), wide + 100) << "somebody has made it as wide";
+    EXPECT_EQ(getWidth(13, 20), wide + 100) << "it had room for them";
+
+    const orv::RegKey key(orv::RegRoot::User, u"Test"_s);
+    StoreDialogPlace(dialog, key, u"Place"_s);
     setSize(13);
-    FollowTextSize(20, 13);
+    CMirellDialog next(nullptr, {}, 300);
+    RestoreDialogPlace(next, key, u"Place"_s);
+    EXPECT_EQ(next.width(), wide + 100);
+    next.show();
+    EXPECT_EQ(getWidth(13, 20), wide + 100);
+
+    setSize(13);
+    CMirellWizard wizard(nullptr, {}, {300, 100});
+    auto* const folders = new CFormPage;
+    folders->AddNote(text->text());
+    const QLabel* const note = folders->findChild<QLabel*>();
+    wizard.AddPage(new Page(u"Folders"_s))->Body()->addWidget(folders);
+    wizard.AddPage(new Page(u"Time"_s));
+    wizard.show();
+    wizard.Next();
+    getWidth(13, 20);
+    wizard.Back();
     QCoreApplication::processEvents();
-    EXPECT_EQ(dialog.size(), size) << "somebody may have made it as large";
-    setSize(20);
-    FollowTextSize(13, 20);
-    QCoreApplication::processEvents();
-    EXPECT_EQ(dialog.size(), size) << "it had room for them";
+    EXPECT_GE(note->height(), note->heightForWidth(note->width())) << "on a page that comes back";
 }
 
 TEST(SearchField, SpaceTicksWhatWasFoundAndNotWhatWasTickedBefore)

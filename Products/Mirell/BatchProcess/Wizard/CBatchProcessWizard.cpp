@@ -2,6 +2,7 @@
 
 #include "Common/Platform/RegistryStore.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/RegKey.h"
@@ -53,11 +54,10 @@ CBatchProcessWizard::CBatchProcessWizard(QWidget* owner, IBrowser& browser, cons
                                  : Str(10704, "Batch process"));
     });
     connect(progress, &CMirellPropertyPage::Changed, operations, &CBatchProcessMainPage::RememberProfile);
-    if (const auto place = SettingsKey().QueryValue(s_placeValue))
-        restoreGeometry(*place);
+    RestoreDialogPlace(*this, SettingsKey(), s_placeValue);
 }
 
 CBatchProcessWizard::~CBatchProcessWizard()
 {
-    SettingsKey().SetBinary(s_placeValue, saveGeometry());
+    StoreDialogPlace(*this, SettingsKey(), s_placeValue);
 }

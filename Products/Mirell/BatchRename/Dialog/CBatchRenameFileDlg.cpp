@@ -118,8 +118,7 @@ CBatchRenameFileDlg::CBatchRenameFileDlg(
     connect(rename, &QPushButton::clicked, this, &QDialog::accept);
 
     m_presets->SelectDefault();
-    if (const auto geometry = SettingsKey().QueryValue(s_geometryValue))
-        restoreGeometry(*geometry);
+    RestoreDialogPlace(*this, SettingsKey(), s_geometryValue);
     m_page->widget()->setFocus(); // the template, ready to be typed over
 }
 
@@ -250,6 +249,6 @@ void CBatchRenameFileDlg::done(int result)
         m_presets->StoreLastUsed();
         RememberTemplate(m_params.GetTemplate().pattern);
     }
-    SettingsKey().SetBinary(s_geometryValue, saveGeometry());
+    StoreDialogPlace(*this, SettingsKey(), s_geometryValue);
     CMirellDialog::done(result);
 }

@@ -77,8 +77,7 @@ CImportDialog::CImportDialog(QWidget* owner, FoundForImport found, const Placeho
     connect(m_list, &GroupingListView::SelectionChanged, this, &CImportDialog::ShowChoice);
 
     resize(UsualSize);
-    if (const auto placement = SettingsKey().QueryValue(s_placement))
-        restoreGeometry(*placement);
+    RestoreDialogPlace(*this, SettingsKey(), s_placement);
     if (found.card)
         m_options->Begin(*found.card);
     if (found.card && found.card->letsChoose)
@@ -89,7 +88,7 @@ CImportDialog::CImportDialog(QWidget* owner, FoundForImport found, const Placeho
 
 CImportDialog::~CImportDialog()
 {
-    SettingsKey().SetBinary(s_placement, saveGeometry());
+    StoreDialogPlace(*this, SettingsKey(), s_placement);
 }
 
 QWidget* CImportDialog::MakeHead()

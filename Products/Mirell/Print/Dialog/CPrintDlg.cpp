@@ -75,7 +75,7 @@ CPrintDlg::CPrintDlg(const PrintJobInfo& job, CPrintImages images, LockedRefPtr<
     Body()->addLayout(columns, 1);
     SetUpButtons();
     resize(1180, 780);
-    restoreGeometry(RegKey(RegRoot::User, GetPlaceKey()).QueryValue(s_placeValue).value_or(QByteArray()));
+    RestoreDialogPlace(*this, {RegRoot::User, GetPlaceKey()}, s_placeValue);
 
     connect(&m_session, &CPrintSession::Changed, this, &CPrintDlg::OnChanged);
     connect(m_preview, &CPrintPreview::LaidOut, this, &CPrintDlg::OnLaidOut);
@@ -348,7 +348,7 @@ void CPrintDlg::Reset()
 void CPrintDlg::accept()
 {
     if (IsForFiles() ? WriteFiles() : PrintOnPaper(false)) {
-        RegKey(RegRoot::User, GetPlaceKey()).SetBinary(s_placeValue, saveGeometry());
+        StoreDialogPlace(*this, {RegRoot::User, GetPlaceKey()}, s_placeValue);
         CMirellDialog::accept();
     } else
         activateWindow(); // a question and the progress window go at once, and take the keyboard along
@@ -356,7 +356,7 @@ void CPrintDlg::accept()
 
 void CPrintDlg::reject()
 {
-    RegKey(RegRoot::User, GetPlaceKey()).SetBinary(s_placeValue, saveGeometry());
+    StoreDialogPlace(*this, {RegRoot::User, GetPlaceKey()}, s_placeValue);
     FullPageSettings stored = m_store.LoadFullPage();
     if (!IsForFiles() && stored.ownFormats != m_session.setup.page.ownFormats) { // sizes that were made stay
         stored.ownFormats = m_session.setup.page.ownFormats;
