@@ -50,6 +50,7 @@ CDBFolderMaintenance::CDBFolderMaintenance(QWidget* owner, CDataManager& dataMan
     , m_tree(new QTreeWidget)
     , m_facts(Note({}))
     , m_sizes(new CMirellChartPieContainerCtrl)
+    , m_cancel(PushButton(Str(17421, "Cancel")))
     , m_close(PushButton(Str(281050, "Close"), ButtonKind::Default))
 {
     m_tree->setAccessibleName(windowTitle());
@@ -73,8 +74,9 @@ CDBFolderMaintenance::CDBFolderMaintenance(QWidget* owner, CDataManager& dataMan
     Body()->addLayout(about);
     QToolButton* const help = IconButton(u"question-circle"_s, Str(162158, "Help"));
     connect(help, &QToolButton::clicked, this, [] { ShowHelp(HelpTopic); });
+    connect(m_cancel, &QPushButton::clicked, this, &QDialog::reject);
     connect(m_close, &QPushButton::clicked, this, &QDialog::reject);
-    SetButtons({help, nullptr, m_close});
+    SetButtons({help, nullptr, m_cancel, m_close});
     Reload();
 }
 
@@ -249,10 +251,9 @@ void CDBFolderMaintenance::UpdateActions()
     const CatalogFolder* const chosen = GetChosen();
     for (const auto& [action, isPossible] : m_actions)
         action->setEnabled(!m_isBusy && chosen && isPossible(*chosen));
-    m_close->setEnabled(!m_isBusy || m_isCancellable);
-    m_close->setText(m_isCancellable ? Str(17421, "Cancel")
-            : m_hasChanged           ? Str(280084, "Restart")
-                                     : Str(281050, "Close"));
+    m_cancel->setVisible(m_isCancellable);
+    m_close->setEnabled(!m_isBusy);
+    m_close->setText(m_hasChanged ? Str(280084, "Restart") : Str(281050, "Close"));
 }
 
 // --- What can be done with them

@@ -52,7 +52,7 @@ private:
     QTreeWidget* m_tree;
     QLabel* m_facts;
     CMirellChartPieContainerCtrl* m_sizes; // what of the catalog the thumbnails are
-    QPushButton* m_close;
+    QPushButton *m_cancel, *m_close;       // not in one place: a second click would start the program again
     struct Action {
         QAction* action;
         std::function<bool(const CatalogFolder&)> isPossible;
