@@ -4,12 +4,12 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/DevelopState.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/KeptOriginals.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/FileCopies.h"
-#include "Common/Utils/FindSpelling.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
 
@@ -85,7 +85,7 @@ QString COriginalsController::GetOriginalPath(const QString& path)
 
 orv::Result<> COriginalsController::PutAside(const QString& typedPath)
 {
-    const QString path = orv::GetSpelledPath(typedPath); // the catalog knows it by that
+    const QString path = GetKnownPath(m_dataManager, typedPath);
     const DirEntryRefCountPtr entry = m_dataManager.GetEntryForPath(path);
     entry->Exists(true);
     auto done = TrashNotes(entry).Keep();

@@ -10,7 +10,6 @@
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/FileCopies.h"
-#include "Common/Utils/FindSpelling.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
@@ -129,7 +128,7 @@ CFileOpEngine::Step CFileOpEngine::AskForName(const IDirEntry& entry, const std:
             if (!isTaken)
                 return Step::Skipped;
             ifThere = orv::IfThere::Replace;
-            name = orv::GetFileNamePart(orv::GetSpelledPath(target)); // the catalog knows it by that
+            name = orv::GetFileNamePart(GetKnownPath(*m_pDataManager, target));
             break;
         default:
             return Step::Skipped;

@@ -24,6 +24,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/FileFormats.h"
+#include "Common/Utils/FindSpelling.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
 
@@ -340,19 +341,25 @@ void KeepLikeliest(const IDirEntry& file, const CDBAssetRec& facts, std::vector<
                     rivals[record.ASSET_ID] = {unlike, isThere};
     if (rivals.size() < 2)
         return;
-    const QImage now = MakeThumbnail(file, {240, 240}, {});
+    const QImage now = QImage::fromData(
+        MakeStoredThumbnail(file, *orv::OpenImageShared(file.GetPath()), ThumbnailKind::Good, {}).bytes);
     for (auto& [assetID, rival] : rivals)
         if (CDBThumbnailRec stored;
             !now.isNull() && dataManager.GetDatabase()->Do(Request::GetThumbnailInfo, 1, assetID, stored))
             if (const QImage before = QImage::fromData(stored.THUMBNAIL); !before.isNull())
                 rival.first = CountDifferences(before, now);
     auto likes = rivals | std::views::values;
-    const bool looksTell = std::ranges::none_of(likes, [](const auto& rival) { return rival.first == unlike; });
+    const bool looksTell = std::ranges::min(likes).first == 0 // whatever those look like that have no thumbnail yet
+        || std::ranges::none_of(likes, [](const auto& rival) { return rival.first == unlike; });
     if (!looksTell)
         for (auto& [difference, isThere] : likes)
             difference = unlike;
     const auto best = std::ranges::min(likes);
-    const bool isClear = looksTell || std::ranges::count(likes, best) == 1;
+    std::set<QString> names; // copies have one
+    for (const CDBAssetRec& record : alike)
+        if (const auto rival = rivals.find(record.ASSET_ID); rival != rivals.end() && rival->second == best)
+            names.insert(record.NAME);
+    const bool isClear = looksTell || names.size() == 1;
     std::erase_if(alike, [&](const CDBAssetRec& record) {
         const auto rival = rivals.find(record.ASSET_ID);
         return rival != rivals.end() && (!isClear || rival->second != best);
@@ -585,6 +592,14 @@ bool IsAsCataloged(const IDirEntry& entry)
                 Request::GetAssetInfo, assetID, AssetField::SIZE | AssetField::FTMODIFIED, CDBIDVector(), record)
                 == Done
             && HasSameContents(record, GetFacts(entry)));
+}
+
+QString GetKnownPath(CDataManager& dataManager, const QString& path)
+{
+    const DirEntryRefCountPtr entry = dataManager.GetEntryForPath(path);
+    const bool isKnown
+        = !entry || entry->GetFolderID(false) == 0 || entry->GetAssetID(LoadMode::Catalog) != 0; // or none is there
+    return isKnown ? path : orv::GetSpelledPath(path);
 }
 
 void NoteRename(const QString& from, const QString& to, int64_t assetID)

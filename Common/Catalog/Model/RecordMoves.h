@@ -17,6 +17,10 @@
 // told them apart: nothing may be noted in it, and nothing of it be written into the file.
 [[nodiscard]] bool IsAsCataloged(const IDirEntry& entry);
 
+// Some disks answer to each spelling of a name: the one under which the catalog knows the file. Their folders are only
+// read for files that it doesn't know as they are called here.
+[[nodiscard]] QString GetKnownPath(CDataManager& dataManager, const QString& path);
+
 // To where the entry is now. A record that has the place is joined with it; that of another picture, which others took
 // away, waits for that one.
 bool MoveRecord(int64_t assetID, const IDirEntry& entry);

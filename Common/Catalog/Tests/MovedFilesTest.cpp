@@ -1,5 +1,6 @@
 // Other programs move, rename and delete pictures about which people have said something.
 #include "Common/Catalog/Browse/CScanPause.h"
+#include "Common/Catalog/Browse/ThumbnailMaker.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
@@ -433,6 +434,39 @@ TEST_F(MovedFilesTest, OfRenamedPicturesThatWereMadeInOneMomentTheLooksTellWhich
     Scan();
     EXPECT_THAT(FindPaths({.ratings = {3}}), ElementsAre("3.bmp"));
     EXPECT_EQ(Entry("bay.bmp")->GetLabel(LoadMode::CatalogAgain), u"Red"_s);
+}
+
+// As after an import: only the pictures that somebody has looked at have them.
+TEST_F(MovedFilesTest, ARenamedPictureFindsItsStarsWhereOthersHaveNoThumbnails)
+{
+    Copy("a.jpg", "below/a.jpg");
+    for (const int n : {1, 2, 3}) {
+        const std::string name = std::to_string(n) + ".bmp";
+        QImage picture(900, 400, QImage::Format_RGB32);
+        picture.fill(Qt::blue);
+        QPainter(&picture).fillRect(300 + 4 * n, 100, 300, 200, Qt::white);
+        ASSERT_TRUE(picture.save(Entry(name)->GetPath()));
+        fs::last_write_time(Pictures(name), fs::last_write_time(Pictures("1.bmp")));
+    }
+    Scan("", {.makeThumbnails = false});
+    EXPECT_FALSE(MakeThumbnail(*Entry("2.bmp"), {200, 200}, {}).isNull());
+    data->GetCatalogWriter()->WaitUntilStored({});
+    ASSERT_TRUE(Entry("2.bmp")->SetRating(2));
+    const auto setBorn = [&](const std::string& name, const std::string& with) {
+        CDBAssetRec born{.ChangedFields = AssetField::FTCREATED};
+        born.FTCREATED = Entry(with)->GetCreatedTime(LoadMode::File);
+        ASSERT_TRUE(data->GetDatabase()->ChangeAssets({Entry(name)->GetAssetID(LoadMode::CatalogAgain)}, born));
+    };
+    setBorn("below/a.jpg", "a.jpg");
+    for (const char* const name : {"1.bmp", "3.bmp"})
+        setBorn(name, "2.bmp");
+
+    fs::remove(Pictures("below/a.jpg"));
+    for (const std::string name : {"a.jpg", "1.bmp", "2.bmp", "3.bmp"})
+        fs::rename(Pictures(name), Pictures("lake " + name));
+    Scan();
+    EXPECT_THAT(FindOurs(), ElementsAre("lake a.jpg"));
+    EXPECT_THAT(FindPaths({.ratings = {2}}), ElementsAre("lake 2.bmp"));
 }
 
 TEST_F(MovedFilesTest, ANewPictureThatIsScannedFirstTakesNothingFromTheOneThatHadItsName)
