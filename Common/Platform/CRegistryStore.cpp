@@ -522,6 +522,8 @@ bool CRegistryStore::StartWriting()
         return false;
     if (m_writing)
         return true;
+    if (!m_heldUp.empty()) // they come first: written later, they would replace what is newer
+        return false;
     if (!Run("BEGIN IMMEDIATE"))
         return false;
     m_error = SQLITE_OK;
@@ -737,8 +739,8 @@ RegResult CRegistryStore::Failed()
     if (m_ifLocked == IfLocked::WriteLater) {
         if (m_canWrite && (m_error == SQLITE_BUSY || m_error == SQLITE_FULL))
             m_heldUp.insert(m_heldUp.end(), writes.begin(), writes.end());
-        else
-            m_hasLost |= !isDamaged;
+        else // who lives in a read-only home knows it, and isn't told at each end
+            m_hasLost |= !isDamaged && access(m_counterPath.c_str(), W_OK) == 0;
     }
     if (!m_canWrite)
         return RegResult::CantWrite;

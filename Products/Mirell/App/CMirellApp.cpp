@@ -241,7 +241,10 @@ void CMirellApp::ExitInstance()
     WriteCatalogReport(*m_pDataManager);
     m_options.load()->SaveAll();
     m_globalOptions->Save();
-    SettingsKey().SetDWORD(s_crashFlag, 0);
+    {
+        const orv::CSettingsToKeep together; // else the next start would take this end for a crash
+        SettingsKey().SetDWORD(s_crashFlag, 0);
+    }
     if (!orv::WriteHeldUpSettings(5s))
         orv::ShowDesktopNotice(applicationDisplayName(), Str(59017, "Changed settings couldn't be saved"),
             Str(59018, "Another program may keep their file locked, or the disk may be full."));
