@@ -8,9 +8,11 @@
 #include "Products/Mirell/Batch/BatchPresets.h"
 #include "Products/Mirell/Batch/BatchTools.h"
 #include "Products/Mirell/Batch/CPresetKeys.h"
+#include "Products/Mirell/Batch/Unfinished/CUnfinishedChanges.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/Shell/Services.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
 #include <QScopeGuard>
@@ -214,4 +216,5 @@ void JoinBatch()
     AddViewerFeature<CBatchToolsInView>();
     JoinConvert();
     JoinResize();
+    AddService<CUnfinishedChanges>();
 }

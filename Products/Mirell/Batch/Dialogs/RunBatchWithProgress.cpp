@@ -92,7 +92,9 @@ BatchReport RunBatchWithProgress(
         // What was saved in Develop a moment ago is in the new files, and nothing else needs the machine meanwhile.
         CBackgroundEngine::CHold held;
         static_cast<void>(held.FinishTasksOf(job.pictures, [&host](int, int) { return !host.IsCancelled(); }));
-        return run(dataManager, job, host);
+        BatchJob named = job;
+        named.title = title;
+        return run(dataManager, named, host);
     });
 }
 

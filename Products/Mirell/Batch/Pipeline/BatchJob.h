@@ -105,6 +105,7 @@ struct BatchOutput {
 
 struct BatchJob {
     CDirRefTable pictures = {};
+    QString title = {}; // for the next start, when the program is killed amid pictures that are changed themselves
     OverWriteMode existing = OWM_ASK;
     bool numbersFromOne = false; // photo_1.jpg is the first number that is tried, not photo_2.jpg
     bool removesSources = false; // to the trash, once all their pages are safe in new files

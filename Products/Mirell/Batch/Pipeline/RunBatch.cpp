@@ -5,6 +5,8 @@
 #include "Common/Threads/ThreadLib.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/Pipeline/Private/CBatchUnitRun.h"
+#include "Products/Mirell/Batch/Unfinished/CUnfinishedChanges.h"
+#include "Products/Mirell/Start/EndSignals.h"
 
 using namespace orv;
 
@@ -34,6 +36,20 @@ CBatchUnitRun::Outcome RunUnit(const BatchUnit& unit, BatchRunState& run)
     return outcome;
 }
 
+// One alone is changed or not, which is seen.
+std::optional<CBatchJournal> NoteChanges(CDataManager& dataManager, const BatchJob& job, const BatchPlan& plan)
+{
+    std::vector<CUnfinishedChanges::Picture> pictures;
+    for (const BatchUnit& unit : plan.units)
+        for (const PlannedFile& file : unit.files)
+            if (file.place == PlannedFile::Place::ChangesPicture)
+                pictures.push_back(
+                    {unit.sources[size_t(file.parts.front().source)].entry, file.parts.front().output.keepsTime});
+    if (job.title.isEmpty() || pictures.size() < 2)
+        return {};
+    return CUnfinishedChanges::Note(dataManager, job.title, pictures);
+}
+
 } // namespace
 
 BatchReport RunBatch(CDataManager& dataManager, const BatchJob& job, IBatchHost& host)
@@ -43,6 +59,7 @@ BatchReport RunBatch(CDataManager& dataManager, const BatchJob& job, IBatchHost&
         CKeptVersions(run.originals, plan.changedBytes),
         CMemoryGate(std::min(GetMachineFacts().memoryFree / 2, job.mostMemory))};
 
+    const auto journal = host.IsCancelled() ? std::nullopt : NoteChanges(dataManager, job, plan);
     std::vector<CBatchUnitRun::Outcome> outcomes(plan.units.size());
     std::atomic<size_t> next = 0;
     std::atomic<int> done = int(plan.log.size());
@@ -91,5 +108,8 @@ BatchReport RunBatch(CDataManager& dataManager, const BatchJob& job, IBatchHost&
     std::ranges::stable_sort(log, {}, &IndexedLine::picture);
     std::ranges::transform(log, std::back_inserter(report.log), [](IndexedLine& each) { return std::move(each.line); });
     report.wasCancelled = host.IsCancelled();
+    // Who ends the session doesn't see which pictures are left.
+    if (journal && (!report.wasCancelled || !AreDialogsDismissed()))
+        journal->End();
     return report;
 }

@@ -4,10 +4,14 @@
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/PImage/Scaling.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/PathUtils.h"
+#include "Products/Mirell/Batch/Unfinished/CUnfinishedChanges.h"
+
+#include <QJsonDocument>
 
 using namespace orv;
 using LogResult = BatchLogLine::Result;
@@ -113,6 +117,37 @@ TEST_F(RunBatchTest, TwoNamesOfOneFileAreTwoPictures)
         return std::vector{BatchOutput{.path = source.path, .changesPicture = true}};
     };
     EXPECT_EQ(Names(RunBatch(*data, job, *this)), QStringList({u"a.png"_s, u"b.png"_s}));
+}
+
+TEST_F(RunBatchTest, AfterAKillTheNextStartFindsThePicturesThatAreLeft)
+{
+    for (const char* name : {"1.jpg", "2.jpg", "3.jpg"})
+        WritePicture(name);
+    Open();
+    const QString path = PathCombine(data->GetCatalogPath(), u"Unfinished changes.json"_s);
+    const auto find = [this] { return CUnfinishedChanges::Find(*data, [] { return false; }); };
+    QJsonObject left; // by the killed program
+    BatchJob job{.pictures = Entries({"1.jpg", "2.jpg", "3.jpg"}), .title = u"Resize"_s, .threads = 1};
+    job.plan = [&](const BatchSource& source) {
+        const auto amid = [&, index = source.index](BatchPicture&, const Progress&) {
+            EXPECT_FALSE(find()) << "it still runs";
+            if (index == 1)
+                left = QJsonDocument::fromJson(*ReadWholeFile(path)).object();
+            m_isCancelled = index == 1;
+            return Result<>();
+        };
+        return std::vector{BatchOutput{
+            .path = source.path, .changesPicture = true, .steps = {{u"Resize"_s, amid}}, .keepsTime = true}};
+    };
+    (void)RunBatch(*data, job, *this);
+    EXPECT_FALSE(FileExists(path));
+
+    left.remove(u"program");
+    ASSERT_TRUE(ReplaceFile(path, QJsonDocument(left).toJson()));
+    const auto found = find();
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->leftOut, QStringList({Entry("2.jpg")->GetPath(), Entry("3.jpg")->GetPath()}));
+    EXPECT_FALSE(find());
 }
 
 TEST_F(RunBatchTest, ReplacingALinkLeavesThePictureThatItLeadsTo)

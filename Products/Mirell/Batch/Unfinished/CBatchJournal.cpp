@@ -6,7 +6,6 @@
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 
-#include <QJsonArray>
 #include <QJsonDocument>
 
 using namespace Qt::StringLiterals;
@@ -84,14 +83,19 @@ std::optional<QStringList> CBatchJournal::ResumeAll(const Resume& resume)
     std::optional<QStringList> leftOut;
     for (const QString& path : FindAll())
         if (auto content = Open(path)) {
-            if (!leftOut)
-                leftOut.emplace();
+            if (content->isEmpty()) { // damaged: nobody knows what it was
+                End();
+                continue;
+            }
             const int attempts = (*content)[u"attempts"].toInt();
             const auto note = [&](int count) {
                 content->insert(u"attempts"_s, count);
-                static_cast<void>(Write(*content));
+                return Write(*content).has_value();
             };
-            note(attempts + 1); // unless it ends in order
+            if (!note(attempts + 1)) // unless it ends in order
+                continue;            // on a read-only disk it couldn't end, and each start would tell of it
+            if (!leftOut)
+                leftOut.emplace();
             if (!resume(*content, attempts >= MostAttempts, *leftOut)) {
                 note(attempts);
                 return {};
@@ -110,4 +114,16 @@ void CBatchJournal::End() const
 bool CBatchJournal::IsThere() const
 {
     return orv::FileExists(m_path);
+}
+
+QJsonArray CBatchJournal::Describe(const orv::FileInfo& file, bool keepsTime)
+{
+    const qint64 birth = file.created == orv::FileTime::None ? qint64(file.inode) : qint64(file.created);
+    return {qint64(file.size), qint64(file.modified), keepsTime ? birth : 0};
+}
+
+bool CBatchJournal::IsUntouched(const QString& path, const QJsonArray& before)
+{
+    const auto file = orv::GetFileInfo(path);
+    return file && Describe(*file, before[2].toInteger() != 0) == before;
 }

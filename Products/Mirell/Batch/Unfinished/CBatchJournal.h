@@ -3,8 +3,9 @@
 // So a program that was killed knows it at its next start: see CUnfinishedWork.
 #pragma once
 
-#include "Common/Base/Result.h"
+#include "Common/Platform/Files.h"
 
+#include <QJsonArray>
 #include <QJsonObject>
 #include <QSet>
 #include <QStringList>
@@ -23,6 +24,10 @@ public:
     orv::Result<> Write(QJsonObject content) const; // in the place of what it said
     void End() const;
     [[nodiscard]] bool IsThere() const;
+
+    // How a file is, and whether it is still so. One that keeps its date when it is changed is a new one all the same.
+    [[nodiscard]] static QJsonArray Describe(const orv::FileInfo& file, bool keepsTime);
+    [[nodiscard]] static bool IsUntouched(const QString& path, const QJsonArray& before);
 
     // What killed programs have left.
     [[nodiscard]] QStringList FindAll() const;

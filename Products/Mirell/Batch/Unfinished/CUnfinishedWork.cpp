@@ -7,6 +7,19 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/IManageHost.h"
+
+static void Select(IManageHost& manage, const CDirRefTable& pictures)
+{
+    CDirRefTable folders;
+    for (const DirEntryRefCountPtr& picture : pictures)
+        if (const DirEntryRefCountPtr folder = picture->GetParent();
+            std::ranges::find(folders, folder) == folders.end())
+            folders.Add(folder);
+    if (folders.GetCount() != 1 || manage.GetSingleFolder() != folders[0])
+        manage.OnFoldersSelected(folders);
+    manage.SelectEntries(pictures);
+}
 
 CUnfinishedWork::CUnfinishedWork(IApplication& application, Resume resume)
     : m_application(application)
@@ -51,5 +64,13 @@ void CUnfinishedWork::Tell(IApplication& application, const Outcome& outcome)
         names << orv::ToDisplayName(path);
     if (outcome.leftOut.size() > Most)
         names << orv::Str(59113, "and %1 more").arg(outcome.leftOut.size() - Most);
-    MirellMessageBox(frame, outcome.text.arg(names.join(u'\n')));
+    const QString text = outcome.text.arg(names.join(u'\n'));
+    const auto findManage = [&] { return application.GetModeRegistry().FindManageWindowForCommand(); };
+    if (outcome.toSelect.IsEmpty() || !findManage())
+        MirellMessageBox(frame, text);
+    else if (MirellMessageBox(frame, text, MessageButtons::OkCancel, MessageIcon::Warning,
+                 {.action = orv::Str(133124, "Select them"), .cancel = orv::Str(59006, "Close")})
+        == MessageAnswer::Ok)
+        if (IManageHost* const manage = findManage())
+            Select(*manage, outcome.toSelect);
 }

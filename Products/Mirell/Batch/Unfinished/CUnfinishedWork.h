@@ -14,7 +14,8 @@ public:
     struct Outcome {
         QString text; // for people; with "%1" for the files that are left out
         QStringList leftOut = {};
-        CDirRefTable changed = {}; // pictures with other pixels
+        CDirRefTable changed = {};  // pictures with other pixels
+        CDirRefTable toSelect = {}; // if the person wants it
     };
     // On a worker. None: there was nothing to do, or it has to wait.
     using Resume = std::function<std::optional<Outcome>(CDataManager&, const orv::CThreadStore::CQuitThread& quit)>;

@@ -4,9 +4,7 @@
 #include "Common/Catalog/Model/CPendingWrites.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
-#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/BatchTools/Tools.h"
-#include "Products/Mirell/FileOperations/ExplainWriteError.h"
 #include "Products/Mirell/Start/EndSignals.h"
 
 #include <QJsonArray>
@@ -16,7 +14,6 @@
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
-using orv::Str;
 
 static std::timed_mutex s_turn;
 
@@ -27,19 +24,6 @@ std::unique_lock<std::timed_mutex> TakeTurn(const CTurnRun::IsCancelled& isCance
     std::unique_lock turn(s_turn, std::defer_lock);
     while (!isCancelled() && !turn.try_lock_for(50ms)) { }
     return turn;
-}
-
-// How a file was. One that keeps its date when it is turned is still a new one.
-QJsonArray Describe(const orv::FileInfo& file, bool keepsTime)
-{
-    const qint64 birth = file.created == orv::FileTime::None ? qint64(file.inode) : qint64(file.created);
-    return {qint64(file.size), qint64(file.modified), keepsTime ? birth : 0};
-}
-
-bool IsUntouched(const QString& path, const QJsonArray& before, bool keepsTime)
-{
-    const auto file = orv::GetFileInfo(path);
-    return file && Describe(*file, keepsTime) == before;
 }
 
 class CResumingHost final : public IBatchHost {
@@ -92,16 +76,18 @@ BatchReport CTurnRun::Run(const CBatchRotate& turning, const BatchJob& job, IBat
         if (choice.operation == CBatchRotate::Nothing || !file)
             continue;
         folders.insert(orv::GetParentPath(path));
-        files << QJsonArray{path, choice.operation, choice.allPages, Describe(*file, turning.saving.keepsTime)};
+        files << QJsonArray{
+            path, choice.operation, choice.allPages, CBatchJournal::Describe(*file, turning.saving.keepsTime)};
     }
     m_journal.Begin(folders);
     if (const auto noted
         = m_journal.Write({{u"lossless"_s, turning.isLossless}, {u"keepsTime"_s, turning.saving.keepsTime},
             {u"keepsMetadata"_s, turning.saving.keepsMetadata}, {u"files"_s, files}});
-        !noted)
-        return {.stoppedBy
-            = Str(260072, "No picture was turned, because it couldn't be noted").arg(ExplainWriteError(noted.error()))};
-    BatchReport report = RunBatch(m_dataManager, job, host);
+        !noted) // the home may be full or read-only, which is no reason to refuse the pictures
+        qWarning("turning without a journal: %s", noted.error().message.c_str());
+    BatchJob own = job;
+    own.title.clear(); // nobody has to be told, since it goes on
+    BatchReport report = RunBatch(m_dataManager, own, host);
     // Who ends the session doesn't see which pictures are left: the next start turns them.
     if (!report.wasCancelled || !AreDialogsDismissed())
         m_journal.End();
@@ -140,7 +126,7 @@ bool CTurnRun::ResumeJournal(
             continue;
         }
         all.Add(picture);
-        if (!IsUntouched(path, each[3].toArray(), turning.saving.keepsTime)) {
+        if (!CBatchJournal::IsUntouched(path, each[3].toArray())) {
             picture->ClearScanTime(); // it is turned, which the catalog may not have heard
         } else if (givesUp) {
             leftOut << path;
@@ -156,7 +142,7 @@ bool CTurnRun::ResumeJournal(
         auto outputs = plan(source);
         for (size_t i = 0; outputs && i < outputs->size(); ++i)
             (*outputs)[i].write = [&, index = source.index, turn = (*outputs)[i].write](const BatchFileWork& work) {
-                return IsUntouched(work.source, before[size_t(index)], turning.saving.keepsTime)
+                return CBatchJournal::IsUntouched(work.source, before[size_t(index)])
                     ? turn(work)
                     : orv::Failure("a person was faster", BatchSkips);
             };
