@@ -50,13 +50,14 @@ private:
         return !m_quit.stop_requested();
     }
 
-    static QString Explain(const orv::Error& error)
+    [[nodiscard]] QString Explain(const orv::Error& error) const
     {
         switch (error.code) {
         case ENOENT:
             return Str(227840, "The program that writes discs is missing.");
         case ENOSPC:
-            return Str(227841, "There isn't enough free space for the image.");
+            return IsImage() ? Str(227841, "There isn't enough free space for the image.")
+                             : Str(227846, "The files and their catalog don't fit on the disc. Put in another one.");
         default:
             return Str(227842, "The disc wasn't written. The drive says: %1")
                 .arg(QString::fromStdString(error.message));

@@ -115,8 +115,9 @@ orv::Result<> CBurnHelper::Run(const QStringList& command, const Answer& answer,
         if (words[0] == u"done")
             return {};
         if (words[0] == u"failed")
-            return quit.stop_requested() ? orv::Failure("cancelled", ECANCELED)
-                                         : orv::Failure(words.value(1).toStdString(), EIO);
+            return quit.stop_requested()
+                ? orv::Failure("cancelled", ECANCELED)
+                : orv::Failure(words.value(1).toStdString(), words.value(2) == u"full" ? ENOSPC : EIO);
         if (answer)
             answer(words);
     }

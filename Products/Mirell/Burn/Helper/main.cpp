@@ -13,7 +13,7 @@
 //     file PATH PATH-ON-DISC
 //     write                           step NAME    progress PERCENT    damaged PATH-ON-DISC
 //
-// Each command ends with "done", or with "failed" and the library's words.
+// Each command ends with "done", or with "failed" and the library's words, and "full" if it was for want of room.
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <libisoburn/xorriso.h>
@@ -134,11 +134,11 @@ public:
     }
 
     bool Run(const Words& words);
-    std::string GetLastFault()
+    std::string GetFailure()
     {
         WaitForMessages();
         const std::lock_guard lock(m_lock);
-        return m_lastFault;
+        return "failed " + Encode(m_lastFault) + (m_isFull ? " full" : "");
     }
 
 private:
@@ -178,6 +178,7 @@ private:
     std::mutex m_lock; // guards what follows
     std::vector<std::string> m_results;
     std::string m_lastFault;
+    bool m_isFull = false; // what is said last is only that it was cancelled
     int m_lastPercent = -1;
 };
 
@@ -215,6 +216,8 @@ int CBurner::TakeInfo(void* burner, char* text)
     for (const char* const severity : {": SORRY :", ": MISHAP :", ": FAILURE :", ": FATAL :", ": ABORT :"})
         if (const size_t at = line.find(severity); at != std::string::npos)
             self.m_lastFault = line.substr(at + std::strlen(severity) + 1);
+    for (const char* const reason : {"exceeds free space on media", "No space left on device"})
+        self.m_isFull |= line.find(reason) != std::string::npos;
     return 1;
 }
 
@@ -363,6 +366,7 @@ bool CBurner::Run(const Words& words)
         const std::lock_guard lock(m_lock);
         m_results.clear();
         m_lastFault.clear();
+        m_isFull = false;
     }
     const std::string& command = words[0];
     const auto word = [&](size_t i) { return i < words.size() ? words[i] : std::string(); };
@@ -436,7 +440,7 @@ int main()
         if (words.empty())
             continue;
         const bool done = burner.Run(words);
-        Answer(done ? "done" : "failed " + Encode(burner.GetLastFault()));
+        Answer(done ? "done" : burner.GetFailure());
     }
     return 0;
 }

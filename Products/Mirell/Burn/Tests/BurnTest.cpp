@@ -166,9 +166,10 @@ TEST_F(BurnTest, ASessionIsListedOnceTheDiskHasIt)
         for (const QStringList& command : std::vector<QStringList>{{u"target"_s, u"stdio:"_s + image},
                  {u"leave-open"_s}, {u"file"_s, QString::fromStdString(Pictures(name.toStdString())), u'/' + name}})
             EXPECT_TRUE(helper.Run(command));
-        return bool(helper.Run({u"write"_s}));
+        return helper.Run({u"write"_s});
     };
     ASSERT_TRUE(add(u"a.jpg"_s, 1000));
+    EXPECT_EQ(add(u"c.jpg"_s, 70'000'000).error().code, ENOSPC);
     const QByteArray before = orv::ReadWholeFile(image).value_or(QByteArray()).first(100'000);
     EXPECT_FALSE(add(u"b.jpg"_s, 20'000'000)); // whoever is killed now has the old list
     EXPECT_TRUE(orv::ReadWholeFile(image).value_or(QByteArray()).startsWith(before));
