@@ -162,7 +162,7 @@ private:
     void WaitForMessages() { Xorriso_peek_outlists(m_xorriso, -1, 5, 4); }
     bool Look(const std::string& address);
     bool List();
-    std::vector<std::string> Find(const char* action);
+    std::vector<std::string> Find(const std::vector<std::string>& how);
     bool Write();
     void MakeFolder(const std::string& path);
     bool Verify();
@@ -259,15 +259,17 @@ bool CBurner::Look(const std::string& address)
     return true;
 }
 
-// A line for each thing on the disc.
-std::vector<std::string> CBurner::Find(const char* action)
+// A line for each thing on the disc, or what is done with each.
+std::vector<std::string> CBurner::Find(const std::vector<std::string>& how)
 {
     WaitForMessages();
     {
         const std::lock_guard lock(m_lock);
         m_results.clear();
     }
-    std::vector<std::string> words{"orv-burn", "/", "-exec", action, "--"};
+    std::vector<std::string> words{"orv-burn", "/"};
+    words.insert(words.end(), how.begin(), how.end());
+    words.emplace_back("--");
     std::vector<char*> arguments;
     for (std::string& word : words)
         arguments.push_back(word.data());
@@ -283,10 +285,10 @@ bool CBurner::List()
     if (!Did(Xorriso_option_dev(m_xorriso, Text(m_target), 3)))
         return false;
     std::map<std::string, std::string> sums;
-    for (const std::string& line : Find("get_md5")) // 0cc175b9…  /Ann\047s\040trip/a.jpg
+    for (const std::string& line : Find({"-exec", "get_md5"})) // 0cc175b9…  /Ann\047s\040trip/a.jpg
         if (const size_t path = line.find("  /"); path != line.npos)
             sums[FromOctal(line.substr(path + 2))] = line.substr(0, path);
-    for (const std::string& line : Find("echo"))
+    for (const std::string& line : Find({"-exec", "echo"}))
         if (const std::string path = Unquote(line); path.size() > 1)
             Answer("entry " + Encode(path) + ' ' + sums[path]);
     return true;
@@ -313,12 +315,10 @@ bool CBurner::Write()
         else if (!Did(Xorriso_option_map(m_xorriso, Text(source), Text(target), 1 | 2 | 32)))
             return false;
     }
-    { // a private picture on a disc that was given away is meant to be seen
-        std::vector<std::string> words{"orv-burn", "/", "--"};
-        char* arguments[] = {words[0].data(), words[1].data(), words[2].data()};
-        int index = 1;
-        Did(Xorriso_option_chmodi(m_xorriso, Text("a+rX"), 3, arguments, &index, 1));
-    }
+    if (std::any_of(m_files.begin(), m_files.end(), [](const auto& file) { return !file.first.empty(); })) {
+        Find({"-exec", "chmod", "a+r"}); // a private picture on a disc that was given away is meant to be seen
+        Find({"-type", "d", "-exec", "chmod", "a+rx"});
+    } // else it would be a session with nothing new
     if (!m_label.empty())
         Set(Xorriso_option_volid, m_label);
     Set(Xorriso_option_speed, m_speed);

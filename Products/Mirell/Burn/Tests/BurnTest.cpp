@@ -6,6 +6,7 @@
 #include <QProcess>
 #include <QScopeGuard>
 
+#include <filesystem>
 #include <fstream>
 
 using testing::ElementsAre;
@@ -87,6 +88,7 @@ TEST_F(BurnTest, AnImageTakesTwoSessions)
         GTEST_SKIP() << "orv-burn isn't built";
     WritePicture("a.jpg");
     WritePicture("below/Ä #%1 b.jpg");
+    std::filesystem::permissions(Pictures("a.jpg"), std::filesystem::perms::owner_read);
     Fill();
     BurnTarget target{.image = home.path() + u"/disc.iso"_s,
         .label = u"Trip"_s,
@@ -116,6 +118,9 @@ TEST_F(BurnTest, AnImageTakesTwoSessions)
     EXPECT_TRUE(names.contains("Ä #%1 b.jpg")) << names.join('|').toStdString();
     EXPECT_TRUE(names.contains("a_2.jpg") && names.contains("a_2.jpg.xmp")) << names.join('|').toStdString();
     EXPECT_FALSE(names.contains("a_3.jpg"));
+    list.start(u"bsdtar"_s, {u"-tvf"_s, target.image, u"a.jpg"_s});
+    ASSERT_TRUE(list.waitForFinished());
+    EXPECT_TRUE(list.readAllStandardOutput().startsWith("-r--r--r--")); // on a disc for others
 }
 
 TEST_F(BurnTest, WhatIsStoppedLeavesNothingBehind)
