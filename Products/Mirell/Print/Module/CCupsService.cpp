@@ -38,9 +38,13 @@ public:
     // Of the last question. What was given up looks like an empty answer.
     [[nodiscard]] auto GetFailure() const
     {
-        const char* text = cupsLastErrorString();
-        return m_isGivenUp ? orv::Failure("the print service doesn't answer", ETIMEDOUT)
-                           : orv::Failure(text && *text ? text : strerror(errno), int(cupsLastError()));
+        const char* const said = cupsLastErrorString();
+        const std::string text = said ? said : "";
+        // Of a connection that broke it may only know "Success".
+        const bool isBroken = text.empty()
+            || std::ranges::any_of(std::array{0, EPIPE, ECONNRESET}, [&](int code) { return text == strerror(code); });
+        return m_isGivenUp || isBroken ? orv::Failure("the print service doesn't answer", ETIMEDOUT)
+                                       : orv::Failure(text, int(cupsLastError()));
     }
     [[nodiscard]] bool HasFailed() const { return !m_http || m_isGivenUp; }
 
