@@ -43,6 +43,12 @@ CPlaceField::CPlaceField(Kind kind, const QString& extension, const QString& fil
     connect(browse, &QPushButton::clicked, this, &CPlaceField::Browse);
 }
 
+CPlaceField::~CPlaceField()
+{
+    for (auto folder = m_made.crbegin(); folder != m_made.crend(); ++folder)
+        (void)DeleteEmptyFolder(*folder);
+}
+
 void CPlaceField::SetPath(const QString& path)
 {
     m_path = path;
@@ -95,7 +101,7 @@ bool CPlaceField::Check()
         if (!agrees(Str(10339, "The folder “%1” doesn't exist. Create it?").arg(ToDisplayName(folder)),
                 Str(133017, "Create"), MessageAnswer::Ok))
             return false;
-        if (!CreateFolders(folder))
+        if (!CreateFolders(folder, &m_made))
             return Refuse(Str(850, "This location can't be used. Choose another folder."));
     }
     if (const QString problem = CPathAnalyzer(PathCombine(folder, QStringLiteral("-"))).FindProblem();

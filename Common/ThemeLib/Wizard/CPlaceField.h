@@ -1,6 +1,7 @@
 // CPlaceField: the file or folder that a wizard writes or reads: typed or chosen.
 #pragma once
 
+#include <QStringList>
 #include <QWidget>
 
 class QLineEdit;
@@ -12,12 +13,13 @@ public:
     enum class Kind { NewFile, OldFile, Folder };
     // The extension, "pdf", is that of a new file; the filter, "PDF files (*.pdf)", is for the dialog.
     explicit CPlaceField(Kind kind, const QString& extension = {}, const QString& filter = {});
+    ~CPlaceField() override;
 
     void SetPath(const QString& path);
     [[nodiscard]] QString GetPath() const; // a file with its extension
 
     // When the page is left. Missing folders are made, and a file is replaced, only when the person agrees. False: the
-    // page stays, and the person knows why.
+    // page stays, and the person knows why. Folders into which nothing came go with the field.
     [[nodiscard]] bool Check();
 
 Q_SIGNALS:
@@ -31,4 +33,5 @@ private:
     const QString m_extension, m_filter;
     QLineEdit* m_edit;
     QString m_path; // may have letters that no edit shows
+    QStringList m_made;
 };
