@@ -151,6 +151,7 @@ CImportOptionsPane::CImportOptionsPane(
     m_ofCardNote = Note({});
     const auto showPreset = [this] {
         m_ofCardNote->hide();
+        m_templateIsGone->hide();
         // What was set for the card holds for presets that have no rule.
         m_rule = m_ruleOfCard;
         if (!m_settings.deletion.SparesAny())
@@ -288,6 +289,9 @@ CPropsGroup* CImportOptionsPane::MakeNames()
     CFormPage* form = AddForm(group);
     form->AddRow(Str(41117, "Template"), InOneLine({m_template, edit}));
     group->Body()->addWidget(m_nameExample);
+    m_templateIsGone = Note({});
+    m_templateIsGone->hide();
+    group->Body()->addWidget(m_templateIsGone);
     m_template->setAccessibleName(Str(41117, "Template"));
     connect(m_renames, &QToolButton::clicked, this, [this](bool renames) {
         m_settings.renames = renames;
@@ -475,7 +479,13 @@ void CImportOptionsPane::ListTemplates()
     m_template->clear();
     for (const auto& [name, one] : m_templates)
         m_template->addItem(name);
-    m_template->setCurrentIndex(std::max(0, m_template->findText(m_settings.renameTemplate)));
+    const int chosen = m_template->findText(m_settings.renameTemplate);
+    if (m_settings.renames) { // a preset may want one that was deleted since: another's names would be a surprise
+        m_settings.renames = chosen >= 0;
+        m_templateIsGone->setText(Str(263079, "The template “%1” was deleted.").arg(m_settings.renameTemplate));
+        m_templateIsGone->setVisible(chosen < 0);
+    }
+    m_template->setCurrentIndex(std::max(0, chosen));
     m_settings.renameTemplate = m_template->currentText();
 }
 

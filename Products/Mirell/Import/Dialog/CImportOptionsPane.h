@@ -76,7 +76,7 @@ private:
     QComboBox* m_apartFolder;
     QCheckBox *m_keepsBackup, *m_turns, *m_deletes, *m_followsRule;
     QToolButton* m_renames;
-    QLabel *m_ofCardNote, *m_folderExample, *m_nameExample;
+    QLabel *m_ofCardNote, *m_folderExample, *m_nameExample, *m_templateIsGone;
     QWidget *m_folderRow, *m_apartRow;
     CChipList* m_keywords;
     CDBDateTimeCtrl* m_fixedDate;
