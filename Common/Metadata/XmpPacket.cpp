@@ -208,6 +208,23 @@ bool XmpPacket::Has(const char* nameSpace, const char* path) const
     return has;
 }
 
+bool XmpPacket::HasAllOf(const XmpPacket& other) const
+{
+    XmpIteratorPtr properties = xmp_iterator_new(other.m_tree.get(), nullptr, nullptr, XMP_ITER_JUSTLEAFNODES);
+    if (!properties)
+        return true;
+    CText schema, path, value;
+    uint32_t options = 0;
+    bool hasAll = true;
+    while (hasAll && xmp_iterator_next(properties, schema, path, value, &options)) {
+        const QByteArray name = path.Bytes(); // "dc:subject[2]"
+        const auto end = std::ranges::find_if(name, [](char letter) { return letter == '[' || letter == '/'; });
+        hasAll = xmp_has_property(m_tree.get(), schema.Bytes().constData(), name.first(end - name.begin()).constData());
+    }
+    xmp_iterator_free(properties);
+    return hasAll;
+}
+
 bool XmpPacket::IsStructure(const char* nameSpace, const char* path) const
 {
     CText text;

@@ -29,6 +29,7 @@ public:
     [[nodiscard]] bool IsEmpty() const;
     [[nodiscard]] bool Has(const char* nameSpace, const char* path) const;
     [[nodiscard]] bool HasNameSpace(const char* nameSpace) const;
+    [[nodiscard]] bool HasAllOf(const XmpPacket& other) const; // its properties, whatever they say here
     [[nodiscard]] bool IsStructure(const char* nameSpace, const char* path) const; // only one has room for fields
 
     // Of a list the first item, of texts in several languages the standard one. Empty when there is none.

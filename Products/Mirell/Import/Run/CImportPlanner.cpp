@@ -4,6 +4,7 @@
 #include "Common/Catalog/Folders/NameTemplate.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/PixelSum.h"
+#include "Common/Metadata/XmpPacket.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
@@ -32,6 +33,30 @@ QString CutToFit(QString name)
     while (name.toUtf8().size() > MostBytes)
         name.chop(name.back().isLowSurrogate() ? 2 : 1);
     return name;
+}
+
+// Whatever the person has written over it since.
+bool HoldsAllOf(const CMetadataList& copy, const CMetadataList& original)
+{
+    const auto isKept = [&](const CMetadataList::Item& item) {
+        constexpr qsizetype LongestText = 65'000; // what is longer holds a depth map or a sound
+        const auto there = copy.FindItem(item->Kind());
+        if (!there || (item->Bytes().size() > LongestText && there->Bytes().size() < item->Bytes().size()))
+            return false;
+        if (item->Kind() != MetadataKind::Xmp)
+            return true;
+        // Phones say there where in the file a film or a depth map begins.
+        const auto before = XmpPacket::Parse(item->Bytes()), now = XmpPacket::Parse(there->Bytes());
+        return before && now ? now->HasAllOf(*before) : item->Bytes() == there->Bytes();
+    };
+    constexpr uint16_t MakerNote = 37500;
+    const ExifMetadata before = original.GetExif(), now = copy.GetExif();
+    const auto isTold = [&](const ExifMetadataItem& item) {
+        const ExifMetadataItem* const there = now.FindItem(item.tag);
+        return there && (item.tag != MakerNote || there->bytes == item.bytes);
+    };
+    return std::ranges::all_of(original, isKept) && std::ranges::all_of(before, isTold)
+        && now.GetMakerId() == before.GetMakerId(); // who moves such a note breaks what it points to
 }
 
 } // namespace
@@ -418,23 +443,15 @@ bool CImportPlanner::WasChangedSince(const ImportItem& item, const ImportFile& f
 // But others may also have cleaned it of what the camera said.
 bool CImportPlanner::WasOnlyDescribed(const ImportFile& file, const QString& path) const
 {
-    if (m_session.source.kind == ImportSource::Kind::Device || !IsJpeg(path))
+    const auto info = orv::GetFileInfo(path);
+    if (m_session.source.kind == ImportSource::Kind::Device || !IsJpeg(path) || !info || info->isLink)
         return false;
     const auto before = m_ledger.Find(file);
     const QString pixels = before && !before->turnedPixels.isEmpty() ? before->turnedPixels : GetPixelSum(file.path);
     if (pixels.isEmpty() || GetPixelSum(path) != pixels)
         return false;
     const auto original = ReadFileMetadata(file.path), copy = ReadFileMetadata(path);
-    const auto isKept = [&](const CMetadataList::Item& item) {
-        constexpr qsizetype LongestText = 65'000; // what is longer holds a depth map or a sound
-        const auto there = (*copy)->FindItem(item->Kind());
-        return there && (item->Bytes().size() <= LongestText || there->Bytes().size() >= item->Bytes().size());
-    };
-    if (!original || !copy || !std::ranges::all_of(**original, isKept))
-        return false;
-    const ExifMetadata exif = (*copy)->GetExif();
-    if (!std::ranges::all_of(
-            (*original)->GetExif(), [&](const auto& item) { return exif.FindItem(item.tag) != nullptr; }))
+    if (!original || !copy || !HoldsAllOf(**copy, **original))
         return false;
     orv::CContentHasher seen; // above, perhaps in memory alone
     seen.Add(orv::ReadWholeFile(path).value_or(QByteArray()));

@@ -1,5 +1,6 @@
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/XmpPacket.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
@@ -352,19 +353,32 @@ TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
 {
     Open();
     WritePicture("a.jpg", 64);
-    constexpr uint16_t Model = 272, Orientation = 274, DateTaken = 36867;
-    ExifMetadata exif, turned, cleaned;
+    constexpr uint16_t Model = 272, Orientation = 274, DateTaken = 36867, MakerNote = 37500;
+    ExifMetadata exif, turned, cleaned, garbled;
     exif.Add(ExifMetadataItem::Text(DateTaken, u"2026:01:31 12:00:00"_s));
     exif.Add(ExifMetadataItem::Text(Model, u"EOS"_s));
+    exif.Add(ExifMetadataItem::Text(MakerNote, u"lens 4711"_s));
     ASSERT_TRUE(WriteFileMetadata(Path(u"pictures/a.jpg"_s), {.exif = &exif}));
+    const auto putPacket = [](const QString& path, const char* says) { // as other programs do: in place of the old one
+        return RewriteFileMetadata(path, [says](const CMetadataList& list, const NativeMetadata&) {
+            XmpPacket packet;
+            packet.SetText(XmpPacket::Exif, says, u"1"_s);
+            auto changed = std::make_shared<CMetadataList>(list);
+            changed->Add(std::make_shared<CXmpMetadataItem>(packet.Serialize(), CXmpMetadataItem::Rank::Oldest));
+            return changed;
+        });
+    };
+    ASSERT_TRUE(putPacket(Path(u"pictures/a.jpg"_s), "HasFilm"));
     const QByteArray original = *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s));
     turned.Add(ExifMetadataItem::Short(Orientation, 8));
     cleaned.Add(ExifMetadataItem(Model));
+    garbled.Add(ExifMetadataItem::Text(MakerNote, u"an unknown lens"_s));
     enum class Before { Killed, Resumed, Plain, Turned, Described, CopiedAgain, OtherCard };
-    enum class Then { Nothing, Retouched, Damaged, Captioned, Cleaned };
+    enum class Then { Nothing, Retouched, Damaged, Captioned, Cleaned, Garbled, Repacked };
     for (const Before before : {Before::Killed, Before::Resumed, Before::Plain, Before::Turned, Before::Described,
              Before::CopiedAgain, Before::OtherCard})
-        for (const Then then : {Then::Nothing, Then::Retouched, Then::Damaged, Then::Captioned, Then::Cleaned}) {
+        for (const Then then : {Then::Nothing, Then::Retouched, Then::Damaged, Then::Captioned, Then::Cleaned,
+                 Then::Garbled, Then::Repacked}) {
             if (then >= Then::Captioned && (before < Before::Plain || before > Before::Described))
                 continue;
             SCOPED_TRACE(testing::Message() << int(before) << int(then));
@@ -397,6 +411,10 @@ TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
                     data->GetEntryForPath(Path(copy)), {{.tag = MDSF_IPTC_CAPTIONABSTRACT, .text = u"Lake"_s}}));
             if (then == Then::Cleaned)
                 ASSERT_TRUE(WriteFileMetadata(Path(copy), {.exif = &cleaned}));
+            if (then == Then::Garbled)
+                ASSERT_TRUE(WriteFileMetadata(Path(copy), {.exif = &garbled}));
+            if (then == Then::Repacked)
+                ASSERT_TRUE(putPacket(Path(copy), "Rating"));
             if (then == Then::Damaged) {
                 contents.back() = '?';
                 Put(copy, contents);
@@ -420,7 +438,7 @@ TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
                 EXPECT_EQ(Import(settings).thereBefore.GetCount(), 1);
             }
             // What a person has worked on stays with its original; what only the disk has changed is copied again.
-            const bool stays = (then == Then::Retouched && before >= Before::Plain) || then == Then::Cleaned;
+            const bool stays = (then == Then::Retouched && before >= Before::Plain) || then >= Then::Cleaned;
             const bool isWhole = then == Then::Nothing || then == Then::Captioned;
             settings.deletesOriginals = true;
             EXPECT_EQ(Import(settings).problems.size(), stays ? 1U : 0U);
