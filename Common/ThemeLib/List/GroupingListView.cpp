@@ -230,8 +230,7 @@ void GroupingListView::SetHeadingHeight(int height)
 // What the user looks at stays where it is: the focused row if it is in view, else the first one.
 void GroupingListView::Relayout(const std::function<void()>& change)
 {
-    if (m_scroller->IsGliding())
-        m_scroller->Finish();
+    FinishScrolling();
     const int kept = viewport()->rect().intersects(GetRowRect(GetFocusRow())) ? GetFocusRow() : GetVisibleRows().first;
     const QPoint place = GetRowRect(kept).topLeft();
     if (change)
@@ -449,6 +448,12 @@ void GroupingListView::PlaceRowAt(int row, QPoint place)
 void GroupingListView::ScrollToNextGroup(int direction)
 {
     m_scroller->ScrollToNextGroup(direction);
+}
+
+void GroupingListView::FinishScrolling()
+{
+    if (m_scroller->IsGliding())
+        m_scroller->Finish();
 }
 
 void GroupingListView::SetDragPointer(std::optional<QPoint> point)

@@ -101,6 +101,7 @@ public:
     void EnsureVisible(int row);            // at the top of the view
     void PlaceRowAt(int row, QPoint place); // its corner, in the viewport; at once
     void ScrollToNextGroup(int direction);  // +1 or -1
+    void FinishScrolling();                 // a running glide is where it leads to
 
     // Groups.
     void SetExpanded(int group, bool expanded);

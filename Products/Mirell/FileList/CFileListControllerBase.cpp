@@ -123,6 +123,7 @@ void CFileListControllerBase::SetListing(std::shared_ptr<CGroupTable> groups, Ke
 {
     const bool keeps = keep == Keep::Selection;
     const SavedSelection saved = keeps ? SaveSelection() : SavedSelection();
+    m_seen = saved.seen;
     const DirEntryRefCountPtr edited = keeps ? GetEntry(m_list->GetEditedRow()) : DirEntryRefCountPtr();
     const DirEntryRefCountPtr pressed = keeps ? GetEntry(m_list->GetPressedRow()) : DirEntryRefCountPtr();
     if (!keeps)
@@ -198,9 +199,16 @@ CFileListControllerBase::SavedSelection CFileListControllerBase::SaveSelection()
         saved.focusedGroup = m_list->GetRowText(saved.focusRow);
     }
 
-    // What one looks at stays in its place: the focused item when it is in view, else the first one there.
+    // What one looks at stays in its place: the focused item when it is in view, else what stayed the last time, else
+    // the first one there. Always the first one would let the view creep, as each may end up at the end of a line.
+    m_list->FinishScrolling();
     const auto [first, last] = m_list->GetVisibleRows();
-    int seen = saved.focused && saved.focusRow >= first && saved.focusRow <= last ? saved.focusRow : first;
+    const auto isInView = [first, last](int row) { return row >= first && row <= last; };
+    int seen = saved.focused ? saved.focusRow : -1;
+    if (!isInView(seen))
+        seen = FindRow(m_seen);
+    if (!isInView(seen))
+        seen = first;
     if (seen < last && !GetEntry(seen) && m_list->Layout().IsShown(seen + 1)) // a header
         ++seen;
     saved.seen = GetEntry(seen);

@@ -228,7 +228,8 @@ private:
     const QString m_optionsKey;
     CAdvancedFileListCtrl* m_list = nullptr; // its parent's
     std::shared_ptr<CGroupTable> m_groups = std::make_shared<CGroupTable>();
-    CDirRefTable m_entries; // group after group: what the rows show
+    CDirRefTable m_entries;     // group after group: what the rows show
+    DirEntryRefCountPtr m_seen; // what stayed in its place when they last changed
     IdSet m_excluded;
 
     struct Selection {

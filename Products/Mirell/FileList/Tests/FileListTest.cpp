@@ -144,6 +144,27 @@ TEST_F(FileList, WhatOneIsAtStaysInView)
     EXPECT_EQ(view.GetFocusRow(), deleted.front());
     EXPECT_TRUE(view.viewport()->rect().contains(view.GetRowRect(deleted.front())))
         << "the one after many deleted ones";
+
+    const auto isInView = [&](const DirEntryRefCountPtr& entry) {
+        const int row = int(std::ranges::find(entries, entry) - entries.begin());
+        return view.viewport()->rect().intersects(view.GetRowRect(row));
+    };
+    const auto deleteBefore = [&] { // as while thousands are moved to the trash
+        for (int i = 0; i < 20; ++i) {
+            entries.erase(entries.begin());
+            show();
+        }
+    };
+    view.SetSelection({view.RowCount() - 1}, view.RowCount() - 1);
+    view.ScrollRowIntoView(view.GetFocusRow());
+    deleteBefore();
+    EXPECT_TRUE(isInView(entries.back())) << "the list was on its way there";
+
+    view.SetSelection({}, 0);
+    const auto [first, last] = view.GetVisibleRows();
+    const DirEntryRefCountPtr seen = entries[size_t(std::midpoint(first, last))];
+    deleteBefore();
+    EXPECT_TRUE(isInView(seen)) << "what one looks at";
 }
 
 TEST_F(FileList, WhatAFilterHidComesBack)
