@@ -129,11 +129,16 @@ std::unique_ptr<QMimeData> CEditClipboard::MakeData() const
 
 bool CEditClipboard::CopyToClipboard()
 {
+    return CopyFor(Str(146002, "Copy"));
+}
+
+bool CEditClipboard::CopyFor(const QString& command)
+{
     std::unique_ptr<QMimeData> data = MakeData();
     if (!data) {
         m_messages.ShowError(m_picture.GetState().GetTargetPixels().IsEmpty()
                 ? Str(129009, "An adjustment layer without a mask has no pixels.")
-                : Str(138000, "“%1” can't be done, and the picture is as it").arg(Str(146002, "Copy")));
+                : Str(138000, "“%1” can't be done, and the picture is as it").arg(command));
         return false;
     }
     QGuiApplication::clipboard()->setMimeData(data.release());
@@ -143,8 +148,8 @@ bool CEditClipboard::CopyToClipboard()
 
 bool CEditClipboard::Cut()
 {
-    return m_selection.HasSelection() && !m_picture.GetState().GetTargetPixels().IsEmpty() && CopyToClipboard()
-        && m_selection.DeleteSelected();
+    return m_selection.HasSelection() && !m_picture.GetState().GetTargetPixels().IsEmpty()
+        && CopyFor(Str(146064, "Cut")) && m_selection.DeleteSelected();
 }
 
 bool CEditClipboard::CanPaste(const QMimeData* data)

@@ -38,6 +38,7 @@ public:
 
 private:
     [[nodiscard]] std::unique_ptr<QMimeData> MakeData() const;
+    bool CopyFor(const QString& command); // which is named when there is too little memory
 
     CEditedPicture& m_picture;
     CEditLayers& m_layers;
