@@ -106,7 +106,12 @@ bool IsSilent(const QString& path)
 
 bool IsAnyDiskSilent()
 {
-    return std::ranges::any_of(GetVolumes(), [](const Volume& volume) { return IsSilent(volume.mountPoint); });
+    return std::ranges::any_of(GetVolumes(), [](const Volume& volume) {
+        if (!IsSilent(volume.mountPoint))
+            return false;
+        std::this_thread::sleep_for(1s); // a busy machine may answer late
+        return IsSilent(volume.mountPoint);
+    });
 }
 
 } // namespace orv
