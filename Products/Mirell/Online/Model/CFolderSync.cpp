@@ -4,8 +4,10 @@
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
+#include "Products/Mirell/OnlineClient/OnlineText.h"
 
 #include <ranges>
 #include <thread>
@@ -134,6 +136,17 @@ QString CFolderSync::Run()
             Str(295539, "The online storage can't keep these names. Rename the files or folders:"), m_badNames);
 }
 
+QString CFolderSync::DescribeNewFilms() const
+{
+    QStringList films;
+    const std::time_t last = ParseOnlineTimeToTime(m_pair.lastSynchronised);
+    for (const QString& path : m_pair.direction == Direction::Down ? QStringList() : m_films)
+        if (const auto info = orv::GetFileInfo(path);
+            info && orv::ToQDateTime(std::max(info->created, info->modified)).toSecsSinceEpoch() > int64_t(last))
+            films << orv::ToDisplayName(orv::GetFileNamePart(path));
+    return DescribeFiles(Str(295509, "The online storage doesn't take these files:"), films);
+}
+
 QString CFolderSync::ListHere(Items& items)
 {
     const DirEntryRefCountPtr folder = m_dataManager.GetEntryForPath(m_pair.localPath);
@@ -154,6 +167,7 @@ QString CFolderSync::ListHere(Items& items)
         else
             items[file.name.toLower()] = {file.name, file.localPath, file.modified, file.size, file.type};
     m_badNames = plan.badNames;
+    m_films = plan.refusedFilms;
     return DescribeDoubles(doubles);
 }
 

@@ -17,6 +17,8 @@ public:
     // What wasn't done, for people; empty: all was, or the person has cancelled it.
     [[nodiscard]] QString Run();
     [[nodiscard]] UploadType GetUploadType() const { return m_type; }
+    // After that: those that stay here and have come since the last time, for people.
+    [[nodiscard]] QString DescribeNewFilms() const;
 
     struct Item { // below the folder
         QString name;
@@ -53,5 +55,6 @@ private:
     UploadType m_type = UploadType::Original;
     UploadRules m_rules{};
     QStringList m_badNames;      // here: the service can't keep them
+    QStringList m_films;         // here: the service doesn't take them
     QStringList m_onlineFolders; // below the folder, each behind the one that it is in
 };

@@ -456,16 +456,19 @@ bool COnlineModel::StartSync(const std::vector<int>& ids)
         for (const auto& [id, pair] : pairs) {
             CFolderSync sync(pair, m_dataManager, m_transfers, m_operations, port, quit.GetStopToken());
             const QString told = sync.Run(), problem = quit.IsQuitRequested() ? QString() : told;
-            isDone &= problem.isEmpty() && !quit.IsQuitRequested();
-            port.Post([this, problem, id = id, pair = pair, type = int(sync.GetUploadType()), isDone] {
+            const bool isPairDone = problem.isEmpty() && !quit.IsQuitRequested();
+            isDone &= isPairDone;
+            const QString stays = isPairDone ? sync.DescribeNewFilms() : QString();
+            port.Post([this, problem, stays, id = id, pair = pair, type = int(sync.GetUploadType()), isPairDone] {
                 TellFailure(problem);
-                if (!isDone || std::ranges::count(m_syncList.GetIds(), id) == 0)
+                if (!isPairDone || std::ranges::count(m_syncList.GetIds(), id) == 0)
                     return;
                 COnlineSyncFolderRec now = m_syncList.Get(id);
                 now.lastUploadType = type;
                 now.lastSynchronised = FormatTimeAsOnlineTime(std::time(nullptr));
                 m_syncList.Update(id, now);
                 SaveSyncList();
+                TellFailure(stays);
             });
         }
         port.Post([this, isDone] {

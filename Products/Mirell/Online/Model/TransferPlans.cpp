@@ -41,6 +41,8 @@ public:
         if (!IsUploadable(*entry, m_rules)) {
             if (isChosen || entry->IsVideo()) // who uploads a folder means its films, but not the notes of programs
                 plan.refused << entry->GetDisplayName();
+            if (entry->IsVideo())
+                plan.refusedFilms << entry->GetPath();
             return;
         }
         const UploadType type = entry->IsVideo() || !entry->IsImage() ? UploadType::Original : m_rules.type;

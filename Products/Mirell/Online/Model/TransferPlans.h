@@ -26,6 +26,7 @@ struct UploadPlan {
     QStringList emptyFolders; // chosen ones, by the same kind of names
     QStringList unread;       // folders: nobody knows what is in them
     QStringList refused;      // chosen files, and any films, that the service doesn't take
+    QStringList refusedFilms; // the paths of those among them
     QStringList badNames;     // of any files and folders: the service can't keep them
 };
 

@@ -335,6 +335,8 @@ TEST_F(OnlineStorage, SynchronisesTwiceAndSendsNothingTheSecondTime)
     MakePicture(u"pair/a.jpg"_s);
     MakePicture(u"pair/deep/b.jpg"_s);
     MakePicture(u"pair/[Developed]/a.jpg"_s); // made of its picture
+    MakePicture(u"pair/old.jpg"_s);
+    ASSERT_TRUE(QFile::rename(m_folder.filePath(u"here/pair/old.jpg"_s), m_folder.filePath(u"here/pair/old.mov"_s)));
     const int id = Model().GetSyncList().Add({.localPath = m_folder.filePath(u"here/pair"_s),
         .onlinePath = u"New/Pair"_s, // is made
         .direction = COnlineSyncFolderRec::Direction::Both});
@@ -353,6 +355,8 @@ TEST_F(OnlineStorage, SynchronisesTwiceAndSendsNothingTheSecondTime)
     };
     EXPECT_TRUE(sync());
     EXPECT_EQ(countTransfers(), 2);
+    ASSERT_EQ(m_failures.size(), 1); // the film stays here, which is told once
+    EXPECT_TRUE(m_failures.takeFirst().contains(u"old.mov"));
     Load(Item(u"New"_s));
     Model().UploadEntries(nullptr, CDirRefTable({Here(u"pair/[Developed]"_s)}), Item(u"New/Pair"_s));
     ASSERT_TRUE(Waits([&] { return countTransfers() == 3; }) && WaitsFor(TransferKind::Upload, Finished));
