@@ -127,6 +127,20 @@ std::unique_ptr<IOnlineStorage> MakeStorage(COnlineAccountInfo& account)
     return model;
 }
 
+// Also to who signs in to share something, and has no Online window.
+void TellWhenPasswordIsNotKept(COnlineAccountInfo& account)
+{
+    QObject::connect(
+        &account, &COnlineAccountInfo::PasswordNotKept, &account,
+        [] {
+            MirellMessageBox(QApplication::activeWindow(),
+                orv::Str(295136,
+                    "Your password can't be kept, because this desktop has no keyring. Sign in again at the next"),
+                MessageButtons::Ok, MessageIcon::Information, {.title = orv::Str(333, "Sign in")});
+        },
+        Qt::QueuedConnection);
+}
+
 // The last window that closes, of whatever mode, takes the transfers along.
 class CLastWindowWatch final : public QObject {
     using QObject::QObject;
@@ -179,6 +193,7 @@ void JoinOnline()
     AddService<COnlineAccountInfo>(ServiceStart::OnDemand);
     COnlineAccountInfo::s_onOpened = [] {
         CNimbrelProgressBar::StartAll();
+        TellWhenPasswordIsNotKept(*COnlineAccountInfo::GetOpen());
         qApp->installEventFilter(new CLastWindowWatch(COnlineAccountInfo::GetOpen()));
     };
     OnOptionsSaved([](const OptionsChange& change) {

@@ -195,12 +195,6 @@ void COnlineFrameWnd::FollowAccount()
         else if (!why.isEmpty())
             MirellMessageBox(this, why, MessageButtons::Ok, MessageIcon::Warning, {.title = Str(333, "Sign in")});
     });
-    connect(m_account, &COnlineAccountInfo::PasswordNotKept, this, [this] {
-        MirellMessageBox(this,
-            Str(295136,
-                "Your password can't be kept, because this desktop has no keyring. Sign in again at the next start."),
-            MessageButtons::Ok, MessageIcon::Information, {.title = Str(333, "Sign in")});
-    });
     connect(m_account, &COnlineAccountInfo::SessionExpired, this, [this] {
         ShowPages();
         m_web->ShowSignOut();

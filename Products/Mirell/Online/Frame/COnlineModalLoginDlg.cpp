@@ -56,7 +56,11 @@ QUrl COnlineModalLoginDlg::Run(QWidget* owner, COnlineAccountInfo& account)
     if (account.IsSignedIn())
         return {};
     const CServicePages pages(account.Client().GetService());
-    switch (COnlineModalLoginDlg(owner, account).RunPage(pages, pages.SignIn())) {
+    COnlineModalLoginDlg dialog(owner, account);
+    const End end = dialog.RunPage(pages, pages.SignIn());
+    if (end == End::Closed && account.IsSigningIn()) // the page knew the person sooner
+        static_cast<void>(WaitForSignIn(owner, account));
+    switch (end) {
     case End::ForgotPassword:
         return pages.ResetPassword();
     case End::CreateAccount:

@@ -23,11 +23,15 @@ namespace {
 
 constexpr int s_mostFiles = 500;
 
+bool IsPicture(const IDirEntry& file) // as the dialog takes them
+{
+    return file.IsImage() && !file.IsArchive() && !file.IsMedia();
+}
+
 // Who shares a folder means what he sees in it, not the notes of programs.
 bool IsShownPicture(const IDirEntry& file)
 {
-    return !file.IsFolder() && (file.IsImage() || file.IsVideo()) && !file.GetName().startsWith(u'.')
-        && !file.IsHidden();
+    return IsPicture(file) && !file.GetName().startsWith(u'.') && !file.IsHidden();
 }
 
 void Tell(QWidget* owner, const QString& text)
@@ -50,7 +54,8 @@ CDirRefTable CollectFiles(QWidget* owner, const CDirRefTable& chosen)
                     CDirRefTable inside;
                     if (entry->IsFolder() && !entry->EnumerateChildren(inside))
                         unread << entry->GetDisplayName();
-                    files.MergeNew(entry->IsFolder() ? inside.Filter(&IsShownPicture) : CDirRefTable({entry}));
+                    files.MergeNew(
+                        entry->IsFolder() ? inside.Filter(&IsShownPicture) : CDirRefTable({entry}).Filter(&IsPicture));
                 }
                 return true;
             }});
