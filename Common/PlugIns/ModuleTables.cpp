@@ -28,4 +28,10 @@ const void* LoadModuleTable(const PlugInModule& module, uint32_t kind)
     return entry->second;
 }
 
+bool IsModuleLoaded(const QString& path)
+{
+    void* const library = dlopen(ToFileBytes(path).c_str(), RTLD_NOW | RTLD_NOLOAD);
+    return library && dlclose(library) == 0;
+}
+
 } // namespace orv

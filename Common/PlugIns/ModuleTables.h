@@ -10,6 +10,7 @@ namespace orv {
 // The module's table of this kind. A module is loaded at the first call and never let go: it may keep threads and
 // memory of its own. Null for one that is broken, of another version or without the table; the log names it once.
 [[nodiscard]] const void* LoadModuleTable(const PlugInModule& module, uint32_t kind);
+[[nodiscard]] bool IsModuleLoaded(const QString& path); // then another file in its place waits for the next start
 
 // Of all modules with such a table that the person hasn't switched off. T begins with its size.
 template<typename T>

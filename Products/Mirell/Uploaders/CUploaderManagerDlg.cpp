@@ -2,7 +2,7 @@
 
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/CTemporaryFolder.h"
-#include "Common/PlugIns/PlugInManager.h"
+#include "Common/PlugIns/ModuleTables.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
@@ -280,10 +280,16 @@ void CUploaderManagerDlg::UpdateOrUse()
         return;
     const QString name = entry->name;
     if (!entry->IsInstalledAndCurrent()) {
+        const bool isLoaded = orv::IsModuleLoaded(orv::PathCombine(orv::PlugInManager::GetUserFolder(), name));
         Install(*entry);
         const auto now = std::ranges::find(m_catalog, name, &UploaderPlugInInfo::name);
         if (now == m_catalog.end() || !now->IsInstalledAndCurrent())
             return;
+        if (isLoaded) { // the old one would be used
+            MirellMessageBox(this, Str(1054, "The change takes effect when you start MirellDesk again."),
+                MessageButtons::Ok, MessageIcon::Information, {.title = windowTitle()});
+            return;
+        }
     }
     const auto options = m_browser.GetOptions()->Get<orv::CBrowserOptions>();
     options->defaultUploader = name;
