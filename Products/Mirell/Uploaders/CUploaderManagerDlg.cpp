@@ -240,7 +240,7 @@ void CUploaderManagerDlg::UpdateButtons()
 
 // ---- what is done with one
 
-void CUploaderManagerDlg::Install(UploaderPlugInInfo& entry)
+bool CUploaderManagerDlg::Install(UploaderPlugInInfo& entry)
 {
     const QString question
         = Str(295533, "Install “%1” from “%2”? It will run inside MirellDesk and can read your files.")
@@ -248,13 +248,14 @@ void CUploaderManagerDlg::Install(UploaderPlugInInfo& entry)
     if (MirellMessageBox(this, question, MessageButtons::OkCancel, MessageIcon::Warning,
             {.action = Str(295525, "Install"), .title = windowTitle(), .defaultAnswer = MessageAnswer::Cancel})
         != MessageAnswer::Ok)
-        return;
+        return false;
     const auto tell = [this](const QString& text) {
         MirellMessageBox(this, text, MessageButtons::Ok, MessageIcon::Warning, {.title = windowTitle()});
+        return false;
     };
     const auto bytes = Download(this, Str(21400, "Installing %1").arg(entry.displayName), entry.download, s_mostModule);
     if (!bytes)
-        return bytes.error().code == ECANCELED ? void() : tell(QString::fromStdString(bytes.error().message));
+        return bytes.error().code != ECANCELED && tell(QString::fromStdString(bytes.error().message));
     if (!entry.sha256.isEmpty() && QCryptographicHash::hash(*bytes, QCryptographicHash::Sha256) != entry.sha256)
         return tell(Str(295534, "The file isn't the one that the list names, so it wasn't installed."));
     orv::Result<> placed;
@@ -271,6 +272,7 @@ void CUploaderManagerDlg::Install(UploaderPlugInInfo& entry)
                 : Str(21406, "The plug-in can't be installed. Check that you may write to the plug-in folder."));
     ReadInstalledVersions();
     FillLists();
+    return true;
 }
 
 void CUploaderManagerDlg::UpdateOrUse()
@@ -281,9 +283,7 @@ void CUploaderManagerDlg::UpdateOrUse()
     const QString name = entry->name;
     if (!entry->IsInstalledAndCurrent()) {
         const bool isLoaded = orv::IsModuleLoaded(orv::PathCombine(orv::PlugInManager::GetUserFolder(), name));
-        Install(*entry);
-        const auto now = std::ranges::find(m_catalog, name, &UploaderPlugInInfo::name);
-        if (now == m_catalog.end() || !now->IsInstalledAndCurrent())
+        if (!Install(*entry)) // the new one may still be older than the list says: that's all there is
             return;
         if (isLoaded) { // the old one would be used
             MirellMessageBox(this, Str(1054, "The change takes effect when you start MirellDesk again."),

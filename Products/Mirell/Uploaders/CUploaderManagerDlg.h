@@ -26,7 +26,7 @@ private:
     void FillLists();
     void UpdateButtons();
     [[nodiscard]] UploaderPlugInInfo* GetSelected() const; // null: nothing is
-    void Install(UploaderPlugInInfo& entry);
+    bool Install(UploaderPlugInInfo& entry); // false: it wasn't, and the person knows why
     void UpdateOrUse();
 
     IBrowser& m_browser;
