@@ -406,8 +406,10 @@ orv::Result<CImportPlanner::Place> CImportPlanner::Look(
         return tl::unexpected(same.error());
     if (*same)
         return Place::Same;
-    if (!WasChangedSince(item, file, path))
-        return Place::Taken;
+    if (!WasChangedSince(item, file, path)) {
+        const auto read = HasSameStart(file, path); // a card that was pulled tells nothing
+        return read ? orv::Result<Place>(Place::Taken) : tl::unexpected(read.error());
+    }
     return WasOnlyDescribed(file, path) ? Place::Same : Place::Changed;
 }
 
