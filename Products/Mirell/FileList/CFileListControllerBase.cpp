@@ -203,7 +203,9 @@ CFileListControllerBase::SavedSelection CFileListControllerBase::SaveSelection()
     // the first one there. Always the first one would let the view creep, as each may end up at the end of a line.
     m_list->FinishScrolling();
     const auto [first, last] = m_list->GetVisibleRows();
-    const auto isInView = [first, last](int row) { return row >= first && row <= last; };
+    const auto isInView = [this, first, last](int row) {
+        return row >= first && row <= last && m_list->Layout().IsShown(row); // not in a folded group
+    };
     int seen = saved.focused ? saved.focusRow : -1;
     if (!isInView(seen))
         seen = FindRow(m_seen);
