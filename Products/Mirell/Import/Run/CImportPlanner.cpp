@@ -407,6 +407,8 @@ orv::Result<CImportPlanner::Place> CImportPlanner::Look(
     if (*same)
         return Place::Same;
     if (!WasChangedSince(item, file, path)) {
+        if (const auto before = m_ledger.Find(file); !before || before->target != path)
+            return Place::Taken;
         const auto read = HasSameStart(file, path); // a card that was pulled tells nothing
         return read ? orv::Result<Place>(Place::Taken) : tl::unexpected(read.error());
     }
