@@ -127,7 +127,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("29219")
     program.wait_title("Pictures")
     assert program.find("Preview")["height"] == pane_height  # panes don't grow with each change of the mode
-    program.click("Catalog")
+    program.find("Catalog")  # the tab: the properties at the right may have a group of this name
+    program.click_at(min(program.places("Catalog"), key=lambda place: place["x"]))
     program.click_row("Clara")
     program.wait_title("Clara")
     program.wait_idle()
