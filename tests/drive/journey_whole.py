@@ -143,6 +143,7 @@ def retouch_and_play():
     program.type("Week")
     program.keys("Return")
     program.wait_title("IMG_0003.JPG")
+    program.wait_idle()
     program.keys("ctrl+s")
     program.wait_title("Save")
     program.type("Retouched")
