@@ -207,8 +207,7 @@ def rename_and_export():
     program.click("Save preset")
     program.click("Export")
     wait_for(lambda: len(contents(pictures / "For Ann")) == 2, "the exported pictures", 60)
-    program.row("For Ann")  # it moves the others
-    program.row("IMG_0005_1.JPG")
+    program.find("and 1 folder")  # they are selected: else they take the selection from the next
     program.wait_idle()
 
 
