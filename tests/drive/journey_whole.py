@@ -15,7 +15,7 @@ from paper import Printer
 from phone import File, Phone
 
 TOOLS = Path(__file__).parents[2] / "tools"
-PLAIN = 14  # pictures beside those that the story speaks of
+PLAIN = 14  # pictures beside the nine that the story speaks of
 
 
 def shot(name):
@@ -161,11 +161,12 @@ def retouch_and_play():
     before = set(pictures.glob("*.jpg"))
     program.menu("Tools", "Actions", "Week", "Quiet", "Run")
     shot("5-play")
-    wait_for(lambda: len(list(pictures.glob("*_0.jpg"))) >= 20, "the action's pictures", 120)
-    program.wait_title("Pictures")
+
+    def are_selected():  # else they take the selection from the next
+        made = [picture.stat().st_size for picture in pictures.glob("*.jpg") if picture not in before]
+        return len(made) == PLAIN + 9 and program.places(f"{len(made)} selected ({sum(made) / 2**20:.1f} MB)")
+    wait_for(are_selected, "all that the action has made", 120)
     program.wait_idle()
-    made = [picture.stat().st_size for picture in pictures.glob("*.jpg") if picture not in before]
-    program.find(f"{len(made)} selected ({sum(made) / 2**20:.1f} MB)")  # else they take the selection from the next
 
 
 def place_on_map():
