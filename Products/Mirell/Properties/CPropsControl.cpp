@@ -206,7 +206,9 @@ public:
         m_edit->setReadOnly(m_isLocked);
         QStringList values = edit.isWholeList ? edit.added : m_edit->GetValues() + edit.added;
         values.removeDuplicates();
-        m_edit->ChangeValues(values, edit.isWholeList ? QStringList() : m_edit->GetPartial());
+        QStringList partial = edit.isWholeList ? QStringList() : m_edit->GetPartial();
+        partial.removeIf([&](const QString& value) { return edit.added.contains(value); }); // now all get it
+        m_edit->ChangeValues(values, partial);
     }
 
 protected:

@@ -552,20 +552,23 @@ TEST_F(Properties, ValuesWithSeparatorsAreReplacedAndTheOthersStay)
 
 TEST_F(Properties, AKeywordChosenWhileThePictureIsStillReadIsAddedToItsOwn)
 {
-    const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"Lake"_s, u"boat"_s);
+    const CDirRefTable pictures(
+        {AddPicture(u"a.jpg"_s, u"Lake"_s, u"boat"_s), AddPicture(u"b.jpg"_s, u"Lake"_s, u"pier"_s)});
     const std::vector<METADATA_TAG> rows{MDSF_IPTC_KEYWORDS};
     CPropsGroupContainer page(m_dataManager);
     page.SetFields(rows, u"Test"_s);
-    page.ShowLoading(1);
+    page.ShowLoading(2);
     QTimer::singleShot(0, [&] {
         QWidget* list = QApplication::activeModalWidget();
-        page.ShowValues(MergeValues(CDirRefTable({picture}), rows, m_dataManager));
+        page.ShowValues(MergeValues(pictures, rows, m_dataManager));
         QTest::keyClicks(list->findChild<QLineEdit*>(), u"pier"_s);
         static_cast<QDialog*>(list)->accept();
     });
     page.FindRow(MDSF_IPTC_KEYWORDS)->findChild<QToolButton*>()->click();
-    ASSERT_TRUE(ApplyEdits(picture, page.GetEdits()));
+    for (const DirEntryRefCountPtr& picture : pictures)
+        ASSERT_TRUE(ApplyEdits(picture, page.GetEdits()));
     EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_KEYWORDS), u"boat, pier"_s);
+    EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_KEYWORDS), u"pier"_s);
 }
 
 TEST_F(Properties, TellsTheResolutionOfFilesWithoutExifData)
