@@ -4,10 +4,8 @@
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/PathUtils.h"
-#include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
-#include "Products/Mirell/OnlineClient/OnlineText.h"
 
 #include <ranges>
 #include <thread>
@@ -139,11 +137,9 @@ QString CFolderSync::Run()
 QString CFolderSync::DescribeNewFilms() const
 {
     QStringList films;
-    const std::time_t last = ParseOnlineTimeToTime(m_pair.lastSynchronised);
-    for (const QString& path : m_pair.direction == Direction::Down ? QStringList() : m_films)
-        if (const auto info = orv::GetFileInfo(path);
-            info && orv::ToQDateTime(std::max(info->created, info->modified)).toSecsSinceEpoch() > int64_t(last))
-            films << orv::ToDisplayName(orv::GetFileNamePart(path));
+    for (const QString& path : m_films - m_pair.toldFilms)
+        films << orv::ToDisplayName(orv::GetFileNamePart(path));
+    films.sort();
     return DescribeFiles(Str(295509, "The online storage doesn't take these files:"), films);
 }
 
@@ -167,7 +163,8 @@ QString CFolderSync::ListHere(Items& items)
         else
             items[file.name.toLower()] = {file.name, file.localPath, file.modified, file.size, file.type};
     m_badNames = plan.badNames;
-    m_films = plan.refusedFilms;
+    if (m_pair.direction != Direction::Down)
+        m_films = {plan.refusedFilms.begin(), plan.refusedFilms.end()};
     return DescribeDoubles(doubles);
 }
 

@@ -17,7 +17,8 @@ public:
     // What wasn't done, for people; empty: all was, or the person has cancelled it.
     [[nodiscard]] QString Run();
     [[nodiscard]] UploadType GetUploadType() const { return m_type; }
-    // After that: those that stay here and have come since the last time, for people.
+    // After that: those that stay here, and for people the ones that they don't know of yet.
+    [[nodiscard]] const QSet<QString>& GetFilms() const { return m_films; }
     [[nodiscard]] QString DescribeNewFilms() const;
 
     struct Item { // below the folder
@@ -55,6 +56,6 @@ private:
     UploadType m_type = UploadType::Original;
     UploadRules m_rules{};
     QStringList m_badNames;      // here: the service can't keep them
-    QStringList m_films;         // here: the service doesn't take them
+    QSet<QString> m_films;       // here: the service doesn't take them
     QStringList m_onlineFolders; // below the folder, each behind the one that it is in
 };

@@ -459,13 +459,15 @@ bool COnlineModel::StartSync(const std::vector<int>& ids)
             const bool isPairDone = problem.isEmpty() && !quit.IsQuitRequested();
             isDone &= isPairDone;
             const QString stays = isPairDone ? sync.DescribeNewFilms() : QString();
-            port.Post([this, problem, stays, id = id, pair = pair, type = int(sync.GetUploadType()), isPairDone] {
+            const int type = int(sync.GetUploadType());
+            port.Post([this, problem, stays, films = sync.GetFilms(), id = id, type, isPairDone] {
                 TellFailure(problem);
                 if (!isPairDone || std::ranges::count(m_syncList.GetIds(), id) == 0)
                     return;
                 COnlineSyncFolderRec now = m_syncList.Get(id);
                 now.lastUploadType = type;
                 now.lastSynchronised = FormatTimeAsOnlineTime(std::time(nullptr));
+                now.toldFilms = films;
                 m_syncList.Update(id, now);
                 SaveSyncList();
                 TellFailure(stays);

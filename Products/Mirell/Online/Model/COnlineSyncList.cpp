@@ -65,7 +65,14 @@ QByteArray COnlineSyncList::ToBytes() const
             .Put(pair.uploadType)
             .Put(pair.lastUploadType)
             .Put(pair.lastSynchronised);
-    return file.Put(s_end).GetBytes();
+    file.Put(s_end);
+    int32_t number = 0;
+    for (const auto& [id, pair] : m_pairs) {
+        for (const QString& film : pair.toldFilms)
+            file.Put(number).Put(film);
+        ++number;
+    }
+    return file.GetBytes();
 }
 
 bool COnlineSyncList::FromBytes(const QByteArray& bytes)
@@ -88,6 +95,9 @@ bool COnlineSyncList::FromBytes(const QByteArray& bytes)
         }
     if (file.GetText() != s_end || file.IsBroken())
         return false;
+    for (int32_t number = file.GetNumber(); !file.IsBroken(); number = file.GetNumber())
+        if (const QString film = file.GetText(); size_t(number) < pairs.size())
+            pairs[size_t(number)].toldFilms << film;
     for (const Pair& pair : pairs)
         Add(pair);
     return true;

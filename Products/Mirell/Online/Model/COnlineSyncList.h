@@ -3,6 +3,7 @@
 // Pairs belong to one person at one address. Ids stay as they are while the program runs, and begin at 1.
 #pragma once
 
+#include <QSet>
 #include <QString>
 
 #include <cstdint>
@@ -20,6 +21,7 @@ struct COnlineSyncFolderRec {
     int32_t uploadType = 0;        // 0: that of the options
     int32_t lastUploadType = 0;    // at the last run: after another choice, all go up again
     QString lastSynchronised = {}; // local time, fourteen digits
+    QSet<QString> toldFilms = {};  // that the service doesn't take, as the person knows
 
     bool operator==(const COnlineSyncFolderRec&) const = default;
 };

@@ -98,7 +98,7 @@ TEST(OnlineFiles, GoAlongToAnotherWorkFolder)
 TEST(SyncList, ComesBackFromItsFile)
 {
     COnlineSyncList list;
-    const COnlineSyncFolderRec pair{
+    COnlineSyncFolderRec pair{
         .localPath = u"/home/ann/Rome"_s, .onlinePath = u"Trips/Rome"_s, .direction = Direction::Both, .uploadType = 2};
     EXPECT_EQ(list.Add({.localPath = u"/a"_s}), 1);
     EXPECT_EQ(list.Add(pair), 2);
@@ -107,6 +107,12 @@ TEST(SyncList, ComesBackFromItsFile)
     ASSERT_TRUE(read.FromBytes(list.ToBytes()));
     EXPECT_EQ(read.Get(read.FindByOnlinePath(u"Trips/Rome"_s)), pair);
     EXPECT_FALSE(read.FromBytes(list.ToBytes().chopped(2)));
+    pair.toldFilms = {u"/home/ann/Rome/a.mov"_s, u"/home/ann/Rome/b.avi"_s};
+    list.Update(2, pair);
+    list.Add({.localPath = u"/a"_s});
+    ASSERT_TRUE(read.FromBytes(list.ToBytes()));
+    EXPECT_EQ(read.Get(read.FindByLocalPath(pair.localPath)), pair);
+    EXPECT_FALSE(read.FromBytes("damaged"));
     EXPECT_THAT(read.GetIds(), ElementsAre());
 }
 
