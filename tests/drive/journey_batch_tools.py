@@ -1,6 +1,8 @@
 """Many pictures are described, dated, turned, exposed and converted; other programs read the results back."""
+import struct
 import subprocess
 import sys
+from datetime import datetime, timezone
 
 from drive import Desktop, copy_photos, wait_for
 
@@ -15,6 +17,20 @@ def tell(path, *tags):
 
 def signature(path):
     return run("convert", path, "-auto-orient", "-format", "%wx%h %#", "info:")
+
+
+def old_canon_file(path, taken):
+    """What it says about itself, and an empty sensor. Its date is the camera's clock, without a zone."""
+    def heap(*records):
+        data, table = b"", struct.pack("<H", len(records))
+        for kind, value in records:
+            table += struct.pack("<HII", kind, len(value), len(data))
+            data += value
+        return data + table + struct.pack("<I", len(data))
+    clock = int(taken.replace(tzinfo=timezone.utc).timestamp())
+    path.write_bytes(b"II\x1a\0\0\0HEAPCCDR".ljust(26, b"\0") + heap(
+        (0x180e, struct.pack("<III", clock, 0, 0)), (0x1031, struct.pack("<9H", 18, 2376, 1728, 1, 1, 52, 6, 2323, 1709)),
+        (0x2807, heap((0x080a, b"Canon\0Canon PowerShot G2\0"))), (0x2005, bytes(40000))))
 
 
 def start(program, button):
@@ -35,6 +51,8 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
     run("convert", "-size", "64x48", "plasma:", trip / "camera.tif")
     run("exiftool", "-q", "-overwrite_original", "-DNGVersion=1.4.0.0", trip / "camera.tif")
     (trip / "camera.tif").rename(raw)
+    old = trip / "old.CRW"
+    old_canon_file(old, datetime(2024, 7, 1, 13))
     raw_bytes, pixels = raw.read_bytes(), signature(first)
     program = desktop.start("MirellDesk", trip)
 
@@ -70,11 +88,13 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
     program.keys("End", "Return")
     start(program, "Adjust dates")
     assert tell(first, "DateTimeOriginal", "CreateDate") == ["2024-07-01 11:00:00"] * 2, tell(first, "DateTimeOriginal", "CreateDate")
+    assert tell(old.with_suffix(".xmp"), "DateTimeOriginal") == ["2024-07-01 14:00:00"]
 
     # All are turned, also the one that stands on its side.
     for picture in (first, second):
         (trip.parent / picture.name).write_bytes(picture.read_bytes())
     raw.unlink()
+    old.unlink()
     program.click_row("IMG_001.jpg")
     program.keys("ctrl+a")
     program.menu("Tools", "Rotate and flip…")

@@ -45,8 +45,11 @@ MetaBlock ExifOfLibrary(const libraw_data_t& file, uint32_t orientation)
     addShort(Exif, 34855, file.other.iso_speed);
     addFraction(37386, file.other.focal_len);
     addText(Exif, 42036, file.lens.Lens);
+    // Canon's old files count the seconds of the camera's own clock. Of other dates, the library makes a time of this
+    // computer's zone.
+    const auto toClock = file.idata.make == Canon ? gmtime_r : localtime_r;
     char date[20]{};
-    if (tm local{}; file.other.timestamp > 0 && localtime_r(&file.other.timestamp, &local)
+    if (tm local{}; file.other.timestamp > 0 && toClock(&file.other.timestamp, &local)
         && std::strftime(date, sizeof date, "%Y:%m:%d %H:%M:%S", &local))
         addText(Exif, 36867, date);
 
