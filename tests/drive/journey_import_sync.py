@@ -4,7 +4,7 @@ import shlex
 import subprocess
 import sys
 
-from drive import Desktop, contents, make_pictures, wait_for
+from drive import Desktop, command_line, contents, make_pictures, wait_for
 from drives import have_own_mounts
 
 have_own_mounts()
@@ -90,7 +90,17 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     assert other.read_bytes().endswith(b"there") and (copy / "IMG_003.jpg").exists()
     assert any(b"edited" not in data for name, data in contents(disk).items() if "Trash" in name and name.endswith("001.jpg"))
 
-    # By hand one is asked about that copy, and sees what couldn't be copied.
+    # By hand one is asked about that copy. Enter leaves it.
+    program.menu("Tools", "Synchronise folders", "Trip to disk 100%")
+    run = desktop.started_by(program, "orv-sync")
+    run.find("Replace")
+    run.keys("Return")
+    run.find("OK")
+    run.keys("Return")
+    wait_for(lambda: not any("/orv-sync" in command_line(process) for process in desktop.processes()), "the end of the run")
+    assert other.read_bytes().endswith(b"there")
+
+    # One also sees what couldn't be copied.
     (copy / "IMG_004.jpg").unlink()
     (copy / "IMG_004.jpg").mkdir()
     program.menu("Tools", "Synchronise folders", "Trip to disk 100%")

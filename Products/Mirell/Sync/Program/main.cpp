@@ -53,7 +53,9 @@ public:
         question.text
             = Str(271050, "“%1” differs from its copy in “%2”. Replace the copy?")
                   .arg(orv::ToDisplayName(orv::GetFileNamePart(source)), orv::ToDisplayName(orv::GetParentPath(copy)));
-        std::erase_if(question.choices, [](const auto& choice) { return choice.answer == FileOpAnswer::KeepBoth; });
+        question.choices // Enter leaves a copy that may be the newer one
+            = {{orv::TextId(122053, "Skip"), FileOpAnswer::Skip},
+                {orv::TextId(122052, "Replace"), FileOpAnswer::Replace}};
         FileDecision decision;
         m_progress.RunOnUIThread([&](QWidget* dialog) { decision = AskFileQuestion(dialog, question); });
         const SyncAnswer answer = decision.answer == FileOpAnswer::Replace ? SyncAnswer::Replace
