@@ -196,9 +196,10 @@ void CMoveCopyExtractFilesToDlg::accept()
         CMirellDialog::accept();
     };
     m_threads.Start(u"Look for a folder"_s, [=, this, port = m_port](auto& quit) {
-        if (!orv::WaitForDisk(folder->GetPath(), quit.GetStopToken()))
+        const QString& path = folder->GetPath();
+        if (!orv::WaitForDisk(path, quit.GetStopToken()))
             return;
-        port.Post([=, this, isThere = orv::IsFolder(folder->GetPath())] {
+        port.Post([=, this, isThere = orv::IsFolder(path) || (folder->IsArchive() && orv::FileExists(path))] {
             if (!isVisible() || folder != GetFolder())
                 return;
             if (isThere)
