@@ -5,6 +5,9 @@
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFWriter.hh>
 
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
 #include <fstream>
 #include <iterator>
 #include <memory>
@@ -63,10 +66,17 @@ try {
                 break;
             }
     }
-    QPDFWriter writer(document, finished.c_str());
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(finished.c_str(), "wb"), fclose);
+    if (!file)
+        return orv::Failure(strerror(errno), errno);
+    QPDFWriter writer(document, finished.c_str(), file.get(), false);
     writer.setStreamDataMode(qpdf_s_preserve);
     writer.write();
-    return {};
+    errno = 0;
+    if (fflush(file.get()) == 0 && !ferror(file.get())) // the writer says nothing of a full disk
+        return {};
+    const int problem = errno ? errno : ENOSPC;
+    return orv::Failure(strerror(problem), problem);
 } catch (const std::exception& error) {
     return orv::Failure(error.what());
 }

@@ -32,6 +32,13 @@ std::string PathOf(const QFile& file)
     return "/proc/self/fd/" + std::to_string(file.handle());
 }
 
+tl::unexpected<Error> CantWrite(const QString& problem)
+{
+    return Failure(Str(167119, "The pages can't be written to the folder “%1”: %2. Make room there, then try again.")
+                       .arg(ToDisplayName(GetKnownFolder(KnownFolder::Temporary)), problem)
+                       .toStdString());
+}
+
 // A QFile forgets a failed write with the next one, and the PDF writer asks for none.
 class CCheckedDevice final : public QIODevice {
 public:
@@ -46,11 +53,7 @@ public:
     {
         if (m_problem.isEmpty() && !m_file.flush())
             Fail();
-        return m_problem.isEmpty()
-            ? Result<>()
-            : Failure(Str(167119, "The pages can't be written to the folder “%1”: %2. Make room there, then try again.")
-                          .arg(ToDisplayName(GetKnownFolder(KnownFolder::Temporary)), m_problem)
-                          .toStdString());
+        return m_problem.isEmpty() ? Result<>() : CantWrite(m_problem);
     }
 
 protected:
@@ -188,7 +191,7 @@ Result<> PrintPages(const CPrintPages& pages, PageRange range, const PrintTicket
         if (!job->open())
             return CCheckedDevice(*job).Check();
         if (const Result<> joined = (*service)->Join(documents, PathOf(*job), pictures.GetJpegFiles()); !joined)
-            return joined;
+            return joined.error().code > 0 ? CantWrite(QString::fromStdString(joined.error().message)) : joined;
         made.erase(made.begin(), std::next(made.begin(), count));
         if (const Result<int> sent = (*service)->Print(PathOf(*job), ticket, goesOn); !sent)
             return sent.error().code == ENOENT ? PrinterIsGone() : Failure(sent.error().message);

@@ -3,10 +3,12 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Products/Mirell/Print/Pages/PaintPrintPage.h"
+#include "Products/Mirell/Print/Printer/PrintService.h"
 #include "Products/Mirell/Print/Run/CPagePictures.h"
 
 #include <QPainter>
 #include <QTemporaryDir>
+#include <QTemporaryFile>
 
 #include <gmock/gmock.h>
 
@@ -233,6 +235,16 @@ TEST(PrintRun, AFullDiskIsNoPrint)
         pages, pages.GetPage(1), {}, [](const PrintItem&) { return QImage(); }, full);
     ASSERT_FALSE(written);
     EXPECT_THAT(written.error().message, testing::HasSubstr("Make room"));
+
+    QTemporaryFile page;
+    ASSERT_TRUE(page.open());
+    ASSERT_TRUE(WritePdfPage(
+        pages, pages.GetPage(1), {}, [](const PrintItem&) { return QImage(); }, page));
+    ASSERT_TRUE(page.seek(0));
+    const std::string document = page.readAll().toStdString();
+    const Result<> joined = (*GetPrintService())->Join({document, document}, "/dev/full", {});
+    ASSERT_FALSE(joined);
+    EXPECT_EQ(joined.error().code, ENOSPC);
 }
 
 TEST(SheetFiles, AreNumberedAndLeadToTheirPictures)
