@@ -166,6 +166,20 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, Printer(desktop.fold
     pages = print_it()
     near(images(pages)[0], (152.4, 101.6))
 
+    # So does one whose service breaks off. What that has whole is printed; what nobody can know isn't called a failure.
+    open_dialog("chart.png")
+    for before, returns, words in (
+            ("end", True, "The pictures weren't printed: the print service doesn't answer"),
+            ("answer", False, "The print service broke off, and can't say whether it prints the pages.")):
+        with printer.breaking_off(before, returns):
+            program.click("Print")
+            program.find(words)
+            shot(f"broken-off-{before}")
+            program.click("OK")
+    near(images(printer.take())[0], (152.4, 101.6))
+    with printer.breaking_off("answer"):
+        near(images(print_it())[0], (152.4, 101.6))
+
     # A contact sheet that becomes a file. A bare name is one beside the pictures.
     program.menu("File", "Contact sheet…")
     program.wait_title("Create a contact sheet")
@@ -222,4 +236,10 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, Printer(desktop.fold
     viewer.close()
     silent = desktop.start("MirellDesk", "--print-silent", summer / "tall.jpg")
     near(page_size(printer.take()), (210, 297))
+    wait_for(lambda: silent.process.poll() == 0, "the program to end")
+
+    # It speaks up when it can't print.
+    subprocess.run(["cupsreject", "Photo"], env=desktop.env, check=True)
+    silent = desktop.start("MirellDesk", "--print-silent", summer / "tall.jpg")
+    silent.click("OK")
     wait_for(lambda: silent.process.poll() == 0, "the program to end")

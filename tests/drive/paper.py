@@ -5,7 +5,9 @@
         ...
         pages = printer.take()          # the next job, as a PDF file
 """
+import contextlib
 import os
+import select
 import socket
 import subprocess
 import threading
@@ -67,6 +69,43 @@ class Printer:
             self.service.terminate()
             self.service.wait(20)
             self.service = None
+
+    @contextlib.contextmanager
+    def breaking_off(self, before, returns=True):
+        """A document loses its connection before its "end" or before its "answer"; the service may stay away then."""
+        behind = self.socket.with_name("behind.sock")
+        self.socket.rename(behind)
+        front = socket.socket(socket.AF_UNIX)
+        front.bind(str(self.socket))
+        front.listen()
+        self.socket.chmod(0o777)
+
+        def carry(client):
+            with client, socket.socket(socket.AF_UNIX) as service:
+                service.connect(str(behind))
+                is_document = is_whole = False
+                while True:
+                    source = select.select([client, service], [], [])[0][0]
+                    data = source.recv(1 << 16)
+                    if source is client:
+                        is_document = b"chunked" in data if data.startswith(b"POST") else is_document
+                        is_whole = is_document and data.endswith(b"0\r\n\r\n")
+                    if not data or is_whole and source is (client if before == "end" else service):
+                        if is_whole and not returns:
+                            self.socket.unlink()
+                        return
+                    (service if source is client else client).sendall(data)
+
+        def listen():
+            with contextlib.suppress(OSError):
+                while True:
+                    threading.Thread(target=carry, args=(front.accept()[0],), daemon=True).start()
+
+        threading.Thread(target=listen, daemon=True).start()
+        yield
+        front.shutdown(socket.SHUT_RDWR)
+        front.close()
+        behind.rename(self.socket)
 
     def log(self):
         path = self.folder / "log/error"

@@ -32,9 +32,8 @@ CPrintImages Gather(const CDirRefTable& entries, const MP_Callbacks& progress)
 bool ShowDialog(const PrintJobInfo& job, CPrintImages images)
 {
     if (images.empty()) {
-        if (job.showsDialog)
-            MirellMessageBox(job.owner, Str(167118, "There is no picture among these files that can be printed."),
-                MessageButtons::Ok, MessageIcon::Information, {.title = Str(13354, "Print")});
+        MirellMessageBox(job.owner, Str(167118, "There is no picture among these files that can be printed."),
+            MessageButtons::Ok, MessageIcon::Information, {.title = Str(13354, "Print")});
         return false;
     }
     const std::shared_ptr<orv::COptions> options

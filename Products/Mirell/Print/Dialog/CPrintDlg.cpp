@@ -379,8 +379,11 @@ bool CPrintDlg::PrintOnPaper(bool isSilent)
         const CPrintPages pages(m_session.setup, m_session.images);
         const Result<> printed = PrintPages(pages, *range, ticket, host);
         isCancelled = !printed && printed.error().code == PrintWasCancelled;
-        if (!printed && !isCancelled)
-            problem = QString::fromStdString(printed.error().message);
+        if (!printed && !isCancelled) {
+            const QString reason = QString::fromStdString(printed.error().message);
+            problem = printed.error().code == EINPROGRESS ? reason
+                                                          : Str(167109, "The pictures weren't printed: %1").arg(reason);
+        }
         return BatchReport();
     };
     if (isSilent) {
@@ -391,17 +394,20 @@ bool CPrintDlg::PrintOnPaper(bool isSilent)
         };
         // The windows of a copy that runs already live on meanwhile, and see nothing of it.
         (void)CMirellMarqueeProgressDialog::Run(nullptr, {.work = silently, .showDelayMs = INT_MAX});
-        if (!problem.isEmpty())
-            qWarning().noquote() << problem;
-        return problem.isEmpty();
+    } else {
+        (void)RunWithProgress(this, Str(13331, "Printing"), work);
     }
-    (void)RunWithProgress(this, Str(13331, "Printing"), work);
     if (!problem.isEmpty()) {
         m_printer->LookAgain(); // it may have gone
-        MirellMessageBox(this, Str(167109, "The pictures weren't printed: %1").arg(problem), MessageButtons::Ok,
-            MessageIcon::Error, {.title = Str(13354, "Print")});
+        TellProblem(problem);
     }
     return problem.isEmpty() && !isCancelled;
+}
+
+void CPrintDlg::TellProblem(const QString& problem)
+{
+    MirellMessageBox(
+        isVisible() ? this : nullptr, problem, MessageButtons::Ok, MessageIcon::Error, {.title = Str(13354, "Print")});
 }
 
 bool CPrintDlg::MatchExtension()
@@ -479,6 +485,6 @@ bool CPrintDlg::PrintSilently()
         : m_session.pageCount == 0                   ? Str(13395, "The pictures don't fit on the page.")
                                                      : QString();
     if (!problem.isEmpty())
-        qWarning().noquote() << problem;
+        TellProblem(problem);
     return problem.isEmpty() && PrintOnPaper(true);
 }

@@ -22,7 +22,8 @@ class CPrintDlg : public CMirellDialog {
 public:
     CPrintDlg(const PrintJobInfo& job, CPrintImages images, orv::LockedRefPtr<orv::CColorMgtOptions> colours);
 
-    // Without being shown: as the last time, once the printer has answered. False: it couldn't be done.
+    // Without being shown: as the last time, once the printer has answered. False: it couldn't be done, and
+    // the person was told why.
     bool PrintSilently();
 
     void accept() override; // prints; the dialog stays when that fails
@@ -48,6 +49,7 @@ private:
     void UpdateAction();
     void Reset();
     [[nodiscard]] bool PrintOnPaper(bool isSilent);
+    void TellProblem(const QString& problem);
     [[nodiscard]] bool WriteFiles();
     void TellWhere(const QStringList& files) const;
     [[nodiscard]] bool MatchExtension(); // of the file to its format; false: the person wants neither

@@ -29,7 +29,7 @@ Result<> PrintDocument(const DirEntryRefCountPtr& document, PrintTicket ticket, 
     }
     ticket.title = document->GetDisplayName().toStdString();
     const Result<int> job = (*service)->Print(ToFileBytes(pdf), ticket, [&] { return !host.IsCancelled(); });
-    return job ? Result<>() : Failure(job.error().message);
+    return job ? Result<>() : tl::unexpected(DescribePrintFailure(job.error()));
 }
 
 } // namespace
@@ -40,22 +40,26 @@ bool PrintDocuments(QWidget* owner, const CDirRefTable& documents)
     if (dialog.exec() != QDialog::Accepted)
         return false;
     const PrintTicket ticket = dialog.GetTicket();
-    QStringList problems;
+    QStringList problems, uncertain;
     bool isCancelled = false;
     (void)RunWithProgress(owner, Str(13331, "Printing"), [&](IBatchHost& host) {
         for (int i = 0; i < documents.GetCount() && !host.IsCancelled(); ++i) {
             host.OnProgress(i, documents.GetCount(), documents[i]->GetPath());
             const Result<> printed = PrintDocument(documents[i], ticket, host);
-            if (!printed && !host.IsCancelled())
-                problems.append(
-                    Str(167116, "“%1”: %2")
-                        .arg(documents[i]->GetDisplayName(), QString::fromStdString(printed.error().message)));
+            const bool isUncertain = !printed && printed.error().code == EINPROGRESS;
+            if (!printed && (isUncertain || !host.IsCancelled()))
+                (isUncertain ? uncertain : problems)
+                    .append(Str(167116, "“%1”: %2")
+                                .arg(documents[i]->GetDisplayName(), QString::fromStdString(printed.error().message)));
         }
         isCancelled = host.IsCancelled();
         return BatchReport();
     });
     if (!problems.isEmpty())
-        MirellMessageBox(owner, Str(167117, "These weren't printed.") + u'\n' + problems.join(u'\n'),
-            MessageButtons::Ok, MessageIcon::Error, {.title = Str(13354, "Print")});
+        problems.prepend(Str(167117, "These weren't printed."));
+    problems += uncertain;
+    if (!problems.isEmpty())
+        MirellMessageBox(
+            owner, problems.join(u'\n'), MessageButtons::Ok, MessageIcon::Error, {.title = Str(13354, "Print")});
     return problems.isEmpty() && !isCancelled;
 }

@@ -8,6 +8,7 @@
 #include <chrono>
 #include <cstring>
 #include <memory>
+#include <optional>
 
 namespace {
 
@@ -40,8 +41,8 @@ public:
     {
         const char* const said = cupsLastErrorString();
         const std::string text = said ? said : "";
-        // Of a connection that broke it may only know "Success".
-        const bool isBroken = text.empty()
+        // Of a connection that broke it may only know "Success", or the answer before.
+        const bool isBroken = text.empty() || cupsLastError() <= IPP_STATUS_OK_CONFLICTING
             || std::ranges::any_of(std::array{0, EPIPE, ECONNRESET}, [&](int code) { return text == strerror(code); });
         return m_isGivenUp || isBroken ? orv::Failure("the print service doesn't answer", ETIMEDOUT)
                                        : orv::Failure(text, int(cupsLastError()));
@@ -161,6 +162,20 @@ std::string TextOf(ipp_attribute_t* attribute, int index)
     }
 }
 
+// For a job whose last answer never came. Empty when the service can't be asked, or has forgotten the job: a printer
+// may go on without it.
+std::optional<bool> HasDocument(const CPrinter& printer, int job)
+{
+    cups_job_t* jobs = nullptr;
+    const int count = cupsGetJobs2(printer.Http(), &jobs, printer.Queue()->name, 1, CUPS_WHICHJOBS_ALL);
+    std::optional<bool> hasDocument;
+    for (int i = 0; i < count; ++i)
+        if (jobs[i].id == job)
+            hasDocument = jobs[i].size > 0;
+    cupsFreeJobs(count, jobs);
+    return hasDocument;
+}
+
 // Empty when nothing is said about the paper.
 std::string MediaCollection(const PrintTicket& ticket)
 {
@@ -276,15 +291,23 @@ orv::Result<int> CCupsService::Print(const std::string& path, const PrintTicket&
     while (const size_t length = fread(buffer.data(), 1, buffer.size(), file.get())) {
         if (cupsWriteRequestData(http, buffer.data(), length) != HTTP_STATUS_CONTINUE)
             return giveUp(printer.GetFailure());
-        if (goesOn && !goesOn()) {
-            cupsFinishDestDocument(http, printer.Queue(), printer.Info());
+        if (goesOn && !goesOn())
             return giveUp(orv::Failure("cancelled", ECANCELED));
-        }
     }
     if (ferror(file.get()))
         return giveUp(orv::Failure(strerror(errno), errno));
-    if (cupsFinishDestDocument(http, printer.Queue(), printer.Info()) > IPP_STATUS_OK_CONFLICTING)
-        return giveUp(printer.GetFailure());
+    // Not cupsFinishDestDocument: when there is no answer, it repeats the one before.
+    const std::unique_ptr<ipp_t, decltype(&ippDelete)> answer(cupsGetResponse(http, "/"), ippDelete);
+    const auto failure = printer.GetFailure(); // the next question forgets it
+    const std::optional<bool> isTaken = answer
+        ? std::optional(ippGetStatusCode(answer.get()) <= IPP_STATUS_OK_CONFLICTING)
+        : HasDocument(printer, job);
+    if (!isTaken)
+        return orv::Failure("the print service broke off", EINPROGRESS);
+    if (!*isTaken)
+        return giveUp(failure);
+    if (goesOn && !goesOn())
+        return giveUp(orv::Failure("cancelled", ECANCELED));
     return job;
 }
 

@@ -66,7 +66,7 @@ public:
     [[nodiscard]] virtual orv::Result<PrinterFacts> GetFacts(const std::string& queue, const GoesOn& goesOn) const = 0;
 
     // The job's number, once the service has the whole document. Failures are the service's own words; ENOENT: there is
-    // no such queue any more.
+    // no such queue any more; EINPROGRESS: nobody knows whether it will be printed.
     [[nodiscard]] virtual orv::Result<int> Print(
         const std::string& path, const PrintTicket& ticket, const GoesOn& goesOn) const = 0;
 

@@ -4,3 +4,6 @@
 #include "Products/Mirell/Print/Printer/IPrintService.h"
 
 [[nodiscard]] orv::Result<const IPrintService*> GetPrintService();
+
+// Why Print failed, as a sentence for people and with the same code.
+[[nodiscard]] orv::Error DescribePrintFailure(const orv::Error& failure);

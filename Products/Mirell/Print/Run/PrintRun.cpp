@@ -72,11 +72,6 @@ private:
     QString m_problem;
 };
 
-tl::unexpected<Error> PrinterIsGone()
-{
-    return Failure(Str(167120, "The printer isn't there any more. Choose another one.").toStdString());
-}
-
 // The printer may be gone since its queues were listed. A paused queue would take the job and print it on some other
 // day.
 Result<> CheckQueue(const IPrintService& service, const std::string& name, const IPrintService::GoesOn& goesOn)
@@ -86,7 +81,7 @@ Result<> CheckQueue(const IPrintService& service, const std::string& name, const
         return Failure(queues.error().message);
     const auto queue = std::ranges::find(*queues, name, &PrintQueue::name);
     if (queue == queues->end())
-        return PrinterIsGone();
+        return tl::unexpected(DescribePrintFailure({{}, ENOENT}));
     return queue->problem.empty() ? Result<>()
                                   : Failure(Str(167101, "This printer is paused or takes no jobs: %1")
                                                 .arg(QString::fromStdString(queue->problem))
@@ -160,8 +155,10 @@ Result<> PrintPages(const CPrintPages& pages, PageRange range, const PrintTicket
     if (!service)
         return Failure(service.error().message);
     const auto goesOn = [&] { return !host.IsCancelled(); };
-    const auto answer
-        = [&](const Result<>& result) { return host.IsCancelled() ? Failure("cancelled", PrintWasCancelled) : result; };
+    const auto answer = [&](const Result<>& result) -> Result<> {
+        const bool isCancelled = !result && result.error().code != EINPROGRESS && host.IsCancelled();
+        return isCancelled ? Failure("cancelled", PrintWasCancelled) : result;
+    };
     range.last = std::min(range.last, pages.GetCount());
     if (range.first > range.last)
         return Failure(Str(13395, "The pictures don't fit on the page.").toStdString());
@@ -194,24 +191,26 @@ Result<> PrintPages(const CPrintPages& pages, PageRange range, const PrintTicket
             return joined.error().code > 0 ? CantWrite(QString::fromStdString(joined.error().message)) : joined;
         made.erase(made.begin(), std::next(made.begin(), count));
         if (const Result<int> sent = (*service)->Print(PathOf(*job), ticket, goesOn); !sent)
-            return sent.error().code == ENOENT ? PrinterIsGone() : Failure(sent.error().message);
+            return tl::unexpected(DescribePrintFailure(sent.error()));
         next += count;
         return {};
     };
-    const Result<> printed = pictures.ForEachPage(paint, [&](int last) -> Result<> {
+    const Result<> printed = answer(pictures.ForEachPage(paint, [&](int last) -> Result<> {
         for (int ready = last - next + 1; ready >= pagesInJob || (last == range.last && ready > 0);
              ready = last - next + 1)
             if (const Result<> sent = send(std::min(ready, pagesInJob)); !sent)
                 return sent;
         return {};
-    });
+    }));
     if (printed || next == range.first)
-        return answer(printed);
+        return printed;
+    const bool isCancelled = printed.error().code == PrintWasCancelled;
     QString reason = QString::fromStdString(printed.error().message);
     if (!reason.endsWith(u'.')) // the print service's own words
         reason += u'.';
     return Failure(
-        (host.IsCancelled() ? Str(167128, "Printing has stopped, but the pages before page %1 have").arg(next)
-                            : Str(167129, "%1 The pages before page %2 have been sent to the").arg(reason).arg(next))
-            .toStdString());
+        (isCancelled ? Str(167128, "Printing has stopped, but the pages before page %1 have").arg(next)
+                     : Str(167129, "%1 The pages before page %2 have been sent to the").arg(reason).arg(next))
+            .toStdString(),
+        isCancelled ? EINPROGRESS : printed.error().code);
 }

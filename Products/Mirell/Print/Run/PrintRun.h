@@ -9,7 +9,8 @@
 
 #include <climits>
 
-inline constexpr int PrintWasCancelled = -11; // Error::code of all of these; the others are sentences for people
+// Error::code of all of these; the others are sentences for people. EINPROGRESS: pages may come out nevertheless.
+inline constexpr int PrintWasCancelled = -11;
 
 class QFile;
 
