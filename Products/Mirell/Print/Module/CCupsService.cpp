@@ -55,7 +55,7 @@ private:
     [[nodiscard]] bool IsWorthWaiting()
     {
         constexpr std::chrono::seconds longest(20);
-        constexpr std::chrono::duration<double> pause(5 * s_askSeconds);
+        constexpr std::chrono::duration<double> pause(1.1 * s_askSeconds);
         const Clock::time_point now = Clock::now();
         if (now - m_lastAsked > pause) // it has spoken meanwhile
             m_silentSince = now;
@@ -64,7 +64,7 @@ private:
         return !m_isGivenUp;
     }
 
-    static constexpr double s_askSeconds = 0.1;
+    static constexpr double s_askSeconds = 2; // an answer that pauses for longer counts as cut off
     const GoesOn m_goesOn;
     http_t* m_http;
     Clock::time_point m_lastAsked, m_silentSince;
