@@ -47,7 +47,25 @@ QString Quote(const std::vector<FieldEdit>& edits, CDataManager& dataManager)
     return all.size() <= MostLetters ? all : all.first(MostLetters) + u'…';
 }
 
-// The catalog's own fields are written in any case: nobody can tell whether a killed program has done so.
+// What is to be added to texts of the catalog, by their fields. Those that a killed program has added to are taken out.
+QJsonObject FindCatalogTexts(const DirEntryRefCountPtr& file, CWriteNote& note, std::vector<FieldEdit>& edits)
+{
+    QJsonObject texts;
+    std::erase_if(edits, [&](const FieldEdit& edit) {
+        if (!IsCatalogField(edit.tag) || !edit.keepsOwnText || !edit.text.contains(u'*'))
+            return false;
+        MetadataValue value;
+        file->GetMetadata(edit.tag, value);
+        const QString text = ToPlainText(value);
+        if (!note.MayAddTo(file->GetPath(), edit.tag, text))
+            return true;
+        texts[QString::number(edit.tag)] = text;
+        return false;
+    });
+    return texts;
+}
+
+// The catalog's own fields are written in any case: written twice, they say the same.
 orv::Result<> WriteFile(const DirEntryRefCountPtr& file, CWriteNote& note, std::vector<FieldEdit> edits, int number)
 {
     const QString path = file->GetPath();
@@ -61,7 +79,7 @@ orv::Result<> WriteFile(const DirEntryRefCountPtr& file, CWriteNote& note, std::
         refused.assign(first, edits.end());
         edits.erase(first, edits.end());
     }
-    note.Begin(path);
+    note.Begin(path, FindCatalogTexts(file, note, edits));
     const orv::Result<> applied = TryToApply(file, edits, number);
     note.End(path);
     if (!refused.empty() && picture == CWriteNote::Picture::Changed)

@@ -37,8 +37,8 @@ std::atomic<bool> s_areLeftQueued = true;
 constexpr int MostAttempts = 3;
 
 // Beside the note, a line for all that happens to it: [path, mark] of a picture that an older text was written into,
-// [path, true] of one that is about to get this text, [path] when it has it, [1] for an attempt, and [-1] for one that
-// ended in order.
+// [path, true, {field: text}] of one that is about to get this text, [path] when it has it, [1] for an attempt, and
+// [-1] for one that ended in order.
 QString GetChangesPath(const QString& note)
 {
     return note + u".changes"_s;
@@ -104,51 +104,6 @@ bool IsDriveThere(const QJsonObject& note)
     return path.isEmpty() || FindDrive(path) == note[u"drive"].toString();
 }
 
-QJsonArray ToJson(const std::vector<int64_t>& ids)
-{
-    QJsonArray array;
-    for (const int64_t id : ids)
-        array << QString::number(id);
-    return array;
-}
-
-std::vector<int64_t> ToIDs(const QJsonValue& json)
-{
-    std::vector<int64_t> ids;
-    for (const QJsonValue id : json.toArray())
-        ids.push_back(id.toString().toLongLong());
-    return ids;
-}
-
-QJsonObject ToJson(const FieldEdit& edit)
-{
-    return {{u"tag"_s, edit.tag}, {u"text"_s, edit.text}, {u"own"_s, edit.keepsOwnText},
-        {u"placeholders"_s, edit.hasPlaceholders},
-        {u"time"_s, edit.time ? QString::number(static_cast<int64_t>(*edit.time)) : QString()},
-        {u"added"_s, QJsonArray::fromStringList(edit.added)}, {u"removed"_s, QJsonArray::fromStringList(edit.removed)},
-        {u"whole"_s, edit.isWholeList}, {u"addedIDs"_s, ToJson(edit.addedIDs)},
-        {u"removedIDs"_s, ToJson(edit.removedIDs)},
-        {u"separator"_s, edit.separator.isNull() ? QString() : QString(edit.separator)}, {u"pair"_s, edit.isOfPair}};
-}
-
-FieldEdit ToEdit(const QJsonObject& json)
-{
-    FieldEdit edit{.tag = json[u"tag"].toInt(-1), .text = json[u"text"].toString()};
-    edit.keepsOwnText = json[u"own"].toBool();
-    edit.hasPlaceholders = json[u"placeholders"].toBool();
-    if (const QString time = json[u"time"].toString(); !time.isEmpty())
-        edit.time = orv::FileTime(time.toLongLong());
-    edit.added = json[u"added"].toVariant().toStringList();
-    edit.removed = json[u"removed"].toVariant().toStringList();
-    edit.isWholeList = json[u"whole"].toBool();
-    edit.addedIDs = ToIDs(json[u"addedIDs"]);
-    edit.removedIDs = ToIDs(json[u"removedIDs"]);
-    if (const QString separator = json[u"separator"].toString(); !separator.isEmpty())
-        edit.separator = separator[0];
-    edit.isOfPair = json[u"pair"].toBool();
-    return edit;
-}
-
 } // namespace
 
 CWriteNote::CWriteNote()
@@ -177,11 +132,11 @@ CWriteNote::~CWriteNote()
     s_notes.erase(this);
 }
 
-void CWriteNote::Begin(const QString& path)
+void CWriteNote::Begin(const QString& path, const QJsonObject& catalogTexts)
 {
     TellNewer(path, true);
     const std::lock_guard guard(m_lock);
-    AddChange(m_path, {path, true});
+    AddChange(m_path, {path, true, catalogTexts});
 }
 
 void CWriteNote::End(const QString& path)
@@ -228,6 +183,13 @@ CWriteNote::Picture CWriteNote::LookAt(const QString& path)
     return m_begun.contains(path) ? Picture::HasText : Picture::Changed;
 }
 
+bool CWriteNote::MayAddTo(const QString& path, METADATA_TAG tag, const QString& text)
+{
+    const std::lock_guard guard(m_lock);
+    const auto begun = m_begun.constFind(path);
+    return begun == m_begun.cend() || begun->value(QString::number(tag)) == QJsonValue(text);
+}
+
 void CWriteNote::CountAttempt()
 {
     const std::lock_guard guard(m_lock);
@@ -266,10 +228,8 @@ void CWriteNote::Keep(const MetadataJob& job)
             m_marks[path] = Identify(path);
         files << QJsonArray{path, m_marks[path], job.numbers.empty() ? i : job.numbers[static_cast<size_t>(i)]};
     }
-    for (const FieldEdit& edit :
-        job.edits) // a file tells whether it was written; what the catalog has would get it twice
-        if (!IsCatalogField(edit.tag) || !edit.keepsOwnText || !edit.text.contains(u'*'))
-            edits << ToJson(edit);
+    for (const FieldEdit& edit : job.edits)
+        edits << ToJson(edit);
     const QString catalog = job.entries[0]->GetDataManager()->GetCatalogPath();
     const QString drive = FindDrive(job.entries[0]->GetPath());
     const QJsonObject note{{u"files"_s, files}, {u"edits"_s, edits}, {u"catalog"_s, catalog}, {u"drive"_s, drive}};
@@ -316,8 +276,8 @@ MetadataJob CWriteNote::Read(CDataManager& dataManager)
     for (const QJsonValue each : note[u"files"].toArray())
         m_marks[each[0].toString()] = each[1].toString();
     for (const QJsonArray& change : ReadChanges(m_path))
-        if (change.size() == 2 && change[1].isBool())
-            m_begun.insert(change[0].toString());
+        if (change.size() > 1 && change[1].isBool())
+            m_begun[change[0].toString()] = change[2].toObject();
         else if (change.size() == 2)
             m_marks[change[0].toString()] = change[1].toString();
         else
@@ -329,7 +289,8 @@ MetadataJob CWriteNote::Read(CDataManager& dataManager)
         }
     const bool isSameCatalog = note[u"catalog"].toString() == dataManager.GetCatalogPath();
     for (const QJsonValue each : note[u"edits"].toArray())
-        if (FieldEdit edit = ToEdit(each.toObject()); isSameCatalog || !IsAssignedField(edit.tag)) // that has other ids
+        if (FieldEdit edit = ToFieldEdit(each.toObject());
+            isSameCatalog || !IsAssignedField(edit.tag)) // that has other ids
             job.edits.push_back(std::move(edit));
     return job;
 }

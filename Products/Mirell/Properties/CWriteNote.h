@@ -5,7 +5,7 @@
 #include "Products/Mirell/Properties/FieldEdit.h"
 
 #include <QHash>
-#include <QSet>
+#include <QJsonObject>
 
 #include <mutex>
 
@@ -25,11 +25,14 @@ public:
     CWriteNote& operator=(const CWriteNote&) = delete;
 
     void Keep(const MetadataJob& job); // before the first picture is written; whoever calls it second waits for that
-    void Begin(const QString& path);   // a picture, as long as it is written
+    // A picture, as long as it is written. `catalogTexts`: by their fields, those to which something is added.
+    void Begin(const QString& path, const QJsonObject& catalogTexts = {});
     void End(const QString& path);
     // Of one that was left. Changed: by somebody else.
     enum class Picture { Waits, HasText, Changed };
     [[nodiscard]] Picture LookAt(const QString& path);
+    // Whether "* in summer" isn't in the catalog yet, which says `text` now.
+    [[nodiscard]] bool MayAddTo(const QString& path, METADATA_TAG tag, const QString& text);
     void Forget(); // all is written, or isn't wanted any more
     void Leave();  // the next start writes the rest
 
@@ -50,5 +53,6 @@ private:
     std::mutex m_lock; // guards the files and what follows
     bool m_isKept;
     QHash<QString, QString> m_marks; // of the pictures that aren't written yet; empty: an older text may be there
-    QSet<QString> m_begun;           // by the program that was killed: if they have changed, they have their text
+    // By the program that was killed, with their catalog texts: if they have changed, they have their text.
+    QHash<QString, QJsonObject> m_begun;
 };

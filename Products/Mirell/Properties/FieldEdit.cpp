@@ -14,6 +14,9 @@
 #include "Products/Mirell/FileOperations/ExplainWriteError.h"
 #include "Products/Mirell/Properties/MergedValues.h"
 
+#include <QJsonArray>
+#include <QJsonObject>
+
 #include <algorithm>
 #include <cerrno>
 
@@ -180,7 +183,63 @@ void UpdateCatalog(IDirEntry& entry, const std::vector<MetadataValue>& values)
             entry.SetMetadata(value.GetTag(), value, StoreMode::Record);
 }
 
+QJsonArray ToJson(const std::vector<int64_t>& ids)
+{
+    QJsonArray array;
+    for (const int64_t id : ids)
+        array << QString::number(id);
+    return array;
+}
+
+std::vector<int64_t> ToIDs(const QJsonValue& json)
+{
+    std::vector<int64_t> ids;
+    for (const QJsonValue id : json.toArray())
+        ids.push_back(id.toString().toLongLong());
+    return ids;
+}
+
 } // namespace
+
+QJsonObject ToJson(const FieldEdit& edit)
+{
+    return {{u"tag"_s, edit.tag}, {u"text"_s, edit.text}, {u"own"_s, edit.keepsOwnText},
+        {u"placeholders"_s, edit.hasPlaceholders},
+        {u"time"_s, edit.time ? QString::number(static_cast<int64_t>(*edit.time)) : QString()},
+        {u"added"_s, QJsonArray::fromStringList(edit.added)}, {u"removed"_s, QJsonArray::fromStringList(edit.removed)},
+        {u"whole"_s, edit.isWholeList}, {u"addedIDs"_s, ToJson(edit.addedIDs)},
+        {u"removedIDs"_s, ToJson(edit.removedIDs)},
+        {u"separator"_s, edit.separator.isNull() ? QString() : QString(edit.separator)}, {u"pair"_s, edit.isOfPair}};
+}
+
+FieldEdit ToFieldEdit(const QJsonObject& json)
+{
+    FieldEdit edit{.tag = json[u"tag"].toInt(-1), .text = json[u"text"].toString()};
+    edit.keepsOwnText = json[u"own"].toBool();
+    edit.hasPlaceholders = json[u"placeholders"].toBool();
+    if (const QString time = json[u"time"].toString(); !time.isEmpty())
+        edit.time = orv::FileTime(time.toLongLong());
+    edit.added = json[u"added"].toVariant().toStringList();
+    edit.removed = json[u"removed"].toVariant().toStringList();
+    edit.isWholeList = json[u"whole"].toBool();
+    edit.addedIDs = ToIDs(json[u"addedIDs"]);
+    edit.removedIDs = ToIDs(json[u"removedIDs"]);
+    if (const QString separator = json[u"separator"].toString(); !separator.isEmpty())
+        edit.separator = separator[0];
+    edit.isOfPair = json[u"pair"].toBool();
+    return edit;
+}
+
+QString ToPlainText(const MetadataValue& value)
+{
+    if (orv::FileTime time{}; value.GetFileTime(time))
+        return FormatIsoDate(time);
+    if (int number = 0; value.GetInteger(number))
+        return number == 0 ? QString() : QString::number(number); // no stars
+    QStringList texts;
+    value.GetStrings(texts);
+    return texts.join(u'\n');
+}
 
 QStringList SplitTypedText(METADATA_TAG tag, const QString& text)
 {

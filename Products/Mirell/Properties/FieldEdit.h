@@ -7,6 +7,8 @@
 
 #include <optional>
 
+class QJsonObject;
+
 struct FieldEdit {
     METADATA_TAG tag = -1;
 
@@ -29,6 +31,11 @@ struct FieldEdit {
     // keeps his captions; who clears a caption clears both.
     bool isOfPair = false;
 };
+
+// For journals: a program that was killed goes on with them at its next start.
+[[nodiscard]] QJsonObject ToJson(const FieldEdit& edit);
+[[nodiscard]] FieldEdit ToFieldEdit(const QJsonObject& json);
+[[nodiscard]] QString ToPlainText(const MetadataValue& value); // the same in each language
 
 // The values that a text stands for: "Anna; Bert" are two creators, "Smith, Anna" is one. Fields of which other
 // programs know a single value are never taken apart.

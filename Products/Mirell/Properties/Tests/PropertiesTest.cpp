@@ -97,6 +97,33 @@ TEST_F(PropertiesFromCatalog, AKeywordThatIsTooLongForTheCatalogIsShownWholeAndC
     EXPECT_EQ(read().GetText(), u"sea"_s);
 }
 
+// One has its text, one was begun, one waits.
+TEST_F(PropertiesFromCatalog, WhatIsAddedToCatalogTextsSurvivesAKillAndIsAddedOnce)
+{
+    const FieldEdit notes{MDSF_DB_NOTES, u"* in summer"_s, true};
+    const std::vector<std::string> names{"a.jpg", "b.jpg", "c.jpg"};
+    for (const std::string& name : names)
+        WritePicture(name);
+    Open();
+    CDirRefTable entries;
+    for (const std::string& name : names) {
+        entries.Add(Entry(name));
+        ASSERT_TRUE(ApplyEdits(Entry(name), {{MDSF_DB_NOTES, u"Lake"_s}}));
+    }
+    {
+        CWriteNote note;
+        note.Keep({entries, {notes}});
+        for (const int begun : {0, 1})
+            note.Begin(entries[begun]->GetPath(), {{QString::number(MDSF_DB_NOTES), u"Lake"_s}});
+        ASSERT_TRUE(ApplyEdits(entries[0], {notes}));
+    }
+    ASSERT_EQ(CWriteNote::FindLeft().size(), 1);
+    const auto note = std::make_shared<CWriteNote>(CWriteNote::FindLeft()[0]);
+    CMetadataWriter(*data).WriteLeft(note, note->Read(*data));
+    for (const DirEntryRefCountPtr& entry : entries)
+        EXPECT_EQ(entry->GetNotes(LoadMode::CatalogAgain), u"Lake in summer"_s) << qPrintable(entry->GetName());
+}
+
 TEST_F(Properties, OfAHugeSelectionOnlyMarksAreCompared)
 {
     const CDirRefTable entries(CDirRefTable::Entries(MostCompared + 1, AddPicture(u"a.jpg"_s, u"Lake"_s, u"water"_s)));
