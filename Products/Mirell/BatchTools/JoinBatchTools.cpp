@@ -56,5 +56,6 @@ void JoinBatchTools()
     AddManageFeature<CMetadataPresetsCommand>();
     JoinUnfinishedTurning();
     JoinUnfinishedDates();
+    JoinUnfinishedMetadata();
     AddOptionsPage(OptionsPage::BatchOperations, FillBatchOperations);
 }

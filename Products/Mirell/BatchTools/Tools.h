@@ -14,6 +14,7 @@ void ConvertProfiles(const BatchCall& call);
 void AdjustDates(const BatchCall& call);
 void JoinUnfinishedTurning(); // finishes what a killed program has left
 void JoinUnfinishedDates();
+void JoinUnfinishedMetadata();
 void SetMetadata(const BatchCall& call);
 
 namespace Topic {

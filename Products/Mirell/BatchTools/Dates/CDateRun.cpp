@@ -10,33 +10,18 @@
 
 #include <QJsonArray>
 
-#include <semaphore>
-
-using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 using orv::FileTime;
 using orv::Result;
 
 static const QString s_journalName = u"Unfinished change of dates"_s;
-static std::binary_semaphore s_turn(1); // taken and given back by different threads
+static std::binary_semaphore s_turn(1);
 
 CDateRun::CDateRun(CDataManager& dataManager, CBatchTimeStamp& dates)
     : m_dataManager(dataManager)
     , m_dates(dates)
+    , m_turn(s_turn)
 {
-}
-
-CDateRun::~CDateRun()
-{
-    if (m_hasTurn)
-        s_turn.release();
-}
-
-bool CDateRun::TakeTurn(const IsCancelled& isCancelled)
-{
-    while (!m_hasTurn && !isCancelled())
-        m_hasTurn = s_turn.try_acquire_for(50ms);
-    return m_hasTurn;
 }
 
 Result<> CDateRun::Begin(const CDirRefTable& files, const IsCancelled& isCancelled)

@@ -5,20 +5,16 @@
 #pragma once
 
 #include "Products/Mirell/Batch/Unfinished/CBatchJournal.h"
+#include "Products/Mirell/Batch/Unfinished/CBatchTurn.h"
 #include "Products/Mirell/BatchTools/Dates/CBatchTimeStamp.h"
-
-#include <functional>
 
 class CDateRun {
 public:
     using IsCancelled = std::function<bool()>;
     CDateRun(CDataManager& dataManager, CBatchTimeStamp& dates);
-    ~CDateRun();
-    CDateRun(const CDateRun&) = delete;
-    CDateRun& operator=(const CDateRun&) = delete;
 
     // All on workers. Waits until no other run is at work, also none that is resumed. False: cancelled.
-    bool TakeTurn(const IsCancelled& isCancelled);
+    bool TakeTurn(const IsCancelled& isCancelled) { return m_turn.Take(isCancelled); }
 
     orv::Result<> Begin(const CDirRefTable& files, const IsCancelled& isCancelled); // takes the turn, too
     [[nodiscard]] orv::Result<> Change(const DirEntryRefCountPtr& file) const;      // several at a time
@@ -33,7 +29,7 @@ private:
 
     CDataManager& m_dataManager;
     CBatchTimeStamp& m_dates;
-    bool m_hasTurn = false;
+    CBatchTurn m_turn;
     std::optional<CBatchJournal> m_journal;
     QHash<uint32_t, orv::Result<orv::FileTime>> m_newTimes; // by the file's id: others may rename it meanwhile
 };

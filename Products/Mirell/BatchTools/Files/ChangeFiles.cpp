@@ -12,8 +12,6 @@
 
 using orv::Str;
 
-static constexpr int WorkerCount = 4; // more only wait for the disk
-
 CWritableForNow::CWritableForNow(DirEntryRefCountPtr file)
     : m_file(std::move(file))
     , m_wasReadOnly(!m_file->IsFolder() && m_file->IsReadOnly())
@@ -35,8 +33,6 @@ BatchReport ChangeFiles(QWidget* owner, const FileChangeJob& job)
     BatchReport report;
     report.changes.faces = FacesThere::AreKnown;
     const auto work = [&](MP_Callbacks& progress) {
-        for (int i = 0; job.look && i < count && !progress.IsCancelled(); ++i)
-            job.look(job.files[i]);
         if (const auto begun = job.begin && !progress.IsCancelled() ? job.begin(progress) : orv::Result<>(); !begun) {
             report.stoppedBy = QString::fromStdString(begun.error().message);
             return true;
@@ -55,7 +51,7 @@ BatchReport ChangeFiles(QWidget* owner, const FileChangeJob& job)
                                      .arg(orv::FormatNumberForLocale(done), orv::FormatNumberForLocale(count)));
             }
         };
-        orv::OnSeveralThreads(std::min(WorkerCount, count), change);
+        orv::OnSeveralThreads(std::min(MostFilesAtOnce, count), change);
         return true;
     };
     report.wasCancelled

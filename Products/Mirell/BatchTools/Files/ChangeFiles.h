@@ -7,12 +7,12 @@
 class CMirellGenericProgress;
 class QWidget;
 
+inline constexpr int MostFilesAtOnce = 4; // more only wait for the disk
+
 struct FileChangeJob {
     QString title;
     CDirRefTable files;
-    // Of all files first, in their order. May be missing.
-    std::function<void(const DirEntryRefCountPtr& file)> look = {};
-    // Then this, before any file is changed. A failure, with a sentence for people, ends the run. May be missing.
+    // Before any file is changed. A failure, with a sentence for people, ends the run. May be missing.
     std::function<orv::Result<>(CMirellGenericProgress& progress)> begin = {};
     // Several at a time. The answer has what went wrong, in sentences for people.
     std::function<QStringList(const DirEntryRefCountPtr& file, int index)> change;

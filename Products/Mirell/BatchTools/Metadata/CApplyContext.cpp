@@ -7,13 +7,9 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Metadata/FieldDates.h"
-#include "Common/Metadata/FieldValues.h"
-#include "Common/Metadata/FileMetadata.h"
-#include "Common/Metadata/Sidecar.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Properties/FieldEdit.h"
 #include "Products/Mirell/Properties/MergedValues.h"
 
 #include <QRegularExpression>
@@ -23,11 +19,6 @@ using orv::Str;
 using enum SetField::Kind;
 
 namespace {
-
-bool IsInFile(METADATA_TAG tag)
-{
-    return IsExifField(tag) || IsIptcField(tag);
-}
 
 QStringList SplitWords(const QString& text)
 {
@@ -82,40 +73,17 @@ int64_t CCategoryFinder::Obtain(const QString& name)
     return id;
 }
 
-CApplyContext::CApplyContext(
-    DirEntryRefCountPtr entry, const CBatchSetMetadata& settings, int number, std::optional<Values> ofFile)
+CApplyContext::CApplyContext(DirEntryRefCountPtr entry, const CBatchSetMetadata& settings, int number)
     : m_entry(std::move(entry))
     , m_settings(settings)
     , m_number(number)
-    , m_ofFile(std::move(ofFile))
+    , m_values(m_entry)
 {
-}
-
-auto CApplyContext::ReadFile(const DirEntryRefCountPtr& entry) -> Values
-{
-    const auto list = entry->IsFolder() ? orv::Failure("no file") : ReadFileMetadata(entry->GetPath());
-    return list ? ReadFieldValues((*list)->Split(), **list,
-               [&](METADATA_TAG field) { return &entry->GetDataManager()->GetFieldDefinition(field); })
-                : Values();
 }
 
 const CMetadataFieldDefn& CApplyContext::Definition(METADATA_TAG tag) const
 {
     return m_entry->GetDataManager()->GetFieldDefinition(tag);
-}
-
-// What the file says now: another program may have been there since the catalog looked.
-MetadataValue CApplyContext::Read(METADATA_TAG tag)
-{
-    MetadataValue value;
-    if (!IsInFile(tag)) {
-        m_entry->GetMetadata(tag, value);
-        return value;
-    }
-    if (!m_ofFile)
-        m_ofFile = ReadFile(m_entry);
-    const auto found = std::ranges::find(*m_ofFile, tag, &MetadataValue::GetTag);
-    return found == m_ofFile->end() ? value : *found;
 }
 
 QString CApplyContext::ReadText(METADATA_TAG tag)
@@ -292,7 +260,9 @@ std::optional<FieldEdit> CApplyContext::MakeEdit(const CItem& item, QStringList&
             }
             edit.text = known[std::min(size_t(choice), known.size() - 1)].KEY;
         }
-        return edit;
+        MetadataValue wanted;
+        wanted.SetFromText(&field, edit.text);
+        return ToPlainText(old) == ToPlainText(wanted) ? std::nullopt : std::optional(edit);
     }
     case Number: {
         int has = 0;
@@ -320,79 +290,53 @@ std::optional<FieldEdit> CApplyContext::MakeEdit(const CItem& item, QStringList&
 }
 
 // Keywords and categories become exactly these.
-bool CApplyContext::Assign(const CItem& item, CCategoryFinder& categories)
+FieldEdit CApplyContext::MakeAssignment(const CItem& item, CCategoryFinder& categories, QStringList& problems)
 {
-    CDataManager& data = *m_entry->GetDataManager();
-    const CDirRefTable one({m_entry});
-    const bool areKeywords = item.field->tag == MDSF_DB_KEYWORDS;
-    std::vector<int64_t> has;
-    for (const auto& link : areKeywords ? data.GetKeywordHelper()->GetEntryKeywords(one)
-                                        : data.GetCategoryHelper()->GetEntryCategories(one))
-        has.push_back(link.first);
-
+    const METADATA_TAG tag = item.field->tag;
+    const std::vector<int64_t> has = m_values.ReadAssigned(tag);
     Words words = GetWords(item);
     std::vector<int64_t> wanted;
     if (words.keepsOwn) { // two of them may have the same name
         QStringList own;
-        Read(item.field->tag).GetStrings(own);
+        Read(tag).GetStrings(own);
         for (const QString& text : own)
             words.texts.removeAll(text);
         wanted = has;
     }
-    bool done = true;
+    bool areAllThere = true;
     for (const QString& text : words.texts) {
-        const int64_t id = areKeywords ? ObtainTypedKeyword(data, text) : categories.Obtain(text);
-        done &= id != 0;
+        const int64_t id
+            = tag == MDSF_DB_KEYWORDS ? ObtainTypedKeyword(*m_entry->GetDataManager(), text) : categories.Obtain(text);
+        areAllThere &= id != 0;
         if (id != 0)
             wanted.push_back(id);
     }
-    FieldEdit edit{item.field->tag};
+    FieldEdit edit{tag};
     std::ranges::copy_if(
         wanted, std::back_inserter(edit.addedIDs), [&](int64_t id) { return !std::ranges::count(has, id); });
-    // A word that the catalog refused must not cost the file those that it has.
-    if (done)
+    if (areAllThere)
         std::ranges::copy_if(
             has, std::back_inserter(edit.removedIDs), [&](int64_t id) { return !std::ranges::count(wanted, id); });
-    return ApplyAssignments(one, edit, data) && done;
+    else // a word that the catalog refused must not cost the file those that it has
+        problems += Str(59114, "The catalog didn't take the change.");
+    return edit;
 }
 
-QStringList CApplyContext::Apply(CCategoryFinder& categories)
+std::vector<PlannedEdit> CApplyContext::Plan(CCategoryFinder& categories, QStringList& problems)
 {
-    QStringList problems;
-    std::vector<FieldEdit> edits;
-    std::vector<const CItem*> assigned;
+    std::vector<PlannedEdit> planned;
     for (const CItem& item : m_settings.items) {
+        const METADATA_TAG tag = item.field->tag;
         if (item.ChangesNothing())
             continue;
         if (const QString refusal = GetRefusal(item); !refusal.isEmpty())
             problems += u"%1 %2"_s.arg(item.field->GetDisplayName(), refusal);
-        else if (m_settings.onlyEmpty && !ReadText(item.field->tag).isEmpty())
+        else if (m_settings.onlyEmpty && !ReadText(tag).isEmpty())
             continue;
-        else if (IsAssignedField(item.field->tag))
-            assigned.push_back(&item);
+        else if (IsAssignedField(tag))
+            planned.push_back({MakeAssignment(item, categories, problems), {}});
         else if (const auto edit = MakeEdit(item, problems))
-            edits.push_back(*edit);
+            planned.push_back({*edit, ToPlainText(Read(tag))});
     }
-    if (const orv::Result<> applied = edits.empty() ? orv::Result<>() : ApplyEdits(m_entry, edits); !applied)
-        problems += QString::fromStdString(applied.error().message);
-    for (const CItem* item : assigned)
-        if (!Assign(*item, categories))
-            problems += Str(59114, "The catalog didn't take the change.");
-    problems.removeDuplicates();
-    return problems;
-}
-
-void CSharedSidecars::Look(const DirEntryRefCountPtr& file)
-{
-    if (m_users.isEmpty())
-        for (const DirEntryRefCountPtr& each : m_files)
-            ++m_users[SidecarPathFor(each->GetPath())];
-    if (m_users[SidecarPathFor(file->GetPath())] > 1)
-        m_before.insert(file->GetPath(), CApplyContext::ReadFile(file));
-}
-
-std::optional<CApplyContext::Values> CSharedSidecars::Find(const DirEntryRefCountPtr& file) const
-{
-    const auto known = m_before.constFind(file->GetPath());
-    return known == m_before.cend() ? std::nullopt : std::optional(*known);
+    return planned;
 }

@@ -1,20 +1,17 @@
 // CApplyContext: one file, and what it is going to say. On a worker: it reads the file.
 //
 //     CApplyContext context(entry, settings, number);
-//     context.GetValueText(item);      the preview of one field
-//     context.Apply(categories);       all of them
+//     context.GetValueText(item);              the preview of one field
+//     context.Plan(categories, problems);      all of them
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Products/Mirell/BatchTools/Metadata/CBatchSetMetadata.h"
-
-#include <QHash>
+#include "Products/Mirell/BatchTools/Metadata/PlannedEdits.h"
 
 #include <map>
 #include <mutex>
-
-struct FieldEdit;
 
 // Finds categories by their names, wherever they stand, and adds those that are missing. Any thread.
 class CCategoryFinder {
@@ -34,16 +31,11 @@ private:
 class CApplyContext {
 public:
     using CItem = CBatchSetMetadata::CItem;
-    using Values = std::vector<MetadataValue>;
-    // `ofFile`: what the file counts as saying; else it is read when that is first needed.
-    CApplyContext(
-        DirEntryRefCountPtr entry, const CBatchSetMetadata& settings, int number, std::optional<Values> ofFile = {});
-
-    [[nodiscard]] static Values ReadFile(const DirEntryRefCountPtr& entry);
+    CApplyContext(DirEntryRefCountPtr entry, const CBatchSetMetadata& settings, int number);
 
     [[nodiscard]] QString GetValueText(const CItem& item);
-    // Each problem is a sentence for people; all else was done.
-    [[nodiscard]] QStringList Apply(CCategoryFinder& categories);
+    // Each problem is a sentence for people; all else can be done.
+    [[nodiscard]] std::vector<PlannedEdit> Plan(CCategoryFinder& categories, QStringList& problems);
 
 private:
     // Of fields with several values.
@@ -53,7 +45,7 @@ private:
     };
 
     [[nodiscard]] const CMetadataFieldDefn& Definition(METADATA_TAG tag) const;
-    [[nodiscard]] MetadataValue Read(METADATA_TAG tag);
+    [[nodiscard]] MetadataValue Read(METADATA_TAG tag) { return m_values.Read(tag); }
     [[nodiscard]] QString ReadText(METADATA_TAG tag); // as people see it
 
     [[nodiscard]] QString GetRefusal(const CItem& item) const; // why the file can't have this field
@@ -64,29 +56,12 @@ private:
     [[nodiscard]] orv::FileTime GetDate(const CItem& item);
 
     [[nodiscard]] std::optional<FieldEdit> MakeEdit(const CItem& item, QStringList& problems);
-    [[nodiscard]] bool Assign(const CItem& item, CCategoryFinder& categories);
+    [[nodiscard]] FieldEdit MakeAssignment(const CItem& item, CCategoryFinder& categories, QStringList& problems);
 
     const DirEntryRefCountPtr m_entry;
     const CBatchSetMetadata& m_settings;
     const int m_number;
-    std::optional<Values> m_ofFile;
-};
-
-// What camera files that share a sidecar say before the first of them is changed. Else the second would get "* and
-// more" twice.
-class CSharedSidecars {
-public:
-    explicit CSharedSidecars(CDirRefTable files)
-        : m_files(std::move(files))
-    {
-    }
-    void Look(const DirEntryRefCountPtr& file); // at each of them, on one thread
-    [[nodiscard]] std::optional<CApplyContext::Values> Find(const DirEntryRefCountPtr& file) const;
-
-private:
-    const CDirRefTable m_files;
-    QHash<QString, int> m_users; // how many of the files each sidecar has
-    QHash<QString, CApplyContext::Values> m_before;
+    CFileValues m_values;
 };
 
 // "###" becomes the number in three digits or more, "\#" a "#".

@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Records/CDBAssetRec.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/PImage/CDIB.h"
@@ -22,6 +23,7 @@
 #include "Products/Mirell/BatchTools/Exposure/CFilterDialog.h"
 #include "Products/Mirell/BatchTools/Files/ChangeFiles.h"
 #include "Products/Mirell/BatchTools/Metadata/CApplyContext.h"
+#include "Products/Mirell/BatchTools/Metadata/CMetadataRun.h"
 #include "Products/Mirell/BatchTools/Profiles/ProfileStep.h"
 #include "Products/Mirell/BatchTools/Tools.h"
 #include "Products/Mirell/BatchTools/Turning/CTurnRun.h"
@@ -67,9 +69,13 @@ protected:
 
     QStringList Apply(int number = 7)
     {
+        m_settings.startNumber = number;
         return OnWorker([&] {
-            CCategoryFinder categories(m_data);
-            return CApplyContext(m_entry, m_settings, number).Apply(categories);
+            CMetadataRun run(m_data);
+            run.Begin(CDirRefTable({m_entry}), m_settings, [] { return false; });
+            QStringList problems = run.Change(m_entry, 0);
+            run.End();
+            return problems;
         });
     }
     QString Preview(METADATA_TAG tag)
@@ -141,12 +147,11 @@ TEST_F(BatchTools, CameraFilesThatShareASidecarGetAStarOnce)
     ASSERT_TRUE(ApplyEdits(files[0], {{.tag = MDSF_IPTC_HEADLINE, .text = u"Lake"_s}}));
     m_settings.Find(MDSF_IPTC_HEADLINE).text = u"* in summer"_s;
     OnWorker([&] {
-        CCategoryFinder categories(m_data);
-        CSharedSidecars sidecars(files);
-        for (const DirEntryRefCountPtr& file : files)
-            sidecars.Look(file);
-        for (const DirEntryRefCountPtr& file : files)
-            EXPECT_THAT(CApplyContext(file, m_settings, 1, sidecars.Find(file)).Apply(categories), ElementsAre());
+        CMetadataRun run(m_data);
+        run.Begin(files, m_settings, [] { return false; });
+        for (int i = 0; i < files.GetCount(); ++i)
+            EXPECT_THAT(run.Change(files[i], i), ElementsAre());
+        run.End();
         return true;
     });
     const QByteArray sidecar = *orv::ReadWholeFile(m_folder.filePath(u"pictures/b.xmp"_s));
@@ -187,6 +192,72 @@ TEST_F(BatchTools, TheCatalogKeepsWhatAStarStandsFor)
     EXPECT_EQ(shown(MDSF_DB_CATEGORIES), u"Trips"_s);
     EXPECT_EQ(m_entry->GetCaption(LoadMode::CatalogAgain), u"Trip 7"_s);
     EXPECT_EQ(m_entry->GetNotes(LoadMode::CatalogAgain), u"New"_s);
+}
+
+// Stopped after each of its files, and amid the next one; b.CR2 and b.dng have one sidecar.
+TEST_F(BatchTools, AKilledChangeOfMetadataIsFinishedAndNoTextIsAddedTwice)
+{
+    CDirRefTable files({m_entry});
+    for (const QString& name : {u"b.CR2"_s, u"b.dng"_s, u"read-only.jpg"_s, u"c.jpg"_s}) {
+        const QString path = m_folder.filePath(u"pictures/"_s + name);
+        ASSERT_TRUE(orv::CopyFile(Path(), path));
+        files.Add(m_data.GetEntryForPath(path));
+    }
+    m_settings.Find(MDSF_IPTC_HEADLINE).text = u"* in summer"_s;
+    m_settings.Find(MDSF_DB_NOTES).text = u"*, then rain"_s;
+    m_settings.Find(MDSF_DB_KEYWORDS).text = u"rain"_s;
+    const int64_t rain = OnWorker([&] { return ObtainTypedKeyword(m_data, u"rain"_s); });
+    const auto read = [&](const DirEntryRefCountPtr& file, METADATA_TAG tag) {
+        return OnWorker([&] { return ToPlainText(CFileValues(file).Read(tag)); });
+    };
+    for (int stop = 0; stop < files.GetCount(); ++stop) {
+        SCOPED_TRACE(testing::Message() << "killed after " << stop);
+        OnWorker([&] {
+            for (const DirEntryRefCountPtr& file : files)
+                EXPECT_TRUE(ApplyEdits(file, {{MDSF_IPTC_HEADLINE, u"Lake"_s}, {MDSF_DB_NOTES, u"Sun"_s}}));
+            EXPECT_TRUE(
+                ApplyAssignments(files, {.tag = MDSF_DB_KEYWORDS, .added = {u"boat"_s}, .isWholeList = true}, m_data));
+            files[3]->SetReadOnly(true);
+            CMetadataRun run(m_data);
+            run.Begin(files, m_settings, [] { return false; });
+            for (int i = 0; i < stop; ++i) {
+                files[i]->SetReadOnly(false);
+                EXPECT_THAT(run.Change(files[i], i), ElementsAre());
+            }
+            files[stop]->SetReadOnly(false);
+            EXPECT_TRUE(ApplyEdits(files[stop], {{MDSF_IPTC_HEADLINE, u"Lake in summer"_s}}));
+            return true;
+        });
+        const auto resume = [&] { return CMetadataRun(m_data).Resume([] { return false; }); };
+        EXPECT_EQ(OnWorker(resume), QStringList());
+        EXPECT_EQ(OnWorker(resume), std::nullopt);
+        for (const DirEntryRefCountPtr& file : files) {
+            SCOPED_TRACE(file->GetName().toStdString());
+            EXPECT_EQ(read(file, MDSF_IPTC_HEADLINE), u"Lake in summer"_s);
+            EXPECT_EQ(read(file, MDSF_DB_NOTES), u"Sun, then rain"_s);
+            EXPECT_THAT(OnWorker([&] { return CFileValues(file).ReadAssigned(MDSF_DB_KEYWORDS); }), ElementsAre(rain));
+        }
+        EXPECT_TRUE(orv::IsReadOnly(files[3]->GetPath()));
+        files[3]->SetReadOnly(false);
+    }
+}
+
+TEST_F(BatchTools, WhatOthersChangeAfterAKillKeepsItsText)
+{
+    m_settings.Find(MDSF_IPTC_HEADLINE).text = u"* in summer"_s;
+    const QString typed = m_folder.filePath(u"pictures/typed.jpg"_s);
+    ASSERT_TRUE(orv::CopyFile(Path(), typed));
+    const CDirRefTable files({m_entry, m_data.GetEntryForPath(typed)});
+    OnWorker([&] {
+        CMetadataRun(m_data).Begin(files, m_settings, [] { return false; });
+        return true;
+    });
+    QImage image(30, 30, QImage::Format_RGB32); // of the next card
+    image.fill(Qt::red);
+    ASSERT_TRUE(image.save(Path()) && ApplyEdits(files[1], {{MDSF_IPTC_HEADLINE, u"Home"_s}}));
+    EXPECT_EQ(OnWorker([&] { return CMetadataRun(m_data).Resume([] { return false; }); }), QStringList(Path()));
+    EXPECT_EQ(Read(MDSF_IPTC_HEADLINE), QString());
+    EXPECT_EQ(ToPlainText(CFileValues(files[1]).Read(MDSF_IPTC_HEADLINE)), u"Home"_s);
 }
 
 TEST_F(BatchTools, FieldsTakeTheirValuesFromOthers)
