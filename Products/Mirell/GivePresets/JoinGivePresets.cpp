@@ -3,9 +3,11 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Embedding/ForEachFile.h"
+#include "Products/Mirell/Properties/CMetadataWriter.h"
 #include "Products/Mirell/Properties/PresetEdits.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/Start/EndSignals.h"
 
 #include <QMenu>
 
@@ -47,14 +49,16 @@ private:
             return;
         std::vector<FieldEdit> edits = MakePresetEdits(CMetadataPresets::Load(name), *m_host.GetDataManager());
         AddPairedFields(edits);
-        const auto give = [edits](const DirEntryRefCountPtr& file, int index) -> orv::Result<> {
-            if (auto written = ApplyEdits(file, edits, index); !written)
-                return written;
+        CWriteNote note; // else "* in summer" would be in half of the files when the program is killed
+        const auto give = [&](const DirEntryRefCountPtr& file, int index) -> orv::Result<> {
+            note.Keep({files, edits});
+            bool areKeywordsTaken = true;
             for (const FieldEdit& edit : edits)
-                if (edit.tag == MDSF_DB_KEYWORDS
-                    && !ApplyAssignments(CDirRefTable({file}), edit, *file->GetDataManager(), {index}))
-                    return orv::Failure("the catalog didn't take the keywords", EBUSY);
-            return {};
+                if (edit.tag == MDSF_DB_KEYWORDS)
+                    areKeywordsTaken &= ApplyAssignments(CDirRefTable({file}), edit, *file->GetDataManager(), {index});
+            if (auto written = WriteNoted(file, note, edits, index); !written || areKeywordsTaken)
+                return written;
+            return orv::Failure("the catalog didn't take the keywords", EBUSY);
         };
         m_host.RunPaused([&] {
             BroadcastFileChanges({.changed = ForEachFile(m_host.GetFrameWnd(),
@@ -64,6 +68,7 @@ private:
                                           .change = give}),
                 .faces = FacesThere::AreKnown});
         });
+        AreDialogsDismissed() ? note.Leave() : note.Forget(); // who ends the session doesn't see which are left
     }
 
     IManageHost& m_host;

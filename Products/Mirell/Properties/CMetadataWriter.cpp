@@ -65,8 +65,24 @@ QJsonObject FindCatalogTexts(const DirEntryRefCountPtr& file, CWriteNote& note, 
     return texts;
 }
 
+// A picture that is chosen together with a link to it is changed once.
+CDirRefTable FindFiles(const CDirRefTable& entries)
+{
+    CDirRefTable files;
+    std::unordered_set<QString> known;
+    for (const DirEntryRefCountPtr& entry : entries) {
+        const DirEntryRefCountPtr target = entry->IsLink() ? entry->GetLinkTarget() : entry;
+        const DirEntryRefCountPtr& file = target ? target : entry; // a dead link is told about
+        if (known.insert(file->GetPath()).second)
+            files.Add(file);
+    }
+    return files;
+}
+
+} // namespace
+
 // The catalog's own fields are written in any case: written twice, they say the same.
-orv::Result<> WriteFile(const DirEntryRefCountPtr& file, CWriteNote& note, std::vector<FieldEdit> edits, int number)
+orv::Result<> WriteNoted(const DirEntryRefCountPtr& file, CWriteNote& note, std::vector<FieldEdit> edits, int number)
 {
     const QString path = file->GetPath();
     const CWriteNote::Picture picture = note.LookAt(path);
@@ -88,22 +104,6 @@ orv::Result<> WriteFile(const DirEntryRefCountPtr& file, CWriteNote& note, std::
                                 .toStdString());
     return applied;
 }
-
-// A picture that is chosen together with a link to it is changed once.
-CDirRefTable FindFiles(const CDirRefTable& entries)
-{
-    CDirRefTable files;
-    std::unordered_set<QString> known;
-    for (const DirEntryRefCountPtr& entry : entries) {
-        const DirEntryRefCountPtr target = entry->IsLink() ? entry->GetLinkTarget() : entry;
-        const DirEntryRefCountPtr& file = target ? target : entry; // a dead link is told about
-        if (known.insert(file->GetPath()).second)
-            files.Add(file);
-    }
-    return files;
-}
-
-} // namespace
 
 CMetadataWriter::CMetadataWriter(CDataManager& dataManager, QObject* parent)
     : QObject(parent)
@@ -228,7 +228,7 @@ void CMetadataWriter::WriteFiles(
         for (int i = next++; i < files.GetCount(); i = next++) {
             CPendingWrites::Get().WaitForOlder(files[i], order, isCancelled);
             if (!isCancelled())
-                if (const auto written = WriteFile(files[i], *note, job.edits, getNumber(i)); !written)
+                if (const auto written = WriteNoted(files[i], *note, job.edits, getNumber(i)); !written)
                     failed[static_cast<size_t>(i)] = written.error();
             CPendingWrites::Get().Remove(CDirRefTable({files[i]}), order);
             if (++m_done % 16 == 0)

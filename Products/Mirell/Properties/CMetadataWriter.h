@@ -78,5 +78,8 @@ private:
     orv::CThreadStore m_noting;
 };
 
+// One picture of those that the note keeps, for who has a window of his own. On workers, several at a time.
+orv::Result<> WriteNoted(const DirEntryRefCountPtr& file, CWriteNote& note, std::vector<FieldEdit> edits, int number);
+
 // Names them and says why. True: the person wants to try again.
 [[nodiscard]] bool AskToWriteAgain(QWidget* owner, const CMetadataWriter::Failures& failures);
