@@ -12,6 +12,7 @@
 #include <QLayout>
 #include <QScreen>
 #include <QWidget>
+#include <QWindow>
 
 using namespace Qt::StringLiterals;
 
@@ -98,7 +99,9 @@ DialogWidth GetWidth(const QWidget& dialog, int text)
 
 void Resize(QWidget& dialog, const QSize& size)
 {
-    const QRect room = dialog.screen()->availableGeometry();
+    const QWindow* const window = dialog.windowHandle();
+    const QRect room
+        = dialog.screen()->availableGeometry().marginsRemoved(window ? window->frameMargins() : QMargins());
     QRect place(dialog.geometry().topLeft(), size.boundedTo(room.size()));
     place.moveRight(std::min(place.right(), room.right()));
     place.moveBottom(std::min(place.bottom(), room.bottom()));
