@@ -217,6 +217,17 @@ TEST(MessageBox, EnterMeansTheDefaultButton)
     }
 }
 
+TEST(MessageBox, ANameOfManyLettersDoesNotMakeItWider)
+{
+    int width = 0;
+    QTimer::singleShot(0, [&width] {
+        width = QApplication::activeModalWidget()->width();
+        QTest::keyClick(QApplication::activeModalWidget()->focusWidget(), Qt::Key_Return);
+    });
+    MirellMessageBox(nullptr, u"“%1” already exists. Replace it?"_s.arg(QString(200, u'a')));
+    EXPECT_LT(width, 500);
+}
+
 TEST(ColorPickerDialog, ItsFieldsAgreeAndCustomColoursAreKept)
 {
     {
