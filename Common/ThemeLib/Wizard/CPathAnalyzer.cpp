@@ -38,6 +38,8 @@ QString CPathAnalyzer::Explain(const Error& error) const
     case EPERM:
     case EROFS:
         return Str(850, "This location can't be used. Choose another folder.");
+    case ENAMETOOLONG:
+        return Str(12019, "The name is too long. Enter a shorter name.");
     default:
         return Str(10388, "The file couldn't be created.");
     }
