@@ -61,18 +61,18 @@ void CShowResult::Install()
         MirellMessageBox(this, Str(266545, "Only XScreenSaver takes screen savers from"));
         return;
     }
-    const QString name = GetFileNamePart(m_path), folder = LocalDataPath(u"Orv Systems/ScreenSavers"_s),
-                  target = PathCombine(folder, name);
+    // The saver's settings have a line for each program, which a line break or a backslash in its name would end.
+    const QString name = ToDisplayName(GetFileNamePart(m_path)).replace(u'\\', u'_'),
+                  folder = LocalDataPath(u"Orv Systems/ScreenSavers"_s), target = PathCombine(folder, name);
     if (FileExists(target)
-        && MirellMessageBox(this, Str(45436, "“%1” already exists. Replace it?").arg(ToDisplayName(name)),
-               MessageButtons::OkCancel, MessageIcon::Question,
-               {.action = Str(281017, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
+        && MirellMessageBox(this, Str(45436, "“%1” already exists. Replace it?").arg(name), MessageButtons::OkCancel,
+               MessageIcon::Question, {.action = Str(281017, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
             != MessageAnswer::Ok)
         return;
     m_install->setEnabled(false); // a show may be large
     m_runner.Run(
         [this, port = m_port, path = m_path, folder, target,
-            saver = DesktopSaver{ToDisplayName(ReplaceFileExtension(name, {})), target},
+            saver = DesktopSaver{ReplaceFileExtension(name, {}), target},
             use = m_isCurrent->isChecked() ? SaverUse::Current : SaverUse::Listed](const std::stop_token& stop) {
             const bool isInstalled = CreateFolders(folder)
                 && CopyFile(path, target, IfThere::Replace, [&stop](uint64_t) { return !stop.stop_requested(); })
