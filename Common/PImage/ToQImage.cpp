@@ -77,7 +77,8 @@ QImage ToQImage(const CDIBPtr& dib)
 {
     if (!dib.IsEmpty() && dib->GetBitCount() == 4)
         return Expand4BitRows(*dib);
-    return WrapAsQImage(dib).mirrored(false, true); // a copy, row by row
+    const QImage onItsHead = WrapAsQImage(dib); // has a name: Qt crashes when it turns a temporary one without memory
+    return onItsHead.mirrored(false, true);     // a copy, row by row
 }
 
 CDIBPtr FromQImage(const QImage& image)

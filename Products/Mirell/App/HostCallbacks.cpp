@@ -6,6 +6,7 @@
 #include "Common/Catalog/Browse/HostSettings.h"
 #include "Common/Catalog/Folders/NameSortKey.h"
 #include "Common/Catalog/Records/CatalogChange.h"
+#include "Common/PImage/CPictureMimeData.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CBrowserOptions.h"
@@ -127,5 +128,14 @@ void InstallHostCallbacks(IApplication& application)
         return agrees;
     };
     InstallBrowseHostCallbacks(std::move(host));
+    orv::CPictureMimeData::s_onFailure = [ui] {
+        static bool s_isShown = false;
+        if (!std::exchange(s_isShown, true)) // programs ask for one format after the other
+            ui.Post([] {
+                MirellMessageBox(QApplication::activeWindow(),
+                    orv::Str(138009, "Another program can't get the picture that you copied."));
+                s_isShown = false;
+            });
+    };
     CompareNumbersInNames(application.GetOptions()->Get<orv::CFileListOptions>()->useSmartCompare);
 }

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Controls/FileMimeData.h"
 
+#include "Common/PImage/CPictureMimeData.h"
 #include "Common/Platform/CFileToTempFileManager.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/FileName.h"
@@ -55,7 +56,7 @@ QStringList GiveOthersFiles(const std::shared_future<QStringList>& all)
 }
 
 // Each form is made when somebody asks for it: a hundred thousand files are copied without a pause.
-class FileMimeData : public QMimeData {
+class FileMimeData : public orv::CPictureMimeData {
 public:
     FileMimeData(const CDirRefTable& entries, FileTransfer transfer)
         : m_paths(std::async(std::launch::async, ListPaths, entries))
@@ -90,7 +91,7 @@ protected:
             return QByteArray(m_isCut ? "1" : "0");
         if (format == QLatin1String(s_gnomeCopied))
             return QByteArray(m_isCut ? "cut" : "copy").append(Join("\n", ""));
-        return QMimeData::retrieveData(format, type);
+        return CPictureMimeData::retrieveData(format, type);
     }
 
 private:

@@ -1,6 +1,7 @@
 #include "Products/Mirell/FileOperations/CopyPicture.h"
 
 #include "Common/PImage/Colour/CColorTransform.h"
+#include "Common/PImage/CPictureMimeData.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/PlugIns/CDecoderHandle.h"
 #include "Common/RImage/Image.h"
@@ -14,7 +15,6 @@
 
 #include <QApplication>
 #include <QClipboard>
-#include <QMimeData>
 #include <QPointer>
 
 #include <atomic>
@@ -31,7 +31,7 @@ QImage ReadPictureToCopy(const QString& path, int page, const DecodeParams& para
 
 void PutPictureOnClipboard(const QImage& picture, const DirEntryRefCountPtr& file)
 {
-    QMimeData* data = file ? MakeFileMimeData(CDirRefTable({file})).release() : new QMimeData;
+    QMimeData* data = file ? MakeFileMimeData(CDirRefTable({file})).release() : new CPictureMimeData;
     data->setImageData(picture);
     QApplication::clipboard()->setMimeData(data);
 }

@@ -10,6 +10,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileOperations/ClipboardImage.h"
+#include "Products/Mirell/FileOperations/CopyPicture.h"
 #include "Products/Mirell/OpenWith/COtherPrograms.h"
 #include "Products/Mirell/ScreenCapture/CRegionPicker.h"
 #include "Products/Mirell/ScreenCapture/CScreenCaptureDlg.h"
@@ -18,7 +19,6 @@
 #include "Products/Mirell/Shell/Services.h"
 
 #include <QBuffer>
-#include <QClipboard>
 #include <QGuiApplication>
 #include <QPainter>
 #include <QScreen>
@@ -239,7 +239,7 @@ void CScreenCapture::Deliver(const QImage& picture)
         return OpenInEditor(picture);
     deleteLater();
     if (m_options.destination == Options::Clipboard) {
-        QGuiApplication::clipboard()->setImage(picture);
+        PutPictureOnClipboard(picture, {});
         if (auto* const frame = qobject_cast<CModeFrameWnd*>(m_owner))
             frame->StatusBar()->ShowNotice(Str(229431, "The screenshot is on the clipboard."));
         return;

@@ -5,6 +5,7 @@
 #include "Common/PImage/Alpha.h"
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Convert.h"
+#include "Common/PImage/CPictureMimeData.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/CXMLParser.h"
@@ -60,7 +61,7 @@ QStringList FilesOf(const QMimeData& data)
 }
 
 // Pixels come back to Edit as they are. Others get a picture in the usual colours, made when they ask for it.
-class CCopiedPixels final : public QMimeData {
+class CCopiedPixels final : public CPictureMimeData {
 public:
     CCopiedPixels(CDIBPtr pixels, QByteArray profile)
         : m_pixels(std::move(pixels))
@@ -72,9 +73,10 @@ public:
     [[nodiscard]] QStringList formats() const override { return {ImageFormat}; }
 
 protected:
-    [[nodiscard]] QVariant retrieveData(const QString& format, QMetaType /*type*/) const override
+    [[nodiscard]] QVariant retrieveData(const QString& format, QMetaType type) const override
     {
-        return format == ImageFormat ? QVariant(ToQImage(ConvertToUsualColours(m_pixels, m_profile))) : QVariant();
+        return format == ImageFormat ? QVariant(ToQImage(ConvertToUsualColours(m_pixels, m_profile)))
+                                     : CPictureMimeData::retrieveData(format, type);
     }
 
 private:
