@@ -14,8 +14,8 @@ namespace orv {
 
 namespace {
 
-// Raised when the records below change.
-constexpr quint32 CacheVersion = ORV_API << 16 | 2;
+// Raised when the records below change, or may be wrong.
+constexpr quint32 CacheVersion = ORV_API << 16 | 3;
 
 struct CachedModule {
     qint64 size = 0, modified = 0;
@@ -111,7 +111,7 @@ std::vector<PlugInFormat> GetFormats(CPacket& packet)
 
 PlugInDescription AskModule(const QString& path)
 {
-    CodecLease lease;
+    CodecLease lease(CodecLease::From::Fresh); // others may hold the one that this has just replaced
     CPacket answer;
     PlugInDescription description;
     const CPacket question

@@ -283,9 +283,11 @@ void CUploaderManagerDlg::UpdateOrUse()
     const QString name = entry->name;
     if (!entry->IsInstalledAndCurrent()) {
         const bool isLoaded = orv::IsModuleLoaded(orv::PathCombine(orv::PlugInManager::GetUserFolder(), name));
+        const QVersionNumber before = entry->installed;
         if (!Install(*entry)) // the new one may still be older than the list says: that's all there is
             return;
-        if (isLoaded) { // the old one would be used
+        const auto now = std::ranges::find(m_catalog, name, &UploaderPlugInInfo::name);
+        if (isLoaded && now != m_catalog.end() && now->installed != before) { // the old one would be used
             MirellMessageBox(this, Str(1054, "The change takes effect when you start MirellDesk again."),
                 MessageButtons::Ok, MessageIcon::Information, {.title = windowTitle()});
             return;
