@@ -64,6 +64,14 @@ private:
         }
     }
 
+    // It's this computer that has no room, not the disc.
+    tl::unexpected<orv::Error> CantPrepare()
+    {
+        m_report.failure = Str(227847, "The disc can't be prepared in “%1”. Check that there is enough free space")
+                               .arg(orv::ToDisplayName(m_target.workFolder));
+        return orv::Failure("no room for temporary files", EIO);
+    }
+
     [[nodiscard]] bool IsImage() const { return m_target.drive.isEmpty(); }
     [[nodiscard]] QString GetEarlierSessions() const // their address; empty: there are none
     {
@@ -75,11 +83,10 @@ private:
     orv::Result<> Work()
     {
         // The catalog and whatever the burning program can't open itself: in archives, on cameras.
-        if (const auto made = orv::CreateFolders(m_target.workFolder); !made)
-            return made;
+        static_cast<void>(orv::CreateFolders(m_target.workFolder)); // what follows tells
         const QTemporaryDir work(orv::PathCombine(m_target.workFolder, u"disc-XXXXXX"_s));
         if (!work.isValid())
-            return orv::Failure("no folder for temporary files", errno);
+            return CantPrepare();
         BurnPlan plan = m_plan;
         if (const QString held = GetEarlierSessions(); !held.isEmpty()) {
             const auto there = ListDisc(held, m_quit.get_token());
@@ -112,15 +119,14 @@ private:
 
     orv::Result<> AddCatalog(BurnPlan& plan, const QString& folder)
     {
-        if (const auto made = orv::CreateFolders(folder); !made)
-            return made;
+        if (!orv::CreateFolders(folder))
+            return CantPrepare();
         const CatalogResult result = MakeDiscCatalog(m_data, plan.known, m_target.label, folder,
             [&](int percent) { return Tell(BurnStep::Catalog, percent / 100.0); });
         if (m_quit.stop_requested())
             return orv::Failure("cancelled", ECANCELED);
         if (result != CatalogResult::Done) {
-            m_report.failure
-                = Str(227843, "The catalog for the disc couldn't be made. Burn without it, or try again later.");
+            m_report.failure = Str(227843, "The catalog for the disc couldn't be made. Check that there is enough");
             return orv::Failure("no catalog for the disc", EIO);
         }
         // Each session has one of its own: it knows nothing of the files of the others.
@@ -151,6 +157,8 @@ private:
             const auto copied = orv::CopyFile(
                 file.path, copy, orv::IfThere::Fail, [this](uint64_t) { return !m_quit.stop_requested(); });
             if (!copied) {
+                if (copied.error().code == ENOSPC || copied.error().code == EDQUOT)
+                    return CantPrepare();
                 if (copied.error().code != ECANCELED)
                     m_report.failure
                         = Str(227844, "“%1” can't be read, so nothing was written.").arg(orv::ToDisplayName(file.path));

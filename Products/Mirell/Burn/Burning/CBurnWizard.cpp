@@ -20,6 +20,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QScopeGuard>
 #include <QToolButton>
 
 using namespace Qt::StringLiterals;
@@ -190,7 +191,7 @@ bool CBurnWizard::CheckTarget()
                 MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(133017, "Create")})
             != MessageAnswer::Ok)
             return false;
-        static_cast<void>(orv::CreateFolders(folder)); // what follows tells when it can't be
+        static_cast<void>(orv::CreateFolders(folder, &m_madeFolders)); // what follows tells when it can't be
     }
     if (!m_target.image.startsWith(u'/') || !orv::IsFolder(folder) || !orv::IsFolderWritable(folder)
         || orv::IsFolder(m_target.image)) {
@@ -222,6 +223,10 @@ void CBurnWizard::AddWorkPage()
             Str(227836, "Preparing the files"), Str(227837, "Writing"), Str(227838, "Comparing")}));
     m_work->SetWork([this](CWorkPage::Host& host) {
         std::stop_source quit;
+        const auto tidy = qScopeGuard([made = std::exchange(m_madeFolders, {})] { // unless the image has come
+            for (auto folder = made.crbegin(); folder != made.crend(); ++folder)
+                static_cast<void>(orv::DeleteEmptyFolder(*folder));
+        });
         m_report = {.wasCancelled = true};
         if (!host.OnProgress(0, 0))
             return;

@@ -50,6 +50,7 @@ private:
     BurnTarget m_target;
     Companions m_companions = Companions::ComeAlong;
     BurnReport m_report;
+    QStringList m_madeFolders; // for the image
 
     QComboBox *m_where = nullptr, *m_speed = nullptr;
     QLineEdit *m_image = nullptr, *m_label = nullptr;

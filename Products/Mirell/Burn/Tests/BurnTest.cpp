@@ -153,6 +153,15 @@ TEST_F(BurnTest, WhatIsStoppedLeavesNothingBehind)
     EXPECT_TRUE(orv::ReadWholeFile(target.image) == before);
 }
 
+TEST_F(BurnTest, TheDiscIsntBlamedForTheFolderWhereItIsPrepared)
+{
+    Fill();
+    WritePicture("a.jpg");
+    const BurnTarget target{.drive = u"/dev/sr0"_s, .workFolder = QString::fromStdString(Pictures("a.jpg/work"))};
+    const BurnReport report = RunBurn(*data, {}, target, [](BurnStep, double) { return true; });
+    EXPECT_THAT(report.failure.toStdString(), testing::HasSubstr("a.jpg/work"));
+}
+
 TEST_F(BurnTest, ASessionIsListedOnceTheDiskHasIt)
 {
     const auto run = [this](const std::string& command) {
