@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 namespace orv {
 
@@ -8,7 +8,9 @@ namespace orv {
 // system the two would be one, and one of them would be lost. The path itself when there is none.
 [[nodiscard]] QString FindSpelling(const QString& path);
 
-// With the name that the folder has for it: some disks answer to each spelling. The path itself when it isn't there.
+// With the name that the folder has for it: some disks answer to each spelling, and the catalog would have the picture
+// once for each. The path itself when it isn't there.
 [[nodiscard]] QString GetSpelledPath(const QString& path);
+[[nodiscard]] QStringList GetSpelledPaths(const QStringList& paths); // reads each folder once
 
 } // namespace orv

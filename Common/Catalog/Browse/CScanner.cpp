@@ -18,10 +18,8 @@
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/Files.h"
 #include "Common/Threads/Parallel.h"
-#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/FindSpelling.h"
 #include "Common/Utils/ResourceLibrary.h"
-
-#include <map>
 
 using Request = CDatabaseRequestManager;
 
@@ -41,29 +39,6 @@ bool ForEach(int count, const std::stop_token& quit, const std::function<void(in
                },
                [&](int, int) { return !quit.stop_requested(); })
         && !quit.stop_requested();
-}
-
-// A disk that ignores case answers for each spelling of a name, and the catalog would have the picture once for each.
-QStringList FindRealNames(const QStringList& paths)
-{
-    std::map<QString, std::multimap<QString, QString>> folders;
-    QStringList found;
-    for (const QString& path : paths) {
-        const QString folder = orv::GetParentPath(path), name = orv::GetFileNamePart(path);
-        const auto isThere = [&](const QString& other) { return orv::FileExists(orv::PathCombine(folder, other)); };
-        if (!isThere(name.toLower()) || !isThere(name.toUpper())) { // most disks mind it: nobody waits for a long list
-            found << path;
-            continue;
-        }
-        const auto [names, isNew] = folders.try_emplace(folder);
-        if (isNew)
-            for (orv::CFolderReader reader(folder); reader.Next();)
-                names->second.emplace(reader.Name().toCaseFolded(), orv::PathCombine(folder, reader.Name()));
-        const auto [first, last] = names->second.equal_range(name.toCaseFolded());
-        for (auto real = first; real != last; ++real)
-            found << real->second;
-    }
-    return found;
 }
 
 } // namespace
@@ -118,7 +93,7 @@ void CScanner::Update(const CDirRefTable& written, const CDirRefTable& removed)
     for (const CDirRefTable* const files : {&written, &removed})
         for (const DirEntryRefCountPtr& sidecar : files->Filter(&IDirEntry::IsXmpFile))
             pictures += FindPicturesOf(sidecar->GetPath());
-    for (const QString& picture : FindRealNames(pictures))
+    for (const QString& picture : orv::GetSpelledPaths(pictures))
         m_entries.Add(m_dataManager.GetEntryForPath(picture));
     for (CDirRefTable batch = TakeNextBatch(); !batch.IsEmpty(); batch = TakeNextBatch())
         if (!Scan(batch))
