@@ -1,9 +1,9 @@
 """A part of the desktop as a picture under Wayland, where the desktop's portal takes it and only hidden windows come back."""
+import contextlib
 import subprocess
 import sys
-import time
 
-from drive import PATIENCE, Desktop, make_pictures, wait_for
+from drive import Desktop, make_pictures, wait_for
 from portal import start_portal
 
 with Desktop(sys.argv[1], size="1400x900") as desktop:
@@ -22,8 +22,8 @@ with Desktop(sys.argv[1], size="1400x900") as desktop:
     def open_tools():
         # A slow program's menu only opens while the key is still down.
         program.xdo("keydown", "alt", "sleep", "0.2", "keydown", "t", "sleep", "0.35", "keyup", "t", "keyup", "alt")
-        time.sleep(PATIENCE)
-        return program.ask({"state": True})["menu"]
+        with contextlib.suppress(AssertionError):  # once it is there, the same keys would open one of its own menus
+            return wait_for(lambda: program.ask({"state": True})["menu"], "the menu", 5)
 
     items = [item["text"] for item in wait_for(open_tools, "the menu Tools")]
     program.keys(*["Up"] * (len(items) - items.index("Screenshot…")), "Return")
