@@ -90,9 +90,16 @@ void CDBFolderMaintenance::reject()
     if (!m_isBusy)
         return CMirellDialog::reject();
     if (std::exchange(m_isCancellable, false)) {
+        m_wasCancelled = true;
         m_worker.Cancel(); // and then the folders are shown again
         UpdateActions();
     }
+}
+
+void CDBFolderMaintenance::keyPressEvent(QKeyEvent* event)
+{
+    if (!m_wasCancelled || !m_hasChanged) // else a second Escape or Enter would start the program again
+        CMirellDialog::keyPressEvent(event);
 }
 
 void CDBFolderMaintenance::AddActions()
@@ -262,6 +269,7 @@ void CDBFolderMaintenance::Run(
     const QString& text, std::function<bool(const std::stop_token&)> work, const QString& failure)
 {
     m_isBusy = true;
+    m_wasCancelled = false;
     m_facts->setText(text);
     UpdateActions();
     m_worker.Run([this, port = m_port, work = std::move(work), failure](const std::stop_token& stop) {

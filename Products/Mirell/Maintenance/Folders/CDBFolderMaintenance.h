@@ -24,6 +24,9 @@ public:
 
     void reject() override; // work isn't left half done; a search ends
 
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     void AddActions();
     void Reload();
@@ -48,6 +51,7 @@ private:
     CDatabaseAccess& m_database;
     CatalogFolders m_all;
     bool m_isBusy = false, m_isCancellable = false, m_hasChanged = false;
+    bool m_wasCancelled = false; // the last search
 
     QTreeWidget* m_tree;
     QLabel* m_facts;
