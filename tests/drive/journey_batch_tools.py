@@ -3,6 +3,7 @@ import struct
 import subprocess
 import sys
 from datetime import datetime, timezone
+from pathlib import Path
 
 from drive import Desktop, copy_photos, wait_for
 
@@ -53,6 +54,10 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
     (trip / "camera.tif").rename(raw)
     old = trip / "old.CRW"
     old_canon_file(old, datetime(2024, 7, 1, 13))
+    damaged = trip / "worn.dng"
+    run(Path(__file__).parents[2] / "tools/make-camera-file", first, damaged, "--size=300x200")
+    run("exiftool", "-q", "-overwrite_original", "-Make=Canon", "-DateTimeOriginal=2024:07:01 13:00:00", damaged)
+    damaged.write_bytes(b"II+" + damaged.read_bytes()[3:])  # only who reads the sensor still takes it
     raw_bytes, pixels = raw.read_bytes(), signature(first)
     program = desktop.start("MirellDesk", trip)
 
@@ -88,13 +93,15 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
     program.keys("End", "Return")
     start(program, "Adjust dates")
     assert tell(first, "DateTimeOriginal", "CreateDate") == ["2024-07-01 11:00:00"] * 2, tell(first, "DateTimeOriginal", "CreateDate")
-    assert tell(old.with_suffix(".xmp"), "DateTimeOriginal") == ["2024-07-01 14:00:00"]
+    for canon in (old, damaged):
+        assert tell(canon.with_suffix(".xmp"), "DateTimeOriginal") == ["2024-07-01 14:00:00"], canon
 
     # All are turned, also the one that stands on its side.
     for picture in (first, second):
         (trip.parent / picture.name).write_bytes(picture.read_bytes())
     raw.unlink()
     old.unlink()
+    damaged.unlink()
     program.click_row("IMG_001.jpg")
     program.keys("ctrl+a")
     program.menu("Tools", "Rotate and flip…")

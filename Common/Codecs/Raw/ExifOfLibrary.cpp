@@ -1,5 +1,6 @@
 #include "Common/Codecs/Raw/ExifOfLibrary.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstring>
@@ -7,7 +8,7 @@
 
 namespace orv {
 
-MetaBlock ExifOfLibrary(const libraw_data_t& file, uint32_t orientation)
+MetaBlock ExifOfLibrary(const libraw_data_t& file, const CInput& input, uint32_t orientation)
 {
     constexpr uint16_t First = 0, Exif = 0x8769;
     std::vector<ExifEdit> entries;
@@ -45,9 +46,10 @@ MetaBlock ExifOfLibrary(const libraw_data_t& file, uint32_t orientation)
     addShort(Exif, 34855, file.other.iso_speed);
     addFraction(37386, file.other.focal_len);
     addText(Exif, 42036, file.lens.Lens);
-    // Canon's old files count the seconds of the camera's own clock. Of other dates, the library makes a time of this
-    // computer's zone.
-    const auto toClock = file.idata.make == Canon ? gmtime_r : localtime_r;
+    // Canon's files before CR2 count the seconds of the camera's own clock. Of other dates, the library makes a time of
+    // this computer's zone.
+    constexpr std::string_view OldCanon = "HEAPCCDR";
+    const auto toClock = std::ranges::equal(input.Read(6, OldCanon.size()), OldCanon) ? gmtime_r : localtime_r;
     char date[20]{};
     if (tm local{}; file.other.timestamp > 0 && toClock(&file.other.timestamp, &local)
         && std::strftime(date, sizeof date, "%Y:%m:%d %H:%M:%S", &local))

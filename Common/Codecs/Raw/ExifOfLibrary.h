@@ -1,6 +1,7 @@
 // For camera files whose metadata only the RAW library can read.
 #pragma once
 
+#include "Common/Codecs/CInput.h"
 #include "Common/MetadataBlocks/MetadataBlocks.h"
 
 #include <libraw/libraw.h>
@@ -8,6 +9,6 @@
 namespace orv {
 
 // Camera, lens, time and exposure, as an EXIF block.
-[[nodiscard]] MetaBlock ExifOfLibrary(const libraw_data_t& file, uint32_t orientation);
+[[nodiscard]] MetaBlock ExifOfLibrary(const libraw_data_t& file, const CInput& input, uint32_t orientation);
 
 } // namespace orv

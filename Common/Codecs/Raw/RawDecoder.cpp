@@ -68,7 +68,7 @@ public:
         if (!(m_blobs.Kinds() & 1U << ORV_BLOB_EXIF) && UnpackPreview())
             m_blobs = PreviewBlobs(); // files of a kind of their own carry it in the JPEG
         if (!(m_blobs.Kinds() & 1U << ORV_BLOB_EXIF))
-            m_blobs = CMetaBlobs({ExifOfLibrary(m_raw->imgdata, Orientation())});
+            m_blobs = CMetaBlobs({ExifOfLibrary(m_raw->imgdata, m_input, Orientation())});
         return m_width && m_height ? ORV_OK : ORV_E_DAMAGED;
     }
 
