@@ -27,12 +27,14 @@ protected:
 QVariant CPictureMimeData::retrieveData(const QString& format, QMetaType type) const
 {
     const QString prefix = QStringLiteral("image/");
-    if (!format.startsWith(prefix) || !hasImage())
+    // Under this name, programs with Qt give each other a PNG file; within one it means the picture itself.
+    const bool isForQt = format == QStringLiteral("application/x-qt-image") && type.id() == QMetaType::QByteArray;
+    if ((!isForQt && !format.startsWith(prefix)) || !hasImage())
         return QMimeData::retrieveData(format, type);
+    const QByteArray kind = isForQt ? QByteArray("png") : format.mid(prefix.size()).toLatin1();
     constexpr int Quick = 89; // as PNG half the time, while the window waits, for a file that is 20 % larger
     CFileInMemory file;
-    if (file.open(QIODevice::WriteOnly)
-        && qvariant_cast<QImage>(imageData()).save(&file, format.mid(prefix.size()).toLatin1().constData(), Quick))
+    if (file.open(QIODevice::WriteOnly) && qvariant_cast<QImage>(imageData()).save(&file, kind.constData(), Quick))
         return file.data();
     if (s_onFailure)
         s_onFailure();

@@ -15,7 +15,8 @@ TEST(PictureMimeData, GivesOthersAFileOrSaysThatItCant)
     picture.fill(Qt::red);
     CPictureMimeData data;
     data.setImageData(picture);
-    EXPECT_EQ(QImage::fromData(data.data(u"image/png"_s)), picture);
+    for (const QString& format : {u"image/png"_s, u"application/x-qt-image"_s})
+        EXPECT_EQ(QImage::fromData(data.data(format)), picture);
 
     int failures = 0;
     CPictureMimeData::s_onFailure = [&] { ++failures; };

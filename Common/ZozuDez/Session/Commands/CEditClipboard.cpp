@@ -75,8 +75,9 @@ public:
 protected:
     [[nodiscard]] QVariant retrieveData(const QString& format, QMetaType type) const override
     {
-        return format == ImageFormat ? QVariant(ToQImage(ConvertToUsualColours(m_pixels, m_profile)))
-                                     : CPictureMimeData::retrieveData(format, type);
+        return format == ImageFormat && type.id() != QMetaType::QByteArray
+            ? QVariant(ToQImage(ConvertToUsualColours(m_pixels, m_profile)))
+            : CPictureMimeData::retrieveData(format, type);
     }
 
 private:
