@@ -130,6 +130,7 @@ public:
             column->addWidget(Note(text.mid(end).trimmed()));
         for (QLabel* label : findChildren<QLabel*>()) {
             label->setTextFormat(Qt::PlainText); // a file may be called "<b>"
+            label->setAccessibleName(label->text()); // read aloud without the breaks
             label->setText(BreakLongWords(label->text()));
         }
 

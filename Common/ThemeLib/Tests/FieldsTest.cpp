@@ -9,6 +9,7 @@
 
 #include <QClipboard>
 #include <QComboBox>
+#include <QLabel>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -217,11 +218,13 @@ TEST(MessageBox, EnterMeansTheDefaultButton)
     }
 }
 
-TEST(MessageBox, ANameOfManyLettersDoesNotMakeItWider)
+TEST(MessageBox, ANameOfManyLettersMakesItNoWiderAndIsReadAsItIs)
 {
     int width = 0;
     QTimer::singleShot(0, [&width] {
         width = QApplication::activeModalWidget()->width();
+        EXPECT_EQ(QApplication::activeModalWidget()->findChild<QLabel*>()->accessibleName(),
+            u"“%1” already exists."_s.arg(QString(200, u'a')));
         QTest::keyClick(QApplication::activeModalWidget()->focusWidget(), Qt::Key_Return);
     });
     MirellMessageBox(nullptr, u"“%1” already exists. Replace it?"_s.arg(QString(200, u'a')));
