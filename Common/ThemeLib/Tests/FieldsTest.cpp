@@ -1,3 +1,4 @@
+#include "Common/Platform/Tests/SilentDisk.h"
 #include "Common/ThemeLib/CMirellEdit.h"
 #include "Common/ThemeLib/Color/CAdvancedColorPickerDialog.h"
 #include "Common/ThemeLib/Color/CRecentColors.h"
@@ -6,6 +7,7 @@
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Wizard/CPlaceField.h"
 
 #include <QClipboard>
 #include <QComboBox>
@@ -229,6 +231,22 @@ TEST(MessageBox, ANameOfManyLettersMakesItNoWiderAndIsReadAsItIs)
     });
     MirellMessageBox(nullptr, u"“%1” already exists. Replace it?"_s.arg(QString(200, u'a')));
     EXPECT_LT(width, 500);
+}
+
+TEST(PlaceField, SuggestsAFreeNameAndNeverWaitsForASilentDisk)
+{
+    const QTemporaryDir folder;
+    ASSERT_TRUE(QFile(folder.filePath(u"a.pdf"_s)).open(QIODevice::WriteOnly));
+    CPlaceField field(CPlaceField::Kind::NewFile, u"pdf"_s);
+    field.Suggest(folder.filePath(u"a.pdf"_s));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return field.GetPath() == folder.filePath(u"a_2.pdf"_s); }));
+
+    const SilentDisk disk;
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "this user may not mount";
+    field.Suggest(disk.Path() + u"/a.pdf"_s);
+    QTimer::singleShot(0, [] { QTest::keyClick(QApplication::activeModalWidget()->focusWidget(), Qt::Key_Return); });
+    EXPECT_FALSE(field.Check());
 }
 
 TEST(ColorPickerDialog, ItsFieldsAgreeAndCustomColoursAreKept)

@@ -2,6 +2,7 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -13,6 +14,8 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include <thread>
+
 using namespace orv;
 
 namespace {
@@ -20,6 +23,15 @@ namespace {
 QString FromTyped(const QString& text)
 {
     return SetTrailingSlash(FromTypedPath(ExpandHome(text.trimmed())), Slash::Remove);
+}
+
+// The window can't wait for longer; a busy machine may need some of it.
+bool DoesNotAnswer(const QString& path)
+{
+    if (!IsSilent(path))
+        return false;
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    return IsSilent(path);
 }
 
 } // namespace
@@ -45,6 +57,7 @@ CPlaceField::CPlaceField(Kind kind, const QString& extension, const QString& fil
 
 CPlaceField::~CPlaceField()
 {
+    m_port.Close();
     for (auto folder = m_made.crbegin(); folder != m_made.crend(); ++folder)
         (void)DeleteEmptyFolder(*folder);
 }
@@ -54,6 +67,23 @@ void CPlaceField::SetPath(const QString& path)
     m_path = path;
     m_edit->setText(ToDisplayName(path));
     Q_EMIT Changed();
+}
+
+void CPlaceField::Suggest(const QString& path)
+{
+    SetPath(path);
+    m_runner.Run([this, port = m_port, path](const std::stop_token& stop) {
+        if (!WaitForDisk(path, stop))
+            return;
+        port.Post([this, path, stop, free = MakeUniqueFileName(path)] {
+            if (stop.stop_requested() || m_path != path || free == path)
+                return;
+            const bool isSelected = m_edit->hasSelectedText(); // typing replaces it
+            SetPath(free);
+            if (isSelected)
+                m_edit->selectAll();
+        });
+    });
 }
 
 QString CPlaceField::GetPath() const
@@ -83,6 +113,10 @@ bool CPlaceField::Refuse(const QString& problem)
 
 bool CPlaceField::Check()
 {
+    m_runner.Cancel();
+    if (DoesNotAnswer(m_path))
+        return Refuse(Str(111001, "The folder “%1” can't be read. You may not be allowed to open it, or its drive")
+                          .arg(ToDisplayName(m_kind == Kind::Folder ? m_path : GetParentPath(m_path))));
     if (m_kind == Kind::OldFile)
         return (m_path.startsWith(u'/') && FileExists(m_path) && !IsFolder(m_path))
             || Refuse(Str(266056, "This file can't be found. Choose another one."));

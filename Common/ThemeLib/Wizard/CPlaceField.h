@@ -1,6 +1,9 @@
 // CPlaceField: the file or folder that a wizard writes or reads: typed or chosen.
 #pragma once
 
+#include "Common/Threads/CancellableTaskRunner.h"
+#include "Common/Threads/UiPort.h"
+
 #include <QStringList>
 #include <QWidget>
 
@@ -16,6 +19,7 @@ public:
     ~CPlaceField() override;
 
     void SetPath(const QString& path);
+    void Suggest(const QString& path); // becomes a free one once its disk has answered: the window doesn't wait
     [[nodiscard]] QString GetPath() const; // a file with its extension
 
     // When the page is left. Missing folders are made, and a file is replaced, only when the person agrees. False: the
@@ -34,4 +38,6 @@ private:
     QLineEdit* m_edit;
     QString m_path; // may have letters that no edit shows
     QStringList m_made;
+    orv::UiPort m_port{this};
+    orv::CancellableTaskRunner m_runner; // last: the work ends first
 };

@@ -27,16 +27,11 @@ namespace {
 
 constexpr int HelpTopic = 15000, LabelWidth = 150, NumberWidth = 100;
 
-QString SuggestFile(const QString& lastFolder, const QString& name)
-{
-    const QString folder = lastFolder.isEmpty() ? GetKnownFolder(KnownFolder::Desktop) : lastFolder;
-    return MakeUniqueFileName(PathCombine(folder, name + u".pdf"_s));
-}
-
-CPlaceField* PdfFile(const QString& path)
+CPlaceField* PdfFile(const QString& lastFolder)
 {
     auto* const field = new CPlaceField(CPlaceField::Kind::NewFile, u"pdf"_s, Str(266007, "PDF files (*.pdf)"));
-    field->SetPath(path);
+    field->Suggest(PathCombine(lastFolder.isEmpty() ? GetKnownFolder(KnownFolder::Desktop) : lastFolder,
+        Str(10548, "Pictures") + u".pdf"_s));
     return field;
 }
 
@@ -115,7 +110,7 @@ void PDFWizard::AddShowPage()
     order->setCurrentIndex(std::clamp(options->direction.Get(), 0, 2));
     auto* const background = new CMirellColorButton(Str(266021, "Background"), ToQColor(options->background));
     background->UseRecentColors();
-    auto* const file = PdfFile(SuggestFile(options->showFolder, Str(10548, "Pictures")));
+    auto* const file = PdfFile(options->showFolder);
     form->AddRow(Str(266022, "Next picture"), advance, NumberWidth * 2);
     form->AddRow(Str(266023, "Show each for"), display, NumberWidth);
     QCheckBox* const repeat = form->AddCheck(Str(266024, "Begin again at the end"), options->repeat);
@@ -152,7 +147,7 @@ void PDFWizard::AddDocumentPage(PDFKind kind)
     auto* const form = new CFormPage(LabelWidth);
     CPlaceField* place = nullptr;
     if (kind == PDFKind::Single) {
-        place = PdfFile(SuggestFile(options->singleFolder, Str(10548, "Pictures")));
+        place = PdfFile(options->singleFolder);
         form->AddRow(Str(266057, "Save as"), place);
     } else {
         place = new CPlaceField(CPlaceField::Kind::Folder);

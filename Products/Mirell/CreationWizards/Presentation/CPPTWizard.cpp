@@ -137,8 +137,7 @@ void CPPTWizard::AddTextsPage()
     page->Body()->addSpacing(Look::GroupGap);
     auto* const form = new CFormPage(LabelWidth / 2);
     m_output = new CPlaceField(CPlaceField::Kind::NewFile, u"pptx"_s, Str(266051, "Presentations (*.pptx)"));
-    m_output->SetPath(
-        MakeUniqueFileName(PathCombine(GetKnownFolder(KnownFolder::Documents), Str(10548, "Pictures") + u".pptx"_s)));
+    m_output->Suggest(PathCombine(GetKnownFolder(KnownFolder::Documents), Str(10548, "Pictures") + u".pptx"_s));
     form->AddRow(Str(266057, "Save as"), m_output);
     page->Body()->addWidget(form);
     page->Body()->addStretch();

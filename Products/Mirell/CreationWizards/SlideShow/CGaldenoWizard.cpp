@@ -408,9 +408,8 @@ void CGaldenoWizard::AddOutputPage(ShowKind kind)
     });
     const auto suggest = [](CPlaceField* field, const QString& folder, int name, const char* extension) {
         if (field->GetPath().isEmpty())
-            field->SetPath(
-                MakeUniqueFileName(PathCombine(folder.isEmpty() ? GetKnownFolder(KnownFolder::Documents) : folder,
-                    AppendExtension(Str(name), QString::fromLatin1(extension)))));
+            field->Suggest(PathCombine(folder.isEmpty() ? GetKnownFolder(KnownFolder::Documents) : folder,
+                AppendExtension(Str(name), QString::fromLatin1(extension))));
     };
     auto* const page = AddPage(new CAskingPage(Str(10348, "Output"),
         {.isWanted = [this, kind] { return GetKind() == kind; },
