@@ -1,6 +1,7 @@
 // MirellIndexer catalogs pictures while nobody is at the desk. It has no window; the tray companion starts and ends it.
 #include "Common/Platform/Programs.h"
 #include "Common/Platform/Usage.h"
+#include "Common/Threads/LeftThreads.h"
 #include "indexer/CIndexer.h"
 
 #include <QGuiApplication>
@@ -23,5 +24,5 @@ int main(int argc, char** argv)
     qputenv("QT_QPA_PLATFORM", "offscreen"); // texts in pictures need fonts, not a display
     const QGuiApplication application(argc, argv);
     CIndexer().Run();
-    return 0;
+    orv::EndAtOnce(0); // the libraries for faces may still be loading, and use what others would take down here
 }
