@@ -533,6 +533,8 @@ Result<> CArchives::Apply(const QString& archive, std::span<const ContainedChang
     };
 
     if (IsFileOnDisk(archive)) {
+        if (IsReadOnly(archive)) // a new file in its place needs no right to write the old one
+            return Failure("the archive is read-only", EACCES);
         CFileReplacement file(archive);
         if (auto opened = file.Open(); !opened) // first: whoever changes the archive from now on stops us
             return opened;

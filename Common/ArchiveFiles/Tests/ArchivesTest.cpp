@@ -250,6 +250,8 @@ TEST_F(Archives, FromStrangersLeadNowhereAndStayAsTheyWere)
     EXPECT_FALSE(Change(zip, {Kind::Add, u"x.txt"_s, Path(u"missing"_s)}));
     const ContainedChange add{Kind::Add, u"x.txt"_s, Path(u"source0"_s)};
     EXPECT_EQ(CArchives::Get().Apply(zip, {&add, 1}, [](uint64_t, uint64_t) { return false; }).error().code, ECANCELED);
+    ASSERT_TRUE(QFile::setPermissions(zip, QFile::ReadOwner));
+    EXPECT_EQ(CArchives::Get().Apply(zip, {&add, 1}, {}).error().code, EACCES);
     EXPECT_EQ(Read(zip), before);
 
     // What is left of one can still be read, and is all that happens to it.
