@@ -134,13 +134,18 @@ QString CFolderSync::Run()
             Str(295539, "The online storage can't keep these names. Rename the files or folders:"), m_badNames);
 }
 
-QString CFolderSync::DescribeNewFilms() const
+QStringList CFolderSync::GetNewFilms() const
 {
-    QStringList films;
+    QStringList names;
     for (const QString& path : m_films - m_pair.toldFilms)
-        films << orv::ToDisplayName(orv::GetFileNamePart(path));
-    films.sort();
-    return DescribeFiles(Str(295509, "The online storage doesn't take these files:"), films);
+        names << orv::ToDisplayName(orv::GetFileNamePart(path));
+    return names;
+}
+
+QString CFolderSync::DescribeFilms(QStringList names)
+{
+    names.sort();
+    return DescribeFiles(Str(295509, "The online storage doesn't take these files:"), names);
 }
 
 QString CFolderSync::ListHere(Items& items)

@@ -17,9 +17,10 @@ public:
     // What wasn't done, for people; empty: all was, or the person has cancelled it.
     [[nodiscard]] QString Run();
     [[nodiscard]] UploadType GetUploadType() const { return m_type; }
-    // After that: those that stay here, and for people the ones that they don't know of yet.
+    // After that: those that stay here, and the names of the ones that people don't know of yet.
     [[nodiscard]] const QSet<QString>& GetFilms() const { return m_films; }
-    [[nodiscard]] QString DescribeNewFilms() const;
+    [[nodiscard]] QStringList GetNewFilms() const;
+    [[nodiscard]] static QString DescribeFilms(QStringList names);
 
     struct Item { // below the folder
         QString name;

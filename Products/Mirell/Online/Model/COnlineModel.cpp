@@ -451,29 +451,46 @@ bool COnlineModel::StartSync(const std::vector<int>& ids)
     for (const int id : ids)
         if (std::ranges::count(m_syncList.GetIds(), id) > 0)
             pairs.emplace_back(id, m_syncList.Get(id));
-    m_sync = m_threads.Start(u"Folder synchronisation"_s, [this, port = m_port, pairs](auto& quit) {
+    const auto change = [this](int id, const auto& edit) {
+        if (std::ranges::count(m_syncList.GetIds(), id) == 0)
+            return;
+        COnlineSyncFolderRec pair = m_syncList.Get(id);
+        edit(pair);
+        m_syncList.Update(id, pair);
+        SaveSyncList();
+    };
+    m_sync = m_threads.Start(u"Folder synchronisation"_s, [this, port = m_port, pairs, change](auto& quit) {
         bool isDone = true;
+        QStringList told, newFilms; // at the end in one message: nobody wants one for each pair
+        std::map<int, QSet<QString>> films;
         for (const auto& [id, pair] : pairs) {
             CFolderSync sync(pair, m_dataManager, m_transfers, m_operations, port, quit.GetStopToken());
-            const QString told = sync.Run(), problem = quit.IsQuitRequested() ? QString() : told;
-            const bool isPairDone = problem.isEmpty() && !quit.IsQuitRequested();
-            isDone &= isPairDone;
-            const QString stays = isPairDone ? sync.DescribeNewFilms() : QString();
-            const int type = int(sync.GetUploadType());
-            port.Post([this, problem, stays, films = sync.GetFilms(), id = id, type, isPairDone] {
-                TellFailure(problem);
-                if (!isPairDone || std::ranges::count(m_syncList.GetIds(), id) == 0)
-                    return;
-                COnlineSyncFolderRec now = m_syncList.Get(id);
-                now.lastUploadType = type;
-                now.lastSynchronised = FormatTimeAsOnlineTime(std::time(nullptr));
-                now.toldFilms = films;
-                m_syncList.Update(id, now);
-                SaveSyncList();
-                TellFailure(stays);
+            const QString problem = sync.Run();
+            if (quit.IsQuitRequested()) {
+                isDone = false;
+                break;
+            }
+            if (!problem.isEmpty()) {
+                told << problem;
+                isDone = false;
+                continue;
+            }
+            newFilms << sync.GetNewFilms();
+            films[id] = sync.GetFilms();
+            port.Post([change, id = id, type = int(sync.GetUploadType())] {
+                change(id, [type](COnlineSyncFolderRec& now) {
+                    now.lastUploadType = type;
+                    now.lastSynchronised = FormatTimeAsOnlineTime(std::time(nullptr));
+                });
             });
         }
-        port.Post([this, isDone] {
+        told.removeDuplicates(); // such as a lost connection
+        if (!newFilms.isEmpty())
+            told << CFolderSync::DescribeFilms(newFilms);
+        port.Post([this, isDone, told, films, change] {
+            for (const auto& [id, known] : films)
+                change(id, [&known](COnlineSyncFolderRec& now) { now.toldFilms = known; });
+            TellFailure(told.join(u"\n\n"_s));
             m_sync = 0;
             Q_EMIT SyncEnded(isDone);
         });
