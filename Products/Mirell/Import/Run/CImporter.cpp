@@ -81,7 +81,8 @@ void CImporter::Fail(const ImportItem& item, const orv::Error& error)
 {
     qWarning("%s wasn't imported: %s", qUtf8Printable(item.path), error.message.c_str());
     if (error.code != ECANCELED)
-        m_session.AddProblem(item.path, ExplainImportError(error), Str(263011, "Not imported, still there"));
+        m_session.AddProblem(item.path, ExplainImportError(error),
+            error.code == ENOENT ? Str(263019, "Not imported") : Str(263011, "Not imported, still there"));
     m_session.AddFileDone();
 }
 
