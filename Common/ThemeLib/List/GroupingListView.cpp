@@ -287,6 +287,16 @@ void GroupingListView::SetSelection(const std::vector<int>& rows, int focusRow)
     m_selection->Set(rows, focusRow);
 }
 
+int GroupingListView::GetAnchorRow() const
+{
+    return m_selection->Anchor();
+}
+
+void GroupingListView::SetAnchorRow(int row)
+{
+    m_selection->SetAnchor(row);
+}
+
 void GroupingListView::SelectOnly(int row)
 {
     SetSelection({row}, row);
@@ -347,6 +357,11 @@ void GroupingListView::KeepPress(const std::function<int()>& refill)
     const int row = refill();
     m_pressRow = isPressed ? row : -1;
     m_clickRow = isClick ? row : -1;
+}
+
+void GroupingListView::KeepTyping(const std::function<void()>& refill)
+{
+    m_search->KeepOver(refill);
 }
 
 // Places

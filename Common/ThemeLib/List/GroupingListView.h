@@ -79,6 +79,8 @@ public:
     [[nodiscard]] uint64_t GetSelectionRevision() const;
     [[nodiscard]] std::vector<int> GetSelectedRows() const; // ascending
     void SetSelection(const std::vector<int>& rows, int focusRow);
+    [[nodiscard]] int GetAnchorRow() const; // Shift selects from there; the focus, until this is set
+    void SetAnchorRow(int row);
     void SelectOnly(int row); // with the focus, scrolled into view
     void SetRowSelected(int row, bool selected);
     void SelectAll();
@@ -117,6 +119,8 @@ public:
     void KeepLabelEdit(const std::function<int()>& refill);
     // The same for who holds a button down: the release still chooses that item, and a drag still takes it along.
     void KeepPress(const std::function<int()>& refill);
+    // And for who types a name that is looked for.
+    void KeepTyping(const std::function<void()>& refill);
     [[nodiscard]] int GetPressedRow() const { return m_pressRow; } // -1 without one
 
     // Marks where dragged items would go; -1 takes the mark away.

@@ -27,6 +27,17 @@ void ListNameSearch::Cancel()
     m_passes.clear();
 }
 
+void ListNameSearch::KeepOver(const std::function<void()>& refill)
+{
+    QString typed = m_typed;
+    std::vector<Pass> passes = m_passes;
+    refill();
+    for (Pass& pass : passes)
+        pass.done = 0;
+    m_typed = std::move(typed);
+    m_passes = std::move(passes);
+}
+
 void ListNameSearch::Type(const QString& text)
 {
     m_typed = IsTyping() ? m_typed + text : text;

@@ -16,7 +16,8 @@ public:
 
     [[nodiscard]] bool IsTyping() const; // the next letter would belong to those before it
     void Type(const QString& text);
-    void Finish() { Search(QDeadlineTimer::Forever); } // Enter and Delete mean the item whose name was typed
+    void Finish() { Search(QDeadlineTimer::Forever); }  // Enter and Delete mean the item whose name was typed
+    void KeepOver(const std::function<void()>& refill); // which cancels it, as items then stand on other rows
     void Cancel();
 
 private:

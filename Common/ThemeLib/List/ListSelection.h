@@ -32,6 +32,7 @@ public:
 
     [[nodiscard]] int Focus() const { return m_focusRow; }
     void SetFocus(int row);
+    [[nodiscard]] int Anchor() const { return m_anchorRow; }
     void SetAnchor(int row) { m_anchorRow = row; }
     // What Shift does: from the anchor to this row; with Ctrl in addition to what is selected.
     void ExtendTo(int row, Qt::KeyboardModifiers modifiers);

@@ -95,18 +95,17 @@ void CFileListController::Refresh()
 
 void CFileListController::ApplyGroupedListing(std::shared_ptr<CGroupTable> groups, Keep keep)
 {
-    const bool isRefreshed = std::exchange(m_isRefreshing, false) && keep == Keep::Selection;
+    if (std::exchange(m_hasNewFilter, false) && keep == Keep::Selection)
+        keep = Keep::OnlySelection;
+    const bool isRefreshed = std::exchange(m_isRefreshing, false) && keep != Keep::Nothing;
     if (isRefreshed)
         ForgetThumbnails(); // what couldn't be read is tried again, and folders show what they hold now
     if (GetListCtrl()->GetSelectionRevision() != m_selectionAtWish) // the person has gone on to other files
         SelectWhenListed({});
     const size_t listed = FindRows(m_selectWhenListed).size(); // and selected already
-    const CDirRefTable chosen = std::exchange(m_hasNewFilter, false) ? GetSelection() : CDirRefTable();
+    const bool hadSelection = GetSelectedCount() > 0;
     SetListing(std::move(groups), keep);
-    const bool areHidden = !chosen.IsEmpty() && FindRows(chosen).empty();
-    if (areHidden) // nobody has chosen their neighbour, which Delete would take
-        GetListCtrl()->SetSelection({}, GetListCtrl()->GetFocusRow());
-    if (areHidden || keep == Keep::Nothing)
+    if (keep == Keep::Nothing || (keep == Keep::OnlySelection && hadSelection && GetSelectedCount() == 0))
         GetListCtrl()->OfferFocus();
     if (const DirEntryRefCountPtr focused = GetFocusedItem(); isRefreshed && focused)
         Q_EMIT PicturesChanged(CDirRefTable({focused}));

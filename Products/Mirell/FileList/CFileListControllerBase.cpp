@@ -121,7 +121,7 @@ CAdvancedFileListCtrl* CFileListControllerBase::MakeListCtrl(QWidget* parent)
 
 void CFileListControllerBase::SetListing(std::shared_ptr<CGroupTable> groups, Keep keep)
 {
-    const bool keeps = keep == Keep::Selection;
+    const bool keeps = keep != Keep::Nothing;
     const SavedSelection saved = keeps ? SaveSelection() : SavedSelection();
     m_seen = saved.seen;
     const DirEntryRefCountPtr edited = keeps ? GetEntry(m_list->GetEditedRow()) : DirEntryRefCountPtr();
@@ -137,14 +137,17 @@ void CFileListControllerBase::SetListing(std::shared_ptr<CGroupTable> groups, Ke
         if (m_groups->MayRepeatEntries())
             m_list->SetTwinRows(FindTwinRows());
         if (keeps && !m_entries.IsEmpty())
-            RestoreSelection(saved);
+            RestoreSelection(saved, keep);
         return FindRow(edited);
     };
     const uint64_t before = m_list->GetSelectionRevision();
-    m_list->KeepPress([&] {
-        m_list->KeepLabelEdit(refill);
-        return FindRow(pressed);
-    });
+    const auto show = [&] {
+        m_list->KeepPress([&] {
+            m_list->KeepLabelEdit(refill);
+            return FindRow(pressed);
+        });
+    };
+    keeps ? m_list->KeepTyping(show) : show();
     m_changesByListing += m_list->GetSelectionRevision() - before;
     Q_EMIT Listed();
     OnFocusChanged(GetEntry(m_list->GetFocusRow())); // perhaps another entry on the same row
@@ -183,6 +186,8 @@ CFileListControllerBase::SavedSelection CFileListControllerBase::SaveSelection()
     saved.selected = GetSelection();
     saved.focusRow = m_list->GetFocusRow();
     saved.focused = GetEntry(saved.focusRow);
+    saved.anchorRow = m_list->GetAnchorRow();
+    saved.anchor = GetEntry(saved.anchorRow);
     if (saved.focused) {
         const ListLayout& layout = m_list->Layout();
         const auto unselected = [&](int direction) {
@@ -208,12 +213,13 @@ CFileListControllerBase::SavedSelection CFileListControllerBase::SaveSelection()
     };
     int seen = saved.focused ? saved.focusRow : -1;
     if (!isInView(seen))
-        seen = FindRow(m_seen);
+        seen = FindRow(m_seen, first);
     if (!isInView(seen))
         seen = first;
     if (seen < last && !GetEntry(seen) && m_list->Layout().IsShown(seen + 1)) // a header
         ++seen;
     saved.seen = GetEntry(seen);
+    saved.entries = m_entries;
     saved.seenRow = seen;
     saved.seenPlace = m_list->GetRowRect(seen).topLeft();
     saved.isAtStart = first <= 0 && !(seen == saved.focusRow && m_list->IsSelected(seen));
@@ -224,13 +230,13 @@ CFileListControllerBase::SavedSelection CFileListControllerBase::SaveSelection()
     return saved;
 }
 
-void CFileListControllerBase::RestoreSelection(const SavedSelection& saved)
+void CFileListControllerBase::RestoreSelection(const SavedSelection& saved, Keep keep)
 {
     if (saved.isAtStart && saved.focusRow < 0 && saved.selected.IsEmpty())
         return;
     const ListLayout& layout = m_list->Layout();
     std::vector<int> rows = FindRows(saved.selected);
-    int focusRow = saved.focused ? FindRow(saved.focused) : m_list->FindGroup(saved.focusedGroup);
+    int focusRow = saved.focused ? FindRow(saved.focused, saved.focusRow) : m_list->FindGroup(saved.focusedGroup);
     const bool hasGone = saved.focused && focusRow < 0;
     // When the focused entry has gone its neighbour takes over, so pictures can be deleted one after the other.
     if (focusRow < 0 && saved.focusRow >= 0) {
@@ -243,20 +249,35 @@ void CFileListControllerBase::RestoreSelection(const SavedSelection& saved)
             ++focusRow;
         // A folder doesn't follow a picture: Delete and Enter once too often would take all that is in it.
         const DirEntryRefCountPtr next = layout.IsShown(focusRow) ? GetEntry(focusRow) : DirEntryRefCountPtr();
-        if (rows.empty() && next && !saved.selected.IsEmpty() && (!next->IsFolder() || saved.selected[0]->IsFolder()))
+        if (keep == Keep::Selection && rows.empty() && next && !saved.selected.IsEmpty()
+            && (!next->IsFolder() || saved.selected[0]->IsFolder()))
             rows.push_back(focusRow);
     }
     if (!layout.IsShown(focusRow)) // in a folded group
         focusRow = layout.RowOf({layout.Locate(focusRow).group, -1});
     m_list->SetSelection(rows, focusRow);
+    if (const int anchorRow = saved.focused && !hasGone ? FindRow(saved.anchor, saved.anchorRow) : -1; anchorRow >= 0)
+        m_list->SetAnchorRow(anchorRow);
     if (saved.isAtStart)
         return;
-    if (const int seen = FindRow(saved.seen); seen >= 0)
+    if (const int seen = FindRow(saved.seen, saved.seenRow); seen >= 0)
         m_list->PlaceRowAt(seen, saved.seenPlace);
-    else if (hasGone) // with all that was seen around it
+    else if (hasGone && keep == Keep::Selection) // the person has deleted it, with all that was seen around it
         m_list->PlaceRowAt(focusRow, {std::max(0, saved.seenPlace.x()), std::max(0, saved.seenPlace.y())});
+    else if (const int next = FindRowAfterSeen(saved); next >= 0)
+        m_list->PlaceRowAt(next, saved.seenPlace);
     else
         m_list->PlaceRowAt(std::min(saved.seenRow, m_list->RowCount() - 1), saved.seenPlace);
+}
+
+// Of the first one behind it that is still there; -1 when there is none.
+int CFileListControllerBase::FindRowAfterSeen(const SavedSelection& saved) const
+{
+    const EntryMarks left(m_entries);
+    const auto end = saved.entries.end();
+    const auto next = std::find_if(std::find(saved.entries.begin(), end, saved.seen), end,
+        [&left](const DirEntryRefCountPtr& entry) { return left.Contains(entry); });
+    return next == end ? -1 : FindRow(*next, saved.seenRow);
 }
 
 DirEntryRefCountPtr CFileListControllerBase::GetEntry(ListLayout::Position item) const
@@ -297,10 +318,15 @@ std::vector<int> CFileListControllerBase::FindRows(const CDirRefTable& entries) 
     return rows;
 }
 
-int CFileListControllerBase::FindRow(const DirEntryRefCountPtr& entry) const
+int CFileListControllerBase::FindRow(const DirEntryRefCountPtr& entry, int near) const
 {
-    const std::vector<int> rows = entry ? FindRows(CDirRefTable({entry})) : std::vector<int>();
-    return rows.empty() ? -1 : rows.front();
+    int found = -1;
+    if (entry)
+        ForEachItem([&](int row, const DirEntryRefCountPtr& one) {
+            if (one == entry && (found < 0 || std::abs(row - near) < std::abs(found - near)))
+                found = row;
+        });
+    return found;
 }
 
 CDirRefTable CFileListControllerBase::GetEntries() const

@@ -66,7 +66,8 @@ public:
     [[nodiscard]] DirEntryRefCountPtr GetEntry(int row) const;
     using IdSet = std::unordered_set<uint32_t>;
     [[nodiscard]] std::vector<int> FindRows(const CDirRefTable& entries) const; // ascending; at least one for each
-    [[nodiscard]] int FindRow(const DirEntryRefCountPtr& entry) const;          // its first; -1 when it isn't listed
+    // Several groups may have it: the nearest to that row; -1 when it isn't listed.
+    [[nodiscard]] int FindRow(const DirEntryRefCountPtr& entry, int near = 0) const;
     [[nodiscard]] CDirRefTable GetEntries() const override;
     [[nodiscard]] std::function<CDirRefTable()> VisibleEntries() const override;
     [[nodiscard]] QImage FindThumbnail(const DirEntryRefCountPtr& entry) const override;
@@ -209,16 +210,17 @@ private:
     void ForEachItem(Visit visit) const;
     [[nodiscard]] std::vector<int> FindTwinRows() const;
     struct SavedSelection {
-        CDirRefTable selected;
-        DirEntryRefCountPtr focused, seen;
+        CDirRefTable entries, selected;
+        DirEntryRefCountPtr focused, seen, anchor;
         DirEntryRefCountPtr after, before; // the nearest ones to the focus that aren't selected
         QString focusedGroup;              // when its header has the focus
-        int focusRow = -1, seenRow = -1;
+        int focusRow = -1, seenRow = -1, anchorRow = -1;
         QPoint seenPlace;
         bool isAtStart = true; // and stays there, whatever comes before what was seen
     };
     [[nodiscard]] SavedSelection SaveSelection() const;
-    void RestoreSelection(const SavedSelection& saved);
+    void RestoreSelection(const SavedSelection& saved, Keep keep);
+    [[nodiscard]] int FindRowAfterSeen(const SavedSelection& saved) const;
     void SelectRows(const std::vector<int>& rows);
     using CatalogQuestion
         = std::function<bool(CDatabaseAccess&, const CDBIDVector& assets, std::vector<bool>& answers)>;

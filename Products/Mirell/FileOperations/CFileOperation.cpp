@@ -91,6 +91,7 @@ CFileOperation::CFileOperation(const FileOperationOwner& owner, FileOpKind kind,
     , m_choice(IFileList::GetChoiceIn(owner.browser))
     , m_progress(new CMirellStatusBarAnimation(owner.statusBar, [this] { m_threads.QuitAll(false); }))
 {
+    ++s_atWork;
     const auto options = owner.options.Get<orv::CFileOperationOptions>();
     m_request.targetFolder = folder;
     m_request.copyCatalogData = options->copyPreserveDBInfo;
@@ -108,6 +109,7 @@ CFileOperation::~CFileOperation()
     while (!m_threads.QuitThread(m_worker, true)) { }
     if (m_progress)
         m_progress->End();
+    --s_atWork;
 }
 
 // What people ask for

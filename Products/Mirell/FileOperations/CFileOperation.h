@@ -67,7 +67,11 @@ public:
 
     ~CFileOperation() override;
 
+    // Until all windows know what has gone.
+    [[nodiscard]] static bool IsAnyAtWork() { return s_atWork > 0; }
+
 private:
+    static inline int s_atWork = 0;
     static void RemoveDiscs(const FileOperationOwner& owner, const CDirRefTable& discs, std::function<void()> ended);
     CFileOperation(const FileOperationOwner& owner, FileOpKind kind, const DirEntryRefCountPtr& folder = {});
     void Start(const CDirRefTable& entries, const QStringList& paths = {});

@@ -47,7 +47,9 @@ public:
     virtual void ChangeEntries(const CDirRefTable&, const std::function<bool(IDirEntry&)>& /*change*/) { }
 
     // Called by the view filter.
-    enum class Keep { Nothing, Selection }; // the same entries stay selected and in view
+    // The same entries stay selected and in view. When all have gone, the next one is selected: people delete pictures
+    // one after the other. OnlySelection: nobody has chosen that one.
+    enum class Keep { Nothing, Selection, OnlySelection };
     virtual void ApplyGroupedListing(std::shared_ptr<CGroupTable>, Keep) { }
     virtual void SetTitle(const QString&) { }
     virtual void SetEmptyMessage(const QString&) { }

@@ -305,13 +305,14 @@ void CListing::SayWhyEmpty()
     list->SetEmptyMessage(fault.isEmpty() ? DescribeEmptyList(m_shown, *m_browser.GetOptions()) : fault);
 }
 
-void CListing::TakeListing(std::shared_ptr<CGroupTable> groups)
+void CListing::TakeListing(std::shared_ptr<CGroupTable> groups, RemovedBy by)
 {
     m_groups = std::move(groups);
     IFileList* list = m_browser.GetFileListController();
     if (!list)
         return;
-    list->ApplyGroupedListing(m_groups, m_keepsPlace ? IFileList::Keep::Selection : IFileList::Keep::Nothing);
+    using enum IFileList::Keep;
+    list->ApplyGroupedListing(m_groups, !m_keepsPlace ? Nothing : by == RemovedBy::Others ? OnlySelection : Selection);
 }
 
 // Sorting and grouping

@@ -51,7 +51,8 @@ public:
     void OnPlacesWritten();
 
     void AddEntries(const CDirRefTable& entries); // those that belong to what is shown
-    void RemoveEntries(const CDirRefTable& entries);
+    enum class RemovedBy { Person, Others };
+    void RemoveEntries(const CDirRefTable& entries, RemovedBy by = RemovedBy::Person);
 
 Q_SIGNALS:
     void Changed(); // complete, and given to the file list
@@ -66,7 +67,7 @@ private:
     [[nodiscard]] bool Contains(const IDirEntry& entry) const; // belongs to the folders that are shown
     void OnEntriesListed(const EntriesListedMsg& message);
     void OnBrowseCompleted(const BrowseCompletedMsg& message);
-    void TakeListing(std::shared_ptr<CGroupTable> groups);
+    void TakeListing(std::shared_ptr<CGroupTable> groups, RemovedBy by = RemovedBy::Person);
     void SayWhyEmpty();
     void SetBrowsing(bool browsing);
     enum class Because { OfChange, OfScan };

@@ -15,6 +15,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/ViewFilter/CListing.h"
@@ -161,7 +162,7 @@ void CListing::OnFolderChanged(const FolderChanges& changes)
     if (!m_browser.GetOptions()->Get<orv::CFileListOptions>()->autoRefresh)
         return;
     if (!changes.removed.IsEmpty())
-        RemoveEntries(changes.removed);
+        RemoveEntries(changes.removed, CFileOperation::IsAnyAtWork() ? RemovedBy::Person : RemovedBy::Others);
     CDirRefTable written = changes.added; // many programs save into a new file, which takes the old one's place
     written.IntersectWith(m_groups->GetAllEntries());
     written.AppendTable(changes.changed);
@@ -235,7 +236,7 @@ void CListing::AddEntries(const CDirRefTable& entries)
         Arrange();
 }
 
-void CListing::RemoveEntries(const CDirRefTable& entries)
+void CListing::RemoveEntries(const CDirRefTable& entries, RemovedBy by)
 {
     // Those that are still there have moved: they leave their folder, but no keyword, collection or search.
     const CDirRefTable gone = entries.Filter([](const IDirEntry& entry) { return !entry.Exists(); });
@@ -250,7 +251,7 @@ void CListing::RemoveEntries(const CDirRefTable& entries)
     if (m_arranging || mayChangeGroups) // what is being arranged would bring them back
         Arrange();
     const bool keptPlace = std::exchange(m_keepsPlace, true);
-    TakeListing(m_groups);
+    TakeListing(m_groups, by);
     m_keepsPlace = keptPlace || !m_browsing;
     Q_EMIT Changed();
     Q_EMIT EntriesGone(gone);

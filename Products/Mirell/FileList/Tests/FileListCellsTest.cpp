@@ -164,6 +164,10 @@ TEST_F(FileListCells, PictureWithTwoKeywordsIsSelectedInBothGroups)
     m_files.SelectByKeywords({boat.KW_ID, sea.KW_ID}, CFileListController::Match::All);
     ASSERT_TRUE(QTest::qWaitFor([&] { return m_window.Selected() == QStringList(u"red.jpg"_s); }));
     EXPECT_EQ(m_list.GetSelectedCount(), 2);
+    const int inSecondGroup = m_list.GetSelectedRows().back();
+    m_list.SetFocusRow(inSecondGroup);
+    m_files.ListingChanged();
+    EXPECT_EQ(m_list.GetFocusRow(), inSecondGroup) << "one looks at it there";
     m_files.SelectByKeywords({boat.KW_ID, sea.KW_ID}, CFileListController::Match::Any);
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_files.GetSelection().GetCount() == 2; }));
 }

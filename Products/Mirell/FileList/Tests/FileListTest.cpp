@@ -47,9 +47,11 @@ TEST_F(FileList, PreviewLearnsOfAnotherEntryOnTheSameRow)
 
 TEST_F(FileList, DeletedFilesStayAwayWhenTheListIsSorted)
 {
+    m_window.List().SetSelection({2}, 2);
     ASSERT_TRUE(QFile::remove(m_pictures.Path(QStringLiteral("green.jpg"))));
     const QStringList left{"Holidays", "blue.jpg", "red.jpg"};
     ASSERT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == left; })) << "the folder is watched";
+    EXPECT_EQ(m_window.Selected(), QStringList()) << "the next Delete would take one that nobody has chosen";
     m_window.Run(Cmd::SortDescending);
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == QStringList({"Holidays", "red.jpg", "blue.jpg"}); }));
 }
@@ -70,6 +72,27 @@ TEST_F(FileList, InAnotherOrderOnlyWhatWasChosenIsFollowed)
     show({all[0], all[1], all[2], all[3]});
     EXPECT_TRUE(std::ranges::equal(list.GetSelection(), CDirRefTable({all[1], all[3]})));
     EXPECT_EQ(list.GetFocusedItem(), all[3]);
+}
+
+TEST_F(FileList, WhatIsBegunGoesOnWhileOthersChangeTheFolder)
+{
+    CFileListController& list = m_window.m_fileList;
+    const CDirRefTable all = list.GetEntries(); // Holidays, blue, green, red
+    const auto show = [&](CDirRefTable::Entries entries) {
+        const auto groups = std::make_shared<CGroupTable>();
+        groups->AddEntries(CDirRefTable(std::move(entries)));
+        list.SetListing(groups, CFileListController::Keep::Selection);
+    };
+    m_window.List().SetSelection({1}, 1);
+    QTest::keyClick(&m_window.List(), Qt::Key_Right, Qt::ShiftModifier);
+    show({all[1], all[2], all[3]});
+    QTest::keyClick(&m_window.List(), Qt::Key_Right, Qt::ShiftModifier);
+    EXPECT_EQ(m_window.Selected(), QStringList({"blue.jpg", "green.jpg", "red.jpg"}));
+
+    QTest::keyClicks(&m_window.List(), "g");
+    show({all[0], all[1], all[2], all[3]});
+    QTest::keyClicks(&m_window.List(), "r");
+    EXPECT_EQ(m_window.Selected(), QStringList({"green.jpg"})) << "not the red one";
 }
 
 TEST_F(FileList, KeysStayWhereTheyAreAmongFoldedGroups)
@@ -165,6 +188,13 @@ TEST_F(FileList, WhatOneIsAtStaysInView)
     const DirEntryRefCountPtr seen = entries[size_t(std::midpoint(first, last))];
     deleteBefore();
     EXPECT_TRUE(isInView(seen)) << "what one looks at";
+
+    view.SetSelection({}, view.RowCount() - 1);
+    const int left = view.GetVisibleRows().second;
+    const DirEntryRefCountPtr next = entries[size_t(left)];
+    entries.erase(entries.begin(), entries.begin() + left);
+    show();
+    EXPECT_TRUE(isInView(next)) << "the next one that others have left";
 }
 
 TEST_F(FileList, WhatAFilterHidComesBack)
