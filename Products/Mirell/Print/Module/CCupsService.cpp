@@ -26,9 +26,7 @@ public:
             [](const char*, http_t*, const char*, const char*, void*) -> const char* { return nullptr; }, nullptr);
         m_http = httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, ConnectMs, nullptr);
         if (m_http)
-            httpSetTimeout(
-                m_http, s_askSeconds,
-                [](http_t*, void* self) { return int(static_cast<CConnection*>(self)->IsWorthWaiting()); }, this);
+            SetPatience(s_askSeconds);
     }
     ~CConnection() { httpClose(m_http); }
     CConnection(const CConnection&) = delete;
@@ -44,13 +42,27 @@ public:
         // Of a connection that broke it may only know "Success", or the answer before.
         const bool isBroken = text.empty() || cupsLastError() <= IPP_STATUS_OK_CONFLICTING
             || std::ranges::any_of(std::array{0, EPIPE, ECONNRESET}, [&](int code) { return text == strerror(code); });
-        return m_isGivenUp || isBroken ? orv::Failure("the print service doesn't answer", ETIMEDOUT)
+        return HasFailed() || isBroken ? orv::Failure("the print service doesn't answer", ETIMEDOUT)
                                        : orv::Failure(text, int(cupsLastError()));
     }
-    [[nodiscard]] bool HasFailed() const { return !m_http || m_isGivenUp; }
+    // An answer that was cut off looks like an empty one, too.
+    [[nodiscard]] bool HasFailed() const
+    {
+        return !m_http || m_isGivenUp || (httpError(m_http) && cupsLastError() == IPP_STATUS_ERROR_INTERNAL);
+    }
+
+    // The next question gets its time, though others were given up.
+    void AskOnceMore() { SetPatience(s_askSeconds); }
 
 private:
     using Clock = std::chrono::steady_clock;
+
+    void SetPatience(double seconds)
+    {
+        httpSetTimeout(
+            m_http, seconds, [](http_t*, void* self) { return int(static_cast<CConnection*>(self)->IsWorthWaiting()); },
+            this);
+    }
 
     [[nodiscard]] bool IsWorthWaiting()
     {
@@ -61,6 +73,8 @@ private:
             m_silentSince = now;
         m_lastAsked = now;
         m_isGivenUp |= (m_goesOn && !m_goesOn()) || now - m_silentSince > longest;
+        if (m_isGivenUp)
+            SetPatience(0.1); // the library may have more questions
         return !m_isGivenUp;
     }
 
@@ -128,6 +142,10 @@ public:
     [[nodiscard]] http_t* Http() const { return m_connection.Http(); }
     [[nodiscard]] cups_dest_t* Queue() const { return m_queue; }
     [[nodiscard]] cups_dinfo_t* Info() const { return m_info.get(); }
+    void AskOnceMore() { m_connection.AskOnceMore(); }
+
+    // False: it came out already, or the service doesn't answer.
+    bool Withdraw(int job) const { return cupsCancelJob2(Http(), m_queue->name, job, 0) <= IPP_STATUS_OK_CONFLICTING; }
 
 private:
     CConnection m_connection;
@@ -256,7 +274,7 @@ orv::Result<PrinterFacts> CCupsService::GetFacts(const std::string& queue, const
 
 orv::Result<int> CCupsService::Print(const std::string& path, const PrintTicket& ticket, const GoesOn& goesOn) const
 {
-    const CPrinter printer(ticket.queue, goesOn);
+    CPrinter printer(ticket.queue, goesOn);
     if (!printer.IsThere())
         return printer.GetFailure();
     const std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path.c_str(), "rb"), fclose);
@@ -280,7 +298,7 @@ orv::Result<int> CCupsService::Print(const std::string& path, const PrintTicket&
         > IPP_STATUS_OK_CONFLICTING)
         return printer.GetFailure();
     const auto giveUp = [&](auto failure) {
-        cupsCancelDestJob(http, printer.Queue(), job);
+        printer.Withdraw(job);
         return failure;
     };
     if (cupsStartDestDocument(
@@ -299,16 +317,15 @@ orv::Result<int> CCupsService::Print(const std::string& path, const PrintTicket&
     // Not cupsFinishDestDocument: when there is no answer, it repeats the one before.
     const std::unique_ptr<ipp_t, decltype(&ippDelete)> answer(cupsGetResponse(http, "/"), ippDelete);
     const auto failure = printer.GetFailure(); // the next question forgets it
+    printer.AskOnceMore();
+    if (goesOn && !goesOn() && printer.Withdraw(job))
+        return orv::Failure("cancelled", ECANCELED);
     const std::optional<bool> isTaken = answer
         ? std::optional(ippGetStatusCode(answer.get()) <= IPP_STATUS_OK_CONFLICTING)
         : HasDocument(printer, job);
     if (!isTaken)
         return orv::Failure("the print service broke off", EINPROGRESS);
-    if (!*isTaken)
-        return giveUp(failure);
-    if (goesOn && !goesOn())
-        return giveUp(orv::Failure("cancelled", ECANCELED));
-    return job;
+    return *isTaken ? orv::Result<int>(job) : giveUp(failure);
 }
 
 const IPrintService* orv_print_query()

@@ -1,7 +1,7 @@
 // IPrintService: the desktop's print queues. It knows no Qt, and lets no exception out.
 //
 // All of it asks the print service and may take seconds: never on the window's thread. While the service is silent
-// `goesOn` is asked ten times a second; false gives up. Any number of threads may call it. PrintService.h is what
+// `goesOn` is asked every two seconds; false gives up. Any number of threads may call it. PrintService.h is what
 // others use.
 #pragma once
 

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <array>
+#include <future>
 #include <thread>
 
 using testing::ElementsAre;
@@ -22,11 +23,12 @@ void AddText(QByteArray& answer, char kind, const QByteArray& name, const QByteA
         answer.append('\0').append(char(part.size())).append(part);
 }
 
-// Tells of one printer, whatever it is asked, and after the head of each answer it needs a moment.
+// Tells of one printer, whatever it is asked, and after the head of each answer it needs a moment, or breaks off.
 class CSlowService {
 public:
-    CSlowService()
-        : m_listener(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0))
+    explicit CSlowService(bool breaksOff = false)
+        : m_breaksOff(breaksOff)
+        , m_listener(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0))
     {
         m_address.sin_family = AF_INET;
         m_address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
@@ -35,10 +37,8 @@ public:
         if (bind(m_listener, address, size) == 0 && listen(m_listener, 1) == 0)
             getsockname(m_listener, address, &size);
         m_thread = std::jthread([this] {
-            const int client = accept(m_listener, nullptr, nullptr);
-            while (ReadRequest(client))
-                Answer(client);
-            close(client);
+            for (int client = 0; (client = accept(m_listener, nullptr, nullptr)) >= 0; close(client))
+                while (ReadRequest(client) && Answer(client)) { }
         });
     }
     ~CSlowService()
@@ -75,7 +75,7 @@ private:
         return true;
     }
 
-    static void Answer(int client)
+    [[nodiscard]] bool Answer(int client) const
     {
         QByteArray answer("\2\0\0\0\0\0\0\1\1", 9);
         AddText(answer, 0x47, "attributes-charset", "utf-8");
@@ -86,24 +86,36 @@ private:
         Write(client,
             "HTTP/1.1 200 OK\r\nContent-Type: application/ipp\r\nContent-Length: " + QByteArray::number(answer.size())
                 + "\r\n\r\n");
+        if (m_breaksOff)
+            return false;
         std::this_thread::sleep_for(std::chrono::milliseconds(150));
         Write(client, answer);
+        return true;
     }
 
+    const bool m_breaksOff;
     const int m_listener;
     sockaddr_in m_address{};
     std::jthread m_thread;
 };
 
+// In a thread of its own, since each remembers the service that it asked first.
+orv::Result<std::vector<PrintQueue>> GetQueues(const CSlowService& slow)
+{
+    qputenv("CUPS_SERVER", slow.GetAddress());
+    return std::async(std::launch::async, [] { return GetPrintService().value()->GetQueues({}); }).get();
+}
+
 } // namespace
 
 TEST(PrintService, MayPauseAmidItsAnswer)
 {
-    const CSlowService slow;
-    qputenv("CUPS_SERVER", slow.GetAddress());
-    const auto service = GetPrintService();
-    ASSERT_TRUE(service) << service.error().message;
-    const auto queues = (*service)->GetQueues({});
+    const auto queues = GetQueues(CSlowService());
     ASSERT_TRUE(queues) << queues.error().message;
     EXPECT_THAT(*queues, ElementsAre(Field(&PrintQueue::name, "Photo")));
+}
+
+TEST(PrintService, ThatBreaksOffHasNotSaidThatThereAreNoPrinters)
+{
+    EXPECT_FALSE(GetQueues(CSlowService(true)));
 }
