@@ -233,7 +233,10 @@ class Program:
         return self.ask({"row": text})["places"]
 
     def find(self, name):
-        return wait_settled(lambda: next((p for p in self.places(name) if p["enabled"]), None), f"“{name}”")
+        """Icons of windows and status bars have tips with the same words as dialogs have buttons, which come later."""
+        means_dialog = name in ("Cancel", "Close", "Restore")
+        return wait_settled(lambda: next((p for p in self.places(name) if p["enabled"] and not (means_dialog and p.get("icon"))), None),
+                            f"“{name}”")
 
     def row(self, text):
         return wait_settled(lambda: next(iter(self.rows(text)), None), f"the row “{text}”")

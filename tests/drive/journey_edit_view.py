@@ -99,8 +99,8 @@ with Desktop(sys.argv[1]) as desktop:
     def gap():
         menu, button = program.places("Help")[0], program.places("29478")[0]
         return button["x"] - button["width"] // 2 - menu["x"] - menu["width"] // 2
-    if program.places("Restore"):
-        program.click("Restore")
+    if button := program.places("Restore"):
+        program.click_at(button[0])
     for width in (1280, 960):
         program.xdo("getactivewindow", "windowsize", width, 800)
         wait_for(lambda: program.places("29478")[0]["x"] < width * 2 // 3 and gap() >= 0 and len({gap() for _ in range(20)}) == 1,

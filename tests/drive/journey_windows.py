@@ -51,7 +51,7 @@ with Desktop(sys.argv[1]) as desktop:
     wait_windows(program, 1)
 
     # To people both modes are one window, also when it was made larger in the other one.
-    program.click("Restore")
+    program.click_at(program.places("Restore")[0])
     wait_for(lambda: "1600x1000" not in place_of_window(desktop), "a smaller window")
     program.xdo("getactivewindow", "windowsize", 1200, 700)
     wait_for(lambda: "1200x700" in place_of_window(desktop), "the new size")

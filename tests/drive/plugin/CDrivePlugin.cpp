@@ -111,6 +111,8 @@ QJsonArray Find(const QString& wanted)
             place["checked"] = widget->property("checked").toBool();
             place["description"] = widget->accessibleDescription();
             place["focus"] = widget->hasFocus();
+            const auto* button = qobject_cast<const QToolButton*>(widget);
+            place["icon"] = button && !button->icon().isNull() && button->toolButtonStyle() == Qt::ToolButtonIconOnly;
             found.append(place);
         }
     }
