@@ -57,6 +57,7 @@ class Desktop:
         bus = subprocess.run(["dbus-daemon", "--session", "--fork", "--print-address=1"], env=self.env, check=True,
                              capture_output=True, text=True)
         self.env["DBUS_SESSION_BUS_ADDRESS"] = bus.stdout.strip()
+        self.run("xset", "r", "off")  # on a busy machine, keys go up late and would repeat themselves
         self.manager = subprocess.Popen(["openbox"], env=self.env, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
         self.started.append(self.manager)
         try:

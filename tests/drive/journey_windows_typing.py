@@ -73,7 +73,9 @@ with Desktop(sys.argv[1]) as desktop:
         program.keys("ctrl+d")
         program.wait_title("Caption")
         assert program.find("Caption")["text"] == text
+        desktop.run("xset", "r", "on")
         program.xdo("keydown", "Return", "sleep", 2, "keyup", "Return")
+        desktop.run("xset", "r", "off")
         program.wait_title("Trip")
         program.wait_idle()
         assert "Trip" in program.title(), "the key opens the picture, too"
