@@ -203,13 +203,23 @@ std::vector<int64_t> ToIDs(const QJsonValue& json)
 
 QJsonObject ToJson(const FieldEdit& edit)
 {
-    return {{u"tag"_s, edit.tag}, {u"text"_s, edit.text}, {u"own"_s, edit.keepsOwnText},
-        {u"placeholders"_s, edit.hasPlaceholders},
-        {u"time"_s, edit.time ? QString::number(static_cast<int64_t>(*edit.time)) : QString()},
-        {u"added"_s, QJsonArray::fromStringList(edit.added)}, {u"removed"_s, QJsonArray::fromStringList(edit.removed)},
-        {u"whole"_s, edit.isWholeList}, {u"addedIDs"_s, ToJson(edit.addedIDs)},
-        {u"removedIDs"_s, ToJson(edit.removedIDs)},
-        {u"separator"_s, edit.separator.isNull() ? QString() : QString(edit.separator)}, {u"pair"_s, edit.isOfPair}};
+    QJsonObject json{{u"tag"_s, edit.tag}};
+    const auto add = [&json](const QString& name, const QJsonValue& value) { // there may be 100,000 of them
+        if (value.toBool() || !value.toString().isEmpty() || !value.toArray().isEmpty())
+            json[name] = value;
+    };
+    add(u"text"_s, edit.text);
+    add(u"own"_s, edit.keepsOwnText);
+    add(u"placeholders"_s, edit.hasPlaceholders);
+    add(u"time"_s, edit.time ? QString::number(static_cast<int64_t>(*edit.time)) : QString());
+    add(u"added"_s, QJsonArray::fromStringList(edit.added));
+    add(u"removed"_s, QJsonArray::fromStringList(edit.removed));
+    add(u"whole"_s, edit.isWholeList);
+    add(u"addedIDs"_s, ToJson(edit.addedIDs));
+    add(u"removedIDs"_s, ToJson(edit.removedIDs));
+    add(u"separator"_s, edit.separator.isNull() ? QString() : QString(edit.separator));
+    add(u"pair"_s, edit.isOfPair);
+    return json;
 }
 
 FieldEdit ToFieldEdit(const QJsonObject& json)

@@ -5,9 +5,6 @@
 #include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/BatchTools/Files/ChangeFiles.h"
-#include "Products/Mirell/BatchTools/Metadata/CApplyContext.h"
-
-#include <QJsonArray>
 
 #include <thread>
 
@@ -27,21 +24,30 @@ void CMetadataRun::Begin(const CDirRefTable& files, const CBatchSetMetadata& set
 {
     if (!TakeTurn(isCancelled))
         return;
-    CCategoryFinder categories(m_dataManager);
+    m_settings = &settings;
+    m_categories.emplace(m_dataManager);
     m_planned.resize(size_t(files.GetCount()));
     std::atomic<int> next = 0;
     const auto plan = [&] {
         for (int i = next++; i < files.GetCount() && !isCancelled(); i = next++) {
             while (CPendingWrites::Get().Has(files[i]) && !isCancelled()) // "*" is also what was typed just now
                 std::this_thread::sleep_for(20ms);
-            auto& [edits, problems] = m_planned[size_t(i)];
-            edits = CApplyContext(files[i], settings, settings.startNumber + i).Plan(categories, problems);
+            m_planned[size_t(i)] = Plan(files[i], i);
         }
     };
     orv::OnSeveralThreads(std::min(MostFilesAtOnce, files.GetCount()), plan);
-    m_hasNewCategories = categories.HasAdded();
     if (!isCancelled())
         Note(files);
+}
+
+CMetadataRun::Planned CMetadataRun::Plan(const DirEntryRefCountPtr& file, int index)
+{
+    Planned planned;
+    if (const auto now = orv::GetFileInfo(file->GetPath()))
+        planned.file = CBatchJournal::Describe(*now, false);
+    planned.edits
+        = CApplyContext(file, *m_settings, m_settings->startNumber + index).Plan(*m_categories, planned.problems);
+    return planned;
 }
 
 void CMetadataRun::Note(const CDirRefTable& files)
@@ -50,14 +56,14 @@ void CMetadataRun::Note(const CDirRefTable& files)
     QJsonArray list;
     for (int i = 0; i < files.GetCount(); ++i) {
         const QString path = files[i]->GetPath();
-        const auto file = orv::GetFileInfo(path);
+        const Planned& planned = m_planned[size_t(i)];
         QJsonArray edits;
-        for (const auto& [edit, before] : m_planned[size_t(i)].edits)
+        for (const auto& [edit, before] : planned.edits)
             edits << QJsonArray{ToJson(edit), before};
-        if (edits.isEmpty() || !file)
+        if (edits.isEmpty() || planned.file.isEmpty())
             continue;
         folders.insert(orv::GetParentPath(path));
-        list << QJsonArray{path, CBatchJournal::Describe(*file, false), files[i]->IsReadOnly(), edits};
+        list << QJsonArray{path, planned.file, files[i]->IsReadOnly(), edits};
     }
     m_journal.emplace(m_dataManager, s_journalName).Begin(folders);
     if (const auto noted = m_journal->Write({{u"files"_s, list}});
@@ -65,10 +71,12 @@ void CMetadataRun::Note(const CDirRefTable& files)
         qWarning("metadata without a journal: %s", noted.error().message.c_str());
 }
 
-QStringList CMetadataRun::Change(const DirEntryRefCountPtr& file, int index) const
+QStringList CMetadataRun::Change(const DirEntryRefCountPtr& file, int index)
 {
-    const auto& [edits, problems] = m_planned[size_t(index)];
-    QStringList all = problems + ApplyPlanned(file, edits);
+    Planned planned = m_planned[size_t(index)];
+    if (!CBatchJournal::IsUntouched(file->GetPath(), planned.file)) // "*" is what others have written meanwhile
+        planned = Plan(file, index);
+    QStringList all = planned.problems + ApplyPlanned(file, planned.edits);
     all.removeDuplicates();
     return all;
 }
@@ -113,10 +121,13 @@ bool CMetadataRun::ResumeJournal(
             all, std::back_inserter(missing), [&](const PlannedEdit& planned) { return values.HasStill(planned); });
         if (missing.empty())
             continue;
-        // We write all that goes into a file at once. If that isn't there, it was somebody else, perhaps with the next
-        // card's picture.
+        // We write all that goes into a file at once. If it doesn't say that, somebody else was there, perhaps with the
+        // next card's picture.
+        std::vector<PlannedEdit> ofFile;
+        std::ranges::copy_if(all, std::back_inserter(ofFile), isInFile);
         const bool isOurs = file->IsFolder() || CBatchJournal::IsUntouched(path, each[1].toArray())
-            || (std::ranges::any_of(all, isInFile) && std::ranges::none_of(missing, isInFile));
+            || (!ofFile.empty()
+                && std::ranges::all_of(ofFile, [&](const PlannedEdit& planned) { return values.HasNew(planned); }));
         const CWritableForNow writable(file);
         if (givesUp || !isOurs || !ApplyPlanned(file, missing).isEmpty())
             leftOut << path;

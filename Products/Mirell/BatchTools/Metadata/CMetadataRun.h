@@ -6,9 +6,7 @@
 
 #include "Products/Mirell/Batch/Unfinished/CBatchJournal.h"
 #include "Products/Mirell/Batch/Unfinished/CBatchTurn.h"
-#include "Products/Mirell/BatchTools/Metadata/PlannedEdits.h"
-
-class CBatchSetMetadata;
+#include "Products/Mirell/BatchTools/Metadata/CApplyContext.h"
 
 class CMetadataRun {
 public:
@@ -20,9 +18,9 @@ public:
 
     void Begin(const CDirRefTable& files, const CBatchSetMetadata& settings, const IsCancelled& isCancelled);
     // The file's place among them. What went wrong, in sentences for people. Several at a time.
-    [[nodiscard]] QStringList Change(const DirEntryRefCountPtr& file, int index) const;
+    [[nodiscard]] QStringList Change(const DirEntryRefCountPtr& file, int index);
     void End(); // without it, the next start goes on
-    [[nodiscard]] bool HasNewCategories() const { return m_hasNewCategories; }
+    [[nodiscard]] bool HasNewCategories() const { return m_categories && m_categories->HasAdded(); }
 
     // What killed programs have left. The answer has the files that others have changed meanwhile, or that refuse;
     // none: there was nothing to do, or it has to wait.
@@ -30,15 +28,18 @@ public:
 
 private:
     struct Planned {
+        QJsonArray file; // as it was then
         std::vector<PlannedEdit> edits;
         QStringList problems;
     };
+    [[nodiscard]] Planned Plan(const DirEntryRefCountPtr& file, int index);
     void Note(const CDirRefTable& files);
     bool ResumeJournal(const QJsonObject& journal, bool givesUp, const IsCancelled& isCancelled, QStringList& leftOut);
 
     CDataManager& m_dataManager;
     CBatchTurn m_turn;
     std::optional<CBatchJournal> m_journal;
+    const CBatchSetMetadata* m_settings = nullptr;
+    std::optional<CCategoryFinder> m_categories;
     std::vector<Planned> m_planned; // of each file
-    bool m_hasNewCategories = false;
 };

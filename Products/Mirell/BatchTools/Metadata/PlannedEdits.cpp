@@ -48,7 +48,23 @@ bool CFileValues::HasStill(const PlannedEdit& planned)
         return ToPlainText(Read(edit.tag)) == planned.before;
     const std::vector<int64_t> has = ReadAssigned(edit.tag);
     const auto isThere = [&](int64_t id) { return std::ranges::count(has, id) > 0; };
-    return !std::ranges::all_of(edit.addedIDs, isThere) || std::ranges::any_of(edit.removedIDs, isThere);
+    // Its new ones come before the old ones go. If some of these are gone already, a person was there.
+    return std::ranges::all_of(edit.addedIDs, isThere) ? std::ranges::any_of(edit.removedIDs, isThere)
+                                                       : std::ranges::all_of(edit.removedIDs, isThere);
+}
+
+bool CFileValues::HasNew(const PlannedEdit& planned)
+{
+    const FieldEdit& edit = planned.edit;
+    const CMetadataFieldDefn& field = m_entry->GetDataManager()->GetFieldDefinition(edit.tag);
+    MetadataValue wanted;
+    if (edit.time)
+        wanted.SetFileTime(&field, *edit.time);
+    else if (edit.isWholeList)
+        wanted.SetStrings(&field, edit.added);
+    else if (const QString text = edit.text.trimmed(); !text.isEmpty())
+        wanted.SetFromText(&field, text);
+    return ToPlainText(Read(edit.tag)) == ToPlainText(wanted);
 }
 
 QStringList ApplyPlanned(const DirEntryRefCountPtr& entry, const std::vector<PlannedEdit>& planned)

@@ -18,6 +18,7 @@ public:
     [[nodiscard]] MetadataValue Read(METADATA_TAG tag); // the file only once
     [[nodiscard]] std::vector<int64_t> ReadAssigned(METADATA_TAG tag) const;
     [[nodiscard]] bool HasStill(const PlannedEdit& planned); // what it had before
+    [[nodiscard]] bool HasNew(const PlannedEdit& planned);   // of fields in the file
 
 private:
     const DirEntryRefCountPtr m_entry;

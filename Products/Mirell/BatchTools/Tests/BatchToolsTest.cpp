@@ -245,6 +245,8 @@ TEST_F(BatchTools, AKilledChangeOfMetadataIsFinishedAndNoTextIsAddedTwice)
 TEST_F(BatchTools, WhatOthersChangeAfterAKillKeepsItsText)
 {
     m_settings.Find(MDSF_IPTC_HEADLINE).text = u"* in summer"_s;
+    m_settings.Find(MDSF_DB_NOTES).text = u"Rain"_s;
+    ASSERT_TRUE(ApplyEdits(m_entry, {{MDSF_IPTC_HEADLINE, u"Lake"_s}}));
     const QString typed = m_folder.filePath(u"pictures/typed.jpg"_s);
     ASSERT_TRUE(orv::CopyFile(Path(), typed));
     const CDirRefTable files({m_entry, m_data.GetEntryForPath(typed)});
@@ -255,9 +257,25 @@ TEST_F(BatchTools, WhatOthersChangeAfterAKillKeepsItsText)
     QImage image(30, 30, QImage::Format_RGB32); // of the next card
     image.fill(Qt::red);
     ASSERT_TRUE(image.save(Path()) && ApplyEdits(files[1], {{MDSF_IPTC_HEADLINE, u"Home"_s}}));
-    EXPECT_EQ(OnWorker([&] { return CMetadataRun(m_data).Resume([] { return false; }); }), QStringList(Path()));
+    EXPECT_EQ(
+        OnWorker([&] { return CMetadataRun(m_data).Resume([] { return false; }); }), QStringList({Path(), typed}));
     EXPECT_EQ(Read(MDSF_IPTC_HEADLINE), QString());
+    EXPECT_EQ(m_entry->GetNotes(LoadMode::CatalogAgain), QString());
     EXPECT_EQ(ToPlainText(CFileValues(files[1]).Read(MDSF_IPTC_HEADLINE)), u"Home"_s);
+}
+
+TEST_F(BatchTools, AStarIsAlsoWhatOthersWriteWhileTheRunIsAtWork)
+{
+    m_settings.Find(MDSF_IPTC_HEADLINE).text = u"* in summer"_s;
+    OnWorker([&] {
+        CMetadataRun run(m_data);
+        run.Begin(CDirRefTable({m_entry}), m_settings, [] { return false; });
+        EXPECT_TRUE(ApplyEdits(m_entry, {{MDSF_IPTC_HEADLINE, u"Home"_s}}));
+        EXPECT_THAT(run.Change(m_entry, 0), ElementsAre());
+        run.End();
+        return true;
+    });
+    EXPECT_EQ(Read(MDSF_IPTC_HEADLINE), u"Home in summer"_s);
 }
 
 TEST_F(BatchTools, FieldsTakeTheirValuesFromOthers)
