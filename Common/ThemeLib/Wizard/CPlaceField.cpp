@@ -113,10 +113,10 @@ bool CPlaceField::Refuse(const QString& problem)
 
 bool CPlaceField::Check()
 {
-    m_runner.Cancel();
     if (DoesNotAnswer(m_path))
         return Refuse(Str(111001, "The folder “%1” can't be read. You may not be allowed to open it, or its drive")
                           .arg(ToDisplayName(m_kind == Kind::Folder ? m_path : GetParentPath(m_path))));
+    m_runner.Cancel();
     if (m_kind == Kind::OldFile)
         return (m_path.startsWith(u'/') && FileExists(m_path) && !IsFolder(m_path))
             || Refuse(Str(266056, "This file can't be found. Choose another one."));
