@@ -47,6 +47,11 @@ QString Quote(const std::vector<FieldEdit>& edits, CDataManager& dataManager)
     return all.size() <= MostLetters ? all : all.first(MostLetters) + u'…';
 }
 
+QString ExplainChanged(const std::vector<FieldEdit>& edits, CDataManager& dataManager)
+{
+    return Str(59156, "It was changed after “%1” was typed").arg(Quote(edits, dataManager));
+}
+
 // What is to be added to texts of the catalog, by their fields. Those that a killed program has added to are taken out.
 QJsonObject FindCatalogTexts(const DirEntryRefCountPtr& file, CWriteNote& note, std::vector<FieldEdit>& edits)
 {
@@ -99,9 +104,7 @@ orv::Result<> WriteNoted(const DirEntryRefCountPtr& file, CWriteNote& note, std:
     const orv::Result<> applied = TryToApply(file, edits, number);
     note.End(path);
     if (!refused.empty() && picture == CWriteNote::Picture::Changed)
-        return orv::Failure(Str(59156, "It was changed after “%1” was typed")
-                                .arg(Quote(refused, *file->GetDataManager()))
-                                .toStdString());
+        return orv::Failure(ExplainChanged(refused, *file->GetDataManager()).toStdString());
     return applied;
 }
 
@@ -183,7 +186,10 @@ void CMetadataWriter::Work()
         }
         waiting.note->Keep(waiting.job);
         CWriteNote::WaitUntilLeftAreQueued();
-        Run(waiting, number);
+        if (number > m_lastCancelled && number > m_lastLeft)
+            LeaveOutChanged(waiting);
+        if (!waiting.job.entries.IsEmpty())
+            Run(waiting, number);
         number <= m_lastLeft ? waiting.note->Leave() : waiting.note->Forget();
         if (BrowseHost().OnDirEntriesChanged)
             BrowseHost().OnDirEntriesChanged(waiting.job.entries);
@@ -194,6 +200,36 @@ void CMetadataWriter::Work()
             TellProgress();
         }
     }
+}
+
+// After a kill the next card's picture may have the name of one that was still to be written. It gets nothing, not even
+// in the catalog, before the person says so.
+void CMetadataWriter::LeaveOutChanged(Waiting& waiting)
+{
+    auto& [job, note, order] = waiting;
+    Job rest{{}, job.edits};
+    Failures failures{{{}, job.edits}, {}};
+    for (int i = 0; i < job.entries.GetCount(); ++i) {
+        const DirEntryRefCountPtr& file = job.entries[i];
+        const bool isChanged = note->LookAt(file->GetPath()) == CWriteNote::Picture::Changed;
+        const bool isGone = isChanged && !file->Exists(true);
+        const bool isLeftOut = isGone || (isChanged && !file->IsFolder()); // folders change with each file in them
+        Job& to = isLeftOut ? failures.job : rest;
+        to.entries.Add(file);
+        if (!job.numbers.empty())
+            to.numbers.push_back(job.numbers[static_cast<size_t>(i)]);
+        if (!isLeftOut)
+            continue;
+        note->LeaveOut(file->GetPath());
+        failures.reasons
+            += isGone ? Str(59103, "The file isn't there any more.") : ExplainChanged(job.edits, m_dataManager);
+    }
+    if (failures.job.entries.IsEmpty())
+        return;
+    CPendingWrites::Get().Remove(failures.job.entries, order);
+    m_done += failures.job.entries.GetCount();
+    job = std::move(rest);
+    AddFailures(std::move(failures));
 }
 
 void CMetadataWriter::Run(const Waiting& waiting, int number)

@@ -56,6 +56,7 @@ private:
     };
     void Add(Waiting waiting);
     void Work();
+    void LeaveOutChanged(Waiting& waiting);
     void Run(const Waiting& waiting, int number);
     void WriteFiles(const CDirRefTable& files, const Waiting& waiting, const std::function<bool()>& isCancelled);
     void AddFailures(Failures failures);

@@ -147,6 +147,13 @@ void CWriteNote::End(const QString& path)
     AddChange(m_path, {path});
 }
 
+void CWriteNote::LeaveOut(const QString& path)
+{
+    const std::lock_guard guard(m_lock);
+    m_marks.remove(path);
+    AddChange(m_path, {path});
+}
+
 // They still want to be written there, also when their turn has come already in another window.
 void CWriteNote::TellNewer(const QString& path, bool isInWork)
 {

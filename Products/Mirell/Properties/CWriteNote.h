@@ -28,6 +28,7 @@ public:
     // A picture, as long as it is written. `catalogTexts`: by their fields, those to which something is added.
     void Begin(const QString& path, const QJsonObject& catalogTexts = {});
     void End(const QString& path);
+    void LeaveOut(const QString& path); // it isn't written; newer notes find it changed, too
     // Of one that was left. Changed: by somebody else.
     enum class Picture { Waits, HasText, Changed };
     [[nodiscard]] Picture LookAt(const QString& path);

@@ -124,6 +124,47 @@ TEST_F(PropertiesFromCatalog, WhatIsAddedToCatalogTextsSurvivesAKillAndIsAddedOn
         EXPECT_EQ(entry->GetNotes(LoadMode::CatalogAgain), u"Lake in summer"_s) << qPrintable(entry->GetName());
 }
 
+TEST_F(PropertiesFromCatalog, AfterAKillAnotherPictureOfTheSameNameGetsNothingUnasked)
+{
+    WritePicture("a.jpg");
+    WritePicture("b.jpg");
+    Open();
+    const CDirRefTable entries({Entry("a.jpg"), Entry("b.jpg"), Entry("below")});
+    const FieldEdit notes{MDSF_DB_NOTES, u"Rain"_s}, keywords{.tag = MDSF_DB_KEYWORDS, .added = {u"wet"_s}};
+    CWriteNote().Keep({entries, {notes, keywords}});
+    CWriteNote().Keep({entries, {{MDSF_DB_CAPTION, u"Trip"_s}}});
+    QImage image(30, 30, QImage::Format_RGB32); // of the next card
+    image.fill(Qt::red);
+    ASSERT_TRUE(image.save(entries[1]->GetPath()));
+    WritePicture("below/c.jpg"); // the folder is still the same
+
+    const auto read = [&](int i) {
+        return MergeValues(CDirRefTable({entries[i]}), {MDSF_DB_NOTES, MDSF_DB_KEYWORDS, MDSF_DB_CAPTION}, *data);
+    };
+    CMetadataWriter writer(*data);
+    std::vector<CMetadataWriter::Failures> told;
+    QObject::connect(&writer, &CMetadataWriter::Failed, [&told](const auto& failures) { told.push_back(failures); });
+    std::vector<std::shared_ptr<CWriteNote>> left;
+    for (const QString& path : CWriteNote::FindLeft())
+        left.push_back(std::make_shared<CWriteNote>(path));
+    for (const auto& note : left)
+        writer.WriteLeft(note, note->Read(*data));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return told.size() == 2 && writer.GetState().total == 0; }));
+    for (const auto& [tag, value] : read(1))
+        EXPECT_EQ(value.GetText(), QString()) << tag;
+    EXPECT_EQ(read(2).at(MDSF_DB_NOTES).GetText(), u"Rain"_s);
+
+    for (const CMetadataWriter::Failures& failures : told) // "Try again"
+        writer.Write(failures.job);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return writer.GetState().total == 0; }));
+    for (const int i : {0, 1}) {
+        const MergedValueMap values = read(i);
+        EXPECT_EQ(values.at(MDSF_DB_NOTES).GetText(), u"Rain"_s);
+        EXPECT_EQ(values.at(MDSF_DB_KEYWORDS).GetText(), u"wet"_s);
+        EXPECT_EQ(values.at(MDSF_DB_CAPTION).GetText(), u"Trip"_s);
+    }
+}
+
 TEST_F(Properties, OfAHugeSelectionOnlyMarksAreCompared)
 {
     const CDirRefTable entries(CDirRefTable::Entries(MostCompared + 1, AddPicture(u"a.jpg"_s, u"Lake"_s, u"water"_s)));
