@@ -65,6 +65,8 @@ void CPropsTextEdit::SetTextQuietly(const QString& text)
         if (hasFocus() && !isReadOnly())
             isAllSelected ? selectAll() : moveCursor(QTextCursor::End);
     }
+    if (text.isEmpty())
+        viewport()->update(); // Qt doesn't always draw a new placeholder
     FitHeight();
 }
 

@@ -1,5 +1,7 @@
 #include "Products/Mirell/Controls/CPropsTextEdit.h"
 
+#include <QCoreApplication>
+#include <QScreen>
 #include <QTextBlock>
 #include <QVBoxLayout>
 
@@ -20,5 +22,20 @@ TEST(PropsTextEdit, ShowsAllItsLinesFromTheFirstMomentAndInAnyWidth)
         const QTextCursor end(edit->document()->lastBlock());
         EXPECT_GE(edit->height(), edit->cursorRect(end).bottom()) << width;
         EXPECT_EQ(edit->height(), edit->sizeHint().height()) << width;
+    }
+}
+
+TEST(PropsTextEdit, ShowsEachPlaceholderAtOnce)
+{
+    CPropsTextEdit edit;
+    edit.show();
+    QImage before;
+    for (const char* const placeholder : {"", "Different values", "Loading", "Different values", ""}) {
+        edit.setPlaceholderText(QString::fromLatin1(placeholder));
+        edit.SetTextQuietly({});
+        QCoreApplication::processEvents();
+        const QImage now = edit.screen()->grabWindow(edit.winId()).toImage(); // what is there, not drawn anew
+        EXPECT_NE(now, before) << placeholder;
+        before = now;
     }
 }
