@@ -75,8 +75,9 @@ void CCheckWizard::AddMissingPage()
                     QStringList shown;
                     for (const QString& path : m_missing->paths)
                         shown << ToDisplayName(path);
-                    m_count->setText(Str(281034, "The catalog knows %1 files and folders that")
-                                         .arg(FormatNumberForLocale(m_missing->paths.size())));
+                    m_count->setText(shown.size() == 1 ? Str(281040, "The catalog knows one file or folder that")
+                                                       : Str(281034, "The catalog knows %1 files and folders that")
+                                                             .arg(FormatNumberForLocale(shown.size())));
                     m_files->setPlainText(shown.join(u'\n'));
                 },
             .onNext =
@@ -130,11 +131,14 @@ void CCheckWizard::AddFinishPage()
             = m_isDone ? Str(6110, "The catalog has been checked") : Str(6159, "The catalog wasn't checked completely"),
             .restarts = m_hasRemoved};
         if (m_movedCount > 0)
-            result.details << Str(281039, "%1 missing files were found in another folder or")
-                                  .arg(FormatNumberForLocale(m_movedCount));
+            result.details << (m_movedCount == 1 ? Str(281042, "One missing file was found in another folder or")
+                                                 : Str(281039, "%1 missing files were found in another folder or")
+                                                       .arg(FormatNumberForLocale(m_movedCount)));
         if (m_hasRemoved)
-            result.details << Str(281036, "%1 files and folders were removed from the catalog.")
-                                  .arg(FormatNumberForLocale(m_missing->paths.size()));
+            result.details << (m_missing->paths.size() == 1
+                    ? Str(281041, "One file or folder was removed from the catalog.")
+                    : Str(281036, "%1 files and folders were removed from the catalog.")
+                          .arg(FormatNumberForLocale(m_missing->paths.size())));
         else if (m_isDone && m_finds->isChecked() && m_missing->paths.isEmpty())
             result.details << Str(281037, "No file is missing.");
         if (!m_isDone && !m_wasCancelled)
