@@ -182,6 +182,7 @@ void CListing::Browse(bool reload)
         });
     }
     CBrowseParam param = MakeBrowseParam(m_shown, m_order.Get(), *m_browser.GetOptions());
+    m_reloads = reload;
     param.reloadFolders = reload;
     const bool counts = !m_shown.IsCombined() || m_shown.Counts(ViewFilterMode::Catalog);
     if (m_shown.catalog.savedSearches.isEmpty() || !counts)
@@ -287,7 +288,8 @@ void CListing::OnBrowseCompleted(const BrowseCompletedMsg& message)
     if (const auto select = std::exchange(selectAnother, {}); select && isLost && select())
         return;
     SayWhyEmpty();
-    TakeListing(groups ? groups : std::make_shared<CGroupTable>());
+    // What the person deletes is told at once, so others have deleted what is only missed now.
+    TakeListing(groups ? groups : std::make_shared<CGroupTable>(), m_reloads ? WhoRemoves() : RemovedBy::Person);
     SetBrowsing(false);
     if (!m_added.IsEmpty())
         Arrange();

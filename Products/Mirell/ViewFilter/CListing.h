@@ -67,6 +67,7 @@ private:
     [[nodiscard]] bool Contains(const IDirEntry& entry) const; // belongs to the folders that are shown
     void OnEntriesListed(const EntriesListedMsg& message);
     void OnBrowseCompleted(const BrowseCompletedMsg& message);
+    [[nodiscard]] static RemovedBy WhoRemoves();
     void TakeListing(std::shared_ptr<CGroupTable> groups, RemovedBy by = RemovedBy::Person);
     void SayWhyEmpty();
     void SetBrowsing(bool browsing);
@@ -90,6 +91,7 @@ private:
     orv::CThreadStore m_readThreads; // read files that other programs changed
 
     bool m_browsing = false;
+    bool m_reloads = false; // the last browse reads the folders anew
     bool m_isPaused = false;
     bool m_arranging = false;
     bool m_keepsPlace = false; // the same listing comes again, or the rest of one that is shown in part

@@ -151,6 +151,11 @@ void CListing::SetPaused(bool paused)
     SetBrowsing(false);
 }
 
+CListing::RemovedBy CListing::WhoRemoves()
+{
+    return CFileOperation::IsAnyAtWork() ? RemovedBy::Person : RemovedBy::Others;
+}
+
 void CListing::OnFolderChanged(const FolderChanges& changes)
 {
     if (m_isPaused)
@@ -162,7 +167,7 @@ void CListing::OnFolderChanged(const FolderChanges& changes)
     if (!m_browser.GetOptions()->Get<orv::CFileListOptions>()->autoRefresh)
         return;
     if (!changes.removed.IsEmpty())
-        RemoveEntries(changes.removed, CFileOperation::IsAnyAtWork() ? RemovedBy::Person : RemovedBy::Others);
+        RemoveEntries(changes.removed, WhoRemoves());
     CDirRefTable written = changes.added; // many programs save into a new file, which takes the old one's place
     written.IntersectWith(m_groups->GetAllEntries());
     written.AppendTable(changes.changed);

@@ -54,6 +54,13 @@ TEST_F(FileList, DeletedFilesStayAwayWhenTheListIsSorted)
     EXPECT_EQ(m_window.Selected(), QStringList()) << "the next Delete would take one that nobody has chosen";
     m_window.Run(Cmd::SortDescending);
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == QStringList({"Holidays", "red.jpg", "blue.jpg"}); }));
+
+    m_window.GetOptions()->Get<orv::CFileListOptions>()->autoRefresh = false;
+    m_window.List().SetSelection({1}, 1);
+    ASSERT_TRUE(QFile::remove(m_pictures.Path(QStringLiteral("red.jpg"))));
+    m_window.m_fileList.Refresh();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == QStringList({"Holidays", "blue.jpg"}); }));
+    EXPECT_EQ(m_window.Selected(), QStringList()) << "nor after a folder that isn't watched was read again";
 }
 
 TEST_F(FileList, InAnotherOrderOnlyWhatWasChosenIsFollowed)
