@@ -88,8 +88,9 @@ with Desktop(sys.argv[1]) as desktop:
     assert [pictures for _, pictures, _ in found] == [1, 1, 1] and times == {"PT7S"}, (found, times)
     assert "IMG_002" in found[1][0] and "Lake & <b>sun</b>" in found[1][0] and "Speak slowly" in found[1][2], found
 
-    # Into a copy of it, all on one slide behind the others.
+    # Into a copy of it, all on one slide behind the others. It is write-protected, as templates are.
     before = first.read_bytes()
+    first.chmod(0o444)
     add_to(first)
     program.click("New slides stand")
     program.type("At the end")

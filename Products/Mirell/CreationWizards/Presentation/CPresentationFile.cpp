@@ -121,7 +121,9 @@ Result<> CPresentationFile::CreatePlain()
 
 Result<> CPresentationFile::CopyFrom(const QString& path)
 {
-    const Result<> copied = CopyFile(path, m_archive, IfThere::Replace);
+    Result<> copied = CopyFile(path, m_archive, IfThere::Replace);
+    if (copied)
+        copied = SetReadOnly(m_archive, false); // as that one may be
     return copied ? Open() : copied;
 }
 
