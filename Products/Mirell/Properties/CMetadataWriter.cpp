@@ -307,12 +307,17 @@ void CMetadataWriter::AddFailures(Failures failures)
 
 bool CMetadataWriter::TellFailures()
 {
-    std::unique_lock guard(m_lock);
-    const std::deque<Failures> untold = std::exchange(m_untold, {});
-    guard.unlock();
-    for (const Failures& failures : untold)
+    bool areTold = false;
+    for (std::unique_lock guard(m_lock); !m_untold.empty(); guard.lock()) {
+        const Failures failures = std::move(m_untold.front());
+        m_untold.pop_front();
+        guard.unlock();
+        // One after the other: of two texts for one field the later one is tried again last, and stays.
+        const auto holding = HoldFailures();
         Q_EMIT Failed(failures);
-    return !untold.empty();
+        areTold = true;
+    }
+    return areTold;
 }
 
 void CMetadataWriter::TellProgress()

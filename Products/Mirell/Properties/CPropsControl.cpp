@@ -57,7 +57,10 @@ public:
     {
         m_edit->SetMultiLine(field.GetKind() == FieldKind::Memo);
         m_edit->SetMaxLength(GetPropsFieldSlot(field.GetTag()).maxLength);
-        connect(m_edit, &QPlainTextEdit::textChanged, this, [this] { SetModified(); });
+        connect(m_edit, &QPlainTextEdit::textChanged, this, [this] {
+            m_hasJustCome = false; // after Enter, what comes next belongs to the same word
+            SetModified();
+        });
         m_edit->installEventFilter(this);
     }
 

@@ -102,6 +102,8 @@ bool CWaitingKeys::eventFilter(QObject* receiver, QEvent* event)
         || event->type() == QEvent::InputMethod;
     if (!isTyped || !receiver->isWidgetType() || !m_pane->isAncestorOf(static_cast<QWidget*>(receiver)))
         return false;
+    if (receiver != m_pane->window()->focusWidget()) // the field has had it, and passes it on, such as Enter
+        return false;
     return OnKey(static_cast<QWidget&>(*receiver), *event);
 }
 
