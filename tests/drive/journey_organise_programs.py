@@ -60,6 +60,19 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("ctrl+alt+j")
     wait_said("--open", first)
 
+    # The folder for one's own plug-in filters is there as soon as somebody wants to put one into it.
+    plug_ins = desktop.home / ".local/share/Orv Systems/3rd Party Plugins"
+    program.keys("alt+o")
+    program.wait_title("Options")
+    program.keys("End")
+    program.click_row("Edit mode")
+    program.click_row(str(plug_ins))
+    program.click("Open")
+    wait_said(plug_ins)
+    assert plug_ins.is_dir()
+    program.click("Cancel")
+    program.wait_title("For others")
+
     # The one that is used most has a key. It is chosen at its first use.
     program.click_row(first.name)
     program.keys("ctrl+alt+p")

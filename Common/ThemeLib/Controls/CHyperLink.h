@@ -3,6 +3,9 @@
 
 #include <QLabel>
 
+// What a click on such a text does, also for buttons. When nothing can open it, the person is told.
+void OpenOrTell(QWidget* owner, const QString& pathOrUrl);
+
 class CHyperLink : public QLabel {
     Q_OBJECT
 
@@ -12,7 +15,5 @@ public:
     void SetAddress(const QString& pathOrUrl); // also the tip
 
 private:
-    void OpenAddress();
-
     QString m_address;
 };

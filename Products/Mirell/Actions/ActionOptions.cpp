@@ -142,7 +142,7 @@ std::map<QString, QKeySequence> ActionOptions::LoadKeys()
     return keys;
 }
 
-void ActionOptions::SaveKeys(const QString& actionName, const QKeySequence& keys)
+bool ActionOptions::SaveKeys(const QString& actionName, const QKeySequence& keys)
 {
-    RegKey(RegRoot::User, KeyOf(actionName)).SetString(s_keys, keys.toString());
+    return RegKey(RegRoot::User, KeyOf(actionName)).SetString(s_keys, keys.toString()) == RegResult::Done;
 }

@@ -37,5 +37,5 @@ struct ActionOptions {
 
     // That play it, in every window.
     [[nodiscard]] static std::map<QString, QKeySequence> LoadKeys();
-    static void SaveKeys(const QString& actionName, const QKeySequence& keys);
+    static bool SaveKeys(const QString& actionName, const QKeySequence& keys);
 };

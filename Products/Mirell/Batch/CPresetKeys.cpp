@@ -72,14 +72,14 @@ void CPresetKeys::Read()
     }
 }
 
-void CPresetKeys::Set(const PresetPtr& preset, const QKeySequence& keys)
+bool CPresetKeys::Set(const PresetPtr& preset, const QKeySequence& keys)
 {
     CORVPresetManager::Shortcuts table;
     Manager().MergeShortcutsIntoAccelerators(m_kind, table);
     table[preset->GetCommandId(m_kind)] = keys.isEmpty() ? QList<QKeySequence>() : QList{keys};
-    if (!Succeeded(Manager().SyncShortcutsFromAccelerators(m_kind, table)))
-        qWarning("the keys of presets can't be written");
+    const bool isStored = Succeeded(Manager().SyncShortcutsFromAccelerators(m_kind, table));
     Read();
+    return isStored;
 }
 
 void CPresetKeys::OfferIn(CORVKeyboardCustomize& page)
@@ -87,6 +87,6 @@ void CPresetKeys::OfferIn(CORVKeyboardCustomize& page)
     std::vector<CORVKeyboardCustomize::Other> others;
     for (const PresetPtr& preset : m_presets.get())
         others.push_back({CDevelopPreset::GetNameWithKind(*preset), preset->GetShortcuts(m_kind).value(0),
-            [this, preset](const QKeySequence& keys) { Set(preset, keys); }});
+            [this, preset](const QKeySequence& keys) { return Set(preset, keys); }});
     page.AddOthers(m_presets.heading, others, [](const QKeySequence& keys) { return keys.count() == 1; });
 }

@@ -28,7 +28,7 @@ protected:
 
 private:
     void Read();
-    void Set(const orv::PresetPtr& preset, const QKeySequence& keys);
+    bool Set(const orv::PresetPtr& preset, const QKeySequence& keys);
 
     IBrowser& m_browser;
     const orv::PresetFrame m_kind;

@@ -53,8 +53,9 @@ void CNamedKeys::OfferIn(CORVKeyboardCustomize& page)
         const auto found = m_keys.find(name);
         others.push_back(
             {name, found == m_keys.end() ? QKeySequence() : found->second, [this, name](const QKeySequence& keys) {
-                 Save(name, keys);
+                 const bool isStored = Save(name, keys);
                  Read();
+                 return isStored;
              }});
     }
     page.AddOthers(orv::Str(m_heading), others, [](const QKeySequence& keys) { return keys.count() == 1; });

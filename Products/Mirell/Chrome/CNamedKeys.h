@@ -23,7 +23,8 @@ protected:
 
     [[nodiscard]] virtual QStringList GetNames() const = 0; // of all that can have one
     [[nodiscard]] virtual Keys Load() const = 0;
-    virtual void Save(const QString& name, const QKeySequence& keys) = 0; // none: it has none any more
+    // None: it has none any more. False: that couldn't be stored.
+    virtual bool Save(const QString& name, const QKeySequence& keys) = 0;
     virtual void Run(const QString& name) = 0;
 
     bool eventFilter(QObject* watched, QEvent* event) override;

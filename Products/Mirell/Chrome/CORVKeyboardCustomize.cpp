@@ -3,6 +3,7 @@
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Controls/SearchField.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CKeysEdit.h"
@@ -248,10 +249,13 @@ void CORVKeyboardCustomize::ResetAll()
 
 void CORVKeyboardCustomize::Apply()
 {
+    bool isStored = true;
     for (auto command = m_keys.begin(); command != m_keys.end(); ++command)
         if (command.key() > 0)
             m_actions.SetShortcuts(command.key(), *command);
         else if (const Other& other = m_others[command.key()]; other.keys != command->value(0))
-            other.setKeys(command->value(0));
+            isStored &= other.setKeys(command->value(0));
     ShareCustomShortcuts(m_actions, m_keys);
+    if (!isStored)
+        MirellMessageBox(this, Str(220078, "“%1” couldn't be saved. Check that your home").arg(Str(119005, "Keys")));
 }

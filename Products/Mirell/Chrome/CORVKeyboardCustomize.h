@@ -23,11 +23,12 @@ class CORVKeyboardCustomize : public QWidget {
 public:
     CORVKeyboardCustomize(CommandActions& actions, int menu, QWidget* parent = nullptr);
 
-    // Things that aren't commands and have one key each. Apply calls `setKeys` of those that were changed.
+    // Things that aren't commands and have one key each. Apply calls `setKeys` of those that were changed, and tells
+    // the person when one answers false: it couldn't be stored.
     struct Other {
         QString name;
         QKeySequence keys;
-        std::function<void(const QKeySequence&)> setKeys;
+        std::function<bool(const QKeySequence&)> setKeys;
         bool (*canKeep)(const QKeySequence&) = nullptr; // set by AddOthers
     };
     void AddOthers(const QString& heading, const std::vector<Other>& others, bool (*canKeep)(const QKeySequence&));

@@ -1,11 +1,13 @@
 #include "Products/Mirell/Edit/EditOptionsPage.h"
 
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CEditModeOptions.h"
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/CHyperLink.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -14,10 +16,8 @@
 #include "Products/Mirell/OptionsDialog/COptionsDlgTemplate.h"
 #include "Products/Mirell/Shell/IApplication.h"
 
-#include <QDesktopServices>
 #include <QListWidget>
 #include <QPushButton>
-#include <QUrl>
 #include <QVBoxLayout>
 
 using namespace orv;
@@ -56,8 +56,12 @@ QWidget* MakeFolderList(COptionsDlgTemplate& page, const PageValue<QStringList>&
         rest.removeAt(list->currentRow());
         page.Change(folders, rest);
     });
-    QObject::connect(open, &QPushButton::clicked, list,
-        [=] { QDesktopServices::openUrl(QUrl::fromLocalFile(folders.get().value(list->currentRow()))); });
+    QObject::connect(open, &QPushButton::clicked, list, [=, &page] {
+        const QString folder = folders.get().value(list->currentRow());
+        if (folder == CEditModeOptions::GetUserPluginFolder())
+            (void)CreateFolders(folder); // nobody has needed it before; when it can't be made, the next line says so
+        OpenOrTell(&page, folder);
+    });
 
     auto* field = new QWidget;
     auto* column = new QVBoxLayout(field);

@@ -74,12 +74,12 @@ CNamedKeys::Keys CColumnKeys::Load() const
     return keys;
 }
 
-void CColumnKeys::Save(const QString& name, const QKeySequence& keys)
+bool CColumnKeys::Save(const QString& name, const QKeySequence& keys)
 {
     const std::vector<int> fields = GetFields();
     const auto field = std::ranges::find(fields, name, NameOf);
     if (field == fields.end())
-        return;
+        return false;
     QStringList lines = ReadLines();
     for (qsizetype i = 0; i + 1 < lines.size(); i += 2)
         if (lines[i].toInt() == *field) {
@@ -88,7 +88,7 @@ void CColumnKeys::Save(const QString& name, const QKeySequence& keys)
         }
     if (!keys.isEmpty())
         lines << QString::number(*field) << keys.toString(QKeySequence::PortableText);
-    static_cast<void>(Settings().SetMultiString(s_value, lines));
+    return Settings().SetMultiString(s_value, lines) == orv::RegResult::Done;
 }
 
 void CColumnKeys::Run(const QString& name)

@@ -122,9 +122,9 @@ CNamedKeys::Keys COpenWithCommands::CProgramKeys::Load() const
     return COtherPrograms::LoadKeys();
 }
 
-void COpenWithCommands::CProgramKeys::Save(const QString& name, const QKeySequence& keys)
+bool COpenWithCommands::CProgramKeys::Save(const QString& name, const QKeySequence& keys)
 {
-    COtherPrograms::SaveKeys(name, keys);
+    return COtherPrograms::SaveKeys(name, keys);
 }
 
 void COpenWithCommands::CProgramKeys::Run(const QString& name)

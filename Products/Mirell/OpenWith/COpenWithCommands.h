@@ -24,7 +24,7 @@ private:
     private:
         [[nodiscard]] QStringList GetNames() const override;
         [[nodiscard]] Keys Load() const override;
-        void Save(const QString& name, const QKeySequence& keys) override;
+        bool Save(const QString& name, const QKeySequence& keys) override;
         void Run(const QString& name) override;
 
         COpenWithCommands& m_commands;

@@ -112,7 +112,7 @@ std::map<QString, QKeySequence> COtherPrograms::LoadKeys()
     return keys;
 }
 
-void COtherPrograms::SaveKeys(const QString& program, const QKeySequence& keys)
+bool COtherPrograms::SaveKeys(const QString& program, const QKeySequence& keys)
 {
     std::map<QString, QKeySequence> all = LoadKeys();
     if (keys.isEmpty())
@@ -122,5 +122,5 @@ void COtherPrograms::SaveKeys(const QString& program, const QKeySequence& keys)
     QStringList lines;
     for (const auto& [name, sequence] : all)
         lines << name << sequence.toString(QKeySequence::PortableText);
-    static_cast<void>(Key().SetMultiString(QLatin1String(KeysOfPrograms), lines));
+    return Key().SetMultiString(QLatin1String(KeysOfPrograms), lines) == orv::RegResult::Done;
 }

@@ -35,7 +35,7 @@ public:
 
     // By their names.
     [[nodiscard]] static std::map<QString, QKeySequence> LoadKeys();
-    static void SaveKeys(const QString& program, const QKeySequence& keys);
+    static bool SaveKeys(const QString& program, const QKeySequence& keys);
 
 Q_SIGNALS:
     void Read();

@@ -153,7 +153,10 @@ void CCategoryAccelUpdater::OfferIn(CORVKeyboardCustomize& page)
             = [&](const CatalogBranches& branches, const QString& way) {
                   for (const auto& [item, below] : branches) {
                       others.push_back({way + item.name, keys.value(CBaseCategoryTree::KeyOf(item)),
-                          [this, item = item](const QKeySequence& now) { SetKeys(item, now); }});
+                          [this, item = item](const QKeySequence& now) {
+                              SetKeys(item, now);
+                              return true; // Write says when the catalog doesn't take them
+                          }});
                       collect(below, way + item.name + u" › "_s);
                   }
               };

@@ -6,6 +6,7 @@
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/CHyperLink.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -18,7 +19,6 @@
 #include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QCryptographicHash>
-#include <QDesktopServices>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
@@ -132,8 +132,9 @@ CUploaderManagerDlg::CUploaderManagerDlg(IBrowser& browser, CDirRefTable entries
     };
     connect(m_available, &QListWidget::itemActivated, this, install);
     connect(m_install, &QPushButton::clicked, this, install);
-    connect(m_info, &QPushButton::clicked, this, [this] { QDesktopServices::openUrl(GetSelected()->info); });
-    connect(m_help, &QPushButton::clicked, this, [this] { QDesktopServices::openUrl(GetSelected()->help); });
+    const auto open = [this](const QUrl& page) { OpenOrTell(this, page.toString(QUrl::FullyEncoded)); };
+    connect(m_info, &QPushButton::clicked, this, [this, open] { open(GetSelected()->info); });
+    connect(m_help, &QPushButton::clicked, this, [this, open] { open(GetSelected()->help); });
     UpdateButtons();
     QMetaObject::invokeMethod(
         this,

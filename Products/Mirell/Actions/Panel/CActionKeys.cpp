@@ -24,9 +24,9 @@ CNamedKeys::Keys CActionKeys::Load() const
     return ActionOptions::LoadKeys();
 }
 
-void CActionKeys::Save(const QString& name, const QKeySequence& keys)
+bool CActionKeys::Save(const QString& name, const QKeySequence& keys)
 {
-    ActionOptions::SaveKeys(name, keys);
+    return ActionOptions::SaveKeys(name, keys);
 }
 
 void CActionKeys::Run(const QString& name)

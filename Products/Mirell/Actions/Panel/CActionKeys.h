@@ -11,7 +11,7 @@ public:
 private:
     [[nodiscard]] QStringList GetNames() const override;
     [[nodiscard]] Keys Load() const override;
-    void Save(const QString& name, const QKeySequence& keys) override;
+    bool Save(const QString& name, const QKeySequence& keys) override;
     void Run(const QString& name) override;
 
     const std::function<void(const ActionPtr&)> m_play;

@@ -7,6 +7,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Volumes.h"
+#include "Common/ThemeLib/Controls/CHyperLink.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -23,14 +24,12 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDesktopServices>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QToolButton>
-#include <QUrl>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -429,10 +428,7 @@ void CBackupWizard::AddFinishPage()
     m_notSaved->setAccessibleName(Str(11491, "These files couldn't be copied:"));
     auto* const open = PushButton(Str(162142, "Open the folder"));
     m_open = open;
-    connect(open, &QPushButton::clicked, this, [this] {
-        QDesktopServices::openUrl(QUrl::fromEncoded(
-            "file://" + QByteArray::fromStdString(ToFileBytes(m_report.unit.backupPath)).toPercentEncoding("/")));
-    });
+    connect(open, &QPushButton::clicked, this, [this] { OpenOrTell(this, m_report.unit.backupPath); });
     page->Body()->addWidget(m_result);
     page->Body()->addWidget(m_resultDetails);
     page->Body()->addWidget(m_notSaved, 1);

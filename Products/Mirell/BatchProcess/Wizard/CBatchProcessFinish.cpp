@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Presets/CORVPreset.h"
+#include "Common/ThemeLib/Controls/CHyperLink.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
@@ -15,7 +16,6 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
-#include <QDesktopServices>
 #include <QLabel>
 #include <QMimeData>
 #include <QPushButton>
@@ -66,8 +66,7 @@ CBatchProcessFinish::CBatchProcessFinish(BatchProcessRun& run, const BatchReport
     Body()->addWidget(m_showFolder);
     Body()->addStretch();
 
-    connect(m_open, &QPushButton::clicked, this,
-        [this] { QDesktopServices::openUrl(UrlOf(GetParentPath(m_report.written.first()))); });
+    connect(m_open, &QPushButton::clicked, this, [this] { OpenOrTell(this, GetParentPath(m_report.written.first())); });
     connect(m_copy, &QPushButton::clicked, this, [this] {
         auto* data = new QMimeData;
         data->setHtml(ToHtml(m_report.written));

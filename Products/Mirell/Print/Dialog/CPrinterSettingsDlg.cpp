@@ -1,5 +1,6 @@
 #include "Products/Mirell/Print/Dialog/CPrinterSettingsDlg.h"
 
+#include "Common/ThemeLib/Controls/CHyperLink.h"
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -11,14 +12,12 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDesktopServices>
 #include <QLabel>
 #include <QPageSize>
 #include <QProcess>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSignalBlocker>
-#include <QUrl>
 #include <QVBoxLayout>
 
 using namespace orv;
@@ -38,7 +37,7 @@ PrintPaper GetCountryPaper(bool isMetric)
                     : PrintPaper{{}, "Letter", 21590, 27940, 400, 400, 400, 400};
 }
 
-void OpenPrinterSettings()
+void OpenPrinterSettings(QWidget* owner)
 {
     const std::pair<QString, QStringList> programs[]
         = {{u"system-config-printer"_s, {}}, {u"gnome-control-center"_s, {u"printers"_s}},
@@ -46,7 +45,7 @@ void OpenPrinterSettings()
     for (const auto& [program, arguments] : programs)
         if (QProcess::startDetached(program, arguments))
             return;
-    QDesktopServices::openUrl(QUrl(u"http://localhost:631/admin"_s));
+    OpenOrTell(owner, u"http://localhost:631/admin"_s);
 }
 
 QComboBox* NewList()
@@ -79,7 +78,7 @@ CPrinterSettingsDlg::CPrinterSettingsDlg(CPrintSession& session)
     help->addWidget(open, 0, Qt::AlignLeft);
     AddWide(m_missing);
     m_missing->hide();
-    connect(open, &QPushButton::clicked, this, &OpenPrinterSettings);
+    connect(open, &QPushButton::clicked, this, [this] { OpenPrinterSettings(this); });
 
     AddPaper();
     AddQuality();
