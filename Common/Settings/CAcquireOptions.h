@@ -21,18 +21,8 @@ class CAcquireOptions : public COptionsTemplate {
 public:
     using COptionsTemplate::COptionsTemplate;
 
-    Option<int> acquireDeviceType{this, "AcquireDeviceType", 0};
-    Option<int> acquireMSDDrive{this, "AcquireMSDDrive", -1};
-    Option<QString> acquireWIADeviceID{this, "AcquireWIADeviceID"};
     Option<QString> acquireTWAINSource{this, "AcquireTWAINSource"};
-    Option<QString> acquireDCName{this, "AcquireDCName"};
-    Option<int> acquireThumbSizeWidth{this, "AcquireThumbSizeWidth", 80};
-    Option<int> acquireThumbSizeHeight{this, "AcquireThumbSizeHeight", 60};
-    Option<bool> acquireRenameFiles{this, "AcquireRenameFiles", false};
     Option<QString> acquireNameTemplate{this, "AcquireNameTemplate"};
-    Option<bool> acquireAutoRotate{this, "AcquireAutoRotate", true};
-    Option<bool> acquireDeleteFiles{this, "AcquireDeleteFiles", false}; // from the device, after copying
-    Option<int> acquireImageEncodeFormatID{this, "AcquireImageEncodeFormatID", 0};
     Option<bool> acquireBrowseImages{this, "AcquireBrowseImages", true};
 
     // The built-in ones are always among the current ones, with their own texts.

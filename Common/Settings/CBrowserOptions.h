@@ -28,7 +28,6 @@ public:
     Option<bool> informAboutRemoveableDrives{this, "InformAboutRemoveableDrives", true, OnReset::Keep};
     Option<bool> informAboutFolderExclusion{this, "InformAboutFolderExclusion", true, OnReset::Keep};
     Option<bool> imageBasketDeleteFromFileSystem{this, "ImageBasketDeleteFromFileSystem", false, OnReset::Keep};
-    Option<bool> showOpenDialogPreview{this, "ShowOpenDialogPreview", true, OnReset::Keep};
     Option<bool> autoOpenPX{this, "AutoOpenPX", false, OnReset::Keep}; // new panes of plug-ins; only read
 
     // Preview pane

@@ -17,8 +17,6 @@ public:
     Option<QString> burnBasketLoadSaveFolder{this, "BurnBasketLoadSaveFolder", DefaultDocumentsFolder()};
     Option<bool> viewerWarning{this, "ViewerWarning", true};
     Option<bool> showMultiSessionWarning{this, "ShowMultiSessionWarning", true};
-    Option<bool> showAssociatedFilesWarning{this, "ShowAssociatedFilesWarning", true};
-    Option<bool> showOptions{this, "ShowOptions", false};
     Option<bool> includeCatalog{this, "IncludeCatalog", true};
     std::array<int32_t, 2> paneSizeRatio{2, 8};
 

@@ -21,20 +21,9 @@ public:
     Option<bool> categoryConfirmDelWithAssigned{this, "CategoryConfirmDelWithAssigned", true};
     Option<bool> categoryConfirmDelWithSubDirs{this, "CategoryConfirmDelWithSubDirs", true};
     Option<bool> categoryConfirmFileRemoval{this, "CategoryConfirmFileRemoval", true};
-    Option<int> categoryExpandedStates{this, "CategoryExpandedStates", 255}; // a bit for each top item
     Option<bool> categoryShowIcons{this, "CategoryShowIcons", true};
     Option<bool> categoryShowAssignButtons{this, "CategoryShowAssignButtons", false};
     Option<QString> categoryBurnImageLocation{this, "CategoryBurnImageLocation", DefaultBurnLocation()};
-
-    // Hints that are shown until the user has seen them
-    Option<bool> showFaceNotAssignedDlg{this, "ShowFaceNotAssignedDlg", true};
-    Option<bool> showFaceAutoAssignedDlg{this, "ShowFaceAutoAssignedDlg", true};
-    Option<bool> showFaceSuggestedDlg{this, "ShowFaceSuggestedDlg", true};
-    Option<bool> showImageWellDlg{this, "ShowImageWellDlg", true};
-    Option<bool> showVideosDlg{this, "ShowVideosDlg", true};
-    Option<bool> showUncategorizedDlg{this, "ShowUncategorizedDlg", true};
-    Option<bool> showUnratedDlg{this, "ShowUnratedDlg", true};
-    Option<bool> showUnlabeledDlg{this, "ShowUnlabeledDlg", true};
 
     QByteArray commonlyUsed; // the trees' own list, kept as it is
 

@@ -11,10 +11,8 @@ public:
 
     Option<bool> showEditModeIcons{this, "ShowEditModeIcons", true};
     Option<bool> saveORVCFilesAs16Bits{this, "SaveORVCFilesAs16Bits", false};
-    Option<bool> usePrimaryGPU{this, "UsePrimaryGPU", false};
     Option<bool> autoSaveChanges{this, "AutoSaveChanges", false};
     Option<bool> dontShowLiquifyActionWarning{this, "DontShowLiquifyActionWarning", false, OnReset::Keep};
-    Option<bool> dontShow8BitSaveWarning{this, "DontShow8BitSaveWarning", false, OnReset::Keep};
     Option<QStringList> pluginFolders{this, "PSPluginPaths", DefaultPluginFolders()};
 
     [[nodiscard]] static QString GetUserPluginFolder();

@@ -54,7 +54,6 @@ public:
     // What was last chosen to view by
     Option<int> viewByRating{this, "ViewByRating", -1, OnReset::Keep}; // -1: none
     Option<int64_t> viewByCategoryID{this, "ViewByCategoryID", 0, OnReset::Keep};
-    Option<int> viewByCollection{this, "ViewByCollection", -1, OnReset::Keep};
     Option<int> viewByCollectionID{this, "ViewByCollectionID", -1, OnReset::Keep};
 
     // What is shown

@@ -24,7 +24,6 @@ public:
     Option<bool> copyPreserveDBInfo{this, "CopyPreserveDBInfo", true};
     Option<bool> saveAsPreserveMetadata{this, "SaveAsPreserveMetadata", true};
     Option<bool> saveOriginals{this, "SaveOriginals", true}; // keeps the unedited file when an edited one is saved
-    Option<bool> saveAsPreserveDevelopSettings{this, "SaveAsPreserveDevelopSettings", false};
 };
 
 class CMoveCopyOptions : public COptionsTemplate {
@@ -32,9 +31,7 @@ public:
     using COptionsTemplate::COptionsTemplate;
 
     Option<int> moveCopyCollideAction{this, "MoveCopyCollideAction", 0}; // when the target has a file of that name
-    Option<int> moveCopyTab{this, "MoveCopyTab", 0};
     Option<bool> moveCopyShowImages{this, "MoveCopyShowImages", true};
-    Option<bool> moveCopyScrollUnison{this, "MoveCopyScrollUnison", true};
 
     void SetDefaults() override { }
 };
@@ -46,7 +43,6 @@ public:
     // Boxes to choose several folders at once. Most people look at one, and a calm tree helps them more.
     Option<bool> showFolderTreeEasySelect{this, "ShowFolderTreeEasySelect", false};
     Option<bool> enableFolderTreeEasySelectTooltip{this, "EnableFolderTreeEasySelectTooltip", true};
-    Option<int> folderTreeMode{this, "FolderTreeMode", 0};
     Option<bool> folderTreeConfirmMove{this, "FolderTreeConfirmMove", false};
     Option<bool> folderTreeShowExcludedOverlay{this, "FolderTreeShowExcludedOverlay", true};
 };

@@ -20,7 +20,6 @@ class CGenericOptions : public COptionsTemplate {
 public:
     using COptionsTemplate::COptionsTemplate;
 
-    Option<bool> lockContext{this, "LockContext", true, OnReset::Keep};
     Option<bool> stretchWallpaper{this, "StretchWallpaper", true};
     Option<bool> showShellContextAsDefault{this, "ShowShellContextAsDefault", false};
     Option<bool> autoRotateBrowserWarning{this, "AutoRotateBrowserWarning", true};

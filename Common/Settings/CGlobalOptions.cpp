@@ -127,7 +127,6 @@ void CGlobalOptions::Load()
     if (const QString here = LocalDataPath({}); dbFile->startsWith(here)) // else the catalog may still be copied
         dataFolder = here;
     runOnStartup = StartsAtLogin(s_program); // the user may have changed it in the desktop's settings
-    associationResult = 0;
 }
 
 void CGlobalOptions::Save()

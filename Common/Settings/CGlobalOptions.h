@@ -37,21 +37,13 @@ public:
 
     Option<bool> runInTray{this, "RunInTray", false};
     Option<bool> showTrayIcon{this, "ShowTrayIcon", false};
-    Option<bool> showNewDeviceDialog{this, "ShowNewDeviceDlg", true};
-    Option<bool> autoDetectInserts{this, "AutoDetectInserts", true};
     Option<bool> runOnStartup{this, "RunOnStartup", false}; // whenever the user logs in; the desktop knows it too
     Option<bool> useExceptionFilter{this, "UseExceptionFilter", true};
-    Option<QString> dbFile{this, "DBFile"};         // descriptor of the open catalog; see SetDBFile()
-    Option<QString> dataFolder{this, "DataFolder"}; // of the home in which that was stored
-    Option<bool> showQuickStart{this, "ShowQuickStart", true};
-    Option<bool> enableOpenCL{this, "EnableOpenCL", true};
-    Option<bool> mobileSyncDialogShown{this, "MobileSyncDlgShown", false};
+    Option<QString> dbFile{this, "DBFile"};                   // descriptor of the open catalog; see SetDBFile()
+    Option<QString> dataFolder{this, "DataFolder"};           // of the home in which that was stored
     Option<QStringList> dbFileHistory{this, "DBFileHistory"}; // the newest last
-    Option<bool> fileAssocsDoNotAskMeAgain{this, "FileAssocsDoNotAskMeAgain", false};
-    Option<int> fileAssocsOption{this, "FileAssocsOption", 0};
     Option<bool> showStartupWizard{this, "ShowStartupWizard", true};
 
-    int associationResult = 0; // of this run
     CActionsOptions actions;
 
     enum class Store { Now, Later };

@@ -21,8 +21,6 @@ public:
     Option<int> downloadsAtOnce{this, "OnlineDownloadsCnt", 3};
     Option<int> networkTimeoutSeconds{this, "OnlineNetworkTimeout", 90};
 
-    Option<int> uploadWidth{this, "OnlineUploadDimX", 1024, OnReset::Keep};
-    Option<int> uploadHeight{this, "OnlineUploadDimY", 768, OnReset::Keep};
     Option<bool> allowUploadOfAllFileTypes{this, "OnlineAllowUploadOfAllFileTypes", false, OnReset::Keep};
     Option<int> uploadType{this, "OnlineUploadType2", 3, OnReset::Keep};
 
@@ -30,7 +28,6 @@ public:
     Option<bool> staysSignedIn{this, "OnlineLoggedInStateAtLaunch", false, OnReset::Keep};
     Option<bool> showsFolders{this, "OnlineLoggedInMode", false, OnReset::Keep}; // else the service's pages
     Option<uint32_t> flags{this, "OnlineFlags", 0xFFFFFFFF, OnReset::Keep};
-    Option<int> nextJobId{this, "OnlineNextJobID", 1, OnReset::Keep};
 
     [[nodiscard]] QString GetTempFolder() const;
 };

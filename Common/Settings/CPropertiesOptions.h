@@ -12,10 +12,6 @@ public:
     explicit CPropertiesOptions(const QString& keyPath);
 
     Option<int> defaultPropertyTab{this, "DefaultPropertyTab", 0}; // the one shown first
-    Option<int> exifLabelWidth{this, "ExifLabelWidth", 0};
-    Option<int> iptcLabelWidth{this, "IptcLabelWidth", 0};
-    Option<int> customLabelWidth{this, "CustomLabelWidth", 0};
-    Option<int> exifSummaryLabelWidth{this, "ExifSummaryLabelWidth", 0};
 
     // Answers to keywords and categories that differ between a file and the catalog
     Option<int> iptcConflictKeywordsAction{this, "IptcConflictKeywordsAction", 0};

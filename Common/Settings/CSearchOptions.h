@@ -13,7 +13,6 @@ public:
     Option<int> searchBasicFlags{this, "SearchBasicFlags", 3};
     Option<int> searchPaneFlags{this, "SearchPaneFlags", 7};
     Option<int> searchType{this, "SearchType", 0};
-    Option<bool> searchUseBrowserSettings{this, "SearchUseBrowserSettings", true};
     Option<bool> searchFastDBSearch{this, "SearchFastDBSearch", true};
 
     void SetDefaults() override { }

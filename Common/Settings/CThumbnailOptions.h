@@ -13,7 +13,6 @@ public:
 
     Option<int> thumbSpacingX{this, "ThumbSpacingX", 1};
     Option<int> thumbSpacingY{this, "ThumbSpacingY", 1};
-    Option<int> thumbBorderSize{this, "ThumbBorderSize", 3};
     Option<int> showThumbStyle{this, "ShowThumbStyle", 0};
     Option<bool> showLabels{this, "ShowLabels", true}; // file names
     Option<bool> showThumbOnFolder{this, "ShowThumbOnFolder", true};

@@ -32,7 +32,6 @@ public:
     Option<bool> showFaceBoxes{this, "ViewerShowFaceBoxes", false};
     Option<int> startupMode{this, "ViewerStartupMode", 1};
     Option<int> dropTargetMode{this, "ViewerDropTargetMode", 2};
-    Option<bool> enableAutoFadeFloatingWindows{this, "EnableAutoFadeFloatingWindows", false};
 
     // Background
     Option<QString> backgroundImage{this, "ViewerBackgroundImage"};
@@ -62,9 +61,6 @@ public:
     Option<bool> showPlaceHolder{this, "ViewerShowPlaceHolder", true}; // the thumbnail, until it is decoded
     Option<bool> sharpen{this, "ViewerSharpen", true};                 // the single-image viewer reads it too
     Option<bool> showExposureWarning{this, "ViewerShowExposureWarning", false};
-    Option<int> decodeThreadInitialQuanta{this, "DecodeThreadInitialQuanta", 20}; // milliseconds
-    Option<int> decodeThreadPaintQuanta{this, "DecodeThreadPaintQuanta", 10};
-    Option<int> decodeThreadStepQuanta{this, "DecodeThreadStepQuanta", 10};
 
     // Slide show
     Option<int> ssFlipDelay{this, "ViewerSSFlipDelay", 2000, OnReset::Keep}; // milliseconds
@@ -97,9 +93,7 @@ public:
     Option<bool> histGreen{this, "HistGreen", true, OnReset::Keep};
     Option<bool> histBlue{this, "HistBlue", true, OnReset::Keep};
     Option<bool> histGrey{this, "HistGrey", false, OnReset::Keep};
-    Option<bool> showHistValues{this, "ShowHistValues", true, OnReset::Keep};
 
-    Option<bool> showRawProcessingThumbs{this, "ShowRawProcessingThumbs", true, OnReset::Keep};
     Option<bool> useGlancer{this, "UseGlancer", true}; // files opened in the file manager go to the small viewer
 
     [[nodiscard]] Option<bool>& SwitchOf(ViewerPane pane); // whether it is shown

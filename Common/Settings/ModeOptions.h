@@ -39,7 +39,6 @@ public:
     {
     }
 
-    Option<bool> showFilterCaptionBar{this, "MediaModeShowFilterCaptionBar", true};
     Option<bool> showWelcomeScreen{this, "MediaModeShowWelcomeScreen", true};
     Option<bool> showOrphan{this, "MediaModeShowOrphan", false};
     Option<bool> connectToManageMode{this, "MediaModeConnectToManageMode", false, OnReset::Keep}; // takes the selection

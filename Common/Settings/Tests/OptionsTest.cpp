@@ -7,7 +7,6 @@
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/CGlobalOptions.h"
-#include "Common/Settings/COnlineFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CScannerOptions.h"
 #include "Common/Settings/CViewerOptions.h"
@@ -126,9 +125,8 @@ TEST_F(Options, GroupsAreSharedAndOutliveTheirAggregate)
     {
         COptions options(s_path);
         list = options.Get<CFileListOptions>();
-        const auto online = options.Get<COnlineFileListOptions>();
         list->fullRowSelect = false;
-        EXPECT_FALSE(online->GetFullRowSelect());
+        EXPECT_FALSE(options.Get<CFileListOptions>()->fullRowSelect);
         EXPECT_TRUE(options.Get<CFileListOptions>(u"RawProcess"_s)->fullRowSelect);
         options.Get<CFileListOptions>(u"RawProcess"_s)->showGrid = true;
         EXPECT_TRUE(options.Get<CBurnBasketOptions>()->GetFileListOptions()->fullRowSelect);
