@@ -4,6 +4,7 @@
 #include "Common/Platform/Programs.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/Settings/ModeOptions.h"
+#include "Common/ThemeLib/Controls/CHyperLink.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/UIControls/Wallpaper/SetDesktopWallpaper.h"
@@ -141,7 +142,7 @@ void CMainFrameWnd::TakeProgramCommands()
     });
     On(Cmd::GlanceAbout, [this] { ShowAboutBox(this); });
     const CHelpLauncher help(QString::fromUtf16(ApplicationKeyPath));
-    On(Cmd::GlanceHelp, [help] { help.ShowTopic(HelpTopic); });
+    On(Cmd::GlanceHelp, [this, help] { OpenOrTell(this, help.GetAddress(HelpTopic)); });
 }
 
 // For who wants to be told, as the main program does at its start.

@@ -5,6 +5,7 @@
 #include "Common/Platform/Programs.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CScannerOptions.h"
+#include "Common/ThemeLib/Controls/CHyperLink.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/AboutBox.h"
@@ -86,7 +87,7 @@ void CTrayWnd::AddReceiverItems()
 void CTrayWnd::AddPage(const QString& text, const QString& address)
 {
     if (const QString page = GetWebPage(address); !page.isEmpty())
-        m_menu.addAction(text, [page] { OpenPage(page); });
+        m_menu.addAction(text, [page] { OpenOrTell(nullptr, page); });
 }
 
 // ---- the mouse

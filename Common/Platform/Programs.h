@@ -8,6 +8,7 @@
 #include <QStringList>
 
 #include <chrono>
+#include <functional>
 #include <optional>
 
 namespace orv {
@@ -33,6 +34,10 @@ bool EndProgram(const QString& program, std::chrono::milliseconds patience = std
 
 // Opens a file, a folder, a page ("https://…") or a letter ("mailto:…") with the program that the user has chosen.
 Result<> OpenWithUserProgram(const QString& pathOrUrl);
+
+// Also tells when nothing can open it: the desktop's opener finds that out. The call comes a moment later, from the
+// main thread's event loop.
+void OpenWithUserProgram(const QString& pathOrUrl, std::function<void()> onFailure);
 
 // Starts a program of ours when the user logs in.
 [[nodiscard]] bool StartsAtLogin(const QString& program);

@@ -2,7 +2,6 @@
 
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
-#include "Common/Platform/Programs.h"
 #include "Common/Utils/RegKey.h"
 
 using namespace Qt::StringLiterals;
@@ -23,11 +22,6 @@ QString CHelpLauncher::GetAddress(int topic) const
         return m_location + u"#cshid="_s + QString::number(topic);
     const QString manual = GetProgramFolder() + u"/manual/"_s, page = manual + u"topic-%1.html"_s.arg(topic);
     return FileExists(page) ? page : manual + u"index.html"_s;
-}
-
-bool CHelpLauncher::ShowTopic(int topic) const
-{
-    return OpenWithUserProgram(GetAddress(topic)).has_value();
 }
 
 } // namespace orv

@@ -1,7 +1,7 @@
 #include "Common/WebView/CWebViewerCtrl.h"
 
 #include "Common/Platform/OwnModule.h"
-#include "Common/Platform/Programs.h"
+#include "Common/ThemeLib/Controls/CHyperLink.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -178,10 +178,9 @@ bool CWebViewerCtrl::MayNavigate(const QUrl& address, bool isMainFrame, WebWay w
         return true;
     if (IsSameOrigin(address, m_service))
         return m_hooks.MayNavigate(address) && IsTrustUnchanged(address, way);
-    if (isWeb || address.scheme() == u"mailto"_s) {
-        if (const auto opened = orv::OpenWithUserProgram(address.toString(QUrl::FullyEncoded)); !opened)
-            qCWarning(logWeb, "A link wasn't opened: %s", opened.error().message.c_str());
-    } else
+    if (isWeb || address.scheme() == u"mailto"_s)
+        OpenOrTell(this, address.toString(QUrl::FullyEncoded));
+    else
         qCInfo(logWeb) << "A page wanted to open" << address.scheme();
     return false;
 }

@@ -99,6 +99,31 @@ TEST(Programs, AreFoundByTheirMarkAndEnded)
     EXPECT_EQ(StartProgram(u"NoSuchProgram"_s).error().code, ENOENT);
 }
 
+TEST(Programs, WhoHasNoneForAFileIsTold)
+{
+    const QTemporaryDir folder;
+    const auto write = [&](const QString& name, const QByteArray& text) {
+        const QString path = folder.path() + u'/' + name;
+        EXPECT_TRUE((*OpenFile(path, QIODevice::WriteOnly))->write(text));
+        return path;
+    };
+    QFile::setPermissions(write(u"xdg-open"_s, "#!/bin/sh\nexit $(cat \"$1\")\n"), QFile::ReadOwner | QFile::ExeOwner);
+    const QByteArray before = qgetenv("PATH");
+    qputenv("PATH", QFile::encodeName(folder.path()) + ':' + before);
+
+    std::vector<QString> toldOf;
+    for (const QString& path : {write(u"opens"_s, "0"), write(u"no program \uF7E9"_s, "3"), write(u"it fails"_s, "4"),
+             folder.filePath(u"isn't there"_s)})
+        OpenWithUserProgram(path, [&toldOf, path] { toldOf.push_back(path.section(u'/', -1)); });
+    EXPECT_TRUE(toldOf.empty());
+    for (int i = 0; i < 2000 && toldOf.size() < 3; ++i) {
+        QThread::msleep(5);
+        QCoreApplication::processEvents();
+    }
+    EXPECT_THAT(toldOf, testing::UnorderedElementsAre(u"no program \uF7E9"_s, u"it fails"_s, u"isn't there"_s));
+    qputenv("PATH", before);
+}
+
 TEST(Programs, StartAtLoginAsTheDesktopReadsIt)
 {
     const QString file = GetKnownFolder(KnownFolder::DesktopSettings) + u"/autostart/MirellTest.desktop"_s;

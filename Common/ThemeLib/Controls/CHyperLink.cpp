@@ -6,16 +6,26 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QApplication>
+#include <QPointer>
+
 using orv::Str;
+
+static QString DescribeFailure(const QString& pathOrUrl)
+{
+    if (pathOrUrl.startsWith(u'/') && !orv::FileExists(pathOrUrl))
+        return Str(122135, "“%1” isn't there. If it lies on another disk,").arg(orv::ToDisplayName(pathOrUrl));
+    if (pathOrUrl.startsWith(u"http") || pathOrUrl.endsWith(u".html"))
+        return Str(21077, "The page can't be opened. Check that a web browser");
+    return Str(122132, "“%1” can't be opened. No program is set up for").arg(orv::ToDisplayName(pathOrUrl));
+}
 
 void OpenOrTell(QWidget* owner, const QString& pathOrUrl)
 {
-    if (orv::OpenWithUserProgram(pathOrUrl))
-        return;
-    const QString message = pathOrUrl.startsWith(u'/') && !orv::FileExists(pathOrUrl)
-        ? Str(122135, "“%1” isn't there. If it lies on another disk,")
-        : Str(122132, "“%1” can't be opened. No program is set up for");
-    MirellMessageBox(owner, message.arg(orv::ToDisplayName(pathOrUrl)));
+    orv::OpenWithUserProgram(pathOrUrl, [owner = QPointer(owner), pathOrUrl] {
+        const bool isShown = owner && owner->isVisible();
+        MirellMessageBox(isShown ? owner.data() : QApplication::activeWindow(), DescribeFailure(pathOrUrl));
+    });
 }
 
 CHyperLink::CHyperLink(const QString& text, const QString& address)

@@ -2,11 +2,10 @@
 
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
-#include "Common/Platform/Programs.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/CHyperLink.h"
 #include "Common/ThemeLib/Look.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
@@ -41,10 +40,7 @@ QPushButton* OpeningButton(const QString& text, const QString& pathOrUrl)
     button->setAutoDefault(false);
     if (pathOrUrl.isEmpty())
         button->hide();
-    QObject::connect(button, &QPushButton::clicked, button, [button, pathOrUrl] {
-        if (!orv::OpenWithUserProgram(pathOrUrl))
-            MirellMessageBox(button, Str(122132, "“%1” can't be opened.").arg(pathOrUrl));
-    });
+    QObject::connect(button, &QPushButton::clicked, button, [button, pathOrUrl] { OpenOrTell(button, pathOrUrl); });
     return button;
 }
 

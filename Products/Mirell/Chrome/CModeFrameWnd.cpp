@@ -5,6 +5,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/CMirellThemeManager.h"
+#include "Common/ThemeLib/Controls/CHyperLink.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
@@ -168,7 +169,7 @@ void CModeFrameWnd::TakeWebPageCommands()
         {Cmd::CommunityPage, orv::Str(22588, "https://mirelldesk.example/community")}};
     for (const auto& [command, text] : pages)
         On(
-            command, [page = text] { OpenPage(page); },
+            command, [this, page = text] { OpenOrTell(this, page); },
             [isThere = !GetWebPage(text).isEmpty()](CmdUI& ui) { ui.isShown = isThere; });
 }
 

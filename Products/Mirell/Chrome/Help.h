@@ -13,7 +13,6 @@ inline constexpr int Keys = 18500;
 } // namespace Topic
 
 void ShowHelp(int topic);
-void OpenPage(const QString& address); // in the browser; says so when there is none
 
 // The address of a page on the web, given as the texts have it. Empty as long as that only stands for a real one: what
 // would lead there is hidden.

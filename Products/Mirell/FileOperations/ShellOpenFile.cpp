@@ -23,7 +23,7 @@ bool HasProgram(const QMimeType& type)
     for (const QString& name : QStringList{type.name()} + type.allAncestors()) {
         QProcess query;
         query.start(u"xdg-mime"_s, {u"query"_s, u"default"_s, name});
-        if (!query.waitForFinished(2000) || !query.readAllStandardOutput().trimmed().isEmpty())
+        if (!query.waitForFinished(5000) || !query.readAllStandardOutput().trimmed().isEmpty())
             return true; // or nobody knows: it is worth a try
     }
     return false;
@@ -58,7 +58,8 @@ bool ShowInFileManager(const QStringList& paths)
         u"/org/freedesktop/FileManager1"_s, u"org.freedesktop.FileManager1"_s, u"ShowItems"_s);
     call << addresses << QString();
     return QDBusConnection::sessionBus().call(call).type() == QDBusMessage::ReplyMessage
-        || orv::OpenWithUserProgram(orv::GetParentPath(paths.front())).has_value();
+        || (HasProgram(QMimeDatabase().mimeTypeForName(u"inode/directory"_s))
+            && orv::OpenWithUserProgram(orv::GetParentPath(paths.front())));
 }
 
 bool ShellOpenFile(const QString& wanted)

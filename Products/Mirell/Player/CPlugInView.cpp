@@ -9,6 +9,7 @@
 
 #include <QKeyEvent>
 #include <QPainter>
+#include <QPointer>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -61,8 +62,10 @@ CPlugInView::CPlugInView(COptions& options, PlayerPlace place, QWidget* parent)
     connect(m_bar, &CPlayerBar::VolumeChanged, this, [this](double volume) { SetVolume(volume, false); });
     connect(m_bar, &CPlayerBar::FullScreenClicked, this, &CPlugInView::FullScreenRequested);
     connect(m_bar, &CPlayerBar::OpenClicked, this, [this] {
-        if (!OpenWithUserProgram(m_entry->GetPath()))
-            m_bar->ShowProblem(Str(168014, "The desktop has no program for “%1”.").arg(m_entry->GetDisplayName()));
+        OpenWithUserProgram(m_entry->GetPath(), [bar = QPointer(m_bar), name = m_entry->GetDisplayName()] {
+            if (bar)
+                bar->ShowProblem(Str(168014, "The desktop has no program for “%1”.").arg(name));
+        });
     });
     m_bar->ShowVolume(m_volume, m_isMuted);
     hide();

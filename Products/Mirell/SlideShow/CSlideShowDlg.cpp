@@ -1,6 +1,7 @@
 #include "Products/Mirell/SlideShow/CSlideShowDlg.h"
 
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Controls/CHyperLink.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/CHelpLauncher.h"
@@ -127,7 +128,8 @@ void CSlideShowDlg::MakeButtons()
     const CHelpLauncher launcher(m_options.GetKeyPath());
     QToolButton* help = IconButton(u"question-circle"_s, Str(122756, "Help"));
     const int topic = m_use == SlideShowUse::Show ? HelpTopic : SaverHelpTopic;
-    connect(help, &QToolButton::clicked, this, [launcher, topic] { launcher.ShowTopic(topic); });
+    connect(
+        help, &QToolButton::clicked, this, [this, launcher, topic] { OpenOrTell(this, launcher.GetAddress(topic)); });
     if (m_use == SlideShowUse::ScreenSaver) {
         QPushButton* dismiss = PushButton(Str(17421, "Cancel"));
         QPushButton* keep = PushButton(Str(122758, "Save"), ButtonKind::Default);

@@ -26,6 +26,7 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QMimeData>
+#include <QPointer>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -55,8 +56,9 @@ void CViewFiles::TakeFileCommands()
     On(
         Cmd::OpenWithItsProgram,
         [this] {
-            if (!OpenWithUserProgram(Listing().GetCurrent()->GetPath()))
-                MirellMessageBox(&Frame(), Str(122814, "There is no program for this kind of file."));
+            OpenWithUserProgram(Listing().GetCurrent()->GetPath(), [frame = QPointer(&Frame())] {
+                MirellMessageBox(frame, Str(122814, "There is no program for this kind of file."));
+            });
         },
         IfFileCan(&EntryCapabilities::isFileSystem));
 

@@ -4,7 +4,7 @@
 #include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
-#include "Common/Platform/Programs.h"
+#include "Common/ThemeLib/Controls/CHyperLink.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -167,8 +167,7 @@ void CAlbumGeneratorPropertySheet::Preview(QWidget* owner)
         return;
     m_previews.push_back(std::move(folder));
     m_controller.SaveLastUsedSettings();
-    if (!OpenWithUserProgram(result.startPage))
-        MirellMessageBox(owner, Str(122132, "“%1” can't be opened. No program is set up for").arg(result.startPage));
+    OpenOrTell(owner, result.startPage);
 }
 
 // --- The album
