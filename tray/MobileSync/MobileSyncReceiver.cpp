@@ -181,14 +181,20 @@ bool MobileSyncReceiver::IsRunning() const
     return m_listening != nullptr;
 }
 
+static void WantReceiving(bool isWanted)
+{
+    if (orv::SetReceivingWanted(isWanted) != orv::RegResult::Done)
+        CMobileSyncAlert::Show(Str(291053, "The setting can't be stored. Check that your disk has free space"), {}, {});
+}
+
 void MobileSyncReceiver::Start()
 {
-    static_cast<void>(orv::SetReceivingWanted(true));
+    WantReceiving(true);
 }
 
 void MobileSyncReceiver::Stop()
 {
-    static_cast<void>(orv::SetReceivingWanted(false));
+    WantReceiving(false);
 }
 
 // It stays open while the phone reads the code, and so while the person is asked about that phone.

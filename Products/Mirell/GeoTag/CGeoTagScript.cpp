@@ -1,5 +1,6 @@
 #include "Products/Mirell/GeoTag/CGeoTagScript.h"
 
+#include "Common/Platform/HeldUpSettings.h"
 #include "Common/Settings/COptions.h"
 #include "Products/Mirell/GeoTag/MapSettings.h"
 
@@ -29,7 +30,7 @@ MapViewState MapViewState::Load()
 void MapViewState::Save() const
 {
     const orv::RegKey key = OpenMapKey();
-    const orv::CRegistryTransaction transaction;
+    const orv::CSettingsToKeep together;
     for (const auto& [name, coordinate] :
         {std::pair(u"CenterLat"_s, center.latitude), {u"CenterLng"_s, center.longitude}}) {
         const double degrees = coordinate.GetDegrees();

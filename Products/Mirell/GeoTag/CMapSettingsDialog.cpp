@@ -56,6 +56,8 @@ void CMapSettingsDialog::accept()
         return refuse(*m_credit, Str(168358, "Name those who made the map. That is what they ask for it."));
     if (!services.places.isEmpty() && !IsSafeServiceAddress(services.places))
         return refuse(*m_places, Str(168311, "The address of the service for place names").arg(services.places));
-    services.Save();
+    if (!services.Save())
+        return void(
+            MirellMessageBox(this, Str(220078, "“%1” couldn't be saved. Check that your home").arg(windowTitle())));
     CMirellDialog::accept();
 }

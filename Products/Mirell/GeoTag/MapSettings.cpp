@@ -27,13 +27,14 @@ MapServices MapServices::Load()
         key.GetString(u"PlaceService"_s, usual.places)};
 }
 
-void MapServices::Save() const
+bool MapServices::Save() const
 {
     const orv::RegKey key = OpenMapKey();
-    const orv::CRegistryTransaction transaction;
+    orv::CRegistryTransaction together;
     (void)key.SetString(u"TileAddress"_s, tiles);
     (void)key.SetString(u"TileCredit"_s, credit);
     (void)key.SetString(u"PlaceService"_s, places);
+    return together.Commit() == orv::RegResult::Done;
 }
 
 bool IsTileAddress(const QString& address)

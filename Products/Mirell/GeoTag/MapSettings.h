@@ -10,7 +10,7 @@ struct MapServices {
 
     [[nodiscard]] static MapServices GetDefault();
     [[nodiscard]] static MapServices Load();
-    void Save() const;
+    [[nodiscard]] bool Save() const;
 
     bool operator==(const MapServices&) const = default;
 };

@@ -141,7 +141,7 @@ void CBrowser::ManageWorkspaces()
     if (dialog.exec() != QDialog::Accepted)
         return;
     // Two may have exchanged their names, so all new names wait aside.
-    const orv::CRegistryTransaction together;
+    orv::CRegistryTransaction together;
     const orv::CRegistryKey aside(orv::RegRoot::User, AllWorkspaces().Path() + u"Renamed"_s);
     for (const PresetEditEntry& entry : dialog.GetEntries()) {
         const bool isRenamed = !entry.deleted && !entry.newName.isEmpty() && !entry.newName.contains(u'\\');
@@ -156,4 +156,7 @@ void CBrowser::ManageWorkspaces()
         areAllBack &= orv::CopyRegistryTree(aside.SubKey(name), AllWorkspaces(), name) == orv::RegResult::Done;
     if (areAllBack)
         aside.DeleteTree();
+    if (together.Commit() != orv::RegResult::Done)
+        MirellMessageBox(
+            this, Str(220078, "“%1” couldn't be saved. Check that your home").arg(Str(220076, "Workspaces")));
 }
