@@ -8,6 +8,20 @@
 
 #include <thread>
 
+QString FinishOrExplain(const std::function<void()>& work)
+{
+    try {
+        work();
+        return {};
+    } catch (const std::bad_alloc&) {
+        return orv::Str(115035, "The work couldn't be finished.");
+    } catch (const std::exception& error) {
+        return orv::Str(115036, "The work couldn't be finished.").arg(QString::fromUtf8(error.what()));
+    } catch (...) {
+        return orv::Str(115037, "The work couldn't be finished.");
+    }
+}
+
 ORV_ProgressMarqueeResult CMirellMarqueeProgressDialog::Run(QWidget* owner, const MarqueeProgressParams& params)
 {
     const QPointer<QWidget> survivor = owner;
@@ -21,15 +35,7 @@ ORV_ProgressMarqueeResult CMirellMarqueeProgressDialog::Run(QWidget* owner, cons
             progress.LetTypingGoOn();
         std::atomic<bool> finished = false;
         const auto work = [&, waiting = QAbstractEventDispatcher::instance()] {
-            try {
-                succeeded = params.work(progress);
-            } catch (const std::bad_alloc&) {
-                trouble = orv::Str(115035, "The work couldn't be finished.");
-            } catch (const std::exception& error) {
-                trouble = orv::Str(115036, "The work couldn't be finished.").arg(QString::fromUtf8(error.what()));
-            } catch (...) {
-                trouble = orv::Str(115037, "The work couldn't be finished.");
-            }
+            trouble = FinishOrExplain([&] { succeeded = params.work(progress); });
             finished = true;
             waiting->wakeUp();
         };

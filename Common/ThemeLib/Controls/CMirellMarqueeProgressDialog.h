@@ -28,6 +28,9 @@ struct MarqueeProgressParams {
     bool letsType = false; // what is typed into a text of the owner meanwhile gets there afterwards
 };
 
+// Runs work that may throw, and answers for the person why it couldn't be finished. Empty: it was.
+[[nodiscard]] QString FinishOrExplain(const std::function<void()>& work);
+
 class CMirellMarqueeProgressDialog {
 public:
     // Cancel asks the work to stop, and waits for it. What the work throws is reported, and it has failed.

@@ -6,6 +6,7 @@
 #include "Common/ThemeLib/Controls/CZoomSlider.h"
 #include "Common/ThemeLib/List/CMirellListCtrl.h"
 #include "Common/ThemeLib/ScreenMessage.h"
+#include "Common/ThemeLib/Wizard/CWorkPage.h"
 
 #include <QApplication>
 #include <QLabel>
@@ -244,7 +245,8 @@ TEST(MarqueeProgressDialog, WorkThatThrowsHasFailedAndIsReported)
     QString told;
     QTimer reader;
     QObject::connect(&reader, &QTimer::timeout, [&] {
-        if (auto* box = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+        auto* const box = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        if (box && !qobject_cast<CMirellWizard*>(box)) {
             for (const QLabel* label : box->findChildren<QLabel*>())
                 told += label->text();
             box->reject();
@@ -256,6 +258,13 @@ TEST(MarqueeProgressDialog, WorkThatThrowsHasFailedAndIsReported)
             {.work = [](MP_Callbacks&) -> bool { throw std::runtime_error("no tiles"); }, .showDelayMs = 100'000}),
         ORV_ProgressMarqueeResult::Failed);
     EXPECT_TRUE(told.contains(u"no tiles"));
+
+    CMirellWizard wizard(nullptr, QStringLiteral("Back up"), {400, 300});
+    wizard.AddPage(new CWorkPage(QStringLiteral("Copy"), {QStringLiteral("Copying")}))->SetWork([](CWorkPage::Host&) {
+        throw std::runtime_error("no disk");
+    });
+    EXPECT_EQ(wizard.exec(), QDialog::Rejected);
+    EXPECT_TRUE(told.contains(u"no disk"));
 }
 
 TEST(ScreenMessage, TheNewestIsSeenInsideItsWindowAndGoesByItself)

@@ -1,6 +1,8 @@
 #include "Common/ThemeLib/Wizard/CWorkPage.h"
 
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -72,13 +74,19 @@ void CWorkPage::OnSetActive()
     ShowStep(0, 0);
     m_runner.Run([this, port = m_port, work = m_work](const std::stop_token& stop) {
         Host host(this, port, stop);
-        work(host);
-        port.Post([this] {
-            m_isRunning = false;
-            Wizard()->Next();
-        });
+        const QString trouble = FinishOrExplain([&] { work(host); });
+        port.Post([this, trouble] { OnEnded(trouble); });
     });
     Q_EMIT Changed();
+}
+
+void CWorkPage::OnEnded(const QString& trouble)
+{
+    m_isRunning = false;
+    if (trouble.isEmpty())
+        return Wizard()->Next();
+    MirellMessageBox(this, trouble, MessageButtons::Ok, MessageIcon::Error); // there is no result to go on to
+    Wizard()->reject();
 }
 
 void CWorkPage::ShowStep(int step, double part)

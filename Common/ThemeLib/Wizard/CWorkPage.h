@@ -53,6 +53,7 @@ public:
 
 private:
     void ShowStep(int step, double part);
+    void OnEnded(const QString& trouble);
 
     Work m_work;
     std::function<bool()> m_isWanted;
