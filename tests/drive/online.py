@@ -66,6 +66,7 @@ def kept(service):
     def walk(folder, above=""):
         yield from (above + name for name in folder["assets"])
         for name, inner in folder["folders"].items():
-            yield from walk(inner, above + name + "/")
+            if not name.startswith(".MirellDesk-arriving-"):
+                yield from walk(inner, above + name + "/")
     storage = Path(service.certificate).with_name("storage.json")
     return sorted(walk(json.loads(storage.read_text())["accounts"]["ann"]["root"]))

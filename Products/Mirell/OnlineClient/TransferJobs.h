@@ -46,12 +46,10 @@ struct TransferJob {
 
 struct CUploadJob : TransferJob {
     // Called on a worker, without a lock: first with the state Active, to prepare what is sent (it may change
-    // localPath, onlinePath and metadata, and take its time; at most two do at once). False: the job fails. Then once
-    // more, when the job has ended. It must be there, and may add jobs.
+    // localPath, onlinePath and metadata, and take its time; at most two do at once; with the state Completed, nothing
+    // is left to be sent). False: the job fails. Then once more, when the job has ended. It must be there, and may add
+    // jobs.
     std::function<bool(CUploadJob&)> callback;
-    // Asked on a worker before the last block goes, which puts the file in its place and replaces what is there: right
-    // before, or while a small file travels. False: the job fails with BlockFailed.
-    std::function<bool(const std::stop_token&)> mayArrive;
     QString modified; // time of the file: FormatFileTimeAsOnlineTime
     QString metadata; // a document for the service, may be empty
 

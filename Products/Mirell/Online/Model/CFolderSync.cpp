@@ -124,7 +124,7 @@ QString CFolderSync::Run()
     if ((!plan.deletedOnline.isEmpty() && here.empty()) || (!plan.deletedHere.isEmpty() && online.empty()))
         return Str(295511, "“%1” is empty, so nothing was deleted on the other side.")
             .arg(orv::ToDisplayName(plan.deletedOnline.isEmpty() ? m_pair.onlinePath : m_pair.localPath));
-    if (const QString problem = Transfer(plan); !problem.isEmpty())
+    if (const QString problem = Transfer(plan, online); !problem.isEmpty())
         return problem;
     if (const QString problem = m_quit.stop_requested() ? QString() : Delete(plan); !problem.isEmpty())
         return problem;
@@ -201,8 +201,14 @@ QString CFolderSync::ListOnline(const QString& folder, const QString& below, Ite
     return DescribeDoubles(doubles);
 }
 
-QString CFolderSync::Transfer(const Plan& plan)
+QString CFolderSync::Transfer(const Plan& plan, const Items& online)
 {
+    const auto getVersion = [&online](const Item& here) { // not what others put there meanwhile
+        const auto there = online.find(here.name.toLower());
+        return there == online.end()
+            ? QString()
+            : OnlineItem{.size = uint64_t(there->second.size), .modified = there->second.modified}.GetVersion();
+    };
     UploadPlan up;
     for (const auto& [item, name] : plan.up)
         up.files.push_back({.localPath = item.path,
@@ -210,7 +216,7 @@ QString CFolderSync::Transfer(const Plan& plan)
             .type = item.type,
             .size = item.size,
             .modified = item.modified,
-            .replaces = Tree().Find(PathCombine(m_online, name)).has_value()}); // not what others put there meanwhile
+            .replaces = getVersion(item)});
     DownloadPlan down;
     if (const auto info = orv::GetFileInfo(m_pair.localPath + u"/."_s))
         down.drive = info->device;

@@ -41,7 +41,7 @@ public:
 private:
     [[nodiscard]] QString ListHere(Items& items);
     [[nodiscard]] QString ListOnline(const QString& folder, const QString& below, Items& items);
-    [[nodiscard]] QString Transfer(const Plan& plan);
+    [[nodiscard]] QString Transfer(const Plan& plan, const Items& online);
     [[nodiscard]] QString WaitFor(TransferKind kind, const std::vector<uint32_t>& ids);
     [[nodiscard]] QString Delete(const Plan& plan);
     [[nodiscard]] QString DeleteOnline(const QStringList& paths);

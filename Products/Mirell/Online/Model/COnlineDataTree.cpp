@@ -3,6 +3,7 @@
 #include "Common/ArchiveFiles/CArchiveFile.h"
 #include "Common/Threads/WindowsThread.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/OnlineClient/COnlineClientContext.h"
 #include "Products/Mirell/OnlineClient/OnlineText.h"
@@ -55,7 +56,25 @@ OnlineItem MakeItem(const COnlineFolderRec& folder)
         .created = ParseOnlineTimeToFileTime(folder.created)};
 }
 
+// A computer that was switched off amid an upload may come back, and goes on then.
+bool IsForgotten(const COnlineFolderRec& arrivals)
+{
+    constexpr qint64 Days = 7;
+    const orv::FileTime created = ParseOnlineTimeToFileTime(arrivals.created);
+    return created != orv::FileTime::None && orv::ToQDateTime(created).daysTo(QDateTime::currentDateTimeUtc()) > Days;
+}
+
 } // namespace
+
+QString OnlineItem::GetVersion() const
+{
+    return u"%1 %2"_s.arg(FormatFileTimeAsOnlineTime(modified)).arg(size);
+}
+
+QString COnlineDataTree::GetVersion(const COnlineAssetRec& asset)
+{
+    return MakeItem(asset).GetVersion();
+}
 
 COnlineDataTree& COnlineDataTree::Get()
 {
@@ -183,7 +202,10 @@ void COnlineDataTree::TakeListing(uint64_t session, const QString& path, const C
         if (isDone) {
             Items items;
             for (const COnlineFolderRec& each : results.folders)
-                items[GetFileNamePart(each.path)] = MakeItem(each);
+                if (!GetFileNamePart(each.path).startsWith(OnlineArrivals))
+                    items[GetFileNamePart(each.path)] = MakeItem(each);
+                else if (IsForgotten(each)) // what was in it goes up anew, if anybody still wants it
+                    m_client->GetStorage().DeleteOnlineFolder(each.path, {});
             for (const COnlineAssetRec& each : results.assets)
                 items[GetFileNamePart(each.path)] = MakeItem(each);
             for (const auto& [name, item] : folder.items) {
@@ -230,22 +252,18 @@ OnlineProblem COnlineDataTree::LoadAndWait(const QString& folder, Listing listin
     return WaitFor(answered, goesOn, OnlineProblem::Cancelled);
 }
 
-std::optional<bool> COnlineDataTree::HasPictureNow(const QString& path, const std::function<bool()>& goesOn)
+COSAccessResults COnlineDataTree::Request(const COSAItem& request, const std::function<bool()>& goesOn)
 {
-    using Answer = std::optional<bool>;
-    auto answer = std::make_shared<std::promise<Answer>>();
-    std::future<Answer> answered = answer->get_future();
-    const auto take = [answer](const COSAccessResults& results) {
-        const bool hasPicture = !results.miniOriginals.empty() && !results.miniOriginals[0].isEmpty();
-        answer->set_value(results.status == OnlineStatus::Succeeded ? Answer(hasPicture) : std::nullopt);
-    };
+    auto answer = std::make_shared<std::promise<COSAccessResults>>();
+    std::future<COSAccessResults> answered = answer->get_future();
     {
         const std::lock_guard lock(m_lock);
-        if (!m_client || !orv::IsBelowFolder(path, m_root)
-            || m_client->GetStorage().GetMultiAssetsMiniOriginals({m_clientRoot + path.mid(m_root.size())}, take) == 0)
-            return {};
+        if (!m_client || m_client->GetStorage().Post(request, [answer](const COSAccessResults& results) {
+                answer->set_value(results);
+            }) == 0)
+            return {.problem = OnlineProblem::SessionExpired};
     }
-    return WaitFor(answered, goesOn, Answer());
+    return WaitFor(answered, goesOn, {.status = OnlineStatus::Cancelled, .problem = OnlineProblem::Cancelled});
 }
 
 QString COnlineDataTree::Describe(OnlineProblem problem) const

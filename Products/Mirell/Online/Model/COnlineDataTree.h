@@ -20,6 +20,10 @@
 #include <unordered_map>
 
 class COnlineClientContext;
+struct COSAItem;
+
+// Uploads travel to folders of such names, which nobody sees here, and move to their places from there.
+inline constexpr QStringView OnlineArrivals = u".MirellDesk-arriving-";
 
 enum class OnlineWork : uint8_t {
     None,
@@ -38,6 +42,8 @@ struct OnlineItem {
     QString source = {}; // while it is uploaded: the file here, whose thumbnail stands in
 
     bool operator==(const OnlineItem&) const = default;
+    // Tells a file from others that take its name later.
+    [[nodiscard]] QString GetVersion() const;
 };
 
 class COnlineDataTree final : public orv::IContainedFiles {
@@ -70,7 +76,7 @@ public:
     enum class Listing {
         MayBeKnown,
         IsRecent,  // for who asks often
-        IsCurrent, // likewise, but would replace what isn't in it: only big folders aren't listed each time
+        IsCurrent, // likewise, but replaces what is in it: only big folders aren't listed each time
         IsNew,
     };
     using Listed = std::function<void(OnlineProblem)>;
@@ -78,9 +84,8 @@ public:
     // For workers. A silent service is waited for as long as it `goesOn`.
     [[nodiscard]] OnlineProblem LoadAndWait(
         const QString& folder, Listing listing, const std::function<bool()>& goesOn = {});
-    // For workers: the service has a file of this name now, whatever was known, and a small picture of it. That costs
-    // less than a listing. Nothing: it didn't say.
-    [[nodiscard]] std::optional<bool> HasPictureNow(const QString& path, const std::function<bool()>& goesOn);
+    // For workers: any request, by the client's paths. What is known here doesn't follow.
+    [[nodiscard]] COSAccessResults Request(const COSAItem& request, const std::function<bool()>& goesOn);
     [[nodiscard]] QString Describe(OnlineProblem problem) const; // of a listing, for people
     [[nodiscard]] bool IsLoading(const QString& folder) const;
     [[nodiscard]] bool IsKnown(const QString& folder) const;                        // what it holds
@@ -97,6 +102,8 @@ public:
     void Move(const QString& from, const QString& to);
     void SetWork(const QString& path, OnlineWork work);
 
+    // As GetVersion of the item.
+    [[nodiscard]] static QString GetVersion(const COnlineAssetRec& asset);
     [[nodiscard]] static orv::FileInfo ToFileInfo(const QString& path, const OnlineItem& item);
 
     // Files whose small pictures never came, or are others now, since the last call.

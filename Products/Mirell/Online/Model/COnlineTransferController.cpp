@@ -13,7 +13,6 @@
 
 #include <QTimer>
 #include <QTimerEvent>
-#include <QUuid>
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -224,7 +223,8 @@ std::vector<uint32_t> COnlineTransferController::Queue(TransferKind kind, std::v
             ids.push_back(same->second); // one that runs goes on, and the others begin where they stopped
             if (known->jobKey == 0 && std::exchange(known->uploadType, entry.uploadType) != entry.uploadType)
                 GiveUp(*known); // its package holds another size
-            known->replaces |= entry.replaces;
+            if (!entry.replaces.isEmpty())
+                known->replaces = entry.replaces;
             known->tellsFailure = entry.tellsFailure;
             known->drive = entry.drive;
             Apply(kind, {same->second}, known->state == Paused ? TransferAction::Resume : TransferAction::Retry);
@@ -297,6 +297,8 @@ void COnlineTransferController::Begin(TransferKind kind, uint32_t id)
     COnlineTransferEntry& entry = *At(kind).queue.Find(id);
     bool isTaken = false;
     if (kind == TransferKind::Upload) {
+        if (entry.arrivals.isEmpty() && m_account.GetProfile().folderCount < m_account.GetProfile().mostFolders)
+            entry.arrivals = m_arrivals;
         CUploadJob job = m_work->MakeUpload(id, entry, GetWorkFolder(kind), MakePackager());
         isTaken = Client().AddUploadJobs({&job, 1});
         entry.jobKey = job.key;
@@ -377,6 +379,21 @@ void COnlineTransferController::GiveUp(COnlineTransferEntry& entry)
     entry.blocks = {};
     if (entry.state == Cancelled)
         entry.doneBytes = 0;
+    if (entry.state == Finished || entry.state == Cancelled)
+        LeaveArrivals(entry);
+}
+
+// The last one takes the folder away.
+void COnlineTransferController::LeaveArrivals(const COnlineTransferEntry& entry) const
+{
+    const QString folder = orv::GetParentPath(entry.onlinePath);
+    const auto mayNeedIt = [&](const auto& other) {
+        return other.second.state != Finished && other.second.state != Cancelled
+            && (other.second.arrivals.isEmpty() || other.second.arrivals == entry.arrivals) // or it hasn't begun yet
+            && orv::GetParentPath(other.second.onlinePath) == folder;
+    };
+    if (!entry.arrivals.isEmpty() && std::ranges::none_of(m_uploads.queue.GetAll(), mayNeedIt))
+        m_account.Client().GetStorage().DeleteOnlineFolder(orv::PathCombine(folder, entry.arrivals), {});
 }
 
 // ---- what has become of them

@@ -12,8 +12,8 @@ using enum OnlineTransferState;
 namespace {
 
 constexpr int s_builtFromSize = 16;
-constexpr int32_t s_hasPackage = 1, s_replaces = 2; // of an upload
-constexpr uint64_t s_mostBytes = UINT32_MAX;        // that the file can tell
+constexpr int32_t s_hasPackage = 1;          // an upload
+constexpr uint64_t s_mostBytes = UINT32_MAX; // that the file can tell
 const QString s_header = u"ORVONLINE_TRANSFERQUEUE_VER6"_s, s_end = u"END"_s;
 
 } // namespace
@@ -81,8 +81,8 @@ QByteArray COnlineTransferQueue::ToBytes() const
             .Put(isUpload ? entry.localPath : entry.onlinePath)
             .Put(isUpload ? entry.packagePath : entry.servicePackage)
             .Put(isUpload ? entry.onlinePath : entry.localPath)
-            .Put(isUpload ? QString() : entry.packagePath)
-            .Put((isUpload && !entry.packagePath.isEmpty() ? s_hasPackage : 0) | (entry.replaces ? s_replaces : 0))
+            .Put(isUpload ? entry.arrivals + u'/' + entry.replaces : entry.packagePath)
+            .Put(isUpload && !entry.packagePath.isEmpty() ? s_hasPackage : 0)
             .Put(int32_t(entry.state == Failed ? Failed : Paused))
             .Put(entry.batch)
             .Put(uint32_t(std::min<uint64_t>(uint64_t(entry.totalBytes), s_mostBytes)))
@@ -110,8 +110,8 @@ std::optional<std::vector<COnlineTransferEntry>> COnlineTransferQueue::FromBytes
             (isUpload ? entry.localPath : entry.onlinePath) = file.GetText();
             (isUpload ? entry.packagePath : entry.servicePackage) = file.GetText();
             (isUpload ? entry.onlinePath : entry.localPath) = file.GetText();
-            const QString package = file.GetText();
-            entry.replaces = (file.GetNumber() & s_replaces) != 0;
+            const QString more = file.GetText();
+            static_cast<void>(file.GetNumber());
             const auto state = OnlineTransferState(file.GetNumber());
             entry.state = IsOver(state) ? state : Paused;
             entry.batch = file.GetNumber();
@@ -120,8 +120,12 @@ std::optional<std::vector<COnlineTransferEntry>> COnlineTransferQueue::FromBytes
             entry.uploadType = UploadType(std::clamp(file.GetNumber(), 2, 5));
             entry.builtFrom = QString::fromLatin1(file.GetBytes(s_builtFromSize).constData());
             const QByteArray blocks = file.GetBytes(uint32_t(file.GetNumber()));
-            if (!isUpload)
-                entry.packagePath = package;
+            if (!isUpload) {
+                entry.packagePath = more;
+            } else {
+                entry.arrivals = more.section(u'/', 0, 0);
+                entry.replaces = more.section(u'/', 1);
+            }
             if (!blocks.isEmpty() && !entry.blocks.Import(blocks))
                 entry.doneBytes = 0;
         }

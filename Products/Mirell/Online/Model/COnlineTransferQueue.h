@@ -40,8 +40,9 @@ struct COnlineTransferEntry {
     BlockStateArray blocks{}; // of the package
     OnlineTransferState state = OnlineTransferState::Waiting;
     UploadType uploadType = UploadType::Original;
-    bool replaces = false; // an upload: what is there online. Others find a free name when their turn comes
-    int32_t batch = 0;     // those that were begun together
+    QString replaces{}; // an upload: this version of what is there online. Others find a free name
+    QString arrivals{}; // an upload: the name of the folder beside its place where it arrives; empty: in its place
+    int32_t batch = 0;  // those that were begun together
     int64_t totalBytes = 0, doneBytes = 0;
     QString message{}; // why it failed, or what it waits for
 

@@ -6,6 +6,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Online/Model/COnlineDataTree.h"
+#include "Products/Mirell/OnlineClient/COnlineStorageManager.h"
 #include "Products/Mirell/OnlineClient/OnlineText.h"
 
 #include <cerrno>
@@ -34,27 +35,48 @@ bool IsUnanswered(OnlineProblem problem)
 } // namespace
 
 struct CTransferWork::Upload {
+    // Where it travels to: beside its place, or there at once.
+    [[nodiscard]] QString GetArrival() const
+    {
+        return arrivals.isEmpty() ? onlinePath
+                                  : orv::PathCombine(orv::PathCombine(orv::GetParentPath(onlinePath), arrivals),
+                                      orv::GetFileNamePart(onlinePath));
+    }
+
     QString localPath, onlinePath, packagePath, builtFrom, workFolder, message;
     UploadType type;
-    bool replaces;
+    QString replaces, arrivals; // see COnlineTransferEntry
     COnlineUploadPackager packager;
 };
+
+bool CTransferWork::HasArrived(const CUploadJob& job, const Upload& upload)
+{
+    return !upload.arrivals.isEmpty() && job.blocks.GetCount() > 0 && job.blocks.CountDone() == job.blocks.GetCount();
+}
 
 CUploadJob CTransferWork::MakeUpload(
     uint32_t id, const COnlineTransferEntry& entry, const QString& workFolder, const COnlineUploadPackager& packager)
 {
     const auto upload = std::make_shared<Upload>(Upload{entry.localPath, entry.onlinePath, entry.packagePath,
-        entry.builtFrom, workFolder, {}, entry.uploadType, entry.replaces, packager});
+        entry.builtFrom, workFolder, {}, entry.uploadType, entry.replaces, entry.arrivals, packager});
     CUploadJob job;
     job.jobId = int(id);
     job.localPath = entry.localPath;
     job.onlinePath = entry.onlinePath;
     job.blocks = entry.blocks;
-    if (!entry.replaces)
-        job.mayArrive = [upload](const std::stop_token& stop) { return MayArrive(*upload, stop); };
     job.callback = [self = shared_from_this(), upload, id](CUploadJob& at) {
-        if (at.state == TransferState::Active)
-            return self->Prepare(at, *upload);
+        if (at.state == TransferState::Active) {
+            if (!self->Prepare(at, *upload))
+                return false;
+            at.onlinePath = upload->GetArrival();
+            if (HasArrived(at, *upload)) {
+                at.state = TransferState::Completed; // it only has to be put in its place
+                at.fileSize = at.bytesDone = orv::GetFileInfo(at.localPath).value_or(orv::FileInfo()).size;
+            }
+            return true;
+        }
+        if (at.state == TransferState::Completed && !upload->arrivals.isEmpty())
+            self->Arrive(at, *upload);
         at.onlinePath = upload->onlinePath; // also when it was stopped while it was prepared
         self->End({TransferKind::Upload, id, at, upload->packagePath, upload->message, upload->builtFrom});
         return true;
@@ -62,40 +84,100 @@ CUploadJob CTransferWork::MakeUpload(
     return job;
 }
 
-// While it waited for its turn, another computer may have put a file of this name there, which the service would
-// replace: then both stay.
-OnlineProblem CTransferWork::FindPlace(CUploadJob& job, Upload& upload)
+QString CTransferWork::FindFreeName(const QString& path)
+{
+    const QString folder = orv::GetParentPath(path);
+    return orv::MakeUniqueName(path, u' ', [&](const QString& one) {
+        return COnlineDataTree::Get().FindTaken(folder, orv::GetFileNamePart(one)).isEmpty();
+    });
+}
+
+void CTransferWork::TakeName(Upload& upload, const QString& path)
 {
     COnlineDataTree& tree = COnlineDataTree::Get();
-    const QString path = tree.FromClientPath(job.onlinePath), folder = orv::GetParentPath(path);
-    const OnlineProblem problem
-        = tree.LoadAndWait(folder, COnlineDataTree::Listing::IsRecent, [this] { return !m_isStopping; });
+    tree.Remove(tree.FromClientPath(upload.onlinePath)); // it showed the picture from here
+    upload.onlinePath = tree.ToClientPath(path);
+    tree.Put(path, {.work = OnlineWork::Uploading, .source = upload.localPath});
+    tree.Load(orv::GetParentPath(path), COnlineDataTree::Listing::IsNew, [](OnlineProblem) {});
+}
+
+// While it waited for its turn, another computer may have put a file of this name there: then both stay.
+OnlineProblem CTransferWork::FindPlace(const CUploadJob& job, Upload& upload)
+{
+    COnlineDataTree& tree = COnlineDataTree::Get();
+    const QString path = tree.FromClientPath(upload.onlinePath);
+    const OnlineProblem problem = tree.LoadAndWait(
+        orv::GetParentPath(path), COnlineDataTree::Listing::IsRecent, [this] { return !m_isStopping; });
     if (IsUnanswered(problem))
         return problem;
     const std::lock_guard lock(m_naming);
-    if (!IsTaken(path, job.modified))
-        return OnlineProblem::None;
-    const QString free = orv::MakeUniqueName(
-        path, u' ', [&](const QString& one) { return tree.FindTaken(folder, orv::GetFileNamePart(one)).isEmpty(); });
-    job.onlinePath = upload.onlinePath = tree.ToClientPath(free);
-    tree.Remove(path); // it showed the picture from here
-    tree.Put(free, {.work = OnlineWork::Uploading, .source = upload.localPath});
-    tree.Load(folder, COnlineDataTree::Listing::IsNew, [](OnlineProblem) {});
+    if (IsTaken(path, job.modified))
+        TakeName(upload, FindFreeName(path));
     return OnlineProblem::None;
 }
 
-// It may also have come while this one travelled. FindPlace sees to the rest when the upload begins again. What goes
-// up without a package has no small picture, and neither has its namesake.
-bool CTransferWork::MayArrive(const Upload& upload, const std::stop_token& stop)
+bool CTransferWork::StillReplaces(const Upload& upload) const
 {
     COnlineDataTree& tree = COnlineDataTree::Get();
-    const auto goesOn = [&stop] { return !stop.stop_requested(); };
     const QString path = tree.FromClientPath(upload.onlinePath);
-    const std::optional<bool> isThere = upload.packagePath.isEmpty() ? std::nullopt : tree.HasPictureNow(path, goesOn);
-    using enum COnlineDataTree::Listing;
-    const auto listing = isThere == true ? IsNew : isThere == false ? IsRecent : IsCurrent;
-    const OnlineProblem problem = tree.LoadAndWait(orv::GetParentPath(path), listing, goesOn);
-    return problem == OnlineProblem::None ? !IsTaken(path, upload.builtFrom) : !isThere.value_or(IsUnanswered(problem));
+    return !upload.replaces.isEmpty()
+        && tree.LoadAndWait(
+               orv::GetParentPath(path), COnlineDataTree::Listing::IsCurrent, [this] { return !m_isStopping; })
+        == OnlineProblem::None
+        && tree.Find(path).value_or(OnlineItem()).GetVersion() == upload.replaces;
+}
+
+// A file that is uploaded replaces what has its name, whatever came there since. One that is moved doesn't: the service
+// refuses it, and both stay.
+void CTransferWork::Arrive(CUploadJob& job, Upload& upload)
+{
+    COnlineDataTree& tree = COnlineDataTree::Get();
+    const auto goesOn = [this] { return !m_isStopping; };
+    const auto fail = [&job](OnlineProblem problem) {
+        using enum OnlineProblem;
+        job.state = problem == Cancelled ? TransferState::Cancelled : TransferState::Failed;
+        job.problem = problem;
+        job.error = problem == Answer ? TransferError::BlockFailed
+            : problem == Refused      ? TransferError::Refused
+                                      : TransferError::NoConnection;
+    };
+    const auto startAgain = [&] { // next time
+        job.blocks = {};
+        fail(OnlineProblem::Answer);
+    };
+    using enum COSAItem::Operation;
+    for (;;) {
+        const QString arrival = upload.GetArrival(), path = tree.FromClientPath(upload.onlinePath);
+        const COSAccessResults moved = tree.Request(
+            {MoveMultiOnlineAssets, {arrival}, orv::GetParentPath(upload.onlinePath), {}, StillReplaces(upload)},
+            goesOn);
+        if (moved.status == OnlineStatus::Succeeded)
+            return;
+        if (moved.status != OnlineStatus::Refused)
+            return fail(moved.problem);
+
+        const COSAccessResults arrivals = tree.Request({GetAssetsOnly, {orv::GetParentPath(arrival)}}, goesOn);
+        if (IsUnanswered(arrivals.problem))
+            return fail(arrivals.problem);
+        const OnlineProblem problem
+            = tree.LoadAndWait(orv::GetParentPath(path), COnlineDataTree::Listing::IsNew, goesOn);
+        if (problem != OnlineProblem::None) // the folder is gone, or has another name now
+            return IsUnanswered(problem) ? fail(problem) : startAgain();
+        const auto ours = std::ranges::find(arrivals.assets, arrival, &COnlineAssetRec::path);
+        {
+            const std::lock_guard lock(m_naming);
+            const bool isTaken = IsTaken(path, {});
+            if (ours == arrivals.assets.end()) // an earlier attempt has moved it, or somebody has taken it away
+                return isTaken && !IsTaken(path, upload.builtFrom) ? void() : startAgain();
+            if (!isTaken)
+                return fail(OnlineProblem::Refused);
+            if (tree.Find(path).value_or(OnlineItem()).GetVersion() == COnlineDataTree::GetVersion(*ours))
+                return; // two computers have the same picture
+            TakeName(upload, FindFreeName(path));
+        }
+        if (tree.Request({RenameOnlineAsset, {arrival}, upload.GetArrival()}, goesOn).status != OnlineStatus::Succeeded)
+            return startAgain();
+    }
 }
 
 // A package of an earlier attempt is good as long as the picture is the same.
@@ -107,7 +189,7 @@ bool CTransferWork::Prepare(CUploadJob& job, Upload& upload)
         return false;
     }
     job.modified = FormatFileTimeAsOnlineTime(info->modified);
-    if (!upload.replaces)
+    if (upload.replaces.isEmpty() && !HasArrived(job, upload))
         if (const OnlineProblem problem = FindPlace(job, upload); problem != OnlineProblem::None) {
             job.problem = problem;
             return false;

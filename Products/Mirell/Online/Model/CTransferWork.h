@@ -38,8 +38,12 @@ public:
 private:
     struct Upload;
     [[nodiscard]] bool Prepare(CUploadJob& job, Upload& upload);
-    [[nodiscard]] OnlineProblem FindPlace(CUploadJob& job, Upload& upload);
-    [[nodiscard]] static bool MayArrive(const Upload& upload, const std::stop_token& stop);
+    [[nodiscard]] OnlineProblem FindPlace(const CUploadJob& job, Upload& upload);
+    [[nodiscard]] static bool HasArrived(const CUploadJob& job, const Upload& upload); // in an earlier attempt
+    [[nodiscard]] static QString FindFreeName(const QString& path);
+    static void TakeName(Upload& upload, const QString& path);
+    void Arrive(CUploadJob& job, Upload& upload);
+    [[nodiscard]] bool StillReplaces(const Upload& upload) const;
     [[nodiscard]] orv::Result<> Place(
         const QString& package, const QString& target, uint64_t drive, const COnlineUploadPackager& packager) const;
     void End(EndedTransfer ended);

@@ -20,7 +20,7 @@ struct UploadPlan {
         int64_t size = 0;
         orv::FileTime modified{};
         bool isRenamed = false; // another one has the same name online: letter case doesn't count there
-        bool replaces = false;  // what is there online
+        QString replaces = {};  // this version of what is there online
     };
     std::vector<File> files;
     QStringList emptyFolders; // chosen ones, by the same kind of names

@@ -152,7 +152,7 @@ bool COnlineTransferController::AskAboutTaken(QWidget* owner, UploadPlan& plan, 
                 if (answer != FileOpAnswer::Replace)
                     continue;
                 file.name = taken;
-                file.replaces = true;
+                file.replaces = there.GetVersion();
             } else if (there.work != OnlineWork::Uploading || there.source != file.localPath) {
                 Tell(owner, Str(233, "This item is being transferred. Try again when the transfer has finished."));
                 return false;

@@ -25,7 +25,8 @@ TEST(TransferQueue, GoesOnFromItsFile)
         .builtFrom = u"20261227190557"_s,
         .blocks = BlockStateArray(2),
         .uploadType = UploadType::Small,
-        .replaces = true,
+        .replaces = u"20261227190558 7"_s,
+        .arrivals = u".arriving"_s,
         .totalBytes = 100'000,
         .doneBytes = 65'536};
     entry.blocks.MarkDone(0);
@@ -44,7 +45,8 @@ TEST(TransferQueue, GoesOnFromItsFile)
         EXPECT_EQ(read->at(2).onlinePath, entry.onlinePath);
         EXPECT_EQ(read->at(2).packagePath, entry.packagePath);
         EXPECT_EQ(read->at(2).builtFrom, entry.builtFrom);
-        EXPECT_TRUE(read->at(2).replaces);
+        EXPECT_EQ(read->at(2).replaces, kind == TransferKind::Upload ? entry.replaces : QString());
+        EXPECT_EQ(read->at(2).arrivals, kind == TransferKind::Upload ? entry.arrivals : QString());
         EXPECT_TRUE(read->at(2).blocks.IsDone(0) && read->at(2).blocks.IsPending(1));
         EXPECT_FALSE(COnlineTransferQueue::FromBytes(kind, bytes.chopped(1)));
         EXPECT_FALSE(COnlineTransferQueue::FromBytes(kind, QByteArray(50, '\xff')));

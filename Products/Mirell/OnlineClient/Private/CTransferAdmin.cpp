@@ -11,7 +11,6 @@ using std::chrono::steady_clock;
 namespace {
 
 constexpr int s_mostTries = 10;
-constexpr size_t s_fewBlocks = 4; // with a far service, another request would take a third of their time
 constexpr milliseconds s_timeout{60'000}, s_connectTimeout{5'000}, s_pause{100};
 
 void WaitFor(milliseconds time, const std::stop_token& stop)
@@ -163,8 +162,6 @@ bool CUploadAdmin::Begin(CSocketConnection& connection)
     const std::optional<QString> request = BuildCreateUpload(m_job, GetPlan(), m_surroundings.session);
     if (!request)
         return Fail(TransferError::NotStarted, OnlineProblem::Name);
-    if (m_job.mayArrive && m_file.BlockCount() <= s_fewBlocks)
-        m_mayArrive = std::async(std::launch::async, m_job.mayArrive, m_stop.get_token());
     const auto take = [this](const TransferPayload& payload) {
         const std::optional<CreateUploadAnswer> answer = ParseCreateUpload(payload.text);
         if (!answer)
@@ -219,8 +216,6 @@ bool CUploadAdmin::Finish(CSocketConnection& connection)
         startAgainNextTime();
         return Fail(TransferError::NotStarted, OnlineProblem::FileChanged);
     }
-    if (m_job.mayArrive && !(m_mayArrive.valid() ? m_mayArrive.get() : m_job.mayArrive(m_stop.get_token())))
-        return !m_stop.stop_requested() && Fail(TransferError::BlockFailed, OnlineProblem::Answer);
     // The service puts a large file together before it answers.
     constexpr uint64_t bytesPerSecond = 20 << 20;
     m_isFinishing = true;

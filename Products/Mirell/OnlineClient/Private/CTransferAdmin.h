@@ -9,8 +9,6 @@
 #include "Products/Mirell/OnlineClient/Private/CSocketConnection.h"
 #include "Products/Mirell/OnlineClient/Private/TransferPayload.h"
 
-#include <future>
-
 struct TransferEnd {
     TransferState state = TransferState::Failed;
     TransferError error = TransferError::None;
@@ -81,8 +79,7 @@ private:
     bool MoveBlock(CSocketConnection& connection, size_t block) override;
     bool Finish(CSocketConnection& connection) override;
 
-    CUploadJob m_job;              // as it was prepared
-    std::future<bool> m_mayArrive; // asked already
+    CUploadJob m_job; // as it was prepared
     std::atomic<bool> m_isComplete = false;
 };
 

@@ -159,7 +159,8 @@ public:
 
 private:
     static constexpr size_t s_mostWaiting = 20'000;
-    static constexpr size_t s_ahead = std::is_same_v<Job, CUploadJob>; // one more is prepared while others travel
+    // While others travel, one more is prepared, and one that has arrived may still be put in its place.
+    static constexpr size_t s_ahead = std::is_same_v<Job, CUploadJob> ? 2 : 0;
     static constexpr int s_mostPrepared = 2; // at a time: it may take a picture's memory many times over
 
     struct Entry {
@@ -191,6 +192,8 @@ private:
         {
             std::unique_lock lock(m_lock);
             entry.job = job;
+            if (job.state == TransferState::Completed)
+                return {TransferState::Completed};
             const auto mayTravel = [&] {
                 entry.session = m_place.context.GetLogin().GetSession();
                 return m_travelling < m_most && entry.session.IsSignedIn() && entry.session.userId == entry.userId;

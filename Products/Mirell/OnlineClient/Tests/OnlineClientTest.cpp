@@ -93,38 +93,6 @@ TEST_F(COnlineServiceTest, BringsBackTheSameBytes)
     EXPECT_TRUE(Control()[u"problems"].toArray().isEmpty());
 }
 
-TEST_F(COnlineServiceTest, PutsNothingInPlaceWithoutLeave)
-{
-    ASSERT_TRUE(SignIn().isDone);
-    for (const int blocks : {1, 9}) {
-        CUploadJob job;
-        job.localPath = MakeFile(u"a.jpg"_s, blocks * 65'536);
-        job.onlinePath = At(u"/a.jpg"_s);
-        job.mayArrive = [](const std::stop_token&) { return false; };
-        EXPECT_EQ(Transfer(job).error, TransferError::BlockFailed);
-        EXPECT_TRUE(List().assets.empty()) << blocks;
-    }
-}
-
-TEST_F(COnlineServiceTest, FailsWithoutWaitingForLeave)
-{
-    ASSERT_TRUE(SignIn().isDone);
-    Control(R"({"html": ["CreateUpload"]})");
-    std::atomic<bool> isStopped = false;
-    CUploadJob job;
-    job.localPath = MakeFile(u"a.jpg"_s, 10);
-    job.onlinePath = At(u"/a.jpg"_s);
-    job.mayArrive = [&isStopped](const std::stop_token& stop) {
-        for (int i = 0; i < 300 && !isStopped; ++i) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(100));
-            isStopped = stop.stop_requested();
-        }
-        return true;
-    };
-    EXPECT_EQ(Transfer(job).error, TransferError::BlockFailed);
-    EXPECT_TRUE(isStopped);
-}
-
 TEST_F(COnlineServiceTest, TellsWhoIsToBlame)
 {
     ASSERT_TRUE(SignIn().isDone);

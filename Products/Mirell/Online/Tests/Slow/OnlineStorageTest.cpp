@@ -251,6 +251,66 @@ TEST_F(OnlineStorage, GoesBesideAFileThatHasComeWhileItTravelled)
     }
 }
 
+// What comes while its last block travels is safe, too.
+TEST_F(OnlineStorage, ReplacesOnlyWhatThePersonHasSeen)
+{
+    m_account->Options().Get<orv::COnlineOptions>()->uploadType = int(UploadType::Original);
+    MakePictureOfYesterday(u"sea.jpg"_s);
+    MakePicture(u"hill.jpg"_s, 40);
+    MakePicture(u"lake.jpg"_s, 80);
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"hill.jpg"_s), Here(u"lake.jpg"_s)}), Item({}));
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+
+    QWidget owner;
+    int questions = 0;
+    const auto person = AnswerWith(122052, questions); // "Replace"
+    const auto count
+        = [this] { return std::ranges::count(Control()[u"requests"].toArray(), QJsonValue(u"CreateUpload"_s)); };
+    const auto upload = [&](const QString& fromOthers) {
+        Control(R"({"slow": {"CreateUpload": 1.5}})");
+        const auto before = count();
+        Model().UploadEntries(&owner, CDirRefTable({Here(u"sea.jpg"_s)}), Item({}));
+        EXPECT_TRUE(Waits([&] { return count() > before; }));
+        if (!fromOthers.isEmpty())
+            Control(uR"({"copy": {"sea.jpg": "%1"}})"_s.arg(fromOthers).toUtf8());
+        EXPECT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+        Load(Item({}));
+        return QFileInfo(m_folder.filePath(u"here/"_s + (fromOthers.isEmpty() ? u"sea.jpg"_s : fromOthers))).size();
+    };
+    const auto size = [this] { return int64_t(Model().GetItem(Item(u"sea.jpg"_s)).size); };
+    EXPECT_EQ(upload(u"hill.jpg"_s), size());
+    EXPECT_EQ(questions, 0);
+    EXPECT_EQ(upload(u"lake.jpg"_s), size()); // the person has agreed to replace the other one
+    EXPECT_EQ(upload({}), size());
+    EXPECT_EQ(questions, 2);
+    EXPECT_EQ(Names(), QStringList({u"hill.jpg"_s, u"lake.jpg"_s, u"sea 2.jpg"_s, u"sea 3.jpg"_s, u"sea.jpg"_s}));
+
+    EXPECT_TRUE(Waits([this] { // nothing is left of the way there
+        std::promise<size_t> folders;
+        m_account->Client().GetStorage().GetSubFoldersOnly(
+            GetOnlineRootPath(m_account->Client().GetLogin().GetUserId()),
+            [&folders](const COSAccessResults& results) { folders.set_value(results.folders.size()); });
+        return folders.get_future().get() == 0;
+    }));
+}
+
+TEST_F(OnlineStorage, WhatHasOnlyArrivedTakesItsPlaceAfterARestart)
+{
+    MakePicture(u"sea.jpg"_s);
+    Control(R"({"refuse": ["MoveMultiOnlineAssets"]})");
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"sea.jpg"_s)}), Item({}));
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Failed));
+    m_account.reset(); // the program ends
+    Control(R"({"refuse": ["UploadBlock"]})");
+    Begin();
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Failed));
+    EXPECT_EQ(Names(), QStringList());
+    Model().Transfers().Apply(TransferKind::Upload, {1}, TransferAction::Retry);
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    Load(Item({}));
+    EXPECT_EQ(Names(), QStringList(u"sea.jpg"_s));
+}
+
 // Pages about a folder are asked for by its number.
 TEST_F(OnlineStorage, FoldersThatWereMadeOrCopiedGetTheirNumbers)
 {
