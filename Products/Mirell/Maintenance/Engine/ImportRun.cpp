@@ -2,6 +2,7 @@
 #include "Common/Catalog/Convert/ConvertCatalog.h"
 #include "Common/Catalog/Interfaces/CDBConnection.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Tables/CatalogRepair.h"
 #include "Common/Catalog/Tables/CDBTableManager.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
@@ -105,6 +106,8 @@ private:
             return IsPhotoDisc;
         if (const OldFormat* const format = FindOldFormat(m_choice.source))
             CATALOG_TRY(ConvertSource(*format));
+        else if (!FindCutTables(m_choice.source).empty())
+            return TableDamaged; // half copied: what it has lost would replace what ours says
         const CatalogResult read = CDBMaintenanceInterface::GetImportLocalFolderRootList(m_what.source, roots);
         if (read != TableMissing)
             return read;

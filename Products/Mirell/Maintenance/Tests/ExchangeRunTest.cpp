@@ -88,6 +88,21 @@ TEST_F(ExchangeRun, AnExportedCatalogBringsItsValuesBack)
     EXPECT_THAT(Neighbours(), ElementsAre("catalog", "catalog.dbin"));
 }
 
+TEST_F(ExchangeRun, WhatAHalfCopiedExportHasLostReplacesNothing)
+{
+    const int64_t id = Entry("below/c.jpg")->GetAssetID(LoadMode::Catalog);
+    ASSERT_TRUE(Database().ChangeAssets({id}, {.CAPTION = u"Summer"_s, .ChangedFields = AssetField::CAPTION}));
+    Export(Choose("Gift"));
+    for (const char* file : {"out/Gift/Asset.dbf", "out/Gift/Asset.fpt"}) {
+        const QByteArray whole = orv::ReadWholeFile(Path(file)).value_or(QByteArray());
+        ASSERT_TRUE(orv::ReplaceFile(Path(file), whole.chopped(whole.size() / 4)));
+        const ExchangeReport report = RunImport(Database(), {.source = Path("out/Gift")}, s_nobody, s_go);
+        EXPECT_FALSE(report.isDone) << file;
+        EXPECT_NE(report.failure, QString()) << file;
+        ASSERT_TRUE(orv::ReplaceFile(Path(file), whole));
+    }
+}
+
 TEST_F(ExchangeRun, NothingIsReplacedThatIsNoExport)
 {
     const QString catalog = Database().GetPath();
