@@ -29,8 +29,10 @@
 #include "Products/Mirell/Shell/Switches.h"
 
 #include <cerrno>
+#include <thread>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 using orv::Str;
 
 namespace {
@@ -227,11 +229,17 @@ std::optional<ImportSource> FindDetectedCamera(QWidget* owner, const QString& na
 {
     std::vector<ImportSource> cameras;
     const auto looked = CMirellMarqueeProgressDialog::Run(owner,
-        {.title = Str(263080, "Import"), .text = Str(25838, "Looking for connected devices…"), .work = [&](auto&) {
-             CWPDDeviceManager::Get().WaitForFirstLook();
-             cameras = FindCameras();
-             return true;
-         }});
+        {.title = Str(263080, "Import"),
+            .text = Str(25838, "Looking for connected devices…"),
+            .work = [&](MP_Callbacks& progress) {
+                CWPDDeviceManager::Get().WaitForFirstLook();
+                // The desktop tells of it as soon as it is plugged in. Until it answers takes a moment.
+                const auto end = std::chrono::steady_clock::now() + 5s;
+                while ((cameras = FindCameras()).empty() && !progress.IsCancelled()
+                    && std::chrono::steady_clock::now() < end)
+                    std::this_thread::sleep_for(100ms);
+                return true;
+            }});
     if (looked != ORV_ProgressMarqueeResult::Succeeded)
         return {};
     for (const ImportSource& camera : cameras)
