@@ -50,6 +50,10 @@ CBaseTreeCtrl::CBaseTreeCtrl(QWidget* parent)
     setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
     setFrameShape(NoFrame);
     connect(verticalScrollBar(), &QScrollBar::actionTriggered, this, [this] { m_isRestoring = false; });
+    connect(verticalScrollBar(), &QScrollBar::valueChanged, this, [this] {
+        if (m_dragPoint) // the pointer rests at the edge, and other items come under it
+            SetDropTarget(indexAt(*m_dragPoint));
+    });
 }
 
 void CBaseTreeCtrl::setModel(QAbstractItemModel* model)
@@ -290,7 +294,8 @@ void CBaseTreeCtrl::dragEnterEvent(QDragEnterEvent* event)
 void CBaseTreeCtrl::dragMoveEvent(QDragMoveEvent* event)
 {
     QTreeView::dragMoveEvent(event); // scrolls at the edges
-    const QModelIndex target = indexAt(event->position().toPoint());
+    m_dragPoint = event->position().toPoint();
+    const QModelIndex target = indexAt(*m_dragPoint);
     const Qt::DropAction action
         = ChooseDropAction(*event->mimeData(), target, event->possibleActions(), event->modifiers());
     m_takesDrop = action != Qt::IgnoreAction;
@@ -301,6 +306,7 @@ void CBaseTreeCtrl::dragMoveEvent(QDragMoveEvent* event)
 
 void CBaseTreeCtrl::dragLeaveEvent(QDragLeaveEvent* event)
 {
+    m_dragPoint.reset();
     SetDropTarget({});
     QTreeView::dragLeaveEvent(event);
 }

@@ -9,6 +9,8 @@
 #include <QSet>
 #include <QTreeView>
 
+#include <optional>
+
 class QMimeData;
 
 namespace orv {
@@ -96,6 +98,7 @@ private:
     QBasicTimer m_openNode;                                           // under a dragged file
     bool m_isMenuOpen = false, m_takesDrop = false, m_showsCurrent = false, m_explainsBoxes = false;
     QPersistentModelIndex m_menuTarget, m_dropTarget;
+    std::optional<QPoint> m_dragPoint; // where dragged items are over the tree
     QSet<QString> m_openWhenThere;
     QString m_topWhenThere;
     bool m_isRestoring = false; // until a person moves here

@@ -219,6 +219,7 @@ void CAdvancedFileListCtrl::scrollContentsBy(int dx, int dy)
 void CAdvancedFileListCtrl::RebuildRows()
 {
     m_infoTip->Dismiss();
+    m_hasChangedUnderDrag = true;
     const int sideways = horizontalScrollBar()->value(); // columns stay where they are
 
     // Folded groups are recognised by their titles: their numbers may have changed.

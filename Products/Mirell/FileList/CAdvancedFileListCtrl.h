@@ -89,6 +89,7 @@ private:
     void ShowInfoTip(const QHelpEvent& event);
     void PlaceHeader();
     void TrackDrop(QDropEvent* event);
+    void EndDrop();
     [[nodiscard]] int PlaceAt(QPoint point) const;
 
     CFileListControllerBase& m_controller;
@@ -103,6 +104,8 @@ private:
     bool m_markWasPressed = false;
     bool m_menuWaits = false; // for the release of the right button
     bool m_isFocusOffered = false;
+    DirEntryRefCountPtr m_marked;       // onto which dragged items would go
+    bool m_hasChangedUnderDrag = false; // since the pointer moved with them
     QString m_title;
     QString m_emptyMessage;
     QStringList m_groupTitles;

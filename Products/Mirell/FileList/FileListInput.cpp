@@ -189,6 +189,7 @@ void CAdvancedFileListCtrl::dragMoveEvent(QDragMoveEvent* event)
 {
     SetDragPointer(event->position().toPoint());
     TrackDrop(event);
+    m_hasChangedUnderDrag = false;
 }
 
 void CAdvancedFileListCtrl::TrackDrop(QDropEvent* event)
@@ -202,6 +203,7 @@ void CAdvancedFileListCtrl::TrackDrop(QDropEvent* event)
     const bool isInserting = !isReordering && !ontoItem && action != Qt::IgnoreAction && m_controller.InsertsDrops();
     m_placeRow = isReordering || isInserting ? PlaceAt(point) : -1;
     SetDropRow(ontoItem ? row : -1);
+    m_marked = ontoItem ? m_controller.GetEntry(row) : DirEntryRefCountPtr();
     SetInsertionMark(m_placeRow < 0 ? -1 : std::min(m_placeRow, RowCount() - 1), m_placeRow == RowCount());
     event->setDropAction(isReordering ? Qt::MoveAction : action);
     event->setAccepted(event->dropAction() != Qt::IgnoreAction);
@@ -224,20 +226,30 @@ int CAdvancedFileListCtrl::PlaceAt(QPoint point) const
 
 void CAdvancedFileListCtrl::dragLeaveEvent(QDragLeaveEvent* /*event*/)
 {
+    EndDrop();
+}
+
+void CAdvancedFileListCtrl::EndDrop()
+{
     SetDragPointer({});
     SetDropRow(-1);
     SetInsertionMark(-1);
+    m_marked = {};
 }
 
 void CAdvancedFileListCtrl::dropEvent(QDropEvent* event)
 {
+    const DirEntryRefCountPtr marked = m_marked;
     TrackDrop(event);
-    SetDragPointer({});
-    SetDropRow(-1);
-    SetInsertionMark(-1);
-    if (m_placeRow >= 0 && event->source() == this && m_controller.CanReorder())
+    const bool isMeant = m_marked == marked || !m_hasChangedUnderDrag;
+    EndDrop();
+    if (!isMeant) { // others have changed the folder under the resting pointer
+        event->setDropAction(Qt::IgnoreAction);
+        event->ignore();
+    } else if (m_placeRow >= 0 && event->source() == this && m_controller.CanReorder()) {
         m_controller.MoveSelectionTo(m_placeRow);
-    else if (event->isAccepted())
+    } else if (event->isAccepted()) {
         m_controller.Drop(*event->mimeData(), m_placeRow >= 0 ? m_placeRow : HitTest(event->position().toPoint()),
             event->dropAction());
+    }
 }

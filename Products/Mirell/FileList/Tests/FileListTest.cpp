@@ -5,6 +5,7 @@
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 
+#include <QDragMoveEvent>
 #include <QMimeData>
 
 #include <gmock/gmock.h>
@@ -231,6 +232,31 @@ TEST_F(FileList, NothingIsSelectedInThePlaceOfWhatANewFilterHides)
     list.ApplyGroupedListing(groups, CFileListController::Keep::Nothing);
     QTest::keyClick(&m_window.List(), Qt::Key_Right);
     EXPECT_EQ(list.GetSelection().GetAt(0), all[2]) << "nor the first one of another folder";
+}
+
+TEST_F(FileList, NothingFallsIntoAFolderThatComesUnderTheRestingPointer)
+{
+    QMimeData data;
+    data.setUrls({ToUrl(m_pictures.Path(QStringLiteral("red.jpg")))});
+    const QPoint point = m_window.List().GetRowRect(0).center();
+    const auto drop = [&] {
+        QDropEvent event(point, Qt::MoveAction, &data, Qt::LeftButton, Qt::ShiftModifier);
+        QApplication::sendEvent(m_window.List().viewport(), &event);
+        return event.isAccepted();
+    };
+    const auto rest = [&] {
+        QDragEnterEvent enter(point, Qt::MoveAction, &data, Qt::LeftButton, Qt::ShiftModifier);
+        QApplication::sendEvent(m_window.List().viewport(), &enter);
+        QDragMoveEvent move(point, Qt::MoveAction, &data, Qt::LeftButton, Qt::ShiftModifier);
+        QApplication::sendEvent(m_window.List().viewport(), &move);
+    };
+    rest(); // on "Holidays"
+    ASSERT_TRUE(QDir(m_pictures.Path()).mkdir(QStringLiteral("Autumn")));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return m_window.Rows().front() == u"Autumn"; }));
+    EXPECT_FALSE(drop());
+    rest();
+    EXPECT_TRUE(drop());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return QFile::exists(m_pictures.Path(QStringLiteral("Autumn/red.jpg"))); }));
 }
 
 TEST_F(FileList, OwnOrderFollowsTheDraggedPictures)
