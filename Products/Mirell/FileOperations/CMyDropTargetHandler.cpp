@@ -1,8 +1,13 @@
 #include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Volumes.h"
+#include "Common/Settings/CFileOperationOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
@@ -45,6 +50,24 @@ bool IsOnVolumeOf(const QStringList& paths, const QString& folder)
         orv::ThreadLib::Resume(orv::ThreadLib::Create([ask] { (*ask)(); }, QStringLiteral("Find the volume")));
     }
     return s_answer.wait_for(std::chrono::milliseconds(30)) == std::future_status::ready && s_answer.get();
+}
+
+bool AsksBeforeMoving(IBrowser& browser, const QStringList& paths)
+{
+    return browser.GetOptions()->Get<orv::CFolderTreeOptions>()->folderTreeConfirmMove
+        && std::ranges::any_of(
+            paths, [&](const QString& path) { return browser.GetDataManager()->GetEntryForPath(path)->IsFolder(); });
+}
+
+void MoveAfterQuestion(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder)
+{
+    const QString question = paths.size() == 1
+        ? orv::Str(222227, "Move “%1” to “%2”?").arg(orv::GetFileNamePart(paths.front()), folder->GetDisplayName())
+        : orv::Str(222228, "Move %1 items to “%2”?").arg(QLocale().toString(paths.size()), folder->GetDisplayName());
+    if (MirellMessageBox(browser.GetFrameWnd(), question, MessageButtons::OkCancel, MessageIcon::Question,
+            {.action = orv::Str(222229, "Move")})
+        == MessageAnswer::Ok)
+        CFileOperation::Transfer(browser, paths, folder, FileTransfer::Move);
 }
 
 void DropFiles(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder, Qt::DropAction effect)
@@ -101,11 +124,14 @@ void CMyDropTargetHandler::OnDrop(
 {
     browser.GetFrameWnd()->activateWindow(); // questions may follow
     if (data.hasFormat(s_asks))
-        OnDropEx(browser, data, folder);
-    else if (const QStringList paths = GetFilePaths(data); !paths.isEmpty())
-        DropFiles(browser, paths, folder, effect);
-    else if (effect != Qt::IgnoreAction)
+        return OnDropEx(browser, data, folder);
+    const QStringList paths = GetFilePaths(data);
+    if (paths.isEmpty() && effect != Qt::IgnoreAction)
         PasteImage(browser, qvariant_cast<QImage>(data.imageData()), folder);
+    else if (effect == Qt::MoveAction && AsksBeforeMoving(browser, paths))
+        browser.GetFrameWnd()->Port().Post([=, &browser] { MoveAfterQuestion(browser, paths, folder); });
+    else
+        DropFiles(browser, paths, folder, effect);
 }
 
 void CMyDropTargetHandler::AskOnDrop(QMimeData& data)

@@ -4,9 +4,7 @@
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
-#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Controls/CCutWatch.h"
 #include "Products/Mirell/Controls/CTickingDelegate.h"
@@ -288,22 +286,5 @@ Qt::DropAction CFolderTreeCtrl::ChooseDropAction(
 
 void CFolderTreeCtrl::Drop(const QMimeData& data, const QModelIndex& target, Qt::DropAction action)
 {
-    const QStringList paths = GetFilePaths(data);
-    if (action == Qt::MoveAction && m_browser.GetOptions()->Get<orv::CFolderTreeOptions>()->folderTreeConfirmMove
-        && std::ranges::any_of(paths,
-            [this](const QString& path) { return m_browser.GetDataManager()->GetEntryForPath(path)->IsFolder(); }))
-        m_port.Post([=, this, folder = m_tree->GetEntry(target)] { MoveAfterQuestion(paths, folder); });
-    else
-        CMyDropTargetHandler::OnDrop(m_browser, data, m_tree->GetEntry(target), action);
-}
-
-void CFolderTreeCtrl::MoveAfterQuestion(const QStringList& paths, const DirEntryRefCountPtr& folder)
-{
-    const QString question = paths.size() == 1
-        ? orv::Str(222227, "Move “%1” to “%2”?").arg(orv::GetFileNamePart(paths.front()), folder->GetDisplayName())
-        : orv::Str(222228, "Move %1 items to “%2”?").arg(QLocale().toString(paths.size()), folder->GetDisplayName());
-    if (MirellMessageBox(
-            this, question, MessageButtons::OkCancel, MessageIcon::Question, {.action = orv::Str(222229, "Move")})
-        == MessageAnswer::Ok)
-        CFileOperation::Transfer(m_browser, paths, folder, FileTransfer::Move);
+    CMyDropTargetHandler::OnDrop(m_browser, data, m_tree->GetEntry(target), action);
 }

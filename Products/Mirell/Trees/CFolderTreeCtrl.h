@@ -47,7 +47,6 @@ private:
     void CreateFolderBelow(const DirEntryRefCountPtr& parent);
     void EditName(const DirEntryRefCountPtr& folder);
     void RenameFolder(const DirEntryRefCountPtr& folder, const QString& name);
-    void MoveAfterQuestion(const QStringList& paths, const DirEntryRefCountPtr& folder);
 
     IBrowser& m_browser;
     CFolderTree* m_tree;
