@@ -182,3 +182,15 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Escape")
     program.click("OK")
     program.close()
+
+    # Who never wants to be asked has a way out all the same when the picture can't be saved.
+    desktop.run(imgtool.with_name("regedit"), "set", r"User\Software\Orv Systems\Mirell Hemlar\250", "AutoSaveChanges", "number", "1")
+    fourth.chmod(0o444)
+    program = desktop.start("MirellDesk", "--edit", fourth)
+    in_edit(fourth.name)
+    widen()
+    program.keys("ctrl+w")
+    program.click("Cancel")
+    program.click("Don't save")
+    program.wait_focus("CImageViewWnd")
+    program.close()

@@ -348,14 +348,17 @@ void CEditSaving::ConfirmLeave(LeaveReason reason, std::function<void(bool)> ans
     }
 }
 
-void CEditSaving::AskToSave(std::function<void(bool)> answer)
+void CEditSaving::AskToSave(std::function<void(bool)> answer, Trial trial)
 {
     const auto options = m_host.GetOptions()->Get<CEditModeOptions>();
     const DirEntryRefCountPtr file = m_edit.GetFile();
     const bool staysItsFile = CanWriteItsFormat() && NeedsLayeredFormat() == m_edit.Source().IsLayered();
     const bool mayBeSilent = staysItsFile && !m_edit.Session().Filters().IsOpen();
-    if (mayBeSilent && options->autoSaveChanges)
-        return SettleAndSave(Kind::Save, std::move(answer));
+    // After a failure the question comes all the same, or a full disk would leave no way out.
+    if (mayBeSilent && options->autoSaveChanges && trial == Trial::First)
+        return SettleAndSave(Kind::Save, [this, answer = std::move(answer)](bool isSaved) {
+            isSaved ? answer(true) : AskToSave(answer, Trial::Second);
+        });
 
     QString question = Str(129016, "Save the changes to “%1”?").arg(file->GetDisplayName());
     if (!staysItsFile)
@@ -366,7 +369,8 @@ void CEditSaving::AskToSave(std::function<void(bool)> answer)
     const MessageAnswer chosen
         = MirellMessageBox(&Frame(), question, MessageButtons::YesNoCancel, MessageIcon::Question,
             {.action = CommandName(staysItsFile ? Cmd::SavePicture : Cmd::SavePictureAs),
-                .checkText = mayBeSilent ? Str(129019, "Always save without asking") : QString(),
+                .checkText
+                = mayBeSilent && !options->autoSaveChanges ? Str(129019, "Always save without asking") : QString(),
                 .remembered = &always,
                 .checkDisablesCancel = true,
                 .refusal = Str(129020, "Don't save")});

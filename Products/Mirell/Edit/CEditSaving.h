@@ -36,7 +36,8 @@ private:
     [[nodiscard]] bool KeepStrangersVersion(const QString& path);
     [[nodiscard]] orv::SaveAsParams MakeParams(Kind kind, const QString& path, bool isFileThere) const;
     void AfterSaving(Kind kind, const orv::SaveAsParams& params, uint64_t pictureId);
-    void AskToSave(std::function<void(bool agrees)> answer);
+    enum class Trial { First, Second };
+    void AskToSave(std::function<void(bool agrees)> answer, Trial trial = Trial::First);
     void Rescue();
     void RescueWhenDisplayGoes();
     void OnLogout(QSessionManager& manager);
