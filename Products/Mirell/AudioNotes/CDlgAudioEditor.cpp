@@ -88,7 +88,15 @@ void CDlgAudioEditor::Edit(IBrowser& browser, const DirEntryRefCountPtr& picture
     frame->Workers().Start(u"Read an audio note"_s, [=, port = frame->Port()](auto&) {
         const orv::CTemporaryFolder folder;
         const QString file = folder.GetPath() + u"/note.wav"_s;
-        const bool hasNote = !folder.GetPath().isEmpty() && picture->CopyAudioNote(file);
+        const bool hasNote = picture->HasAudio(LoadMode::CatalogOrFile);
+        if (hasNote && (folder.GetPath().isEmpty() || !picture->CopyAudioNote(file))) {
+            port.Post([=] { // a new one would take the place of what nobody has heard
+                MirellMessageBox(frame,
+                    Str(268341, "The audio note of “%1” can't be opened. The disk of your home folder may be full.")
+                        .arg(picture->GetDisplayName()));
+            });
+            return;
+        }
         const auto read = hasNote ? ReadWaveFile(file) : orv::Result<WaveFile>(WaveFile());
         port.Post([=] {
             const QString name = Str(268309, "The audio note of “%1”").arg(picture->GetDisplayName());
