@@ -5,7 +5,7 @@
 
 namespace orv {
 
-// Runs it on this thread and on `count - 1` others. What it throws arrives here, when all have ended.
+// Runs it on this thread and on up to `count - 1` others. What it throws arrives here, when all have ended.
 void OnSeveralThreads(int count, const std::function<void()>& work);
 
 } // namespace orv

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <condition_variable>
 #include <mutex>
+#include <system_error>
 #include <thread>
 
 namespace orv {
@@ -149,8 +150,13 @@ public:
         , m_stripes((page.height + rows - 1) / rows)
     {
         const size_t threads = std::min<size_t>(std::max(std::thread::hardware_concurrency(), 1U), m_stripes.size());
-        for (size_t i = 0; i < threads; ++i)
-            m_threads.emplace_back([this] { Work(); });
+        try {
+            for (size_t i = 0; i < threads; ++i)
+                m_threads.emplace_back([this] { Work(); });
+        } catch (const std::system_error&) { // the system has no more: fewer do it, too
+            if (m_threads.empty())
+                Work();
+        }
     }
     ~CStripes()
     {

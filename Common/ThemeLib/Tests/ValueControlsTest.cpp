@@ -260,11 +260,16 @@ TEST(MarqueeProgressDialog, WorkThatThrowsHasFailedAndIsReported)
     EXPECT_TRUE(told.contains(u"no tiles"));
 
     CMirellWizard wizard(nullptr, QStringLiteral("Back up"), {400, 300});
-    wizard.AddPage(new CWorkPage(QStringLiteral("Copy"), {QStringLiteral("Copying")}))->SetWork([](CWorkPage::Host&) {
-        throw std::runtime_error("no disk");
-    });
-    EXPECT_EQ(wizard.exec(), QDialog::Rejected);
-    EXPECT_TRUE(told.contains(u"no disk"));
+    auto* const folders = wizard.AddPage(new CMirellPropertyPage(QStringLiteral("Folders")));
+    auto* const work = wizard.AddPage(new CWorkPage(QStringLiteral("Copy"), {QStringLiteral("Copying")}));
+    work->SetWork([](CWorkPage::Host&) { throw std::runtime_error("no disk"); });
+    wizard.show();
+    wizard.Next();
+    EXPECT_TRUE(QTest::qWaitFor([&told] { return told.contains(u"no disk"); }, 60'000));
+    wizard.Next();
+    EXPECT_EQ(wizard.GetActivePage(), work) << "there is no result";
+    wizard.Back();
+    EXPECT_EQ(wizard.GetActivePage(), folders) << "what was chosen there isn't lost";
 }
 
 TEST(ScreenMessage, TheNewestIsSeenInsideItsWindowAndGoesByItself)

@@ -69,6 +69,7 @@ CWorkPage::~CWorkPage()
 void CWorkPage::OnSetActive()
 {
     m_isRunning = true;
+    m_hasFailed = false;
     setFocus(); // not on a button that Return would press
     m_step = -1;
     ShowStep(0, 0);
@@ -83,10 +84,11 @@ void CWorkPage::OnSetActive()
 void CWorkPage::OnEnded(const QString& trouble)
 {
     m_isRunning = false;
-    if (trouble.isEmpty())
+    m_hasFailed = !trouble.isEmpty(); // then there is no result to go on to
+    if (!m_hasFailed)
         return Wizard()->Next();
-    MirellMessageBox(this, trouble, MessageButtons::Ok, MessageIcon::Error); // there is no result to go on to
-    Wizard()->reject();
+    Q_EMIT Changed();
+    MirellMessageBox(this, trouble, MessageButtons::Ok, MessageIcon::Error);
 }
 
 void CWorkPage::ShowStep(int step, double part)

@@ -2,7 +2,8 @@
 //
 //     m_page->SetWork({u"Copying files"_s, …}, [](CWorkPage::Host& host) { … host.OnProgress(0, 0.5) … });
 //
-// The work begins when the page is shown. Afterwards the wizard goes on by itself.
+// The work begins when the page is shown. Afterwards the wizard goes on by itself. After work that couldn't be finished
+// it stays: what was chosen and typed is kept, and the way back to it is open.
 #pragma once
 
 #include "Common/ThemeLib/CMirellWizard.h"
@@ -46,8 +47,8 @@ public:
     [[nodiscard]] bool IsRunning() const { return m_isRunning; }
 
     [[nodiscard]] bool IsWanted() const override { return !m_isWanted || m_isWanted(); }
-    [[nodiscard]] bool IsComplete() const override { return !m_isRunning; }
-    [[nodiscard]] bool CanGoBack() const override { return false; }
+    [[nodiscard]] bool IsComplete() const override { return !m_isRunning && !m_hasFailed; }
+    [[nodiscard]] bool CanGoBack() const override { return m_hasFailed; }
     void OnSetActive() override;
     bool OnQueryCancel() override;
 
@@ -62,7 +63,7 @@ private:
     QProgressBar* m_bar;
     QLabel* m_left;
     int m_step = -1;
-    bool m_isRunning = false;
+    bool m_isRunning = false, m_hasFailed = false;
     QElapsedTimer m_since; // of the step
     orv::UiPort m_port{this};
     orv::CancellableTaskRunner m_runner; // last: the work ends first

@@ -2,6 +2,7 @@
 
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/FileName.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
@@ -162,7 +163,9 @@ void CBatchProcessProgress2::OnSetActive()
         // What was saved in Develop a moment ago is in the new files, and nothing else needs the machine meanwhile.
         CBackgroundEngine::CHold held;
         static_cast<void>(held.FinishTasksOf(job.pictures, [&host](int, int) { return !host.IsCancelled(); }));
-        const BatchReport report = RunBatch(*data, job, host);
+        BatchReport report;
+        if (const QString trouble = FinishOrExplain([&] { report = RunBatch(*data, job, host); }); !trouble.isEmpty())
+            report.stoppedBy = trouble;
         port.Post([this, report] { Finish(report); });
     });
     Q_EMIT Changed();
