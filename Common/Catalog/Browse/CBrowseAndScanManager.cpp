@@ -304,8 +304,10 @@ void CBrowseAndScanManager::Private::FolderChanged(FolderChanges changes)
 {
     // First of all: others may have exchanged names, and what the windows then store in the records would hide that
     // they are about other files.
-    if (!changes.changed.IsEmpty() && dataManager.IsConnected()) {
-        CDirRefTable changed = changes.changed, files = changed;
+    CDirRefTable changed = changes.changed;
+    changed.MergeNew(changes.exchanged);
+    if (!changed.IsEmpty() && dataManager.IsConnected()) {
+        CDirRefTable files = changed;
         files.AppendTable(changes.added);
         bool areOfOthers = false;
         if (const CScanPause::CStep step(files);
@@ -322,6 +324,7 @@ void CBrowseAndScanManager::Private::FolderChanged(FolderChanges changes)
         return;
     written.MergeNew(changes.added);
     written.MergeNew(changes.changed);
+    written.MergeNew(changes.exchanged);
     removed.MergeNew(changes.removed);
     StartFollowing();
     shown->Listener().Post(FolderChangedMsg{std::move(changes)});

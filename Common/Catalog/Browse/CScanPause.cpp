@@ -10,10 +10,11 @@
 
 namespace {
 
-std::mutex s_lock; // guards the two below
+std::mutex s_lock; // guards what follows
 std::condition_variable_any s_ended;
 std::vector<const CScanPause::Paths*> s_pauses; // what each changes
 int s_steps = 0;
+std::chrono::steady_clock::time_point s_lastEnd;
 
 bool Changes(const CScanPause::Paths& changed, QString path)
 {
@@ -38,7 +39,14 @@ CScanPause::~CScanPause()
 {
     const std::lock_guard lock(s_lock);
     std::erase(s_pauses, &m_changed);
+    s_lastEnd = std::chrono::steady_clock::now();
     s_ended.notify_all();
+}
+
+bool CScanPause::IsAnySince(std::chrono::steady_clock::time_point time)
+{
+    const std::lock_guard lock(s_lock);
+    return !s_pauses.empty() || s_lastEnd >= time;
 }
 
 bool CScanPause::WaitUntilOver(const std::stop_token& quit)

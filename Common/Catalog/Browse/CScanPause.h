@@ -7,6 +7,7 @@
 #include <QSet>
 #include <QString>
 
+#include <chrono>
 #include <stop_token>
 
 class CDirRefTable;
@@ -22,6 +23,8 @@ public:
     CScanPause(const CScanPause&) = delete;
     CScanPause& operator=(const CScanPause&) = delete;
 
+    // One exists, or did at that time or later: what is only heard of now may be its work.
+    [[nodiscard]] static bool IsAnySince(std::chrono::steady_clock::time_point time);
     static bool WaitUntilOver(const std::stop_token& quit); // false when the token asked to stop
 
     // For a short piece of a scan that mustn't see such work half done: a pause begins after it.

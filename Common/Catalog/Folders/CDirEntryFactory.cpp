@@ -165,6 +165,25 @@ bool CDirEntryFactory::RenameEntry(const DirEntryRefCountPtr& entry, const QStri
     return true;
 }
 
+void CDirEntryFactory::ExchangeNames(const std::vector<std::pair<DirEntryRefCountPtr, QString>>& newNames)
+{
+    const std::lock_guard lock(DirEntryRefCountPtr::EntryLock());
+    CEntryCache& cache = CEntryCache::Get();
+    for (const auto& [entry, name] : newNames)
+        cache.Remove(static_cast<CDirEntry&>(*entry));
+    for (const auto& [entry, name] : newNames) {
+        auto& renamed = static_cast<CDirEntry&>(*entry);
+        {
+            const std::lock_guard own(renamed.m_lock);
+            renamed.m_name = name;
+            renamed.m_formatFlags = GetFormatFlags(name);
+        }
+        if (CDirEntry* const replaced = cache.Find(renamed.m_parent.Get(), name))
+            cache.Remove(*replaced);
+        cache.Insert(renamed);
+    }
+}
+
 void CDirEntryFactory::RemoveEntry(const DirEntryRefCountPtr& entry)
 {
     if (!entry || !entry->GetParent())

@@ -36,6 +36,8 @@ public:
 
     // The file has moved on disk already. False when the new path's folder can't be an entry.
     bool RenameEntry(const DirEntryRefCountPtr& entry, const QString& newPath);
+    // The same for files of one folder that have passed on their names to each other.
+    void ExchangeNames(const std::vector<std::pair<DirEntryRefCountPtr, QString>>& newNames);
     // The file is gone: the next one of this name is another entry.
     void RemoveEntry(const DirEntryRefCountPtr& entry);
 

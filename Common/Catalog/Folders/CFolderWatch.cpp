@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/CScanPause.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
@@ -24,6 +25,7 @@
 #include <array>
 #include <condition_variable>
 #include <set>
+#include <span>
 #include <stop_token>
 #include <thread>
 #include <unordered_map>
@@ -38,28 +40,65 @@ constexpr uint32_t Events
     = IN_CREATE | IN_MOVED_TO | IN_CLOSE_WRITE | IN_ATTRIB | IN_DELETE | IN_MOVED_FROM | IN_DELETE_SELF | IN_MOVE_SELF;
 
 // The last thing that happened to a name counts, but a new file stays new while it is written.
-enum class Fate { Added, Changed, Removed, Renamed };
+enum class Fate { Added, Changed, Removed, Renamed, Exchanged };
 
 // Several watches may have a folder. The one that hears of a rename first follows it, and all tell of it.
 class CFollowedMoves {
 public:
-    void Add(uint32_t cookie)
+    // False when another watch was quicker with some of them: then what is left begins where those have led.
+    [[nodiscard]] bool Exchange(const std::vector<uint32_t>& cookies, const std::function<void()>& exchange)
     {
-        constexpr size_t Most = 10000;
         const std::lock_guard guard(m_lock);
-        m_cookies.insert(cookie);
-        if (m_cookies.size() > Most)
-            m_cookies.erase(m_cookies.begin()); // the system counts upwards, for all programs
+        if (!Add(cookies, Fate::Exchanged))
+            return false;
+        exchange();
+        return true;
     }
-    [[nodiscard]] bool Has(uint32_t cookie)
+    [[nodiscard]] bool Rename(const std::vector<uint32_t>& cookies, const std::function<void()>& rename)
+    {
+        {
+            const std::lock_guard guard(m_lock);
+            if (!Add(cookies, Fate::Renamed))
+                return false;
+            m_underWay.insert(cookies.begin(), cookies.end());
+        }
+        rename(); // asks the disk and the catalog
+        const std::lock_guard guard(m_lock);
+        for (const uint32_t cookie : cookies)
+            m_underWay.erase(cookie);
+        m_done.notify_all();
+        return true;
+    }
+
+    [[nodiscard]] std::optional<Fate> Find(uint32_t cookie)
     {
         const std::lock_guard guard(m_lock);
-        return m_cookies.contains(cookie);
+        const auto found = m_fates.find(cookie);
+        return found == m_fates.end() ? std::nullopt : std::optional(found->second);
+    }
+    void WaitFor(uint32_t cookie) // until its entry has the new name
+    {
+        std::unique_lock guard(m_lock);
+        m_done.wait(guard, [&] { return !m_underWay.contains(cookie); });
     }
 
 private:
-    std::mutex m_lock; // guards the set
-    std::set<uint32_t> m_cookies;
+    bool Add(const std::vector<uint32_t>& cookies, Fate fate)
+    {
+        constexpr size_t Most = 100'000;
+        if (std::ranges::any_of(cookies, [this](uint32_t cookie) { return m_fates.contains(cookie); }))
+            return false;
+        while (!m_fates.empty() && m_fates.size() + cookies.size() > Most)
+            m_fates.erase(m_fates.begin()); // the system counts upwards, for all programs
+        for (const uint32_t cookie : cookies)
+            m_fates[cookie] = fate;
+        return true;
+    }
+
+    std::mutex m_lock; // guards what follows
+    std::map<uint32_t, Fate> m_fates;
+    std::set<uint32_t> m_underWay;
+    std::condition_variable m_done;
 };
 CFollowedMoves s_followedMoves;
 
@@ -101,7 +140,9 @@ public:
     DirEntryRefCountPtr asked;                                 // whose disk the thread may wait for
     bool isInCallback = false, hasEnded = false;
     std::condition_variable ended;
-    std::thread thread; // last
+    std::chrono::steady_clock::time_point lastRead = std::chrono::steady_clock::now(); // these two are the thread's own
+    bool mayBeOurs = false;                                                            // what was read
+    std::thread thread;                                                                // last
 
     Private(CDataManager& data, Callback call)
         : dataManager(data)
@@ -200,8 +241,10 @@ public:
     // True when a folder has to be looked for.
     bool ReadEvents()
     {
-        const std::vector<Event> events = TakeEvents();
-        const std::set<uint32_t> moved = FollowMoves(events);
+        mayBeOurs = CScanPause::IsAnySince(std::exchange(lastRead, std::chrono::steady_clock::now()));
+        std::vector<Event> events = TakeEvents();
+        OrderExchanges(events);
+        while (!FollowMoves(events)) { }
         bool isLost = false;
         const std::lock_guard guard(lock);
         for (const Event& event : events) {
@@ -213,70 +256,119 @@ public:
                     SetWatch(*folder, -1);
                     folder->lookAgain = isLost = true;
                 } else if (!event.name.empty() && !orv::CFileReplacement::IsTemporaryName(event.name)) {
-                    Note(*folder, event, moved.contains(event.cookie));
+                    Note(*folder, event);
                 }
             }
         }
         return isLost;
     }
 
-    static void Note(Folder& folder, const Event& event, bool isFollowed)
+    void Note(Folder& folder, const Event& event) const
     {
         const QString name = orv::FromFileBytes(event.name);
-        if (event.mask & IN_MOVED_FROM && isFollowed)
+        const auto followed = event.mask & IN_MOVE ? s_followedMoves.Find(event.cookie) : std::nullopt;
+        if (event.mask & IN_MOVED_FROM && followed && !dataManager.GetEntryFactory().FindChildEntry(folder.entry, name))
             folder.fates.erase(name); // tells itself under its new name
         else if (event.mask & (IN_MOVED_FROM | IN_DELETE))
             folder.Note(name, Fate::Removed);
         else if (event.mask & (IN_MOVED_TO | IN_CREATE))
-            folder.Note(name, isFollowed ? Fate::Renamed : Fate::Added);
+            folder.Note(name, followed.value_or(Fate::Added));
         else
             folder.Note(name, Fate::Changed);
     }
 
     using Place = std::pair<int, std::string>; // the folder's watch and a name
+    static Place PlaceOf(const Event& event) { return {event.watch, event.name}; }
+
+    // Two files that exchange their names in one step are told as if the first had gone to the second one's place and
+    // back.
+    void OrderExchanges(std::vector<Event>& events)
+    {
+        const auto isThere = [this](const Event& event) {
+            const DirEntryRefCountPtr folder = FindFolder(event.watch);
+            return folder && orv::FileExists(orv::PathCombine(folder->GetPath(), orv::FromFileBytes(event.name)));
+        };
+        for (size_t i = 0; i + 3 < events.size(); ++i) {
+            const std::span<Event, 4> four(events.begin() + static_cast<std::ptrdiff_t>(i), 4);
+            if (four[0].mask & IN_MOVED_FROM && four[1].mask & IN_MOVED_TO && four[2].mask & IN_MOVED_FROM
+                && four[3].mask & IN_MOVED_TO && four[0].cookie == four[1].cookie && four[2].cookie == four[3].cookie
+                && PlaceOf(four[0]) == PlaceOf(four[3]) && PlaceOf(four[1]) == PlaceOf(four[2]) && isThere(four[0])
+                && isThere(four[1]))
+                std::swap(four[1], four[2]);
+        }
+    }
+
+    struct MovedFile {
+        Place origin;
+        bool isWritten = false;      // just before
+        bool isOnto = false;         // another one, which still lay there
+        std::vector<uint32_t> moves; // by cookie
+    };
+    // By where they are now: in between, another one may have had the name.
+    using MovedFiles = std::map<Place, MovedFile>;
+    using Row = std::vector<const MovedFiles::value_type*>; // each has the name that the one before it had
 
     // Renames within a watched folder by other programs: the entry stays, and with it selections and ratings. Our own
     // renames have been followed already. A file that was written beside a picture and then put in its place is no
-    // rename of that picture, and neither is the backup that an editor puts aside. By cookie.
-    std::set<uint32_t> FollowMoves(const std::vector<Event>& events)
+    // rename of that picture, and neither is the backup that an editor puts aside. False: it has to be done again.
+    bool FollowMoves(const std::vector<Event>& events)
     {
-        struct MovedFile {
-            Place origin;
-            bool isWritten;              // just before
-            std::vector<uint32_t> moves; // by cookie
-        };
+        const MovedFiles files = FindMovedFiles(events);
+        std::set<Place> origins, seen;
+        for (const auto& [place, file] : files)
+            origins.insert(file.origin);
+        for (const bool isRing : {false, true}) // which begins anywhere
+            for (const auto& [first, file] : files) {
+                if (seen.contains(first) || (!isRing && origins.contains(first)))
+                    continue;
+                Row row;
+                for (auto at = files.find(first); at != files.end() && seen.insert(at->first).second;
+                     at = files.find(at->second.origin))
+                    row.push_back(&*at);
+                if (!Follow(row))
+                    return false;
+            }
+        return true;
+    }
+
+    // But those that are followed already.
+    MovedFiles FindMovedFiles(const std::vector<Event>& events)
+    {
         std::map<uint32_t, MovedFile> moving;
-        std::map<Place, MovedFile> files; // by where they are now: in between, another one may have had the name
-        std::set<Place> left, written;
+        MovedFiles files;
+        std::set<Place> left, written, vacant;
         for (const Event& event : events) {
-            if (!(event.mask & (IN_MOVED_FROM | IN_MOVED_TO | IN_CREATE | IN_DELETE)))
+            if (event.mask & IN_MOVE && s_followedMoves.Find(event.cookie)) {
+                NoteAsked(FindFolder(event.watch)); // the other watch may wait for it
+                s_followedMoves.WaitFor(event.cookie);
                 continue;
-            const Place place(event.watch, event.name);
+            }
+            if (!(event.mask & (IN_MOVE | IN_CREATE | IN_DELETE)))
+                continue;
+            const Place place = PlaceOf(event);
             auto known = files.extract(place);
+            const bool wasVacant = vacant.erase(place) > 0;
+            if (event.mask & (IN_MOVED_FROM | IN_DELETE))
+                vacant.insert(place);
             if (event.mask & IN_MOVED_FROM) {
                 if (known)
                     moving[event.cookie] = std::move(known.mapped());
                 else if (left.insert(place).second)
-                    moving[event.cookie] = {place, written.contains(place), {}};
+                    moving[event.cookie] = {.origin = place, .isWritten = written.contains(place)};
                 continue;
             }
             const auto moved = event.mask & IN_MOVED_TO ? moving.find(event.cookie) : moving.end();
             if (moved == moving.end() || moved->second.origin.first != event.watch
-                || !(FindEntry(moved->second.origin) || s_followedMoves.Has(event.cookie))) {
+                || !FindEntry(moved->second.origin)) {
                 written.insert(place); // also by way of a file that nobody knew
                 continue;
             }
+            const DirEntryRefCountPtr other = wasVacant ? DirEntryRefCountPtr() : FindEntry(place);
+            moved->second.isOnto = other && other->Exists();
             moved->second.moves.push_back(event.cookie);
             files[place] = std::move(moved->second);
         }
-
-        std::set<uint32_t> followed;
-        for (const auto& [place, file] : files) {
-            Follow(file.origin, place, file.isWritten, file.moves);
-            std::ranges::copy_if(file.moves, std::inserter(followed, followed.end()),
-                [](uint32_t move) { return s_followedMoves.Has(move); });
-        }
-        return followed;
+        return files;
     }
 
     DirEntryRefCountPtr FindEntry(const Place& place)
@@ -286,35 +378,107 @@ public:
                       : nullptr;
     }
 
-    // Not when it isn't that file any more, another one has its old name, or the catalog knows one of its new name.
-    // Then the contents tell whose the records are (AdoptRecords). So they do when a picture gets the name of none: an
-    // editor may put it aside, and write the new one a while later, also beside it.
-    void Follow(const Place& from, const Place& to, bool isWritten, const std::vector<uint32_t>& moves)
+    // Not what we are renaming ourselves, nor what an editor does when it saves a picture.
+    bool Follow(const Row& row)
     {
-        const CScanPause::CStep step; // else we may just be renaming it ourselves
-        const DirEntryRefCountPtr entry = step ? FindEntry(from) : nullptr;
-        if (!entry || FindEntry(to))
-            return;
-        const DirEntryRefCountPtr parent = entry->GetParent();
-        NoteAsked(parent);
-        if (orv::FileExists(entry->GetPath()))
-            return;
-        const QString name = orv::FromFileBytes(to.second);
-        const auto isPicture = [](const QString& file) { return GetFormatFlags(file) != 0; };
+        const Place &from = row.back()->second.origin, &to = row.front()->first; // a ring comes back to where it began
+        const bool isAlone = row.size() == 1;
+        CDirRefTable entries;
+        std::vector<uint32_t> moves;
+        for (const auto* const file : row) {
+            entries.Add(FindEntry(file->second.origin));
+            moves.insert(moves.end(), file->second.moves.begin(), file->second.moves.end());
+        }
+        CDirRefTable settled = entries;
+        const CScanPause::CStep step(settled);
+        if ((isAlone && from == to) || settled.GetCount() < std::ssize(row) || !AreTheseFiles(entries, row))
+            return true;
+
+        const DirEntryRefCountPtr folder = entries[0]->GetParent(), displaced = from == to ? nullptr : FindEntry(to);
+        const QString newName = orv::FromFileBytes(to.second), oldName = orv::FromFileBytes(from.second);
+        const bool hasSuccessor = orv::FileExists(orv::PathCombine(folder->GetPath(), oldName));
         int64_t known = 0;
-        if (const CDatabaseAccess* const database = dataManager.GetDatabase(); database && !entry->IsFolder())
-            database->Do(CDatabaseRequestManager::GetAssetID, parent->GetFolderID(false), name, known);
-        const QString path = orv::PathCombine(parent->GetPath(), name);
-        if (!entry->IsFolder()
-            && (known != 0 || isPicture(entry->GetName()) != isPicture(name) || IsSavedOverRenamed(*entry, path)))
-            return;
-        const auto info = orv::GetFileInfo(path);
-        const orv::FileTime created = entry->GetCreatedTime(LoadMode::Loaded);
-        if (!info || (!isWritten && created != orv::FileTime::None && created != info->created))
-            return;
-        for (const uint32_t move : moves)
-            s_followedMoves.Add(move); // before the others can miss the entry
-        dataManager.EntryRenamed(entry, path, CDataManager::RenamedBy::Others);
+        if (const CDatabaseAccess* const database = dataManager.GetDatabase(); database && !entries[0]->IsFolder())
+            database->Do(CDatabaseRequestManager::GetAssetID, folder->GetFolderID(false), newName, known);
+        if (isAlone && !displaced && !hasSuccessor && known == 0) {
+            return s_followedMoves.Rename(moves, [&] {
+                dataManager.EntryRenamed(
+                    entries[0], orv::PathCombine(folder->GetPath(), newName), CDataManager::RenamedBy::Others);
+            });
+        }
+
+        if ((isAlone && row[0]->second.isOnto)
+            || (hasSuccessor && (isAlone || displaced || (mayBeOurs && AreInPlace(entries)))))
+            return true;
+        Names names;
+        for (int i = 0; i < entries.GetCount(); ++i)
+            names.emplace_back(entries[i], orv::FromFileBytes(row[static_cast<size_t>(i)]->first.second));
+        if (std::ranges::any_of(names, &IsOfSave))
+            return true;
+        if (displaced) // it goes where no file is, and is missed there
+            names.emplace_back(displaced, oldName);
+        return Exchange(names, moves);
+    }
+
+    bool AreTheseFiles(const CDirRefTable& entries, const Row& row)
+    {
+        const DirEntryRefCountPtr folder = entries[0]->GetParent();
+        NoteAsked(folder);
+        const auto isPicture = [](const QString& name) { return GetFormatFlags(name) != 0; };
+        for (int i = 0; i < entries.GetCount(); ++i) {
+            const auto& [place, file] = *row[static_cast<size_t>(i)];
+            const IDirEntry& entry = *entries[i];
+            const QString path = orv::PathCombine(folder->GetPath(), orv::FromFileBytes(place.second));
+            const auto info = orv::GetFileInfo(path);
+            // Somebody may have looked meanwhile, and know what has the old name now.
+            const orv::FileTime created = mayBeOurs && !file.isWritten ? entry.GetCreatedTime() : orv::FileTime::None;
+            if (!info || (created != orv::FileTime::None && created != info->created)
+                || (!entry.IsFolder()
+                    && (isPicture(entry.GetName()) != isPicture(path) || IsSavedOverRenamed(entry, path))))
+                return false;
+        }
+        return true;
+    }
+
+    using Names = std::vector<std::pair<DirEntryRefCountPtr, QString>>; // new ones
+
+    // What the catalog knows stays with the names until the contents tell whose it is (AdoptRecords).
+    bool Exchange(const Names& names, const std::vector<uint32_t>& moves)
+    {
+        QStringList oldPaths;
+        for (const auto& [entry, name] : names)
+            oldPaths += entry->GetPath();
+        const auto exchange = [&] {
+            dataManager.GetEntryFactory().ExchangeNames(names);
+            for (const auto& [entry, name] : names)
+                entry->ForgetRecord();
+        };
+        if (!s_followedMoves.Exchange(moves, exchange))
+            return false;
+        for (const auto& [entry, name] : names)
+            static_cast<CDirEntry&>(*entry).RefreshFileInfo();
+        if (const auto& tell = BrowseHost().OnDirEntryRenamed)
+            for (size_t i = 0; i < names.size(); ++i)
+                tell(names[i].first, oldPaths[static_cast<qsizetype>(i)]);
+        return true;
+    }
+
+    // We have exchanged the names ourselves, and the entries have followed.
+    static bool AreInPlace(const CDirRefTable& entries)
+    {
+        return std::ranges::all_of(entries, [](const DirEntryRefCountPtr& entry) {
+            const auto info = orv::GetFileInfo(entry->GetPath());
+            return info && entry->GetFileSize() == static_cast<int64_t>(info->size)
+                && entry->GetModifiedTime() == info->modified && entry->GetCreatedTime() == info->created;
+        });
+    }
+
+    static bool IsOfSave(const Names::value_type& renamed)
+    {
+        const auto& [entry, newName] = renamed;
+        const QString name = entry->GetName();
+        return entry->IsFolder() || entry->IsArchive() || entry->IsHidden() || IsNameOfSave(name, newName)
+            || IsNameOfSave(newName, name);
     }
 
     DirEntryRefCountPtr FindFolder(int number)
@@ -411,11 +575,14 @@ public:
         }
         for (auto& [changes, fates] : reports) // without the lock: a window may wait for it
             for (const auto& [name, fate] : fates) {
-                CDirRefTable& table = fate == Fate::Added ? changes.added
-                    : fate == Fate::Changed               ? changes.changed
-                    : fate == Fate::Renamed               ? changes.renamed
-                                                          : changes.removed;
-                table.Add(dataManager.GetEntryFactory().GetChildEntry(changes.folder, name));
+                const DirEntryRefCountPtr entry = dataManager.GetEntryFactory().GetChildEntry(changes.folder, name);
+                CDirRefTable& table = fate == Fate::Added              ? changes.added
+                    : fate == Fate::Changed                            ? changes.changed
+                    : fate == Fate::Renamed || fate == Fate::Exchanged ? changes.renamed
+                                                                       : changes.removed;
+                table.Add(entry);
+                if (fate == Fate::Exchanged)
+                    changes.exchanged.Add(entry);
             }
         for (auto& [changes, fates] : reports) {
             NoteAsked(changes.folder);

@@ -14,6 +14,7 @@ struct FolderChanges {
     CDirRefTable removed; // also those that were moved to another folder
     CDirRefTable changed;
     CDirRefTable renamed;   // carry their new names already
+    CDirRefTable exchanged; // of these: others had the names, so the catalog may still take them for those
     bool isGone = false;    // the folder itself
     bool lookAgain = false; // something happened, but not what: list the folder and compare
 

@@ -99,16 +99,6 @@ CDBAssetRec GetFacts(const IDirEntry& file)
     return facts;
 }
 
-// What editors call the old file, or the new one until it is whole: "a_original.jpg", "a~.jpg", "a (old).jpg",
-// "a.tmp.jpg". People call other pictures "a sunset.jpg" and "a 2.jpg".
-bool IsNameOfSave(const QString& name, const QString& ofPicture)
-{
-    static const QRegularExpression s_added(u"^[\\W_]+(original|orig|old|backup|bak|new|temp|tmp)?[\\W_]*$"_s,
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
-    const QString stem = orv::ReplaceFileExtension(ofPicture, {}), other = orv::ReplaceFileExtension(name, {});
-    return other.startsWith(stem) && s_added.match(other.mid(stem.size())).hasMatch();
-}
-
 // Another record means what the file is now.
 bool IsKnownFromElsewhere(const IDirEntry& file)
 {
@@ -610,6 +600,14 @@ void NoteRename(const QString& from, const QString& to, int64_t assetID)
         s_renamed.clear();
     s_renamed.erase(to);
     s_renamed[from] = assetID;
+}
+
+bool IsNameOfSave(const QString& name, const QString& ofPicture)
+{
+    static const QRegularExpression s_added(u"^[\\W_]+(original|orig|old|backup|bak|new|temp|tmp)?[\\W_]*$"_s,
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    const QString stem = orv::ReplaceFileExtension(ofPicture, {}), other = orv::ReplaceFileExtension(name, {});
+    return other.startsWith(stem) && s_added.match(other.mid(stem.size())).hasMatch();
 }
 
 bool IsSavedOverRenamed(const IDirEntry& file, const QString& to)

@@ -29,6 +29,10 @@ bool MoveRecord(int64_t assetID, const IDirEntry& entry);
 // its old name, that gets a copy.
 void NoteRename(const QString& from, const QString& to, int64_t assetID);
 
+// What editors call the old file, or the new one until it is whole: "a_original.jpg", "a~.jpg", "a (old).jpg",
+// "a.tmp.jpg". People call other pictures "a sunset.jpg" and "a 2.jpg".
+[[nodiscard]] bool IsNameOfSave(const QString& name, const QString& ofPicture);
+
 // That version is coming: an editor has written the file beside the picture.
 [[nodiscard]] bool IsSavedOverRenamed(const IDirEntry& file, const QString& to);
 

@@ -137,14 +137,21 @@ struct ExchangeTest
 TEST_P(ExchangeTest, EachPictureKeepsWhatIsItsOwnWhileAWindowShowsTheFolder)
 {
     std::map<std::string, int> pictures{{"1.jpg", 1}, {"2.jpg", 2}, {"3.jpg", 3}};
+    std::map<int, DirEntryRefCountPtr> entries; // what a list has selected
     for (const auto& [name, n] : pictures) {
         Take(name, 100 * n);
         ASSERT_TRUE(Entry(name)->SetRating(n));
         Edit(name);
+        entries[n] = Entry(name);
     }
     Window window;
     Show({window, window.port});
     for (const auto& [from, to] : GetParam()) {
+        if (to.empty()) {
+            fs::remove(Pictures(from));
+            pictures.erase(from);
+            continue;
+        }
         const bool isTaken = pictures.contains(to);
         std::swap(pictures[from], pictures[to]);
         if (!isTaken)
@@ -155,7 +162,7 @@ TEST_P(ExchangeTest, EachPictureKeepsWhatIsItsOwnWhileAWindowShowsTheFolder)
     }
     const auto haveTheirs = [&] {
         return std::ranges::all_of(pictures, [&](const auto& one) {
-            return Find({.ratings = {one.second}}) == std::set{one.first}
+            return Entry(one.first) == entries[one.second] && Find({.ratings = {one.second}}) == std::set{one.first}
             && GetOriginalWidth(one.first) == 100 * one.second;
         });
     };
@@ -165,6 +172,7 @@ TEST_P(ExchangeTest, EachPictureKeepsWhatIsItsOwnWhileAWindowShowsTheFolder)
 INSTANTIATE_TEST_SUITE_P(Ways, ExchangeTest,
     testing::Values(Moves{{"1.jpg", "t"}, {"2.jpg", "1.jpg"}, {"t", "2.jpg"}}, Moves{{"1.jpg", "2.jpg"}},
         Moves{{"3.jpg", "4.jpg"}, {"2.jpg", "3.jpg"}, {"1.jpg", "2.jpg"}},
+        Moves{{"1.jpg", ""}, {"2.jpg", "1.jpg"}, {"3.jpg", "2.jpg"}},
         Moves{{"1.jpg", "t.jpg"}, {"2.jpg", "1.jpg"}, {"3.jpg", "2.jpg"}, {"t.jpg", "3.jpg"}}));
 
 TEST_F(KeptOriginalsTest, WhatIsThePicturesOwnIsThatOfItsNewVersionHoweverLateAnEditorWritesThat)

@@ -171,6 +171,7 @@ void CListing::OnFolderChanged(const FolderChanges& changes)
     CDirRefTable written = changes.added; // many programs save into a new file, which takes the old one's place
     written.IntersectWith(m_groups->GetAllEntries());
     written.AppendTable(changes.changed);
+    written.AppendTable(changes.exchanged);
     m_browser.OnFilesAppeared(changes.added);
     AddEntries(changes.added);
     ReadAgain(written, changes);
