@@ -91,7 +91,7 @@ CFileOperation::CFileOperation(const FileOperationOwner& owner, FileOpKind kind,
     , m_choice(IFileList::GetChoiceIn(owner.browser))
     , m_progress(new CMirellStatusBarAnimation(owner.statusBar, [this] { m_threads.QuitAll(false); }))
 {
-    ++s_atWork;
+    s_atWork.push_back(this);
     const auto options = owner.options.Get<orv::CFileOperationOptions>();
     m_request.targetFolder = folder;
     m_request.copyCatalogData = options->copyPreserveDBInfo;
@@ -109,7 +109,7 @@ CFileOperation::~CFileOperation()
     while (!m_threads.QuitThread(m_worker, true)) { }
     if (m_progress)
         m_progress->End();
-    --s_atWork;
+    std::erase(s_atWork, this);
 }
 
 // What people ask for
@@ -256,8 +256,27 @@ bool CFileOperation::Rename(const FileOperationOwner& owner, const DirEntryRefCo
 
 // The work
 
+bool CFileOperation::TakesAnyOf(const CDirRefTable& entries)
+{
+    const auto isTaken = [](DirEntryRefCountPtr entry) {
+        const auto takes = [&entry](const CFileOperation* one) { return one->m_taken.contains(entry->GetUniqueID()); };
+        while (entry && std::ranges::none_of(s_atWork, takes))
+            entry = entry->GetParent();
+        return bool(entry);
+    };
+    return !s_atWork.empty() && std::ranges::any_of(entries, isTaken);
+}
+
+void CFileOperation::NoteTaken(const CDirRefTable& entries)
+{
+    if (m_kind == FileOpKind::Delete || m_kind == FileOpKind::Move)
+        for (const DirEntryRefCountPtr& entry : entries)
+            m_taken.insert(entry->GetUniqueID());
+}
+
 void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths)
 {
+    NoteTaken(entries);
     m_progress->SetProgress(DescribeWork());
     m_progress->AskBeforeClosing(DescribeWork());
     m_lastProgress.start();
@@ -271,6 +290,8 @@ FileOpResult CFileOperation::Run(CDirRefTable entries, const QStringList& paths)
 {
     for (const QString& path : paths)
         entries.Add(m_dataManager.GetEntryForPath(path));
+    if (!paths.isEmpty()) // before any window hears of them
+        m_port.Post([this, entries] { NoteTaken(entries); });
     if (m_extracts) {
         CDirRefTable held;
         QStringList problems;

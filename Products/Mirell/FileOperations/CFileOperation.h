@@ -15,6 +15,7 @@
 #include <QPointer>
 
 #include <map>
+#include <unordered_set>
 
 class CMirellStatusBar;
 class CMirellStatusBarAnimation;
@@ -67,14 +68,15 @@ public:
 
     ~CFileOperation() override;
 
-    // Until all windows know what has gone.
-    [[nodiscard]] static bool IsAnyAtWork() { return s_atWork > 0; }
+    // The person is deleting or moving some of these, or a folder that holds them. Until all windows know it.
+    [[nodiscard]] static bool TakesAnyOf(const CDirRefTable& entries);
 
 private:
-    static inline int s_atWork = 0;
+    static inline std::vector<const CFileOperation*> s_atWork;
     static void RemoveDiscs(const FileOperationOwner& owner, const CDirRefTable& discs, std::function<void()> ended);
     CFileOperation(const FileOperationOwner& owner, FileOpKind kind, const DirEntryRefCountPtr& folder = {});
     void Start(const CDirRefTable& entries, const QStringList& paths = {});
+    void NoteTaken(const CDirRefTable& entries);
 
     // On the worker.
     [[nodiscard]] FileOpResult Run(CDirRefTable entries, const QStringList& paths);
@@ -90,8 +92,9 @@ private:
     CDataManager& m_dataManager;
     const FileOpKind m_kind;
     CFileOpRequest m_request;
-    const uint64_t m_choice; // of the list, when the work began
-    bool m_extracts = false; // what the entries hold is meant
+    const uint64_t m_choice;              // of the list, when the work began
+    std::unordered_set<uint32_t> m_taken; // what leaves its folder, by the entries' numbers
+    bool m_extracts = false;              // what the entries hold is meant
     QString m_wantedName;
     bool m_showsPictures = true;                               // in the question about such a name
     std::map<FileOpContext::State, FileOpAnswer> m_remembered; // "do this for all"

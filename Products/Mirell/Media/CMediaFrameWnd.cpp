@@ -78,6 +78,7 @@ void CMediaFrameWnd::CreateFrame()
     GetModeToolBar()->SetActiveMode(AppMode::Media);
     m_filter = std::make_unique<CMediaModeViewFilter>(*GetDataManager(), *GetOptions());
     m_list = std::make_unique<CMediaModeListController>(*this, *m_filter);
+    m_filter->getChosen = [this] { return m_list->GetSelection().GetAt(0); };
     setCentralWidget(m_list->CreateListCtrl(this));
     CreatePanes();
 
@@ -215,8 +216,11 @@ void CMediaFrameWnd::ShowListing(const std::shared_ptr<const MediaListing>& list
         StatusBar()->ShowNotice(Str(170021, "The catalog doesn't answer. Press F5 to ask again."));
         return;
     }
-    if ((m_listing = listing))
-        m_list->Show(*listing, keeps ? IFileList::Keep::Selection : IFileList::Keep::Nothing);
+    if ((m_listing = listing)) {
+        using enum IFileList::Keep;
+        const bool isKnown = m_list->GetSelection().Find(listing->chosen) >= 0; // else others have taken it away
+        m_list->Show(*listing, !keeps ? Nothing : isKnown ? Selection : OnlySelection);
+    }
     if (m_timeline) {
         m_timeline->SetListing(*m_list->GetGroups());
         FollowList();

@@ -21,6 +21,7 @@ struct CMediaModeViewFilter::Request {
     ViewDataRequest view = {};
     int64_t folderID = AllFolders;
     bool withMissing = false;
+    DirEntryRefCountPtr chosen = {};
 };
 
 namespace {
@@ -34,6 +35,11 @@ int64_t GetFolderID(const IDirEntry& entry)
     const int64_t id = record ? record->FOLDER_ID : 0;
     entry.UnlockRecord();
     return id;
+}
+
+bool IsStillKnown(const IDirEntry& entry)
+{
+    return entry.GetAssetID(LoadMode::CatalogAgain) != 0 && !entry.IsOrphan(LoadMode::CatalogAgain);
 }
 
 float GetShape(const IDirEntry& entry)
@@ -128,6 +134,7 @@ ViewDataRequest CMediaModeViewFilter::MakeViewData() const
 
 void CMediaModeViewFilter::Run(Request request)
 {
+    request.chosen = getChosen ? getChosen() : DirEntryRefCountPtr();
     m_isBusy = true;
     Q_EMIT Started();
     m_runner.Run(
@@ -165,6 +172,8 @@ void CMediaModeViewFilter::Run(Request request)
             for (const DirEntryRefCountPtr& entry : listing->groups->GetAllEntries())
                 listing->shapes.push_back(GetShape(*entry));
             static_cast<void>(listing->groups->GetViewableEntries()); // kept from now on
+            if (request.chosen && IsStillKnown(*request.chosen))
+                listing->chosen = request.chosen;
             answer(listing);
         });
 }

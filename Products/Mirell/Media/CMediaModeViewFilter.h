@@ -23,6 +23,8 @@ class COptions;
 struct MediaListing {
     std::shared_ptr<CGroupTable> groups;
     std::vector<float> shapes = {}; // width by height of all its entries, in their order; 0: nobody knows
+    // What was chosen, if the catalog still knows it. Should it be missing, it doesn't pass the filter any more.
+    DirEntryRefCountPtr chosen = {};
 };
 
 class CMediaModeViewFilter : public QObject {
@@ -33,6 +35,8 @@ public:
 
     CMediaModeViewFilter(CDataManager& data, orv::COptions& options);
     ~CMediaModeViewFilter() override;
+
+    std::function<DirEntryRefCountPtr()> getChosen; // from the list
 
     void ShowFolder(int64_t folderID);
     [[nodiscard]] int64_t GetFolder() const { return m_folderID; }

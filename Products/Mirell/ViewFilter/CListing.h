@@ -67,7 +67,7 @@ private:
     [[nodiscard]] bool Contains(const IDirEntry& entry) const; // belongs to the folders that are shown
     void OnEntriesListed(const EntriesListedMsg& message);
     void OnBrowseCompleted(const BrowseCompletedMsg& message);
-    [[nodiscard]] static RemovedBy WhoRemoves();
+    [[nodiscard]] RemovedBy WhoRemoves() const;
     void TakeListing(std::shared_ptr<CGroupTable> groups, RemovedBy by = RemovedBy::Person);
     void SayWhyEmpty();
     void SetBrowsing(bool browsing);

@@ -151,9 +151,11 @@ void CListing::SetPaused(bool paused)
     SetBrowsing(false);
 }
 
-CListing::RemovedBy CListing::WhoRemoves()
+// The person may be deleting other files than those that are selected, which are what counts.
+CListing::RemovedBy CListing::WhoRemoves() const
 {
-    return CFileOperation::IsAnyAtWork() ? RemovedBy::Person : RemovedBy::Others;
+    const IFileList* const list = m_browser.GetFileListController();
+    return list && CFileOperation::TakesAnyOf(list->GetSelection()) ? RemovedBy::Person : RemovedBy::Others;
 }
 
 void CListing::OnFolderChanged(const FolderChanges& changes)
