@@ -7,6 +7,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CSinglePropertyPickerDialog.h"
 #include "Products/Mirell/FileList/CFileListController.h"
@@ -89,7 +90,8 @@ void CBrowser::OnFilesAppeared(const CDirRefTable& entries)
         return;
     CDirRefTable files;
     for (const DirEntryRefCountPtr& entry : entries)
-        if (entry->IsFile() && !entry->IsXmpFile() && !entry->IsHidden())
+        if (entry->IsFile() && !entry->IsXmpFile() && !entry->IsHidden()
+            && GetFormatFlags(entry->GetName()) != 0) // other programs write "a.jpg_tmp" and take it away again
             files.Add(entry);
     files.RemoveEntries(m_fileList->GetEntries());
     if (files.IsEmpty())
