@@ -5,6 +5,7 @@
 #include <QKeyEvent>
 #include <QRegularExpression>
 #include <QScrollBar>
+#include <QSet>
 #include <QStringListModel>
 #include <QSyntaxHighlighter>
 
@@ -61,7 +62,10 @@ void CMultiValueRichEditCtrl::SetValues(const QStringList& values, const QString
         const QSignalBlocker blocker(this);
         m_highlighter->SetPartial(partial);
     }
-    SetTextQuietly(values.join(s_between)); // last: slanted letters may need another line
+    // Whoever is there keeps his order and his place.
+    const QStringList shown = GetValues();
+    const bool isSame = hasFocus() && QSet(shown.begin(), shown.end()) == QSet(values.begin(), values.end());
+    SetTextQuietly(isSame ? toPlainText() : values.join(s_between)); // last: slanted letters may need another line
 }
 
 void CMultiValueRichEditCtrl::ChangeValues(const QStringList& values, const QStringList& partial)

@@ -23,6 +23,7 @@
 #include "Products/Mirell/Properties/CMetadataPropsPickerDlg.h"
 #include "Products/Mirell/Properties/Commands.h"
 #include "Products/Mirell/Properties/CPropsAssignTree.h"
+#include "Products/Mirell/Properties/CPropsControl.h"
 #include "Products/Mirell/Properties/CPropsFileDlg.h"
 #include "Products/Mirell/Properties/CPropsHeader.h"
 #include "Products/Mirell/Properties/CPropsMainDlg.h"
@@ -117,8 +118,13 @@ void CPropertyBar2::OnFirstShow()
     const auto isText = [](const QWidget& place) {
         return qobject_cast<const CPropsTextEdit*>(&place) || qobject_cast<const CPropsTextEdit*>(place.parentWidget());
     };
-    m_keys = new CWaitingKeys(m_stack, [this, isText](const QWidget& field) {
-        return (m_rows == Rows::Ready || (m_rows == Rows::Loading && isText(field))) && IsSame(m_typedFor, m_shown);
+    const auto needsValue = [](const QWidget& field, const QEvent& event) {
+        const auto* const row = qobject_cast<const CPropsControl*>(field.parentWidget());
+        return row && event.type() != QEvent::InputMethod && row->NeedsValue(static_cast<const QKeyEvent&>(event));
+    };
+    m_keys = new CWaitingKeys(m_stack, [this, isText, needsValue](const QWidget& field, const QEvent& key) {
+        const bool canType = m_rows == Rows::Loading ? isText(field) && !needsValue(field, key) : m_rows == Rows::Ready;
+        return canType && IsSame(m_typedFor, m_shown);
     });
     connect(m_keys, &CWaitingKeys::Typing, this, &CPropertyBar2::OnTyping);
     connect(m_keys, &CWaitingKeys::Leaving, this, &CPropertyBar2::FinishTyping);
@@ -501,15 +507,22 @@ void CPropertyBar2::ShowValues(const MergedValueMap& values)
     if (!m_current || (m_isModified && m_rows == Rows::Ready)) // somebody was faster and types already
         return;
     m_header->ShowValues(values);
-    m_current->widget->UpdateProperties(m_shown = m_selection, values,
-        m_isModified ? CPropertyDialog::Typed::Stays : CPropertyDialog::Typed::Forgotten);
+    using Typed = CPropertyDialog::Typed;
+    const Typed typed = m_isModified ? Typed::Stays : m_rows == Rows::Old ? Typed::Forgotten : Typed::Written;
+    m_current->widget->UpdateProperties(m_shown = m_selection, values, typed);
     OnRowsReady();
 }
 
-// The rows show other pictures, or what these had before the last change. No answer that is on its way will do.
+// The rows show other pictures, or what these don't have any more.
 void CPropertyBar2::WaitForRows()
 {
     m_rows = Rows::Old;
+    RequestAnew();
+}
+
+// No answer that is on its way will do.
+void CPropertyBar2::RequestAnew()
+{
     m_manager->Cancel();
     m_selectionTimer.start(SelectionDelayMs, this);
 }
@@ -593,13 +606,15 @@ void CPropertyBar2::SetModified(bool modified)
     m_edited->setVisible(modified);
 }
 
+// The rows stay as they are: it may take minutes until the pictures have what was typed, and the person types on.
 void CPropertyBar2::Apply()
 {
     if (!m_isModified || !m_current)
         return;
     Write({m_shown, m_current->widget->GetEdits()});
+    m_current->widget->GoOn();
     SetModified(false);
-    WaitForRows();
+    RequestAnew();
 }
 
 void CPropertyBar2::Write(CMetadataWriter::Job job)
@@ -731,6 +746,7 @@ void CPropertyBar2::PasteMetadata()
         return !entry.IsFolder();
     });
     Write({files, CMetadataClipboard::Get().GetEdits()});
+    WaitForRows();
     if (!isVisible())
         ShowWriting(Rest::Dropped);
 }

@@ -89,6 +89,7 @@ private:
     void OnTyping();     // before each key and click
     void FinishTyping(); // the keys that wait, without the values of their pictures
     void WaitForRows();
+    void RequestAnew();
     void ShowLoading(const CDirRefTable& entries);
     void OnRowsReady();
     [[nodiscard]] CDirRefTable GetChosen() const; // also when the pane hasn't followed yet
@@ -109,7 +110,7 @@ private:
     CDirRefTable m_typedFor; // the last key, or the first that waits
     CWaitingKeys* m_keys = nullptr;
     enum class Rows {
-        Old,     // of other pictures, or from before the last change: keys wait
+        Old,     // of other pictures, or from before a change that wasn't typed there: keys wait
         Loading, // without values: texts can be typed, all else waits
         Ready
     } m_rows

@@ -16,12 +16,13 @@ public:
     [[nodiscard]] virtual bool IsApplicable(const CDirRefTable& selection) const = 0;
     [[nodiscard]] virtual std::vector<METADATA_TAG> GetTags() { return {}; }
 
-    // Typed: before the values came.
-    enum class Typed { Forgotten, Stays };
+    // What was typed before the values came. Written: these are the same pictures as before, and have it.
+    enum class Typed { Forgotten, Written, Stays };
     virtual void UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values, Typed typed) = 0;
     virtual void ShowLoading(int /*pictures*/) { } // forgets what was typed for the ones before
 
     [[nodiscard]] virtual std::vector<FieldEdit> GetEdits() const { return {}; }
+    virtual void GoOn() { } // these edits are being written; the person may type on
 
 Q_SIGNALS:
     void Modified();                           // something was typed that isn't written yet

@@ -50,6 +50,7 @@ private:
     CPropsTextEdit* m_text;
 };
 
+// Where texts differ, "*" stands for what each picture has: typing behind it adds, typing over it replaces.
 class CPropsEditControl : public CPropsControl {
 public:
     CPropsEditControl(const CMetadataFieldDefn& field, QWidget* parent)
@@ -58,35 +59,46 @@ public:
         m_edit->SetMultiLine(field.GetKind() == FieldKind::Memo);
         m_edit->SetMaxLength(GetPropsFieldSlot(field.GetTag()).maxLength);
         connect(m_edit, &QPlainTextEdit::textChanged, this, [this] {
-            m_hasJustCome = false; // after Enter, what comes next belongs to the same word
+            m_hasJustCome = false;
             SetModified();
         });
         m_edit->installEventFilter(this);
+        m_edit->viewport()->installEventFilter(this); // has the mouse
     }
 
     [[nodiscard]] FieldEdit GetEdit() const override
     {
         FieldEdit edit{GetTag(), m_edit->toPlainText().trimmed()};
-        edit.keepsOwnText = m_differs;
+        edit.keepsOwnText = m_own != Own::Shown;
+        edit.written = m_written.value_or(QString());
         edit.hasPlaceholders = true;
         edit.isWholeList = true;
         return edit;
     }
     void TakeEdit(const FieldEdit& edit) override
     {
-        m_differs = edit.keepsOwnText;
+        m_own = !edit.keepsOwnText ? Own::Shown : m_own == Own::Shown ? Own::Differs : m_own;
+        m_written = edit.written.isEmpty() ? std::nullopt : std::optional(edit.written);
         m_edit->setPlainText(edit.text);
+    }
+    [[nodiscard]] bool NeedsValue(const QKeyEvent& key) const override
+    {
+        constexpr int keys[]
+            = {Qt::Key_Backspace, Qt::Key_Delete, Qt::Key_Home, Qt::Key_Left, Qt::Key_Right, Qt::Key_Up, Qt::Key_Down};
+        return !IsModified() && !GoesOn() && !m_hasSelectedAll && std::ranges::find(keys, key.key()) != std::end(keys);
     }
 
 protected:
     void Fill(const MergedValue& value) override
     {
-        const bool hadStar = std::exchange(m_differs, value.differs) && !m_differs;
-        m_isLoading = m_hasJustCome = false;
-        if (hadStar && !m_hasSelectedAll) // else the person means to replace the text
-            m_edit->SetTextQuietly({});
-        m_edit->setPlaceholderText(m_differs ? Str(DifferentValues) : QString());
-        if (m_differs && m_edit->hasFocus() && !m_edit->isReadOnly())
+        m_hasJustCome = false;
+        m_edit->setPlaceholderText(value.differs ? Str(DifferentValues) : QString());
+        m_differsNow = value.differs && GoesOn();
+        if (m_differsNow)
+            return;
+        const bool hadStar = m_own != Own::Shown && !value.differs;
+        m_own = value.differs ? Own::Differs : Own::Shown;
+        if (value.differs && m_edit->hasFocus() && !m_edit->isReadOnly())
             return ShowStar(); // somebody is about to add to it
         QString text;
         QStringList several;
@@ -96,27 +108,51 @@ protected:
             text = several.join(u"; "_s);    // as they are typed
         else if (!value.value.GetText(text)) // as stored: a display text may look different
             text = value.GetText();
+        if (GoesOn()) // maybe with the next word
+            text += GetBlanksAtEnd();
+        if (text == m_edit->toPlainText())
+            return m_edit->SetTextQuietly(text);
+        const int behindCaret = m_edit->document()->characterCount() - m_edit->textCursor().position();
+        if (hadStar && !m_hasSelectedAll) // else the person means to replace the text
+            m_edit->SetTextQuietly({});
         m_edit->SetTextQuietly(text);
+        if (GoesOn() && !m_edit->textCursor().hasSelection()) { // maybe amid what was typed
+            QTextCursor caret = m_edit->textCursor();
+            caret.setPosition(std::max(0, m_edit->document()->characterCount() - behindCaret));
+            m_edit->setTextCursor(caret);
+        }
     }
     void FillLoading(int pictures) override
     {
-        m_differs = m_isLoading = true;
-        m_isOfSeveral = pictures > 1;
+        m_own = pictures > 1 ? Own::Differs : Own::Unseen;
         m_hasSelectedAll = false;
         m_edit->setPlaceholderText(Str(Loading));
         m_edit->SetTextQuietly({});
         m_edit->setReadOnly(false);
-        if (m_edit->window()->focusWidget() == m_edit) // the window itself may have lost the keyboard
+        if (HasKeyboard())
             ShowStar();
         m_hasJustCome = false;
     }
+    void KeepWritten() override
+    {
+        m_differsNow = false;
+        m_written.reset();
+        const QString text = m_edit->toPlainText().trimmed();
+        if (!text.contains(u'*') && !text.contains(u'<')) // as it is: nobody has to read it again
+            m_own = Own::Shown;
+        if (HasKeyboard())
+            m_written = text;
+        else if (m_own != Own::Shown)
+            m_edit->SetTextQuietly({});
+    }
+    void ForgetWritten() override { m_written.reset(); }
     void Lock(bool locked) override
     {
         const bool wasLocked = m_edit->isReadOnly();
         m_edit->setReadOnly(locked);
         if (IsModified() || locked || !m_edit->hasFocus())
             return;
-        if (m_differs)
+        if (m_own != Own::Shown)
             ShowStar(); // it was locked when the keyboard came
         else if (wasLocked)
             m_edit->moveCursor(QTextCursor::End); // what is typed now stands behind the text, as in a quick answer
@@ -128,42 +164,82 @@ protected:
             m_hasJustCome = true;
             m_hasSelectedAll = false;
         }
-        if (event->type() == QEvent::KeyPress)
-            m_hasSelectedAll |= static_cast<QKeyEvent*>(event)->matches(QKeySequence::SelectAll);
-        if (m_isLoading && event->type() == QEvent::KeyPress
-            && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Backspace && !m_edit->textCursor().hasSelection()
-            && m_edit->toPlainText().left(m_edit->textCursor().position()).trimmed() == u"*")
-            return true; // one letter was meant, not all that the pictures have
-        if (m_differs && !IsModified() && !m_edit->isReadOnly()) {
-            if (event->type() == QEvent::FocusIn)
-                ShowStar();
-            else if (event->type() == QEvent::FocusOut)
-                m_edit->SetTextQuietly({});
+        if (event->type() == QEvent::KeyPress) {
+            const auto& key = static_cast<QKeyEvent&>(*event);
+            m_hasSelectedAll |= key.matches(QKeySequence::SelectAll);
+            m_hasJustCome &= key.key() != Qt::Key_PageUp && key.key() != Qt::Key_PageDown;
+            if (WouldDeleteStar(key))
+                return true;
         }
+        const bool isClicked = event->type() == QEvent::MouseButtonPress
+            && static_cast<QMouseEvent&>(*event).button() == Qt::LeftButton && GoesOn();
+        const bool hasCome = event->type() == QEvent::FocusIn && !GoesOn(); // else only its window has
+        if (hasCome || isClicked || (event->type() == QEvent::FocusOut && !HasKeyboard()))
+            BeginAnew();
         return CPropsControl::eventFilter(object, event);
     }
 
 private:
-    // Where texts differ, "*" stands for what each picture has: typing behind it adds, typing over it replaces. The
-    // text of a single picture is never replaced before it is seen, unless somebody selects it.
+    // What the pictures have.
+    enum class Own {
+        Shown,   // it is the text
+        Differs, // or may do so
+        Unseen   // still being read. The text of a single picture is never replaced before, unless somebody selects it.
+    };
+
+    [[nodiscard]] bool HasKeyboard() const { return m_edit->window()->focusWidget() == m_edit; } // or its window will
+    [[nodiscard]] bool GoesOn() const { return m_written.has_value(); }
+
+    // Who comes or goes, or clicks here again, doesn't go on with what was typed before.
+    void BeginAnew()
+    {
+        if (IsModified() || m_edit->isReadOnly())
+            return;
+        m_written.reset();
+        if (std::exchange(m_differsNow, false))
+            m_own = Own::Differs;
+        if (m_own != Own::Shown)
+            HasKeyboard() ? ShowStar() : m_edit->SetTextQuietly({});
+    }
+
+    [[nodiscard]] QString GetBlanksAtEnd() const
+    {
+        const QString text = m_edit->toPlainText();
+        return text.mid((u'.' + text).trimmed().size() - 1);
+    }
+
+    // A letter or a word was meant, not all that the pictures have.
+    [[nodiscard]] bool WouldDeleteStar(const QKeyEvent& key) const
+    {
+        QTextCursor deleted = m_edit->textCursor();
+        if (m_own == Own::Shown || deleted.hasSelection())
+            return false;
+        const bool isBack = key.key() == Qt::Key_Backspace, isWord = key.modifiers() & Qt::ControlModifier;
+        if (isBack)
+            deleted.movePosition(isWord ? QTextCursor::PreviousWord : QTextCursor::Left, QTextCursor::KeepAnchor);
+        else if (key.key() == Qt::Key_Delete)
+            deleted.movePosition(isWord ? QTextCursor::NextWord : QTextCursor::Right, QTextCursor::KeepAnchor);
+        return deleted.selectedText().contains(u'*') && m_edit->toPlainText().count(u'*') == 1;
+    }
+
     void ShowStar()
     {
-        const bool replaces = !m_isLoading || m_isOfSeveral;
-        const QString star = m_hasJustCome && !replaces ? u"* "_s : u"*"_s;
-        if (m_edit->toPlainText() == star)
+        const QString star = m_hasJustCome && m_own == Own::Unseen ? u"* "_s : u"*"_s;
+        if (GoesOn() || m_edit->toPlainText() == star)
             return;
         m_edit->SetTextQuietly(star);
-        if (replaces)
-            m_edit->SelectForReplacing();
-        else
+        if (m_own == Own::Unseen)
             m_edit->moveCursor(QTextCursor::End);
+        else
+            m_edit->SelectForReplacing();
     }
 
     CPropsTextEdit* m_edit;
-    bool m_differs = false; // or may do so
-    bool m_isLoading = false, m_isOfSeveral = false;
-    bool m_hasSelectedAll = false; // by a key: one click selects the star, too
-    bool m_hasJustCome = false;    // the keyboard: who was here before goes on where the text ends
+    Own m_own = Own::Shown;
+    std::optional<QString> m_written; // with Enter, since the keyboard came: the person may go on with it
+    bool m_differsNow = false;        // which is shown when he leaves
+    bool m_hasSelectedAll = false;    // by a key: one click selects the star, too
+    bool m_hasJustCome = false;       // the keyboard: who was here before goes on where the text ends
 };
 
 class CPropsRichEditControl : public CPropsControl {
@@ -245,13 +321,26 @@ protected:
         m_edit->setPlaceholderText(Str(Loading));
         m_edit->setReadOnly(false);
     }
+    void KeepWritten() override
+    {
+        m_given.clear();
+        if (m_hasSeparators)
+            return;
+        const QStringList values = m_edit->GetValues();
+        std::erase_if(m_items, [&](const MergedValue::Item& item) { return !values.contains(AsShown(item)); });
+        for (MergedValue::Item& item : m_items)
+            item.isPartial = m_edit->GetPartial().contains(AsShown(item));
+        for (const QString& value : values)
+            if (std::ranges::find(m_items, value, &AsShown) == m_items.end())
+                m_items.push_back({value});
+        BeginNextValue();
+    }
     void Lock(bool locked) override
     {
         m_isLocked = locked;
         m_edit->setReadOnly(m_hasSeparators || m_isLocked);
-        if (const QTextCursor caret = m_edit->textCursor(); !IsModified() && m_edit->hasFocus() && caret.atEnd()
-            && !caret.hasSelection()) // Page Down went to the next picture
-            m_edit->BeginNextValue();
+        if (!IsModified())
+            BeginNextValue(); // Page Down went to the next picture
         if (m_list)
             m_list->setEnabled(!locked);
     }
@@ -274,6 +363,13 @@ private:
     // Other programs leave blanks around their values: " Anna". From the text they come back without, and " Anna" of
     // three pictures would look like a new value for all.
     static QString AsShown(const MergedValue::Item& item) { return item.text.simplified(); }
+
+    void BeginNextValue()
+    {
+        if (const QTextCursor caret = m_edit->textCursor();
+            m_edit->hasFocus() && caret.atEnd() && !caret.hasSelection())
+            m_edit->BeginNextValue();
+    }
 
     void AddListButton()
     {
@@ -369,6 +465,11 @@ protected:
         Fill({{}, true});
         m_list->setPlaceholderText(Str(Loading));
     }
+    void KeepWritten() override
+    {
+        const QString text = m_list->currentData().toString().isEmpty() ? QString() : m_list->currentText();
+        Fill({{}, false, {{text}}});
+    }
     void Lock(bool locked) override { m_list->setEnabled(!locked); }
 
     bool eventFilter(QObject* object, QEvent* event) override
@@ -412,16 +513,25 @@ CPropsControl::CPropsControl(METADATA_TAG tag, QWidget* editor, QWidget* parent)
     setFocusProxy(editor);
 }
 
-void CPropsControl::ShowValue(const MergedValue& value)
+void CPropsControl::ShowValue(const MergedValue& value, Pictures pictures)
 {
+    if (pictures == Pictures::Others)
+        ForgetWritten();
     Fill(value);
     m_isModified = false;
 }
 
 void CPropsControl::ShowLoading(int pictures)
 {
+    ForgetWritten();
     FillLoading(pictures);
     m_isModified = false;
+}
+
+void CPropsControl::GoOn()
+{
+    if (std::exchange(m_isModified, false))
+        KeepWritten();
 }
 
 void CPropsControl::SetLocked(bool locked)

@@ -9,7 +9,7 @@
 
 #include <QWidget>
 
-class QLabel;
+class QKeyEvent;
 
 class CPropsControl : public QWidget {
     Q_OBJECT
@@ -17,8 +17,14 @@ public:
     [[nodiscard]] METADATA_TAG GetTag() const { return m_tag; }
     [[nodiscard]] bool IsModified() const { return m_isModified; }
 
-    void ShowValue(const MergedValue& value); // forgets what was typed
-    void ShowLoading(int pictures);           // the same; texts can be typed already
+    // Both forget what was typed. Same: the row has shown these pictures before.
+    enum class Pictures { Others, Same };
+    void ShowValue(const MergedValue& value, Pictures pictures = Pictures::Others);
+    void ShowLoading(int pictures); // texts can be typed already
+    // It is being written. The row stays as it is, and what is typed next belongs to the same text.
+    void GoOn();
+    // While it loads: the key goes to a letter that nobody has seen yet.
+    [[nodiscard]] virtual bool NeedsValue(const QKeyEvent& /*key*/) const { return false; }
     // Locked for this selection, beside the fields that are never changed.
     void SetLocked(bool locked);
 
@@ -40,6 +46,8 @@ protected:
 
     virtual void Fill(const MergedValue& value) = 0;
     virtual void FillLoading(int pictures) = 0;
+    virtual void KeepWritten() { } // what was typed is what the pictures have
+    virtual void ForgetWritten() { }
     virtual void Lock(bool locked) { (void)locked; }
     void SetModified();
 

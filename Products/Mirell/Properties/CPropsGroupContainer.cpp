@@ -81,18 +81,19 @@ void CPropsGroupContainer::OnRowModified(const CPropsControl& row)
     Q_EMIT Modified();
 }
 
-void CPropsGroupContainer::ShowValues(const MergedValueMap& values, bool keepsTyped)
+void CPropsGroupContainer::ShowValues(const MergedValueMap& values, Typed typed)
 {
     const MergedValue none;
-    if (!keepsTyped) {
+    const auto pictures = typed == Typed::Forgotten ? CPropsControl::Pictures::Others : CPropsControl::Pictures::Same;
+    if (typed != Typed::Stays) {
         m_withoutRow.clear();
         m_mirrored.clear();
     }
     for (const Group& group : m_groups)
         for (CPropsControl* row : group.rows)
-            if (!keepsTyped || !row->IsModified()) {
+            if (typed != Typed::Stays || !row->IsModified()) {
                 const auto found = values.find(row->GetTag());
-                row->ShowValue(found == values.end() ? none : found->second);
+                row->ShowValue(found == values.end() ? none : found->second, pictures);
             }
     HideEmptyRows(values);
 }
@@ -121,6 +122,15 @@ void CPropsGroupContainer::ShowLoading(int pictures)
     for (const Group& group : m_groups)
         for (CPropsControl* row : group.rows)
             row->ShowLoading(pictures);
+}
+
+void CPropsGroupContainer::GoOn()
+{
+    m_withoutRow.clear();
+    m_mirrored.clear();
+    for (const Group& group : m_groups)
+        for (CPropsControl* row : group.rows)
+            row->GoOn();
 }
 
 void CPropsGroupContainer::SetLocked(bool locked)

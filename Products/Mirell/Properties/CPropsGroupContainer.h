@@ -1,6 +1,7 @@
 // CPropsGroupContainer: rows of fields under the titles of their groups.
 #pragma once
 
+#include "Products/Mirell/Properties/CPropertyDialog.h"
 #include "Products/Mirell/Properties/CPropsControl.h"
 #include "Products/Mirell/Properties/CPropsFoldingColumn.h"
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
@@ -20,11 +21,13 @@ public:
     void SetFields(const std::vector<METADATA_TAG>& tags, const QString& view);
     [[nodiscard]] const std::vector<METADATA_TAG>& GetFields() const { return m_tags; }
 
-    void ShowValues(const MergedValueMap& values, bool keepsTyped = false);
+    using Typed = CPropertyDialog::Typed;
+    void ShowValues(const MergedValueMap& values, Typed typed = Typed::Forgotten);
     void ShowMakerNote(const MakerNoteFacts& note);
     void ShowLoading(int pictures);
     void SetLocked(bool locked); // fields that lie in files
     [[nodiscard]] std::vector<FieldEdit> GetEdits() const;
+    void GoOn(); // they are being written
     // As if somebody had typed them. Those whose fields have no row are kept and come back with GetEdits.
     void TakeEdits(const std::vector<FieldEdit>& edits);
     void FocusField(METADATA_TAG tag); // opens its group

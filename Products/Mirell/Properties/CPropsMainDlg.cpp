@@ -97,7 +97,7 @@ std::vector<METADATA_TAG> CPropsMainDlg::GetTags()
 
 void CPropsMainDlg::UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values, Typed typed)
 {
-    m_fields->ShowValues(values, typed == Typed::Stays);
+    m_fields->ShowValues(values, typed);
     ReadMakerNote(selection);
     // With some of them protected the others can be changed; the message at the end names those that weren't.
     m_fields->SetLocked(
@@ -129,4 +129,9 @@ void CPropsMainDlg::ShowLoading(int pictures)
 std::vector<FieldEdit> CPropsMainDlg::GetEdits() const
 {
     return m_fields->GetEdits();
+}
+
+void CPropsMainDlg::GoOn()
+{
+    m_fields->GoOn();
 }

@@ -26,6 +26,7 @@ public:
     void UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values, Typed typed) override;
     void ShowLoading(int pictures) override;
     [[nodiscard]] std::vector<FieldEdit> GetEdits() const override;
+    void GoOn() override;
 
 Q_SIGNALS:
     void SeparatorsFound(METADATA_TAG tag); // see CPropsControl

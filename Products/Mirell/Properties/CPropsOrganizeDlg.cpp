@@ -126,3 +126,9 @@ std::vector<FieldEdit> CPropsOrganizeDlg::GetEdits() const
 {
     return m_keywords && m_keywords->IsModified() ? std::vector{m_keywords->GetEdit()} : std::vector<FieldEdit>();
 }
+
+void CPropsOrganizeDlg::GoOn()
+{
+    if (m_keywords)
+        m_keywords->GoOn();
+}

@@ -25,6 +25,7 @@ public:
     void UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values, Typed typed) override;
     void ShowLoading(int pictures) override;
     [[nodiscard]] std::vector<FieldEdit> GetEdits() const override;
+    void GoOn() override;
 
 private:
     void SetNodes(METADATA_TAG tag, const std::vector<AssignableNode>& nodes);

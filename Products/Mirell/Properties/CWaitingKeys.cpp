@@ -55,7 +55,7 @@ CWaitingKeys::CWaitingKeys(QWidget* pane, CanType canType)
 
 bool CWaitingKeys::MustWait(const QWidget& field, const QEvent& event) const
 {
-    return !GoesToOtherPicture(event) && !m_canType(field);
+    return !GoesToOtherPicture(event) && !m_canType(field, event);
 }
 
 void CWaitingKeys::Release()

@@ -13,7 +13,7 @@
 class CWaitingKeys : public QObject {
     Q_OBJECT
 public:
-    using CanType = std::function<bool(const QWidget& field)>;
+    using CanType = std::function<bool(const QWidget& field, const QEvent& key)>;
 
     CWaitingKeys(QWidget* pane, CanType canType);
 

@@ -65,16 +65,41 @@ public:
     // Only what was typed is looked through for placeholders, not the value that stands in the place of "*".
     [[nodiscard]] QString Get(QString typed, const QString& own = {}) const
     {
-        constexpr QChar RealStar = u'\uE000';
-        if (!NeedsOwn())
-            return Expand(typed);
-        QStringList parts = typed.replace(u"\\*"_s, RealStar).split(u'*');
-        for (QString& part : parts)
-            part = Expand(part).replace(RealStar, u'*');
-        return parts.join(own);
+        return NeedsOwn() ? SplitAtStars(std::move(typed)).join(own) : Expand(typed);
+    }
+
+    // What the picture had before `written` came into it: "Anna" of "Anna Smitt" and "* Smitt".
+    [[nodiscard]] QStringList FindOwn(QStringList texts) const
+    {
+        const QStringList written = SplitTypedText(m_edit.tag, m_edit.written);
+        if (std::ranges::none_of(written, [&](const QString& part) { return SplitAtStars(part).size() > 1; }))
+            return texts;
+        for (const QString& part : written) {
+            const QStringList around = SplitAtStars(part);
+            const QString withoutOwn = around.join(QString());
+            if (around.size() == 1) // it stands beside them
+                texts.removeAll(withoutOwn);
+            else
+                for (QString& text : texts) {
+                    const auto length = (text.size() - withoutOwn.size()) / (around.size() - 1);
+                    const QString own = text == withoutOwn.trimmed() ? QString() : text.mid(around[0].size(), length);
+                    if (text == around.join(own).trimmed())
+                        text = own;
+                }
+        }
+        return texts;
     }
 
 private:
+    [[nodiscard]] QStringList SplitAtStars(QString typed) const
+    {
+        constexpr QChar RealStar = u'\uE000';
+        QStringList parts = typed.replace(u"\\*"_s, RealStar).split(u'*');
+        for (QString& part : parts)
+            part = Expand(part).replace(RealStar, u'*');
+        return parts;
+    }
+
     [[nodiscard]] QString Expand(const QString& text) const
     {
         return m_edit.hasPlaceholders && text.contains(u'<') ? ExpandFieldPlaceholders(text, m_entry, m_style) : text;
@@ -119,7 +144,7 @@ MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit, int index
                 text.replace(u',', edit.separator).replace(u';', edit.separator);
             wanted.removeDuplicates();
         } else if (typed.NeedsOwn()) {
-            QStringList own = readOwnTexts();
+            QStringList own = typed.FindOwn(readOwnTexts());
             if (own.isEmpty())
                 own.emplace_back();
             for (const QString& part : SplitTypedText(edit.tag, edit.text))
@@ -139,8 +164,11 @@ MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit, int index
         return MakeList(field, wanted, dataManager.GetMetadataHandler());
     }
     QString own;
-    if (typed.NeedsOwn() && (!readOld().GetText(own) || own.isEmpty()))
-        own = readOwnTexts().join(u"; "_s);
+    if (typed.NeedsOwn()) {
+        if (!readOld().GetText(own) || own.isEmpty())
+            own = readOwnTexts().join(u"; "_s);
+        own = typed.FindOwn({own}).value(0);
+    }
     const QString text = SplitTypedText(edit.tag, typed.Get(edit.text, own)).join(u"; "_s);
     if (text.isEmpty())
         value.SetEmpty(&field);
@@ -210,6 +238,7 @@ QJsonObject ToJson(const FieldEdit& edit)
     };
     add(u"text"_s, edit.text);
     add(u"own"_s, edit.keepsOwnText);
+    add(u"written"_s, edit.written);
     add(u"placeholders"_s, edit.hasPlaceholders);
     add(u"time"_s, edit.time ? QString::number(static_cast<int64_t>(*edit.time)) : QString());
     add(u"added"_s, QJsonArray::fromStringList(edit.added));
@@ -226,6 +255,7 @@ FieldEdit ToFieldEdit(const QJsonObject& json)
 {
     FieldEdit edit{.tag = json[u"tag"].toInt(-1), .text = json[u"text"].toString()};
     edit.keepsOwnText = json[u"own"].toBool();
+    edit.written = json[u"written"].toString();
     edit.hasPlaceholders = json[u"placeholders"].toBool();
     if (const QString time = json[u"time"].toString(); !time.isEmpty())
         edit.time = orv::FileTime(time.toLongLong());
@@ -359,6 +389,9 @@ bool ApplyAssignments(
             for (const auto& [id, status] : keywords.GetEntryKeywords(entries))
                 if (!added.Contains(id))
                     removed.Add(id);
+        for (const QString& text : edit.removed) // those that were typed just before
+            if (const int64_t id = ObtainTypedKeyword(dataManager, CTypedText(edit, *entries[0], number).Get(text)))
+                removed.Add(id);
         for (const int64_t id : removed)
             done &= keywords.RemoveKeyword(id, entries);
         return done;

@@ -15,6 +15,7 @@ struct FieldEdit {
     QString text = {}; // empty clears the field
     // The pictures had different texts: "*" stands for what each of them has.
     bool keepsOwnText = false;
+    QString written = {};         // into the same field just before: "*" stands for what each had before that
     bool hasPlaceholders = false; // "<Image:Camera model>" becomes what each picture has, "<01>" a running number
     std::optional<orv::FileTime> time = {}; // of dates
 

@@ -416,6 +416,31 @@ TEST_F(Properties, TwoCreatorsDifferAndEachKeepsHisOwn)
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_BYLINE), u"Bert Smith"_s);
 }
 
+TEST_F(Properties, WhoCorrectsWhatWasAddedDoesntAddItAgain)
+{
+    const struct {
+        METADATA_TAG tag;
+        QString own, written, corrected, result;
+    } cases[] = {
+        {MDSF_IPTC_HEADLINE, u"Anna"_s, u"* Smitt"_s, u"* Smith"_s, u"Anna Smith"_s},
+        {MDSF_IPTC_HEADLINE, {}, u"* Smitt"_s, u"* Smith"_s, u"Smith"_s},
+        {MDSF_IPTC_HEADLINE, u"Lake"_s, u"<01> *, *?"_s, u"<01>: *"_s, u"01: Lake"_s},
+        {MDSF_IPTC_HEADLINE, u"2 * 3"_s, u"*0"_s, u"*1"_s, u"2 * 31"_s},
+        {MDSF_IPTC_BYLINE, u"Anna; Bert"_s, u"* Smitt; Car"_s, u"* Smith; Carl"_s, u"Anna Smith, Bert Smith, Carl"_s},
+    };
+    const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"Lake"_s, u"water"_s);
+    for (const auto& [tag, own, written, corrected, result] : cases) {
+        FieldEdit first{.tag = tag, .text = written, .keepsOwnText = true, .hasPlaceholders = true}, second = first;
+        second.text = corrected;
+        second.written = written;
+        for (const bool hasFailed : {false, true}) { // the first time: the file was write-protected
+            ASSERT_TRUE(ApplyEdits(picture, {{tag, own}}) && (hasFailed || ApplyEdits(picture, {first}))
+                && ApplyEdits(picture, {ToFieldEdit(ToJson(second))}));
+            EXPECT_EQ(Read(u"a.jpg"_s, tag), result) << written.toStdString() << hasFailed;
+        }
+    }
+}
+
 // The catalog and other programs bring news at any moment.
 TEST_F(Properties, FreshValuesLeaveAloneWhoeverIsAboutToType)
 {

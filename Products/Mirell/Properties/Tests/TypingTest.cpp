@@ -1,4 +1,5 @@
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CPendingWrites.h"
 #include "Common/Metadata/Fields.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/Properties/CPropsControl.h"
@@ -64,8 +65,8 @@ protected:
     void TearDown() override { delete m_pane; } // it may still read through the window's catalog
 
     // 1 to 3: a click on this picture. a: all of them. T, H, D: a click into the title, the headline or the
-    // description. Other small letters are typed. *: selects all text. |: Tab. >: Page Down. !: Enter. ~: Esc.
-    // _: the person waits.
+    // description. Other small letters are typed. *: selects all text. $: to its end. ←: back by one letter. -: deletes
+    // it. |: Tab. >: Page Down. !: Enter. ~: Esc. _: the person waits.
     void Do(const QString& steps)
     {
         for (const QChar step : steps) {
@@ -136,7 +137,8 @@ protected:
     static constexpr std::array s_tags{MDSF_IPTC_OBJECTNAME, MDSF_IPTC_HEADLINE, MDSF_IPTC_CAPTIONABSTRACT};
     static inline const std::map<QChar, std::pair<Qt::Key, Qt::KeyboardModifiers>> s_keys{
         {u'*', {Qt::Key_A, Qt::ControlModifier}}, {u'|', {Qt::Key_Tab, {}}}, {u'>', {Qt::Key_PageDown, {}}},
-        {u'!', {Qt::Key_Return, {}}}, {u'~', {Qt::Key_Escape, {}}}};
+        {u'!', {Qt::Key_Return, {}}}, {u'~', {Qt::Key_Escape, {}}}, {u'$', {Qt::Key_End, {}}},
+        {u'←', {Qt::Key_Left, {}}}, {u'-', {Qt::Key_Backspace, {}}}};
 
     QTemporaryDir m_folder, m_catalog;
     std::unique_ptr<Window> m_window;
@@ -160,6 +162,43 @@ TEST_F(Typing, EachTextGoesIntoTheFieldAndPicturesThatItWasTypedFor)
     }
 }
 
+// A disk may be slow, and many pictures may still be waiting for what was typed.
+TEST_F(Typing, AfterEnterItGoesOnWithTheSameTextWhetherThatWasReadAgainOrNot)
+{
+    const struct {
+        QString pictures, steps, texts;
+    } cases[] = {
+        {u"1"_s, u"T$bd!_←c!"_s, u"xbcd,, y,, ,,"_s},
+        {u"a"_s, u"T$ bb!_-c!d!H*b! c!_-!Db!_*c!d!"_s, u"x bcd,b,cd y bcd,b,cd bcd,b,cd"_s},
+    };
+    CPendingWrites& writes = CPendingWrites::Get();
+    const CDirRefTable pictures = m_window->GetEntries(EntrySource::FileList, TestWindow::Which::All);
+    for (const bool isSlow : {false, true})
+        for (const auto& [chosen, steps, texts] : cases) {
+            for (int i = 0; i < pictures.GetCount(); ++i)
+                ASSERT_TRUE(ApplyEdits(
+                    pictures[i], {{s_tags[0], QStringList{u"x"_s, u"y"_s, {}}[i]}, {s_tags[1], {}}, {s_tags[2], {}}}));
+            Do(u"2_"_s + chosen + u'_');
+            if (isSlow)
+                writes.Add(pictures, std::numeric_limits<int>::max());
+            Do(isSlow ? QString(steps).replace(u'_', u"__"_s) : steps);
+            if (isSlow)
+                writes.Remove(pictures, std::numeric_limits<int>::max());
+            EXPECT_TRUE(QTest::qWaitFor([&] { return Read() == texts; }, 20'000))
+                << steps.toStdString() << isSlow << ": " << Read().toStdString();
+        }
+}
+
+TEST_F(Typing, KeysThatNeedTheTextWaitForIt)
+{
+    const CDirRefTable pictures = m_window->GetEntries(EntrySource::FileList, TestWindow::Which::All);
+    Do(u"1T*bcd!_"_s);
+    CPendingWrites::Get().Add(pictures, std::numeric_limits<int>::max());
+    Do(u"2_1T__←-e!"_s);
+    CPendingWrites::Get().Remove(pictures, std::numeric_limits<int>::max());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Read() == u"bed,, ,, ,,"_s; }, 20'000)) << Read().toStdString();
+}
+
 TEST_F(Typing, AfterPageDownItIsMeantForTheNextPictureThoughTheWindowTakesItsTime)
 {
     m_window->savesFor = m_pane;
@@ -169,9 +208,9 @@ TEST_F(Typing, AfterPageDownItIsMeantForTheNextPictureThoughTheWindowTakesItsTim
 
 TEST_F(Typing, WhatWaitsGoesToTheNextPictureAlsoWhenThatHidesThePane)
 {
-    Do(u"1T_"_s);
+    Do(u"2T_"_s);
     m_window->hides = m_pane;
-    Do(u"*b!*c>*d"_s);
+    Do(u"1T*b!*c>*d"_s);
     EXPECT_TRUE(QTest::qWaitFor([&] { return Read() == u"c,, d,, ,,"_s; }, 20'000)) << Read().toStdString();
 }
 
