@@ -69,18 +69,23 @@ private:
     Result<> Make(int picture)
     {
         const DirEntryRefCountPtr entry = m_order.pictures[picture];
-        const auto refuse = [&]() -> Result<> {
+        const auto refuse = [&](int error) -> Result<> {
             if (m_order.skips) {
                 m_made[size_t(picture)] = {{.picture = picture}};
                 return {};
             }
+            if (error == PlugInNoMemory)
+                return Failure(Str(266060, "“%1” needs more memory than there is, so nothing was written.")
+                                   .arg(entry->GetDisplayName())
+                                   .toStdString(),
+                    ENOMEM);
             const std::lock_guard lock(m_lock);
             m_unreadable.insert(picture);
             return {};
         };
         const std::shared_ptr<Image> image = entry->GetImage();
         if (!image || !image->CanOpen())
-            return refuse();
+            return refuse(image ? image->GetLastError() : PlugInOk);
         const int pageCount = m_order.allPages ? CountOutputPages(*image) : 1;
         for (int page = 0; page < pageCount && GoesOn(); ++page) {
             image->SetCurrentPage(page);
@@ -92,7 +97,7 @@ private:
             if (m_hasEnded)
                 break;
             if (!pixels)
-                return refuse();
+                return refuse(pixels.error().code);
             if (IsInVain())
                 continue;
             const QString path = PathCombine(m_order.folder.GetPath(), u"%1-%2.jpg"_s.arg(picture).arg(page));

@@ -6,6 +6,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
@@ -205,15 +206,17 @@ void CGaldenoWizard::OpenProject(const QString& path)
     setEnabled(false);
     m_runner.Run([this, port = m_port, path, options = m_options, data = m_browser.GetDataManager()](const auto&) {
         const bool isThere = FileExists(path);
-        const Result<LoadedProject> loaded = LoadShowProject(path, options, *data);
+        Result<LoadedProject> loaded;
+        const QString trouble = FinishOrExplain([&] { loaded = LoadShowProject(path, options, *data); });
         port.Post([=, this] {
             setEnabled(true);
-            if (loaded)
+            if (loaded && trouble.isEmpty())
                 return TakeProject(path, *loaded);
             MirellMessageBox(this,
-                (isThere ? Str(57, "The project “%1” can't be read. It may be damaged.")
-                         : Str(58, "The project “%1” doesn't exist."))
-                    .arg(ToDisplayName(path)),
+                !trouble.isEmpty() ? trouble
+                    : (isThere     ? Str(57, "The project “%1” can't be read. It may be damaged.")
+                                   : Str(58, "The project “%1” doesn't exist."))
+                          .arg(ToDisplayName(path)),
                 MessageButtons::Ok, MessageIcon::Error);
         });
     });

@@ -67,6 +67,13 @@ TEST_F(Creation, PdfIsWholeOrNotThere)
     const Result<QStringList> failed = BuildPdf(Order(PDFKind::Show, {u"red.jpg"_s, u"broken.jpg"_s}), GoOn);
     ASSERT_FALSE(failed);
     EXPECT_THAT(failed.error().message, testing::HasSubstr("broken.jpg"));
+    QFile large(m_pictures.Path(u"large.gif"_s)); // 65535 × 65535
+    ASSERT_TRUE(large.open(QIODevice::WriteOnly));
+    large.write(QByteArray::fromHex("474946383961ffffffff8000000000000000002c00000000ffffffff0002024c01003b"));
+    large.close();
+    const Result<QStringList> tooLarge = BuildPdf(Order(PDFKind::Show, {u"red.jpg"_s, u"large.gif"_s}), GoOn);
+    ASSERT_FALSE(tooLarge);
+    EXPECT_EQ(tooLarge.error().code, ENOMEM) << "the file isn't called damaged";
     const Result<QStringList> cancelled = BuildPdf(Order(PDFKind::Show, {u"red.jpg"_s, u"green.jpg"_s}),
         [](int step, double /*part*/) { return step == PDFStep::Pictures; });
     ASSERT_FALSE(cancelled);

@@ -7,6 +7,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/Charts/CMirellChartPieContainerCtrl.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -138,7 +139,8 @@ void CDBFolderMaintenance::Reload()
     m_facts->setText(Str(6283, "Reading the catalog…"));
     UpdateActions();
     m_worker.Run([this, port = m_port, &database = m_database](const std::stop_token& stop) {
-        auto read = ReadCatalogFolders(database, stop);
+        std::optional<CatalogFolders> read;
+        static_cast<void>(FinishOrExplain([&] { read = ReadCatalogFolders(database, stop); }));
         port.Post([this, read = std::move(read)]() mutable { ShowFolders(std::move(read)); });
     });
 }
@@ -273,12 +275,15 @@ void CDBFolderMaintenance::Run(
     m_facts->setText(text);
     UpdateActions();
     m_worker.Run([this, port = m_port, work = std::move(work), failure](const std::stop_token& stop) {
-        const bool isDone = work(stop) || stop.stop_requested();
-        port.Post([this, isDone, failure] {
+        bool isDone = false;
+        const QString trouble = FinishOrExplain([&] { isDone = work(stop) || stop.stop_requested(); });
+        port.Post([this, isDone, trouble, failure] {
             m_isCancellable = false;
             if (!isDone)
                 MirellMessageBox(this,
-                    failure.isEmpty() ? Str(281062, "Some of it couldn't be done. Another program may") : failure);
+                    !trouble.isEmpty()      ? trouble
+                        : failure.isEmpty() ? Str(281062, "Some of it couldn't be done. Another program may")
+                                            : failure);
             Reload();
         });
     });
