@@ -227,6 +227,10 @@ private:
 // A camera by its name, or as the desktop calls it: "gphoto2://…". Then the only one that is connected is meant.
 std::optional<ImportSource> FindDetectedCamera(QWidget* owner, const QString& name)
 {
+    static bool s_isLooking = false; // desktops may tell of each memory of a phone
+    if (std::exchange(s_isLooking, true))
+        return {};
+    const auto done = qScopeGuard([] { s_isLooking = false; });
     std::vector<ImportSource> cameras;
     const auto looked = CMirellMarqueeProgressDialog::Run(owner,
         {.title = Str(263080, "Import"),
