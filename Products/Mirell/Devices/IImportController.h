@@ -53,5 +53,8 @@ public:
     // For good. ESTALE when it isn't the file any more that was listed, EPERM when the person protected it.
     virtual orv::Result<> DeleteFile(const ImportFile& file) = 0;
 
+    // False: it went with its card or camera.
+    [[nodiscard]] virtual bool IsThere(const ImportFile& file) const = 0;
+
     [[nodiscard]] virtual QString GetFolderOf(const ImportFile& file) const = 0; // in it: "DCIM/100CANON"
 };

@@ -231,6 +231,15 @@ std::vector<CWPDDeviceManager::Storage> CWPDDeviceManager::GetStorages()
     return storages;
 }
 
+bool CWPDDeviceManager::IsPluggedIn(const CWPDDevice::Identity& device)
+{
+    if (device.module.empty() && device.port.starts_with(FolderPort))
+        return IsFolder(QString::fromStdString(device.port.substr(FolderPort.size())));
+    if (device.module.empty() && device.port.starts_with("usb:"))
+        return std::ranges::count(FindPluggedDevices(), device.port, &PluggedDevice::port) > 0;
+    return std::ranges::count(GetStorages(), device.id, &Storage::id) > 0;
+}
+
 std::shared_ptr<CWPDDevice> CWPDDeviceManager::FindDevice(const QString& path)
 {
     const std::lock_guard lock(m_lock);

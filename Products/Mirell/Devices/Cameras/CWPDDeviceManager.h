@@ -18,6 +18,7 @@ public:
     };
     [[nodiscard]] std::vector<Storage> GetStorages(); // those that are connected, by their names
     [[nodiscard]] std::shared_ptr<CWPDDevice> FindDevice(const QString& path);
+    [[nodiscard]] bool IsPluggedIn(const CWPDDevice::Identity& device); // now: GetStorages hears of it a second later
     [[nodiscard]] static QString GetPathOnDevice(const QString& path);
     [[nodiscard]] static QString GetNameOfDevice(const QString& path); // also when it has gone
 

@@ -146,7 +146,10 @@ TEST_F(CamerasTest, ComesAndGoesWithItsFolderAndIsReadLikeOne)
     EXPECT_EQ(orv::GetFileInfo(copy)->modified, orv::GetFileInfo(picture)->modified);
     EXPECT_FALSE(orv::OpenFile(picture, QIODevice::WriteOnly));
 
+    const CWPDDevice::Identity identity = manager.FindDevice(picture)->GetIdentity();
+    EXPECT_TRUE(manager.IsPluggedIn(identity));
     ASSERT_TRUE(QDir().rename(folder, away));
+    EXPECT_FALSE(manager.IsPluggedIn(identity)); // at once
     EXPECT_TRUE(QTest::qWaitFor([&] { return removed == 1; }, 20'000));
     EXPECT_FALSE(orv::FileExists(picture));
     ASSERT_TRUE(QDir().rename(away, folder));

@@ -32,6 +32,7 @@ private:
         QString target;                                          // of the picture, once it has arrived
         bool hasRecord = false;                                  // of what the catalog knew of the original
         bool isOurWork = true;                                   // nobody has retouched it since an import before
+        bool wasPulled = false;                                  // its drive or camera, before the original could go
         int place = 0; // among those that were copied, in the order of the source: they arrive in any order
     };
     using Item = std::shared_ptr<Travelling>;
@@ -56,7 +57,7 @@ private:
     void SetDate(const Travelling& item, const DirEntryRefCountPtr& entry) const;
     [[nodiscard]] bool IsOurs(const ImportMove& move) const;
     [[nodiscard]] bool MayBeItsOwnCopy(const ImportMove& move) const;
-    void DeleteOriginals(const Travelling& item);
+    void DeleteOriginals(Travelling& item);
 
     void Fail(const ImportItem& item, const orv::Error& error);
     void WaitForCopies();

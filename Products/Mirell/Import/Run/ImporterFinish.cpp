@@ -77,8 +77,9 @@ void CImporter::Finish(std::vector<Item> items)
         const bool deletes = m_session.DeletesOriginal(*item->plan.item);
         if (deletes)
             DeleteOriginals(*item);
-        // An original that would have gone if nobody had stopped it is offered again, and goes with the next import.
-        const bool isLeft = deletes && m_session.IsStopRequested();
+        // An original that would have gone if nobody had stopped it or pulled the drive is offered again, and goes with
+        // the next import.
+        const bool isLeft = deletes && (m_session.IsStopRequested() || item->wasPulled);
         if (!isLeft && !m_history.Add(*item->plan.item))
             qWarning("the catalog didn't note an import");
         m_session.AddImported(entry, item->plan.isApart ? QString() : orv::GetParentPath(item->target),
@@ -160,7 +161,7 @@ bool CImporter::MayBeItsOwnCopy(const ImportMove& move) const
 }
 
 // The picture first: a program that is killed now leaves a sidecar there, never a picture without one.
-void CImporter::DeleteOriginals(const Travelling& item)
+void CImporter::DeleteOriginals(Travelling& item)
 {
     if (m_session.IsStopRequested()) // perhaps because of this
         return m_session.AddProblem(item.plan.item->path, Str(263014, "You stopped the import before it was deleted."),
@@ -201,6 +202,8 @@ void CImporter::DeleteOriginals(const Travelling& item)
         if (needed.contains(file.path) || (isBeside && isGone(item.plan.moves[i])))
             continue;
         if (const auto deleted = m_session.controller->DeleteFile(file); !deleted) {
+            // One that is write-protected would refuse again and again.
+            item.wasPulled = deleted.error().code == EIO || !m_session.controller->IsThere(file);
             m_session.AddProblem(
                 file.path, ExplainImportError(deleted.error()), Str(263013, "Imported, the original stays"));
             return;

@@ -168,6 +168,11 @@ orv::Result<> CFolderImportController::DeleteFile(const ImportFile& file)
     return orv::DeleteFile(file.path);
 }
 
+bool CFolderImportController::IsThere(const ImportFile& file) const
+{
+    return orv::FileExists(file.path);
+}
+
 QString CFolderImportController::GetFolderOf(const ImportFile& file) const
 {
     const QString folder = orv::GetParentPath(file.path);

@@ -12,6 +12,7 @@ public:
     orv::Result<ImportListing> CollectItems(const std::function<bool(int)>& goOn) override;
     orv::Result<> ReadFile(const ImportFile& file, const Take& take) override;
     orv::Result<> DeleteFile(const ImportFile& file) override;
+    bool IsThere(const ImportFile& file) const override;
     QString GetFolderOf(const ImportFile& file) const override;
 
 private:

@@ -9,8 +9,7 @@ namespace {
 
 orv::Error Explain(orv::Error error, const CWPDDevice& device)
 {
-    const auto connected = CWPDDeviceManager::Get().GetStorages();
-    if (std::ranges::find(connected, device.GetIdentity().id, &CWPDDeviceManager::Storage::id) == connected.end())
+    if (!CWPDDeviceManager::Get().IsPluggedIn(device.GetIdentity()))
         error.code = ENODEV; // drivers say all kinds of things when a cable was pulled
     return error.code == ENODEV || error.code == EIO || error.code >= orv::DeviceIsTaken
         ? orv::Error{ExplainDeviceError(error, device.GetName()).toStdString(), 0}
@@ -75,8 +74,15 @@ orv::Result<> CWPDController::DeleteFile(const ImportFile& file)
         return tl::unexpected(Explain(item.error(), *m_device));
     if (item->info.size != file.size || item->info.modified != file.modified)
         return orv::Failure("it was changed meanwhile", ESTALE);
-    const auto deleted = m_device->DeleteObject(path);
+    auto deleted = m_device->DeleteObject(path);
+    if (deleted && !IsThere(file)) // drivers find nothing then, as if it had been deleted
+        deleted = orv::Failure("it was unplugged", ENODEV);
     return deleted ? deleted : tl::unexpected(Explain(deleted.error(), *m_device));
+}
+
+bool CWPDController::IsThere(const ImportFile&) const
+{
+    return CWPDDeviceManager::Get().IsPluggedIn(m_device->GetIdentity());
 }
 
 std::vector<ImportSource> FindCameras()

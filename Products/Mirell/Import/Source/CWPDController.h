@@ -21,6 +21,7 @@ public:
     orv::Result<ImportListing> CollectItems(const std::function<bool(int)>& goOn) override;
     orv::Result<> ReadFile(const ImportFile& file, const Take& take) override;
     orv::Result<> DeleteFile(const ImportFile& file) override;
+    bool IsThere(const ImportFile&) const override; // its listings stay in memory: only the device itself tells
 
 private:
     void LookAgain(const QString& folder);

@@ -181,6 +181,32 @@ TEST_F(ImporterTest, AnInterruptedImportIsFinishedByTheNext)
     }
 }
 
+TEST_F(ImporterTest, AnOriginalThatWaitsOnAPulledDriveIsOfferedAgain)
+{
+    Open();
+    source.kind = ImportSource::Kind::Folder; // it has a history
+    ImportSettings settings = Into(u"in"_s);
+    settings.deletesOriginals = true;
+    Put(u"card/a.jpg"_s, "protected");
+    ASSERT_TRUE(orv::SetReadOnly(Path(u"card/a.jpg"_s), true));
+    EXPECT_EQ(Import(settings).problems.size(), 1U);
+
+    Put(u"card/b.jpg"_s, "second");
+    Put(u"card/c.jpg"_s, "third");
+    const std::string card = Path(u"card"_s).toStdString(), bag = Path(u"bag"_s).toStdString();
+    whenDeleted = [&](const QString& path) {
+        if (!path.endsWith(u"a.jpg") && !std::filesystem::exists(bag))
+            std::filesystem::rename(card, bag);
+    };
+    EXPECT_EQ(Import(settings).problems.size(), 2U);
+    std::filesystem::rename(bag, card);
+    auto left = CFolderImportController(*data, source.path).CollectItems([](int) { return true; }).value().items;
+    CImportHistory(*data, source).MarkImported(left);
+    ASSERT_EQ(left.size(), 2U);
+    EXPECT_TRUE(left[0].wasImported);
+    EXPECT_FALSE(left[1].wasImported);
+}
+
 TEST_F(ImporterTest, AnOriginalOfWhichNothingCameStays)
 {
     Open();
