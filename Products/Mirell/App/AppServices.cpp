@@ -11,6 +11,7 @@
 #include "Products/Mirell/App/TrayCommands.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Devices/Cameras/CWPDDeviceManager.h"
+#include "Products/Mirell/FileOperations/CTurnNote.h"
 #include "Products/Mirell/Places/CFolderTree.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IApplication.h"
@@ -158,6 +159,7 @@ void JoinAppServices()
     AddService<CTrayIcon>();
     AddService<TrayCommands>();
     AddService<CLeftovers>();
+    JoinUnfinishedTurns();
     OnOptionsSaved([](const OptionsChange& change) {
         if (change.wasReset || (change.mask & OptionsChanged::Companions))
             if (auto* const tray = Service<TrayCommands>())

@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QHBoxLayout>
 #include <QMouseEvent>
+#include <QPointer>
 #include <QProgressBar>
 #include <QTimerEvent>
 #include <QToolButton>
@@ -113,6 +114,12 @@ void CMirellStatusBarAnimation::Stop()
     qApp->removeEventFilter(this);
 }
 
+void CMirellStatusBarAnimation::AskBeforeClosing(const QString& work, std::function<void()> stop)
+{
+    m_unfinishedWork = work;
+    m_stop = std::move(stop);
+}
+
 void CMirellStatusBarAnimation::End()
 {
     m_isOver = true;
@@ -182,10 +189,16 @@ bool CMirellStatusBarAnimation::eventFilter(QObject* window, QEvent* event)
     if (!closing || !own || closing->GetGroup() != own->GetGroup())
         return false;
     // The work may end during the question, and this object with it.
+    const auto stop = m_stop;
+    const QPointer self(this);
     const bool stays = MirellMessageBox(closing, orv::Str(120156, "%1: this isn't finished yet.").arg(m_unfinishedWork),
                            MessageButtons::OkCancel, MessageIcon::Warning,
                            {.action = orv::Str(120157, "Stop and close"), .defaultAnswer = MessageAnswer::Cancel})
         != MessageAnswer::Ok;
+    if (!stays && stop && self) {
+        self->Stop(); // or the next window of the group would ask again
+        stop();
+    }
     event->setAccepted(!stays);
     return stays;
 }

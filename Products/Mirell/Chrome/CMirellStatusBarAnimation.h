@@ -31,7 +31,8 @@ public:
     void Stop();
     void End(); // for the last time; in place of deleting it, which would move the others
     // For work that changes files or the catalog: while it is seen, its window closes only after a question.
-    void AskBeforeClosing(const QString& work) { m_unfinishedWork = work; }
+    // `stop`: for work that would go on at the next start, when the person wants it to stop.
+    void AskBeforeClosing(const QString& work, std::function<void()> stop = {});
     // Of all windows, the first such work that goes on; empty when there is none.
     [[nodiscard]] static QString FindUnfinishedWork();
     // For work that is soon done and begins with one click: a signal to end waits for it, as it asks nobody.
@@ -57,7 +58,7 @@ private:
     QBasicTimer m_appear;
     QString m_unfinishedWork;
     bool m_isOver = false, m_holdsEnd = false;
-    std::function<void()> m_clicked;
+    std::function<void()> m_clicked, m_stop;
     std::function<void(const QPoint&)> m_openMenu;
     std::function<QString()> m_provideText;
 };

@@ -1,119 +1,45 @@
 #include "Products/Mirell/FileOperations/CRotateCommand.h"
 
-#include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Browse/IFaceWork.h"
-#include "Common/Catalog/Model/CImageProxyUtil.h"
-#include "Common/Catalog/Model/CNoNewOriginals.h"
-#include "Common/Catalog/Model/COriginalsController.h"
-#include "Common/Platform/Files.h"
-#include "Common/RImage/Image.h"
-#include "Common/RImage/RotateImageFile.h"
+#include "Common/Catalog/Model/CPendingWrites.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileOperations/TurnPicture.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
 
+#include <unordered_map>
+
 using orv::Str;
-using orv::TextId;
-
-namespace {
-
-// Notes that the person wouldn't go on without the original.
-struct WatchedOriginals final : orv::IOriginalsController {
-    explicit WatchedOriginals(COriginalsController& originals)
-        : originals(originals)
-    {
-    }
-    orv::Result<> KeepOriginal(const QString& path) override
-    {
-        const orv::Result<> kept = originals.KeepOriginal(path);
-        isRefused = !kept;
-        return kept;
-    }
-    void OnReplaced(const QString& path) override { originals.OnReplaced(path); }
-
-    COriginalsController& originals;
-    bool isRefused = false;
-};
-
-void TurnFaces(IDirEntry& picture, int degrees)
-{
-    if (const auto faces = picture.GetDataManager()->GetFaceWork())
-        faces->OnPictureTurned(DirEntryRefCountPtr(&picture), degrees);
-}
-
-// On a worker. The answer says what was in the way.
-std::optional<CImageProcessingErrorLog::Entry> TurnFile(
-    IDirEntry& picture, int degrees, WatchedOriginals& originals, const std::stop_token& quit)
-{
-    const auto fault = [&](int problem, int outcome = TextId(22093, "The file wasn't rotated")) {
-        return CImageProcessingErrorLog::Entry{picture.GetDisplayName(), Str(problem), Str(outcome)};
-    };
-    const auto path = orv::GetRealPath(picture.GetPath()); // a link stays one
-    const auto file = orv::GetFileInfo(picture.GetPath());
-    if (!path || !file)
-        return fault(TextId(1363, "The file doesn't exist any more."), TextId(22021, "The file was skipped"));
-    if (file->isReadOnly && picture.CanSave()) // the others aren't written
-        return fault(TextId(22094, "The file is read-only"));
-    orv::Image image(*path);
-    if (!image.CanOpen())
-        return fault(TextId(22108, "The file can't be read as a picture"));
-    if (CImageProxyUtil::TurnsBySettings(picture)) {
-        if (degrees == 0) // developed, it is upright
-            return picture.CanSave() ? std::nullopt
-                                     : std::optional(fault(TextId(120013, "Pictures of this format can't be saved")));
-        const auto turned = CImageProxyUtil::Turn(
-            DirEntryRefCountPtr(&picture), degrees, [&](int, int) { return !quit.stop_requested(); });
-        if (turned)
-            TurnFaces(picture, degrees);
-        if (turned || turned.error().code == ECANCELED)
-            return {};
-        return CImageProcessingErrorLog::Entry{picture.GetDisplayName(), QString::fromStdString(turned.error().message),
-            Str(22093, "The file wasn't rotated")};
-    }
-
-    // Turning these back restores them. Of the others, which are written anew, the original is kept.
-    using orv::FormatId;
-    const uint32_t format = image.GetFormatID();
-    const bool isLossless = format == FormatId("JPG") || format == FormatId("PNG") || format == FormatId("TIFF");
-    CNoNewOriginals none;
-    const int result
-        = orv::RotateImageFile(*path, degrees, isLossless ? static_cast<orv::IOriginalsController*>(&none) : &originals,
-            [&](int, int) { return !quit.stop_requested(); });
-    picture.ClearScanTime();
-    if (result == orv::PlugInOk) {
-        picture.GetWidth(LoadMode::FileAndStore); // reads all of it again: no folder may be watched
-        TurnFaces(picture, degrees);
-    }
-    if (result == orv::PlugInOk || result == orv::PlugInCancelled)
-        return {};
-    if (originals.isRefused)
-        return fault(
-            TextId(120159, "The original can't be kept"), TextId(120160, "Neither this file nor those after it were"));
-    if (result == orv::PlugInNoFormat)
-        return fault(TextId(120013, "Pictures of this format can't be saved"));
-    if (result == orv::PlugInUnsupported)
-        return fault(TextId(121121, "It can't be turned without loss"));
-    const bool isOfWriting = result == orv::PlugInCantWrite || result <= orv::PlugInDiskFull;
-    return fault(isOfWriting ? orv::TextOfPlugInError(result) : TextId(22108, "The file can't be read as a picture"));
-}
-
-} // namespace
 
 void CRotateCommand::Rotate(IBrowser& browser, const CDirRefTable& entries, int degrees)
 {
     auto* command = browser.GetFrameWnd()->findChild<CRotateCommand*>(QString(), Qt::FindDirectChildrenOnly);
     if (!command)
         command = new CRotateCommand(browser);
-    for (const DirEntryRefCountPtr& entry : entries)
-        if (IsStillPicture(*entry))
-            command->m_waiting.push_back({entry, degrees});
+    command->Add(entries, degrees);
     if (!command->m_isTurning)
         command->TurnNext();
+}
+
+void CRotateCommand::Add(const CDirRefTable& entries, int degrees)
+{
+    constexpr int Whole = 360;
+    std::unordered_map<const IDirEntry*, WaitingTurn*> waiting;
+    for (WaitingTurn& turn : m_waiting)
+        waiting.emplace(turn.picture.Get(), &turn);
+    for (const DirEntryRefCountPtr& entry : entries) {
+        const auto [known, isNew] = waiting.try_emplace(entry.Get(), nullptr);
+        if (WaitingTurn* const turn = std::exchange(known->second, nullptr)) // several groups may show it
+            turn->degrees += degrees - (turn->degrees + degrees > Whole ? Whole : 0);
+        else if (isNew && IsStillPicture(*entry))
+            m_waiting.push_back({entry, degrees});
+    }
+    std::erase_if(m_waiting, [](const WaitingTurn& turn) { return turn.degrees == Whole; });
+    m_isNoted = false;
 }
 
 void CRotateCommand::StoreUpright(
@@ -135,12 +61,12 @@ void CRotateCommand::StoreUpright(
 CRotateCommand::CRotateCommand(IBrowser& browser)
     : QObject(browser.GetFrameWnd())
     , m_browser(browser)
-    , m_progress(new CMirellStatusBarAnimation(browser.GetFrameWnd()->StatusBar(), [this] {
-        m_waiting.clear();
-        m_threads.QuitAll(false);
-    }))
+    , m_progress(new CMirellStatusBarAnimation(browser.GetFrameWnd()->StatusBar(), [this] { Cancel(); }))
 {
-    m_progress->AskBeforeClosing(Str(22090, "Rotating picture"));
+    m_progress->AskBeforeClosing(Str(22090, "Rotating picture"), [self = QPointer(this)] {
+        if (self)
+            self->Cancel();
+    });
 }
 
 CRotateCommand::~CRotateCommand()
@@ -148,10 +74,25 @@ CRotateCommand::~CRotateCommand()
     m_port.Close();
 }
 
+void CRotateCommand::Cancel()
+{
+    m_waiting.clear();
+    m_threads.QuitAll(false);
+    EndNote();
+}
+
+void CRotateCommand::EndNote()
+{
+    if (m_note)
+        m_threads.Start(
+            QStringLiteral("All are turned"), [note = std::exchange(m_note, nullptr)](auto&) { note->End(); });
+}
+
 void CRotateCommand::TurnNext()
 {
     m_isTurning = !m_waiting.empty();
     if (!m_isTurning) {
+        EndNote();
         m_done = 0;
         m_progress->Stop();
         std::exchange(m_log, {}).Show(m_browser.GetFrameWnd(), Str(22023, "Problems"));
@@ -162,15 +103,25 @@ void CRotateCommand::TurnNext()
                                 .arg(Str(22090, "Rotating picture"), QLocale().toString(m_done + 1), Str(11057, "of"),
                                     QLocale().toString(count)),
         m_done, count);
-    m_threads.Start(QStringLiteral("Turn a picture"), [this, port = m_port, turn = m_waiting.front()](auto& quit) {
-        WatchedOriginals originals(turn.picture->GetDataManager()->GetOriginalsController());
-        const auto fault = TurnFile(*turn.picture, turn.degrees, originals, quit.GetStopToken());
-        port.Post([this, turn, fault, ends = originals.isRefused] {
-            if (ends) // or the same question would come for each of them
+    if (!m_note && m_waiting.size() > 1)
+        m_note = std::make_shared<CTurnNote>();
+    const bool notes = m_note && !std::exchange(m_isNoted, true);
+    const auto turnFirst = [this, port = m_port, turn = m_waiting.front(), note = m_note,
+                               all = notes ? m_waiting : std::deque<WaitingTurn>()](auto& quit) {
+        const std::stop_token stop = quit.GetStopToken();
+        if (!all.empty())
+            note->Keep(all, stop);
+        CPendingWrites::Get().WaitFor(CDirRefTable({turn.picture}), stop);
+        if (note)
+            note->Begin(*turn.picture);
+        const TurnOutcome outcome = TurnPicture(*turn.picture, turn.degrees, stop);
+        port.Post([this, turn, outcome] {
+            if (outcome.endsAll)
                 m_waiting.clear();
-            OnTurned(turn.picture, fault);
+            OnTurned(turn.picture, outcome.fault);
         });
-    });
+    };
+    m_threads.Start(QStringLiteral("Turn a picture"), turnFirst);
     m_waiting.pop_front();
 }
 

@@ -1,7 +1,8 @@
 // CRotateCommand: turns the files of pictures while the window goes on.
 //
 // What is asked for waits its turn: two quick presses of the key must not rewrite one file at the same time. The status
-// bar shows the progress and cancels; what couldn't be turned is told at the end.
+// bar shows the progress and cancels; what couldn't be turned is told at the end. When the program ends before, its
+// next start turns the rest.
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
@@ -9,10 +10,10 @@
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/FileOperations/CImageProcessingErrorLog.h"
+#include "Products/Mirell/FileOperations/CTurnNote.h"
 
 #include <QObject>
-
-#include <deque>
+#include <QPointer>
 
 class CMirellStatusBarAnimation;
 class IBrowser;
@@ -31,16 +32,17 @@ public:
     ~CRotateCommand() override;
 
 private:
-    struct Turn {
-        DirEntryRefCountPtr picture;
-        int degrees;
-    };
     explicit CRotateCommand(IBrowser& browser);
+    void Add(const CDirRefTable& entries, int degrees);
+    void Cancel();
+    void EndNote();
     void TurnNext();
     void OnTurned(const DirEntryRefCountPtr& picture, const std::optional<CImageProcessingErrorLog::Entry>& fault);
 
     IBrowser& m_browser;
-    std::deque<Turn> m_waiting;
+    std::deque<WaitingTurn> m_waiting; // each picture once
+    std::shared_ptr<CTurnNote> m_note; // once there are several
+    bool m_isNoted = false;            // all that wait
     bool m_isTurning = false;
     int m_done = 0;
     CImageProcessingErrorLog m_log;

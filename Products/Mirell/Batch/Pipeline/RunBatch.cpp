@@ -5,7 +5,7 @@
 #include "Common/Threads/ThreadLib.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/Pipeline/Private/CBatchUnitRun.h"
-#include "Products/Mirell/Batch/Unfinished/CUnfinishedChanges.h"
+#include "Products/Mirell/FileOperations/Unfinished/CUnfinishedChanges.h"
 #include "Products/Mirell/Start/EndSignals.h"
 
 using namespace orv;

@@ -9,7 +9,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/PathUtils.h"
-#include "Products/Mirell/Batch/Unfinished/CUnfinishedChanges.h"
+#include "Products/Mirell/FileOperations/Unfinished/CUnfinishedChanges.h"
 
 #include <QJsonDocument>
 

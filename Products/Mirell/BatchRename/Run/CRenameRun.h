@@ -6,8 +6,8 @@
 #pragma once
 
 #include "Common/Base/Result.h"
-#include "Products/Mirell/Batch/Unfinished/CBatchJournal.h"
 #include "Products/Mirell/BatchRename/Run/RenamePlan.h"
+#include "Products/Mirell/FileOperations/Unfinished/CBatchJournal.h"
 
 #include <functional>
 

@@ -85,26 +85,20 @@ bool CDateRun::ResumeJournal(
     m_dates.writesDigitized = journal[u"digitized"].toBool();
     m_dates.writesDateTime = journal[u"dateTime"].toBool();
     CDirRefTable changed;
-    for (const QJsonValue each : journal[u"files"].toArray()) {
-        if (isCancelled())
-            return false;
-        const QString path = each[0].toString();
-        const DirEntryRefCountPtr file = m_dataManager.GetEntryForPath(path);
-        if (!file || !file->Exists(true)) {
-            leftOut << path;
-            continue;
-        }
-        if (each[3].toBool())
+    const auto resume = [&](const DirEntryRefCountPtr& file, const QJsonArray& noted) {
+        if (noted[3].toBool())
             file->SetReadOnly(true); // again, when it was one of the last
         // Another date is the new one already, or a person has given the file a better one since.
-        if (m_dates.GetOwnDate(*file).value_or(FileTime::None) == FileTime(each[1].toInteger())) {
+        if (m_dates.GetOwnDate(*file).value_or(FileTime::None) == FileTime(noted[1].toInteger())) {
             const CWritableForNow writable(file);
-            if (givesUp || !m_dates.Change(file, FileTime(each[2].toInteger())))
-                leftOut << path;
-        } else if (m_dates.source == CBatchTimeStamp::ExifDates) {
-            changed.Add(file);
+            return !givesUp && m_dates.Change(file, FileTime(noted[2].toInteger()));
         }
-    }
+        if (m_dates.source == CBatchTimeStamp::ExifDates)
+            changed.Add(file);
+        return true;
+    };
+    if (!m_journal->ForEachFile(journal, isCancelled, leftOut, resume))
+        return false;
     SetApartBeforeScan(changed); // others may have put the next card's pictures there
     for (const DirEntryRefCountPtr& file : changed)
         file->CommitRecord(true); // which may not have followed any more

@@ -4,9 +4,9 @@
 // changes, and when the program is killed, its next start gives the other files theirs. One run at a time.
 #pragma once
 
-#include "Products/Mirell/Batch/Unfinished/CBatchJournal.h"
-#include "Products/Mirell/Batch/Unfinished/CBatchTurn.h"
 #include "Products/Mirell/BatchTools/Dates/CBatchTimeStamp.h"
+#include "Products/Mirell/FileOperations/Unfinished/CBatchJournal.h"
+#include "Products/Mirell/FileOperations/Unfinished/CBatchTurn.h"
 
 class CDateRun {
 public:

@@ -101,36 +101,27 @@ bool CMetadataRun::ResumeJournal(
     const QJsonObject& journal, bool givesUp, const IsCancelled& isCancelled, QStringList& leftOut)
 {
     const auto isInFile = [](const PlannedEdit& planned) { return IsInFile(planned.edit.tag); };
-    for (const QJsonValue each : journal[u"files"].toArray()) {
-        if (isCancelled())
-            return false;
-        const QString path = each[0].toString();
-        const DirEntryRefCountPtr file = m_dataManager.GetEntryForPath(path);
-        if (!file || !file->Exists(true)) {
-            leftOut << path;
-            continue;
-        }
-        if (each[2].toBool())
-            file->SetReadOnly(true); // again, when it was one of the last
-        std::vector<PlannedEdit> all, missing;
-        for (const QJsonValue planned : each[3].toArray())
-            all.push_back({ToFieldEdit(planned[0].toObject()), planned[1].toString()});
-        // A field that says something else has its new value, or a person has given it a better one since.
-        CFileValues values(file);
-        std::ranges::copy_if(
-            all, std::back_inserter(missing), [&](const PlannedEdit& planned) { return values.HasStill(planned); });
-        if (missing.empty())
-            continue;
-        // We write all that goes into a file at once. If it doesn't say that, somebody else was there, perhaps with the
-        // next card's picture.
-        std::vector<PlannedEdit> ofFile;
-        std::ranges::copy_if(all, std::back_inserter(ofFile), isInFile);
-        const bool isOurs = file->IsFolder() || CBatchJournal::IsUntouched(path, each[1].toArray())
-            || (!ofFile.empty()
-                && std::ranges::all_of(ofFile, [&](const PlannedEdit& planned) { return values.HasNew(planned); }));
-        const CWritableForNow writable(file);
-        if (givesUp || !isOurs || !ApplyPlanned(file, missing).isEmpty())
-            leftOut << path;
-    }
-    return true;
+    return m_journal->ForEachFile(
+        journal, isCancelled, leftOut, [&](const DirEntryRefCountPtr& file, const QJsonArray& noted) {
+            if (noted[2].toBool())
+                file->SetReadOnly(true); // again, when it was one of the last
+            std::vector<PlannedEdit> all, missing;
+            for (const QJsonValue planned : noted[3].toArray())
+                all.push_back({ToFieldEdit(planned[0].toObject()), planned[1].toString()});
+            // A field that says something else has its new value, or a person has given it a better one since.
+            CFileValues values(file);
+            std::ranges::copy_if(
+                all, std::back_inserter(missing), [&](const PlannedEdit& planned) { return values.HasStill(planned); });
+            if (missing.empty())
+                return true;
+            // We write all that goes into a file at once. If it doesn't say that, somebody else was there, perhaps with
+            // the next card's picture.
+            std::vector<PlannedEdit> ofFile;
+            std::ranges::copy_if(all, std::back_inserter(ofFile), isInFile);
+            const bool isOurs = file->IsFolder() || CBatchJournal::IsUntouched(file->GetPath(), noted[1].toArray())
+                || (!ofFile.empty()
+                    && std::ranges::all_of(ofFile, [&](const PlannedEdit& planned) { return values.HasNew(planned); }));
+            const CWritableForNow writable(file);
+            return !givesUp && isOurs && ApplyPlanned(file, missing).isEmpty();
+        });
 }

@@ -6,10 +6,10 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/BatchLauncher.h"
-#include "Products/Mirell/Batch/Unfinished/CUnfinishedWork.h"
 #include "Products/Mirell/BatchTools/Tools.h"
 #include "Products/Mirell/BatchTools/Turning/CTurnRun.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileOperations/Unfinished/CUnfinishedWork.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/Services.h"
 

@@ -116,26 +116,21 @@ bool CTurnRun::ResumeJournal(
     turning.saving.target.place = BatchTarget::Originals;
     CDirRefTable pictures;
     std::vector<QJsonArray> before;
-    for (const QJsonValue each : journal[u"files"].toArray()) {
-        if (isCancelled())
-            return false;
-        const QString path = each[0].toString();
-        const DirEntryRefCountPtr picture = m_dataManager.GetEntryForPath(path);
-        if (!picture || !picture->Exists(true)) {
-            leftOut << path;
-            continue;
-        }
+    const auto resume = [&](const DirEntryRefCountPtr& picture, const QJsonArray& noted) {
         all.Add(picture);
-        if (!CBatchJournal::IsUntouched(path, each[3].toArray())) {
+        if (!CBatchJournal::IsUntouched(picture->GetPath(), noted[3].toArray())) {
             picture->ClearScanTime(); // it is turned, which the catalog may not have heard
-        } else if (givesUp) {
-            leftOut << path;
-        } else {
-            pictures.Add(picture);
-            turning.files.push_back({CBatchRotate::Operation(each[1].toInt()), each[2].toBool()});
-            before.push_back(each[3].toArray());
+            return true;
         }
-    }
+        if (givesUp)
+            return false;
+        pictures.Add(picture);
+        turning.files.push_back({CBatchRotate::Operation(noted[1].toInt()), noted[2].toBool()});
+        before.push_back(noted[3].toArray());
+        return true;
+    };
+    if (!m_journal.ForEachFile(journal, isCancelled, leftOut, resume))
+        return false;
     CResumingHost host(isCancelled, leftOut);
     BatchJob job = turning.MakeJob(pictures);
     job.plan = [&, plan = job.plan](const BatchSource& source) {

@@ -4,8 +4,8 @@
 // one changes. When the program is killed, its next start turns those whose files are as they were. One run at a time.
 #pragma once
 
-#include "Products/Mirell/Batch/Unfinished/CBatchJournal.h"
 #include "Products/Mirell/BatchTools/Turning/CBatchRotate.h"
+#include "Products/Mirell/FileOperations/Unfinished/CBatchJournal.h"
 
 class CTurnRun {
 public:

@@ -1,22 +1,13 @@
-#include "Products/Mirell/Batch/Unfinished/CUnfinishedChanges.h"
+#include "Products/Mirell/FileOperations/Unfinished/CUnfinishedChanges.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
-#include <QUuid>
-
 using namespace Qt::StringLiterals;
 
 static const QString s_journalName = u"Unfinished changes"_s;
-
-// A drive that arrives amid a run has us look, too.
-static QString GetThisProgram()
-{
-    static const QString s_id = QUuid::createUuid().toString();
-    return s_id;
-}
 
 CUnfinishedChanges::CUnfinishedChanges(IApplication& application)
     : CUnfinishedWork(application, [](CDataManager& dataManager, const orv::CThreadStore::CQuitThread& quit) {
@@ -39,7 +30,8 @@ CBatchJournal CUnfinishedChanges::Note(
         }
     }
     journal.Begin(folders);
-    if (const auto noted = journal.Write({{u"program"_s, GetThisProgram()}, {u"title"_s, title}, {u"files"_s, files}});
+    if (const auto noted
+        = journal.Write({{u"program"_s, CBatchJournal::GetThisProgram()}, {u"title"_s, title}, {u"files"_s, files}});
         !noted) // the home may be full or read-only, which is no reason to refuse the pictures
         qWarning("changes without a journal: %s", noted.error().message.c_str());
     return journal;
@@ -51,7 +43,7 @@ auto CUnfinishedChanges::Find(CDataManager& dataManager, const std::function<boo
     CBatchJournal journal(dataManager, s_journalName);
     for (const QString& path : journal.FindAll()) {
         const auto content = journal.Open(path);
-        if (!content || (*content)[u"program"].toString() == GetThisProgram())
+        if (!content)
             continue;
         Outcome outcome;
         for (const QJsonValue each : (*content)[u"files"].toArray()) {

@@ -1,4 +1,4 @@
-#include "Products/Mirell/Batch/Unfinished/CUnfinishedWork.h"
+#include "Products/Mirell/FileOperations/Unfinished/CUnfinishedWork.h"
 
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/MirellMessageBox.h"

@@ -1,4 +1,4 @@
-#include "Products/Mirell/Batch/Unfinished/CBatchJournal.h"
+#include "Products/Mirell/FileOperations/Unfinished/CBatchJournal.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/CFileReplacement.h"
@@ -7,6 +7,7 @@
 #include "Common/Utils/PathUtils.h"
 
 #include <QJsonDocument>
+#include <QUuid>
 
 using namespace Qt::StringLiterals;
 
@@ -16,6 +17,8 @@ static QString DescribeDrive(const orv::Volume& volume)
     return volume.mountPoint + u'\n' + volume.discId;
 }
 
+constexpr char BeforeLine = '\x1e'; // no JSON text has it
+
 // Without a catalog, the program's own folder has to do.
 static QString GetOwnFolder()
 {
@@ -23,7 +26,8 @@ static QString GetOwnFolder()
 }
 
 CBatchJournal::CBatchJournal(CDataManager& dataManager, QString name)
-    : m_folder(dataManager.GetDatabase() ? dataManager.GetCatalogPath() : GetOwnFolder())
+    : m_dataManager(dataManager)
+    , m_folder(dataManager.GetDatabase() ? dataManager.GetCatalogPath() : GetOwnFolder())
     , m_name(std::move(name))
 {
 }
@@ -60,6 +64,18 @@ orv::Result<> CBatchJournal::Write(QJsonObject content) const
     return orv::ReplaceFile(m_path, QJsonDocument(content).toJson(QJsonDocument::Compact));
 }
 
+void CBatchJournal::Add(const QJsonArray& line) const
+{
+    if (const auto file = orv::OpenFile(m_path, QIODevice::ReadWrite | QIODevice::ExistingOnly | QIODevice::Append))
+        (*file)->write(QJsonDocument(line).toJson(QJsonDocument::Compact).prepend(BeforeLine));
+}
+
+QString CBatchJournal::GetThisProgram()
+{
+    static const QString s_id = QUuid::createUuid().toString();
+    return s_id;
+}
+
 std::optional<QJsonObject> CBatchJournal::Open(const QString& path)
 {
     const auto bytes = orv::ReadWholeFile(path);
@@ -67,7 +83,15 @@ std::optional<QJsonObject> CBatchJournal::Open(const QString& path)
         return {};
     m_path = path;
     m_drives.clear();
-    const QJsonObject content = QJsonDocument::fromJson(*bytes).object();
+    const QList<QByteArray> lines = bytes->split(BeforeLine);
+    QJsonObject content = QJsonDocument::fromJson(lines.front()).object();
+    if (content[u"program"].toString() == GetThisProgram()) // a drive that arrives amid a run has us look, too
+        return {};
+    QJsonArray added = content[u"added"].toArray();
+    for (const QByteArray& line : lines.sliced(1))
+        added << QJsonDocument::fromJson(line).array();
+    if (!added.isEmpty())
+        content[u"added"] = added;
     for (const QJsonValue drive : content[u"drives"].toArray()) {
         m_drives << drive.toString();
         const auto volume = orv::FindVolume(m_drives.back().section(u'\n', 0, 0));
@@ -89,6 +113,8 @@ std::optional<QStringList> CBatchJournal::ResumeAll(const Resume& resume)
             }
             const int attempts = (*content)[u"attempts"].toInt();
             const auto note = [&](int count) {
+                if (const auto now = Open(path)) // with the lines that were added since
+                    content = now;
                 content->insert(u"attempts"_s, count);
                 return Write(*content).has_value();
             };
@@ -103,6 +129,19 @@ std::optional<QStringList> CBatchJournal::ResumeAll(const Resume& resume)
             End();
         }
     return leftOut;
+}
+
+bool CBatchJournal::ForEachFile(const QJsonObject& content, const std::function<bool()>& isCancelled,
+    QStringList& leftOut, const ResumeFile& resume) const
+{
+    for (const QJsonValue each : content[u"files"].toArray()) {
+        if (isCancelled())
+            return false;
+        const DirEntryRefCountPtr file = m_dataManager.GetEntryForPath(each[0].toString());
+        if (!file || !file->Exists(true) || !resume(file, each.toArray()))
+            leftOut << each[0].toString();
+    }
+    return !isCancelled(); // the last one may not have got what it should
 }
 
 void CBatchJournal::End() const

@@ -4,8 +4,8 @@
 // CBatchJournal of its own.
 #pragma once
 
-#include "Products/Mirell/Batch/Unfinished/CBatchJournal.h"
-#include "Products/Mirell/Batch/Unfinished/CUnfinishedWork.h"
+#include "Products/Mirell/FileOperations/Unfinished/CBatchJournal.h"
+#include "Products/Mirell/FileOperations/Unfinished/CUnfinishedWork.h"
 
 class CUnfinishedChanges final : public CUnfinishedWork {
 public:

@@ -3,6 +3,7 @@
 // So a program that was killed knows it at its next start: see CUnfinishedWork.
 #pragma once
 
+#include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
 #include "Common/Platform/Files.h"
 
 #include <QJsonArray>
@@ -21,7 +22,9 @@ public:
 
     // A new one beside those that wait for their drives. `folders`: where the files are.
     void Begin(const QSet<QString>& folders);
-    orv::Result<> Write(QJsonObject content) const; // in the place of what it said
+    // In the place of what it said. Who gives it GetThisProgram as "program" is left alone until that has ended.
+    orv::Result<> Write(QJsonObject content) const;
+    void Add(const QJsonArray& line) const; // one for each file costs little. Open gives them as "added"
     void End() const;
     [[nodiscard]] bool IsThere() const;
 
@@ -32,12 +35,19 @@ public:
     // What killed programs have left.
     [[nodiscard]] QStringList FindAll() const;
     [[nodiscard]] std::optional<QJsonObject> Open(const QString& path); // none while one of its drives is away
+    [[nodiscard]] static QString GetThisProgram();
     // For work that goes on file by file. `resume` adds the files that are left out, and answers false when it was
     // cancelled: a later start goes on. `givesUp`: one of the files may have ended the program each time.
     using Resume = std::function<bool(const QJsonObject& content, bool givesUp, QStringList& leftOut)>;
     std::optional<QStringList> ResumeAll(const Resume& resume); // none: there was nothing to do, or it has to wait
+    // Those of its "files", which begin with their paths, that are still there. The others are left out, and so are
+    // those for which `resume` answers false. False: it was cancelled.
+    using ResumeFile = std::function<bool(const DirEntryRefCountPtr& file, const QJsonArray& noted)>;
+    [[nodiscard]] bool ForEachFile(const QJsonObject& content, const std::function<bool()>& isCancelled,
+        QStringList& leftOut, const ResumeFile& resume) const;
 
 private:
+    CDataManager& m_dataManager;
     const QString m_folder, m_name;
     QString m_path;
     QStringList m_drives;

@@ -1,0 +1,62 @@
+#include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/Files.h"
+#include "Products/Mirell/FileOperations/CTurnNote.h"
+#include "Products/Mirell/FileOperations/TurnPicture.h"
+#include "Products/Mirell/FileOperations/Unfinished/CBatchJournal.h"
+
+#include <QProcess>
+
+using testing::ElementsAre;
+
+namespace {
+
+using TurnNote = CatalogTest;
+
+// The size of a BMP file stays when it is turned.
+TEST_F(TurnNote, AfterAKillTheRestIsTurnedAndNothingTwice)
+{
+    const std::vector<std::string> names{
+        "done.bmp", "done.dng", "begun.jpg", "waits.bmp", "rated.dng", "locked.jpg", "exchanged.jpg"};
+    const QString camera = orv::FromFileBytes(Pictures("done.dng"));
+    ASSERT_EQ(QProcess::execute(u"../../../../tools/make-camera-file"_s, {u"xc:red"_s, camera, u"--size=60x40"_s}), 0);
+    Open();
+    std::deque<WaitingTurn> waiting;
+    for (const std::string& name : names) {
+        if (!name.ends_with(".dng"))
+            WritePicture(name);
+        else if (name != "done.dng")
+            std::filesystem::copy_file(Pictures("done.dng"), Pictures(name));
+        waiting.push_back({Entry(name), 90});
+    }
+    CTurnNote note;
+    note.Keep(waiting, {});
+    WritePicture("begun.jpg", 80); // a person goes on with those that wait
+    for (int i = 0; i < 3; ++i) {
+        note.Begin(*waiting[i].picture);
+        if (i < 2)
+            EXPECT_FALSE(TurnPicture(*waiting[i].picture, 90, {}).fault);
+    }
+    const auto resume = [&] { return CTurnNote::Resume(*data, {}); };
+    EXPECT_FALSE(resume()) << "it still runs";
+
+    const QString journal = data->GetCatalogPath() + u"/Unfinished turns.json"_s;
+    QByteArray left = *orv::ReadWholeFile(journal);
+    note.End();
+    EXPECT_FALSE(orv::FileExists(journal));
+    ASSERT_TRUE(orv::ReplaceFile(journal, left.replace(CBatchJournal::GetThisProgram().toUtf8(), "killed")));
+    ASSERT_TRUE(Entry("rated.dng")->SetRating(4));
+    ASSERT_TRUE(orv::SetReadOnly(Entry("locked.jpg")->GetPath(), true));
+    WritePicture("exchanged.jpg", 70);
+
+    const auto resumed = resume();
+    ASSERT_TRUE(resumed);
+    EXPECT_THAT(resumed->leftOut, ElementsAre(Entry("locked.jpg")->GetPath(), Entry("exchanged.jpg")->GetPath()));
+    EXPECT_FALSE(resume());
+    for (const std::string& name : names) {
+        const bool isTurned = name != "locked.jpg" && name != "exchanged.jpg";
+        EXPECT_EQ(Entry(name)->GetHeight(LoadMode::File) > 40, isTurned) << name;
+    }
+}
+
+} // namespace
