@@ -48,6 +48,7 @@ Result<> Cancelled()
 struct SoundJob {
     SoundMix mix;
     QString target;
+    QString source; // the picture that was spoken about; else the files themselves are named when it can't be made
     bool isMade = false;
 };
 
@@ -136,21 +137,25 @@ private:
 
     // ---- Sounds
 
-    size_t AddJob(SoundMix mix)
+    size_t AddJob(SoundMix mix, const QString& source = {})
     {
-        m_jobs.push_back({std::move(mix), u"%1/%2.wma"_s.arg(m_folder.GetPath()).arg(m_jobs.size())});
+        m_jobs.push_back({std::move(mix), u"%1/%2.wma"_s.arg(m_folder.GetPath()).arg(m_jobs.size()), source});
         return m_jobs.size() - 1;
     }
 
     // Into the picture, or beside it.
     std::optional<size_t> AddRecording(const CGaldenoFile& slide)
     {
+        const QString picture = slide.entry->GetPath();
         const std::shared_ptr<Image> image = slide.entry->GetImage();
-        const auto file = image ? GetAudioFile(*image, slide.entry->GetPath()) : nullptr;
-        if (!file)
+        const auto file = image ? GetAudioFile(*image, picture) : nullptr;
+        if (!file) {
+            if (image && image->HasAudio())
+                m_built.missingSounds.append(ToDisplayName(picture));
             return {};
+        }
         m_recordings.push_back(file);
-        return AddJob({.files = {*file}, .endMs = IsManual() ? -1 : slide.slideMs});
+        return AddJob({.files = {*file}, .endMs = IsManual() ? -1 : slide.slideMs}, picture);
     }
 
     Result<> MakeSounds()
@@ -193,7 +198,7 @@ private:
             return Cancelled();
         for (const SoundJob& job : m_jobs)
             if (!job.isMade)
-                for (const QString& file : job.mix.files)
+                for (const QString& file : job.source.isEmpty() ? job.mix.files : QStringList(job.source))
                     m_built.missingSounds.append(ToDisplayName(file));
         m_built.missingSounds.removeDuplicates();
         m_music = music;

@@ -1,3 +1,4 @@
+#include "Common/RImage/WriteMetadata.h"
 #include "Common/Utils/QtValues.h"
 #include "Products/Mirell/CreationWizards/SlideShow/BuildShow.h"
 #include "Products/Mirell/CreationWizards/SlideShow/SlideSounds.h"
@@ -137,6 +138,19 @@ TEST_F(Show, IsAProgramWithEverythingBehindIt)
     EXPECT_EQ(blocks,
         QStringList({u"Global Properties"_s, u"song.wav.wma"_s, u"Summer|Red|5917"_s, u"Audio"_s, u"Summer||5917"_s,
             u"Audio"_s, u"AudioData"_s, u"note.wav_1_0.wma"_s, u"Summer||5917"_s, u"Audio"_s, u"AudioData"_s}));
+}
+
+TEST_F(Show, NamesThePictureWhoseNoteCantBeHeard)
+{
+    ShowOrder order{.output = m_pictures.Path(u"show"_s)};
+    order.project.slides = {Slide(u"red.jpg"_s), Slide(u"blue.jpg"_s)};
+    for (CGaldenoFile& slide : order.project.slides)
+        slide.audio = SlideAudio::OfPicture;
+    const CMetadataList::Item damaged = std::make_shared<CMetadataItem>(MetadataKind::Audio, "no sound"_ba);
+    ASSERT_EQ(orv::WriteMetadataItem(m_pictures.Path(u"red.jpg"_s), damaged), orv::MetadataWriteResult::Written);
+    const auto built = BuildStandAlone(order, {[](int, double) { return true; }, [] { return true; }});
+    ASSERT_TRUE(built) << built.error().message;
+    EXPECT_EQ(built->missingSounds, QStringList(m_pictures.Path(u"red.jpg"_s)));
 }
 
 TEST_F(Show, AFailedBuildLeavesTheFormerFile)
