@@ -5,7 +5,6 @@
 #include <atomic>
 #include <condition_variable>
 #include <mutex>
-#include <system_error>
 #include <thread>
 
 namespace orv {
@@ -153,7 +152,7 @@ public:
         try {
             for (size_t i = 0; i < threads; ++i)
                 m_threads.emplace_back([this] { Work(); });
-        } catch (const std::system_error&) { // the system has no more: fewer do it, too
+        } catch (const std::exception&) { // the system has no more threads or memory: fewer do it, too
             if (m_threads.empty())
                 Work();
         }

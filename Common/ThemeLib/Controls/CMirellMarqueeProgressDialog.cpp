@@ -41,8 +41,13 @@ ORV_ProgressMarqueeResult CMirellMarqueeProgressDialog::Run(QWidget* owner, cons
         };
         std::jthread worker;
         progress.WaitUntil([&] {
-            if (!worker.joinable()) // no earlier: inside a question of the work, the waiting would never end
-                worker = std::jthread(work);
+            if (!worker.joinable() && !finished) // no earlier: inside a question of the work, it would never end
+                try {
+                    worker = std::jthread(work);
+                } catch (const std::exception&) { // the system has no thread left
+                    trouble = orv::Str(115035, "The work couldn't be finished.");
+                    finished = true;
+                }
             return finished.load();
         });
         wasCancelled = progress.IsCancelled();

@@ -51,16 +51,26 @@ void CImporter::Run()
             = FindOriginalsToKeep(m_session.items, m_session.settings.deletion, m_session.source.path);
     KeepBackupOutOfCatalog();
     m_ledger.Tidy([](const QString& path) { return orv::FileExists(path); });
-    std::thread finishing([this] { FinishAll(); });
+    std::thread finishing;
     std::vector<std::thread> verifying;
-    for (int i = 0; i < VerifyingThreads; ++i)
-        verifying.emplace_back([this] { VerifyAll(); });
-    CopyAll();
+    try {
+        finishing = std::thread([this] { FinishAll(); });
+        for (int i = 0; i < VerifyingThreads; ++i)
+            verifying.emplace_back([this] { VerifyAll(); });
+    } catch (const std::exception&) { // the system has no more threads or memory: fewer do it, too
+    }
+    if (!verifying.empty())
+        CopyAll();
+    else
+        m_session.AddProblem(m_session.settings.destination,
+            Str(156001, "There isn't enough memory. Close other programs and try again."),
+            Str(263010, "Nothing was imported"));
     m_toVerify.Close();
     for (std::thread& thread : verifying)
         thread.join();
     m_toFinish.Close();
-    finishing.join();
+    if (finishing.joinable())
+        finishing.join();
     if (m_goOn())
         m_ledger.Tidy();
     m_session.SetEnded();

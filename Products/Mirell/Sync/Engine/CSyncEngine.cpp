@@ -4,11 +4,12 @@
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Volumes.h"
+#include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <atomic>
 #include <cerrno>
-#include <thread>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -245,10 +246,7 @@ void CSyncEngine::BringAll(const std::vector<Item>& items)
             else
                 Miss();
     };
-    std::vector<std::jthread> others;
-    for (size_t i = 1; i < std::min<size_t>(CopyingThreads, items.size()); ++i)
-        others.emplace_back(work);
-    work();
+    orv::OnSeveralThreads(int(std::min<size_t>(CopyingThreads, items.size())), work);
 }
 
 void CSyncEngine::Bring(const Item& item)
