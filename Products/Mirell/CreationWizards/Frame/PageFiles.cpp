@@ -101,7 +101,10 @@ private:
             if (IsInVain())
                 continue;
             const QString path = PathCombine(m_order.folder.GetPath(), u"%1-%2.jpg"_s.arg(picture).arg(page));
-            if (const int saved = SaveDIB(*pixels, FormatId("JPG"), path, m_order.jpegOptions); saved != PlugInOk)
+            const int saved = SaveDIB(*pixels, FormatId("JPG"), path, m_order.jpegOptions);
+            if (saved == PlugInNoMemory)
+                return refuse(saved);
+            if (saved != PlugInOk)
                 return tl::unexpected(ExplainTemporaryFolder(saved == PlugInDiskFull ? ENOSPC : EIO));
             m_made[size_t(picture)].push_back({picture, page, pageCount, (*pixels)->GetSize(), path});
         }
