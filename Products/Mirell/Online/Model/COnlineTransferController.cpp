@@ -13,6 +13,7 @@
 
 #include <QTimer>
 #include <QTimerEvent>
+#include <QUuid>
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -207,14 +208,27 @@ void COnlineTransferController::Close(bool waits, bool goesOn, std::function<voi
 
 // ---- running them
 
+// A name that nobody else has: what failed earlier may still wait in another folder, under the same names.
+QString COnlineTransferController::MakeArrivals(const std::vector<COnlineTransferEntry>& entries) const
+{
+    std::set<QString> folders;
+    for (const COnlineTransferEntry& entry : entries)
+        folders.insert(orv::GetParentPath(entry.onlinePath));
+    const COnlineAccountProfile& account = m_account.GetProfile();
+    const bool hasRoom = account.folderCount + 2 * int(folders.size()) <= account.mostFolders; // they may be new, too
+    return hasRoom ? OnlineArrivals.toString() + QUuid::createUuid().toString(QUuid::WithoutBraces) : QString();
+}
+
 std::vector<uint32_t> COnlineTransferController::Queue(TransferKind kind, std::vector<COnlineTransferEntry> entries)
 {
     Side& side = At(kind);
     ++m_batch;
+    const QString arrivals = kind == TransferKind::Upload ? MakeArrivals(entries) : QString();
     const COnlineTransferQueue::Unfinished unfinished = side.queue.GetUnfinished();
     std::vector<uint32_t> ids;
     for (COnlineTransferEntry& entry : entries) {
         entry.batch = m_batch;
+        entry.arrivals = arrivals;
         const auto same = unfinished.find({entry.localPath, entry.onlinePath});
         COnlineTransferEntry* const known = same == unfinished.end() ? nullptr : side.queue.Find(same->second);
         if (!known) {
@@ -297,8 +311,6 @@ void COnlineTransferController::Begin(TransferKind kind, uint32_t id)
     COnlineTransferEntry& entry = *At(kind).queue.Find(id);
     bool isTaken = false;
     if (kind == TransferKind::Upload) {
-        if (entry.arrivals.isEmpty() && m_account.GetProfile().folderCount < m_account.GetProfile().mostFolders)
-            entry.arrivals = m_arrivals;
         CUploadJob job = m_work->MakeUpload(id, entry, GetWorkFolder(kind), MakePackager());
         isTaken = Client().AddUploadJobs({&job, 1});
         entry.jobKey = job.key;
@@ -389,8 +401,7 @@ void COnlineTransferController::LeaveArrivals(const COnlineTransferEntry& entry)
     const QString folder = orv::GetParentPath(entry.onlinePath);
     const auto mayNeedIt = [&](const auto& other) {
         return other.second.state != Finished && other.second.state != Cancelled
-            && (other.second.arrivals.isEmpty() || other.second.arrivals == entry.arrivals) // or it hasn't begun yet
-            && orv::GetParentPath(other.second.onlinePath) == folder;
+            && other.second.arrivals == entry.arrivals && orv::GetParentPath(other.second.onlinePath) == folder;
     };
     if (!entry.arrivals.isEmpty() && std::ranges::none_of(m_uploads.queue.GetAll(), mayNeedIt))
         m_account.Client().GetStorage().DeleteOnlineFolder(orv::PathCombine(folder, entry.arrivals), {});
@@ -679,6 +690,7 @@ void COnlineTransferController::NoteUpload(const COnlineTransferEntry& entry, co
     }
     if (!job.profile.isEmpty())
         m_account.TakeProfile(job.profile);
-    else if (m_uploads.queue.CountIn({Waiting, Transferring}) == 0)
+    if ((job.profile.isEmpty() || !entry.replaces.isEmpty()) // which still took its space then
+        && m_uploads.queue.CountIn({Waiting, Transferring}) == 0)
         m_account.ReadProfileAgain();
 }

@@ -15,7 +15,6 @@
 #include <QBasicTimer>
 #include <QObject>
 #include <QThreadPool>
-#include <QUuid>
 
 #include <set>
 
@@ -101,6 +100,7 @@ private:
     void TakeEnded(const EndedTransfer& ended);
     [[nodiscard]] QString Explain(TransferKind kind, const COnlineTransferEntry& entry, const TransferJob& job) const;
     void GiveUp(COnlineTransferEntry& entry);
+    [[nodiscard]] QString MakeArrivals(const std::vector<COnlineTransferEntry>& entries) const;
     void LeaveArrivals(const COnlineTransferEntry& entry) const;
     void TakeProgress();
     void TakeProgress(Side& side, const TransferJob& job);
@@ -133,8 +133,6 @@ private:
     int m_session = 0;                     // counts the sign-ins
     int m_loading = 0;                     // queues whose files are being read: they mustn't be written
     int m_batch = 0;
-    // No other computer and no other run of the program has it.
-    const QString m_arrivals = OnlineArrivals.toString() + QUuid::createUuid().toString(QUuid::WithoutBraces);
     std::set<std::pair<QString, QString>> m_goesOn; // at the next sign-in, without a question: both places
     QStringList m_failed;                           // to be told, with the reasons
     bool m_isClosing = false, m_hasTold = false;

@@ -10,6 +10,7 @@
 #include "Products/Mirell/OnlineClient/OnlineText.h"
 
 #include <cerrno>
+#include <thread>
 
 using namespace Qt::StringLiterals;
 
@@ -101,13 +102,15 @@ void CTransferWork::TakeName(Upload& upload, const QString& path)
     tree.Load(orv::GetParentPath(path), COnlineDataTree::Listing::IsNew, [](OnlineProblem) {});
 }
 
-// While it waited for its turn, another computer may have put a file of this name there: then both stay.
+// While it waited for its turn, another computer may have put a file of this name there: then both stay. What travels
+// to its place at once needs to know that exactly.
 OnlineProblem CTransferWork::FindPlace(const CUploadJob& job, Upload& upload)
 {
     COnlineDataTree& tree = COnlineDataTree::Get();
     const QString path = tree.FromClientPath(upload.onlinePath);
+    using enum COnlineDataTree::Listing;
     const OnlineProblem problem = tree.LoadAndWait(
-        orv::GetParentPath(path), COnlineDataTree::Listing::IsRecent, [this] { return !m_isStopping; });
+        orv::GetParentPath(path), upload.arrivals.isEmpty() ? IsCurrent : IsRecent, [this] { return !m_isStopping; });
     if (IsUnanswered(problem))
         return problem;
     const std::lock_guard lock(m_naming);
@@ -145,24 +148,32 @@ void CTransferWork::Arrive(CUploadJob& job, Upload& upload)
         job.blocks = {};
         fail(OnlineProblem::Answer);
     };
+    // An answer may get lost, as those of blocks do. What was done already is refused then.
+    const auto request = [&](const COSAItem& wanted) {
+        COSAccessResults results = tree.Request(wanted, goesOn);
+        for (int tries = 1; tries < 10 && results.problem == OnlineProblem::Answer && goesOn(); ++tries) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            results = tree.Request(wanted, goesOn);
+        }
+        return results;
+    };
     using enum COSAItem::Operation;
     for (;;) {
         const QString arrival = upload.GetArrival(), path = tree.FromClientPath(upload.onlinePath);
-        const COSAccessResults moved = tree.Request(
-            {MoveMultiOnlineAssets, {arrival}, orv::GetParentPath(upload.onlinePath), {}, StillReplaces(upload)},
-            goesOn);
+        const COSAccessResults moved = request(
+            {MoveMultiOnlineAssets, {arrival}, orv::GetParentPath(upload.onlinePath), {}, StillReplaces(upload)});
         if (moved.status == OnlineStatus::Succeeded)
             return;
         if (moved.status != OnlineStatus::Refused)
             return fail(moved.problem);
 
-        const COSAccessResults arrivals = tree.Request({GetAssetsOnly, {orv::GetParentPath(arrival)}}, goesOn);
+        const COSAccessResults arrivals = request({GetAssetsOnly, {orv::GetParentPath(arrival)}});
         if (IsUnanswered(arrivals.problem))
             return fail(arrivals.problem);
         const OnlineProblem problem
             = tree.LoadAndWait(orv::GetParentPath(path), COnlineDataTree::Listing::IsNew, goesOn);
         if (problem != OnlineProblem::None) // the folder is gone, or has another name now
-            return IsUnanswered(problem) ? fail(problem) : startAgain();
+            return IsUnanswered(problem) || arrivals.status == OnlineStatus::Succeeded ? fail(problem) : startAgain();
         const auto ours = std::ranges::find(arrivals.assets, arrival, &COnlineAssetRec::path);
         {
             const std::lock_guard lock(m_naming);
@@ -189,7 +200,7 @@ bool CTransferWork::Prepare(CUploadJob& job, Upload& upload)
         return false;
     }
     job.modified = FormatFileTimeAsOnlineTime(info->modified);
-    if (upload.replaces.isEmpty() && !HasArrived(job, upload))
+    if (upload.arrivals.isEmpty() ? !StillReplaces(upload) : upload.replaces.isEmpty() && !HasArrived(job, upload))
         if (const OnlineProblem problem = FindPlace(job, upload); problem != OnlineProblem::None) {
             job.problem = problem;
             return false;

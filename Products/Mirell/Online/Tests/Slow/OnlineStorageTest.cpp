@@ -311,6 +311,25 @@ TEST_F(OnlineStorage, WhatHasOnlyArrivedTakesItsPlaceAfterARestart)
     EXPECT_EQ(Names(), QStringList(u"sea.jpg"_s));
 }
 
+// The name was free again for the second one while the first had failed.
+TEST_F(OnlineStorage, TwoOfOneNameThatHaveOnlyArrivedBothStay)
+{
+    m_account->Options().Get<orv::COnlineOptions>()->uploadType = int(UploadType::Original);
+    MakePictureOfYesterday(u"a/sea.jpg"_s, 40);
+    MakePicture(u"b/sea.jpg"_s, 80);
+    Control(R"({"refuse": ["MoveMultiOnlineAssets"]})");
+    for (const QString& name : {u"a/sea.jpg"_s, u"b/sea.jpg"_s}) {
+        Model().UploadEntries(nullptr, CDirRefTable({Here(name)}), Item({}));
+        ASSERT_TRUE(WaitsFor(TransferKind::Upload, Failed));
+    }
+    Control(R"({"refuse": []})");
+    Model().Transfers().Apply(TransferKind::Upload, {1, 2}, TransferAction::Retry);
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    Load(Item({}));
+    EXPECT_EQ(Names(), QStringList({u"sea 2.jpg"_s, u"sea.jpg"_s}));
+    EXPECT_NE(Model().GetItem(Item(u"sea.jpg"_s)).size, Model().GetItem(Item(u"sea 2.jpg"_s)).size);
+}
+
 // Pages about a folder are asked for by its number.
 TEST_F(OnlineStorage, FoldersThatWereMadeOrCopiedGetTheirNumbers)
 {
