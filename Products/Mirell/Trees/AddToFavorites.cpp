@@ -55,7 +55,7 @@ void AddToFavorites(IBrowser& browser, const CDirRefTable& entries, std::functio
             if (added)
                 whenAdded();
             else
-                MirellMessageBox(frame, Str(124021, "The folder couldn't be added to the favourites."));
+                MirellMessageBox(frame, Str(124021, "The favourite couldn't be added."));
         });
     });
 }

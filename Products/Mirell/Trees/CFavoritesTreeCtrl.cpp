@@ -111,5 +111,5 @@ void CFavoritesTreeCtrl::Drop(const QMimeData& data, const QModelIndex& target, 
             return std::ranges::all_of(
                 folders, [](const auto& folder) { return CFavoritesTree::AddFavorite(*folder).has_value(); });
         },
-        TextId(124021, "The folder couldn't be added to the favourites."));
+        TextId(124021, "The favourite couldn't be added."));
 }
