@@ -776,6 +776,12 @@ void CRegistryStore::TryHeldUp()
     End();
 }
 
+bool CRegistryStore::CanWrite()
+{
+    const std::lock_guard lock(m_lock);
+    return m_canWrite;
+}
+
 bool CRegistryStore::WriteHeldUp(std::chrono::milliseconds patience)
 {
     const auto end = std::chrono::steady_clock::now() + patience;

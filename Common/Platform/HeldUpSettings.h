@@ -17,6 +17,9 @@ public:
     CSettingsToKeep& operator=(const CSettingsToKeep&) = delete;
 };
 
+// False: nothing that changes in this run is kept, as the settings' file can't be written.
+[[nodiscard]] bool AreSettingsKept();
+
 // At a program's end: waits for who keeps the file locked. False: some settings are lost.
 [[nodiscard]] bool WriteHeldUpSettings(std::chrono::milliseconds patience);
 

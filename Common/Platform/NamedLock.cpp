@@ -24,7 +24,8 @@ namespace {
 std::string PathOf(const QString& name)
 {
     const QString folder = GetKnownFolder(KnownFolder::State) + u"/Locks"_s;
-    if (!CreateFolders(folder)) { // a home that can't be written: still one folder for each home, and nobody else's
+    // A home that can't be written, or no longer: still one folder for each home, and nobody else's.
+    if (!CreateFolders(folder) || access(ToFileBytes(folder).c_str(), W_OK) != 0) {
         const QString home = GetKnownFolder(KnownFolder::Home);
         const QString other = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation)
             + u"/orv-locks-%1"_s.arg(qHash(home), 0, 16);

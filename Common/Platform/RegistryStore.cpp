@@ -149,6 +149,11 @@ CSettingsToKeep::~CSettingsToKeep()
     Store().End();
 }
 
+bool AreSettingsKept()
+{
+    return Store().CanWrite();
+}
+
 bool WriteHeldUpSettings(std::chrono::milliseconds patience)
 {
     return Store().WriteHeldUp(patience);

@@ -143,3 +143,15 @@ with Desktop(sys.argv[1]) as desktop:
     shutil.rmtree(descriptor.with_suffix(""))
     program = desktop.start("MirellDesk")
     program.wait_notice("catalog wasn't found")
+
+    # The disk with the home can only be read from now on: pictures are shown, and the program says what isn't kept.
+    if "--own-mounts" in sys.argv:
+        program.kill()
+        home = desktop.home
+        subprocess.run(["mount", "--bind", home, home], check=True)
+        subprocess.run(["mount", "-o", "remount,bind,ro", home], check=True)
+        program = desktop.start("MirellDesk", folder)
+        program.wait_notice("won't be kept")
+        program.row("IMG_001.jpg")
+        ends_soon(program)
+        subprocess.run(["umount", "--lazy", home], check=True)

@@ -55,6 +55,7 @@ public:
     RegResult End();
 
     [[nodiscard]] const std::string& CounterPath() const { return m_counterPath; }
+    [[nodiscard]] bool CanWrite();
     bool WriteHeldUp(std::chrono::milliseconds patience);
     QString TakeDamageNotice();
 

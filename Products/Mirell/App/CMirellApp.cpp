@@ -12,7 +12,9 @@
 #include "Common/Platform/CrashReports.h"
 #include "Common/Platform/DesktopNotice.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
 #include "Common/Platform/HeldUpSettings.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Usage.h"
 #include "Common/PlugIns/MakerNoteModule.h"
@@ -27,7 +29,6 @@
 #include "Common/UIControls/SaveAs/SaveDialogs.h"
 #include "Common/Utils/CStopwatch.h"
 #include "Common/Utils/FileLog.h"
-#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CatalogReport.h"
 #include "Products/Mirell/App/CrashMessage.h"
@@ -60,12 +61,10 @@ using orv::Str;
 
 namespace {
 
-// Below the program's settings; 1 while a copy runs.
-constexpr QLatin1StringView s_crashFlag{"CrashDetected"};
-
-orv::RegKey SettingsKey()
+// There while a copy runs. No setting: those can't be changed when the disk is full, but a file can go.
+QString MarkOfRun()
 {
-    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath)};
+    return orv::GetKnownFolder(orv::KnownFolder::State) + u"/MirellDesk.running"_s;
 }
 
 } // namespace
@@ -241,10 +240,7 @@ void CMirellApp::ExitInstance()
     WriteCatalogReport(*m_pDataManager);
     m_options.load()->SaveAll();
     m_globalOptions->Save();
-    {
-        const orv::CSettingsToKeep together; // else the next start would take this end for a crash
-        SettingsKey().SetDWORD(s_crashFlag, 0);
-    }
+    [[maybe_unused]] const orv::Result<> marked = orv::DeleteFile(MarkOfRun());
     if (!orv::WriteHeldUpSettings(5s))
         orv::ShowDesktopNotice(applicationDisplayName(), Str(59017, "Changed settings couldn't be saved"),
             Str(59018, "Another program may keep their file locked, or the disk may be full."));
@@ -260,14 +256,16 @@ void CMirellApp::ExitInstance()
 
 void CMirellApp::NoteCrashOfLastRun()
 {
-    const orv::RegKey settings = SettingsKey();
     // Nothing is cleaned up: the catalog repairs its own files when it is opened.
-    if (settings.GetDWORD(s_crashFlag, 0) != 0)
+    if (orv::DeleteFile(MarkOfRun())) // in a home that can't be written it stays, and would say so at each start
         Say(Str(59002, "MirellDesk wasn't closed properly last time."));
-    settings.SetDWORD(s_crashFlag, 1);
+    [[maybe_unused]] const auto mark = orv::OpenFile(MarkOfRun(), QIODevice::WriteOnly);
 
     if (const QString keptAs = orv::TakeDamagedStoreNotice(); !keptAs.isEmpty())
         Say(Str(59003, "The settings couldn't be read, so MirellDesk").arg(keptAs));
+    if (!orv::AreSettingsKept())
+        Say(Str(59019, "Changed settings won't be kept: “%1” can't be written")
+                .arg(orv::ToDisplayName(orv::GetKnownFolder(orv::KnownFolder::Settings))));
     if (const auto [path, reason] = TakeDamagedThemeFile(); !path.isEmpty())
         Say(Str(288023, "The colours in “%1” can't be used: %2").arg(orv::ToDisplayName(path), reason));
 }
