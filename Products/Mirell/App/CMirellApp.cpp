@@ -29,6 +29,7 @@
 #include "Common/UIControls/SaveAs/SaveDialogs.h"
 #include "Common/Utils/CStopwatch.h"
 #include "Common/Utils/FileLog.h"
+#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CatalogReport.h"
 #include "Products/Mirell/App/CrashMessage.h"
@@ -61,7 +62,15 @@ using orv::Str;
 
 namespace {
 
-// There while a copy runs. No setting: those can't be changed when the disk is full, but a file can go.
+// Below the program's settings; 1 while a copy runs.
+constexpr QLatin1StringView s_crashFlag{"CrashDetected"};
+
+orv::RegKey SettingsKey()
+{
+    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath)};
+}
+
+// There while a copy runs, too: the flag can't be changed when the disk is full, but a file can go.
 QString MarkOfRun()
 {
     return orv::GetKnownFolder(orv::KnownFolder::State) + u"/MirellDesk.running"_s;
@@ -240,6 +249,10 @@ void CMirellApp::ExitInstance()
     WriteCatalogReport(*m_pDataManager);
     m_options.load()->SaveAll();
     m_globalOptions->Save();
+    {
+        const orv::CSettingsToKeep together; // else the next start would take this end for a crash
+        SettingsKey().SetDWORD(s_crashFlag, 0);
+    }
     [[maybe_unused]] const orv::Result<> marked = orv::DeleteFile(MarkOfRun());
     if (!orv::WriteHeldUpSettings(5s))
         orv::ShowDesktopNotice(applicationDisplayName(), Str(59017, "Changed settings couldn't be saved"),
@@ -256,9 +269,12 @@ void CMirellApp::ExitInstance()
 
 void CMirellApp::NoteCrashOfLastRun()
 {
+    const orv::RegKey settings = SettingsKey();
     // Nothing is cleaned up: the catalog repairs its own files when it is opened.
-    if (orv::DeleteFile(MarkOfRun())) // in a home that can't be written it stays, and would say so at each start
+    const bool wasLeft = orv::DeleteFile(MarkOfRun()).has_value(); // not in a home that can't be written
+    if (wasLeft && settings.GetDWORD(s_crashFlag, 0) != 0)
         Say(Str(59002, "MirellDesk wasn't closed properly last time."));
+    settings.SetDWORD(s_crashFlag, 1);
     [[maybe_unused]] const auto mark = orv::OpenFile(MarkOfRun(), QIODevice::WriteOnly);
 
     if (const QString keptAs = orv::TakeDamagedStoreNotice(); !keptAs.isEmpty())
