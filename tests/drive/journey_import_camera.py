@@ -30,8 +30,10 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     other = bag / "DCIM/101CANON"
     other.mkdir()
     (other / "MVI_0008.MP4").write_bytes(b"flim" * 1000)  # another one of its name and size
+    phone = desktop.folder / "Phone"  # lies there all the time
+    make_pictures(phone / "DCIM", 1, "PHONE_{:04}.JPG")
     desktop.run(desktop.build / "bin/regedit", "set", r"User\Software\Orv Systems\Mirell Hemlar\250", "CameraPorts", "text",
-                f"Directory Browse=disk:{camera}")
+                f"Directory Browse=disk:{camera}\nDirectory Browse=disk:{phone}")
 
     program = desktop.start("MirellDesk", pictures)
     program.wait_idle()
@@ -138,4 +140,10 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     wait_for(lambda: not program.rows("EOS"), "the camera to leave the tree")
     program.wait_idle()
     shot("camera-pulled")
+
+    # The desktop tells of it before it answers.
+    desktop.start_again("MirellDesk", "--detect=wia:EOS")
+    bag.rename(camera)
+    program.find("Import from EOS")
+    program.keys("Escape")
     program.close()

@@ -224,22 +224,26 @@ private:
     orv::CVolumeWatch m_watch;
 };
 
-// A camera by its name, or as the desktop calls it: "gphoto2://…". Then the only one that is connected is meant.
+// A camera by its name or number. When none has it, the only one that is connected is meant.
 std::optional<ImportSource> FindDetectedCamera(QWidget* owner, const QString& name)
 {
     static bool s_isLooking = false; // desktops may tell of each memory of a phone
     if (std::exchange(s_isLooking, true))
         return {};
     const auto done = qScopeGuard([] { s_isLooking = false; });
+    const auto isMeant = [&](const ImportSource& camera) {
+        return camera.name.compare(name, Qt::CaseInsensitive) == 0 || camera.path == name;
+    };
     std::vector<ImportSource> cameras;
     const auto looked = CMirellMarqueeProgressDialog::Run(owner,
         {.title = Str(263080, "Import"),
             .text = Str(25838, "Looking for connected devices…"),
             .work = [&](MP_Callbacks& progress) {
                 CWPDDeviceManager::Get().WaitForFirstLook();
-                // The desktop tells of it as soon as it is plugged in. Until it answers takes a moment.
+                // The desktop tells of it as soon as it is plugged in. Until it answers takes a moment, and a phone may
+                // have been there before.
                 const auto end = std::chrono::steady_clock::now() + 5s;
-                while ((cameras = FindCameras()).empty() && !progress.IsCancelled()
+                while (std::ranges::none_of(cameras = FindCameras(), isMeant) && !progress.IsCancelled()
                     && std::chrono::steady_clock::now() < end)
                     std::this_thread::sleep_for(100ms);
                 return true;
@@ -247,14 +251,15 @@ std::optional<ImportSource> FindDetectedCamera(QWidget* owner, const QString& na
     if (looked != ORV_ProgressMarqueeResult::Succeeded)
         return {};
     for (const ImportSource& camera : cameras)
-        if (cameras.size() == 1 || camera.name.compare(name, Qt::CaseInsensitive) == 0 || camera.path == name)
+        if (cameras.size() == 1 || isMeant(camera))
             return camera;
     MirellMessageBox(owner, Str(29838, "No scanner or camera was found. Check that it is switched on and connected."),
         MessageButtons::Ok, MessageIcon::Information);
     return {};
 }
 
-// The desktop has found a card: "--detect /media/anna/EOS", or a camera: "--detect wia:EOS 5D".
+// The desktop has found a card: "--detect /media/anna/EOS", or a camera: "--detect wia:EOS 5D", or as it calls that
+// itself: "--detect gphoto2://Canon_EOS_5D_0123/".
 CModeFrameWnd* ImportDetected(const CDirRefTable& entries, const QString& value)
 {
     IApplication& application = *Application();
@@ -265,10 +270,12 @@ CModeFrameWnd* ImportDetected(const CDirRefTable& entries, const QString& value)
     if (!host || path.isEmpty())
         return nullptr;
     CModeFrameWnd* const frame = host->GetFrameWnd();
-    const bool isCamera = value.startsWith(u"wia:"_s, Qt::CaseInsensitive) || value.contains(u"://"_s);
+    const bool isAddress = value.contains(u"://"_s);
+    const bool isCamera = isAddress || value.startsWith(u"wia:"_s, Qt::CaseInsensitive);
     frame->Port().Post([=] {
-        const auto source = isCamera ? FindDetectedCamera(frame, value.mid(value.indexOf(u':') + 1))
-                                     : std::optional(DescribeImportSource(path));
+        const auto source = isCamera
+            ? FindDetectedCamera(frame, isAddress ? value.section(u'/', 2, 2) : value.section(u':', 1))
+            : std::optional(DescribeImportSource(path));
         if (source)
             ImportFrom(*host, *source);
     });
