@@ -118,5 +118,20 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
     program.find("“localhost” refused this.")
     program.click("Cancel")
     program.row(film.name)
-    program.close()
+
+    # Who agrees to pause isn't asked again.
+    program.click_row("Pictures")
+    program.wait_title("Pictures")
+    program.click_row(trip.name)
+    program.keys("ctrl+c")
+    program.click_row("ann")
+    program.wait_idle()
+    before = count(service, "CreateUpload")
+    service.set(delay=1)
+    program.keys("ctrl+v")
+    wait_for(lambda: count(service, "CreateUpload") > before, "the upload", 60)
+    program.keys("ctrl+w")
+    program.wait_title("Pause transfers")
+    program.click("OK")
+    assert program.process.wait(60) == 0
     assert service.get()["problems"] == []

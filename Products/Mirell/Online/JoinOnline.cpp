@@ -146,16 +146,25 @@ class CLastWindowWatch final : public QObject {
     using QObject::QObject;
     bool eventFilter(QObject* window, QEvent* event) override
     {
-        if (event->type() != QEvent::Close)
+        if (event->type() != QEvent::Close || event == m_answered)
             return false;
         auto* const frame = qobject_cast<CModeFrameWnd*>(window);
         COnlineAccountInfo* const account = COnlineAccountInfo::GetOpen();
         if (!account || !frame || !frame->isWindow() || !dynamic_cast<IModeFrame*>(frame)
-            || Application()->GetModeRegistry().GetGroups().size() > 1 || account->MayEnd(OnlineLeave::Close, frame))
+            || Application()->GetModeRegistry().GetGroups().size() > 1)
             return false;
+        if (account->MayEnd(OnlineLeave::Close, frame)) {
+            m_answered = event;
+            QMetaObject::invokeMethod(
+                this, [this] { m_answered = nullptr; }, Qt::QueuedConnection);
+            return false;
+        }
         event->ignore();
         return true;
     }
+
+    // Qt calls this twice for one event when the question has put another filter before it.
+    const QEvent* m_answered = nullptr;
 };
 
 // Folders and files of the storage are seen and used in all windows.
