@@ -12,6 +12,7 @@
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileOperations/ExplainWriteError.h"
+#include "Products/Mirell/Properties/COwnTexts.h"
 #include "Products/Mirell/Properties/MergedValues.h"
 
 #include <QJsonArray>
@@ -50,6 +51,12 @@ MetadataValue MakeList(const CMetadataFieldDefn& field, const QStringList& texts
     return value;
 }
 
+bool HoldsSeveral(METADATA_TAG tag)
+{
+    return tag == MDSF_IPTC_BYLINE || tag == MDSF_EXIF_ARTIST || tag == MDSF_IPTC_SUBJECTCODE
+        || tag == MDSF_IPTC_SCENECODE;
+}
+
 // What a person typed, as one picture gets it.
 class CTypedText {
 public:
@@ -68,25 +75,16 @@ public:
         return NeedsOwn() ? SplitAtStars(std::move(typed)).join(own) : Expand(typed);
     }
 
-    // What the picture had before `written` came into it: "Anna" of "Anna Smitt" and "* Smitt".
-    [[nodiscard]] QStringList FindOwn(QStringList texts) const
+    // "* Smith; Carl" goes around each text that the picture has, and beside them.
+    [[nodiscard]] QStringList AddTo(QStringList own) const
     {
-        const QStringList written = SplitTypedText(m_edit.tag, m_edit.written);
-        if (std::ranges::none_of(written, [&](const QString& part) { return SplitAtStars(part).size() > 1; }))
-            return texts;
-        for (const QString& part : written) {
-            const QStringList around = SplitAtStars(part);
-            const QString withoutOwn = around.join(QString());
-            if (around.size() == 1) // it stands beside them
-                texts.removeAll(withoutOwn);
-            else
-                for (QString& text : texts) {
-                    const auto length = (text.size() - withoutOwn.size()) / (around.size() - 1);
-                    const QString own = text == withoutOwn.trimmed() ? QString() : text.mid(around[0].size(), length);
-                    if (text == around.join(own).trimmed())
-                        text = own;
-                }
-        }
+        if (own.isEmpty())
+            own.emplace_back();
+        QStringList texts;
+        for (const QString& part : SplitTypedText(m_edit.tag, m_edit.text))
+            for (const QString& each : own)
+                texts += SplitTypedText(m_edit.tag, Get(part, each));
+        texts.removeDuplicates();
         return texts;
     }
 
@@ -128,52 +126,42 @@ MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit, int index
             old = ReadFromFile(entry, edit.tag);
         return old;
     };
-    // What "*" stands for. Of two fields that say the same, a file may have only one.
-    const auto readOwnTexts = [&] {
-        QStringList own;
-        if ((!readOld().GetStrings(own) || own.join(QString()).isEmpty()) && GetPairedField(edit.tag) >= 0)
-            ReadFromFile(entry, GetPairedField(edit.tag)).GetStrings(own);
-        return own;
+    // Of two fields that say the same, a file may have only one.
+    const auto readTexts = [&] {
+        QStringList texts;
+        if ((!readOld().GetStrings(texts) || texts.join(QString()).isEmpty()) && GetPairedField(edit.tag) >= 0)
+            ReadFromFile(entry, GetPairedField(edit.tag)).GetStrings(texts);
+        return HoldsSeveral(edit.tag) ? SplitTypedText(edit.tag, texts.join(u"; "_s)) : texts;
     };
+    const bool isMulti = IsMultiValue(field.GetKind());
     const CTypedText typed(edit, entry, index);
-    if (IsMultiValue(field.GetKind())) {
-        QStringList wanted;
-        if (!edit.separator.isNull()) {
-            readOld().GetStrings(wanted);
-            for (QString& text : wanted)
-                text.replace(u',', edit.separator).replace(u';', edit.separator);
-            wanted.removeDuplicates();
-        } else if (typed.NeedsOwn()) {
-            QStringList own = typed.FindOwn(readOwnTexts());
-            if (own.isEmpty())
-                own.emplace_back();
-            for (const QString& part : SplitTypedText(edit.tag, edit.text))
-                for (const QString& each : own)
-                    wanted += SplitTypedText(edit.tag, typed.Get(part, each));
-            wanted.removeDuplicates();
-        } else if (!edit.text.isEmpty()) {
-            wanted = SplitTypedText(edit.tag, typed.Get(edit.text));
-        } else {
-            FieldEdit expanded = edit;
-            for (QString& text : expanded.added)
-                text = typed.Get(text);
-            if (!edit.isWholeList)
-                readOld().GetStrings(wanted);
-            wanted = ChangeList(wanted, expanded);
-        }
-        return MakeList(field, wanted, dataManager.GetMetadataHandler());
-    }
-    QString own;
+    QStringList texts;
     if (typed.NeedsOwn()) {
-        if (!readOld().GetText(own) || own.isEmpty())
-            own = readOwnTexts().join(u"; "_s);
-        own = typed.FindOwn({own}).value(0);
+        static COwnTexts s_ownTexts;
+        const QStringList own = s_ownTexts.Find(edit, entry.GetPath(), readTexts());
+        texts = typed.AddTo(own);
+        s_ownTexts.Keep(edit.tag, entry.GetPath(), own, texts);
+    } else if (!isMulti || !edit.text.isEmpty()) {
+        texts = SplitTypedText(edit.tag, typed.Get(edit.text));
+    } else if (!edit.separator.isNull()) {
+        readOld().GetStrings(texts);
+        for (QString& text : texts)
+            text.replace(u',', edit.separator).replace(u';', edit.separator);
+        texts.removeDuplicates();
+    } else {
+        FieldEdit expanded = edit;
+        for (QString& text : expanded.added)
+            text = typed.Get(text);
+        if (!edit.isWholeList)
+            readOld().GetStrings(texts);
+        texts = ChangeList(texts, expanded);
     }
-    const QString text = SplitTypedText(edit.tag, typed.Get(edit.text, own)).join(u"; "_s);
-    if (text.isEmpty())
+    if (isMulti)
+        return MakeList(field, texts, dataManager.GetMetadataHandler());
+    if (texts.isEmpty())
         value.SetEmpty(&field);
     else
-        value.SetFromText(&field, text);
+        value.SetFromText(&field, texts.join(u"; "_s));
     return value;
 }
 
@@ -283,10 +271,8 @@ QString ToPlainText(const MetadataValue& value)
 
 QStringList SplitTypedText(METADATA_TAG tag, const QString& text)
 {
-    const bool holdsSeveral = tag == MDSF_IPTC_BYLINE || tag == MDSF_EXIF_ARTIST || tag == MDSF_IPTC_SUBJECTCODE
-        || tag == MDSF_IPTC_SCENECODE;
     QStringList values;
-    for (const QString& part : holdsSeveral ? text.split(u';') : QStringList{text})
+    for (const QString& part : HoldsSeveral(tag) ? text.split(u';') : QStringList{text})
         if (const QString value = part.trimmed(); !value.isEmpty() && !values.contains(value))
             values += value;
     return values;
@@ -393,7 +379,8 @@ bool ApplyAssignments(
             if (const int64_t id = ObtainTypedKeyword(dataManager, CTypedText(edit, *entries[0], number).Get(text)))
                 removed.Add(id);
         for (const int64_t id : removed)
-            done &= keywords.RemoveKeyword(id, entries);
+            if (!added.Contains(id)) // the same one, written in another way: "dog" and "Dog<Pets"
+                done &= keywords.RemoveKeyword(id, entries);
         return done;
     }
     const auto change = [&](auto& helper) {

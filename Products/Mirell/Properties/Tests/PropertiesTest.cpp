@@ -124,6 +124,17 @@ TEST_F(PropertiesFromCatalog, WhatIsAddedToCatalogTextsSurvivesAKillAndIsAddedOn
         EXPECT_EQ(entry->GetNotes(LoadMode::CatalogAgain), u"Lake in summer"_s) << qPrintable(entry->GetName());
 }
 
+TEST_F(PropertiesFromCatalog, AKeywordThatIsOnlyWrittenInAnotherWayStays)
+{
+    WritePicture("a.jpg");
+    Open();
+    const CDirRefTable pictures({Entry("a.jpg")});
+    ASSERT_TRUE(ApplyAssignments(pictures, {.tag = MDSF_DB_KEYWORDS, .added = {u"dog<pets"_s, u"lake"_s}}, *data));
+    ASSERT_TRUE(ApplyAssignments(
+        pictures, {.tag = MDSF_DB_KEYWORDS, .added = {u"Dog"_s}, .removed = {u"dog<pets"_s, u"lake"_s}}, *data));
+    EXPECT_EQ(MergeValues(pictures, {MDSF_DB_KEYWORDS}, *data).at(MDSF_DB_KEYWORDS).GetText(), u"dog"_s);
+}
+
 TEST_F(PropertiesFromCatalog, AfterAKillAnotherPictureOfTheSameNameGetsNothingUnasked)
 {
     WritePicture("a.jpg");
@@ -423,10 +434,13 @@ TEST_F(Properties, WhoCorrectsWhatWasAddedDoesntAddItAgain)
         QString own, written, corrected, result;
     } cases[] = {
         {MDSF_IPTC_HEADLINE, u"Anna"_s, u"* Smitt"_s, u"* Smith"_s, u"Anna Smith"_s},
+        {MDSF_IPTC_HEADLINE, u"Anna Smitt"_s, u"* Smitt"_s, u"* Smith"_s, u"Anna Smitt Smith"_s},
         {MDSF_IPTC_HEADLINE, {}, u"* Smitt"_s, u"* Smith"_s, u"Smith"_s},
         {MDSF_IPTC_HEADLINE, u"Lake"_s, u"<01> *, *?"_s, u"<01>: *"_s, u"01: Lake"_s},
         {MDSF_IPTC_HEADLINE, u"2 * 3"_s, u"*0"_s, u"*1"_s, u"2 * 31"_s},
         {MDSF_IPTC_BYLINE, u"Anna; Bert"_s, u"* Smitt; Car"_s, u"* Smith; Carl"_s, u"Anna Smith, Bert Smith, Carl"_s},
+        {MDSF_IPTC_BYLINE, u"Anna; Bert"_s, u"*; Bert"_s, u"*; Carl"_s, u"Anna, Bert, Carl"_s},
+        {MDSF_EXIF_ARTIST, u"Anna; Bert"_s, u"* Smitt; Car"_s, u"* Smith; Carl"_s, u"Anna Smith; Bert Smith; Carl"_s},
     };
     const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"Lake"_s, u"water"_s);
     for (const auto& [tag, own, written, corrected, result] : cases) {
