@@ -52,6 +52,28 @@ QString ExplainChanged(const std::vector<FieldEdit>& edits, CDataManager& dataMa
     return Str(59156, "It was changed after “%1” was typed").arg(Quote(edits, dataManager));
 }
 
+// A file gets all of its fields at once. Where one can't tell, it counts as written.
+bool SaysWhatWasTyped(const IDirEntry& file, const std::vector<FieldEdit>& edits)
+{
+    const auto isOfFile = [](const FieldEdit& edit) { return !IsAssignedField(edit.tag) && !IsCatalogField(edit.tag); };
+    const auto isThere = [&](const FieldEdit& edit) {
+        if (!isOfFile(edit) || edit.isOfPair || edit.time || edit.text.contains(u'<'))
+            return true;
+        const QString text = ToPlainText(ReadFromFile(file, edit.tag));
+        const QStringList parts = edit.keepsOwnText ? edit.text.split(u'*') : SplitTypedText(edit.tag, edit.text);
+        return std::ranges::all_of(parts, [&](const QString& part) { return text.contains(part.trimmed()); });
+    };
+    return std::ranges::any_of(edits, isOfFile) && std::ranges::all_of(edits, isThere);
+}
+
+// One that was in work when the program was killed has its text, or it is another one now.
+CWriteNote::Picture LookAt(const IDirEntry& file, CWriteNote& note, const std::vector<FieldEdit>& edits)
+{
+    const CWriteNote::Picture picture = note.LookAt(file.GetPath());
+    return picture == CWriteNote::Picture::HasText && !SaysWhatWasTyped(file, edits) ? CWriteNote::Picture::Changed
+                                                                                     : picture;
+}
+
 // What is to be added to texts of the catalog, by their fields. Those that a killed program has added to are taken out.
 QJsonObject FindCatalogTexts(const DirEntryRefCountPtr& file, CWriteNote& note, std::vector<FieldEdit>& edits)
 {
@@ -90,7 +112,7 @@ CDirRefTable FindFiles(const CDirRefTable& entries)
 orv::Result<> WriteNoted(const DirEntryRefCountPtr& file, CWriteNote& note, std::vector<FieldEdit> edits, int number)
 {
     const QString path = file->GetPath();
-    const CWriteNote::Picture picture = note.LookAt(path);
+    const CWriteNote::Picture picture = LookAt(*file, note, edits);
     if (picture != CWriteNote::Picture::Waits && !file->Exists(true))
         return orv::Failure(Str(59103, "The file isn't there any more.").toStdString());
     std::vector<FieldEdit> refused;
@@ -211,7 +233,7 @@ void CMetadataWriter::LeaveOutChanged(Waiting& waiting)
     Failures failures{{{}, job.edits}, {}};
     for (int i = 0; i < job.entries.GetCount(); ++i) {
         const DirEntryRefCountPtr& file = job.entries[i];
-        const bool isChanged = note->LookAt(file->GetPath()) == CWriteNote::Picture::Changed;
+        const bool isChanged = LookAt(*file, *note, job.edits) == CWriteNote::Picture::Changed;
         const bool isGone = isChanged && !file->Exists(true);
         const bool isLeftOut = isGone || (isChanged && !file->IsFolder()); // folders change with each file in them
         Job& to = isLeftOut ? failures.job : rest;

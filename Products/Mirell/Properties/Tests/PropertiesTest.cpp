@@ -176,6 +176,33 @@ TEST_F(PropertiesFromCatalog, AfterAKillAnotherPictureOfTheSameNameGetsNothingUn
     }
 }
 
+TEST_F(PropertiesFromCatalog, NeitherDoesOneThatTookTheNameOfAPictureInWork)
+{
+    WritePicture("a.jpg");
+    WritePicture("b.jpg");
+    Open();
+    const FieldEdit notes{MDSF_DB_NOTES, u"Rain"_s}, headline{MDSF_IPTC_HEADLINE, u"Lake"_s};
+    const std::pair<DirEntryRefCountPtr, std::vector<FieldEdit>> cases[]
+        = {{Entry("a.jpg"), {notes}}, {Entry("b.jpg"), {notes, headline}}};
+    for (const auto& [entry, edits] : cases) {
+        {
+            CWriteNote note;
+            note.Keep({CDirRefTable({entry}), edits});
+            note.Begin(entry->GetPath()); // and here it was killed
+        }
+        QImage image(30, 30, QImage::Format_RGB32);
+        image.fill(Qt::red);
+        ASSERT_TRUE(image.save(entry->GetPath()));
+        CMetadataWriter writer(*data);
+        int told = 0;
+        QObject::connect(&writer, &CMetadataWriter::Failed, [&told] { ++told; });
+        const auto note = std::make_shared<CWriteNote>(CWriteNote::FindLeft().at(0));
+        writer.WriteLeft(note, note->Read(*data));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return told == 1; })) << qPrintable(entry->GetName());
+        EXPECT_EQ(entry->GetNotes(LoadMode::CatalogAgain), QString());
+    }
+}
+
 TEST_F(Properties, OfAHugeSelectionOnlyMarksAreCompared)
 {
     const CDirRefTable entries(CDirRefTable::Entries(MostCompared + 1, AddPicture(u"a.jpg"_s, u"Lake"_s, u"water"_s)));
