@@ -514,9 +514,12 @@ CResultPage::Result CGaldenoWizard::Build(CWorkPage::Host& host)
         return result;
     }
     result.heading = Str(1463, "The slide show has been created.");
-    if (const qsizetype missing = built->missingPictures.size() + built->missingSounds.size())
+    if (const qsizetype missing = built->missingPictures.size())
         result.details.append(
             Str(266584, "Files that can't be read were left out: %1").arg(QLocale().toString(missing)));
+    if (const qsizetype missing = built->missingSounds.size())
+        result.details.append(
+            Str(266586, "Sounds that can't be played were left out: %1").arg(QLocale().toString(missing)));
     result.files = built->missingPictures + built->missingSounds;
     if (kind == ShowKind::Flash) // the others have a button for it
         result.links.emplace_back(Str(266543, "Start the show"), order.output);
