@@ -59,8 +59,13 @@ bool SaysWhatWasTyped(const IDirEntry& file, const std::vector<FieldEdit>& edits
     const auto isThere = [&](const FieldEdit& edit) {
         if (!isOfFile(edit) || edit.isOfPair || edit.time || edit.text.contains(u'<'))
             return true;
-        const QString text = ToPlainText(ReadFromFile(file, edit.tag));
-        const QStringList parts = edit.keepsOwnText ? edit.text.split(u'*') : SplitTypedText(edit.tag, edit.text);
+        const MetadataValue value = ReadFromFile(file, edit.tag);
+        QString text = ToPlainText(value);
+        if (MetadataValue::Items items; value.GetList(items)) // a choice is typed as its key
+            for (const auto& item : items)
+                text += item.KEY;
+        // "* Smith; Carl" became "Anna Smith" and "Carl", "2 \* 3" became "2 * 3".
+        const QStringList parts = QString(edit.text).replace(u"\\*"_s, u"*"_s).replace(u';', u'*').split(u'*');
         return std::ranges::all_of(parts, [&](const QString& part) { return text.contains(part.trimmed()); });
     };
     return std::ranges::any_of(edits, isOfFile) && std::ranges::all_of(edits, isThere);

@@ -264,11 +264,13 @@ TEST_F(Properties, WhatAKilledProgramHasNotWrittenIsWrittenAtItsNextStart)
         AddPicture(u"c.jpg"_s, {}, {}), AddPicture(u"d.jpg"_s, {}, {})});
     FieldEdit edit{MDSF_IPTC_CAPTIONABSTRACT, u"* <01>"_s, true};
     edit.hasPlaceholders = true;
+    const std::vector<FieldEdit> edits{
+        edit, {MDSF_IPTC_BYLINE, u"* Smith; Carl"_s, true}, {MDSF_IPTC_HEADLINE, uR"(2 \* 3)"_s, true}};
     {
         CWriteNote note;
-        note.Keep({entries, {edit}});
+        note.Keep({entries, edits});
         note.Begin(entries[0]->GetPath());
-        ASSERT_TRUE(ApplyEdits(entries[0], {edit})); // and here it was killed
+        ASSERT_TRUE(ApplyEdits(entries[0], edits)); // and here it was killed
     }
     ASSERT_TRUE(QFile::remove(entries[2]->GetPath()));
     ASSERT_TRUE(ApplyEdits(entries[3], {{MDSF_IPTC_CAPTIONABSTRACT, u"By others"_s}}));
