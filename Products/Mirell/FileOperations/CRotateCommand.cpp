@@ -33,12 +33,14 @@ void CRotateCommand::Add(const CDirRefTable& entries, int degrees)
         waiting.emplace(turn.picture.Get(), &turn);
     for (const DirEntryRefCountPtr& entry : entries) {
         const auto [known, isNew] = waiting.try_emplace(entry.Get(), nullptr);
-        if (WaitingTurn* const turn = std::exchange(known->second, nullptr)) // several groups may show it
-            turn->degrees += degrees - (turn->degrees + degrees > Whole ? Whole : 0);
-        else if (isNew && IsStillPicture(*entry))
-            m_waiting.push_back({entry, degrees});
+        if (WaitingTurn* const turn = std::exchange(known->second, nullptr)) { // several groups may show it
+            turn->degrees = (turn->degrees + degrees) % Whole;
+            turn->storesUpright |= degrees == 0;
+        } else if (isNew && IsStillPicture(*entry)) {
+            m_waiting.push_back({entry, degrees, degrees == 0});
+        }
     }
-    std::erase_if(m_waiting, [](const WaitingTurn& turn) { return turn.degrees == Whole; });
+    std::erase_if(m_waiting, [](const WaitingTurn& turn) { return turn.degrees == 0 && !turn.storesUpright; });
     m_isNoted = false;
 }
 

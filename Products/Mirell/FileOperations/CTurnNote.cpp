@@ -52,10 +52,11 @@ void CTurnNote::Keep(const std::deque<WaitingTurn>& waiting, const std::stop_tok
 {
     QSet<QString> folders;
     QJsonArray files;
-    for (const auto& [picture, degrees] : waiting) {
-        CPendingWrites::Get().WaitFor(CDirRefTable({picture}), quit); // it would look changed
-        folders.insert(orv::GetParentPath(picture->GetPath()));
-        files << QJsonArray{picture->GetPath(), DescribeFile(*picture), degrees};
+    for (const WaitingTurn& turn : waiting) {
+        CPendingWrites::Get().WaitFor(CDirRefTable({turn.picture}), quit); // it would look changed
+        const QString path = turn.picture->GetPath();
+        folders.insert(orv::GetParentPath(path));
+        files << QJsonArray{path, DescribeFile(*turn.picture), turn.degrees};
     }
     const std::lock_guard guard(m_lock);
     if (quit.stop_requested()) // who cancelled has ended the note

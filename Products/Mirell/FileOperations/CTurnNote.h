@@ -16,6 +16,7 @@ class CBatchJournal;
 struct WaitingTurn {
     DirEntryRefCountPtr picture;
     int degrees;
+    bool storesUpright = false; // also when its turns cancel each other out
 };
 
 // All of it on workers.

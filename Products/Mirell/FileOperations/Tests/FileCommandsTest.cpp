@@ -1,4 +1,6 @@
+#include "Common/Metadata/FileMetadata.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
+#include "Products/Mirell/FileOperations/CRotateCommand.h"
 #include "Products/Mirell/FileOperations/FileNames.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Tests/TestPictures.h"
@@ -152,6 +154,23 @@ TEST_F(FileCommands, TurnedPicturesShowTurned)
             return picture.height() > picture.width();
         },
         20'000));
+}
+
+TEST_F(FileCommands, TurningThereAndBackDoesntTakeBackStoringUpright)
+{
+    const QString path = m_pictures.Path(QStringLiteral("red.jpg"));
+    ASSERT_TRUE(QImage(320, 160, QImage::Format_RGB32).save(path));
+    ExifMetadata exif;
+    exif.Add(ExifMetadataItem::Short(274, 8)); // the camera was held upright
+    ASSERT_TRUE(WriteFileMetadata(path, {.exif = &exif}));
+    const auto turn = [this](const QString& name, int degrees) {
+        const DirEntryRefCountPtr picture = m_window.GetDataManager()->GetEntryForPath(m_pictures.Path(name));
+        CRotateCommand::Rotate(m_window, CDirRefTable({picture}), degrees);
+    };
+    turn(QStringLiteral("green.jpg"), 90); // the other one waits
+    for (const int degrees : {0, 90, 270})
+        turn(QStringLiteral("red.jpg"), degrees);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return ReadPictureSummary(path)->orientation == 1; }, 20'000));
 }
 
 } // namespace
