@@ -28,6 +28,8 @@
 #include "Products/Mirell/Shell/Services.h"
 #include "Products/Mirell/Shell/Switches.h"
 
+#include <QUrl>
+
 #include <cerrno>
 #include <thread>
 
@@ -224,7 +226,7 @@ private:
     orv::CVolumeWatch m_watch;
 };
 
-// A camera by its name or number. When none has it, the only one that is connected is meant.
+// A camera by its name, number or "[port]". When none has it, the only one that is connected is meant.
 std::optional<ImportSource> FindDetectedCamera(QWidget* owner, const QString& name)
 {
     static bool s_isLooking = false; // desktops may tell of each memory of a phone
@@ -232,7 +234,9 @@ std::optional<ImportSource> FindDetectedCamera(QWidget* owner, const QString& na
         return {};
     const auto done = qScopeGuard([] { s_isLooking = false; });
     const auto isMeant = [&](const ImportSource& camera) {
-        return camera.name.compare(name, Qt::CaseInsensitive) == 0 || camera.path == name;
+        const auto device = CWPDDeviceManager::Get().FindDevice(camera.folder);
+        return camera.name.compare(name, Qt::CaseInsensitive) == 0 || camera.path == name
+            || (device && name == u"[%1]"_s.arg(QString::fromStdString(device->GetIdentity().port)));
     };
     std::vector<ImportSource> cameras;
     const auto looked = CMirellMarqueeProgressDialog::Run(owner,
@@ -259,7 +263,7 @@ std::optional<ImportSource> FindDetectedCamera(QWidget* owner, const QString& na
 }
 
 // The desktop has found a card: "--detect /media/anna/EOS", or a camera: "--detect wia:EOS 5D", or as it calls that
-// itself: "--detect gphoto2://Canon_EOS_5D_0123/".
+// itself: "--detect gphoto2://Canon_EOS_5D_0123/" or "--detect gphoto2://%5Busb%3A001%2C005%5D/".
 CModeFrameWnd* ImportDetected(const CDirRefTable& entries, const QString& value)
 {
     IApplication& application = *Application();
@@ -272,10 +276,10 @@ CModeFrameWnd* ImportDetected(const CDirRefTable& entries, const QString& value)
     CModeFrameWnd* const frame = host->GetFrameWnd();
     const bool isAddress = value.contains(u"://"_s);
     const bool isCamera = isAddress || value.startsWith(u"wia:"_s, Qt::CaseInsensitive);
+    const QString camera
+        = isAddress ? QUrl::fromPercentEncoding(value.section(u'/', 2, 2).toUtf8()) : value.section(u':', 1);
     frame->Port().Post([=] {
-        const auto source = isCamera
-            ? FindDetectedCamera(frame, isAddress ? value.section(u'/', 2, 2) : value.section(u':', 1))
-            : std::optional(DescribeImportSource(path));
+        const auto source = isCamera ? FindDetectedCamera(frame, camera) : std::optional(DescribeImportSource(path));
         if (source)
             ImportFrom(*host, *source);
     });
