@@ -141,8 +141,10 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.wait_idle()
     shot("camera-pulled")
 
-    # The desktop tells of it before it answers.
-    desktop.start_again("MirellDesk", "--detect=wia:EOS")
+    # The desktop tells of it before it answers, and calls it by the folder in which it shows its files.
+    shown = desktop.folder / "gvfs/gphoto2:host=EOS"
+    shown.mkdir(parents=True)
+    desktop.start_again("MirellDesk", "--detect", shown)
     bag.rename(camera)
     program.find("Import from EOS")
     program.keys("Escape")

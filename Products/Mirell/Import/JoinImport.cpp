@@ -28,6 +28,7 @@
 #include "Products/Mirell/Shell/Services.h"
 #include "Products/Mirell/Shell/Switches.h"
 
+#include <QRegularExpression>
 #include <QUrl>
 
 #include <cerrno>
@@ -262,8 +263,16 @@ std::optional<ImportSource> FindDetectedCamera(QWidget* owner, const QString& na
     return {};
 }
 
-// The desktop has found a card: "--detect /media/anna/EOS", or a camera: "--detect wia:EOS 5D", or as it calls that
-// itself: "--detect gphoto2://Canon_EOS_5D_0123/" or "--detect gphoto2://%5Busb%3A001%2C005%5D/".
+// The name in "wia:EOS 5D", or the one that desktops give a camera: "gphoto2://Canon_EOS_5D_0123/", or where they show
+// its files, "/run/user/1000/gvfs/gphoto2:host=Canon_EOS_5D_0123". Of folders and cards: nothing.
+QString FindCameraName(const QString& detected)
+{
+    static const QRegularExpression s_camera(u"(?|^wia:(.+)|^\\w+://([^/]+)|/gvfs/(?:gphoto2|mtp):host=([^/]+))"_s,
+        QRegularExpression::CaseInsensitiveOption);
+    return QUrl::fromPercentEncoding(s_camera.match(detected).captured(1).toUtf8());
+}
+
+// The desktop has found a card or camera: "--detect /media/anna/EOS", "--detect=wia:EOS 5D".
 CModeFrameWnd* ImportDetected(const CDirRefTable& entries, const QString& value)
 {
     IApplication& application = *Application();
@@ -274,12 +283,10 @@ CModeFrameWnd* ImportDetected(const CDirRefTable& entries, const QString& value)
     if (!host || path.isEmpty())
         return nullptr;
     CModeFrameWnd* const frame = host->GetFrameWnd();
-    const bool isAddress = value.contains(u"://"_s);
-    const bool isCamera = isAddress || value.startsWith(u"wia:"_s, Qt::CaseInsensitive);
-    const QString camera
-        = isAddress ? QUrl::fromPercentEncoding(value.section(u'/', 2, 2).toUtf8()) : value.section(u':', 1);
+    const QString camera = FindCameraName(path);
     frame->Port().Post([=] {
-        const auto source = isCamera ? FindDetectedCamera(frame, camera) : std::optional(DescribeImportSource(path));
+        const auto source
+            = camera.isEmpty() ? std::optional(DescribeImportSource(path)) : FindDetectedCamera(frame, camera);
         if (source)
             ImportFrom(*host, *source);
     });
