@@ -9,8 +9,10 @@
 #include <QSet>
 
 #include <fcntl.h>
+#include <linux/fs.h>
 #include <sqlite3.h>
 #include <sys/file.h>
+#include <sys/ioctl.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
@@ -66,6 +68,30 @@ RegistryNode::Entry EntryAt(sqlite3_stmt* statement, int column) // name, type, 
 QString ParentOf(const QString& path)
 {
     return path.left(std::max<qsizetype>(path.lastIndexOf(u'\\'), 0));
+}
+
+// Btrfs gives new room to what changes in a file. A full disk has none, and kills who writes into a mapped file: so the
+// files that are made here from now on change in place.
+void ChangeFilesInPlace(const std::string& folder)
+{
+    const int handle = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    int flags = 0;
+    if (handle >= 0 && ioctl(handle, FS_IOC_GETFLAGS, &flags) == 0 && (flags & FS_NOCOW_FL) == 0) {
+        flags |= FS_NOCOW_FL;
+        ioctl(handle, FS_IOC_SETFLAGS, &flags); // others can't, and needn't
+    }
+    if (handle >= 0)
+        close(handle);
+}
+
+// Changes are written into the log. With its room kept, also for the next runs, a full disk takes none of them.
+void KeepRoomForLog(const std::string& file)
+{
+    const int log = open((file + "-wal").c_str(), O_WRONLY | O_CLOEXEC);
+    if (log < 0)
+        return;
+    fallocate(log, FALLOC_FL_KEEP_SIZE, 0, 2 * s_longLog * 4096); // some disks can't
+    close(log);
 }
 
 // Brings what the log holds into the file, and begins the log anew: whoever writes there first waits for the disk, too.
@@ -125,6 +151,7 @@ void WipeOldSettings()
             qCWarning(logRegistry) << "old settings stay in their file:" << sqlite3_errmsg(database);
     }
     sqlite3_close(database);
+    KeepRoomForLog(ToFileBytes(UsersFile()));
 }
 
 CRegistryStore& CRegistryStore::Instance()
@@ -138,6 +165,7 @@ CRegistryStore::CRegistryStore(const QString& file)
 {
     m_path = ToFileBytes(m_file);
     m_counterPath = m_path + ".counter";
+    ChangeFilesInPlace(m_path.substr(0, m_path.rfind('/')));
     OpenCounters();
     Open();
     if (file.isEmpty())
@@ -172,6 +200,7 @@ void CRegistryStore::Open()
         m_patience = s_patienceToOpen; // whoever can't open it has no settings until its end
         if (OpenDatabase() && ReadChanges()) {
             m_canWrite = true;
+            KeepRoomForLog(m_path);
             m_patience = s_patienceWithLocked;
             RemoveOldMarks();
             m_patience = s_patience;

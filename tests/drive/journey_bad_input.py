@@ -155,3 +155,17 @@ with Desktop(sys.argv[1]) as desktop:
         program.row("IMG_001.jpg")
         ends_soon(program)
         subprocess.run(["umount", "--lazy", home], check=True)
+
+        # A full disk takes no settings: they have room of their own.
+        subprocess.run(["mount", "-t", "tmpfs", "-o", "size=200m", "none", home], check=True)
+        program = desktop.start("MirellDesk", home)
+        program.wait_idle()
+        subprocess.run(["dd", "if=/dev/zero", f"of={home}/fill", "bs=4k"], stderr=subprocess.DEVNULL)
+        program.menu("Window", "Workspaces", "Save the workspace…")
+        program.wait_title("Save the workspace")
+        program.type("Sorting")
+        program.keys("Return")
+        program.wait_notice("Sorting")
+        program.kill()
+        program = desktop.start("MirellDesk", home)
+        program.menu("Window", "Workspaces", "Sorting")
