@@ -26,9 +26,10 @@ void CProcessChannel::Close()
 void CProcessChannel::Write(const QByteArray& message)
 {
     // The same bytes once more are a message too, but no change that anybody would be told of.
-    const CRegistryTransaction transaction;
+    CRegistryTransaction transaction;
     m_write.DeleteValue(u"DATA"_s);
     m_write.SetBinary(u"DATA"_s, message);
+    transaction.Commit(); // or never: late, it would mean something else
 }
 
 QByteArray CProcessChannel::Take(std::chrono::milliseconds timeout, const std::stop_token& stop)

@@ -130,14 +130,14 @@ bool CFileScanNotifier::Notify(const QStringList& paths)
 {
     if (paths.isEmpty())
         return true;
-    const CRegistryTransaction transaction; // nobody else takes the same number meanwhile
+    CRegistryTransaction transaction; // nobody else takes the same number meanwhile
     const std::vector<int> taken = GetListNumbers();
     const int newest = taken.empty() ? 0 : taken.back(), next = newest % s_lastList + 1;
     const bool isFull = std::ranges::find(taken, next) != taken.end(); // then the newest one becomes longer
     const RegKey key(RegRoot::User, ReceivedFilesKey().Path());
     const QString name = QString::number(isFull ? newest : next);
-    return key.SetString(name, ToText((isFull ? FromText(key.GetString(name, {})) : QStringList()) + paths))
-        == RegResult::Done;
+    key.SetString(name, ToText((isFull ? FromText(key.GetString(name, {})) : QStringList()) + paths));
+    return transaction.Commit() == RegResult::Done;
 }
 
 bool HasPendingFileScanLists()

@@ -598,6 +598,7 @@ RegResult CRegistryStore::Create(const CRegistryKey& key)
     if (Find(key))
         return RegResult::Done;
     Begin();
+    m_writes.push_back({key.m_root, key.m_folded, std::nullopt, [=, this] { Create(key); }});
     if (!StartWriting() || !MakeNode(key))
         m_failed = true;
     return End();
@@ -615,7 +616,8 @@ RegResult CRegistryStore::SetValue(const CRegistryKey& key, const QString& name,
     }
 
     Begin();
-    m_writes.emplace_back([=, this, bytes = data.toByteArray()] { SetValue(key, name, type, bytes); });
+    m_writes.push_back({key.m_root, key.m_folded, folded,
+        [=, this, bytes = data.toByteArray()] { SetValue(key, name, type, bytes); }});
     const RegistryNodePtr node = StartWriting() ? MakeNode(key) : nullptr;
     sqlite3_stmt* insert = Statement("INSERT INTO value VALUES(?, ?, ?, ?, ?) ON CONFLICT(key, folded) DO UPDATE"
                                      " SET type = excluded.type, data = excluded.data");
@@ -650,7 +652,7 @@ RegResult CRegistryStore::DeleteValue(const CRegistryKey& key, const QString& na
         return RegResult::NotFound;
 
     Begin();
-    m_writes.emplace_back([=, this] { DeleteValue(key, name); });
+    m_writes.push_back({key.m_root, key.m_folded, folded, [=, this] { DeleteValue(key, name); }});
     const bool isWriting = StartWriting();
     const RegistryNodePtr node = isWriting ? Find(key) : nullptr;
     if (isWriting && (!node || !node->values.contains(folded))) {
@@ -681,7 +683,7 @@ RegResult CRegistryStore::DeleteTree(const CRegistryKey& key, bool onlyWithoutSu
     if (!Find(key) && !HasUnwritten())
         return RegResult::NotFound;
     Begin();
-    m_writes.emplace_back([=, this] { DeleteTree(key, onlyWithoutSubKeys); });
+    m_writes.push_back({key.m_root, key.m_folded, std::nullopt, [=, this] { DeleteTree(key, onlyWithoutSubKeys); }});
     if (!StartWriting()) {
         m_failed = true;
         return End();
@@ -721,27 +723,26 @@ RegResult CRegistryStore::DeleteTree(const CRegistryKey& key, bool onlyWithoutSu
     return End();
 }
 
-void CRegistryStore::Begin(IfLocked ifLocked)
+void CRegistryStore::Begin()
 {
     m_lock.lock();
     if (m_depth == 0 && !m_heldUp.empty())
         TryHeldUp();
     Refresh();
-    if (m_depth++ == 0)
-        m_ifLocked = ifLocked;
+    ++m_depth;
 }
 
-RegResult CRegistryStore::End()
+RegResult CRegistryStore::End(IfFails ifFails)
 {
-    const RegResult result = --m_depth > 0 ? (m_failed ? RegResult::CantWrite : RegResult::Done) : Commit();
+    const RegResult result = --m_depth > 0 ? (m_failed ? RegResult::CantWrite : RegResult::Done) : Commit(ifFails);
     m_lock.unlock();
     return result;
 }
 
-RegResult CRegistryStore::Commit()
+RegResult CRegistryStore::Commit(IfFails ifFails)
 {
     if (m_failed)
-        return Failed();
+        return Failed(ifFails);
     if (!m_writing)
         return RegResult::Done;
 
@@ -749,7 +750,7 @@ RegResult CRegistryStore::Commit()
     const bool done = Run("COMMIT");
     const uint64_t after = m_counters->finished.fetch_add(1);
     if (!done)
-        return Failed();
+        return Failed(ifFails);
     m_writing = false;
     m_writes.clear();
     if (before == m_seen && after == m_seen)
@@ -759,17 +760,20 @@ RegResult CRegistryStore::Commit()
     return RegResult::Done;
 }
 
-RegResult CRegistryStore::Failed()
+RegResult CRegistryStore::Failed(IfFails ifFails)
 {
     const bool wrote = m_writing;
     m_failed = m_writing = false;
     const bool isDamaged = m_canWrite && (m_error == SQLITE_CORRUPT || m_error == SQLITE_NOTADB);
-    const std::vector<Write> writes = std::exchange(m_writes, {});
-    if (m_ifLocked == IfLocked::WriteLater) {
-        if (m_canWrite && (m_error == SQLITE_BUSY || m_error == SQLITE_FULL))
-            m_heldUp.insert(m_heldUp.end(), writes.begin(), writes.end());
-        else // who lives in a read-only home knows it, and isn't told at each end
-            m_hasLost |= !isDamaged && access(m_counterPath.c_str(), W_OK) == 0;
+    std::vector<Write> writes = std::exchange(m_writes, {});
+    if (ifFails == IfFails::WriteLater) {
+        if (!m_canWrite) // who lives in a read-only home knows it, and isn't told at each end
+            m_hasLost |= access(m_counterPath.c_str(), W_OK) == 0;
+        else if (!isDamaged)
+            for (Write& write : writes) {
+                std::erase_if(m_heldUp, [&](const Write& older) { return write.Replaces(older); });
+                m_heldUp.push_back(std::move(write));
+            }
     }
     if (!m_canWrite)
         return RegResult::CantWrite;
@@ -799,9 +803,9 @@ RegResult CRegistryStore::Failed()
 void CRegistryStore::TryHeldUp()
 {
     const std::vector<Write> writes = std::exchange(m_heldUp, {});
-    Begin(IfLocked::WriteLater);
+    Begin();
     for (const Write& write : writes)
-        write();
+        write.call();
     End();
 }
 
@@ -816,9 +820,10 @@ bool CRegistryStore::WriteHeldUp(std::chrono::milliseconds patience)
     const auto end = std::chrono::steady_clock::now() + patience;
     for (;; std::this_thread::sleep_for(50ms)) {
         std::lock_guard lock(m_lock);
-        if (m_heldUp.empty() || std::chrono::steady_clock::now() > end)
+        if (!m_heldUp.empty())
+            TryHeldUp();
+        if (m_heldUp.empty() || m_error != SQLITE_BUSY || std::chrono::steady_clock::now() > end)
             return m_heldUp.empty() && !m_hasLost;
-        TryHeldUp();
     }
 }
 

@@ -1,21 +1,11 @@
-// CSettingsToKeep: a CRegistryTransaction for settings that nobody would miss at once, such as a layout.
-//
-// While other programs keep the settings' file locked, or the disk is full, they wait for the next chance; until then,
-// reads answer what the file says. What a person is told of at once, when it can't be written, stands under a
-// CRegistryTransaction. The outermost of both decides.
+// What can't be written into the settings' file waits for the next chance: other programs keep it locked, or the disk
+// is full. Until then, reads answer what the file says. Only a CRegistryTransaction whose Commit() fails is given up,
+// as its caller tells the person, or sends a message that would come too late.
 #pragma once
 
 #include <chrono>
 
 namespace orv {
-
-class CSettingsToKeep {
-public:
-    CSettingsToKeep();
-    ~CSettingsToKeep();
-    CSettingsToKeep(const CSettingsToKeep&) = delete;
-    CSettingsToKeep& operator=(const CSettingsToKeep&) = delete;
-};
 
 // False: nothing that changes in this run is kept, as the settings' file can't be written.
 [[nodiscard]] bool AreSettingsKept();

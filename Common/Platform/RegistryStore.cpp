@@ -104,7 +104,7 @@ CRegistryTransaction::~CRegistryTransaction()
 RegResult CRegistryTransaction::Commit()
 {
     m_open = false;
-    return Store().End();
+    return Store().End(CRegistryStore::IfFails::GiveUp);
 }
 
 CRegistryWatch::CRegistryWatch()
@@ -137,16 +137,6 @@ CRegistryWatch::Event CRegistryWatch::Wait(std::chrono::milliseconds timeout)
 void CRegistryWatch::Stop()
 {
     eventfd_write(m_stop, 1);
-}
-
-CSettingsToKeep::CSettingsToKeep()
-{
-    Store().Begin(IfLocked::WriteLater);
-}
-
-CSettingsToKeep::~CSettingsToKeep()
-{
-    Store().End();
 }
 
 bool AreSettingsKept()

@@ -1,6 +1,6 @@
 #include "Common/Settings/COptions.h"
 
-#include "Common/Platform/HeldUpSettings.h"
+#include "Common/Platform/RegistryStore.h"
 
 namespace orv {
 
@@ -54,7 +54,7 @@ std::vector<std::function<void(COptions&)>>& COptions::Resetters()
 void COptions::Save(bool atEnd)
 {
     std::lock_guard lock(m_lock);
-    const CSettingsToKeep together;
+    const CRegistryTransaction together;
     for (const auto& [type, group] : m_groups)
         group->Save(atEnd);
 }

@@ -1,6 +1,6 @@
 #include "Common/Settings/COptionsTemplate.h"
 
-#include "Common/Platform/HeldUpSettings.h"
+#include "Common/Platform/RegistryStore.h"
 
 #include <QtEndian>
 
@@ -113,7 +113,7 @@ void COptionsTemplate::Load()
 void COptionsTemplate::Save()
 {
     const RegKey key = OpenKey();
-    const CSettingsToKeep together;
+    const CRegistryTransaction together;
     for (OptionBase* option : m_options)
         option->Save(key, QString::fromLatin1(option->m_name));
 }

@@ -212,19 +212,16 @@ RegResult CopyRegistryTree(const CRegistryKey& source, const CRegistryKey& targe
     const CRegistryKey target = targetParent.SubKey(targetName);
     const bool intoItself
         = source.Root() == target.Root() && source.Path().compare(targetParent.Path(), Qt::CaseInsensitive) == 0;
-    const CRegistryTransaction transaction;
+    CRegistryTransaction transaction;
     const QStringList children = source.SubKeys(); // before the copy is one of them
-    if (const RegResult result = target.Create(); result != RegResult::Done)
-        return result;
+    target.Create();
     for (const QString& name : source.Values())
         if (const std::optional<RegValue> value = source.Value(name))
-            if (const RegResult result = target.SetValue(name, value->type, value->data); result != RegResult::Done)
-                return result;
+            target.SetValue(name, value->type, value->data);
     for (const QString& name : children)
         if (!intoItself || name.compare(targetName, Qt::CaseInsensitive) != 0)
-            if (const RegResult result = CopyRegistryTree(source.SubKey(name), target, name); result != RegResult::Done)
-                return result;
-    return RegResult::Done;
+            CopyRegistryTree(source.SubKey(name), target, name);
+    return transaction.Commit();
 }
 
 } // namespace orv

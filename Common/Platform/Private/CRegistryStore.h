@@ -33,8 +33,6 @@ struct RegistryNode {
 };
 using RegistryNodePtr = std::shared_ptr<RegistryNode>;
 
-enum class IfLocked { Fail, WriteLater }; // see HeldUpSettings.h
-
 class CRegistryStore {
 public:
     static CRegistryStore& Instance();        // lives to the end of the process: settings are saved very late
@@ -51,8 +49,9 @@ public:
     RegResult DeleteValue(const CRegistryKey& key, const QString& name);
     RegResult DeleteTree(const CRegistryKey& key, bool onlyWithoutSubKeys);
 
-    void Begin(IfLocked ifLocked = IfLocked::Fail);
-    RegResult End();
+    enum class IfFails { WriteLater, GiveUp };
+    void Begin();
+    RegResult End(IfFails ifFails = IfFails::WriteLater);
 
     [[nodiscard]] const std::string& CounterPath() const { return m_counterPath; }
     [[nodiscard]] bool CanWrite();
@@ -60,7 +59,17 @@ public:
     QString TakeDamageNotice();
 
 private:
-    using Write = std::function<void()>; // calls one of the operations above
+    struct Write {
+        uint8_t root;
+        QString key; // folded, as is the value's name; none: it is about the key
+        std::optional<QString> name;
+        std::function<void()> call; // of one of the operations above
+
+        [[nodiscard]] bool Replaces(const Write& older) const
+        {
+            return name && name == older.name && key == older.key && root == older.root;
+        }
+    };
     void TryHeldUp();
     [[nodiscard]] bool HasUnwritten() const { return m_failed || !m_heldUp.empty(); } // values may be older in memory
     struct Counters {
@@ -89,8 +98,8 @@ private:
     bool Note(int result); // whether it is a success; keeps the reason when not
 
     bool StartWriting();
-    RegResult Commit();
-    RegResult Failed();
+    RegResult Commit(IfFails ifFails);
+    RegResult Failed(IfFails ifFails);
     RegistryNodePtr MakeNode(const CRegistryKey& key);
     void Touch(uint8_t root, const QString& folded);
     Nodes& NodesOf(uint8_t root) { return m_nodes[root - 1]; }
@@ -116,10 +125,9 @@ private:
     Counters* m_counters = nullptr;
     int m_counterFile = -1;
     uint64_t m_seen = 0, m_generation = 0;
-    int m_depth = 0;        // of transactions
-    bool m_writing = false; // SQLite's transaction is open
-    bool m_failed = false;  // a write of this transaction
-    IfLocked m_ifLocked = IfLocked::Fail;
+    int m_depth = 0;             // of transactions
+    bool m_writing = false;      // SQLite's transaction is open
+    bool m_failed = false;       // a write of this transaction
     std::vector<Write> m_writes; // of this transaction
     std::vector<Write> m_heldUp; // of earlier ones: they come before the next
     bool m_hasLost = false;      // some that can't be written at all

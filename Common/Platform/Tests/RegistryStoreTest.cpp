@@ -154,7 +154,11 @@ TEST(RegistryStore, WaitsOnceForWhoKeepsItLockedAndWritesLater)
     ASSERT_EQ(s_key.SetValue(u"Changed"_s, RegType::Binary, "1"), RegResult::Done);
     COtherProgram other(u"RegistryStore.DISABLED_StopAmidAChange"_s);
     int number = 0, stored = 0;
-    const auto write = [&] { return s_key.SetValue(u"N"_s, RegType::Binary, QByteArray::number(++number)); };
+    const auto write = [&] {
+        CRegistryTransaction told;
+        s_key.SetValue(u"N"_s, RegType::Binary, QByteArray::number(++number));
+        return told.Commit();
+    };
     QElapsedTimer timer;
     for (timer.start(); write() == RegResult::Done; timer.start())
         stored = number;
@@ -163,7 +167,6 @@ TEST(RegistryStore, WaitsOnceForWhoKeepsItLockedAndWritesLater)
     EXPECT_LT(timer.elapsed(), 5000);
     EXPECT_EQ(s_key.Value(u"N"_s)->data.toInt(), stored);
     for (const char* value : {"2", "1"}) { // the last one counts, though it is what the file says
-        const CSettingsToKeep together;
         s_key.SetValue(u"Changed"_s, RegType::Binary, value);
         s_key.SetValue(u"New"_s, RegType::Binary, value);
         s_key.DeleteValue(u"Old"_s);

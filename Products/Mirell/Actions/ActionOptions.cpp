@@ -111,13 +111,14 @@ void ActionOptions::Save(const QString& actionName) const
 
 void ActionOptions::Rename(const QString& from, const QString& to)
 {
-    const CRegistryTransaction together;
+    CRegistryTransaction together;
     const CRegistryKey all(RegRoot::User, GetActionsKeyPath());
     // Letter case doesn't count in the store: by way of a name that no action has, "vignette" can become "Vignette".
     const QString between = u"<Renamed>"_s;
     for (const auto& [source, target] : {std::pair{from, between}, {between, to}})
         if (CopyRegistryTree({RegRoot::User, KeyOf(source)}, all, target) == RegResult::Done)
             Remove(source);
+    together.Commit(); // or not at all: each step needs the one before
 }
 
 void ActionOptions::Remove(const QString& actionName)

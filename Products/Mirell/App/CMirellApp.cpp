@@ -249,10 +249,7 @@ void CMirellApp::ExitInstance()
     WriteCatalogReport(*m_pDataManager);
     m_options.load()->SaveAll();
     m_globalOptions->Save();
-    {
-        const orv::CSettingsToKeep together; // else the next start would take this end for a crash
-        SettingsKey().SetDWORD(s_crashFlag, 0);
-    }
+    SettingsKey().SetDWORD(s_crashFlag, 0);
     [[maybe_unused]] const orv::Result<> marked = orv::DeleteFile(MarkOfRun());
     if (!orv::WriteHeldUpSettings(5s))
         orv::ShowDesktopNotice(applicationDisplayName(), Str(59017, "Changed settings couldn't be saved"),

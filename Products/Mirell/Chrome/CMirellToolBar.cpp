@@ -1,6 +1,5 @@
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 
-#include "Common/Platform/HeldUpSettings.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 
 #include <QWidgetAction>
@@ -58,7 +57,6 @@ void CMirellToolBar::RestoreButtons(const orv::RegKey& key, const QString& value
 
 void CMirellToolBar::KeepButtons(const orv::RegKey& key, const QString& value) const
 {
-    const orv::CSettingsToKeep together; // the window has them already: a full disk may take them later
     QStringList buttons;
     for (const int command : m_commands)
         buttons.append(QString::number(command));

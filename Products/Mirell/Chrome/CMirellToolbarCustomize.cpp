@@ -1,6 +1,5 @@
 #include "Products/Mirell/Chrome/CMirellToolbarCustomize.h"
 
-#include "Common/Platform/HeldUpSettings.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -197,6 +196,5 @@ void CMirellToolbarCustomize::RestoreKeys(const orv::RegKey& key, CommandActions
 
 void CMirellToolbarCustomize::KeepKeys(const orv::RegKey& key, const CommandActions& actions, int menu)
 {
-    const orv::CSettingsToKeep together; // the window has them already: a full disk may take them later
     key.SetMultiString(s_shortcuts, actions.GetChangedShortcuts(menu));
 }

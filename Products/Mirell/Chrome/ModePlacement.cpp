@@ -1,6 +1,5 @@
 #include "Products/Mirell/Chrome/ModePlacement.h"
 
-#include "Common/Platform/HeldUpSettings.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/RegKey.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -125,7 +124,6 @@ void HideFrame(CModeFrameWnd& frame)
 
 void SaveWindowPlacement(const QByteArray& geometry)
 {
-    const orv::CSettingsToKeep together;
     if (!CMaximising::IsWaiting())
         SettingsKey().SetBinary(s_placement, geometry);
 }

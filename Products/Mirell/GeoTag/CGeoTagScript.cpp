@@ -1,6 +1,6 @@
 #include "Products/Mirell/GeoTag/CGeoTagScript.h"
 
-#include "Common/Platform/HeldUpSettings.h"
+#include "Common/Platform/RegistryStore.h"
 #include "Common/Settings/COptions.h"
 #include "Products/Mirell/GeoTag/MapSettings.h"
 
@@ -30,7 +30,7 @@ MapViewState MapViewState::Load()
 void MapViewState::Save() const
 {
     const orv::RegKey key = OpenMapKey();
-    const orv::CSettingsToKeep together;
+    const orv::CRegistryTransaction together;
     for (const auto& [name, coordinate] :
         {std::pair(u"CenterLat"_s, center.latitude), {u"CenterLng"_s, center.longitude}}) {
         const double degrees = coordinate.GetDegrees();

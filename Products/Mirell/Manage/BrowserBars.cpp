@@ -1,7 +1,7 @@
 // The bars and panes of the Manage window, and how it finds them again at the next start.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
-#include "Common/Platform/HeldUpSettings.h"
+#include "Common/Platform/RegistryStore.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
@@ -205,7 +205,7 @@ void CBrowser::KeepLayout() const
     const QString path = focused && !isPrivate ? focused->GetPath() : QString();
     const QByteArray placement = m_beforeFullScreen ? m_beforeFullScreen->placement : saveGeometry();
 
-    const orv::CSettingsToKeep together;
+    const orv::CRegistryTransaction together;
     if (!m_isPart)
         SaveWindowPlacement(placement);
     GetSectionKey().SetBinary(s_layout, layout);

@@ -73,7 +73,9 @@ bool SingleInstance::Begin(
     const auto start = std::chrono::steady_clock::now();
     const QString name = u"%1-%2"_s.arg(start.time_since_epoch().count(), 20, 10, QChar(u'0')).arg(getpid());
     orv::CRegistryWatch watch;
-    if (m_key.SetValue(name, orv::RegType::Binary, ToBytes(commandLine)) != orv::RegResult::Done) {
+    orv::CRegistryTransaction message;
+    m_key.SetValue(name, orv::RegType::Binary, ToBytes(commandLine));
+    if (message.Commit() != orv::RegResult::Done) {
         m_couldNotHandOver = !m_running.Lock(5s); // unless the other copy is just ending
         return !m_couldNotHandOver;
     }

@@ -1,6 +1,6 @@
 #include "Products/Mirell/SubModes/CViewerLayouts.h"
 
-#include "Common/Platform/HeldUpSettings.h"
+#include "Common/Platform/RegistryStore.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/Look.h"
@@ -85,7 +85,7 @@ void CViewerLayouts::Keep()
     const orv::RegKey key = GetLayoutKey(ViewerLayout(m_layout.toInt()));
     if (key.QueryValue(s_layout) == m_kept && key.QueryValue(s_parts))
         return; // a filter that is opened doesn't wait for the disk
-    const orv::CSettingsToKeep together;
+    const orv::CRegistryTransaction together;
     key.SetBinary(s_layout, m_kept);
     key.SetMultiString(s_parts, parts);
 }

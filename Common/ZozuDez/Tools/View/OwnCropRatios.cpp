@@ -1,6 +1,6 @@
 #include "Common/ZozuDez/Tools/View/OwnCropRatios.h"
 
-#include "Common/Platform/HeldUpSettings.h"
+#include "Common/Platform/RegistryStore.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -80,7 +80,7 @@ std::optional<QSize> AskForCropRatio(QWidget* owner)
     while (most * times > MostCropRatio)
         times /= 10;
     const int less = qRound(least * times), more = qRound(most * times);
-    const CSettingsToKeep together; // it is in use already: a full disk may take it later
+    const CRegistryTransaction together;
     RegKey key;
     key.OpenSubKey(ListKey(), u"%1 x %2"_s.arg(more).arg(less));
     std::ignore = key.SetDWORD(u"Width"_s, uint32_t(more));
