@@ -14,7 +14,7 @@ Switches, as JSON posted to /control (client.py has them as calls), until they a
     endless   answers never end                           bomb      answers grow without end when they are unpacked
     drop      connections end without an answer           raw       {operation: results} to answer in place of the right ones
     fail      this many answers are errors of the server  base64    blocks come down as text
-    account   changes all accounts: {"space": 1000, "uploads": 0, "downloads": 0, "video": 0}
+    account   changes all accounts: {"space": 1000, "uploads": 0, "downloads": 0, "video": 0, "folders": 0}
     expire    forgets all sessions, once                  redirect  where sign-ins are sent on to
     copy      {new name: name} of files beside each other, once, as another computer would
     late      seconds before each page                     slow      {operation: seconds} before its answers

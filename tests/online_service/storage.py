@@ -44,7 +44,7 @@ class Storage:
         with self.lock:
             if user not in self.data["accounts"]:
                 account = {"password": password, "uid": f"u{self.new_id()}", "space": SPACE, "uploads": 1, "downloads": 1, "video": -1,
-                           "root": self.new_folder()}
+                           "folders": 1000, "root": self.new_folder()}
                 self.data["accounts"][user] = account | more
                 self.save()
 
@@ -57,8 +57,8 @@ class Storage:
         used = self.used(account["root"])
         values = [("account-id", uid), ("profile-id", "p" + uid), ("firstname", user.title()), ("lastname", "Example"), ("screenname", user),
                   ("totalspace", account["space"]), ("usedspace", used), ("number-of-files", assets), ("number-of-folders", folders),
-                  ("max-number-of-folders", 1000), ("aac-upload", account["uploads"]), ("aac-download", account["downloads"]),
-                  ("max-video-upload-file-size", account["video"])]
+                  ("max-number-of-folders", account["folders"]), ("aac-upload", account["uploads"]),
+                  ("aac-download", account["downloads"]), ("max-video-upload-file-size", account["video"])]
         return "<profile>" + "".join(f"<{name}>{escape(str(value))}</{name}>" for name, value in values) + "</profile>"
 
     def count(self, folder):
@@ -179,7 +179,9 @@ class Storage:
         check((plan["blocks"], plan["size"]) == (blocks, size) and index < blocks, "a block of another file")
         check(len(data) == min(65536, size - index * 65536), f"block {index} has {len(data)} bytes")
         check(last == (index == blocks - 1), "a wrong mark of the last block")
-        if last and self.used(self.account(uid)["root"]) + size > self.account(uid)["space"]:
+        account = self.account(uid)
+        if last and (self.used(account["root"]) + size > account["space"] or
+                     not self.find(uid, names[:-1]) and self.count(account["root"])[0] >= account["folders"]):
             return -1, None
         for name, where, what in (("data", index * 65536, data), ("blocks", index, b"\1")):
             with open(place / name, "r+b") as file:

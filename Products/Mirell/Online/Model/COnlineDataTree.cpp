@@ -57,10 +57,10 @@ OnlineItem MakeItem(const COnlineFolderRec& folder)
 }
 
 // A computer that was switched off amid an upload may come back, and goes on then.
-bool IsForgotten(const COnlineFolderRec& arrivals)
+bool IsForgotten(const QString& since)
 {
     constexpr qint64 Days = 7;
-    const orv::FileTime created = ParseOnlineTimeToFileTime(arrivals.created);
+    const orv::FileTime created = ParseOnlineTimeToFileTime(since);
     return created != orv::FileTime::None && orv::ToQDateTime(created).daysTo(QDateTime::currentDateTimeUtc()) > Days;
 }
 
@@ -204,10 +204,13 @@ void COnlineDataTree::TakeListing(uint64_t session, const QString& path, const C
             for (const COnlineFolderRec& each : results.folders)
                 if (!GetFileNamePart(each.path).startsWith(OnlineArrivals))
                     items[GetFileNamePart(each.path)] = MakeItem(each);
-                else if (IsForgotten(each)) // what was in it goes up anew, if anybody still wants it
+                else if (IsForgotten(each.created)) // what was in it goes up anew, if anybody still wants it
                     m_client->GetStorage().DeleteOnlineFolder(each.path, {});
             for (const COnlineAssetRec& each : results.assets)
-                items[GetFileNamePart(each.path)] = MakeItem(each);
+                if (!GetFileNamePart(each.path).startsWith(OnlineArrivals))
+                    items[GetFileNamePart(each.path)] = MakeItem(each);
+                else if (IsForgotten(each.created))
+                    m_client->GetStorage().DeleteMultiOnlineAssets({each.path}, {});
             for (const auto& [name, item] : folder.items) {
                 if (item.work == OnlineWork::Uploading && (item.isFolder || !item.source.isEmpty()))
                     items.try_emplace(name, item); // the service doesn't know of it yet

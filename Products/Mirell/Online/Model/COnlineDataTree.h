@@ -22,7 +22,7 @@
 class COnlineClientContext;
 struct COSAItem;
 
-// Uploads travel to folders of such names, which nobody sees here, and move to their places from there.
+// Uploads travel to folders or files of such names, which nobody sees here, and take their places from there.
 inline constexpr QStringView OnlineArrivals = u".MirellDesk-arriving-";
 
 enum class OnlineWork : uint8_t {

@@ -208,27 +208,31 @@ void COnlineTransferController::Close(bool waits, bool goesOn, std::function<voi
 
 // ---- running them
 
-// A name that nobody else has: what failed earlier may still wait in another folder, under the same names.
-QString COnlineTransferController::MakeArrivals(const std::vector<COnlineTransferEntry>& entries) const
+// A folder for all, or a file for each when the account may have hardly any more folders. Nobody else has their names:
+// what failed earlier may still wait in another folder, under the same names.
+void COnlineTransferController::ChooseArrivals(std::vector<COnlineTransferEntry>& entries) const
 {
     std::set<QString> folders;
     for (const COnlineTransferEntry& entry : entries)
         folders.insert(orv::GetParentPath(entry.onlinePath));
     const COnlineAccountProfile& account = m_account.GetProfile();
     const bool hasRoom = account.folderCount + 2 * int(folders.size()) <= account.mostFolders; // they may be new, too
-    return hasRoom ? OnlineArrivals.toString() + QUuid::createUuid().toString(QUuid::WithoutBraces) : QString();
+    const auto makeName = [] { return OnlineArrivals.toString() + QUuid::createUuid().toString(QUuid::WithoutBraces); };
+    const QString folder = makeName() + u'/';
+    for (COnlineTransferEntry& entry : entries)
+        entry.arrivals = hasRoom ? folder : orv::AppendExtension(makeName(), orv::GetExtension(entry.onlinePath));
 }
 
 std::vector<uint32_t> COnlineTransferController::Queue(TransferKind kind, std::vector<COnlineTransferEntry> entries)
 {
     Side& side = At(kind);
     ++m_batch;
-    const QString arrivals = kind == TransferKind::Upload ? MakeArrivals(entries) : QString();
+    if (kind == TransferKind::Upload)
+        ChooseArrivals(entries);
     const COnlineTransferQueue::Unfinished unfinished = side.queue.GetUnfinished();
     std::vector<uint32_t> ids;
     for (COnlineTransferEntry& entry : entries) {
         entry.batch = m_batch;
-        entry.arrivals = arrivals;
         const auto same = unfinished.find({entry.localPath, entry.onlinePath});
         COnlineTransferEntry* const known = same == unfinished.end() ? nullptr : side.queue.Find(same->second);
         if (!known) {
@@ -395,7 +399,7 @@ void COnlineTransferController::GiveUp(COnlineTransferEntry& entry)
         LeaveArrivals(entry);
 }
 
-// The last one takes the folder away.
+// The last one takes the folder away. A file is only there when it hasn't taken its place.
 void COnlineTransferController::LeaveArrivals(const COnlineTransferEntry& entry) const
 {
     const QString folder = orv::GetParentPath(entry.onlinePath);
@@ -403,8 +407,13 @@ void COnlineTransferController::LeaveArrivals(const COnlineTransferEntry& entry)
         return other.second.state != Finished && other.second.state != Cancelled
             && other.second.arrivals == entry.arrivals && orv::GetParentPath(other.second.onlinePath) == folder;
     };
-    if (!entry.arrivals.isEmpty() && std::ranges::none_of(m_uploads.queue.GetAll(), mayNeedIt))
-        m_account.Client().GetStorage().DeleteOnlineFolder(orv::PathCombine(folder, entry.arrivals), {});
+    const QString arrivals = orv::PathCombine(folder, entry.arrivals);
+    if (entry.arrivals.isEmpty() || std::ranges::any_of(m_uploads.queue.GetAll(), mayNeedIt))
+        return; // a download has none
+    if (entry.arrivals.endsWith(u'/'))
+        m_account.Client().GetStorage().DeleteOnlineFolder(arrivals, {});
+    else
+        m_account.Client().GetStorage().DeleteMultiOnlineAssets({arrivals}, {});
 }
 
 // ---- what has become of them

@@ -100,7 +100,7 @@ private:
     void TakeEnded(const EndedTransfer& ended);
     [[nodiscard]] QString Explain(TransferKind kind, const COnlineTransferEntry& entry, const TransferJob& job) const;
     void GiveUp(COnlineTransferEntry& entry);
-    [[nodiscard]] QString MakeArrivals(const std::vector<COnlineTransferEntry>& entries) const;
+    void ChooseArrivals(std::vector<COnlineTransferEntry>& entries) const;
     void LeaveArrivals(const COnlineTransferEntry& entry) const;
     void TakeProgress();
     void TakeProgress(Side& side, const TransferJob& job);

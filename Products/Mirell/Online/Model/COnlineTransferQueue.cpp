@@ -123,8 +123,8 @@ std::optional<std::vector<COnlineTransferEntry>> COnlineTransferQueue::FromBytes
             if (!isUpload) {
                 entry.packagePath = more;
             } else {
-                entry.arrivals = more.section(u'/', 0, 0);
-                entry.replaces = more.section(u'/', 1);
+                entry.arrivals = more.section(u'/', 0, -2);
+                entry.replaces = more.section(u'/', -1);
             }
             if (!blocks.isEmpty() && !entry.blocks.Import(blocks))
                 entry.doneBytes = 0;

@@ -41,7 +41,7 @@ struct COnlineTransferEntry {
     OnlineTransferState state = OnlineTransferState::Waiting;
     UploadType uploadType = UploadType::Original;
     QString replaces{}; // an upload: this version of what is there online. Others find a free name
-    QString arrivals{}; // an upload: the name of the folder beside its place where it arrives; empty: in its place
+    QString arrivals{}; // an upload: the folder beside its place, with a slash, or the file there, where it arrives
     int32_t batch = 0;  // those that were begun together
     int64_t totalBytes = 0, doneBytes = 0;
     QString message{}; // why it failed, or what it waits for

@@ -36,12 +36,11 @@ bool IsUnanswered(OnlineProblem problem)
 } // namespace
 
 struct CTransferWork::Upload {
-    // Where it travels to: beside its place, or there at once.
-    [[nodiscard]] QString GetArrival() const
+    [[nodiscard]] bool HasFolder() const { return arrivals.endsWith(u'/'); }
+    [[nodiscard]] QString GetArrival() const // where it travels to, beside its place
     {
-        return arrivals.isEmpty() ? onlinePath
-                                  : orv::PathCombine(orv::PathCombine(orv::GetParentPath(onlinePath), arrivals),
-                                      orv::GetFileNamePart(onlinePath));
+        const QString arrival = orv::PathCombine(orv::GetParentPath(onlinePath), arrivals);
+        return HasFolder() ? orv::PathCombine(arrival, orv::GetFileNamePart(onlinePath)) : arrival;
     }
 
     QString localPath, onlinePath, packagePath, builtFrom, workFolder, message;
@@ -50,9 +49,9 @@ struct CTransferWork::Upload {
     COnlineUploadPackager packager;
 };
 
-bool CTransferWork::HasArrived(const CUploadJob& job, const Upload& upload)
+bool CTransferWork::HasArrived(const CUploadJob& job)
 {
-    return !upload.arrivals.isEmpty() && job.blocks.GetCount() > 0 && job.blocks.CountDone() == job.blocks.GetCount();
+    return job.blocks.GetCount() > 0 && job.blocks.CountDone() == job.blocks.GetCount();
 }
 
 CUploadJob CTransferWork::MakeUpload(
@@ -70,13 +69,13 @@ CUploadJob CTransferWork::MakeUpload(
             if (!self->Prepare(at, *upload))
                 return false;
             at.onlinePath = upload->GetArrival();
-            if (HasArrived(at, *upload)) {
+            if (HasArrived(at)) {
                 at.state = TransferState::Completed; // it only has to be put in its place
                 at.fileSize = at.bytesDone = orv::GetFileInfo(at.localPath).value_or(orv::FileInfo()).size;
             }
             return true;
         }
-        if (at.state == TransferState::Completed && !upload->arrivals.isEmpty())
+        if (at.state == TransferState::Completed)
             self->Arrive(at, *upload);
         at.onlinePath = upload->onlinePath; // also when it was stopped while it was prepared
         self->End({TransferKind::Upload, id, at, upload->packagePath, upload->message, upload->builtFrom});
@@ -102,15 +101,13 @@ void CTransferWork::TakeName(Upload& upload, const QString& path)
     tree.Load(orv::GetParentPath(path), COnlineDataTree::Listing::IsNew, [](OnlineProblem) {});
 }
 
-// While it waited for its turn, another computer may have put a file of this name there: then both stay. What travels
-// to its place at once needs to know that exactly.
+// While it waited for its turn, another computer may have put a file of this name there: then both stay.
 OnlineProblem CTransferWork::FindPlace(const CUploadJob& job, Upload& upload)
 {
     COnlineDataTree& tree = COnlineDataTree::Get();
     const QString path = tree.FromClientPath(upload.onlinePath);
-    using enum COnlineDataTree::Listing;
     const OnlineProblem problem = tree.LoadAndWait(
-        orv::GetParentPath(path), upload.arrivals.isEmpty() ? IsCurrent : IsRecent, [this] { return !m_isStopping; });
+        orv::GetParentPath(path), COnlineDataTree::Listing::IsRecent, [this] { return !m_isStopping; });
     if (IsUnanswered(problem))
         return problem;
     const std::lock_guard lock(m_naming);
@@ -130,8 +127,8 @@ bool CTransferWork::StillReplaces(const Upload& upload) const
         && tree.Find(path).value_or(OnlineItem()).GetVersion() == upload.replaces;
 }
 
-// A file that is uploaded replaces what has its name, whatever came there since. One that is moved doesn't: the service
-// refuses it, and both stay.
+// A file that is uploaded replaces what has its name, whatever came there since. One that is moved or renamed doesn't:
+// the service refuses it, and both stay.
 void CTransferWork::Arrive(CUploadJob& job, Upload& upload)
 {
     COnlineDataTree& tree = COnlineDataTree::Get();
@@ -158,10 +155,17 @@ void CTransferWork::Arrive(CUploadJob& job, Upload& upload)
         return results;
     };
     using enum COSAItem::Operation;
+    const auto takePlace = [&](const QString& arrival) {
+        const bool replaces = StillReplaces(upload);
+        if (upload.HasFolder())
+            return request({MoveMultiOnlineAssets, {arrival}, orv::GetParentPath(upload.onlinePath), {}, replaces});
+        if (replaces) // which renaming can't
+            static_cast<void>(tree.Request({DeleteMultiOnlineAssets, {upload.onlinePath}}, goesOn));
+        return request({RenameOnlineAsset, {arrival}, upload.onlinePath});
+    };
     for (;;) {
         const QString arrival = upload.GetArrival(), path = tree.FromClientPath(upload.onlinePath);
-        const COSAccessResults moved = request(
-            {MoveMultiOnlineAssets, {arrival}, orv::GetParentPath(upload.onlinePath), {}, StillReplaces(upload)});
+        const COSAccessResults moved = takePlace(arrival);
         if (moved.status == OnlineStatus::Succeeded)
             return;
         if (moved.status != OnlineStatus::Refused)
@@ -186,7 +190,9 @@ void CTransferWork::Arrive(CUploadJob& job, Upload& upload)
                 return; // two computers have the same picture
             TakeName(upload, FindFreeName(path));
         }
-        if (tree.Request({RenameOnlineAsset, {arrival}, upload.GetArrival()}, goesOn).status != OnlineStatus::Succeeded)
+        if (upload.HasFolder()
+            && tree.Request({RenameOnlineAsset, {arrival}, upload.GetArrival()}, goesOn).status
+                != OnlineStatus::Succeeded)
             return startAgain();
     }
 }
@@ -200,7 +206,7 @@ bool CTransferWork::Prepare(CUploadJob& job, Upload& upload)
         return false;
     }
     job.modified = FormatFileTimeAsOnlineTime(info->modified);
-    if (upload.arrivals.isEmpty() ? !StillReplaces(upload) : upload.replaces.isEmpty() && !HasArrived(job, upload))
+    if (upload.replaces.isEmpty() && !HasArrived(job))
         if (const OnlineProblem problem = FindPlace(job, upload); problem != OnlineProblem::None) {
             job.problem = problem;
             return false;

@@ -39,7 +39,7 @@ private:
     struct Upload;
     [[nodiscard]] bool Prepare(CUploadJob& job, Upload& upload);
     [[nodiscard]] OnlineProblem FindPlace(const CUploadJob& job, Upload& upload);
-    [[nodiscard]] static bool HasArrived(const CUploadJob& job, const Upload& upload); // in an earlier attempt
+    [[nodiscard]] static bool HasArrived(const CUploadJob& job); // in an earlier attempt
     [[nodiscard]] static QString FindFreeName(const QString& path);
     static void TakeName(Upload& upload, const QString& path);
     void Arrive(CUploadJob& job, Upload& upload);

@@ -26,7 +26,7 @@ TEST(TransferQueue, GoesOnFromItsFile)
         .blocks = BlockStateArray(2),
         .uploadType = UploadType::Small,
         .replaces = u"20261227190558 7"_s,
-        .arrivals = u".arriving"_s,
+        .arrivals = u".arriving/"_s,
         .totalBytes = 100'000,
         .doneBytes = 65'536};
     entry.blocks.MarkDone(0);

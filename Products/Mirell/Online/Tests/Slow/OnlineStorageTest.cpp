@@ -251,8 +251,23 @@ TEST_F(OnlineStorage, GoesBesideAFileThatHasComeWhileItTravelled)
     }
 }
 
+// Uploads arrive beside their places: in a folder, or as a file when the account may have no more folders.
+class OnlineArrival
+    : public OnlineStorage
+    , public testing::WithParamInterface<int> {
+protected:
+    void SetUp() override
+    {
+        OnlineStorage::SetUp();
+        Control(QByteArray(R"({"account": {"folders": )") + QByteArray::number(GetParam()) + "}}");
+        m_account.reset(); // who signs in hears of it
+        Begin();
+    }
+};
+INSTANTIATE_TEST_SUITE_P(MostFolders, OnlineArrival, testing::Values(1000, 0));
+
 // What comes while its last block travels is safe, too.
-TEST_F(OnlineStorage, ReplacesOnlyWhatThePersonHasSeen)
+TEST_P(OnlineArrival, ReplacesOnlyWhatThePersonHasSeen)
 {
     m_account->Options().Get<orv::COnlineOptions>()->uploadType = int(UploadType::Original);
     MakePictureOfYesterday(u"sea.jpg"_s);
@@ -286,18 +301,19 @@ TEST_F(OnlineStorage, ReplacesOnlyWhatThePersonHasSeen)
     EXPECT_EQ(Names(), QStringList({u"hill.jpg"_s, u"lake.jpg"_s, u"sea 2.jpg"_s, u"sea 3.jpg"_s, u"sea.jpg"_s}));
 
     EXPECT_TRUE(Waits([this] { // nothing is left of the way there
-        std::promise<size_t> folders;
-        m_account->Client().GetStorage().GetSubFoldersOnly(
-            GetOnlineRootPath(m_account->Client().GetLogin().GetUserId()),
-            [&folders](const COSAccessResults& results) { folders.set_value(results.folders.size()); });
-        return folders.get_future().get() == 0;
+        std::promise<size_t> items;
+        m_account->Client().GetStorage().GetAssetsAndSubFolders(
+            GetOnlineRootPath(m_account->Client().GetLogin().GetUserId()), [&items](const COSAccessResults& results) {
+                items.set_value(results.assets.size() + results.folders.size());
+            });
+        return items.get_future().get() == 5;
     }));
 }
 
-TEST_F(OnlineStorage, WhatHasOnlyArrivedTakesItsPlaceAfterARestart)
+TEST_P(OnlineArrival, WhatHasOnlyArrivedTakesItsPlaceAfterARestart)
 {
     MakePicture(u"sea.jpg"_s);
-    Control(R"({"refuse": ["MoveMultiOnlineAssets"]})");
+    Control(R"({"refuse": ["MoveMultiOnlineAssets", "RenameOnlineAsset"]})");
     Model().UploadEntries(nullptr, CDirRefTable({Here(u"sea.jpg"_s)}), Item({}));
     ASSERT_TRUE(WaitsFor(TransferKind::Upload, Failed));
     m_account.reset(); // the program ends
@@ -312,12 +328,12 @@ TEST_F(OnlineStorage, WhatHasOnlyArrivedTakesItsPlaceAfterARestart)
 }
 
 // The name was free again for the second one while the first had failed.
-TEST_F(OnlineStorage, TwoOfOneNameThatHaveOnlyArrivedBothStay)
+TEST_P(OnlineArrival, TwoOfOneNameThatHaveOnlyArrivedBothStay)
 {
     m_account->Options().Get<orv::COnlineOptions>()->uploadType = int(UploadType::Original);
     MakePictureOfYesterday(u"a/sea.jpg"_s, 40);
     MakePicture(u"b/sea.jpg"_s, 80);
-    Control(R"({"refuse": ["MoveMultiOnlineAssets"]})");
+    Control(R"({"refuse": ["MoveMultiOnlineAssets", "RenameOnlineAsset"]})");
     for (const QString& name : {u"a/sea.jpg"_s, u"b/sea.jpg"_s}) {
         Model().UploadEntries(nullptr, CDirRefTable({Here(name)}), Item({}));
         ASSERT_TRUE(WaitsFor(TransferKind::Upload, Failed));
