@@ -62,7 +62,7 @@ void CPropsTextEdit::SetTextQuietly(const QString& text)
             && caret.selectionEnd() == document()->characterCount() - 1;
         const QSignalBlocker blocker(this);
         setPlainText(text);
-        if (hasFocus() && !isReadOnly())
+        if (HasKeyboard() && !isReadOnly())
             isAllSelected ? selectAll() : moveCursor(QTextCursor::End);
     }
     if (text.isEmpty())

@@ -10,8 +10,9 @@ class CPropsTextEdit : public QPlainTextEdit {
 public:
     explicit CPropsTextEdit(QWidget* parent = nullptr);
 
-    void SetTextQuietly(const QString& text); // without textChanged
-    void SelectForReplacing();                // it stays so after one click: the mouse may have brought the keyboard
+    [[nodiscard]] bool HasKeyboard() const { return window()->focusWidget() == this; } // or its window will
+    void SetTextQuietly(const QString& text);                                          // without textChanged
+    void SelectForReplacing(); // it stays so after one click: the mouse may have brought the keyboard
     void SetMultiLine(bool multiLine) { m_multiLine = multiLine; }
     void ShowField() { m_isField = true; }                           // it always looks like one
     void SetRefused(const QString& letters) { m_refused = letters; } // can be neither typed nor pasted

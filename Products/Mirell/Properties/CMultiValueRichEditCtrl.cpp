@@ -5,15 +5,23 @@
 #include <QKeyEvent>
 #include <QRegularExpression>
 #include <QScrollBar>
-#include <QSet>
 #include <QStringListModel>
 #include <QSyntaxHighlighter>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 const QString s_between = u", "_s;
+
+// "Dog < Pets" may be called "dog" as soon as the catalog has it, and the other way round.
+bool IsSameKeyword(const QString& one, const QString& other)
+{
+    const auto path = [](QString text) { return text.toCaseFolded().remove(u' ') + u'<'; };
+    return path(one).startsWith(path(other)) || path(other).startsWith(path(one));
+}
 
 } // namespace
 
@@ -62,10 +70,32 @@ void CMultiValueRichEditCtrl::SetValues(const QStringList& values, const QString
         const QSignalBlocker blocker(this);
         m_highlighter->SetPartial(partial);
     }
-    // Whoever is there keeps his order and his place.
-    const QStringList shown = GetValues();
-    const bool isSame = hasFocus() && QSet(shown.begin(), shown.end()) == QSet(values.begin(), values.end());
+    const bool isSame = HasKeyboard() && GetValues() == values;      // whoever is there keeps his place
     SetTextQuietly(isSame ? toPlainText() : values.join(s_between)); // last: slanted letters may need another line
+}
+
+void CMultiValueRichEditCtrl::RenewValues(const QStringList& values, const QStringList& partial)
+{
+    QStringList others = values, typed;
+    for (const QString& value : GetValues()) {
+        auto found = std::ranges::find(others, value);
+        if (found == others.end())
+            found = std::ranges::find_if(others, [&](const QString& other) { return IsSameKeyword(value, other); });
+        if (found == others.end())
+            continue;
+        typed += *found;
+        others.erase(found);
+    }
+    const QString before = toPlainText();
+    const int caret = textCursor().position();
+    SetValues(others + typed, partial);
+    const QString now = toPlainText();
+    if (now == before || caret == before.size() || textCursor().hasSelection())
+        return;
+    const qsizetype moved = now.startsWith(before.first(caret)) ? 0 : now.size() - before.size();
+    QTextCursor place = textCursor();
+    place.setPosition(static_cast<int>(std::max<qsizetype>(0, caret + moved)));
+    setTextCursor(place);
 }
 
 void CMultiValueRichEditCtrl::ChangeValues(const QStringList& values, const QStringList& partial)

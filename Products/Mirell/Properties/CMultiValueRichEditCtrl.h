@@ -16,6 +16,8 @@ public:
     explicit CMultiValueRichEditCtrl(QWidget* parent = nullptr);
 
     void SetValues(const QStringList& values, const QStringList& partial);
+    // Of the same pictures. Who is typing keeps his place and his order, behind what comes from others.
+    void RenewValues(const QStringList& values, const QStringList& partial);
     void ChangeValues(const QStringList& values, const QStringList& partial); // as if they had been typed
     [[nodiscard]] QStringList GetValues() const;                              // without repetitions
     [[nodiscard]] const QStringList& GetPartial() const { return m_partial; }

@@ -129,7 +129,7 @@ protected:
         m_edit->setPlaceholderText(Str(Loading));
         m_edit->SetTextQuietly({});
         m_edit->setReadOnly(false);
-        if (HasKeyboard())
+        if (m_edit->HasKeyboard())
             ShowStar();
         m_hasJustCome = false;
     }
@@ -140,7 +140,7 @@ protected:
         const QString text = m_edit->toPlainText().trimmed();
         if (!text.contains(u'*') && !text.contains(u'<')) // as it is: nobody has to read it again
             m_own = Own::Shown;
-        if (HasKeyboard())
+        if (m_edit->HasKeyboard())
             m_written = text;
         else if (m_own != Own::Shown)
             m_edit->SetTextQuietly({});
@@ -174,7 +174,7 @@ protected:
         const bool isClicked = event->type() == QEvent::MouseButtonPress
             && static_cast<QMouseEvent&>(*event).button() == Qt::LeftButton && GoesOn();
         const bool hasCome = event->type() == QEvent::FocusIn && !GoesOn(); // else only its window has
-        if (hasCome || isClicked || (event->type() == QEvent::FocusOut && !HasKeyboard()))
+        if (hasCome || isClicked || (event->type() == QEvent::FocusOut && !m_edit->HasKeyboard()))
             BeginAnew();
         return CPropsControl::eventFilter(object, event);
     }
@@ -187,7 +187,6 @@ private:
         Unseen   // still being read. The text of a single picture is never replaced before, unless somebody selects it.
     };
 
-    [[nodiscard]] bool HasKeyboard() const { return m_edit->window()->focusWidget() == m_edit; } // or its window will
     [[nodiscard]] bool GoesOn() const { return m_written.has_value(); }
 
     // Who comes or goes, or clicks here again, doesn't go on with what was typed before.
@@ -199,7 +198,7 @@ private:
         if (std::exchange(m_differsNow, false))
             m_own = Own::Differs;
         if (m_own != Own::Shown)
-            HasKeyboard() ? ShowStar() : m_edit->SetTextQuietly({});
+            m_edit->HasKeyboard() ? ShowStar() : m_edit->SetTextQuietly({});
     }
 
     [[nodiscard]] QString GetBlanksAtEnd() const
@@ -306,7 +305,10 @@ protected:
             if (item.isPartial)
                 partial += text;
         }
-        m_edit->SetValues(shown, partial);
+        if (m_goesOn && m_edit->HasKeyboard())
+            m_edit->RenewValues(shown, partial);
+        else
+            m_edit->SetValues(shown, partial);
         m_edit->setPlaceholderText(value.differs ? Str(DifferentValues)
                 : GetTag() == MDSF_DB_KEYWORDS   ? Str(32975, "Add keywords")
                                                  : QString());
@@ -323,6 +325,7 @@ protected:
     }
     void KeepWritten() override
     {
+        m_goesOn = true;
         m_given.clear();
         if (m_hasSeparators)
             return;
@@ -335,6 +338,7 @@ protected:
                 m_items.push_back({value});
         BeginNextValue();
     }
+    void ForgetWritten() override { m_goesOn = false; }
     void Lock(bool locked) override
     {
         m_isLocked = locked;
@@ -367,7 +371,7 @@ private:
     void BeginNextValue()
     {
         if (const QTextCursor caret = m_edit->textCursor();
-            m_edit->hasFocus() && caret.atEnd() && !caret.hasSelection())
+            m_edit->HasKeyboard() && caret.atEnd() && !caret.hasSelection())
             m_edit->BeginNextValue();
     }
 
@@ -385,6 +389,7 @@ private:
     std::vector<MergedValue::Item> m_items;
     QStringList m_given; // by a preset, to those that can't be typed over
     bool m_hasSeparators = false, m_isLocked = false;
+    bool m_goesOn = false; // with the same pictures: the person finds the values where they were typed
 };
 
 class CPropsDateTimeControl : public CPropsControl {

@@ -109,7 +109,8 @@ void CPropsOrganizeDlg::UpdateProperties(const CDirRefTable& /*selection*/, cons
     if (!m_keywords || (typed == Typed::Stays && m_keywords->IsModified()))
         return;
     if (const auto found = values.find(MDSF_DB_KEYWORDS); found != values.end())
-        m_keywords->ShowValue(found->second);
+        m_keywords->ShowValue(
+            found->second, typed == Typed::Forgotten ? CPropsControl::Pictures::Others : CPropsControl::Pictures::Same);
     m_keywords->SetLocked(false);
 }
 

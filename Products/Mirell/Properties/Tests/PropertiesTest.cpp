@@ -536,6 +536,49 @@ TEST_F(Properties, FreshValuesLeaveAloneWhoeverIsAboutToType)
     EXPECT_EQ(edit->toPlainText(), u"*!"_s);
 }
 
+TEST_F(Properties, AfterEnterKeywordsStayWhereTheyWereTyped)
+{
+    QWidget window;
+    auto* const control = MakePropsControl(m_dataManager.GetFieldDefinition(MDSF_DB_KEYWORDS), &window);
+    auto* const edit = control->findChild<QPlainTextEdit*>();
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const struct {
+        QString typed;
+        int back; // letters from the end
+        QStringList read;
+        QString after; // "!"
+    } cases[] = {
+        {u"lake, dog < pets"_s, 0, {u"Dog"_s, u"lake"_s}, u"lake, Dog, !"_s}, // its shortest name
+        {u"lake, dog"_s, 0, {u"boat"_s, u"Dog<Pets"_s, u"doghouse"_s, u"lake"_s},
+            u"boat, doghouse, lake, Dog<Pets, !"_s},
+        {u"lake, dog<pets"_s, 10, {u"dog"_s, u"lake"_s}, u"lake!, dog"_s},
+        {u"lake, dog"_s, 5, {u"boat"_s, u"dog"_s, u"lake"_s}, u"boat, lake!, dog"_s},
+    };
+    for (const auto& [typed, back, read, after] : cases) {
+        MergedValue value;
+        for (const QString& keyword : read)
+            value.items.push_back({keyword});
+        const auto show = [&](CPropsControl::Pictures pictures) {
+            control->ShowValue(value, pictures);
+            control->SetLocked(false);
+        };
+        control->ShowValue({});
+        edit->setFocus();
+        edit->setPlainText(typed);
+        QTextCursor caret = edit->textCursor();
+        caret.setPosition(static_cast<int>(typed.size()) - back);
+        edit->setTextCursor(caret);
+        control->GoOn();
+        show(CPropsControl::Pictures::Same);
+        QTest::keyClicks(edit, u"!"_s);
+        EXPECT_EQ(edit->toPlainText(), after);
+        show(CPropsControl::Pictures::Others);
+        EXPECT_EQ(edit->toPlainText(), read.join(u", "_s) + u", "_s);
+    }
+}
+
 // Other programs write " Anna" and no-break spaces; the text gives them back without.
 TEST_F(Properties, AKeywordOfSomePicturesIsntGivenToAllWhenAnotherIsTyped)
 {
