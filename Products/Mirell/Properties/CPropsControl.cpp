@@ -94,6 +94,12 @@ protected:
         m_hasJustCome = false;
         m_edit->setPlaceholderText(value.differs ? Str(DifferentValues) : QString());
         m_differsNow = value.differs && GoesOn();
+        const bool hadShared = std::exchange(m_isShared, !value.differs);
+        if (m_differsNow && hadShared) { // others have changed some since: what is typed now is added to each
+            m_own = Own::Differs;
+            m_written = u"*"_s;
+            m_edit->SetTextQuietly(u'*' + GetBlanksAtEnd());
+        }
         if (m_differsNow)
             return;
         const bool hadStar = m_own != Own::Shown && !value.differs;
@@ -135,7 +141,7 @@ protected:
     }
     void KeepWritten() override
     {
-        m_differsNow = false;
+        m_differsNow = m_isShared = false;
         m_written.reset();
         const QString text = m_edit->toPlainText().trimmed();
         if (!text.contains(u'*') && !text.contains(u'<')) // as it is: nobody has to read it again
@@ -237,6 +243,7 @@ private:
     Own m_own = Own::Shown;
     std::optional<QString> m_written; // with Enter, since the keyboard came: the person may go on with it
     bool m_differsNow = false;        // which is shown when he leaves
+    bool m_isShared = false;          // all pictures were seen to have the text that was written
     bool m_hasSelectedAll = false;    // by a key: one click selects the star, too
     bool m_hasJustCome = false;       // the keyboard: who was here before goes on where the text ends
 };

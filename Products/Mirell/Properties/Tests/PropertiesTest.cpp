@@ -579,6 +579,30 @@ TEST_F(Properties, AfterEnterKeywordsStayWhereTheyWereTyped)
     }
 }
 
+TEST_F(Properties, AfterEnterATextThatOthersChangeInSomePicturesIsntReplacedThere)
+{
+    QWidget window;
+    auto* const control = MakePropsControl(m_dataManager.GetFieldDefinition(MDSF_IPTC_CAPTIONABSTRACT), &window);
+    auto* const edit = control->findChild<QPlainTextEdit*>();
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const MergedValue lake{{&m_dataManager.GetFieldDefinition(MDSF_IPTC_CAPTIONABSTRACT), u"Lake"_s}};
+    for (const bool hadAll : {true, false}) { // else one of them refused it, and the person corrects it in the others
+        control->ShowValue({});
+        edit->setFocus();
+        QTest::keyClicks(edit, u"Lake"_s);
+        control->GoOn();
+        if (hadAll)
+            control->ShowValue(lake, CPropsControl::Pictures::Same);
+        for (int i = 0; i < 2; ++i) // there is always more news
+            control->ShowValue({{}, true}, CPropsControl::Pictures::Same);
+        QTest::keyClicks(edit, u"!"_s);
+        EXPECT_EQ(edit->toPlainText(), hadAll ? u"*!"_s : u"Lake!"_s);
+        EXPECT_EQ(control->GetEdit().keepsOwnText, hadAll);
+    }
+}
+
 // Other programs write " Anna" and no-break spaces; the text gives them back without.
 TEST_F(Properties, AKeywordOfSomePicturesIsntGivenToAllWhenAnotherIsTyped)
 {
