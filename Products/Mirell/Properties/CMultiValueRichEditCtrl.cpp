@@ -16,6 +16,23 @@ namespace {
 
 const QString s_between = u", "_s;
 
+QStringList SplitAll(const QString& text) // with repetitions
+{
+    static const QRegularExpression separator(u"[,;\n]"_s);
+    QStringList values;
+    for (const QString& part : text.split(separator))
+        if (const QString value = part.trimmed(); !value.isEmpty())
+            values += value;
+    return values;
+}
+
+// Who types a value once more that only some pictures have means all of them.
+QStringList WithoutRepeated(QStringList partial, const QString& text)
+{
+    partial.removeIf([all = SplitAll(text)](const QString& value) { return all.count(value) > 1; });
+    return partial;
+}
+
 // "Dog < Pets" may be called "dog" as soon as the catalog has it, and the other way round.
 bool IsSameKeyword(const QString& one, const QString& other)
 {
@@ -41,9 +58,10 @@ protected:
         QTextCharFormat slanted;
         slanted.setFontItalic(true);
         static const QRegularExpression value(u"[^,;]+"_s);
+        const QStringList partial = WithoutRepeated(m_partial, text);
         for (auto found = value.globalMatch(text); found.hasNext();) {
             const auto match = found.next();
-            if (m_partial.contains(match.captured().trimmed()))
+            if (partial.contains(match.captured().trimmed()))
                 setFormat(static_cast<int>(match.capturedStart()), static_cast<int>(match.capturedLength()), slanted);
         }
     }
@@ -70,20 +88,21 @@ void CMultiValueRichEditCtrl::SetValues(const QStringList& values, const QString
         const QSignalBlocker blocker(this);
         m_highlighter->SetPartial(partial);
     }
-    const bool isSame = HasKeyboard() && GetValues() == values;      // whoever is there keeps his place
+    const bool isSame = HasKeyboard() && SplitAll(toPlainText()) == values; // whoever is there keeps his place
     SetTextQuietly(isSame ? toPlainText() : values.join(s_between)); // last: slanted letters may need another line
 }
 
 void CMultiValueRichEditCtrl::RenewValues(const QStringList& values, const QStringList& partial)
 {
-    QStringList others = values, typed;
-    for (const QString& value : GetValues()) {
+    QStringList others = values, typed, shown = SplitAll(toPlainText());
+    std::ranges::reverse(shown); // a repeated one stands where it was typed last
+    for (const QString& value : shown) {
         auto found = std::ranges::find(others, value);
         if (found == others.end())
             found = std::ranges::find_if(others, [&](const QString& other) { return IsSameKeyword(value, other); });
         if (found == others.end())
             continue;
-        typed += *found;
+        typed.prepend(*found);
         others.erase(found);
     }
     const QString before = toPlainText();
@@ -109,6 +128,11 @@ QStringList CMultiValueRichEditCtrl::GetValues() const
     return Split(toPlainText());
 }
 
+QStringList CMultiValueRichEditCtrl::GetPartial() const
+{
+    return WithoutRepeated(m_partial, toPlainText());
+}
+
 void CMultiValueRichEditCtrl::SetKnownValues(const QStringList& values)
 {
     static_cast<QStringListModel*>(m_completer->model())->setStringList(values);
@@ -116,11 +140,8 @@ void CMultiValueRichEditCtrl::SetKnownValues(const QStringList& values)
 
 QStringList CMultiValueRichEditCtrl::Split(const QString& text)
 {
-    static const QRegularExpression separator(u"[,;\n]"_s);
-    QStringList values;
-    for (const QString& part : text.split(separator))
-        if (const QString value = part.trimmed(); !value.isEmpty() && !values.contains(value))
-            values += value;
+    QStringList values = SplitAll(text);
+    values.removeDuplicates();
     return values;
 }
 

@@ -20,7 +20,7 @@ public:
     void RenewValues(const QStringList& values, const QStringList& partial);
     void ChangeValues(const QStringList& values, const QStringList& partial); // as if they had been typed
     [[nodiscard]] QStringList GetValues() const;                              // without repetitions
-    [[nodiscard]] const QStringList& GetPartial() const { return m_partial; }
+    [[nodiscard]] QStringList GetPartial() const;                             // without those that were typed for all
     void SetKnownValues(const QStringList& values);
     void BeginNextValue(); // the cursor stands where one more can be typed
 

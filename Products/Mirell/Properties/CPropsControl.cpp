@@ -269,10 +269,10 @@ public:
             edit.added = m_given;
             return edit;
         }
-        const QStringList values = m_edit->GetValues();
+        const QStringList values = m_edit->GetValues(), partial = m_edit->GetPartial();
         for (const QString& value : values)
             if (const auto old = std::ranges::find(m_items, value, &AsShown);
-                old == m_items.end() || (old->isPartial && !m_edit->GetPartial().contains(value)))
+                old == m_items.end() || (old->isPartial && !partial.contains(value)))
                 edit.added += value;
         for (const MergedValue::Item& item : m_items)
             if (!values.contains(AsShown(item)))
@@ -336,10 +336,10 @@ protected:
         m_given.clear();
         if (m_hasSeparators)
             return;
-        const QStringList values = m_edit->GetValues();
+        const QStringList values = m_edit->GetValues(), partial = m_edit->GetPartial();
         std::erase_if(m_items, [&](const MergedValue::Item& item) { return !values.contains(AsShown(item)); });
         for (MergedValue::Item& item : m_items)
-            item.isPartial = m_edit->GetPartial().contains(AsShown(item));
+            item.isPartial = partial.contains(AsShown(item));
         for (const QString& value : values)
             if (std::ranges::find(m_items, value, &AsShown) == m_items.end())
                 m_items.push_back({value});

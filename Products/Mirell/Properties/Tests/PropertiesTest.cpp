@@ -614,6 +614,8 @@ TEST_F(Properties, AKeywordOfSomePicturesIsntGivenToAllWhenAnotherIsTyped)
     edit->appendPlainText(u"Rome"_s);
     EXPECT_EQ(control->GetEdit().added, QStringList(u"Rome"_s));
     EXPECT_EQ(control->GetEdit().removed, QStringList());
+    edit->appendPlainText(u"Anna"_s);
+    EXPECT_EQ(control->GetEdit().added, QStringList({u"Anna"_s, u"Rome"_s})) << "typed once more: all get it";
     edit->setPlainText(u"Old Town, boat"_s);
     EXPECT_EQ(control->GetEdit().added, QStringList());
     EXPECT_EQ(control->GetEdit().removed, QStringList({u" Anna"_s, u"Bert "_s})) << "as the files have them";
