@@ -52,12 +52,16 @@ QString ExplainChanged(const std::vector<FieldEdit>& edits, CDataManager& dataMa
     return Str(59156, "It was changed after “%1” was typed").arg(Quote(edits, dataManager));
 }
 
+bool IsOfFile(const FieldEdit& edit)
+{
+    return !IsAssignedField(edit.tag) && !IsCatalogField(edit.tag);
+}
+
 // A file gets all of its fields at once. Where one can't tell, it counts as written.
 bool SaysWhatWasTyped(const IDirEntry& file, const std::vector<FieldEdit>& edits)
 {
-    const auto isOfFile = [](const FieldEdit& edit) { return !IsAssignedField(edit.tag) && !IsCatalogField(edit.tag); };
     const auto isThere = [&](const FieldEdit& edit) {
-        if (!isOfFile(edit) || edit.isOfPair || edit.time || edit.text.contains(u'<'))
+        if (!IsOfFile(edit) || edit.isOfPair || edit.time || edit.text.contains(u'<'))
             return true;
         const MetadataValue value = ReadFromFile(file, edit.tag);
         QString text = ToPlainText(value);
@@ -68,7 +72,7 @@ bool SaysWhatWasTyped(const IDirEntry& file, const std::vector<FieldEdit>& edits
         const QStringList parts = QString(edit.text).replace(u"\\*"_s, u"*"_s).replace(u';', u'*').split(u'*');
         return std::ranges::all_of(parts, [&](const QString& part) { return text.contains(part.trimmed()); });
     };
-    return std::ranges::any_of(edits, isOfFile) && std::ranges::all_of(edits, isThere);
+    return std::ranges::any_of(edits, IsOfFile) && std::ranges::all_of(edits, isThere);
 }
 
 // One that was in work when the program was killed has its text, or it is another one now.
@@ -116,6 +120,8 @@ CDirRefTable FindFiles(const CDirRefTable& entries)
 // The catalog's own fields are written in any case: written twice, they say the same.
 orv::Result<> WriteNoted(const DirEntryRefCountPtr& file, CWriteNote& note, std::vector<FieldEdit> edits, int number)
 {
+    if (file->IsFolder()) // it was selected together with pictures
+        std::erase_if(edits, IsOfFile);
     const QString path = file->GetPath();
     const CWriteNote::Picture picture = LookAt(*file, note, edits);
     if (picture != CWriteNote::Picture::Waits && !file->Exists(true))

@@ -416,6 +416,19 @@ TEST_F(Properties, APictureAndALinkToItAreOnePicture)
     EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Lake in summer"_s);
 }
 
+TEST_F(Properties, AFolderAmongThePicturesNeedsNoText)
+{
+    const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, u"Lake"_s, u"water"_s);
+    ASSERT_TRUE(QDir(m_folder.path()).mkdir(u"trip"_s));
+    const DirEntryRefCountPtr folder = m_dataManager.GetEntryForPath(m_folder.filePath(u"trip"_s));
+    CMetadataWriter writer(m_dataManager);
+    const auto holding = writer.HoldFailures();
+    writer.Write({CDirRefTable({folder, picture}), {{MDSF_IPTC_CAPTIONABSTRACT, u"Sea"_s}}});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return writer.GetState().total == 0; }));
+    EXPECT_FALSE(writer.TellFailures());
+    EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Sea"_s);
+}
+
 TEST_F(Properties, CancelStopsOnlyWhatWasHandedOverBefore)
 {
     const CDirRefTable first({AddPicture(u"a.jpg"_s, u"Lake"_s, u"water"_s)});
