@@ -9,6 +9,7 @@
 #include "Common/RImage/Image.h"
 #include "Common/RImage/RotateImageFile.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/FileOperations/Unfinished/CBatchTurn.h"
 
 using orv::Str;
 using orv::TextId;
@@ -58,6 +59,10 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(
         if (degrees == 0) // developed, it is upright
             return picture.CanSave() ? std::nullopt
                                      : std::optional(fault(TextId(120013, "Pictures of this format can't be saved")));
+        static std::binary_semaphore s_turn(1); // another window may turn it, too, and each adds to what is stored
+        CBatchTurn one(s_turn);
+        if (!one.Take([&] { return quit.stop_requested(); }))
+            return {};
         const auto turned = CImageProxyUtil::Turn(
             DirEntryRefCountPtr(&picture), degrees, [&](int, int) { return !quit.stop_requested(); });
         if (turned)

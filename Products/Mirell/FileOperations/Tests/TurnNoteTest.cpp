@@ -7,6 +7,8 @@
 
 #include <QProcess>
 
+#include <thread>
+
 using testing::ElementsAre;
 
 namespace {
@@ -57,6 +59,19 @@ TEST_F(TurnNote, AfterAKillTheRestIsTurnedAndNothingTwice)
         const bool isTurned = name != "locked.jpg" && name != "exchanged.jpg";
         EXPECT_EQ(Entry(name)->GetHeight(LoadMode::File) > 40, isTurned) << name;
     }
+}
+
+TEST_F(TurnNote, TwoWindowsTurnACameraFileTwice)
+{
+    const QString path = orv::FromFileBytes(Pictures("both.dng"));
+    ASSERT_EQ(QProcess::execute(u"../../../../tools/make-camera-file"_s, {u"xc:red"_s, path, u"--size=60x40"_s}), 0);
+    Open();
+    const auto turn = [&] { EXPECT_FALSE(TurnPicture(*Entry("both.dng"), 90, {}).fault); };
+    {
+        const std::jthread other(turn);
+        turn();
+    }
+    EXPECT_LE(Entry("both.dng")->GetHeight(LoadMode::File), 40);
 }
 
 } // namespace
