@@ -6,6 +6,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Chrome/SmallWork.h"
 #include "Products/Mirell/FileOperations/TurnPicture.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IBrowser.h"
@@ -74,12 +75,13 @@ CRotateCommand::CRotateCommand(IBrowser& browser)
 CRotateCommand::~CRotateCommand()
 {
     m_port.Close();
+    LeaveSmallWork(m_threads);
 }
 
 void CRotateCommand::Cancel()
 {
     m_waiting.clear();
-    m_threads.QuitAll(false);
+    std::exchange(m_cancel, {}).request_stop();
     EndNote();
 }
 
@@ -108,9 +110,8 @@ void CRotateCommand::TurnNext()
     if (!m_note && m_waiting.size() > 1)
         m_note = std::make_shared<CTurnNote>();
     const bool notes = m_note && !std::exchange(m_isNoted, true);
-    const auto turnFirst = [this, port = m_port, turn = m_waiting.front(), note = m_note,
-                               all = notes ? m_waiting : std::deque<WaitingTurn>()](auto& quit) {
-        const std::stop_token stop = quit.GetStopToken();
+    const auto turnFirst = [this, port = m_port, stop = m_cancel.get_token(), turn = m_waiting.front(), note = m_note,
+                               all = notes ? m_waiting : std::deque<WaitingTurn>()](auto&) {
         if (!all.empty())
             note->Keep(all, stop);
         CPendingWrites::Get().WaitFor(CDirRefTable({turn.picture}), stop);

@@ -47,6 +47,7 @@ private:
     int m_done = 0;
     CImageProcessingErrorLog m_log;
     CMirellStatusBarAnimation* m_progress; // the status bar's
+    std::stop_source m_cancel;             // only by the person: when the window closes, the picture is still turned
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;
 };

@@ -173,4 +173,13 @@ TEST_F(FileCommands, TurningThereAndBackDoesntTakeBackStoringUpright)
     EXPECT_TRUE(QTest::qWaitFor([&] { return ReadPictureSummary(path)->orientation == 1; }, 20'000));
 }
 
+TEST_F(FileCommands, APictureIsTurnedThoughItsWindowCloses)
+{
+    const QString path = m_pictures.Path(QStringLiteral("large.png"));
+    ASSERT_TRUE(QImage(3000, 2000, QImage::Format_RGB32).save(path));
+    CRotateCommand::Rotate(m_window, CDirRefTable({m_window.GetDataManager()->GetEntryForPath(path)}), 90);
+    delete m_window.findChild<CRotateCommand*>();
+    EXPECT_EQ(QImage(path).size(), QSize(2000, 3000));
+}
+
 } // namespace
