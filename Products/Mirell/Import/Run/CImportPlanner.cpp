@@ -59,6 +59,26 @@ bool HoldsAllOf(const CMetadataList& copy, const CMetadataList& original)
         && now.GetMakerId() == before.GetMakerId(); // who moves such a note breaks what it points to
 }
 
+// `turnedPixels`: of the original, when the copy stands upright.
+bool JpegHoldsAllOf(const QString& copy, const QString& original, const QString& turnedPixels)
+{
+    if (!IsJpeg(copy))
+        return false;
+    const QString pixels = turnedPixels.isEmpty() ? GetPixelSum(original) : turnedPixels;
+    if (pixels.isEmpty() || GetPixelSum(copy) != pixels)
+        return false;
+    const auto before = ReadFileMetadata(original), now = ReadFileMetadata(copy);
+    return before && now && HoldsAllOf(**now, **before);
+}
+
+bool SidecarHoldsAllOf(const QString& copy, const QString& original)
+{
+    const auto read
+        = [](const QString& path) { return XmpPacket::Parse(orv::ReadWholeFile(path).value_or(QByteArray())); };
+    const auto before = read(original), now = read(copy);
+    return before && now && now->HasAllOf(*before);
+}
+
 } // namespace
 
 QDate GetPictureDay(const ImportItem& item)
@@ -406,13 +426,19 @@ orv::Result<CImportPlanner::Place> CImportPlanner::Look(
         return tl::unexpected(same.error());
     if (*same)
         return Place::Same;
-    if (!WasChangedSince(item, file, path)) {
-        if (const auto before = m_ledger.Find(file); !before || before->target != path)
-            return Place::Taken;
-        const auto read = HasSameStart(file, path); // a card that was pulled tells nothing
-        return read ? orv::Result<Place>(Place::Taken) : tl::unexpected(read.error());
+    const auto before = m_ledger.Find(file);
+    if (WasBroughtThere(item, file, path)) {
+        // What an import wrote into it just before it was killed isn't noted anywhere.
+        const bool isAsWeLeftIt = before->IsAsWeLeftIt();
+        if ((!isAsWeLeftIt || before->finalContents == orv::ContentHash()) && WasOnlyDescribed(file, path))
+            return Place::Same;
+        if (!isAsWeLeftIt && before->IsFinished())
+            return Place::Changed;
     }
-    return WasOnlyDescribed(file, path) ? Place::Same : Place::Changed;
+    if (!before || before->target != path)
+        return Place::Taken;
+    const auto read = HasSameStart(file, path); // a card that was pulled tells nothing
+    return read ? orv::Result<Place>(Place::Taken) : tl::unexpected(read.error());
 }
 
 // The import itself has changed the file since: it has metadata and stands upright. A person may have changed it, too.
@@ -434,28 +460,26 @@ bool CImportPlanner::IsOfBefore(const ImportItem& item, const ImportFile& file, 
     return ShowsTheSame(item, path).value_or(!before->IsFinished());
 }
 
-// An import has brought this very file there, and somebody has worked on it since, not only its disk.
-bool CImportPlanner::WasChangedSince(const ImportItem& item, const ImportFile& file, const QString& path)
+// By an import before, whatever has become of it since.
+bool CImportPlanner::WasBroughtThere(const ImportItem& item, const ImportFile& file, const QString& path)
 {
     const auto before = m_ledger.Find(file);
-    return before && before->hasArrived && before->target == path && before->IsFinished() && !before->IsAsWeLeftIt()
+    return before && before->hasArrived && before->target == path
         && (file.path != item.path || ShowsTheSame(item, path).value_or(false)) // else its picture decides
         && HashSource(file) == before->contents;
 }
 
 // Stars and texts leave the picture in a JPEG as it was, to the last byte, and such a file is as good as its original.
-// But others may also have cleaned it of what the camera said.
+// But others may also have cleaned it of what the camera said. A sidecar has nothing but texts.
 bool CImportPlanner::WasOnlyDescribed(const ImportFile& file, const QString& path) const
 {
     const auto info = orv::GetFileInfo(path);
-    if (m_session.source.kind == ImportSource::Kind::Device || !IsJpeg(path) || !info || info->isLink)
+    if (m_session.source.kind == ImportSource::Kind::Device || !info || info->isLink)
         return false;
     const auto before = m_ledger.Find(file);
-    const QString pixels = before && !before->turnedPixels.isEmpty() ? before->turnedPixels : GetPixelSum(file.path);
-    if (pixels.isEmpty() || GetPixelSum(path) != pixels)
-        return false;
-    const auto original = ReadFileMetadata(file.path), copy = ReadFileMetadata(path);
-    if (!original || !copy || !HoldsAllOf(**copy, **original))
+    if (orv::PathHasExtension(path, u"xmp"_s)
+            ? !SidecarHoldsAllOf(path, file.path)
+            : !JpegHoldsAllOf(path, file.path, before ? before->turnedPixels : QString()))
         return false;
     orv::CContentHasher seen; // above, perhaps in memory alone
     seen.Add(orv::ReadWholeFile(path).value_or(QByteArray()));

@@ -78,7 +78,7 @@ private:
     orv::Result<bool> IsMadeOf(const ImportFile& file, const QString& path);
     orv::Result<orv::ContentHash> HashSource(const ImportFile& file);
     [[nodiscard]] bool IsOfBefore(const ImportItem& item, const ImportFile& file, const QString& path) const;
-    [[nodiscard]] bool WasChangedSince(const ImportItem& item, const ImportFile& file, const QString& path);
+    [[nodiscard]] bool WasBroughtThere(const ImportItem& item, const ImportFile& file, const QString& path);
     [[nodiscard]] bool WasOnlyDescribed(const ImportFile& file, const QString& path) const;
     // By when it was taken, or by its pixels; nothing when neither tells.
     [[nodiscard]] std::optional<bool> ShowsTheSame(const ImportItem& item, const QString& path) const;

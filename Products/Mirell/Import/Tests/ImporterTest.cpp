@@ -102,6 +102,17 @@ protected:
     BadCard::Hears whenDeleted;
 
     [[nodiscard]] CImportLedger OpenLedger() const { return CImportLedger(source); }
+    // As if the program had been killed when the file had arrived.
+    void ForgetLastSteps(const QString& original) const
+    {
+        const auto info = *orv::GetFileInfo(Path(original));
+        const ImportFile file{Path(original), info.size, info.modified};
+        CImportLedger ledger = OpenLedger();
+        auto record = *ledger.Find(file);
+        record.finalSize = 0;
+        record.finalModified = orv::FileTime::None;
+        ledger.Note(file, record);
+    }
 
     [[nodiscard]] static QString Describe(METADATA_TAG tag, const QString& text)
     {
@@ -405,7 +416,8 @@ TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
              Before::CopiedAgain, Before::OtherCard})
         for (const Then then : {Then::Nothing, Then::Retouched, Then::Damaged, Then::Captioned, Then::Cleaned,
                  Then::Garbled, Then::Repacked}) {
-            if (then >= Then::Captioned && (before < Before::Plain || before > Before::Described))
+            if ((then > Then::Captioned && before < Before::Plain)
+                || (then >= Then::Captioned && before > Before::Described))
                 continue;
             SCOPED_TRACE(testing::Message() << int(before) << int(then));
             const QString folder = u"in%1%2"_s.arg(int(before)).arg(int(then)), copy = folder + u"/a.jpg"_s;
@@ -420,16 +432,8 @@ TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
             QByteArray contents = *orv::ReadWholeFile(Path(copy));
             EXPECT_EQ(
                 contents == Read(u"card"_s).at("a.jpg"), before != Before::Turned && settings.ownMetadata.isEmpty());
-            if (before == Before::Killed
-                || before == Before::Resumed) { // when the file had arrived, and before the rest
-                const auto card = *orv::GetFileInfo(Path(u"card/a.jpg"_s));
-                const ImportFile file{Path(u"card/a.jpg"_s), card.size, card.modified};
-                CImportLedger ledger = OpenLedger();
-                auto record = *ledger.Find(file);
-                record.finalSize = 0;
-                record.finalModified = orv::FileTime::None;
-                ledger.Note(file, record);
-            }
+            if (before == Before::Killed || before == Before::Resumed)
+                ForgetLastSteps(u"card/a.jpg"_s);
             if (then == Then::Retouched)
                 Put(copy, contents + "retouched");
             if (then == Then::Captioned)
@@ -471,6 +475,25 @@ TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
             EXPECT_EQ(Names(u"card"_s).size(), stays ? 1U : 0U);
             EXPECT_EQ(Names(folder).size(), isWhole || stays ? 1U : 2U);
         }
+}
+
+// It was killed when it had written into the sidecar, and before that was noted.
+TEST_F(ImporterTest, ACameraFileThatWasDescribedIsKnownAgain)
+{
+    Open();
+    Put(u"card/a.CR2"_s, "raw");
+    XmpPacket said;
+    said.SetText(XmpPacket::Basic, "Label", u"Lake"_s);
+    Put(u"card/a.xmp"_s, said.Serialize());
+    EXPECT_THAT(Import(Into(u"in"_s)).problems, IsEmpty());
+    ForgetLastSteps(u"card/a.xmp"_s);
+    said.SetText(XmpPacket::Photoshop, "Headline", u"Trip"_s);
+    Put(u"in/a.xmp"_s, said.Serialize());
+    ImportSettings settings = Into(u"in"_s);
+    settings.deletesOriginals = true;
+    EXPECT_THAT(Import(settings).problems, IsEmpty());
+    EXPECT_THAT(Names(u"in"_s), ElementsAre("a.CR2", "a.xmp"));
+    EXPECT_THAT(Names(u"card"_s), IsEmpty());
 }
 
 TEST_F(ImporterTest, WhatWasSaidOnTheCardComesAlong)
