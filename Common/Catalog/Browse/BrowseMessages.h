@@ -38,6 +38,7 @@ struct ScanCompletedMsg {
 // Files that came or were written after the listing are read now, too.
 struct NewFilesScannedMsg {
     CDirRefTable entries;
+    QString fault; // a sentence, when not all could be done
 };
 
 // Others added, changed, renamed or deleted files in a folder that is shown.

@@ -89,6 +89,7 @@ void CScanner::Update(const CDirRefTable& written, const CDirRefTable& removed)
     const CFaceWorkPause pause(m_faceWork);
     m_quit = m_job->GetQuitToken(); // who cancels a scan still wants new files in the catalog
     m_entries = written;
+    const bool hadFault = !m_job->GetFault().isEmpty(); // it has been told
     QStringList pictures;
     for (const CDirRefTable* const files : {&written, &removed})
         for (const DirEntryRefCountPtr& sidecar : files->Filter(&IDirEntry::IsXmpFile))
@@ -101,7 +102,7 @@ void CScanner::Update(const CDirRefTable& written, const CDirRefTable& removed)
     if (!m_pWriter)
         return;
     m_pWriter->WaitUntilStored(m_quit); // first those that came: they may be the ones that went
-    m_job->Listener().Post(NewFilesScannedMsg{written});
+    m_job->Listener().Post(NewFilesScannedMsg{written, hadFault ? QString() : m_job->GetFault()});
     if (!CScanPause::WaitUntilOver(m_quit))
         return;
     CDirRefTable lost = removed;
@@ -263,17 +264,22 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
         }
     }
     altered.AppendTable(unknown);
-    CDirRefTable moved;
+    CDirRefTable moved, refused;
     if (adopts && !altered.IsEmpty())
         if (const CScanPause::CStep step(m_quit); step) { // what we are just moving brings its own along
             moved = AdoptRecords(FindBornAt(m_entries, replaced, m_quit), m_quit);
             moved.IntersectWith(altered);
             altered.RemoveEntries(moved);
-            moved.AppendTable(AdoptRecords(altered, m_quit));
+            moved.AppendTable(AdoptRecords(altered, m_quit, &refused));
             successors.RemoveEntries(moved);
             newborn.RemoveEntries(moved);
             m_hasMoved = m_hasMoved || !moved.IsEmpty();
         }
+    if (!refused.IsEmpty()) { // the next scan tries again
+        m_job->SetFault(orv::Str(111004, "The catalog didn't take some of the files."));
+        for (CDirRefTable* const files : {&unknown, &changed, &successors, &newborn})
+            files->RemoveEntries(refused);
+    }
     if (adopts) {
         moved.AppendTable(SetApartFromOthers(successors, Others::WereGone, m_quit));
         moved.AppendTable(SetApartFromOthers(newborn, Others::MayBeThese, m_quit));

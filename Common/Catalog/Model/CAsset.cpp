@@ -352,10 +352,15 @@ CatalogResult CAsset::TryCommit(bool addIfMissing, FileFacts facts)
     CopyAssetFields(records[0], sent, records[0].ChangedFields);
     if (!PrepareIdentity(records[0], addIfMissing))
         return CatalogResult::NotFound;
-    if (records[0].ASSET_ID == 0 && addIfMissing && m_entry.Exists(true)
-        && (!AdoptRecords(CDirRefTable({DirEntryRefCountPtr(const_cast<CDirEntry*>(&m_entry))})).IsEmpty()
-            || GetAssetID(LoadMode::Loaded) != 0)) // another thread has found its record meanwhile
-        return CatalogResult::RecordChanged;
+    if (records[0].ASSET_ID == 0 && addIfMissing && m_entry.Exists(true)) {
+        const CDirRefTable file({DirEntryRefCountPtr(const_cast<CDirEntry*>(&m_entry))});
+        CDirRefTable refused;
+        if (!AdoptRecords(file, {}, &refused).IsEmpty()
+            || GetAssetID(LoadMode::Loaded) != 0) // another thread has found its record meanwhile
+            return CatalogResult::RecordChanged;
+        if (!refused.IsEmpty())
+            return CatalogResult::NotFound;
+    }
     if (records[0].ASSET_ID == 0 || facts == FileFacts::AreRenewed)
         PutFileFacts(m_entry, records[0]); // by these it is known again when others move it
 

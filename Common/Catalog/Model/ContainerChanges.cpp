@@ -242,7 +242,7 @@ void CFileOpEngine::BringWorkBack(const DirEntryRefCountPtr& copy)
         return;
     const auto hash = HashFile(copy->GetPath());
     if (const QByteArray key = hash ? ToKey(*hash) : QByteArray(); m_work->contains(key)) {
-        if (TrashNotes::Restore(copy, m_work->value(key)))
+        if (TrashNotes::Restore(copy, m_work->value(key)) == TrashNotes::Restored::Done)
             m_workDone.push_back(key);
         else
             qWarning("a picture from the private folder didn't get back what the catalog knew of it");

@@ -66,7 +66,10 @@ std::optional<CatalogedEntries> ObtainAssets(
 
     SetApartBeforeScan(owners);
     CDirRefTable unknown = ThoseWithoutIDs(owners).Filter([](const IDirEntry& entry) { return entry.Exists(true); });
-    AdoptRecords(unknown, quit);
+    CDirRefTable refused;
+    AdoptRecords(unknown, quit, &refused);
+    if (!refused.IsEmpty())
+        return {};
     std::vector<CDBAssetRec> records;
     for (const DirEntryRefCountPtr& entry : unknown) {
         if (quit.stop_requested())

@@ -424,16 +424,27 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
     return !hasRecord && CopyFromAbsentDisk(file, facts, alike[0]);
 }
 
-// It may have come back over the picture that had replaced it.
-bool RestoreFromTrash(const DirEntryRefCountPtr& file, bool nameHasRecord)
+// It has its record, but not all that belongs to that.
+bool IsHalfRestored(const IDirEntry& file)
 {
-    QString itsOriginal;
-    if ((nameHasRecord && !(TrashNotes::AreKeptFor(*file) && MakeRoomAt(*file, itsOriginal)))
-        || !TrashNotes::Restore(file))
-        return false;
-    if (!itsOriginal.isEmpty())
-        FollowPicture(file->GetPath(), itsOriginal);
-    return true;
+    CDBAssetRec record;
+    return file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, file.GetAssetID(LoadMode::Loaded),
+               AssetField::SIZE | AssetField::FTMODIFIED, CDBIDVector(), record)
+        && record.SIZE == 0 && IsFileTimeEmpty(record.FTMODIFIED);
+}
+
+TrashNotes::Restored RestoreFromTrash(const DirEntryRefCountPtr& file, bool nameHasRecord)
+{
+    if (nameHasRecord && !TrashNotes::AreKeptFor(*file))
+        return TrashNotes::Restored::Nothing;
+    if (nameHasRecord && !IsHalfRestored(*file)) { // it came back over the picture that had replaced it
+        QString itsOriginal;
+        if (!MakeRoomAt(*file, itsOriginal))
+            return TrashNotes::Restored::Refused;
+        if (!itsOriginal.isEmpty())
+            FollowPicture(file->GetPath(), itsOriginal);
+    }
+    return TrashNotes::Restore(file);
 }
 
 // An editor had put the old file aside, and we had followed it before the new one came.
@@ -658,7 +669,7 @@ CDirRefTable FindBornAt(const CDirRefTable& files, const std::set<uint64_t>& tim
     return found.Filter([](const IDirEntry& entry) { return !HasOwnRecord(entry); });
 }
 
-CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit)
+CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit, CDirRefTable* pRefused)
 {
     CDirRefTable adopted;
     if (files.IsEmpty())
@@ -677,9 +688,16 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
         const int64_t ownID = file->IsFolder() ? 0 : file->GetAssetID(LoadMode::Loaded);
         const bool hasOthers
             = std::ranges::any_of(alike[i], [=](const CDBAssetRec& record) { return record.ASSET_ID != ownID; });
-        if (!file->IsFolder()
-            && (RestoreFromTrash(file, ownID != 0) || (hasOthers && AdoptRecord(file)) || TakeFromRenamed(file)))
+        if (file->IsFolder())
+            continue;
+        const TrashNotes::Restored restored = RestoreFromTrash(file, ownID != 0);
+        if (restored == TrashNotes::Restored::Refused) {
+            if (pRefused)
+                pRefused->Add(file);
+        } else if (restored == TrashNotes::Restored::Done || (hasOthers && AdoptRecord(file))
+            || TakeFromRenamed(file)) {
             adopted.Add(file);
+        }
     }
     if (const auto faceWork = adopted.IsEmpty() ? nullptr : dataManager.GetFaceWork())
         faceWork->OnFilesChanged({}, adopted);

@@ -45,8 +45,10 @@ bool CopyRecord(const IDirEntry& source, const DirEntryRefCountPtr& copy);
 CDirRefTable FindBornAt(const CDirRefTable& files, const std::set<uint64_t>& times, const std::stop_token& quit = {});
 
 // Of files whose facts are loaded, and that have no record or one that doesn't fit: those that have another one now,
-// also from `TrashNotes`.
-CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit = {});
+// also from `TrashNotes`. The catalog may refuse to give some theirs just now. They must not get a new one: with that,
+// nobody would look for the old one again.
+CDirRefTable AdoptRecords(
+    const CDirRefTable& files, const std::stop_token& quit = {}, CDirRefTable* pRefused = nullptr);
 
 // Of files that have the names of others: those that are other pictures, as they were taken at another moment. Dates
 // are also corrected: where nobody has seen the others gone, these look different, too. The records wait for the

@@ -71,10 +71,16 @@ QString GetNotePath(const IDirEntry& file)
                                + QByteArray::fromStdString(orv::ToFileBytes(path.mid(mountPoint.size()))));
 }
 
+QJsonObject ReadNote(const QString& path)
+{
+    return QJsonDocument::fromJson(orv::ReadWholeFile(path).value_or(QByteArray())).object();
+}
+
+// Half a note counts as none: it would keep its picture out of the catalog.
 QString FindNote(const IDirEntry& file)
 {
     for (const QString& path : {GetNotePath(file), GetPlainNotePath(file)})
-        if (orv::FileExists(path))
+        if (!ReadNote(path).isEmpty())
             return path;
     return {};
 }
@@ -85,6 +91,23 @@ QJsonArray ToIDs(const std::map<int64_t, LinkStatus>& links)
     for (const auto& [id, status] : links)
         ids.append(qint64{id});
     return ids;
+}
+
+// The catalog doesn't know those that were deleted meanwhile.
+bool Assign(const CDatabaseAccess& database, const QJsonObject& note, const CDBIDVector& asset)
+{
+    const auto assign = [&](QLatin1StringView owners, const auto& add) {
+        for (const QJsonValue& id : note[owners].toArray())
+            if (const CatalogResult added = add(id.toInteger());
+                added != CatalogResult::Done && added != CatalogResult::NoSuchRecord)
+                return false;
+        return true;
+    };
+    return assign("keywords"_L1,
+               [&](int64_t id) { return database.Insist(Request::AddAssetsToKeywords, CDBIDVector{id}, asset); })
+        && assign("categories"_L1, [&](int64_t id) { return database.Insist(Request::AddAssetsToCategory, id, asset); })
+        && assign(
+            "collections"_L1, [&](int64_t id) { return database.Insist(Request::AddAssetsToCollection, id, asset); });
 }
 
 void DeleteOldNotes(const QString& folder)
@@ -153,7 +176,7 @@ orv::Result<QByteArray> TrashNotes::GetOnly() const
     return m_notes.empty() ? QByteArray() : m_notes.begin()->second;
 }
 
-// Nobody waits for the disk: thousands may be deleted at once, and half a note counts as none.
+// Nobody waits for the disk: thousands may be deleted at once.
 static orv::Result<> Write(const QString& path, const QByteArray& note)
 {
     const auto file = orv::OpenFile(path, QIODevice::WriteOnly | QIODevice::Truncate);
@@ -181,27 +204,26 @@ bool TrashNotes::AreKeptFor(const IDirEntry& file)
     return !FindNote(file).isEmpty();
 }
 
-bool TrashNotes::Restore(const DirEntryRefCountPtr& file)
+TrashNotes::Restored TrashNotes::Restore(const DirEntryRefCountPtr& file)
 {
     const QString path = FindNote(*file);
-    const bool isRestored = !path.isEmpty() && Restore(file, orv::ReadWholeFile(path).value_or(QByteArray()));
-    if (isRestored)
+    const Restored restored
+        = path.isEmpty() ? Restored::Nothing : Restore(file, orv::ReadWholeFile(path).value_or(QByteArray()));
+    if (restored == Restored::Done)
         static_cast<void>(orv::DeleteFile(path)); // a file with a record never asks for it
-    return isRestored;
+    return restored;
 }
 
-bool TrashNotes::Restore(const DirEntryRefCountPtr& file, const QByteArray& bytes)
+TrashNotes::Restored TrashNotes::Restore(const DirEntryRefCountPtr& file, const QByteArray& bytes)
 {
     const QJsonObject note = QJsonDocument::fromJson(bytes).object();
     if (note.isEmpty())
-        return false;
+        return Restored::Nothing;
 
     std::vector<CDBAssetRec> records(1);
     CDBAssetRec& record = records[0];
-    record.FOLDER_ID = file->GetFolderID(true);
     record.NAME = file->GetName();
     record.FILE_TP_ID = file->GetFileTypeID();
-    PutFileFacts(*file, record);
     record.RATING = note["rating"_L1].toInt();
     record.ORVDATE = static_cast<FileTime>(note["date"_L1].toInteger());
     for (const auto& [name, text] : s_texts)
@@ -212,22 +234,30 @@ bool TrashNotes::Restore(const DirEntryRefCountPtr& file, const QByteArray& byte
     record.LoadedFields |= s_notedFields;
 
     CDataManager& dataManager = *file->GetDataManager();
-    const CDatabaseAccess& database = *dataManager.GetDatabase();
-    if (int32_t missing = 0;
-        database.Insist(Request::UpdateAssets, records, true, false, missing) != CatalogResult::Done)
-        return false;
-    // The catalog refuses those that were deleted meanwhile.
-    const CDBIDVector asset{records[0].ASSET_ID};
-    for (const QJsonValue& id : note["keywords"_L1].toArray())
-        static_cast<void>(database.Insist(Request::AddAssetsToKeywords, CDBIDVector{id.toInteger()}, asset));
-    for (const QJsonValue& id : note["categories"_L1].toArray())
-        static_cast<void>(database.Insist(Request::AddAssetsToCategory, id.toInteger(), asset));
-    for (const QJsonValue& id : note["collections"_L1].toArray())
-        static_cast<void>(database.Insist(Request::AddAssetsToCollection, id.toInteger(), asset));
+    CDatabaseAccess& database = *dataManager.GetDatabase();
+    const auto add = [&] {
+        int32_t missing = 0;
+        record.FOLDER_ID = file->GetFolderID(true);
+        return database.Insist(Request::UpdateAssets, records, true, false, missing);
+    };
+    CatalogResult added = add();
+    if (added == CatalogResult::NoSuchRecord) { // another program has taken its folder out of the catalog
+        file->GetParent()->GetFolder()->ForgetRecord();
+        added = add();
+    }
+    const CDBIDVector asset{record.ASSET_ID};
+    CDBAssetRec facts; // last: a scan looks again at a picture whose record doesn't have them
+    PutFileFacts(*file, facts);
+    const bool isWhole
+        = added == CatalogResult::Done && Assign(database, note, asset) && database.ChangeAssets(asset, facts);
+    if (!isWhole && record.ASSET_ID != 0) // where this fails, too, the next attempt completes it
+        static_cast<void>(database.Insist(Request::DeleteAsset, record.ASSET_ID));
 
     file->ForgetRecord();
+    if (!isWhole)
+        return Restored::Refused;
     CDirRefTable({file}).LoadRecords(dataManager, s_notedFields | AssetField::Memberships | AssetField::HasText);
-    return true;
+    return Restored::Done;
 }
 
 orv::Result<> TrashNotes::CopyAll(const QString& catalog, const QString& copy, FileTime time)
@@ -242,7 +272,7 @@ orv::Result<> TrashNotes::CopyAll(const QString& catalog, const QString& copy, F
             done = orv::CopyNewFile(path, target);
             continue;
         }
-        QJsonObject note = QJsonDocument::fromJson(orv::ReadWholeFile(path).value_or(QByteArray())).object();
+        QJsonObject note = ReadNote(path);
         for (const auto name : {"keywords"_L1, "categories"_L1, "collections"_L1})
             note.remove(name);
         if (!note.isEmpty())

@@ -15,6 +15,12 @@
 
 class TrashNotes {
 public:
+    enum class [[nodiscard]] Restored{
+        Nothing, // there was no note
+        Done,
+        Refused // the catalog doesn't take it just now, as on a full disk: the note waits
+    };
+
     // Of a file, or of all below a folder, while they are still there.
     explicit TrashNotes(const DirEntryRefCountPtr& entry);
     [[nodiscard]] bool IsEmpty() const { return m_notes.empty() && m_isComplete; } // nobody has worked on them
@@ -22,9 +28,10 @@ public:
     [[nodiscard]] orv::Result<QByteArray> GetOnly() const;                         // of a file; empty: there is none
 
     [[nodiscard]] static bool AreKeptFor(const IDirEntry& file); // whose facts are loaded
-    // Of a file that has no record and whose facts are loaded. True when it has one now.
-    static bool Restore(const DirEntryRefCountPtr& file);
-    static bool Restore(const DirEntryRefCountPtr& file, const QByteArray& note);
+    // Of a file that has no record, or one without facts, and whose own facts are loaded. Done: it has one now.
+    // Refused: it must not get another one either, since nobody asks for the note of a file that has a record.
+    static Restored Restore(const DirEntryRefCountPtr& file);
+    static Restored Restore(const DirEntryRefCountPtr& file, const QByteArray& note);
 
     // For a copy of the catalog as it was at that time. Later notes may name keywords that it doesn't know, or has
     // under another number: they go without.

@@ -85,6 +85,8 @@ void CListing::TakeNews()
             m_browser.GetFrameWnd()->StatusBar()->ShowNotice(fault); // an empty list says it itself
     });
     OnMsg<NewFilesScannedMsg>([this](NewFilesScannedMsg& message) {
+        if (!message.fault.isEmpty())
+            m_browser.GetFrameWnd()->StatusBar()->ShowNotice(message.fault);
         const int before = m_unread.GetCount();
         m_unread.RemoveEntries(message.entries);
         if (m_unread.GetCount() < before && !m_browsing)

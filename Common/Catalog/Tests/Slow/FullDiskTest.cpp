@@ -1,0 +1,74 @@
+// The disk that holds the catalog has no room for what was said about a picture that comes back.
+#include "Common/Catalog/Model/CatalogPaths.h"
+#include "Common/Catalog/Model/CFileOpRequest.h"
+#include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Platform/KnownFolders.h"
+
+#include <fstream>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class FullDiskTest : public CatalogTest {
+protected:
+    void SetUp() override
+    {
+        fs::create_directory(disk);
+        if (std::system(("mount -t tmpfs -o size=16m none '" + disk.string() + "' 2>/dev/null").c_str()) != 0)
+            GTEST_SKIP() << "this user may not mount";
+        WritePicture("a.jpg");
+        Open();
+        CDBIDVector keywords;
+        for (int i = 0; i < keywordCount; ++i)
+            keywords.Add(ObtainKeyword(*data, u"keyword %1"_s.arg(i)));
+        ASSERT_TRUE(data->GetKeywordHelper()->AssignKeywords(keywords, CDirRefTable({Entry("a.jpg")})));
+        ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
+    }
+    void TearDown() override
+    {
+        Close();
+        static_cast<void>(std::system(("umount -l '" + disk.string() + "' 2>/dev/null").c_str()));
+    }
+    void Fill(unsigned freePages) const
+    {
+        constexpr unsigned pageSize = 4096;
+        std::ofstream(filler) << std::string(16 << 20, 'x');
+        fs::resize_file(filler, (fs::file_size(filler) / pageSize - freePages) * pageSize);
+    }
+    void ExpectAll() const
+    {
+        EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 4);
+        EXPECT_EQ(data->GetKeywordHelper()->GetEntryKeywords(CDirRefTable({Entry("a.jpg")})).size(), keywordCount);
+    }
+
+    static constexpr int keywordCount = 300;
+    const fs::path disk = home.path().toStdString() + "/catalog", filler = disk / "filler";
+};
+
+TEST_F(FullDiskTest, TheNextScanBringsWhatWaitsForAPictureFromTheTrash)
+{
+    const fs::path trash = orv::ToFileBytes(orv::LocalDataPath(u"Trash"_s));
+    bool isTaken = false;
+    for (unsigned freePages = 0; !isTaken && !HasFailure(); ++freePages) { // each lets the catalog take some more of it
+        SCOPED_TRACE(freePages);
+        fs::remove_all(trash);
+        CFileOpRequest request(FileOpKind::Delete);
+        request.AddEntry(Entry("a.jpg"));
+        ASSERT_EQ(request.Run(), FileOpResult::Done);
+        Fill(freePages);
+        fs::rename(trash / "files/a.jpg", Pictures("a.jpg"));
+        CBrowseParam param;
+        param.entries.Add(Entry(""));
+        const auto job = manager->BrowseAndScan({param}, {}, {});
+        ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
+        isTaken = job->GetFault().isEmpty();
+        EXPECT_FALSE(isTaken && freePages == 0);
+        fs::remove(filler);
+        Scan();
+        ExpectAll();
+    }
+}
+
+} // namespace
