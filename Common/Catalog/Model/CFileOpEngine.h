@@ -57,10 +57,10 @@ private:
         const IDirEntry& entry, const QString& target, orv::IfThere ifThere, const Prepare& prepare);
     orv::Result<> CopyLink(const QString& link, const QString& target) const;
     orv::Result<> MakeRoom(const DirEntryRefCountPtr& old); // sets m_discarded
-    void NoteArrival(
+    Step NoteArrival(
         const DirEntryRefCountPtr& entry, const QString& target, bool moved, bool existed, bool comesBack = false);
     void FollowWithEntry(const DirEntryRefCountPtr& entry, const QString& target);
-    void CopyRecord(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy);
+    Step CopyRecord(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy);
     Step AskForName(const IDirEntry& entry, const std::vector<RelatedFile>& related, const QString& folder,
         QString& name, orv::IfThere& ifThere);
 
@@ -92,7 +92,7 @@ private:
         const Gathered& gathered);
     FileOpResult PutIntoContainer();
     Step KeepWork(const Gathered& gathered);
-    void BringWorkBack(const DirEntryRefCountPtr& copy);
+    Step BringWorkBack(const DirEntryRefCountPtr& copy);
     [[nodiscard]] static bool IsNeededWithout(const CDirRefTable& leaving, const QString& related);
     FileOpResult LeaveAfterMove(const CDirRefTable& tops, const Gathered& gathered);
     static bool DeleteEmptyTree(const QString& folder);

@@ -8,6 +8,7 @@
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Platform/CVerifiedCopy.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
 
 #include <cerrno>
 
@@ -234,19 +235,25 @@ CFileOpEngine::Step CFileOpEngine::KeepWork(const Gathered& gathered)
     });
 }
 
-void CFileOpEngine::BringWorkBack(const DirEntryRefCountPtr& copy)
+// Not Done: the picture stays in the private folder, and what was said about it among the secrets.
+CFileOpEngine::Step CFileOpEngine::BringWorkBack(const DirEntryRefCountPtr& copy)
 {
     if (!m_work)
         m_work = CPrivateFolderRoot::Get(*m_pDataManager)->GetNotes().value_or(CPrivateFolderRoot::Notes());
     if (m_work->isEmpty())
-        return;
+        return Step::Done;
     const auto hash = HashFile(copy->GetPath());
-    if (const QByteArray key = hash ? ToKey(*hash) : QByteArray(); m_work->contains(key)) {
-        if (TrashNotes::Restore(copy, m_work->value(key)) == TrashNotes::Restored::Done)
-            m_workDone.push_back(key);
-        else
-            qWarning("a picture from the private folder didn't get back what the catalog knew of it");
-    }
+    const QByteArray key = hash ? ToKey(*hash) : QByteArray();
+    if (!m_work->contains(key))
+        return Step::Done;
+    const Step step = Try([&]() -> orv::Result<> {
+        return TrashNotes::Restore(copy, m_work->value(key)) == TrashNotes::Restored::Refused
+            ? orv::Failure(orv::Str(215010, "Its rating and keywords can't be kept").toStdString())
+            : orv::Result<>();
+    });
+    if (step == Step::Done)
+        m_workDone.push_back(key);
+    return step;
 }
 
 FileOpResult CFileOpEngine::PutIntoContainer()
@@ -317,7 +324,8 @@ FileOpResult CFileOpEngine::PutIntoContainer()
     for (Gathered::File& file : gathered.files) {
         file.target = content->GetChildPath(*folder, file.name);
         if (const DirEntryRefCountPtr now = m_pDataManager->GetEntryForPath(file.target); now && now->Exists(true))
-            CopyRecord(file.entry, now);
+            if (CopyRecord(file.entry, now) == Step::Stop)
+                return m_result;
     }
     CDirRefTable listed; // new folders are told as such, not with all that is in them
     folder->EnumerateChildren(listed);

@@ -243,7 +243,8 @@ CFileOpEngine::Step CFileOpEngine::FinishCompanions(CCompanions& companions)
         const Step step = leaves ? Try([&] { return companions.LeaveOldPlace(file); }) : Step::Done;
         if ((m_related[file.entry] = step) == Step::Stop)
             return step;
-        NoteArrival(file.entry, file.target, leaves && step == Step::Done, !file.isPlaced);
+        if (NoteArrival(file.entry, file.target, leaves && step == Step::Done, !file.isPlaced) == Step::Stop)
+            return Step::Stop;
     }
     return Step::Done;
 }
@@ -442,11 +443,10 @@ CFileOpEngine::Step CFileOpEngine::TransferFile(
     if (step != Step::Done || m_discarded != Step::Done)
         return step == Step::Done ? m_discarded : step;
     companions.OnPictureArrived();
-    NoteArrival(entry, target, moves, existed, comesBack);
-    return Step::Done;
+    return NoteArrival(entry, target, moves, existed, comesBack);
 }
 
-void CFileOpEngine::NoteArrival(
+CFileOpEngine::Step CFileOpEngine::NoteArrival(
     const DirEntryRefCountPtr& entry, const QString& target, bool moved, bool existed, bool comesBack)
 {
     const DirEntryRefCountPtr old = m_pDataManager->GetEntryForPath(target);
@@ -465,12 +465,14 @@ void CFileOpEngine::NoteArrival(
     }
     const DirEntryRefCountPtr now = m_pDataManager->GetEntryForPath(target);
     now->Exists(true);
+    Step step = Step::Done;
     if (!moved && !comesBack) {
-        CopyRecord(entry, now);
+        step = CopyRecord(entry, now);
         if (const auto& tell = BrowseHost().OnPictureCopied)
             tell(entry, now);
     }
     (existed ? m_request.m_replaced : m_request.m_created).Add(now);
+    return step;
 }
 
 // Whoever sees the file at its new place before the entry is there gets another one, and would list it twice.
@@ -482,12 +484,13 @@ void CFileOpEngine::FollowWithEntry(const DirEntryRefCountPtr& entry, const QStr
     m_pDataManager->EntryRenamed(entry, target);
 }
 
-void CFileOpEngine::CopyRecord(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy)
+CFileOpEngine::Step CFileOpEngine::CopyRecord(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy)
 {
     if (!m_request.copyCatalogData && m_request.m_kind != FileOpKind::Move)
-        return;
+        return Step::Done;
     if (m_pDataManager->GetDatabase() && !source->IsLink() && !copy->IsExcluded()
         && CPrivateFolderRoot::IsPrivate(*source))
         return BringWorkBack(copy);
     ::CopyRecord(*source, copy);
+    return Step::Done;
 }

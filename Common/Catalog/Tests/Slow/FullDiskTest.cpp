@@ -1,4 +1,6 @@
 // The disk that holds the catalog has no room for what was said about a picture that comes back.
+#include "Common/ArchiveFiles/CArchives.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
@@ -69,6 +71,42 @@ TEST_F(FullDiskTest, TheNextScanBringsWhatWaitsForAPictureFromTheTrash)
         Scan();
         ExpectAll();
     }
+}
+
+TEST_F(FullDiskTest, APictureLeavesThePrivateFolderOnlyWithWhatWasSaid)
+{
+    orv::CArchives::Start();
+    orv::CArchives::Get().SetSecretFolder(CPrivateFolderRoot::GetDataFolder());
+    const auto root = CPrivateFolderRoot::Get(*data);
+    ASSERT_TRUE(root->CreateStorageFolder(u"sesame"_s));
+    const DirEntryRefCountPtr secrets = data->GetSpecialEntry(EntryKind::PrivateFolderRoot);
+    int asked = 0;
+    const auto move = [&](const DirEntryRefCountPtr& entry, const DirEntryRefCountPtr& folder, FileOpAnswer answer) {
+        CFileOpRequest request(FileOpKind::Move);
+        request.AddEntry(entry);
+        request.targetFolder = folder;
+        request.decide = [&](const FileOpContext& context) {
+            if (context.state != FileOpContext::State::Failed)
+                return context.state == FileOpContext::State::Exists ? FileOpAnswer::Replace : FileOpAnswer::Continue;
+            ++asked;
+            if (answer == FileOpAnswer::Retry)
+                fs::remove(filler);
+            return answer;
+        };
+        EXPECT_EQ(request.Run(), answer == FileOpAnswer::Cancel ? FileOpResult::Cancelled : FileOpResult::Done);
+    };
+    move(Entry("a.jpg"), secrets, FileOpAnswer::Continue);
+    for (const FileOpAnswer answer : {FileOpAnswer::Skip, FileOpAnswer::Cancel, FileOpAnswer::Retry}) {
+        CDirRefTable hidden;
+        secrets->EnumerateChildren(hidden);
+        ASSERT_EQ(hidden.GetCount(), 1);
+        fs::remove(Pictures("a.jpg"));
+        Fill(0);
+        move(hidden[0], Entry(""), answer);
+    }
+    EXPECT_EQ(asked, 3);
+    ExpectAll();
+    EXPECT_TRUE(root->DeletePrivateFolders());
 }
 
 } // namespace
