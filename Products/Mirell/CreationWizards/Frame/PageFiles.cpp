@@ -91,9 +91,9 @@ private:
             image->SetCurrentPage(page);
             const CMemoryGate::CPlace room(m_memory, EstimateBytes(*image));
             const Result<CDIBPtr> pixels = MakeOutputPage(*image,
-                {.page = page, .box = IsInVain() ? QSize(TrySide, TrySide) : m_order.box, .progress = [this](int, int) {
-                     return GoesOn();
-                 }});
+                {.page = page,
+                    .box = IsInVain() ? QSize(TrySide, TrySide) : GetBox(*image),
+                    .progress = [this](int, int) { return GoesOn(); }});
             if (m_hasEnded)
                 break;
             if (!pixels)
@@ -134,6 +134,16 @@ private:
                            + u'\n' + names.join(u'\n'))
                            .toStdString(),
             EBADMSG);
+    }
+
+    // JPEG files end there: a longer panorama is made smaller.
+    [[nodiscard]] QSize GetBox(Image& image) const
+    {
+        constexpr int mostSide = 65500;
+        if (std::max(image.GetNativeWidth(), image.GetNativeHeight()) <= mostSide)
+            return m_order.box;
+        const auto side = [](int wanted) { return wanted > 0 ? wanted : mostSide; };
+        return {side(m_order.box.width()), side(m_order.box.height())};
     }
 
     // Decoded, converted and written: about three copies of its pixels.

@@ -82,6 +82,17 @@ TEST_F(Creation, PdfIsWholeOrNotThere)
     EXPECT_EQ(ListOutput(), QStringList(u"all.pdf"_s));
 }
 
+TEST_F(Creation, APanoramaThatIsLongerThanJpegFilesCanBeGetsItsPage)
+{
+    QImage panorama(70'000, 140, QImage::Format_RGB32);
+    panorama.fill(Qt::blue);
+    ASSERT_TRUE(panorama.save(m_pictures.Path(u"panorama.png"_s)));
+    const Result<QStringList> built = BuildPdf(Order(PDFKind::Single, {u"red.jpg"_s, u"panorama.png"_s}), GoOn);
+    ASSERT_TRUE(built) << built.error().message;
+    const QByteArray document = Read(u"Holidays/all.pdf"_s);
+    EXPECT_EQ(document.mid(document.lastIndexOf("/Width"), 12), "/Width 65500");
+}
+
 TEST_F(Creation, TheFormerFileStaysUntilTheNewOneIsOnTheDisk)
 {
     const QString former = m_pictures.Path(u"red.jpg"_s);
