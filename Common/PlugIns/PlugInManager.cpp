@@ -308,7 +308,7 @@ int TextOfPlugInError(int code)
     case PlugInDamaged:
         return TextId(6749, "The file is damaged.");
     case PlugInUnsupported:
-        return TextId(6750, "This kind of the format isn't supported.");
+        return TextId(6750, "Pictures of this kind or size aren't supported in this");
     case PlugInNoPage:
         return TextId(6751, "There is no such page.");
     case PlugInNoMemory:

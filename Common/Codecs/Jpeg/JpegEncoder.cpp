@@ -39,6 +39,8 @@ public:
     {
         if (std::exchange(m_hasPage, true))
             return ORV_E_UNSUPPORTED; // the format holds one picture
+        if (std::max(page.width, page.height) > JPEG_MAX_DIMENSION)
+            return ORV_E_UNSUPPORTED;
         const auto options = ReadOptions<JpegOptions>(block, s_options);
         const JpegSettings settings{options.quality, options.sampling, options.optimised != 0};
         if (!options.progressive && IsWorthStripes(page))

@@ -115,6 +115,14 @@ TEST_F(Saving, LargeJpegsHaveNoSeams)
             }
 }
 
+TEST_F(Saving, SaysSoWhenAFormatHasNoPlaceForALongPanorama)
+{
+    const CDIBPtr panorama = FromQImage(Gradient(QImage::Format_RGB888, 66000, 2));
+    for (const uint32_t format : {FormatId("JPG"), FormatId("GIF")})
+        EXPECT_EQ(SaveDIB(panorama, format, Path(u"panorama"_s)), PlugInUnsupported) << format;
+    EXPECT_FALSE(QFile::exists(Path(u"panorama"_s)));
+}
+
 TEST_F(Saving, CarriesTheMetadataAlong)
 {
     MetaBlock exif{kExif, {}};
