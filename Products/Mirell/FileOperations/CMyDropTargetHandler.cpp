@@ -52,22 +52,28 @@ bool IsOnVolumeOf(const QStringList& paths, const QString& folder)
     return s_answer.wait_for(std::chrono::milliseconds(30)) == std::future_status::ready && s_answer.get();
 }
 
-bool AsksBeforeMoving(IBrowser& browser, const QStringList& paths)
-{
-    return browser.GetOptions()->Get<orv::CFolderTreeOptions>()->folderTreeConfirmMove
-        && std::ranges::any_of(
-            paths, [&](const QString& path) { return browser.GetDataManager()->GetEntryForPath(path)->IsFolder(); });
-}
-
-void MoveAfterQuestion(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder)
+bool ConfirmMove(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder)
 {
     const QString question = paths.size() == 1
         ? orv::Str(222227, "Move “%1” to “%2”?").arg(orv::GetFileNamePart(paths.front()), folder->GetDisplayName())
         : orv::Str(222228, "Move %1 items to “%2”?").arg(QLocale().toString(paths.size()), folder->GetDisplayName());
-    if (MirellMessageBox(browser.GetFrameWnd(), question, MessageButtons::OkCancel, MessageIcon::Question,
-            {.action = orv::Str(222229, "Move")})
-        == MessageAnswer::Ok)
-        CFileOperation::Transfer(browser, paths, folder, FileTransfer::Move);
+    return MirellMessageBox(browser.GetFrameWnd(), question, MessageButtons::OkCancel, MessageIcon::Question,
+               {.action = orv::Str(222229, "Move")})
+        == MessageAnswer::Ok;
+}
+
+// Whether there is a folder among them, the disk of another program's files may take long to tell.
+void MoveUnlessRefused(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder)
+{
+    const auto look = [=, &browser, data = browser.GetDataManager(), port = browser.GetFrameWnd()->Port()](auto&) {
+        const bool asks
+            = std::ranges::any_of(paths, [&](const QString& path) { return data->GetEntryForPath(path)->IsFolder(); });
+        port.Post([=, &browser] {
+            if (!asks || ConfirmMove(browser, paths, folder))
+                CFileOperation::Transfer(browser, paths, folder, FileTransfer::Move);
+        });
+    };
+    browser.GetFrameWnd()->Workers().Start(QStringLiteral("Look for dropped folders"), look);
 }
 
 void DropFiles(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder, Qt::DropAction effect)
@@ -128,8 +134,8 @@ void CMyDropTargetHandler::OnDrop(
     const QStringList paths = GetFilePaths(data);
     if (paths.isEmpty() && effect != Qt::IgnoreAction)
         PasteImage(browser, qvariant_cast<QImage>(data.imageData()), folder);
-    else if (effect == Qt::MoveAction && AsksBeforeMoving(browser, paths))
-        browser.GetFrameWnd()->Port().Post([=, &browser] { MoveAfterQuestion(browser, paths, folder); });
+    else if (effect == Qt::MoveAction && browser.GetOptions()->Get<orv::CFolderTreeOptions>()->folderTreeConfirmMove)
+        MoveUnlessRefused(browser, paths, folder);
     else
         DropFiles(browser, paths, folder, effect);
 }
