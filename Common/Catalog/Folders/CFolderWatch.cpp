@@ -286,6 +286,7 @@ public:
     {
         const auto isThere = [this](const Event& event) {
             const DirEntryRefCountPtr folder = FindFolder(event.watch);
+            NoteAsked(folder);
             return folder && orv::FileExists(orv::PathCombine(folder->GetPath(), orv::FromFileBytes(event.name)));
         };
         for (size_t i = 0; i + 3 < events.size(); ++i) {
@@ -364,6 +365,7 @@ public:
                 continue;
             }
             const DirEntryRefCountPtr other = wasVacant ? DirEntryRefCountPtr() : FindEntry(place);
+            NoteAsked(FindFolder(event.watch));
             moved->second.isOnto = other && other->Exists();
             moved->second.moves.push_back(event.cookie);
             files[place] = std::move(moved->second);

@@ -287,22 +287,29 @@ TEST_F(BrowseTest, HearsWhatOthersDoInTheFolder)
 
 TEST_F(BrowseTest, LeavesAWatchThatASilentDiskHolds)
 {
-    SilentDisk drive;
-    if (!drive.IsMounted())
-        GTEST_SKIP() << "this user may not mount";
     const QByteArray place = folder.path().toUtf8();
-    std::atomic<bool> isTold = false;
-    auto watch = std::make_unique<CFolderWatch>(data, [&](const FolderChanges&) { isTold = true; });
-    watch->Watch(ShowFolder().entries);
-    Write("a.jpg");
-    ASSERT_EQ(mount(drive.Bytes().constData(), place.constData(), nullptr, MS_BIND, nullptr), 0);
-    QTest::qWait(300); // it gathers what happens, and asks for the file
-    watch.reset();
-    EXPECT_FALSE(isTold);
-    drive.Release();
-    umount2(place.constData(), MNT_DETACH);
-    QTest::qWait(100);
-    EXPECT_FALSE(isTold);
+    for (const bool isExchange : {false, true}) {
+        SilentDisk drive;
+        if (!drive.IsMounted())
+            GTEST_SKIP() << "this user may not mount";
+        std::atomic<bool> isTold = false;
+        auto watch = std::make_unique<CFolderWatch>(data, [&](const FolderChanges&) { isTold = true; });
+        watch->Watch(ShowFolder().entries);
+        Write("b.jpg");
+        ASSERT_TRUE(QTest::qWaitFor([&] { return isTold.exchange(false); }));
+        if (isExchange)
+            renameat2(AT_FDCWD, Bytes("a.jpg").c_str(), AT_FDCWD, Bytes("b.jpg").c_str(), RENAME_EXCHANGE);
+        else
+            Write("a.jpg");
+        ASSERT_EQ(mount(drive.Bytes().constData(), place.constData(), nullptr, MS_BIND, nullptr), 0);
+        QTest::qWait(300); // it gathers what happens, and asks for the file
+        watch.reset();
+        EXPECT_FALSE(isTold);
+        drive.Release();
+        umount2(place.constData(), MNT_DETACH);
+        QTest::qWait(100);
+        EXPECT_FALSE(isTold);
+    }
 }
 
 TEST_F(BrowseTest, SaysThatASilentDiskHoldsAWatchInItsCallback)
