@@ -1,5 +1,7 @@
 #include "Common/PImage/CPictureMimeData.h"
 
+#include "Common/PImage/PackPng.h"
+
 #include <QBuffer>
 #include <QImage>
 
@@ -22,6 +24,21 @@ protected:
     }
 };
 
+// Empty when memory is missing.
+QByteArray Pack(const QImage& picture, const QByteArray& kind)
+{
+    if (kind == "png") // what nearly all ask for
+        try {
+            return PackPng(picture);
+        } catch (const std::bad_alloc&) {
+            return {};
+        }
+    constexpr int Quality = 89;
+    CFileInMemory file;
+    return file.open(QIODevice::WriteOnly) && picture.save(&file, kind.constData(), Quality) ? file.data()
+                                                                                             : QByteArray();
+}
+
 } // namespace
 
 QVariant CPictureMimeData::retrieveData(const QString& format, QMetaType type) const
@@ -32,10 +49,8 @@ QVariant CPictureMimeData::retrieveData(const QString& format, QMetaType type) c
     if ((!isForQt && !format.startsWith(prefix)) || !hasImage())
         return QMimeData::retrieveData(format, type);
     const QByteArray kind = isForQt ? QByteArray("png") : format.mid(prefix.size()).toLatin1();
-    constexpr int Quick = 89; // as PNG half the time, while the window waits, for a file that is 20 % larger
-    CFileInMemory file;
-    if (file.open(QIODevice::WriteOnly) && qvariant_cast<QImage>(imageData()).save(&file, kind.constData(), Quick))
-        return file.data();
+    if (const QByteArray file = Pack(qvariant_cast<QImage>(imageData()), kind); !file.isEmpty())
+        return file;
     if (s_onFailure)
         s_onFailure();
     return QByteArray("\n"); // no picture; after nothing at all, Qt would try it, too

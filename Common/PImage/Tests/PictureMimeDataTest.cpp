@@ -11,12 +11,20 @@ namespace {
 
 TEST(PictureMimeData, GivesOthersAFileOrSaysThatItCant)
 {
-    QImage picture(300, 200, QImage::Format_RGB32);
-    picture.fill(Qt::red);
     CPictureMimeData data;
-    data.setImageData(picture);
-    for (const QString& format : {u"image/png"_s, u"application/x-qt-image"_s})
-        EXPECT_EQ(QImage::fromData(data.data(format)), picture);
+    for (const auto format : {QImage::Format_RGB32, QImage::Format_BGR888, QImage::Format_ARGB32,
+             QImage::Format_Indexed8, QImage::Format_Grayscale16, QImage::Format_RGBA64}) {
+        QImage picture(301, 201, QImage::Format_RGBA64);
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x)
+                picture.setPixelColor(x, y, QRgba64::fromRgba64(x * 217, y * 325, x * y, 65535 - x % 7 * 999));
+        picture.convertTo(format);
+        data.setImageData(picture);
+        for (const QString& kind : {u"image/png"_s, u"application/x-qt-image"_s})
+            EXPECT_EQ(QImage::fromData(data.data(kind)).convertToFormat(QImage::Format_RGBA64),
+                picture.convertToFormat(QImage::Format_RGBA64))
+                << format;
+    }
 
     int failures = 0;
     CPictureMimeData::s_onFailure = [&] { ++failures; };

@@ -1,0 +1,13 @@
+// PackPng: a picture as a PNG file in memory, for programs that wait for it.
+#pragma once
+
+#include <QByteArray>
+
+class QImage;
+
+namespace orv {
+
+// On all processors, and so several times as fast as Qt, for a file that is no larger. Throws std::bad_alloc.
+[[nodiscard]] QByteArray PackPng(const QImage& picture);
+
+} // namespace orv
