@@ -118,9 +118,9 @@ void CPrintDlg::LoadSettings()
 // Where the first picture lies, unless that is an archive.
 QString CPrintDlg::GetUsualFolder() const
 {
-    const DirEntryRefCountPtr first = m_session.images.empty() ? nullptr : m_session.images.front()->GetEntry();
-    const QString folder = first ? GetParentPath(first->GetPath()) : QString();
-    return IsFolder(folder) ? folder : GetKnownFolder(KnownFolder::Pictures);
+    const DirEntryRefCountPtr first = m_session.images.empty() ? nullptr : m_session.images.front()->GetEntry(),
+                              folder = first ? first->GetParent() : nullptr; // knows what it is: no disk is asked
+    return folder && folder->IsFolder() ? folder->GetPath() : GetKnownFolder(KnownFolder::Pictures);
 }
 
 void CPrintDlg::SaveSettings()
