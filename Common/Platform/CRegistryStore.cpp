@@ -70,8 +70,8 @@ QString ParentOf(const QString& path)
     return path.left(std::max<qsizetype>(path.lastIndexOf(u'\\'), 0));
 }
 
-// Btrfs gives new room to what changes in a file. A full disk has none, and kills who writes into a mapped file: so the
-// files that are made here from now on change in place.
+// Btrfs gives new room to what changes in a file. On a full disk, only what changes in place is still written: so do
+// the files that are made here from now on.
 void ChangeFilesInPlace(const std::string& folder)
 {
     const int handle = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
@@ -82,6 +82,36 @@ void ChangeFilesInPlace(const std::string& folder)
     }
     if (handle >= 0)
         close(handle);
+}
+
+// Whoever writes into a mapped file for which a full disk has no room is killed: the system is asked before.
+bool HasRoom(void* mapped, size_t size)
+{
+    return madvise(mapped, size, MADV_POPULATE_WRITE) == 0 || errno != EFAULT; // older systems don't know the question
+}
+
+// Takes the place of SQLite's own call, for the index of the log.
+void* MapWithRoom(void* wish, size_t size, int access, int flags, int file, off_t offset)
+{
+    void* place = mmap(wish, size, access, flags, file, offset);
+    if (place == MAP_FAILED || HasRoom(place, size))
+        return place;
+    munmap(place, size);
+    errno = ENOSPC;
+    return MAP_FAILED;
+}
+
+// Of the log, which says where each page of the file is newest.
+bool HasRoomForIndex(sqlite3* database)
+{
+    constexpr int size = 32768; // of the parts in which SQLite maps it
+    sqlite3_file* file = nullptr;
+    sqlite3_file_control(database, nullptr, SQLITE_FCNTL_FILE_POINTER, &file);
+    void volatile* part = nullptr;
+    for (int i = 0; file->pMethods->xShmMap(file, i, size, 0, &part) == SQLITE_OK && part; ++i)
+        if (!HasRoom(const_cast<void*>(part), size))
+            return false;
+    return true;
 }
 
 // Changes are written into the log. With its room kept, also for the next runs, a full disk takes none of them.
@@ -99,7 +129,8 @@ void KeepRoomForLog(const std::string& file)
 void EmptyLog(const std::string& file)
 {
     sqlite3* database = nullptr;
-    if (sqlite3_open_v2(file.c_str(), &database, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr) == SQLITE_OK) {
+    if (sqlite3_open_v2(file.c_str(), &database, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr) == SQLITE_OK
+        && HasRoomForIndex(database)) {
         sqlite3_busy_timeout(database, 1000);
         sqlite3_exec(database,
             "PRAGMA synchronous=NORMAL; PRAGMA wal_checkpoint(PASSIVE);"
@@ -166,6 +197,8 @@ CRegistryStore::CRegistryStore(const QString& file)
     m_path = ToFileBytes(m_file);
     m_counterPath = m_path + ".counter";
     ChangeFilesInPlace(m_path.substr(0, m_path.rfind('/')));
+    sqlite3_vfs* system = sqlite3_vfs_find(nullptr);
+    system->xSetSystemCall(system, "mmap", reinterpret_cast<sqlite3_syscall_ptr>(MapWithRoom));
     OpenCounters();
     Open();
     if (file.isEmpty())
@@ -180,7 +213,7 @@ void CRegistryStore::OpenCounters()
     m_isAlone = flock(m_counterFile, LOCK_EX | LOCK_NB) == 0;
     // The room is reserved: a write into a mapped hole of a full disk would kill the program.
     if (posix_fallocate(m_counterFile, 0, 4096) == 0) {
-        void* place = mmap(nullptr, sizeof(Counters), PROT_READ | PROT_WRITE, MAP_SHARED, m_counterFile, 0);
+        void* place = MapWithRoom(nullptr, sizeof(Counters), PROT_READ | PROT_WRITE, MAP_SHARED, m_counterFile, 0);
         if (place != MAP_FAILED)
             m_counters = static_cast<Counters*>(place);
     }
@@ -212,8 +245,9 @@ void CRegistryStore::Open()
     }
     qCWarning(logRegistry) << "settings can't be written:" << m_file
                            << (m_counters ? sqlite3_errstr(m_error) : "no file can be made there");
-    // "immutable": SQLite then needs no files of its own beside this one, but doesn't read the log either.
-    for (const char* how : {"?mode=ro", "?immutable=1"}) {
+    // "readonly_shm": the log's index is made in memory, should its file have no room. "immutable": SQLite then needs
+    // no files of its own beside this one, but doesn't read the log either.
+    for (const char* how : {"?mode=ro", "?mode=ro&readonly_shm=1", "?immutable=1"}) {
         Close();
         ForgetAll();
         if (OpenReadOnly(how) && ReadChanges())
@@ -383,7 +417,7 @@ void CRegistryStore::Refresh()
         Open();
         return;
     }
-    if (m_database && ReadChanges() && started == finished)
+    if (m_database && CanTouchMapped() && ReadChanges() && started == finished)
         m_seen = started;
 }
 
@@ -545,6 +579,21 @@ uint64_t CRegistryStore::Stamp(const CRegistryKey& key)
     }
 }
 
+// The counters, and SQLite's index of the log: also who reads what others wrote notes it there.
+bool CRegistryStore::CanTouchMapped()
+{
+    if (!m_canWrite || !FileToUse().isEmpty()) // the machine's store has no log
+        return true;
+    const auto now = std::chrono::steady_clock::now();
+    if (now >= m_nextLook) {
+        if (HasRoom(m_counters, sizeof(Counters)) && HasRoomForIndex(m_database))
+            return true;
+        m_nextLook = now + 1s; // a full disk takes milliseconds for each answer
+    }
+    m_error = SQLITE_FULL;
+    return false;
+}
+
 bool CRegistryStore::StartWriting()
 {
     if (!m_canWrite || m_failed)
@@ -553,7 +602,7 @@ bool CRegistryStore::StartWriting()
         return true;
     if (!m_heldUp.empty()) // they come first: written later, they would replace what is newer
         return false;
-    if (!Run("BEGIN IMMEDIATE"))
+    if (!CanTouchMapped() || !Run("BEGIN IMMEDIATE"))
         return false;
     m_error = SQLITE_OK;
     m_patience = s_patience;

@@ -97,6 +97,7 @@ private:
     void ForgetAll();
     bool Note(int result); // whether it is a success; keeps the reason when not
 
+    bool CanTouchMapped(); // else a full disk would kill the program
     bool StartWriting();
     RegResult Commit(IfFails ifFails);
     RegResult Failed(IfFails ifFails);
@@ -116,8 +117,9 @@ private:
     bool m_isAlone = false; // no other program had the store when it was opened
     int m_error = 0;        // SQLite's code of the last failure
     std::chrono::steady_clock::time_point m_waitBegin;
-    uint64_t m_lastFinished = 0;               // of others' commits, as a waiting one saw it
-    std::chrono::milliseconds m_patience = {}; // with others who keep the file locked
+    std::chrono::steady_clock::time_point m_nextLook; // for room on a full disk
+    uint64_t m_lastFinished = 0;                      // of others' commits, as a waiting one saw it
+    std::chrono::milliseconds m_patience = {};        // with others who keep the file locked
     std::map<const char*, sqlite3_stmt*> m_statements;
     Nodes m_nodes[2];
     Nodes m_machineWide;    // the administrator's, read once

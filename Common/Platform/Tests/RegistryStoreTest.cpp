@@ -5,6 +5,7 @@
 #include "Common/Platform/KnownFolders.h"
 
 #include <QElapsedTimer>
+#include <QFile>
 #include <QProcess>
 #include <QThread>
 
@@ -193,6 +194,40 @@ TEST(RegistryStore, DISABLED_StartWithDamagedStore)
     EXPECT_TRUE(TakeDamagedStoreNotice().isEmpty());
 }
 
+TEST(RegistryStore, DISABLED_WriteWhereAMappedFileKills)
+{
+    const auto write = [](const char* value) { return s_key.SetValue(u"Full"_s, RegType::Binary, value); };
+    ASSERT_EQ(write("1"), RegResult::Done);
+    QFile index(GetKnownFolder(KnownFolder::Settings) + u"/Settings.db-shm"_s);
+    const qint64 size = index.size();
+    ASSERT_TRUE(index.resize(0)); // kills as one does for which a full disk has no room
+    EXPECT_EQ(write("2"), RegResult::CantWrite);
+    EXPECT_FALSE(WriteHeldUpSettings(0ms));
+    ASSERT_TRUE(index.resize(size));
+    QThread::msleep(1100); // it looks for room once a second
+    EXPECT_TRUE(WriteHeldUpSettings(0ms));
+    EXPECT_EQ(s_key.Value(u"Full"_s)->data, "2");
+}
+
+// Runs another test in a program with settings of its own.
+void RunApart(const QString& home, const QString& test)
+{
+    QProcess other;
+    auto environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(u"XDG_CONFIG_HOME"_s, home);
+    other.setProcessEnvironment(environment);
+    other.start(QCoreApplication::applicationFilePath(),
+        {u"--gtest_also_run_disabled_tests"_s, u"--gtest_filter=RegistryStore.DISABLED_"_s + test});
+    other.waitForFinished();
+    EXPECT_EQ(other.exitStatus(), QProcess::NormalExit);
+    EXPECT_EQ(other.exitCode(), 0) << other.readAll().toStdString();
+}
+
+TEST(RegistryStore, IsNotKilledByAFullDisk)
+{
+    RunApart(GetKnownFolder(KnownFolder::Temporary) + u"/full"_s, u"WriteWhereAMappedFileKills"_s);
+}
+
 TEST(RegistryStore, SetsADamagedStoreAsideAndStarts)
 {
     const QString home = GetKnownFolder(KnownFolder::Temporary) + u"/damaged"_s;
@@ -201,14 +236,7 @@ TEST(RegistryStore, SetsADamagedStoreAsideAndStarts)
     (*file)->write(QByteArray(9000, 'x'));
     (*file)->close();
 
-    QProcess other;
-    auto environment = QProcessEnvironment::systemEnvironment();
-    environment.insert(u"XDG_CONFIG_HOME"_s, home);
-    other.setProcessEnvironment(environment);
-    other.start(QCoreApplication::applicationFilePath(),
-        {u"--gtest_also_run_disabled_tests"_s, u"--gtest_filter=RegistryStore.DISABLED_StartWithDamagedStore"_s});
-    other.waitForFinished();
-    EXPECT_EQ(other.exitCode(), 0) << other.readAll().toStdString();
+    RunApart(home, u"StartWithDamagedStore"_s);
 }
 
 } // namespace
