@@ -18,6 +18,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <ranges>
 #include <system_error>
 #include <thread>
 
@@ -513,6 +514,11 @@ std::optional<RegValue> CRegistryStore::Value(const CRegistryKey& key, const QSt
     std::lock_guard lock(m_lock);
     Refresh();
     const QString folded = name.toCaseFolded();
+    if (HasUnwritten())
+        for (const std::vector<Write>* writes : {&m_writes, &m_heldUp})
+            for (const Write& write : *writes | std::views::reverse)
+                if (write.IsOf(key.m_root, key.m_folded, folded))
+                    return write.value;
     if (const RegistryNodePtr node = Find(key))
         if (const auto entry = node->values.constFind(folded); entry != node->values.constEnd())
             return entry->value;
@@ -647,7 +653,7 @@ RegResult CRegistryStore::Create(const CRegistryKey& key)
     if (Find(key))
         return RegResult::Done;
     Begin();
-    m_writes.push_back({key.m_root, key.m_folded, std::nullopt, [=, this] { Create(key); }});
+    m_writes.push_back({key.m_root, key.m_folded, std::nullopt, std::nullopt, [=, this] { Create(key); }});
     if (!StartWriting() || !MakeNode(key))
         m_failed = true;
     return End();
@@ -665,8 +671,8 @@ RegResult CRegistryStore::SetValue(const CRegistryKey& key, const QString& name,
     }
 
     Begin();
-    m_writes.push_back({key.m_root, key.m_folded, folded,
-        [=, this, bytes = data.toByteArray()] { SetValue(key, name, type, bytes); }});
+    const RegValue value = {type, data.toByteArray()};
+    m_writes.push_back({key.m_root, key.m_folded, folded, value, [=, this] { SetValue(key, name, type, value.data); }});
     const RegistryNodePtr node = StartWriting() ? MakeNode(key) : nullptr;
     sqlite3_stmt* insert = Statement("INSERT INTO value VALUES(?, ?, ?, ?, ?) ON CONFLICT(key, folded) DO UPDATE"
                                      " SET type = excluded.type, data = excluded.data");
@@ -683,7 +689,7 @@ RegResult CRegistryStore::SetValue(const CRegistryKey& key, const QString& name,
             RegistryNode::Entry& entry = node->values[folded];
             if (entry.name.isNull())
                 entry.name = name;
-            entry.value = {type, data.toByteArray()};
+            entry.value = value;
             Touch(key.m_root, key.m_folded);
             return End();
         }
@@ -701,7 +707,7 @@ RegResult CRegistryStore::DeleteValue(const CRegistryKey& key, const QString& na
         return RegResult::NotFound;
 
     Begin();
-    m_writes.push_back({key.m_root, key.m_folded, folded, [=, this] { DeleteValue(key, name); }});
+    m_writes.push_back({key.m_root, key.m_folded, folded, std::nullopt, [=, this] { DeleteValue(key, name); }});
     const bool isWriting = StartWriting();
     const RegistryNodePtr node = isWriting ? Find(key) : nullptr;
     if (isWriting && (!node || !node->values.contains(folded))) {
@@ -732,7 +738,8 @@ RegResult CRegistryStore::DeleteTree(const CRegistryKey& key, bool onlyWithoutSu
     if (!Find(key) && !HasUnwritten())
         return RegResult::NotFound;
     Begin();
-    m_writes.push_back({key.m_root, key.m_folded, std::nullopt, [=, this] { DeleteTree(key, onlyWithoutSubKeys); }});
+    m_writes.push_back(
+        {key.m_root, key.m_folded, std::nullopt, std::nullopt, [=, this] { DeleteTree(key, onlyWithoutSubKeys); }});
     if (!StartWriting()) {
         m_failed = true;
         return End();
@@ -820,7 +827,9 @@ RegResult CRegistryStore::Failed(IfFails ifFails)
             m_hasLost |= access(m_counterPath.c_str(), W_OK) == 0;
         else if (!isDamaged)
             for (Write& write : writes) {
-                std::erase_if(m_heldUp, [&](const Write& older) { return write.Replaces(older); });
+                if (write.name)
+                    std::erase_if(
+                        m_heldUp, [&](const Write& older) { return older.IsOf(write.root, write.key, *write.name); });
                 m_heldUp.push_back(std::move(write));
             }
     }

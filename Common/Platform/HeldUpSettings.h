@@ -1,6 +1,7 @@
 // What can't be written into the settings' file waits for the next chance: other programs keep it locked, or the disk
-// is full. Until then, reads answer what the file says. Only a CRegistryTransaction whose Commit() fails is given up,
-// as its caller tells the person, or sends a message that would come too late.
+// is full. Until then, this program reads the new values already; lists of names answer what the file says. Only a
+// CRegistryTransaction whose Commit() fails is given up, as its caller tells the person, or sends a message that would
+// come too late.
 #pragma once
 
 #include <chrono>

@@ -63,11 +63,12 @@ private:
         uint8_t root;
         QString key; // folded, as is the value's name; none: it is about the key
         std::optional<QString> name;
-        std::function<void()> call; // of one of the operations above
+        std::optional<RegValue> value; // none: it is deleted
+        std::function<void()> call;    // of one of the operations above
 
-        [[nodiscard]] bool Replaces(const Write& older) const
+        [[nodiscard]] bool IsOf(uint8_t ofRoot, const QString& ofKey, const QString& ofName) const
         {
-            return name && name == older.name && key == older.key && root == older.root;
+            return name == ofName && key == ofKey && root == ofRoot;
         }
     };
     void TryHeldUp();

@@ -171,6 +171,8 @@ TEST(RegistryStore, WaitsOnceForWhoKeepsItLockedAndWritesLater)
         s_key.SetValue(u"Changed"_s, RegType::Binary, value);
         s_key.SetValue(u"New"_s, RegType::Binary, value);
         s_key.DeleteValue(u"Old"_s);
+        EXPECT_EQ(s_key.Value(u"New"_s).value_or(RegValue()).data, value) << "a second change begins with the first";
+        EXPECT_FALSE(s_key.Value(u"Old"_s));
     }
     EXPECT_FALSE(WriteHeldUpSettings(0ms));
 
