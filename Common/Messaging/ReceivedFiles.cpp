@@ -73,7 +73,9 @@ bool IsReceivingWanted()
 
 RegResult SetReceivingWanted(bool wanted)
 {
-    return RegKey(RegRoot::User, ReceiverKey().Path()).SetDWORD(u"Receive"_s, wanted);
+    CRegistryTransaction told;
+    RegKey(RegRoot::User, ReceiverKey().Path()).SetDWORD(u"Receive"_s, wanted);
+    return told.Commit();
 }
 
 bool IsReceivingAllowed()

@@ -204,7 +204,9 @@ void RegKey::DeleteSubKey(const QString& path) const
 
 RegResult DeleteRegistryTree(const CRegistryKey& root, const QString& path)
 {
-    return root.SubKey(path).DeleteTree();
+    CRegistryTransaction transaction;
+    const RegResult result = root.SubKey(path).DeleteTree();
+    return transaction.Commit() == RegResult::Done ? result : RegResult::CantWrite;
 }
 
 RegResult CopyRegistryTree(const CRegistryKey& source, const CRegistryKey& targetParent, const QString& targetName)

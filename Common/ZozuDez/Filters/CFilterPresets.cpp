@@ -15,6 +15,7 @@ CFilterPresets::CFilterPresets(const CTabFilterPage& page)
     const CRegistryKey missing = m_key.SubKey(OwnPresetsMissing);
     if (m_key.Exists() && !missing.Exists())
         return;
+    const CRegistryTransaction together;
     const QStringList imported = GetNames();
     for (const auto& [name, text] : page.EnumDefaultPresets())
         if (!imported.contains(name, Qt::CaseInsensitive))
@@ -39,12 +40,16 @@ QString CFilterPresets::Load(const QString& name) const
 bool CFilterPresets::Save(const QString& name, const QString& values)
 {
     const QByteArrayView bytes(reinterpret_cast<const char*>(values.utf16()), (values.size() + 1) * 2);
-    return m_key.SetValue(name, RegType::Binary, bytes) == RegResult::Done;
+    CRegistryTransaction together;
+    m_key.SetValue(name, RegType::Binary, bytes);
+    return name.isEmpty() || together.Commit() == RegResult::Done; // the last values can wait
 }
 
 bool CFilterPresets::Remove(const QString& name)
 {
-    return m_key.DeleteValue(name) == RegResult::Done;
+    CRegistryTransaction together;
+    m_key.DeleteValue(name);
+    return together.Commit() == RegResult::Done;
 }
 
 } // namespace orv

@@ -124,7 +124,7 @@ void ActionOptions::Rename(const QString& from, const QString& to)
 void ActionOptions::Remove(const QString& actionName)
 {
     if (!actionName.isEmpty())
-        (void)DeleteRegistryTree({RegRoot::User, GetActionsKeyPath()}, actionName);
+        CRegistryKey(RegRoot::User, KeyOf(actionName)).DeleteTree();
 }
 
 void ActionOptions::RemoveAllBut(const QStringList& actionNames)

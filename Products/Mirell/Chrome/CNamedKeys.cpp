@@ -1,5 +1,6 @@
 #include "Products/Mirell/Chrome/CNamedKeys.h"
 
+#include "Common/Platform/RegistryStore.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
@@ -53,7 +54,9 @@ void CNamedKeys::OfferIn(CORVKeyboardCustomize& page)
         const auto found = m_keys.find(name);
         others.push_back(
             {name, found == m_keys.end() ? QKeySequence() : found->second, [this, name](const QKeySequence& keys) {
-                 const bool isStored = Save(name, keys);
+                 orv::CRegistryTransaction told;
+                 bool isStored = Save(name, keys);
+                 isStored &= told.Commit() == orv::RegResult::Done;
                  Read();
                  return isStored;
              }});

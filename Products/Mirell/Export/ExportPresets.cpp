@@ -80,7 +80,9 @@ std::optional<CExportSettings> ExportPresets::Load(const QString& name)
 
 bool ExportPresets::Save(const QString& name, const CExportSettings& settings)
 {
-    return Presets().SetString(name, settings.ToText()) == RegResult::Done;
+    CRegistryTransaction told;
+    Presets().SetString(name, settings.ToText());
+    return told.Commit() == RegResult::Done;
 }
 
 void ExportPresets::Delete(const QString& name)

@@ -246,7 +246,7 @@ void COptionsDlg::TellIfNotStored()
         MirellMessageBox(this,
             Str(222264,
                 "The settings can't be stored in %1. Is the disk full, or the folder write-protected? Your "
-                "changes hold until you close MirellDesk.")
+                "changes hold until you close MirellDesk, and longer if they can be stored by then.")
                 .arg(ToDisplayName(GetKnownFolder(KnownFolder::Settings))));
 }
 

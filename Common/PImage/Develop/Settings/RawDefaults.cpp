@@ -44,7 +44,9 @@ auto WithDefaults(Work work)
 
 bool Store(const Defaults& defaults)
 {
-    return Key().SetString(u"Generic"_s, SerializeDevelopParams(defaults.params, defaults.groups)) == RegResult::Done;
+    CRegistryTransaction told;
+    Key().SetString(u"Generic"_s, SerializeDevelopParams(defaults.params, defaults.groups));
+    return told.Commit() == RegResult::Done;
 }
 
 } // namespace

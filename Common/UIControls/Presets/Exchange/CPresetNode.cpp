@@ -168,9 +168,11 @@ bool AddEditPreset(const CPresetNode::EditPreset& edit)
 {
     const CRegistryKey key = CRegistryKey(RegRoot::User, EditPresetsPath).SubKey(edit.filter);
     const bool wasThere = key.Exists();
-    const bool isStored
-        = key.SetValue(MakeFreeName(edit.name, key.Values()), RegType::Binary, edit.data) == RegResult::Done;
-    return isStored && (wasThere || key.SubKey(OwnPresetsMissing).Create() == RegResult::Done);
+    CRegistryTransaction together;
+    key.SetValue(MakeFreeName(edit.name, key.Values()), RegType::Binary, edit.data);
+    if (!wasThere)
+        key.SubKey(OwnPresetsMissing).Create();
+    return together.Commit() == RegResult::Done;
 }
 
 int Add(CORVPresetManager& manager, const CPresetNode& node, const QString& parentName, QStringList& failed)
