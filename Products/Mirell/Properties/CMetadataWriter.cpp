@@ -20,7 +20,8 @@ namespace {
 
 // Each waits for the disk most of the time; more would only make the thumbnails wait.
 constexpr int WriterCount = 4;
-constexpr int WrittenAtOnce = 16; // pictures: these are noted only when their turn comes
+constexpr int WrittenAtOnce = 16;   // pictures: these are noted only when their turn comes
+constexpr int ChangedByOthers = -3; // a code of WriteNoted, beside NotInCatalog
 
 // One picture without enough memory mustn't cost the others their texts.
 orv::Result<> TryToApply(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits, int index)
@@ -137,7 +138,7 @@ orv::Result<> WriteNoted(const DirEntryRefCountPtr& file, CWriteNote& note, std:
     const orv::Result<> applied = TryToApply(file, edits, number);
     note.End(path);
     if (!refused.empty() && picture == CWriteNote::Picture::Changed)
-        return orv::Failure(ExplainChanged(refused, *file->GetDataManager()).toStdString());
+        return orv::Failure(ExplainChanged(refused, *file->GetDataManager()).toStdString(), ChangedByOthers);
     return applied;
 }
 
@@ -254,6 +255,7 @@ void CMetadataWriter::LeaveOutChanged(Waiting& waiting)
         if (!isLeftOut)
             continue;
         note->LeaveOut(file->GetPath());
+        failures.areChanged |= !isGone;
         failures.reasons
             += isGone ? Str(59103, "The file isn't there any more.") : ExplainChanged(job.edits, m_dataManager);
     }
@@ -320,6 +322,7 @@ void CMetadataWriter::WriteFiles(
                 failures.job.entries.Add(files[i]);
                 failures.job.numbers.push_back(getNumber(i));
                 failures.reasons += QString::fromStdString(error->message);
+                failures.areChanged |= error->code == ChangedByOthers;
             }
         if (!failures.job.entries.IsEmpty())
             AddFailures(std::move(failures));
@@ -370,6 +373,10 @@ bool AskToWriteAgain(QWidget* owner, const CMetadataWriter::Failures& failures)
     const QString what = count == 1
         ? Str(59120, "The change couldn't be written.")
         : Str(59112, "The changes couldn't be written into %1 files.").arg(orv::FormatNumberForLocale(count));
-    return MirellMessageBox(owner, what + u"\n\n"_s + lines.join(u'\n'), MessageButtons::RetryCancel)
+    MessageExtras extras;
+    if (failures.areChanged) // what they say now is newer than the text: Enter leaves it there
+        extras = {.action = Str(59161, "Write anyway"), .defaultAnswer = MessageAnswer::Cancel};
+    return MirellMessageBox(
+               owner, what + u"\n\n"_s + lines.join(u'\n'), MessageButtons::RetryCancel, MessageIcon::Warning, extras)
         == MessageAnswer::Retry;
 }

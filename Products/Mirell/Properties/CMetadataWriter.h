@@ -23,8 +23,9 @@ class CMetadataWriter : public QObject {
 public:
     using Job = MetadataJob;
     struct Failures {
-        Job job;             // the same edits for those that failed: hand it over again to try again
-        QStringList reasons; // one for each entry
+        Job job;                 // the same edits for those that failed: hand it over again to try again
+        QStringList reasons;     // one for each entry
+        bool areChanged = false; // some of them by others, since this was typed
     };
 
     explicit CMetadataWriter(CDataManager& dataManager, QObject* parent = nullptr);

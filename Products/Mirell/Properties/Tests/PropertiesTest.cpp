@@ -282,6 +282,7 @@ TEST_F(Properties, WhatAKilledProgramHasNotWrittenIsWrittenAtItsNextStart)
     {
         CMetadataWriter writer(m_dataManager);
         QObject::connect(&writer, &CMetadataWriter::Failed, [&refused](const auto& failures) {
+            EXPECT_TRUE(failures.areChanged);
             for (const DirEntryRefCountPtr& entry : failures.job.entries)
                 refused += entry->GetName();
         });
@@ -293,6 +294,15 @@ TEST_F(Properties, WhatAKilledProgramHasNotWrittenIsWrittenAtItsNextStart)
     EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Lake 01"_s);
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Sea 02"_s);
     EXPECT_EQ(CWriteNote::FindLeft(), QStringList());
+}
+
+TEST_F(Properties, EnterReplacesNothingThatOthersHaveChangedSince)
+{
+    const DirEntryRefCountPtr picture = AddPicture(u"a.jpg"_s, {}, {});
+    for (const bool areChanged : {false, true}) {
+        QTimer::singleShot(0, [] { QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_Return); });
+        EXPECT_EQ(AskToWriteAgain(nullptr, {{CDirRefTable({picture}), {}}, {u"why"_s}, areChanged}), !areChanged);
+    }
 }
 
 TEST_F(Properties, ATextThatWaitsForAnotherSurvivesAKillToo)
