@@ -110,9 +110,12 @@ std::optional<IptcResource> FindIptc(const Bytes& bytes, const Bytes& elsewhere)
             if (further->id == IptcId)
                 JoinDatasets(found.datasets, {bytes.data() + further->data, further->size});
     }
+    // A common converter writes only the first quarter into the format's own place.
+    const bool isCut = !found.datasets.empty() && elsewhere.size() == found.datasets.size() / 4 + 1
+        && std::equal(elsewhere.begin(), elsewhere.end(), found.datasets.begin());
     Bytes filled = found.datasets; // the check sum leaves out the zeros that some writers put behind the datasets
     filled.resize(std::max(filled.size(), elsewhere.size()));
-    if (!elsewhere.empty() && (found.datasets.empty() || filled != elsewhere))
+    if (!elsewhere.empty() && !isCut && (found.datasets.empty() || filled != elsewhere))
         found.datasets = elsewhere;
     if (found.datasets.empty())
         return {};

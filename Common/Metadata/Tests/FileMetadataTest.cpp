@@ -456,6 +456,37 @@ TEST(FileMetadata, WhatOthersWroteOutsideTheUsualPlacesStays)
     EXPECT_EQ(IptcMetadata::Parse(changes.MergeInto(foreign)).FindItem(City)->GetText(), u"Zürich"_s);
 }
 
+// Datasets among numbered resources.
+QByteArray MakeResources(const QByteArray& datasets)
+{
+    return QByteArray::fromHex("3842494d040400000000") + char(datasets.size() >> 8) + char(datasets.size()) + datasets
+        + QByteArray(datasets.size() % 2, '\0');
+}
+
+TEST(FileMetadata, DatasetsThatAConverterHasCutAreWholeInTheirCopy)
+{
+    IptcMetadata texts, changes;
+    texts.Add({Title, {u"Old"_s}});
+    texts.Add({City, {u"Ulm"_s}});
+    changes.Add({Title, {u"New"_s}});
+    const QByteArray datasets = texts.MergeInto({}), resources = MakeResources(datasets);
+    const auto edit = [](uint16_t tag, const QByteArray& bytes) {
+        return orv::ExifEdit{0, tag, 1, uint32_t(bytes.size()), {bytes.begin(), bytes.end()}};
+    };
+    const QByteArray sample = MakeSample(u"tif"_s);
+    std::vector<uint8_t> file(sample.begin(), sample.end());
+    ASSERT_TRUE(
+        orv::EditExifBlock(file, {edit(33723, datasets.first(datasets.size() / 4 + 1)), edit(34377, resources)}));
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"a.tif"_s);
+    ASSERT_TRUE(orv::ReplaceFile(path, QByteArrayView(file).toByteArray()));
+    ASSERT_TRUE(WriteFileMetadata(path, {.iptc = &changes}));
+    const IptcMetadata written = (*ReadFileMetadata(path))->GetIptc();
+    EXPECT_EQ(written.FindItem(Title)->GetText(), u"New"_s);
+    ASSERT_TRUE(written.FindItem(City));
+    EXPECT_EQ(written.FindItem(City)->GetText(), u"Ulm"_s);
+}
+
 TEST(FileMetadata, ALongPacketIsNoSecretForThoseWhoReadItsFirstPart)
 {
     const QTemporaryDir folder;
