@@ -1,4 +1,5 @@
-// Camera files: where their finished pictures lie, and the metadata of those that aren't built like TIFF files.
+// Camera files: where their finished pictures lie, and the metadata of those that aren't built like TIFF files. JPEG
+// 2000 files have the same boxes as some of them.
 #include "Common/MetadataBlocks/Private/TiffDirectories.h"
 
 #include <algorithm>
@@ -111,6 +112,15 @@ MetaResult ReadCr3Blocks(CBlockReader& file, unsigned which, std::vector<MetaBlo
     }
     if (Bytes packet = Wants(which, kXmp) ? content(top["\xBE\x7A\xCF\xCB"]) : Bytes(); !packet.empty())
         blocks.push_back({kXmp, std::move(packet)});
+    return MetaResult::Ok;
+}
+
+MetaResult ReadJp2Blocks(CBlockReader& file, unsigned which, std::vector<MetaBlock>& blocks)
+{
+    auto boxes = ListBoxes(file, {0, file.Total()});
+    for (const auto& [box, kind] : {std::pair("JpgT", kExif), {"\x33\xC7\xA4\xD2", kIptc}, {"\xBE\x7A\xCF\xCB", kXmp}})
+        if (Bytes bytes; Wants(which, kind) && file.Read(boxes[box].offset, boxes[box].length, bytes) && !bytes.empty())
+            blocks.push_back({kind, std::move(bytes)});
     return MetaResult::Ok;
 }
 

@@ -29,6 +29,8 @@ Format Recognise(CBlockReader& file)
         return {ReadWebpBlocks, WriteWebpBlocks, ExifXmpIcc};
     if (head.size() >= 12 && std::memcmp(&head[4], "ftypcrx ", 8) == 0)
         return {ReadCr3Blocks, nullptr, 0};
+    if (head.size() >= 12 && std::memcmp(&head[4], "jP  \r\n\x87\n", 8) == 0)
+        return {ReadJp2Blocks, nullptr, 0};
     if (StartsWith(head, "ORVC"))
         return {ReadOrvcBlocks, WriteOrvcBlocks, WithIptc | WithComment};
     if (StartsWith(head, "FUJIFILM"))

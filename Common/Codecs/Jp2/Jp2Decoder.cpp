@@ -12,6 +12,8 @@ namespace orv {
 
 namespace {
 
+constexpr uint32_t ReadBlobs = 1U << ORV_BLOB_EXIF | 1U << ORV_BLOB_IPTC | 1U << ORV_BLOB_XMP;
+
 template<typename Record, auto Release>
 struct Deleter {
     void operator()(Record* record) const { Release(record); }
@@ -92,9 +94,11 @@ public:
         m_samples = std::min(image->numcomps, 4U);
         m_bits = image->comps[0].prec;
         m_levels = library.Levels();
+        std::vector<MetaBlock> blocks;
+        (void)ReadMetaBlocks(m_input.Source(), ReadBlobs, blocks);
         if (image->icc_profile_buf && image->icc_profile_len > 0)
-            m_blobs = CMetaBlobs(
-                {{ORV_BLOB_ICC, {image->icc_profile_buf, image->icc_profile_buf + image->icc_profile_len}}});
+            blocks.push_back({ORV_BLOB_ICC, {image->icc_profile_buf, image->icc_profile_buf + image->icc_profile_len}});
+        m_blobs = CMetaBlobs(std::move(blocks));
         return ORV_OK;
     }
 
@@ -105,6 +109,7 @@ public:
         info.height = m_height;
         info.bits = m_bits;
         info.samples = m_samples;
+        info.orientation = m_blobs.Orientation();
         info.blobs = m_blobs.Kinds();
         return ORV_OK;
     }
@@ -192,7 +197,7 @@ const CodecReader Jp2Reader = {
         .description = "JPEG 2000",
         .extensions = "jp2\0j2k\0jpf\0jpx\0j2c\0",
         .colour = 0x508CB4,
-        .blobs = 1U << ORV_BLOB_ICC,
+        .blobs = ReadBlobs | 1U << ORV_BLOB_ICC,
         .native_blobs = 0,
     },
     .probe = [](std::span<const uint8_t> head) {

@@ -66,7 +66,7 @@ orv::MetaBlock MakePacket()
     return {orv::kXmp, {bytes.begin(), bytes.end()}};
 }
 
-TEST(FileMetadata, IsFoundInCameraFilesOfAKindOfTheirOwn)
+TEST(FileMetadata, IsFoundInFilesOfAKindOfTheirOwn)
 {
     const auto bytesOf = [](const std::vector<orv::ExifEdit>& entries) {
         std::vector<uint8_t> block;
@@ -88,6 +88,8 @@ TEST(FileMetadata, IsFoundInCameraFilesOfAKindOfTheirOwn)
         {u"a.cr3"_s,
             box("ftyp", QByteArray("crx ").leftJustified(16))
                 + box("moov", box("uuid" + QByteArray::fromHex("85c0b687820f11e08111f4ce462b6a48"), boxes))},
+        {u"a.jp2"_s,
+            box("jP  ", "\r\n\x87\n") + box("uuidJpgTiffExif->JP2", QByteArrayView(MakeExif().bytes).toByteArray())},
         {u"a.raf"_s, QByteArray("FUJIFILMCCD-RAW").leftJustified(84) + number(92) + number(jpeg.size()) + jpeg},
     };
     for (const auto& [name, bytes] : files) {

@@ -118,7 +118,8 @@ inline const MetaBlock* FindBlock(const std::vector<MetaBlock>& blocks, unsigned
 using ReadBlocks = MetaResult(CBlockReader&, unsigned which, std::vector<MetaBlock>&);
 using WriteBlocks = MetaResult(CBlockReader&, CBlockWriter&, const std::vector<MetaBlock>&, unsigned changed);
 
-ReadBlocks ReadJpegBlocks, ReadPngBlocks, ReadWebpBlocks, ReadTiffBlocks, ReadCr3Blocks, ReadRafBlocks, ReadOrvcBlocks;
+ReadBlocks ReadJpegBlocks, ReadPngBlocks, ReadWebpBlocks, ReadTiffBlocks, ReadCr3Blocks, ReadRafBlocks, ReadOrvcBlocks,
+    ReadJp2Blocks;
 WriteBlocks WriteJpegBlocks, WritePngBlocks, WriteWebpBlocks, WriteTiffBlocks, WriteOrvcBlocks;
 
 // Some cameras keep everything in the JPEG inside their file.
