@@ -5,6 +5,7 @@
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Metadata/Private/FileSource.h"
 #include "Common/Metadata/Sidecar.h"
+#include "Common/MetadataBlocks/IsWritable.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Utils/FileFormats.h"
 
@@ -28,7 +29,7 @@ std::shared_ptr<CMetadataList> ReadList(const QString& path, const orv::ByteSour
     const MetaResult result = orv::ReadMetaBlocks(source, kinds, blocks);
     auto list = std::make_shared<CMetadataList>(blocks);
     // What can't be written into the file lies beside it.
-    if (kinds >> orv::kXmp & 1 && (result == MetaResult::Format || !WritableKinds(path, source)))
+    if (kinds >> orv::kXmp & 1 && (result == MetaResult::Format || IsRawFileName(path) || !orv::IsWritable(source)))
         AddSidecar(*list, path);
     return list;
 }

@@ -3,6 +3,7 @@
 #include "Common/Metadata/Private/FileSource.h"
 #include "Common/Metadata/Private/XmpProperties.h"
 #include "Common/Metadata/RelatedPaths.h"
+#include "Common/MetadataBlocks/IsWritable.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Utils/FileFormats.h"
 
@@ -49,7 +50,7 @@ std::shared_ptr<CMetadataList> ReadInside(const QString& path)
     if (!file)
         return nullptr;
     if (!IsRawFileName(path))
-        return s_decoder && !orv::WritableKinds(orv::CFileSource(**file)) ? s_decoder(path) : nullptr;
+        return s_decoder && !orv::IsWritable(orv::CFileSource(**file)) ? s_decoder(path) : nullptr;
     std::vector<orv::MetaBlock> blocks;
     (void)orv::ReadMetaBlocks(orv::CFileSource(**file), 1U << orv::kIptc | 1U << orv::kXmp, blocks);
     return std::make_shared<CMetadataList>(blocks);

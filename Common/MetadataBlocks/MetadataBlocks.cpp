@@ -1,5 +1,6 @@
 #include "Common/MetadataBlocks/MetadataBlocks.h"
 
+#include "Common/MetadataBlocks/IsWritable.h"
 #include "Common/MetadataBlocks/Private/TiffDirectories.h"
 
 namespace orv {
@@ -50,11 +51,24 @@ MetaResult ReadMetaBlocks(const ByteSource& source, unsigned which, std::vector<
     return format.read ? format.read(file, which, blocks) : MetaResult::Format;
 }
 
-unsigned WritableKinds(const ByteSource& source)
+bool IsWritable(const ByteSource& source)
 {
     CBlockReader file(source);
     const Format format = Recognise(file);
-    return format.write == WriteTiffBlocks && IsCameraFile(file) ? 0 : format.writable;
+    return format.writable && !(format.write == WriteTiffBlocks && IsCameraFile(file));
+}
+
+unsigned WritableKinds(const ByteSource& source)
+{
+    if (!IsWritable(source))
+        return 0;
+    CBlockReader file(source);
+    const Format format = Recognise(file);
+    // PNG has no place of its own for datasets. Where others have put some, they are kept up to date.
+    std::vector<MetaBlock> datasets;
+    if (format.read == ReadPngBlocks)
+        (void)ReadPngBlocks(file, 1U << kIptc, datasets);
+    return format.writable | (datasets.empty() ? 0 : 1U << kIptc);
 }
 
 MetaResult WriteMetaBlocks(

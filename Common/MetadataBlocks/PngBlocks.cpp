@@ -1,5 +1,6 @@
 // PNG: metadata lies in chunks, each with its name, size and check sum.
-#include "Common/MetadataBlocks/Private/Bytes.h"
+#include "Common/MetadataBlocks/Private/PhotoshopResources.h"
+#include "Common/MetadataBlocks/Private/XmpExtension.h"
 
 #include <zlib.h>
 
@@ -11,33 +12,41 @@ namespace orv::blocks {
 
 namespace {
 
-constexpr auto XmpKeyword = "XML:com.adobe.xmp\0"sv, CommentKeyword = "Comment\0"sv;
-// EXIF data from before the format had a chunk for it; many programs still write it so.
-constexpr auto ExifKeyword = "Raw profile type exif\0"sv, OtherExifKeyword = "Raw profile type APP1\0"sv;
-constexpr auto PlainText = "\0\0\0\0"sv; // not compressed, no language, no translated keyword
+constexpr auto XmpKeyword = "XML:com.adobe.xmp"sv, CommentKeyword = "Comment"sv;
+// Many programs write blocks as digits into a text: from before the format had chunks for them, or where it has none.
+constexpr auto ProfileKeyword = "Raw profile type "sv;
+constexpr std::pair<std::string_view, unsigned> s_texts[] = {{XmpKeyword, kXmp}, {CommentKeyword, kComment},
+    {"Raw profile type exif", kExif}, {"Raw profile type APP1", kExif}, {"Raw profile type xmp", kXmp},
+    {"Raw profile type iptc", kIptc}, {"Raw profile type 8bim", kIptc}};
+constexpr auto PlainText = "\0\0\0\0\0"sv; // behind the keyword: not compressed, no language, no translated keyword
 
 struct Chunk {
     std::string name;
     uint64_t start = 0, data = 0, size = 0; // the whole has 12 bytes more than the data
     unsigned kind = 0;
+    std::string_view keyword = {}; // of a text that has the kind
+
+    [[nodiscard]] bool IsProfile() const { return keyword.starts_with(ProfileKeyword); }
 };
 
-unsigned KindOf(CBlockReader& file, const Chunk& chunk)
+void Classify(CBlockReader& file, Chunk& chunk)
 {
     if (chunk.name == "eXIf")
-        return kExif;
+        chunk.kind = kExif;
     if (chunk.name == "iCCP")
-        return kIcc;
+        chunk.kind = kIcc;
     if (chunk.name != "iTXt" && chunk.name != "tEXt" && chunk.name != "zTXt")
-        return 0;
-    Bytes keyword;
-    if (!file.Read(chunk.data, std::min<uint64_t>(chunk.size, ExifKeyword.size()), keyword))
-        return 0;
-    if (StartsWith(keyword, XmpKeyword))
-        return kXmp;
-    if (StartsWith(keyword, ExifKeyword) || StartsWith(keyword, OtherExifKeyword))
-        return kExif;
-    return StartsWith(keyword, CommentKeyword) ? kComment : 0U;
+        return;
+    constexpr uint64_t LongestKeyword = 79;
+    Bytes start;
+    if (!file.Read(chunk.data, std::min(chunk.size, LongestKeyword + 1), start))
+        return;
+    const std::string_view keyword(reinterpret_cast<const char*>(start.data()), start.size());
+    for (const auto& [text, kind] : s_texts)
+        if (keyword.substr(0, keyword.find('\0')) == text) {
+            chunk.kind = kind;
+            chunk.keyword = text;
+        }
 }
 
 MetaResult ReadChunks(CBlockReader& file, std::vector<Chunk>& chunks)
@@ -49,7 +58,7 @@ MetaResult ReadChunks(CBlockReader& file, std::vector<Chunk>& chunks)
         Chunk chunk{std::string(header + 4, header + 8), at, at + 8, Load32(header, true)};
         if (chunk.size > file.Total() - chunk.data || file.Total() - chunk.data - chunk.size < 4)
             return MetaResult::Damaged;
-        chunk.kind = KindOf(file, chunk);
+        Classify(file, chunk);
         chunks.push_back(chunk);
         if (chunk.name == "IEND")
             return MetaResult::Ok;
@@ -135,10 +144,36 @@ Bytes FromDigits(const Bytes& text)
     return bytes;
 }
 
-Bytes ProfileOf(const Bytes& data)
+Bytes ToDigits(std::string_view name, const Bytes& bytes)
+{
+    constexpr size_t BytesInLine = 36;
+    Bytes text;
+    Append(text, '\n' + std::string(name) + '\n' + std::to_string(bytes.size()));
+    for (size_t i = 0; i < bytes.size(); ++i) {
+        if (i % BytesInLine == 0)
+            text.push_back('\n');
+        text.push_back(static_cast<uint8_t>("0123456789abcdef"[bytes[i] >> 4]));
+        text.push_back(static_cast<uint8_t>("0123456789abcdef"[bytes[i] & 15]));
+    }
+    text.push_back('\n');
+    return text;
+}
+
+Bytes ColoursOf(const Bytes& data)
 {
     const auto at = std::find(data.begin(), data.end(), 0);
     return data.end() - at > 2 ? Inflate(&*at + 2, static_cast<size_t>(data.end() - at) - 2) : Bytes();
+}
+
+// The block without what the format has put around it. Empty when it can't be read.
+Bytes ContentOf(CBlockReader& file, const Chunk& chunk)
+{
+    Bytes data;
+    if (!file.Read(chunk.data, chunk.size, data) || chunk.name == "eXIf")
+        return data;
+    if (chunk.kind == kIcc)
+        return ColoursOf(data);
+    return chunk.IsProfile() ? FromDigits(TextOf(chunk, data)) : TextOf(chunk, data);
 }
 
 void AppendChunk(Bytes& to, std::string_view name, std::string_view head, const Bytes& data)
@@ -153,27 +188,57 @@ void AppendChunk(Bytes& to, std::string_view name, std::string_view head, const 
     Append32(to, static_cast<uint32_t>(crc32(0, &to[start], static_cast<unsigned>(to.size() - start))), true);
 }
 
+bool AreResources(const Bytes& content)
+{
+    return StartsWith(content, "8BIM"sv);
+}
+
+// The format has no place of its own for datasets: they stay where and how others have put them.
+bool AppendDatasets(CBlockReader& file, const std::vector<Chunk>& chunks, const MetaBlock* iptc, Bytes& made)
+{
+    const Bytes datasets = iptc ? iptc->bytes : Bytes();
+    for (const Chunk& chunk : chunks) {
+        if (chunk.kind != kIptc)
+            continue;
+        const Bytes old = ContentOf(file, chunk);
+        const auto content
+            = AreResources(old) ? ReplaceIptc(old, {datasets, iptc && iptc->noteOffset != 0}, true) : datasets;
+        if (!content)
+            return false;
+        if (!content->empty())
+            AppendChunk(made, "zTXt", std::string(chunk.keyword).append("\0\0"sv),
+                Deflate(ToDigits(chunk.keyword.substr(ProfileKeyword.size()), *content)));
+    }
+    return true;
+}
+
 } // namespace
 
 MetaResult ReadPngBlocks(CBlockReader& file, unsigned which, std::vector<MetaBlock>& blocks)
 {
     std::vector<Chunk> chunks;
     const MetaResult result = ReadChunks(file, chunks);
+    std::ranges::stable_partition(chunks, [](const Chunk& chunk) { return !chunk.IsProfile(); });
+    Bytes resources, datasets;
+    bool isPacketNewer = false;
     for (const Chunk& chunk : chunks) {
-        if (!chunk.kind || !Wants(which, chunk.kind) || FindBlock(blocks, chunk.kind))
+        const auto known = std::ranges::find(blocks, chunk.kind, &MetaBlock::kind);
+        if (!chunk.kind || !Wants(which, chunk.kind) || (known != blocks.end() && chunk.kind != kXmp))
             continue;
-        Bytes data;
-        if (!file.Read(chunk.data, chunk.size, data))
+        Bytes content = ContentOf(file, chunk);
+        if (content.empty())
             continue;
-        if (chunk.kind == kExif && chunk.name != "eXIf")
-            data = FromDigits(TextOf(chunk, data));
-        if (chunk.kind == kIcc)
-            data = ProfileOf(data);
-        else if (chunk.kind != kExif)
-            data = TextOf(chunk, data);
-        if (!data.empty())
-            blocks.push_back({chunk.kind, std::move(data)});
+        if (chunk.kind == kIptc) {
+            (AreResources(content) ? resources : datasets) = std::move(content);
+        } else if (known != blocks.end()) { // some programs put only what they change into the standard place
+            known->bytes = CompleteXmp(known->bytes, content);
+            isPacketNewer = true;
+        } else {
+            blocks.push_back({chunk.kind, std::move(content)});
+        }
     }
+    if (auto iptc = FindIptc(resources, datasets))
+        blocks.push_back({kIptc, std::move(iptc->datasets), iptc->isOlderThanXmp || isPacketNewer});
     return blocks.empty() ? result : MetaResult::Ok;
 }
 
@@ -193,6 +258,8 @@ MetaResult WritePngBlocks(
         AppendChunk(made, "iTXt", std::string(XmpKeyword).append(PlainText), xmp->bytes);
     if (const auto* comment = FindBlock(blocks, kComment); comment && Wants(changed, kComment))
         AppendChunk(made, "iTXt", std::string(CommentKeyword).append(PlainText), comment->bytes);
+    if (Wants(changed, kIptc) && !AppendDatasets(file, chunks, FindBlock(blocks, kIptc), made))
+        return MetaResult::Unsupported;
 
     writer.Copy(file, 0, 8);
     for (const Chunk& chunk : chunks) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <functional>
 #include <map>
+#include <set>
 #include <vector>
 
 namespace orv::blocks {
@@ -237,6 +238,26 @@ std::optional<std::string> JoinXmp(const std::string& standard, const std::strin
     joined.insert(place, extension, start, end - start);
     RemoveMark(joined);
     return joined;
+}
+
+std::vector<uint8_t> CompleteXmp(const std::vector<uint8_t>& packet, const std::vector<uint8_t>& older)
+{
+    const auto nameOf = [](const std::string& text, const Property& property) {
+        const size_t start = property.start + (property.isAttribute ? 0 : 1);
+        return text.substr(start, text.find_first_of("= \t\r\n/>", start) - start);
+    };
+    const std::string standard(packet.begin(), packet.end());
+    std::string rest(older.begin(), older.end());
+    std::set<std::string> known;
+    for (const Property& property : ListContents(standard).properties)
+        known.insert(nameOf(standard, property));
+    std::vector<Property> properties = ListContents(rest).properties;
+    std::ranges::sort(properties, std::greater(), &Property::start); // from the end, so that places stay
+    for (const Property& property : properties)
+        if (known.contains(nameOf(rest, property)))
+            rest.erase(property.start, property.Size());
+    const auto joined = JoinXmp(standard, rest);
+    return joined ? std::vector<uint8_t>(joined->begin(), joined->end()) : packet;
 }
 
 } // namespace orv::blocks

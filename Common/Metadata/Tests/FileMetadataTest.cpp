@@ -489,6 +489,64 @@ TEST(FileMetadata, DatasetsThatAConverterHasCutAreWholeInTheirCopy)
     EXPECT_EQ(written.FindItem(City)->GetText(), u"Ulm"_s);
 }
 
+TEST(FileMetadata, WhatConvertersWriteAsDigitsIntoPngFilesIsSaidOnce)
+{
+    const auto chunk = [](const QByteArray& data) {
+        QByteArray size(4, '\0');
+        qToBigEndian(uint32_t(data.size()), size.data());
+        return size + "tEXt" + data + QByteArray(4, '\0');
+    };
+    const auto profile = [&](const QByteArray& name, const QByteArray& bytes) {
+        return chunk("Raw profile type " + name + '\0' + '\n' + name + "\n  " + QByteArray::number(bytes.size()) + '\n'
+            + bytes.toHex() + '\n');
+    };
+    const auto packet = [](const QString& title, const QString& headline) {
+        XmpPacket made;
+        made.SetStandardLanguage(XmpPacket::DublinCore, "title", title);
+        if (!headline.isEmpty())
+            made.SetText(XmpPacket::Photoshop, "Headline", headline);
+        return made.Serialize();
+    };
+    IptcMetadata texts, changes;
+    texts.Add({Title, {u"Old"_s}});
+    texts.Add({City, {u"Ulm"_s}});
+    changes.Add({Title, {u"New"_s}});
+    const QByteArray datasets = texts.MergeInto({}), resources = MakeResources(datasets);
+    const QByteArray all = profile("xmp", packet(u"Old"_s, u"Lake"_s)),
+                     changed = chunk("XML:com.adobe.xmp" + QByteArray(1, '\0') + packet(u"Mine"_s, {})); // by others
+    const std::tuple<const char*, QByteArray, QString> cases[] = {
+        {"a packet", all, u"Old"_s},
+        {"beside a newer one with less in it", all + changed + profile("iptc", datasets), u"Mine"_s},
+        {"with datasets", all + profile("8bim", resources) + profile("iptc", datasets), u"Old"_s},
+        {"in resources alone", all + profile("iptc", resources), u"Old"_s},
+    };
+    const QTemporaryDir folder;
+    for (const auto& [name, chunks, title] : cases) {
+        SCOPED_TRACE(name);
+        const QString path = folder.filePath(u"a.png"_s);
+        ASSERT_TRUE(orv::ReplaceFile(path, MakeSample(u"png"_s).insert(33, chunks))); // behind the header
+        const bool hasDatasets = chunks.contains("type iptc");
+        const auto read = [&path](uint32_t key, unsigned kinds = ~0U) {
+            const IptcMetadata iptc = (*ReadFileMetadata(path, kinds))->GetIptc();
+            return iptc.FindItem(key) ? iptc.FindItem(key)->GetText() : QString();
+        };
+        for (const QString& expected : {title, u"New"_s}) {
+            EXPECT_EQ(read(Title), expected);
+            EXPECT_EQ(read(IptcKey(2, 105)), u"Lake"_s);
+            EXPECT_EQ(read(City), hasDatasets ? u"Ulm"_s : QString());
+            ASSERT_TRUE(WriteFileMetadata(path, {.iptc = &changes}));
+        }
+        const QByteArray written = *orv::ReadWholeFile(path);
+        EXPECT_EQ(written.count("XML:com.adobe.xmp"), 1);
+        EXPECT_FALSE(written.contains("Raw profile type xmp"));
+        EXPECT_EQ(written.count("Raw profile type"), chunks.count("Raw profile type") - 1);
+        EXPECT_EQ(read(Title, 1U << orv::kIptc), hasDatasets ? u"New"_s : QString());
+        ASSERT_TRUE(RemoveFileMetadata(path, RemoveIptc));
+        EXPECT_TRUE((*ReadFileMetadata(path))->GetIptc().IsEmpty());
+        EXPECT_FALSE(orv::ReadWholeFile(path)->contains("Raw profile type"));
+    }
+}
+
 TEST(FileMetadata, ALongPacketIsNoSecretForThoseWhoReadItsFirstPart)
 {
     const QTemporaryDir folder;

@@ -3,8 +3,10 @@
 // Both are put together and taken apart as texts, so that no property is lost that this library doesn't know.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
+#include <vector>
 
 namespace orv::blocks {
 
@@ -26,5 +28,8 @@ void NameExtension(std::string& standard, const std::string& digest);
 
 // Nothing when the two don't fit together. The extension is empty when a program has copied only the packet it knew.
 [[nodiscard]] std::optional<std::string> JoinXmp(const std::string& standard, const std::string& extension);
+
+// The packet with those properties of an older one that it doesn't have itself.
+[[nodiscard]] std::vector<uint8_t> CompleteXmp(const std::vector<uint8_t>& packet, const std::vector<uint8_t>& older);
 
 } // namespace orv::blocks
