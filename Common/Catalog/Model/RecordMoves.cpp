@@ -433,12 +433,16 @@ bool IsHalfRestored(const IDirEntry& file)
         && record.SIZE == 0 && IsFileTimeEmpty(record.FTMODIFIED);
 }
 
-TrashNotes::Restored RestoreFromTrash(const DirEntryRefCountPtr& file, bool nameHasRecord)
+TrashNotes::Restored RestoreFromTrash(const DirEntryRefCountPtr& file)
 {
-    if (nameHasRecord && !TrashNotes::AreKeptFor(*file))
+    if (!TrashNotes::AreKeptFor(*file))
         return TrashNotes::Restored::Nothing;
-    if (nameHasRecord && !IsHalfRestored(*file)) { // it came back over the picture that had replaced it
-        QString itsOriginal;
+    // Two windows may show its folder, and the indexer may read it.
+    const CAdditionLock turn(*file->GetDataManager()->GetDatabase());
+    if (!TrashNotes::AreKeptFor(*file))
+        return TrashNotes::Restored::Done; // by another thread or program meanwhile
+    if (file->GetAssetID(LoadMode::CatalogAgain) != 0 && !IsHalfRestored(*file)) {
+        QString itsOriginal; // it came back over the picture that had replaced it
         if (!MakeRoomAt(*file, itsOriginal))
             return TrashNotes::Restored::Refused;
         if (!itsOriginal.isEmpty())
@@ -690,7 +694,7 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
             = std::ranges::any_of(alike[i], [=](const CDBAssetRec& record) { return record.ASSET_ID != ownID; });
         if (file->IsFolder())
             continue;
-        const TrashNotes::Restored restored = RestoreFromTrash(file, ownID != 0);
+        const TrashNotes::Restored restored = RestoreFromTrash(file);
         if (restored == TrashNotes::Restored::Refused) {
             if (pRefused)
                 pRefused->Add(file);

@@ -354,6 +354,36 @@ TEST_F(MovedFilesTest, APictureThatIsSavedOverComesBackFromTheTrashAsItWas)
     EXPECT_THAT(FindOurs(), ElementsAre("a.jpg"));
 }
 
+// Two windows show their folder, and the indexer reads it.
+TEST_F(MovedFilesTest, PicturesThatComeBackOverOthersGetTheirRecordsFromWhoeverIsFirst)
+{
+    const fs::path trash = orv::ToFileBytes(orv::LocalDataPath(u"Trash/files"_s));
+    fs::remove_all(trash.parent_path());
+    CFileOpRequest request(FileOpKind::Delete);
+    for (int n = 1; n <= 30; ++n) {
+        WritePicture(std::to_string(n) + ".jpg", 100 + n);
+        ASSERT_TRUE(Entry(std::to_string(n) + ".jpg")->SetRating(3));
+        request.AddEntry(Entry(std::to_string(n) + ".jpg"));
+    }
+    ASSERT_EQ(request.Run(), FileOpResult::Done);
+    for (const auto& picture : fs::directory_iterator(trash))
+        WritePicture(picture.path().filename(), 200);
+    Scan();
+    for (const auto& picture : fs::directory_iterator(trash)) {
+        fs::rename(picture, Pictures(picture.path().filename()));
+        const DirEntryRefCountPtr back = Entry(picture.path().filename());
+        EXPECT_TRUE(back->Exists(true));
+        std::vector<std::jthread> scans(3);
+        for (std::jthread& scan : scans)
+            scan = std::jthread([&back] {
+                CDirRefTable refused;
+                AdoptRecords(CDirRefTable({back}), {}, &refused);
+                EXPECT_TRUE(refused.IsEmpty());
+            });
+    }
+    EXPECT_EQ(FindPaths({.ratings = {3}}).size(), 30U);
+}
+
 TEST_F(MovedFilesTest, RecordsFollowARowOfNewNames)
 {
     for (int n = 1; n <= 3; ++n) {
