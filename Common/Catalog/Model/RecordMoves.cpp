@@ -684,8 +684,12 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
         facts.push_back(GetFacts(*file));
     std::vector<std::vector<CDBAssetRec>> alike;
     const CDatabaseAccess* const database = dataManager.GetDatabase(); // none while no catalog can be opened
-    if (!database || database->Insist(Request::FindAssetsLike, facts, alike) != Done)
+    const CatalogResult found = database ? database->Insist(Request::FindAssetsLike, facts, alike) : NotSupported;
+    if (found != Done) {
+        if (pRefused && IsBusy(found)) // it may take new records in a moment
+            *pRefused = files;
         return adopted;
+    }
 
     for (size_t i = 0; i < facts.size() && !quit.stop_requested(); ++i) {
         const DirEntryRefCountPtr& file = files[static_cast<int>(i)];
