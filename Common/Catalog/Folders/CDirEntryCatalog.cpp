@@ -223,8 +223,8 @@ template<class Value>
 bool CDirEntry::SetOwnValue(METADATA_TAG tag, Value CDBAssetRec::*member, const Value& value, StoreMode mode) const
 {
     return OfTarget<bool>([&](const CDirEntry& entry) {
-        if (mode != StoreMode::Record)
-            SetApartBeforeScan(CDirRefTable({entry.Self()}));
+        if (mode != StoreMode::Record && !SetApartBeforeScan(CDirRefTable({entry.Self()})))
+            return false;
         const AssetField::Mask field = GetFieldInfo(tag).assetBit;
         CAsset& asset = entry.Asset();
         const Value before

@@ -64,7 +64,8 @@ std::optional<CatalogedEntries> ObtainAssets(
     if (owners.IsEmpty() || !owners.LoadRecords(dataManager, AssetField::NAME))
         return {};
 
-    SetApartBeforeScan(owners);
+    if (!SetApartBeforeScan(owners))
+        return {};
     CDirRefTable unknown = ThoseWithoutIDs(owners).Filter([](const IDirEntry& entry) { return entry.Exists(true); });
     CDirRefTable refused;
     AdoptRecords(unknown, quit, &refused);

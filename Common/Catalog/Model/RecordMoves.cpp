@@ -776,13 +776,13 @@ void KeepWorkOnLost(const DirEntryRefCountPtr& folder)
     }
 }
 
-void SetApartBeforeScan(const CDirRefTable& files)
+bool SetApartBeforeScan(const CDirRefTable& files)
 {
     CDirRefTable altered
         = files.Filter([](const IDirEntry& file) { return !IsAsCataloged(file) && !IsRecognised(file); });
     const CScanPause::CStep step(altered);
     if (!step) // those that we are just moving are told apart by the scan
-        return;
+        return true;
     CDirRefTable folders;
     std::set<uint64_t> replaced;
     for (const DirEntryRefCountPtr& file : altered) {
@@ -797,7 +797,9 @@ void SetApartBeforeScan(const CDirRefTable& files)
     for (const DirEntryRefCountPtr& folder : folders)
         if (CDirRefTable others; CBrowseAndScanManager::BrowseEntry(folder, others, false))
             AdoptRecords(FindBornAt(others, replaced));
-    altered.RemoveEntries(AdoptRecords(altered));
+    CDirRefTable refused;
+    altered.RemoveEntries(AdoptRecords(altered, {}, &refused));
+    altered.RemoveEntries(refused);
     const CDirRefTable strangers = altered.Filter([](const IDirEntry& file) { // may be thousands, which are decoded
         return IsAnotherPicture(file, file.GetAssetID(LoadMode::Loaded), Others::MayBeThese, {});
     });
@@ -806,6 +808,7 @@ void SetApartBeforeScan(const CDirRefTable& files)
         NoteRecognised(*file);
     for (const DirEntryRefCountPtr& file : strangers)
         SetApart(file, file->GetAssetID(LoadMode::Loaded));
+    return refused.IsEmpty();
 }
 
 CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& quit)

@@ -56,8 +56,9 @@ CDirRefTable AdoptRecords(
 enum class Others { WereGone, MayBeThese };
 CDirRefTable SetApartFromOthers(const CDirRefTable& files, Others others, const std::stop_token& quit = {});
 
-// The same for files about which people are saying something: a viewer shows them before any scan.
-void SetApartBeforeScan(const CDirRefTable& files);
+// The same for files about which people are saying something: a viewer shows them before any scan. False: some have but
+// a part of what was said before, and the catalog refuses the rest just now. That would replace what is said here.
+bool SetApartBeforeScan(const CDirRefTable& files);
 
 // We have put a file to the name of one that others took away: what was said about that one waits for it.
 void SetApartFromLost(const DirEntryRefCountPtr& place);

@@ -39,9 +39,9 @@ protected:
         std::ofstream(filler) << std::string(16 << 20, 'x');
         fs::resize_file(filler, (fs::file_size(filler) / pageSize - freePages) * pageSize);
     }
-    void ExpectAll() const
+    void ExpectAll(int stars = 4) const
     {
-        EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 4);
+        EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), stars);
         EXPECT_EQ(data->GetKeywordHelper()->GetEntryKeywords(CDirRefTable({Entry("a.jpg")})).size(), keywordCount);
     }
 
@@ -67,9 +67,11 @@ TEST_F(FullDiskTest, TheNextScanBringsWhatWaitsForAPictureFromTheTrash)
         ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
         isTaken = job->GetFault().isEmpty();
         EXPECT_FALSE(isTaken && freePages == 0);
+        const int stars = Entry("a.jpg")->SetRating(5) ? 5 : 4;
         fs::remove(filler);
         Scan();
-        ExpectAll();
+        ExpectAll(stars);
+        ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
     }
 }
 
