@@ -248,7 +248,7 @@ CFileOpEngine::Step CFileOpEngine::BringWorkBack(const DirEntryRefCountPtr& copy
         return Step::Done;
     const Step step = Try([&]() -> orv::Result<> {
         return TrashNotes::Restore(copy, m_work->value(key)) == TrashNotes::Restored::Refused
-            ? orv::Failure(orv::Str(215010, "Its rating and keywords can't be kept").toStdString())
+            ? orv::Failure(orv::Str(215011, "Its rating and keywords would be lost").toStdString())
             : orv::Result<>();
     });
     if (step == Step::Done)

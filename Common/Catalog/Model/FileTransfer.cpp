@@ -442,8 +442,10 @@ CFileOpEngine::Step CFileOpEngine::TransferFile(
     });
     if (step != Step::Done || m_discarded != Step::Done)
         return step == Step::Done ? m_discarded : step;
-    companions.OnPictureArrived();
-    return NoteArrival(entry, target, moves, existed, comesBack);
+    const Step noted = NoteArrival(entry, target, moves, existed, comesBack);
+    if (noted == Step::Done || existed || !orv::DeleteFile(target)) // else it would lie here and in the private folder
+        companions.OnPictureArrived();
+    return noted;
 }
 
 CFileOpEngine::Step CFileOpEngine::NoteArrival(
@@ -471,7 +473,8 @@ CFileOpEngine::Step CFileOpEngine::NoteArrival(
         if (const auto& tell = BrowseHost().OnPictureCopied)
             tell(entry, now);
     }
-    (existed ? m_request.m_replaced : m_request.m_created).Add(now);
+    if (step == Step::Done || existed)
+        (existed ? m_request.m_replaced : m_request.m_created).Add(now);
     return step;
 }
 

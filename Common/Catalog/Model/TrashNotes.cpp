@@ -172,7 +172,7 @@ static auto NotKept()
 orv::Result<QByteArray> TrashNotes::GetOnly() const
 {
     if (!m_isComplete)
-        return NotKept();
+        return orv::Failure(orv::Str(215011, "Its rating and keywords would be lost").toStdString());
     return m_notes.empty() ? QByteArray() : m_notes.begin()->second;
 }
 

@@ -102,9 +102,9 @@ TEST_F(FullDiskTest, APictureLeavesThePrivateFolderOnlyWithWhatWasSaid)
         CDirRefTable hidden;
         secrets->EnumerateChildren(hidden);
         ASSERT_EQ(hidden.GetCount(), 1);
-        fs::remove(Pictures("a.jpg"));
         Fill(0);
         move(hidden[0], Entry(""), answer);
+        EXPECT_EQ(fs::exists(Pictures("a.jpg")), answer == FileOpAnswer::Retry);
     }
     EXPECT_EQ(asked, 3);
     ExpectAll();
