@@ -13,6 +13,7 @@ namespace {
 std::mutex s_lock; // guards what follows
 std::condition_variable_any s_ended;
 std::vector<const CScanPause::Paths*> s_pauses; // what each changes
+std::vector<const CScanPause::Paths*> s_begun;  // those that no longer wait for steps to end
 int s_steps = 0;
 std::chrono::steady_clock::time_point s_lastEnd;
 
@@ -33,12 +34,14 @@ CScanPause::CScanPause(Paths changed)
     std::unique_lock lock(s_lock);
     s_pauses.push_back(&m_changed);
     s_ended.wait(lock, [] { return s_steps == 0; });
+    s_begun.push_back(&m_changed);
 }
 
 CScanPause::~CScanPause()
 {
     const std::lock_guard lock(s_lock);
     std::erase(s_pauses, &m_changed);
+    std::erase(s_begun, &m_changed);
     s_lastEnd = std::chrono::steady_clock::now();
     s_ended.notify_all();
 }
@@ -81,7 +84,7 @@ CScanPause::CStep::CStep()
 CScanPause::CStep::CStep(CDirRefTable& files)
     : m_isTaken([&] {
         const std::lock_guard lock(s_lock);
-        for (const Paths* const changed : s_pauses)
+        for (const Paths* const changed : s_begun) // others may be waiting for a longer step of this very thread
             files.RemoveIf([&](const DirEntryRefCountPtr& file) { return Changes(*changed, file->GetPath()); });
         s_steps += !files.IsEmpty();
         return !files.IsEmpty();

@@ -394,6 +394,10 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
         const bool isCovered = old == file && record.FOLDER_ID != file->GetFolderID(true);
         if (!old || (old == file && !isCovered) || (hasRecord && !HasSameContents(record, facts)))
             continue;
+        CDirRefTable place({old});
+        const CScanPause::CStep step(place);
+        if (!step) // we are just moving it: it only looks lost, and its record follows it
+            continue;
         const bool isSucceeded = !isCovered && IsSucceeded(record, *old, *file);
         if (isSucceeded && IsNewVersion(*old, record, facts.NAME)) { // both have what was said
             if (!hasRecord)

@@ -747,6 +747,21 @@ TEST_F(MovedFilesTest, TwoRecordsOfOnePictureBecomeOne)
     EXPECT_THAT(FindPaths({.keywords = {keyword}, .ratings = {2}}), ElementsAre("a.jpg"));
 }
 
+TEST_F(MovedFilesTest, ACopyTakesNothingFromAPictureThatWeAreMoving)
+{
+    const DirEntryRefCountPtr moved = Entry("a.jpg");
+    Copy("a.jpg", "below/a.jpg");
+    {
+        const CScanPause pause({moved->GetPath()});
+        fs::rename(Pictures("a.jpg"), Pictures("moved.jpg")); // its record hasn't followed yet
+        EXPECT_TRUE(Entry("below/a.jpg")->SetRating(2));
+        EXPECT_TRUE(data->GetKeywordHelper()->AssignKeywords({keyword}, CDirRefTable({Entry("below/a.jpg")})));
+        data->EntryRenamed(moved, orv::FromFileBytes(Pictures("moved.jpg")));
+    }
+    EXPECT_THAT(FindOurs(), ElementsAre("moved.jpg"));
+    EXPECT_THAT(FindPaths({.keywords = {keyword}, .ratings = {2}}), ElementsAre("below/a.jpg"));
+}
+
 // The scan, the stars and the folder's move meet in every order.
 TEST_F(MovedFilesTest, StarsThatAreGivenWhileTheirFolderMovesStay)
 {
