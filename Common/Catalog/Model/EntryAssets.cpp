@@ -1,6 +1,7 @@
 #include "Common/Catalog/Model/EntryAssets.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Model/AssetFields.h"
@@ -42,6 +43,14 @@ CatalogedEntries ThoseWithIDs(const CDirRefTable& owners)
 CDirRefTable ThoseWithoutIDs(const CDirRefTable& owners)
 {
     return owners.Filter([](const IDirEntry& entry) { return entry.GetAssetID(LoadMode::Loaded) == 0; });
+}
+
+// For a moment, what we are just moving is neither here nor there.
+bool IsGone(const DirEntryRefCountPtr& entry)
+{
+    CDirRefTable resting({entry});
+    const CScanPause::CStep step(resting);
+    return step && !entry->Exists(true);
 }
 
 void ShowAssignments(CDataManager& dataManager, CDirRefTable entries)
@@ -87,6 +96,9 @@ std::optional<CatalogedEntries> ObtainAssets(
                 != CatalogResult::Done
             || !unknown.LoadRecords(dataManager, AssetField::NAME)))
         return {};
+    for (const DirEntryRefCountPtr& entry : ThoseWithoutIDs(owners))
+        if (!quit.stop_requested() && !IsGone(entry))
+            entry->GetAssetID(LoadMode::CatalogOrFile); // which follows it
     return quit.stop_requested() ? std::nullopt : std::optional(ThoseWithIDs(owners));
 }
 

@@ -762,6 +762,16 @@ TEST_F(MovedFilesTest, ACopyTakesNothingFromAPictureThatWeAreMoving)
     EXPECT_THAT(FindPaths({.keywords = {keyword}, .ratings = {2}}), ElementsAre("below/a.jpg"));
 }
 
+TEST_F(MovedFilesTest, AKeywordThatIsGivenWhileWeMoveANewPictureStays)
+{
+    const DirEntryRefCountPtr moved = Entry("other.jpg");
+    const CScanPause pause({moved->GetPath()});
+    fs::rename(Pictures("other.jpg"), Pictures("below/other.jpg"));
+    EXPECT_TRUE(data->GetKeywordHelper()->AssignKeywords({keyword}, CDirRefTable({moved})));
+    data->EntryRenamed(moved, orv::FromFileBytes(Pictures("below/other.jpg")));
+    EXPECT_THAT(FindPaths({.keywords = {keyword}}), UnorderedElementsAre("a.jpg", "below/other.jpg"));
+}
+
 // The scan, the stars and the folder's move meet in every order.
 TEST_F(MovedFilesTest, StarsThatAreGivenWhileTheirFolderMovesStay)
 {
