@@ -198,12 +198,15 @@ MergedValueMap MergeValues(const CDirRefTable& entries, const std::vector<METADA
     LoadFromCatalog(entries, compared, dataManager, quit);
     if (comparesAll)
         LoadFromFiles(entries, MDSF_EXIF_MAKE, quit);
+    // A folder has a name. All else doesn't differ because one was selected together with pictures.
+    const CDirRefTable files = entries.Filter([](const IDirEntry& entry) { return !entry.IsFolder(); });
     (void)orv::ParallelRows(static_cast<int>(compared.size()), 1, [&](int first, int end) {
         for (int i = first; i < end && !quit.stop_requested(); ++i) {
             const METADATA_TAG tag = compared[static_cast<size_t>(i)];
-            values.at(tag) = IsAssignedField(tag) ? MergeAssignments(tag, entries, dataManager, quit)
-                : IsMultiValue(dataManager.GetFieldDefinition(tag).GetKind()) ? MergeLists(tag, entries, quit)
-                                                                              : MergeSingle(tag, entries, quit);
+            const CDirRefTable& those = tag < MDSF_DB_AUTHOR || files.IsEmpty() ? entries : files;
+            values.at(tag) = IsAssignedField(tag) ? MergeAssignments(tag, those, dataManager, quit)
+                : IsMultiValue(dataManager.GetFieldDefinition(tag).GetKind()) ? MergeLists(tag, those, quit)
+                                                                              : MergeSingle(tag, those, quit);
         }
     });
     return values;

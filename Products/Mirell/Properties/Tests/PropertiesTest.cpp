@@ -63,8 +63,10 @@ protected:
 
 TEST_F(Properties, TellsWhatPicturesShareAndWhereTheyDiffer)
 {
-    const CDirRefTable entries({AddPicture(u"a.jpg"_s, u"Lake"_s, u"water, alps"_s),
-        AddPicture(u"b.jpg"_s, u"Lake"_s, u"water"_s), AddPicture(u"c.png"_s, u"Lake"_s, u"water, boat"_s)});
+    ASSERT_TRUE(QDir(m_folder.path()).mkdir(u"trip"_s));
+    const CDirRefTable entries({m_dataManager.GetEntryForPath(m_folder.filePath(u"trip"_s)), // has no texts
+        AddPicture(u"a.jpg"_s, u"Lake"_s, u"water, alps"_s), AddPicture(u"b.jpg"_s, u"Lake"_s, u"water"_s),
+        AddPicture(u"c.png"_s, u"Lake"_s, u"water, boat"_s)});
     const MergedValueMap values
         = MergeValues(entries, {MDSF_IPTC_CAPTIONABSTRACT, MDSF_FILE_NAME, MDSF_IPTC_KEYWORDS}, m_dataManager);
     EXPECT_EQ(values.at(MDSF_IPTC_CAPTIONABSTRACT).GetText(), u"Lake"_s);
