@@ -1,6 +1,5 @@
 #include "Products/Mirell/Import/Run/CImportLedger.h"
 
-#include "Common/Metadata/PixelSum.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
@@ -46,11 +45,10 @@ uint64_t FromHex(const QJsonValue& text)
 
 QByteArray ToLine(const QString& path, const CImportLedger::Record& record)
 {
-    return QJsonDocument(
-               QJsonArray{path, ToHex(record.size), ToHex(uint64_t(record.modified)), ToHex(record.contents.high),
-                   ToHex(record.contents.low), record.target, record.backup, record.hasArrived, ToHex(record.finalSize),
-                   ToHex(uint64_t(record.finalModified)), record.volume, ToHex(record.finalContents.high),
-                   ToHex(record.finalContents.low), record.turnedPixels})
+    return QJsonDocument(QJsonArray{path, ToHex(record.size), ToHex(uint64_t(record.modified)),
+                             ToHex(record.contents.high), ToHex(record.contents.low), record.target, record.backup,
+                             record.hasArrived, ToHex(record.finalSize), ToHex(uint64_t(record.finalModified)),
+                             record.volume, ToHex(record.finalContents.high), ToHex(record.finalContents.low)})
                .toJson(QJsonDocument::Compact)
         + '\n';
 }
@@ -89,10 +87,10 @@ void CImportLedger::Load()
             }
         } else if (parts.size() >= 10) {
             // Earlier versions had no last ones.
-            m_records[GetKey(parts[0].toString(), FromHex(parts[1]))] = {FromHex(parts[1]),
-                orv::FileTime(FromHex(parts[2])), {FromHex(parts[3]), FromHex(parts[4])}, parts[5].toString(),
-                parts[6].toString(), parts[7].toBool(), parts[10].toString(), FromHex(parts[8]),
-                orv::FileTime(FromHex(parts[9])), {FromHex(parts[11]), FromHex(parts[12])}, parts[13].toString()};
+            m_records[GetKey(parts[0].toString(), FromHex(parts[1]))]
+                = {FromHex(parts[1]), orv::FileTime(FromHex(parts[2])), {FromHex(parts[3]), FromHex(parts[4])},
+                    parts[5].toString(), parts[6].toString(), parts[7].toBool(), parts[10].toString(),
+                    FromHex(parts[8]), orv::FileTime(FromHex(parts[9])), {FromHex(parts[11]), FromHex(parts[12])}};
         }
     }
 }
@@ -172,8 +170,6 @@ void CImportLedger::NoteFinal(const ImportFile& file, bool isOurWork, bool isFin
     record.finalSize = info->size;
     record.finalModified = isFinished ? info->modified : orv::FileTime::None;
     record.finalContents = *contents;
-    if (!isFinished && isOurWork)
-        record.turnedPixels = GetPixelSum(noted->target);
     Note(file, record);
 }
 

@@ -30,7 +30,6 @@ public:
         uint64_t finalSize = 0;
         orv::FileTime finalModified{};
         orv::ContentHash finalContents{};
-        QString turnedPixels{}; // GetPixelSum of what it has turned; else it is the original's
         [[nodiscard]] bool IsFinished() const { return finalModified != orv::FileTime::None; }
         [[nodiscard]] bool IsAsWeLeftIt() const; // by size and date
     };

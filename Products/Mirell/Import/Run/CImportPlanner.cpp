@@ -5,9 +5,12 @@
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/PixelSum.h"
 #include "Common/Metadata/XmpPacket.h"
+#include "Common/RImage/RotateImageFile.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
+
+#include <QTemporaryDir>
 
 #include <algorithm>
 #include <cerrno>
@@ -59,13 +62,19 @@ bool HoldsAllOf(const CMetadataList& copy, const CMetadataList& original)
         && now.GetMakerId() == before.GetMakerId(); // who moves such a note breaks what it points to
 }
 
-// `turnedPixels`: of the original, when the copy stands upright.
-bool JpegHoldsAllOf(const QString& copy, const QString& original, const QString& turnedPixels)
+// As the import turns it. Empty when it stands upright already.
+QString GetTurnedPixelSum(const QString& original)
 {
-    if (!IsJpeg(copy))
-        return false;
-    const QString pixels = turnedPixels.isEmpty() ? GetPixelSum(original) : turnedPixels;
-    if (pixels.isEmpty() || GetPixelSum(copy) != pixels)
+    const QTemporaryDir folder;
+    const QString turned = folder.filePath(u"turned.jpg"_s);
+    const int result = orv::TurnImageFile(original, {.target = turned, .existing = orv::ImageSaver::Existing::Fail});
+    return result == orv::PlugInOk ? GetPixelSum(turned) : QString();
+}
+
+bool JpegHoldsAllOf(const QString& copy, const QString& original)
+{
+    const QString pixels = IsJpeg(copy) ? GetPixelSum(copy) : QString();
+    if (pixels.isEmpty() || (pixels != GetPixelSum(original) && pixels != GetTurnedPixelSum(original)))
         return false;
     const auto before = ReadFileMetadata(original), now = ReadFileMetadata(copy);
     return before && now && HoldsAllOf(**now, **before);
@@ -465,7 +474,8 @@ bool CImportPlanner::WasBroughtThere(const ImportItem& item, const ImportFile& f
 {
     const auto before = m_ledger.Find(file);
     return before && before->hasArrived && before->target == path
-        && (file.path != item.path || ShowsTheSame(item, path).value_or(false)) // else its picture decides
+        && (file.path != item.path
+            || ShowsTheSame(item, path).value_or(!before->IsFinished())) // else its picture decides
         && HashSource(file) == before->contents;
 }
 
@@ -476,10 +486,7 @@ bool CImportPlanner::WasOnlyDescribed(const ImportFile& file, const QString& pat
     const auto info = orv::GetFileInfo(path);
     if (m_session.source.kind == ImportSource::Kind::Device || !info || info->isLink)
         return false;
-    const auto before = m_ledger.Find(file);
-    if (orv::PathHasExtension(path, u"xmp"_s)
-            ? !SidecarHoldsAllOf(path, file.path)
-            : !JpegHoldsAllOf(path, file.path, before ? before->turnedPixels : QString()))
+    if (orv::PathHasExtension(path, u"xmp"_s) ? !SidecarHoldsAllOf(path, file.path) : !JpegHoldsAllOf(path, file.path))
         return false;
     orv::CContentHasher seen; // above, perhaps in memory alone
     seen.Add(orv::ReadWholeFile(path).value_or(QByteArray()));

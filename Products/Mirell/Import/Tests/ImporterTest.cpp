@@ -111,6 +111,7 @@ protected:
         auto record = *ledger.Find(file);
         record.finalSize = 0;
         record.finalModified = orv::FileTime::None;
+        record.finalContents = {};
         ledger.Note(file, record);
     }
 
@@ -410,10 +411,10 @@ TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
     turned.Add(ExifMetadataItem::Short(Orientation, 8));
     cleaned.Add(ExifMetadataItem(Model));
     garbled.Add(ExifMetadataItem::Text(MakerNote, u"an unknown lens"_s));
-    enum class Before { Killed, Resumed, Plain, Turned, Described, CopiedAgain, OtherCard };
+    enum class Before { Killed, KilledAmidTurning, Resumed, Plain, Turned, Described, CopiedAgain, OtherCard };
     enum class Then { Nothing, Retouched, Damaged, Captioned, Cleaned, Garbled, Repacked };
-    for (const Before before : {Before::Killed, Before::Resumed, Before::Plain, Before::Turned, Before::Described,
-             Before::CopiedAgain, Before::OtherCard})
+    for (const Before before : {Before::Killed, Before::KilledAmidTurning, Before::Resumed, Before::Plain,
+             Before::Turned, Before::Described, Before::CopiedAgain, Before::OtherCard})
         for (const Then then : {Then::Nothing, Then::Retouched, Then::Damaged, Then::Captioned, Then::Cleaned,
                  Then::Garbled, Then::Repacked}) {
             if ((then > Then::Captioned && before < Before::Plain)
@@ -422,7 +423,8 @@ TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
             SCOPED_TRACE(testing::Message() << int(before) << int(then));
             const QString folder = u"in%1%2"_s.arg(int(before)).arg(int(then)), copy = folder + u"/a.jpg"_s;
             Put(u"card/a.jpg"_s, original);
-            if (before == Before::Turned)
+            const bool isTurned = before == Before::Turned || before == Before::KilledAmidTurning;
+            if (isTurned)
                 ASSERT_TRUE(WriteFileMetadata(Path(u"card/a.jpg"_s), {.exif = &turned}));
             ImportSettings settings = Into(folder);
             if (before == Before::Described || before == Before::CopiedAgain)
@@ -430,9 +432,8 @@ TEST_F(ImporterTest, OnlyAWholeCopyCostsTheOriginal)
             EXPECT_THAT(Import(settings).problems, IsEmpty());
             const auto info = *orv::GetFileInfo(Path(copy));
             QByteArray contents = *orv::ReadWholeFile(Path(copy));
-            EXPECT_EQ(
-                contents == Read(u"card"_s).at("a.jpg"), before != Before::Turned && settings.ownMetadata.isEmpty());
-            if (before == Before::Killed || before == Before::Resumed)
+            EXPECT_EQ(contents == Read(u"card"_s).at("a.jpg"), !isTurned && settings.ownMetadata.isEmpty());
+            if (before <= Before::Resumed)
                 ForgetLastSteps(u"card/a.jpg"_s);
             if (then == Then::Retouched)
                 Put(copy, contents + "retouched");
