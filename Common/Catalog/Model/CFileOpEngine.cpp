@@ -194,14 +194,14 @@ CFileOpEngine::Step CFileOpEngine::RunOne(const DirEntryRefCountPtr& entry)
         return Step::Stop;
     entry->Exists(true); // a list from the catalog doesn't know links from files
     m_forEver = m_request.deleteForEver;
-    const QString name = HasOneItem() && !m_request.newName.isEmpty() ? m_request.newName : entry->GetName();
+    const QString name = HasOneItem() ? m_request.newName : QString();
     switch (m_request.m_kind) {
     case FileOpKind::Delete:
         return Delete(entry);
     case FileOpKind::Rename:
         return Rename(entry);
     case FileOpKind::Link:
-        return Link(entry, m_request.targetFolder->GetPath(), name);
+        return Link(entry, m_request.targetFolder->GetPath(), name.isEmpty() ? entry->GetName() : name);
     default:
         return CopyOrMove(entry, m_request.targetFolder->GetPath(), name);
     }
@@ -331,6 +331,7 @@ CFileOpEngine::Step CFileOpEngine::Rename(const DirEntryRefCountPtr& entry)
 {
     if (!entry->GetCapabilities().canRename)
         return Stop(FileOpResult::NotAllowed, orv::Str(18099, "This item can't be renamed."));
+    const CPictureTurn turn(entry); // first: it may just be getting another name or place
     const QString oldPath = entry->GetPath(), folder = orv::GetParentPath(oldPath);
     QString& name = m_request.newName;
     if (name == entry->GetName())
@@ -345,7 +346,6 @@ CFileOpEngine::Step CFileOpEngine::Rename(const DirEntryRefCountPtr& entry)
         return Stop(FileOpResult::NameTaken,
             orv::Str(18292, "There is already an item named “%1” here.").arg(orv::ToDisplayName(name)));
 
-    const CPictureTurn turn(entry);
     const std::vector<RelatedFile> related = FindRelatedFiles(*entry);
     const auto companionsTo
         = [&](const QString& path) { return CCompanions(related, oldPath, path, CCompanions::Going::Moved); };

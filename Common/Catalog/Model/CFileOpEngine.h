@@ -39,7 +39,7 @@ private:
     using Waiting = std::deque<CDirRefTable::Entries>;
     Waiting PutInOrder(const CDirRefTable& entries);
     DirEntryRefCountPtr TakeNext(Waiting& waiting, const QString& folder);
-    Step CopyOrMove(const DirEntryRefCountPtr& entry, const QString& folder, QString name);
+    Step CopyOrMove(const DirEntryRefCountPtr& entry, const QString& folder, QString name = {});
     // Its card may be away. Only while it is there, its related files are found: they stay when it is skipped.
     Step WaitForFile(const DirEntryRefCountPtr& entry);
     void LeaveListedRelated(const IDirEntry& entry);

@@ -174,12 +174,14 @@ void CFileOpEngine::LeaveListedRelated(const IDirEntry& entry)
 
 CFileOpEngine::Step CFileOpEngine::CopyOrMove(const DirEntryRefCountPtr& entry, const QString& folder, QString name)
 {
-    if (const Step step = WaitForFile(entry); step != Step::Done)
-        return step;
-    const bool moves = m_request.m_kind == FileOpKind::Move;
     std::optional<CPictureTurn> turn; // a folder's pictures have theirs
     if (!entry->IsFolder() || entry->IsLink())
         turn.emplace(entry);
+    if (const Step step = WaitForFile(entry); step != Step::Done)
+        return step;
+    const bool moves = m_request.m_kind == FileOpKind::Move;
+    if (name.isEmpty())
+        name = entry->GetName(); // now: it may only just have got it
     if (const QString paired = m_freeNames.FindOfPartner(*entry); !paired.isEmpty()) {
         name = paired;
     } else if (name == entry->GetName() && orv::IsSameFile(folder, orv::GetParentPath(entry->GetPath()))) {
@@ -316,7 +318,7 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
         m_context.entry = child;
         if (!Report(0, 0))
             return Stop(FileOpResult::Cancelled);
-        const Step done = CopyOrMove(child, target, child->GetName());
+        const Step done = CopyOrMove(child, target);
         if (done == Step::Stop)
             return done;
         (done == Step::Done ? hasLeft : hasStayed) = true;

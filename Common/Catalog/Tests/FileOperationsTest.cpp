@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/LinksToRenamed.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/Files.h"
@@ -374,6 +375,27 @@ TEST_F(FileOperationsTest, PicturesLeaveTheWindowsWhileOthersAreStillDeleted)
     EXPECT_EQ(remove.Run(), FileOpResult::Done);
     InstallBrowseHostCallbacks({});
     EXPECT_THAT(gone, ElementsAre(u"a.jpg early"_s, u"b.jpg late"_s));
+}
+
+TEST_F(FileOperationsTest, WhoRenamesAPictureAndAtOnceDoesMoreGetsBoth)
+{
+    CFileOpRequest rename(FileOpKind::Rename), move(FileOpKind::Move);
+    rename.newName = u"c.jpg"_s;
+    move.targetFolder = Entry("to");
+    for (CFileOpRequest* const next : {&rename, &move}) {
+        Write("from/a.jpg");
+        const DirEntryRefCountPtr picture = Entry("from/a.jpg");
+        next->AddEntry(picture);
+        auto renaming = std::make_optional<CPictureTurn>(picture);
+        const std::jthread second([&] { EXPECT_EQ(next->Run(), FileOpResult::Done); });
+        std::this_thread::sleep_for(50ms); // it waits
+        const QString renamed = folder.filePath(u"from/b.jpg"_s);
+        ASSERT_TRUE(orv::RenameFile(picture->GetPath(), renamed));
+        data.EntryRenamed(picture, renamed);
+        renaming.reset();
+    }
+    EXPECT_EQ(Read("from/c.jpg"), "x");
+    EXPECT_EQ(Read("to/b.jpg"), "x");
 }
 
 TEST_F(FileOperationsTest, TheLongestNameGoesToTheTrashToo)
