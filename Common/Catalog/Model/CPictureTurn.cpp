@@ -11,10 +11,18 @@ std::condition_variable s_ended;
 std::unordered_set<const IDirEntry*> s_inWork; // null: all
 int s_wantAll = 0;                             // who wants or has them: no other begins
 
+DirEntryRefCountPtr FindPicture(const DirEntryRefCountPtr& entry)
+{
+    if (!entry || (entry->IsFolder() && !entry->IsLink()))
+        return {};
+    const DirEntryRefCountPtr target = entry->GetLinkTarget();
+    return target ? target : entry;
+}
+
 } // namespace
 
 CPictureTurn::CPictureTurn(const DirEntryRefCountPtr& entry)
-    : m_picture(entry && entry->IsFolder() && !entry->IsLink() ? nullptr : entry)
+    : m_picture(FindPicture(entry))
 {
     std::unique_lock lock(s_lock);
     s_wantAll += !m_picture;

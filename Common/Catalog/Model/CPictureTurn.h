@@ -8,7 +8,7 @@
 
 class CPictureTurn {
 public:
-    explicit CPictureTurn(const DirEntryRefCountPtr& entry); // a folder stands for all pictures
+    explicit CPictureTurn(const DirEntryRefCountPtr& entry); // a folder stands for all pictures, a link for its own
     CPictureTurn();                                          // all, too: names are exchanged
     ~CPictureTurn();
     CPictureTurn(const CPictureTurn&) = delete;

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/GetShotInfo.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/PImage/Develop/Lenses/CXMLLensMappingSettings.h"
@@ -121,6 +122,7 @@ BatchReport ChangeSettings(QWidget* owner, const SettingsWork& work)
         const auto goesOn = [&host](int, int) { return !host.IsCancelled(); };
         const auto changeOne = [&](const DirEntryRefCountPtr& picture) {
             const std::lock_guard lock(sidecars[qHash(SidecarPathFor(picture->GetPath())) % sidecars.size()]);
+            const CPictureTurn turn(picture); // it may just be turned, which changes its settings, too
             if (!picture->CanSave())
                 return work.change(picture, goesOn);
             mayDevelop.acquire();

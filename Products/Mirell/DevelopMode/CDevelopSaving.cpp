@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/PImage/Develop/DevelopProcessing.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/ToQImage.h"
@@ -157,6 +158,7 @@ bool CDevelopSaving::Save()
     Development development = GetDevelopment();
     Result<> stored;
     const auto store = [&](MP_Callbacks& progress) {
+        const CPictureTurn turn(file);
         const auto before = GetFileInfo(file->GetPath());
         const bool isStill = before && source.file && source.file->IsStill(*before);
         if (!isStill) // the settings must fit what is kept as the original

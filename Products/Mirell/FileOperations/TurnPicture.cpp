@@ -5,11 +5,11 @@
 #include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/CNoNewOriginals.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Platform/Files.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/RotateImageFile.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/FileOperations/Unfinished/CBatchTurn.h"
 
 using orv::Str;
 using orv::TextId;
@@ -59,10 +59,6 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(
         if (degrees == 0) // developed, it is upright
             return picture.CanSave() ? std::nullopt
                                      : std::optional(fault(TextId(120013, "Pictures of this format can't be saved")));
-        static std::binary_semaphore s_turn(1); // another window may turn it, too, and each adds to what is stored
-        CBatchTurn one(s_turn);
-        if (!one.Take([&] { return quit.stop_requested(); }))
-            return {};
         const auto turned = CImageProxyUtil::Turn(
             DirEntryRefCountPtr(&picture), degrees, [&](int, int) { return !quit.stop_requested(); });
         if (turned)
@@ -103,6 +99,8 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(
 
 TurnOutcome TurnPicture(IDirEntry& picture, int degrees, const std::stop_token& quit)
 {
+    // Who renames it or says something about it waits, and so does another window that turns it.
+    const CPictureTurn turn{DirEntryRefCountPtr(&picture)};
     WatchedOriginals originals(picture.GetDataManager()->GetOriginalsController());
     auto fault = TurnFile(picture, degrees, originals, quit);
     return {std::move(fault), originals.isRefused};

@@ -1,3 +1,4 @@
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
@@ -9,6 +10,7 @@
 
 #include <thread>
 
+using namespace std::chrono_literals;
 using testing::ElementsAre;
 
 namespace {
@@ -72,6 +74,22 @@ TEST_F(TurnNote, TwoWindowsTurnACameraFileTwice)
         turn();
     }
     EXPECT_LE(Entry("both.dng")->GetHeight(LoadMode::File), 40);
+}
+
+TEST_F(TurnNote, NoPictureIsTurnedWhileItGetsAnotherName)
+{
+    Open();
+    WritePicture("a.jpg");
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    auto renaming = std::make_optional<CPictureTurn>(picture);
+    std::jthread turn([&] { EXPECT_FALSE(TurnPicture(*picture, 90, {}).fault); });
+    std::this_thread::sleep_for(200ms);
+    std::filesystem::rename(Pictures("a.jpg"), Pictures("b.jpg"));
+    data->EntryRenamed(picture, orv::FromFileBytes(Pictures("b.jpg")));
+    EXPECT_EQ(picture->GetHeight(LoadMode::File), 40);
+    renaming.reset();
+    turn.join();
+    EXPECT_EQ(picture->GetHeight(LoadMode::File), 60);
 }
 
 } // namespace
