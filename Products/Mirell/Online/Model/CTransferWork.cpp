@@ -9,6 +9,8 @@
 #include "Products/Mirell/OnlineClient/COnlineStorageManager.h"
 #include "Products/Mirell/OnlineClient/OnlineText.h"
 
+#include <QScopeGuard>
+
 #include <cerrno>
 #include <thread>
 
@@ -116,17 +118,6 @@ OnlineProblem CTransferWork::FindPlace(const CUploadJob& job, Upload& upload)
     return OnlineProblem::None;
 }
 
-bool CTransferWork::StillReplaces(const Upload& upload) const
-{
-    COnlineDataTree& tree = COnlineDataTree::Get();
-    const QString path = tree.FromClientPath(upload.onlinePath);
-    return !upload.replaces.isEmpty()
-        && tree.LoadAndWait(
-               orv::GetParentPath(path), COnlineDataTree::Listing::IsCurrent, [this] { return !m_isStopping; })
-        == OnlineProblem::None
-        && tree.Find(path).value_or(OnlineItem()).GetVersion() == upload.replaces;
-}
-
 // A file that is uploaded replaces what has its name, whatever came there since. One that is moved or renamed doesn't:
 // the service refuses it, and both stay.
 void CTransferWork::Arrive(CUploadJob& job, Upload& upload)
@@ -146,26 +137,51 @@ void CTransferWork::Arrive(CUploadJob& job, Upload& upload)
         fail(OnlineProblem::Answer);
     };
     // An answer may get lost, as those of blocks do. What was done already is refused then.
-    const auto request = [&](const COSAItem& wanted) {
-        COSAccessResults results = tree.Request(wanted, goesOn);
+    const auto repeat = [&](const std::function<COSAccessResults()>& ask) {
+        COSAccessResults results = ask();
         for (int tries = 1; tries < 10 && results.problem == OnlineProblem::Answer && goesOn(); ++tries) {
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
-            results = tree.Request(wanted, goesOn);
+            results = ask();
         }
         return results;
     };
+    const auto request = [&](const COSAItem& wanted) { return repeat([&] { return tree.Request(wanted, goesOn); }); };
     using enum COSAItem::Operation;
-    const auto takePlace = [&](const QString& arrival) {
-        const bool replaces = StillReplaces(upload);
+    // Renaming can't replace, so the old one steps aside. People see it there: if all ends meanwhile, nothing is lost.
+    QString aside;
+    const auto end = qScopeGuard([&, place = upload.onlinePath] {
+        if (!aside.isEmpty())
+            request(job.state == TransferState::Completed ? COSAItem{DeleteMultiOnlineAssets, {aside}}
+                                                          : COSAItem{RenameOnlineAsset, {aside}, place});
+    });
+    const auto takePlace = [&](const QString& arrival, const QString& path) -> COSAccessResults {
+        const auto list = [&](COnlineDataTree::Listing listing) {
+            const auto ask = [&]() -> COSAccessResults {
+                return {.problem = tree.LoadAndWait(orv::GetParentPath(path), listing, goesOn)};
+            };
+            return repeat(ask).problem;
+        };
+        const auto isOld
+            = [&](const QString& one) { return tree.Find(one).value_or(OnlineItem()).GetVersion() == upload.replaces; };
+        using enum COnlineDataTree::Listing;
+        const OnlineProblem problem = upload.replaces.isEmpty() ? OnlineProblem::None : list(IsCurrent);
+        if (IsUnanswered(problem))
+            return {.problem = problem};
+        const bool replaces = problem == OnlineProblem::None && isOld(path);
         if (upload.HasFolder())
             return request({MoveMultiOnlineAssets, {arrival}, orv::GetParentPath(upload.onlinePath), {}, replaces});
-        if (replaces) // which renaming can't
-            static_cast<void>(tree.Request({DeleteMultiOnlineAssets, {upload.onlinePath}}, goesOn));
+        if (replaces) {
+            const QString free = FindFreeName(path);
+            const auto moved = request({RenameOnlineAsset, {upload.onlinePath}, tree.ToClientPath(free)}).status;
+            if (moved == OnlineStatus::Succeeded
+                || (moved == OnlineStatus::Refused && list(IsNew) == OnlineProblem::None && isOld(free)))
+                aside = tree.ToClientPath(free);
+        }
         return request({RenameOnlineAsset, {arrival}, upload.onlinePath});
     };
     for (;;) {
         const QString arrival = upload.GetArrival(), path = tree.FromClientPath(upload.onlinePath);
-        const COSAccessResults moved = takePlace(arrival);
+        const COSAccessResults moved = takePlace(arrival, path);
         if (moved.status == OnlineStatus::Succeeded)
             return;
         if (moved.status != OnlineStatus::Refused)

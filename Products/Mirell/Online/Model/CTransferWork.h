@@ -43,7 +43,6 @@ private:
     [[nodiscard]] static QString FindFreeName(const QString& path);
     static void TakeName(Upload& upload, const QString& path);
     void Arrive(CUploadJob& job, Upload& upload);
-    [[nodiscard]] bool StillReplaces(const Upload& upload) const;
     [[nodiscard]] orv::Result<> Place(
         const QString& package, const QString& target, uint64_t drive, const COnlineUploadPackager& packager) const;
     void End(EndedTransfer ended);

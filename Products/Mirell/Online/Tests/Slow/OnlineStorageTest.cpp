@@ -346,6 +346,36 @@ TEST_P(OnlineArrival, TwoOfOneNameThatHaveOnlyArrivedBothStay)
     EXPECT_NE(Model().GetItem(Item(u"sea.jpg"_s)).size, Model().GetItem(Item(u"sea 2.jpg"_s)).size);
 }
 
+// The service says no in the middle, and the person gives up.
+TEST_P(OnlineArrival, WhatIsReplacedIsNeverMissing)
+{
+    m_account->Options().Get<orv::COnlineOptions>()->uploadType = int(UploadType::Original);
+    MakePictureOfYesterday(u"a/sea.jpg"_s, 40);
+    MakePicture(u"b/sea.jpg"_s, 80);
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"a/sea.jpg"_s)}), Item({}));
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    Load(Item({}));
+    const uint64_t size = Model().GetItem(Item(u"sea.jpg"_s)).size;
+
+    QWidget owner;
+    int questions = 0;
+    const auto person = AnswerWith(122052, questions); // "Replace"
+    const auto count = [this](const QString& operation) {
+        return std::ranges::count(Control()[u"requests"].toArray(), QJsonValue(operation));
+    };
+    const auto countSteps = [&] { return count(u"RenameOnlineAsset"_s) + count(u"MoveMultiOnlineAssets"_s); };
+    const auto before = countSteps();
+    Control(R"({"slow": {"RenameOnlineAsset": 1.5}, "refuse": ["MoveMultiOnlineAssets"]})");
+    Model().UploadEntries(&owner, CDirRefTable({Here(u"b/sea.jpg"_s)}), Item({}));
+    ASSERT_TRUE(Waits([&] { return countSteps() > before; }));
+    Control(R"({"refuse": ["MoveMultiOnlineAssets", "RenameOnlineAsset"]})");
+    ASSERT_TRUE(Waits([&] { return Model().Transfers().GetAll(TransferKind::Upload).back().state == Failed; }));
+    Model().Transfers().Apply(TransferKind::Upload, {2}, TransferAction::Cancel);
+    Load(Item({}));
+    ASSERT_EQ(Names().size(), 1);
+    EXPECT_EQ(Model().GetItem(Item(Names()[0])).size, size);
+}
+
 // Pages about a folder are asked for by its number.
 TEST_F(OnlineStorage, FoldersThatWereMadeOrCopiedGetTheirNumbers)
 {
