@@ -308,6 +308,16 @@ std::optional<OnlineItem> COnlineDataTree::Find(const QString& path) const
     return item == folder->second.items.end() ? std::nullopt : std::optional(item->second);
 }
 
+bool COnlineDataTree::IsWorkedIn(const QString& folder) const
+{
+    const std::lock_guard lock(m_lock);
+    return std::ranges::any_of(m_folders, [&folder](const auto& each) {
+        return orv::IsBelowFolder(each.first, folder) && std::ranges::any_of(each.second.items, [](const auto& item) {
+            return item.second.work != OnlineWork::None;
+        });
+    });
+}
+
 QString COnlineDataTree::FindById(int folderId) const
 {
     const std::lock_guard lock(m_lock);

@@ -95,6 +95,8 @@ public:
     [[nodiscard]] QStringList Filter(const QStringList& paths, bool folders) const; // the folders, or the files
     // The name that a child of the folder has, when letter case doesn't count: to the service, they are the same.
     [[nodiscard]] QString FindTaken(const QString& folder, const QString& name) const;
+    // Something in the folder, at any depth, is on its way up or being changed.
+    [[nodiscard]] bool IsWorkedIn(const QString& folder) const;
 
     // After the service has done it. What lies in a folder that was moved is listed anew.
     void Put(const QString& path, const OnlineItem& item); // new, or changed

@@ -66,15 +66,16 @@ COnlineItemOperations::COnlineItemOperations(COnlineClientContext& client, QObje
 {
 }
 
-// All or nothing: what is worked on already can't be touched.
+// All or nothing: what is worked on already can't be touched. Uploads into a folder would go on under its old name.
 std::shared_ptr<COnlineItemOperations::Batch> COnlineItemOperations::Begin(
-    const QString& what, const QStringList& paths, Done done) const
+    const QString& what, const QStringList& paths, Done done, bool touchesInside) const
 {
     auto batch = std::make_shared<Batch>();
     batch->what = what;
     batch->done = std::move(done);
     for (const QString& path : paths)
-        if (const auto item = Tree().Find(path); !item || item->work != OnlineWork::None)
+        if (const auto item = Tree().Find(path);
+            !item || item->work != OnlineWork::None || (touchesInside && Tree().IsWorkedIn(path)))
             batch->Refuse(path, Str(21984, "This item is being changed. Try again when the running operation"));
     return batch;
 }
@@ -166,7 +167,8 @@ void COnlineItemOperations::DeleteItems(const QStringList& paths, Done done)
 
 void COnlineItemOperations::SetFolderAccess(const QString& path, bool isPublic, Done done)
 {
-    const auto batch = Begin(Str(295502, "Who may see the folder couldn't be changed."), {path}, std::move(done));
+    const auto batch
+        = Begin(Str(295502, "Who may see the folder couldn't be changed."), {path}, std::move(done), false);
     if (batch->refused.isEmpty())
         Start(batch, {.operation = Operation::SetFolderPublic, .paths = ToClientPaths({path}), .isPublic = isPublic},
             {path}, [isPublic](const QString& folder, const COSAccessResults&) {

@@ -36,7 +36,8 @@ private:
     void Start(const std::shared_ptr<Batch>& batch, const COSAItem& request, const QStringList& paths, Apply apply);
     void TransferFiles(const std::shared_ptr<Batch>& batch, COSAItem::Operation operation, const QStringList& files,
         const QString& folder, const QStringList& replacing, const Apply& apply);
-    [[nodiscard]] std::shared_ptr<Batch> Begin(const QString& what, const QStringList& paths, Done done) const;
+    [[nodiscard]] std::shared_ptr<Batch> Begin(
+        const QString& what, const QStringList& paths, Done done, bool touchesInside = true) const;
 
     COnlineClientContext& m_client;
     orv::UiPort m_port;

@@ -207,6 +207,7 @@ void COnlineModel::OnMoved(const COnlineDataTree::Change& change)
     }
     if (!change.touchesFolders)
         return;
+    m_transfers.FollowFolder(change.movedFrom, change.movedTo);
     Q_EMIT FoldersChanged(from);
     if (from != to)
         Q_EMIT FoldersChanged(to);

@@ -517,6 +517,17 @@ void COnlineTransferController::TakeEnded(const EndedTransfer& ended)
         Q_EMIT Ended(ended.kind, ended.id);
 }
 
+void COnlineTransferController::FollowFolder(const QString& from, const QString& to)
+{
+    const QString old = Tree().ToClientPath(from), now = Tree().ToClientPath(to);
+    for (const TransferKind kind : s_kinds) {
+        for (const uint32_t id : At(kind).queue.GetIds())
+            if (COnlineTransferEntry& entry = *At(kind).queue.Find(id); orv::IsBelowFolder(entry.onlinePath, old))
+                entry.onlinePath = now + entry.onlinePath.mid(old.size());
+        At(kind).queue.Touch();
+    }
+}
+
 // ---- how far they are
 
 void COnlineTransferController::timerEvent(QTimerEvent* event)

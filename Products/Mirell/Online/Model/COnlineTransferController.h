@@ -56,6 +56,8 @@ public:
     [[nodiscard]] bool IsLoading() const { return m_loading > 0; } // the queues of who has just signed in
     [[nodiscard]] bool HasLeft() const; // something that the last sign-out or end of the program has stopped
     void ResumeLeft();
+    // An online folder has another place or name: what was paused or has failed there goes on in it.
+    void FollowFolder(const QString& from, const QString& to);
 
     // IOnlineTransfers
     [[nodiscard]] uint64_t GetRevision() const override;

@@ -427,6 +427,40 @@ TEST_F(OnlineStorage, ChangesOnlyWhatTheServiceAgreesTo)
     EXPECT_EQ(Names(), QStringList(u"c.jpg"_s)); // the service says the same
 }
 
+TEST_F(OnlineStorage, UploadsStayTogetherWhenTheirFolderGetsAnotherName)
+{
+    for (const char* const name : {"Trip/a.jpg", "Trip/b.jpg", "Trip/c.jpg", "Trip/d.jpg", "Trip/e.jpg", "Trip/f.jpg"})
+        MakePicture(QString::fromLatin1(name), 40);
+    const auto rename = [&] {
+        Model().Rename(Item(u"Trip"_s)->GetPath(), u"Journey"_s, [this](const QString& problem) {
+            if (!problem.isEmpty())
+                m_failures << problem;
+        });
+    };
+    Control(R"({"delay": 0.3})");
+    Model().UploadEntries(nullptr, CDirRefTable({Here(u"Trip"_s)}), Item({}));
+    const auto count = [this](OnlineTransferState state) {
+        return std::ranges::count(Model().Transfers().GetAll(TransferKind::Upload), state, &OnlineTransfer::state);
+    };
+    ASSERT_TRUE(Waits([&] { return count(Finished) > 0; }));
+    rename(); // while others travel
+    EXPECT_EQ(m_failures.size(), 1);
+    Control(R"({"delay": 0, "refuse": ["UploadBlock"]})");
+    ASSERT_TRUE(Waits([&] { return count(Finished) + count(Failed) == 6; }));
+    EXPECT_GT(count(Failed), 0);
+    Control(R"({"refuse": []})");
+    rename();
+    const auto isInJourney = [](const OnlineTransfer& each) { return each.onlinePath.startsWith(u"Journey/"); };
+    ASSERT_TRUE(
+        Waits([&] { return std::ranges::all_of(Model().Transfers().GetAll(TransferKind::Upload), isInJourney); }));
+    Model().Transfers().Apply(TransferKind::Upload, {1, 2, 3, 4, 5, 6}, TransferAction::Retry);
+    ASSERT_TRUE(WaitsFor(TransferKind::Upload, Finished));
+    Load(Item({}));
+    Load(Item(u"Journey"_s));
+    EXPECT_EQ(Names(), QStringList(u"Journey"_s));
+    EXPECT_EQ(Names(u"Journey"_s).size(), 6);
+}
+
 TEST_F(OnlineStorage, OfSeveralWithOneNameOnlyOneReplaces)
 {
     for (const char* const name : {"a/lake.jpg", "b/lake.jpg", "c/lake.jpg"})
