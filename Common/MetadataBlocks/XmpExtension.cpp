@@ -242,20 +242,36 @@ std::optional<std::string> JoinXmp(const std::string& standard, const std::strin
 
 std::vector<uint8_t> CompleteXmp(const std::vector<uint8_t>& packet, const std::vector<uint8_t>& older)
 {
-    const auto nameOf = [](const std::string& text, const Property& property) {
+    const std::string standard(packet.begin(), packet.end()), other(older.begin(), older.end());
+    const Contents present = ListContents(standard), offered = ListContents(other);
+    if (present.prefixes.empty() || offered.prefixes.empty())
+        return packet; // one can't be read. A property that stands there twice would make all of it unreadable.
+
+    // Also with its namespace in place of the prefix: some have been renamed.
+    const auto namesOf = [](const std::string& text, const Contents& contents, const Property& property) {
         const size_t start = property.start + (property.isAttribute ? 0 : 1);
-        return text.substr(start, text.find_first_of("= \t\r\n/>", start) - start);
+        const std::string name = text.substr(start, text.find_first_of("= \t\r\n/>", start) - start);
+        const size_t colon = std::min(name.find(':'), name.size());
+        const auto prefix = contents.prefixes.find("xmlns:" + name.substr(0, colon));
+        return std::pair(name,
+            prefix == contents.prefixes.end() ? name
+                                              : prefix->second.substr(prefix->first.size()) + name.substr(colon));
     };
-    const std::string standard(packet.begin(), packet.end());
-    std::string rest(older.begin(), older.end());
     std::set<std::string> known;
-    for (const Property& property : ListContents(standard).properties)
-        known.insert(nameOf(standard, property));
-    std::vector<Property> properties = ListContents(rest).properties;
-    std::ranges::sort(properties, std::greater(), &Property::start); // from the end, so that places stay
-    for (const Property& property : properties)
-        if (known.contains(nameOf(rest, property)))
-            rest.erase(property.start, property.Size());
+    for (const Property& property : present.properties) {
+        const auto [name, fullName] = namesOf(standard, present, property);
+        known.insert({name, fullName});
+    }
+    std::string rest;
+    size_t copied = 0;
+    for (const Property& property : offered.properties) {
+        const auto [name, fullName] = namesOf(other, offered, property);
+        if (!known.contains(name) && !known.contains(fullName))
+            continue;
+        rest.append(other, copied, property.start - copied);
+        copied = property.end;
+    }
+    rest.append(other, copied);
     const auto joined = JoinXmp(standard, rest);
     return joined ? std::vector<uint8_t>(joined->begin(), joined->end()) : packet;
 }

@@ -517,6 +517,10 @@ TEST(FileMetadata, WhatConvertersWriteAsDigitsIntoPngFilesIsSaidOnce)
     const std::tuple<const char*, QByteArray, QString> cases[] = {
         {"a packet", all, u"Old"_s},
         {"beside a newer one with less in it", all + changed + profile("iptc", datasets), u"Mine"_s},
+        {"beside one with other names for its namespaces",
+            profile("xmp", packet(u"Old"_s, u"Lake"_s).replace("dc:", "old:").replace("xmlns:dc", "xmlns:old"))
+                + changed,
+            u"Mine"_s},
         {"with datasets", all + profile("8bim", resources) + profile("iptc", datasets), u"Old"_s},
         {"in resources alone", all + profile("iptc", resources), u"Old"_s},
     };
