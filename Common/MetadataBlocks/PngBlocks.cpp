@@ -139,8 +139,9 @@ Bytes FromDigits(const Bytes& text)
         bytes.back()
             = static_cast<uint8_t>(bytes.back() << 4 | (letter <= '9' ? letter - '0' : (letter | 32) - 'a' + 10));
     }
-    if (StartsWith(bytes, "Exif\0\0"sv))
-        bytes.erase(bytes.begin(), bytes.begin() + 6);
+    for (const auto head : {"Exif\0\0"sv, "http://ns.adobe.com/xap/1.0/\0"sv}) // of the JPEG file that was converted
+        if (StartsWith(bytes, head))
+            bytes.erase(bytes.begin(), bytes.begin() + static_cast<ptrdiff_t>(head.size()));
     return bytes;
 }
 
@@ -174,6 +175,14 @@ Bytes ContentOf(CBlockReader& file, const Chunk& chunk)
     if (chunk.kind == kIcc)
         return ColoursOf(data);
     return chunk.IsProfile() ? FromDigits(TextOf(chunk, data)) : TextOf(chunk, data);
+}
+
+// Older converters named packets like EXIF data.
+void FindPackets(CBlockReader& file, std::vector<Chunk>& chunks)
+{
+    for (Chunk& chunk : chunks)
+        if (chunk.keyword.ends_with("APP1") && StartsWith(ContentOf(file, chunk), "<"))
+            chunk.kind = kXmp;
 }
 
 void AppendChunk(Bytes& to, std::string_view name, std::string_view head, const Bytes& data)
@@ -218,6 +227,7 @@ MetaResult ReadPngBlocks(CBlockReader& file, unsigned which, std::vector<MetaBlo
 {
     std::vector<Chunk> chunks;
     const MetaResult result = ReadChunks(file, chunks);
+    FindPackets(file, chunks);
     std::ranges::stable_partition(chunks, [](const Chunk& chunk) { return !chunk.IsProfile(); });
     Bytes resources, datasets;
     bool isPacketNewer = false;
@@ -248,6 +258,7 @@ MetaResult WritePngBlocks(
     std::vector<Chunk> chunks;
     if (const MetaResult result = ReadChunks(file, chunks); result != MetaResult::Ok)
         return result;
+    FindPackets(file, chunks);
 
     Bytes made;
     if (const auto* icc = FindBlock(blocks, kIcc); icc && Wants(changed, kIcc))

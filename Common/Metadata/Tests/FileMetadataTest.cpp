@@ -516,6 +516,9 @@ TEST(FileMetadata, WhatConvertersWriteAsDigitsIntoPngFilesIsSaidOnce)
                      changed = chunk("XML:com.adobe.xmp" + QByteArray(1, '\0') + packet(u"Mine"_s, {})); // by others
     const std::tuple<const char*, QByteArray, QString> cases[] = {
         {"a packet", all, u"Old"_s},
+        {"a packet as JPEG files have it",
+            profile("APP1", "http://ns.adobe.com/xap/1.0/" + QByteArray(1, '\0') + packet(u"Old"_s, u"Lake"_s)),
+            u"Old"_s},
         {"beside a newer one with less in it", all + changed + profile("iptc", datasets), u"Mine"_s},
         {"beside one with other names for its namespaces",
             profile("xmp", packet(u"Old"_s, u"Lake"_s).replace("dc:", "old:").replace("xmlns:dc", "xmlns:old"))
