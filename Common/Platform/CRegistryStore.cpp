@@ -840,7 +840,7 @@ RegResult CRegistryStore::Failed(IfFails ifFails)
     if (sqlite3_get_autocommit(m_database) == 0)
         sqlite3_exec(m_database, "ROLLBACK", nullptr, nullptr, nullptr);
     if (isDamaged) {
-        // The values are in memory, those that were just written too.
+        // The values are in memory, but for those that met the damage.
         const Nodes nodes[] = {m_nodes[0], m_nodes[1]};
         SetAside();
         Open();
@@ -849,6 +849,8 @@ RegResult CRegistryStore::Failed(IfFails ifFails)
         Begin();
         StoreAgain(nodes[0], RegRoot::User);
         StoreAgain(nodes[1], RegRoot::Machine);
+        for (const Write& write : writes)
+            write.call();
         return End();
     }
     if (wrote) { // memory holds what isn't stored

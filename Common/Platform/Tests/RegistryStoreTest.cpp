@@ -3,6 +3,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/HeldUpSettings.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/OldSettings.h"
 
 #include <QElapsedTimer>
 #include <QFile>
@@ -196,6 +197,28 @@ TEST(RegistryStore, DISABLED_StartWithDamagedStore)
     EXPECT_TRUE(TakeDamagedStoreNotice().isEmpty());
 }
 
+TEST(RegistryStore, DISABLED_WriteIntoDamagedStore)
+{
+    for (const QString& name : {u"Kept"_s, u"Changed"_s, u"Old"_s})
+        ASSERT_EQ(s_key.SetValue(name, RegType::Binary, "1"), RegResult::Done);
+    WipeOldSettings(); // all is in the file itself now
+    QFile file(GetKnownFolder(KnownFolder::Settings) + u"/Settings.db"_s);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.seek(4096));
+    file.write(QByteArray(static_cast<int>(file.size()) - 4096, 'x'));
+    file.close();
+
+    CRegistryTransaction told;
+    s_key.SetValue(u"Changed"_s, RegType::Binary, "2");
+    s_key.SetValue(u"New"_s, RegType::Binary, "2");
+    s_key.DeleteValue(u"Old"_s);
+    EXPECT_EQ(told.Commit(), RegResult::Done);
+    EXPECT_FALSE(TakeDamagedStoreNotice().isEmpty());
+    EXPECT_EQ(s_key.Value(u"Kept"_s).value_or(RegValue()).data, "1");
+    EXPECT_EQ(s_key.Value(u"Changed"_s).value_or(RegValue()).data, "2");
+    EXPECT_EQ(s_key.Value(u"New"_s).value_or(RegValue()).data, "2");
+    EXPECT_FALSE(s_key.Value(u"Old"_s));
+}
+
 TEST(RegistryStore, DISABLED_WriteWhereAMappedFileKills)
 {
     const auto write = [](const char* value) { return s_key.SetValue(u"Full"_s, RegType::Binary, value); };
@@ -228,6 +251,11 @@ void RunApart(const QString& home, const QString& test)
 TEST(RegistryStore, IsNotKilledByAFullDisk)
 {
     RunApart(GetKnownFolder(KnownFolder::Temporary) + u"/full"_s, u"WriteWhereAMappedFileKills"_s);
+}
+
+TEST(RegistryStore, KeepsWhatChangesAsDamageIsFound)
+{
+    RunApart(GetKnownFolder(KnownFolder::Temporary) + u"/damagedLater"_s, u"WriteIntoDamagedStore"_s);
 }
 
 TEST(RegistryStore, SetsADamagedStoreAsideAndStarts)
