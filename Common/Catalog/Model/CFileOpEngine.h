@@ -92,7 +92,7 @@ private:
         const Gathered& gathered);
     FileOpResult PutIntoContainer();
     Step KeepWork(const Gathered& gathered);
-    Step BringWorkBack(const DirEntryRefCountPtr& copy);
+    Step BringWorkBack(const DirEntryRefCountPtr& secret, const DirEntryRefCountPtr& copy);
     [[nodiscard]] static bool IsNeededWithout(const CDirRefTable& leaving, const QString& related);
     FileOpResult LeaveAfterMove(const CDirRefTable& tops, const Gathered& gathered);
     static bool DeleteEmptyTree(const QString& folder);

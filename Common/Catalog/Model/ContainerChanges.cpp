@@ -47,9 +47,11 @@ orv::Result<orv::ContentHash> HashFile(const QString& path)
     return read ? orv::Result<orv::ContentHash>(hasher.Get()) : tl::unexpected(read.error()); // halves are alike, too
 }
 
-QByteArray ToKey(const orv::ContentHash& hash)
+// What was said about a secret waits by its contents and its name: there may be copies of one picture.
+QByteArray ToKey(const orv::ContentHash& hash, const QString& name)
 {
-    return QByteArray::number(quint64(hash.high), 16) + '-' + QByteArray::number(quint64(hash.low), 16);
+    return QByteArray::number(quint64(hash.high), 16) + '-' + QByteArray::number(quint64(hash.low), 16) + '/'
+        + name.toUtf8();
 }
 
 } // namespace
@@ -220,6 +222,9 @@ CFileOpEngine::Step CFileOpEngine::KeepWork(const Gathered& gathered)
 {
     return Try([&]() -> orv::Result<> {
         CPrivateFolderRoot::Notes notes;
+        const DirEntryRefCountPtr& folder = m_request.targetFolder;
+        const bool isRoot = folder == m_pDataManager->GetSpecialEntry(EntryKind::PrivateFolderRoot);
+        const QString above = isRoot ? QString() : NameBelow(TopOf(folder), folder->GetPath());
         for (const Gathered::File& file : gathered.files) {
             const auto note = TrashNotes(file.entry).GetOnly();
             if (!note)
@@ -229,30 +234,36 @@ CFileOpEngine::Step CFileOpEngine::KeepWork(const Gathered& gathered)
             const auto hash = HashFile(file.entry->GetPath());
             if (!hash)
                 return tl::unexpected(hash.error());
-            notes[ToKey(*hash)] = *note;
+            notes[ToKey(*hash, above.isEmpty() ? file.name : orv::PathCombine(above, file.name))] = *note;
         }
         return CPrivateFolderRoot::Get(*m_pDataManager)->ChangeNotes([&](auto& all) { all.insert(notes); });
     });
 }
 
 // Not Done: the picture stays in the private folder, and what was said about it among the secrets.
-CFileOpEngine::Step CFileOpEngine::BringWorkBack(const DirEntryRefCountPtr& copy)
+CFileOpEngine::Step CFileOpEngine::BringWorkBack(const DirEntryRefCountPtr& secret, const DirEntryRefCountPtr& copy)
 {
     if (!m_work)
         m_work = CPrivateFolderRoot::Get(*m_pDataManager)->GetNotes().value_or(CPrivateFolderRoot::Notes());
     if (m_work->isEmpty())
         return Step::Done;
     const auto hash = HashFile(copy->GetPath());
-    const QByteArray key = hash ? ToKey(*hash) : QByteArray();
-    if (!m_work->contains(key))
+    if (!hash)
+        return Step::Done;
+    const QByteArray key = ToKey(*hash, NameBelow(TopOf(secret->GetParent()), secret->GetPath()));
+    const QByteArray contents = key.left(key.indexOf('/'));
+    auto work = m_work->constFind(key);
+    if (work == m_work->constEnd()) // it has got another name there
+        work = m_work->lowerBound(contents);
+    if (work == m_work->constEnd() || !work.key().startsWith(contents))
         return Step::Done;
     const Step step = Try([&]() -> orv::Result<> {
-        return TrashNotes::Restore(copy, m_work->value(key)) == TrashNotes::Restored::Refused
+        return TrashNotes::Restore(copy, *work) == TrashNotes::Restored::Refused
             ? orv::Failure(orv::Str(215011, "Its rating and keywords would be lost").toStdString())
             : orv::Result<>();
     });
     if (step == Step::Done)
-        m_workDone.push_back(key);
+        m_workDone.push_back(key); // not that of a copy
     return step;
 }
 

@@ -495,7 +495,7 @@ CFileOpEngine::Step CFileOpEngine::CopyRecord(const DirEntryRefCountPtr& source,
         return Step::Done;
     if (m_pDataManager->GetDatabase() && !source->IsLink() && !copy->IsExcluded()
         && CPrivateFolderRoot::IsPrivate(*source))
-        return BringWorkBack(copy);
+        return BringWorkBack(source, copy);
     ::CopyRecord(*source, copy);
     return Step::Done;
 }

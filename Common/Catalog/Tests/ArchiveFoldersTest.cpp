@@ -208,6 +208,33 @@ TEST_F(ArchiveFolders, PairsStayTogetherAndKeepTheirSidecarsAndRatings)
     EXPECT_TRUE(root->DeletePrivateFolders());
 }
 
+// The private folder knows pictures by their contents.
+TEST_F(ArchiveFolders, CopiesOfOnePictureLeaveThePrivateFolderWithTheirOwnRatings)
+{
+    const std::map<std::string, int> ratings{{"a.jpg", 4}, {"below/a.jpg", 2}, {"below/c.jpg", 3}};
+    for (const char* name : {"a.jpg", "below/a.jpg", "c.jpg"})
+        WritePicture(name);
+    Open();
+    ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
+    ASSERT_TRUE(Entry("below/a.jpg")->SetRating(2));
+    ASSERT_TRUE(Entry("c.jpg")->SetRating(3));
+    const auto root = CPrivateFolderRoot::Get(*data);
+    ASSERT_TRUE(root->CreateStorageFolder(u"pässword"_s));
+    const DirEntryRefCountPtr secrets = data->GetSpecialEntry(EntryKind::PrivateFolderRoot);
+    ASSERT_EQ(Run(FileOpKind::Move, {Entry("a.jpg"), Entry("below")}, secrets), FileOpResult::Done);
+    const DirEntryRefCountPtr below = data->GetEntryForPath(root->GetChildPath(*secrets, u"below"_s));
+    ASSERT_EQ(Run(FileOpKind::Move, {Entry("c.jpg")}, below), FileOpResult::Done);
+    CDirRefTable hidden;
+    secrets->EnumerateChildren(hidden);
+    ASSERT_EQ(hidden.GetCount(), 2);
+    for (const DirEntryRefCountPtr& entry : hidden)
+        ASSERT_EQ(Run(FileOpKind::Move, {entry}, Entry("")), FileOpResult::Done);
+    for (const auto& [name, rating] : ratings)
+        EXPECT_EQ(Entry(name)->GetRating(LoadMode::Catalog), rating) << name;
+    EXPECT_TRUE(root->GetNotes().value().isEmpty());
+    EXPECT_TRUE(root->DeletePrivateFolders());
+}
+
 TEST_F(ArchiveFolders, APairKeepsOneName)
 {
     for (const char* name : {"a.jpg", "below/a.jpg"})
