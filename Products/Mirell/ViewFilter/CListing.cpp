@@ -76,6 +76,15 @@ void KeepSelected(CDirRefTable selected, const CDirRefTable& listed, FileTypeFil
     entries.MergeNew(filter.Filter(selected));
 }
 
+// While the list was arranged for those selected before.
+bool HasGoneToOneThatLeaves(CDirRefTable selected, const CDirRefTable& before, const CGroupTable& groups)
+{
+    CDirRefTable staying = selected;
+    staying.IntersectWith(groups.GetUniqueEntries());
+    selected.RemoveEntries(before);
+    return staying.IsEmpty() && !selected.IsEmpty();
+}
+
 } // namespace
 
 CListing::CListing(IBrowser& browser, const CHistoryItem& shown, const CListingOrder& order)
@@ -348,7 +357,7 @@ void CListing::Arrange(Because reason)
     const IFileList* const list = m_browser.GetFileListController();
     m_threads.Start(QStringLiteral("Arrange listing"),
         [this, port = m_port, view = GetViewData(), before = m_groups, added = m_added, doubtful = m_doubtful,
-            selected = list ? list->GetSelection() : CDirRefTable(), isAfterScan, filter = GetTypeFilter(),
+            selected = list ? list->GetSelection() : CDirRefTable(), reason, isAfterScan, filter = GetTypeFilter(),
             data = m_browser.GetDataManager()](orv::CThreadStore::CQuitThread& quit) {
             const std::stop_token stop = quit.GetStopToken();
             const CDirRefTable listed = before->GetUniqueEntries();
@@ -369,9 +378,13 @@ void CListing::Arrange(Because reason)
             if (!groups->SortEntries(view.sort, stop))
                 return;
             static_cast<void>(groups->GetViewableEntries()); // here, and not on the window's thread
-            port.Post([this, groups, stop, isSame = isAfterScan && AreArrangedAlike(*before, *groups)] {
+            port.Post([=, this, asksCatalog = filter.AsksCatalog(),
+                          isSame = isAfterScan && AreArrangedAlike(*before, *groups)] {
                 if (stop.stop_requested())
                     return;
+                if (const IFileList* const shown = m_browser.GetFileListController();
+                    shown && asksCatalog && HasGoneToOneThatLeaves(shown->GetSelection(), selected, *groups))
+                    return Arrange(reason);
                 m_arranging = false;
                 m_added.RemoveAll();
                 SayWhyEmpty();
