@@ -179,6 +179,8 @@ CFileOpEngine::Step CFileOpEngine::CopyOrMove(const DirEntryRefCountPtr& entry, 
         turn.emplace(entry);
     if (const Step step = WaitForFile(entry); step != Step::Done)
         return step;
+    if (entry->IsFolder() && !entry->IsLink()) // while its card was away, nobody knew
+        turn.reset();
     const bool moves = m_request.m_kind == FileOpKind::Move;
     if (name.isEmpty())
         name = entry->GetName(); // now: it may only just have got it

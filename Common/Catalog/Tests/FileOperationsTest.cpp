@@ -484,6 +484,22 @@ TEST_F(FileOperationsTest, WhatDropsOutWithItsCardIsAskedAbout)
     EXPECT_EQ(List("to/whole").filter(u".jpg"_s).size(), 4);
 }
 
+TEST_F(FileOperationsTest, WhatWasAwayMayTurnOutToBeAFolder)
+{
+    CFileOpRequest move(FileOpKind::Move);
+    move.AddEntry(Entry("from/late"));
+    move.targetFolder = Entry("to");
+    move.decide = [&](const FileOpContext& context) {
+        if (context.state != FileOpContext::State::Failed)
+            return FileOpAnswer::Continue;
+        QDir(folder.path()).mkpath(u"from/late"_s);
+        Write("from/late/a.jpg");
+        return FileOpAnswer::Retry;
+    };
+    EXPECT_EQ(move.Run(), FileOpResult::Done);
+    EXPECT_EQ(Read("to/late/a.jpg"), "x");
+}
+
 TEST_F(FileOperationsTest, SkippedPicturesKeepTheirSidecarsOnACardThatComesBack)
 {
     const QTemporaryDir volume(u"/dev/shm/XXXXXX"_s);
