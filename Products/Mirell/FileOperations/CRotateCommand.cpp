@@ -7,8 +7,8 @@
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/SmallWork.h"
-#include "Products/Mirell/FileOperations/TurnPicture.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
+#include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
 
@@ -75,7 +75,35 @@ CRotateCommand::CRotateCommand(IBrowser& browser)
 CRotateCommand::~CRotateCommand()
 {
     m_port.Close();
+    if (!m_waiting.empty())
+        TurnRest();
     LeaveSmallWork(m_threads);
+}
+
+// The program's end stops it. What couldn't be turned stays noted, so the next start tells of it.
+void CRotateCommand::TurnRest()
+{
+    const auto turn = [waiting = m_waiting, isNoted = m_isNoted, note = m_note ? m_note : std::make_shared<CTurnNote>(),
+                          turned = m_turned, port = Application() ? Application()->Port() : orv::UiPort()](auto& quit) {
+        TurnOutcome outcome = turned.get();
+        bool areAllDone = !outcome.fault;
+        if (!isNoted)
+            note->Keep(waiting, {});
+        for (const WaitingTurn& next : waiting) {
+            const CDirRefTable picture({next.picture});
+            CPendingWrites::Get().WaitFor(picture, quit.GetStopToken());
+            if (outcome.endsAll || quit.IsQuitRequested())
+                return;
+            note->Begin(*next.picture);
+            outcome = TurnPicture(*next.picture, next.degrees, {});
+            areAllDone &= !outcome.fault;
+            port.Post([picture] { BroadcastDirEntriesReplaced(picture, FacesThere::AreKnown); });
+        }
+        if (areAllDone)
+            note->End();
+    };
+    if (CModeFrameWnd::s_smallWork)
+        CModeFrameWnd::s_smallWork->Start(QStringLiteral("Turn the rest"), turn);
 }
 
 void CRotateCommand::Cancel()
@@ -110,14 +138,17 @@ void CRotateCommand::TurnNext()
     if (!m_note && m_waiting.size() > 1)
         m_note = std::make_shared<CTurnNote>();
     const bool notes = m_note && !std::exchange(m_isNoted, true);
+    const auto turned = std::make_shared<std::promise<TurnOutcome>>();
+    m_turned = turned->get_future();
     const auto turnFirst = [this, port = m_port, stop = m_cancel.get_token(), turn = m_waiting.front(), note = m_note,
-                               all = notes ? m_waiting : std::deque<WaitingTurn>()](auto&) {
+                               all = notes ? m_waiting : std::deque<WaitingTurn>(), turned](auto&) {
         if (!all.empty())
             note->Keep(all, stop);
         CPendingWrites::Get().WaitFor(CDirRefTable({turn.picture}), stop);
         if (note)
             note->Begin(*turn.picture);
         const TurnOutcome outcome = TurnPicture(*turn.picture, turn.degrees, stop);
+        turned->set_value(outcome);
         port.Post([this, turn, outcome] {
             if (outcome.endsAll)
                 m_waiting.clear();

@@ -1,8 +1,8 @@
 // CRotateCommand: turns the files of pictures while the window goes on.
 //
 // What is asked for waits its turn: two quick presses of the key must not rewrite one file at the same time. The status
-// bar shows the progress and cancels; what couldn't be turned is told at the end. When the program ends before, its
-// next start turns the rest.
+// bar shows the progress and cancels; what couldn't be turned is told at the end. When the window closes, the rest is
+// turned without it. When the program ends before, its next start goes on.
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
@@ -11,9 +11,12 @@
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/FileOperations/CImageProcessingErrorLog.h"
 #include "Products/Mirell/FileOperations/CTurnNote.h"
+#include "Products/Mirell/FileOperations/TurnPicture.h"
 
 #include <QObject>
 #include <QPointer>
+
+#include <future>
 
 class CMirellStatusBarAnimation;
 class IBrowser;
@@ -37,6 +40,7 @@ private:
     void Cancel();
     void EndNote();
     void TurnNext();
+    void TurnRest();
     void OnTurned(const DirEntryRefCountPtr& picture, const std::optional<CImageProcessingErrorLog::Entry>& fault);
 
     IBrowser& m_browser;
@@ -44,6 +48,7 @@ private:
     std::shared_ptr<CTurnNote> m_note; // once there are several
     bool m_isNoted = false;            // all that wait
     bool m_isTurning = false;
+    std::shared_future<TurnOutcome> m_turned; // of the picture in work
     int m_done = 0;
     CImageProcessingErrorLog m_log;
     CMirellStatusBarAnimation* m_progress; // the status bar's

@@ -10,6 +10,10 @@
 #include <QLineEdit>
 #include <QMimeData>
 #include <QPushButton>
+#include <QScopedValueRollback>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -180,6 +184,26 @@ TEST_F(FileCommands, APictureIsTurnedThoughItsWindowCloses)
     CRotateCommand::Rotate(m_window, CDirRefTable({m_window.GetDataManager()->GetEntryForPath(path)}), 90);
     delete m_window.findChild<CRotateCommand*>();
     EXPECT_EQ(QImage(path).size(), QSize(2000, 3000));
+}
+
+TEST_F(FileCommands, ThoseThatWaitAreTurnedThoughTheirWindowCloses)
+{
+    orv::CThreadStore smallWork;
+    const QScopedValueRollback rollback(CModeFrameWnd::s_smallWork, &smallWork);
+    const QStringList paths{
+        m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"green.jpg"_s), m_pictures.Path(u"blue.jpg"_s)};
+    CDirRefTable pictures;
+    for (const QString& path : paths) {
+        ASSERT_TRUE(QImage(320, 160, QImage::Format_RGB32).save(path));
+        pictures.Add(m_window.GetDataManager()->GetEntryForPath(path));
+    }
+    CRotateCommand::Rotate(m_window, pictures, 90);
+    CRotateCommand::Rotate(m_window, CDirRefTable({pictures[0]}), 90); // it is in work, and waits again
+    delete m_window.findChild<CRotateCommand*>();
+    EXPECT_TRUE(smallWork.AwaitAll(20s));
+    EXPECT_EQ(QImage(paths[0]).size(), QSize(320, 160));
+    EXPECT_EQ(QImage(paths[1]).size(), QSize(160, 320));
+    EXPECT_EQ(QImage(paths[2]).size(), QSize(160, 320));
 }
 
 } // namespace
