@@ -3,6 +3,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/ThemeLib/Controls/AwaitDisk.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -32,26 +33,30 @@ QHash<QString, QString>& LastFolders() // by the dialogs' titles
 }
 
 // The nearest folder that the dialog can show: it reads neither archives nor names that are no letters.
-QString FindFolder(QString path)
+QString FindFolder(const QFileDialog& dialog, QString path)
 {
+    if (!AwaitDisk(dialog.parentWidget(), dialog.windowTitle(), path))
+        return {};
     while (!path.isEmpty() && !QFileInfo(ToDisplayName(path)).isDir())
         path = GetParentPath(path);
     return path;
 }
 
+// Each dialog is made at home: else it would ask for the folder that was seen last, whose disk may be gone.
 void Prepare(QFileDialog& dialog, const FileChoice& choice)
 {
     dialog.setNameFilters(
         choice.kinds.isEmpty() ? QStringList(Str(32246, "All files") + u" (*)"_s) : choice.kinds.split(u";;"_s));
     ArrangeFileDialog(dialog, {840, 520});
 
-    QString folder = FindFolder(choice.path);
+    QString folder = FindFolder(dialog, choice.path);
     if (folder.isEmpty())
-        folder = FindFolder(LastFolders().value(choice.title, choice.folder));
+        folder = FindFolder(dialog, LastFolders().value(choice.title, choice.folder));
     dialog.setDirectory(folder.isEmpty() ? QDir::homePath() : ToDisplayName(folder));
     QString name = choice.name;
     if (name.isEmpty() && folder != choice.path
-        && (dialog.acceptMode() == QFileDialog::AcceptSave || FileExists(choice.path)))
+        && (dialog.acceptMode() == QFileDialog::AcceptSave
+            || (folder == GetParentPath(choice.path) && FileExists(choice.path))))
         name = GetFileNamePart(choice.path);
     if (!name.isEmpty())
         dialog.selectFile(ToDisplayName(name));
@@ -70,7 +75,7 @@ QStringList Run(QFileDialog& dialog, const FileChoice& choice)
 
 QStringList BrowseForOldFiles(QWidget* owner, const FileChoice& choice, QFileDialog::FileMode mode)
 {
-    QFileDialog dialog(owner, choice.title);
+    QFileDialog dialog(owner, choice.title, QDir::homePath());
     dialog.setFileMode(mode);
     Prepare(dialog, choice);
     return Run(dialog, choice);
@@ -90,7 +95,7 @@ QStringList BrowseForFiles(QWidget* owner, const FileChoice& choice)
 
 QString BrowseForNewFile(QWidget* owner, const FileChoice& choice)
 {
-    QFileDialog dialog(owner, choice.title);
+    QFileDialog dialog(owner, choice.title, QDir::homePath());
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setFileMode(QFileDialog::AnyFile);
     // The desktop's own dialog asks before a file is replaced, but only about the name as it was typed.
@@ -113,7 +118,7 @@ QString BrowseForNewFile(QWidget* owner, const FileChoice& choice)
 
 QString BrowseForFolderDialog(QWidget* owner, const QString& path, const QString& title)
 {
-    QFileDialog dialog(owner, title);
+    QFileDialog dialog(owner, title, QDir::homePath());
     dialog.setFileMode(QFileDialog::Directory);
     dialog.setOption(QFileDialog::ShowDirsOnly);
     const FileChoice choice{.title = title, .path = path};

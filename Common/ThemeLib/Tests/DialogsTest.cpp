@@ -1,3 +1,4 @@
+#include "Common/Platform/Tests/SilentDisk.h"
 #include "Common/ThemeLib/Charts/CMirellChartBarCtrl.h"
 #include "Common/ThemeLib/Charts/CMirellChartPieContainerCtrl.h"
 #include "Common/ThemeLib/CMirellWizard.h"
@@ -476,6 +477,25 @@ TEST(FileDialogs, GiveNewFilesTheirExtensionAndAskBeforeTheyReplaceOne)
         dialog.reject();
     }});
     EXPECT_EQ(orv::BrowseForFile(nullptr, {.title = u"Export"_s}), QString());
+}
+
+TEST(FileDialogs, OpenElsewhereWhenNobodyWaitsForTheDisk)
+{
+    const SilentDisk disk;
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "this user may not mount";
+    QDir shown;
+    QTimer person;
+    person.callOnTimeout([&] {
+        auto* const asking = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        if (auto* const files = qobject_cast<QFileDialog*>(asking))
+            shown = files->directory();
+        if (asking)
+            asking->reject();
+    });
+    person.start(10);
+    EXPECT_EQ(orv::BrowseForFile(nullptr, {.title = u"Logo"_s, .path = disk.Path() + u"/a.jpg"_s}), QString());
+    EXPECT_EQ(shown, QDir::home());
 }
 
 } // namespace

@@ -8,12 +8,14 @@
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Controls/AwaitDisk.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QCheckBox>
+#include <QDir>
 #include <QGridLayout>
 #include <QLabel>
 
@@ -27,17 +29,20 @@ constexpr QSize PreviewSize(260, 200), DialogSize(1040, 560);
 } // namespace
 
 COpenPicturesDlg::COpenPicturesDlg(QWidget* owner, COptions& options, const QString& folder)
-    : QFileDialog(owner, Str(1035, "Open pictures"))
+    : QFileDialog(owner, Str(1035, "Open pictures"), QDir::homePath()) // no disk that may be gone
     , m_options(options)
 {
     const auto stored = options.Get<CFileOperationOptions>();
-    const QString last = stored->openFolder;
     setOption(QFileDialog::DontUseNativeDialog);
     setFileMode(QFileDialog::ExistingFiles);
     const QStringList kinds = PlugInManager::GetInstance().BuildOpenFilter();
     setNameFilters(kinds);
     selectNameFilter(kinds.value(stored->openDefFilter, kinds.value(0)));
-    setDirectory(ToDisplayName(last.isEmpty() || !IsFolder(last) ? folder : last));
+    const auto canShow = [&](const QString& path) {
+        return !path.isEmpty() && AwaitDisk(owner, windowTitle(), path) && IsFolder(path);
+    };
+    const QString last = stored->openFolder;
+    setDirectory(canShow(last) ? ToDisplayName(last) : canShow(folder) ? ToDisplayName(folder) : QDir::homePath());
 
     ArrangeFileDialog(*this, DialogSize);
     auto* const rows = qobject_cast<QGridLayout*>(layout());

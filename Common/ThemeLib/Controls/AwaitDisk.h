@@ -1,0 +1,9 @@
+// AwaitDisk: before the window's own thread asks a disk, which may sleep, or be gone for ever.
+#pragma once
+
+class QString;
+class QWidget;
+
+// True once the disk with this path answers, be it that there is no such file. When that takes long, the person sees
+// it, and false says that he has given up.
+[[nodiscard]] bool AwaitDisk(QWidget* owner, const QString& title, const QString& path);
