@@ -5,6 +5,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/CBurnBasketOptions.h"
+#include "Common/ThemeLib/Controls/AwaitDisk.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -185,6 +186,8 @@ bool CBurnWizard::CheckTarget()
     if (!m_target.image.endsWith(u".iso"_s, Qt::CaseInsensitive))
         m_target.image += u".iso"_s;
     const QString folder = orv::GetParentPath(m_target.image);
+    if (!AwaitDisk(this, windowTitle(), folder))
+        return false;
     if (folder.startsWith(u'/') && !orv::FileExists(folder)) { // as the one for documents, which is proposed
         if (MirellMessageBox(this,
                 Str(10339, "The folder “%1” doesn't exist. Create it?").arg(orv::ToDisplayName(folder)),

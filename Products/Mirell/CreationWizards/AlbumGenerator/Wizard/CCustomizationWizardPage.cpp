@@ -106,13 +106,8 @@ bool CCustomizationWizardPage::SaveToSettings()
     if (!isMadeLater && !m_folder->Check())
         return false;
     for (const Band* const band : {&m_header, &m_footer})
-        if (band->included->isChecked() && band->usesPicture->isChecked() && !FileExists(band->picture->GetPath())) {
-            MirellMessageBox(this,
-                band == &m_header ? Str(10925, "The picture for the header doesn't exist. Choose another file.")
-                                  : Str(10927, "The picture for the footer doesn't exist. Choose another file."));
-            band->picture->setFocus();
+        if (band->included->isChecked() && band->usesPicture->isChecked() && !band->picture->Check())
             return false;
-        }
     Keep();
     return true;
 }
