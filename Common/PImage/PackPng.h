@@ -7,7 +7,7 @@ class QImage;
 
 namespace orv {
 
-// On all processors, and so several times as fast as Qt, for a file that is no larger. Throws std::bad_alloc.
+// On all processors, and so several times as fast as Qt, for a file that is hardly larger. Throws std::bad_alloc.
 [[nodiscard]] QByteArray PackPng(const QImage& picture);
 
 } // namespace orv
