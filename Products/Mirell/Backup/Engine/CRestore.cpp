@@ -12,6 +12,7 @@
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/PathUtils.h"
@@ -24,8 +25,10 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <thread>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 using orv::Result;
 using orv::Str;
 
@@ -60,6 +63,20 @@ void CountAsRestored(const QString& path, FileTime unit)
     struct stat data = {};
     if (stat(bytes.c_str(), &data) == 0 && orv::ToFileTime(data.st_ctim) > unit)
         static_cast<void>(chmod(bytes.c_str(), data.st_mode & 07777));
+}
+
+// Whoever looks for a backup on a share whose server is gone may wait for ever.
+std::vector<QString> FindSilentDisks(const QString& selected)
+{
+    std::vector<QString> silent;
+    for (const orv::Volume& volume : orv::GetVolumes())
+        if (!orv::IsBelowFolder(selected, volume.mountPoint)) // that one has answered
+            silent.push_back(volume.mountPoint);
+    for (const auto end = std::chrono::steady_clock::now() + 5s;; std::this_thread::sleep_for(100ms)) {
+        std::erase_if(silent, [](const QString& disk) { return !orv::IsSilent(disk); });
+        if (silent.empty() || std::chrono::steady_clock::now() > end) // some only have to wake up
+            return silent;
+    }
 }
 
 bool GoesAstray(const QString& path)
@@ -114,7 +131,7 @@ CRestore::Unit CRestore::OpenUnit(const QString& path)
 }
 
 // Beside the chosen one, where it was, or on a disk that is mounted elsewhere now.
-CRestore::Unit CRestore::FindUnit(const CBackupInfo& recorded) const
+CRestore::Unit CRestore::FindUnit(const CBackupInfo& recorded, const std::vector<QString>& silentDisks) const
 {
     QStringList places{
         orv::PathCombine(orv::GetParentPath(m_selected.backupPath), orv::GetFileNamePart(recorded.backupPath)),
@@ -123,6 +140,9 @@ CRestore::Unit CRestore::FindUnit(const CBackupInfo& recorded) const
     for (const orv::Volume& volume : orv::GetVolumes())
         for (qsizetype count = 1; count < parts.size() && count <= 4; ++count)
             places << orv::PathCombine(volume.mountPoint, parts.last(count).join(u'/'));
+    places.removeIf([&](const QString& place) {
+        return std::ranges::any_of(silentDisks, [&](const QString& disk) { return orv::IsBelowFolder(place, disk); });
+    });
     for (const QString& place : places)
         if (const auto there = BackupSet::ReadUnit(place); there && BackupSet::IsSameUnit(*there, recorded))
             return OpenUnit(place);
@@ -344,11 +364,13 @@ QString CRestore::RestoreFiles(CStagedCatalog& staged)
     if (std::ranges::none_of(
             units, [this](const CBackupInfo& unit) { return BackupSet::IsSameUnit(unit, m_selected); }))
         return Str(6179, "This backup isn't in the list of the backed up");
+    const std::vector<QString> silentDisks = FindSilentDisks(m_selected.backupPath);
     std::map<int64_t, Unit> places;
     CDBIDVector unitIDs;
     for (const CBackupInfo& unit : units) {
         unitIDs.Add(unit.unitID);
-        places[unit.unitID] = unit.unitID == m_selected.unitID ? OpenUnit(m_selected.backupPath) : FindUnit(unit);
+        places[unit.unitID]
+            = unit.unitID == m_selected.unitID ? OpenUnit(m_selected.backupPath) : FindUnit(unit, silentDisks);
     }
     std::vector<CBackupAsset> assets;
     if (!Succeeded(connection.Get<CDBMaintenanceInterface>()->GetRestoreAssets(unitIDs, assets)))
