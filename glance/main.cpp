@@ -14,6 +14,7 @@
 #include "glance/CanViewFile.h"
 #include "glance/CMainFrameWnd.h"
 #include "Products/Mirell/Start/EndSignals.h"
+#include "Products/Mirell/Start/LastSettings.h"
 #include "Products/Mirell/Start/SingleInstance.h"
 #include "Products/Mirell/Start/StartRequest.h"
 
@@ -107,6 +108,7 @@ int main(int argc, char** argv)
     });
     const int code = QApplication::exec();
     port.Close();
+    WriteLastSettings();
     instance.Stop();
     return code;
 }

@@ -5,6 +5,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Start/EndSignals.h"
+#include "Products/Mirell/Start/LastSettings.h"
 #include "Products/Mirell/Start/SingleInstance.h"
 #include "tray/CThemeWatch.h"
 #include "tray/CTrayWnd.h"
@@ -73,6 +74,7 @@ int main(int argc, char** argv)
         code = QApplication::exec();
         port.Close();
     }
+    WriteLastSettings();
     instance.Stop();
     return code;
 }

@@ -97,7 +97,7 @@ public:
     CRegistryTransaction(const CRegistryTransaction&) = delete;
     CRegistryTransaction& operator=(const CRegistryTransaction&) = delete;
 
-    RegResult Commit(); // else the destructor does it and nobody learns of a failure
+    RegResult Commit(); // else the destructor does it, and what fails is written later: see HeldUpSettings.h
 
 private:
     bool m_open = true;

@@ -10,6 +10,7 @@
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Start/EndSignals.h"
+#include "Products/Mirell/Start/LastSettings.h"
 #include "reel/CHideWnd.h"
 
 #include <QApplication>
@@ -88,5 +89,7 @@ int main(int argc, char** argv)
     CHideWnd owner(std::move(themes), argument == "/nodefaultfolder" || argument == "--nodefaultfolder");
     EndInOrderOnSignals([&owner] { owner.Destroy(); });
     const orv::CProgramMark mark(s_program); // it listens now
-    return QApplication::exec();
+    const int code = QApplication::exec();
+    WriteLastSettings();
+    return code;
 }

@@ -1,4 +1,5 @@
 """The small viewer: going on, zooming, turning, saving, renaming, copying, deleting, and handing over to the main program."""
+import sqlite3
 import subprocess
 import sys
 
@@ -86,9 +87,13 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("shift+Right")
     program.find("200 × 300, 48 bit, TIF")
 
-    # The bars are as they were left.
+    # The bars are as they were left, though somebody keeps the settings' file locked for a while.
     program.wait_title("pages.tif")
+    settings = sqlite3.connect(next(desktop.home.rglob("Settings.db")), isolation_level=None)
+    settings.execute("begin immediate")
     program.keys("ctrl+shift+t", "Escape")
+    wait_for(lambda: "settings can't be written" in program.log.read_text(), "the first attempt")
+    settings.close()
     assert program.process.wait(20) == 0
     program = desktop.start("MirellGlance", pictures[0])
     program.find("1/6")

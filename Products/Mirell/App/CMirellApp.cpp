@@ -10,7 +10,6 @@
 #include "Common/DesktopParts/InputOrder.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/Platform/CrashReports.h"
-#include "Common/Platform/DesktopNotice.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/HeldUpSettings.h"
@@ -50,6 +49,7 @@
 #include "Products/Mirell/Shell/Services.h"
 #include "Products/Mirell/Shell/Switches.h"
 #include "Products/Mirell/Start/EndSignals.h"
+#include "Products/Mirell/Start/LastSettings.h"
 
 #include <QDateTime>
 #include <QMessageBox>
@@ -251,9 +251,7 @@ void CMirellApp::ExitInstance()
     m_globalOptions->Save();
     SettingsKey().SetDWORD(s_crashFlag, 0);
     [[maybe_unused]] const orv::Result<> marked = orv::DeleteFile(MarkOfRun());
-    if (!orv::WriteHeldUpSettings(5s))
-        orv::ShowDesktopNotice(applicationDisplayName(), Str(59017, "Changed settings couldn't be saved"),
-            Str(59018, "Another program may keep their file locked, or the disk may be full."));
+    WriteLastSettings();
     orv::WriteFileLog(orv::GetLogPath(u"exit.tsv"_s),
         u"\nProgram exited successfully at: "_s
             + QDateTime::currentDateTimeUtc().toString(u"ddd MMM d hh:mm:ss yyyy\n"));
