@@ -47,6 +47,15 @@ QString UsersFile()
     return GetKnownFolder(KnownFolder::Settings) + u"/Settings.db"_s;
 }
 
+// Says under which name damaged settings were set aside. It lies with the new ones: at login, programs that can't tell
+// anybody come first.
+const QString s_setAsideAs = u"DamagedSettings"_s;
+
+CRegistryKey NoticeKey()
+{
+    return {RegRoot::User, u"Software\\Orv Systems"_s};
+}
+
 void BindText(sqlite3_stmt* statement, int index, const QString& text)
 {
     sqlite3_bind_text16(statement, index, text.constData(), static_cast<int>(text.size() * 2), SQLITE_TRANSIENT);
@@ -237,6 +246,8 @@ void CRegistryStore::Open()
             KeepRoomForLog(m_path);
             m_patience = s_patienceWithLocked;
             RemoveOldMarks();
+            if (const QByteArray name = std::exchange(m_damageNotice, {}).toUtf8(); !name.isEmpty())
+                SetValue(NoticeKey(), s_setAsideAs, RegType::Binary, name);
             m_patience = s_patience;
             return;
         }
@@ -843,6 +854,7 @@ RegResult CRegistryStore::Failed(IfFails ifFails)
         // The values are in memory, but for those that met the damage.
         const Nodes nodes[] = {m_nodes[0], m_nodes[1]};
         SetAside();
+        m_damageNotice.clear(); // nobody misses anything
         Open();
         if (!m_canWrite)
             return RegResult::CantWrite;
@@ -925,8 +937,10 @@ bool CRegistryStore::Step(sqlite3_stmt* statement)
 
 QString CRegistryStore::TakeDamageNotice()
 {
-    std::lock_guard lock(m_lock);
-    return std::exchange(m_damageNotice, {});
+    const std::lock_guard lock(m_lock);
+    const QByteArray name = Value(NoticeKey(), s_setAsideAs).value_or(RegValue()).data;
+    DeleteValue(NoticeKey(), s_setAsideAs);
+    return QString::fromUtf8(name);
 }
 
 } // namespace orv

@@ -192,6 +192,12 @@ TEST(RegistryStore, DISABLED_StartWithDamagedStore)
 {
     EXPECT_FALSE(s_key.Exists());
     EXPECT_EQ(s_key.SetValue(u"New"_s, RegType::Binary, "1"), RegResult::Done);
+}
+
+// It is a later program that tells the person.
+TEST(RegistryStore, DISABLED_TellOfDamagedStore)
+{
+    EXPECT_TRUE(s_key.Exists());
     const QString name = TakeDamagedStoreNotice();
     EXPECT_TRUE(FileExists(name)) << name.toStdString();
     EXPECT_TRUE(TakeDamagedStoreNotice().isEmpty());
@@ -212,7 +218,7 @@ TEST(RegistryStore, DISABLED_WriteIntoDamagedStore)
     s_key.SetValue(u"New"_s, RegType::Binary, "2");
     s_key.DeleteValue(u"Old"_s);
     EXPECT_EQ(told.Commit(), RegResult::Done);
-    EXPECT_FALSE(TakeDamagedStoreNotice().isEmpty());
+    EXPECT_TRUE(TakeDamagedStoreNotice().isEmpty()) << "nothing is lost";
     EXPECT_EQ(s_key.Value(u"Kept"_s).value_or(RegValue()).data, "1");
     EXPECT_EQ(s_key.Value(u"Changed"_s).value_or(RegValue()).data, "2");
     EXPECT_EQ(s_key.Value(u"New"_s).value_or(RegValue()).data, "2");
@@ -267,6 +273,7 @@ TEST(RegistryStore, SetsADamagedStoreAsideAndStarts)
     (*file)->close();
 
     RunApart(home, u"StartWithDamagedStore"_s);
+    RunApart(home, u"TellOfDamagedStore"_s);
 }
 
 } // namespace
