@@ -1,14 +1,15 @@
 #include "Common/Settings/COptions.h"
 
 #include "Common/Platform/RegistryStore.h"
+#include "Common/Settings/LastOptions.h"
 
 namespace orv {
 
 namespace {
 
 struct Living {
-    std::recursive_mutex lock; // guards the list, and keeps its members alive
-    std::vector<COptions*> options;
+    std::recursive_mutex lock;                          // guards the list, and keeps its members alive
+    std::map<COptions*, std::function<void()>> options; // with what saves them at their end
 };
 
 Living& All()
@@ -23,14 +24,14 @@ COptions::COptions(const QString& keyPath)
     : m_keyPath(keyPath)
 {
     const std::lock_guard lock(All().lock);
-    All().options.push_back(this);
+    All().options.emplace(this, [this] { Save(true); });
 }
 
 COptions::~COptions()
 {
     {
         const std::lock_guard lock(All().lock);
-        std::erase(All().options, this);
+        All().options.erase(this);
     }
     Save(true);
 }
@@ -38,7 +39,7 @@ COptions::~COptions()
 void COptions::HandChangesToAll()
 {
     const std::scoped_lock lock(All().lock, m_lock);
-    for (COptions* other : All().options)
+    for (const auto& [other, save] : All().options)
         if (other != this && other->m_keyPath == m_keyPath)
             for (const auto& [name, group] : m_groups)
                 group->HandChangesTo(*other, name.second);
@@ -62,6 +63,13 @@ void COptions::Save(bool atEnd)
 void COptions::SaveAll()
 {
     Save(false);
+}
+
+void SaveOptionsOfAll()
+{
+    const std::lock_guard lock(All().lock);
+    for (const auto& [options, save] : All().options)
+        save();
 }
 
 void COptions::RestoreDefaults()

@@ -103,5 +103,6 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: not program.places("Discard"), "the question to go")
     program.find("Done")
     desktop.server.terminate()
-    assert program.process.wait(60) == 1  # no crash
+    assert program.process.wait(60) == 1  # no crash, and the next start speaks of none
+    assert not list(desktop.home.rglob("MirellDesk.running"))
     assert (folder / "IMG_001 (unsaved).orvc").exists()

@@ -10,6 +10,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CScannerOptions.h"
 #include "Common/Settings/CViewerOptions.h"
+#include "Common/Settings/LastOptions.h"
 #include "Common/Settings/ModeOptions.h"
 
 #include <QTemporaryDir>
@@ -99,6 +100,16 @@ TEST_F(Options, TheWindowThatClosesLastTakesNothingBack)
     EXPECT_EQ(list->GetColumns().size(), 1U);
     EXPECT_EQ(list->GetItems(ItemView::Tiles).size(), 1U);
     EXPECT_EQ(next.Get<CGenericOptions>()->propertyPaneTitle, u"Mine"_s);
+}
+
+TEST_F(Options, AreSavedForWindowsThatNobodyCanClose)
+{
+    COptions window(s_path);
+    window.Get<CFileListOptions>()->sortFieldTag = 9;
+    window.Get<CViewerOptions>()->panLock = true; // is saved on request only
+    SaveOptionsOfAll();
+    EXPECT_EQ(COptions(s_path).Get<CFileListOptions>()->sortFieldTag, 9);
+    EXPECT_FALSE(COptions(s_path).Get<CViewerOptions>()->panLock);
 }
 
 TEST_F(Options, ADialogHandsOverWhatWasChangedInItAndNothingElse)

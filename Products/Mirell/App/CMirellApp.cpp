@@ -19,6 +19,7 @@
 #include "Common/PlugIns/MakerNoteModule.h"
 #include "Common/Settings/CColorMgtOptions.h"
 #include "Common/Settings/CGenericOptions.h"
+#include "Common/Settings/LastOptions.h"
 #include "Common/ThemeLib/CMirellThemeManager.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -74,6 +75,14 @@ orv::RegKey SettingsKey()
 QString MarkOfRun()
 {
     return orv::GetKnownFolder(orv::KnownFolder::State) + u"/MirellDesk.running"_s;
+}
+
+// The last that is written. Without it, the next start takes this run for a crashed one.
+void EndRun()
+{
+    SettingsKey().SetDWORD(s_crashFlag, 0);
+    [[maybe_unused]] const orv::Result<> marked = orv::DeleteFile(MarkOfRun());
+    WriteLastSettings();
 }
 
 } // namespace
@@ -184,6 +193,10 @@ void CMirellApp::InitInstance(const StartRequest& request)
     if (isFirstRun)
         PrepareFirstRun(*m_globalOptions.Lock(), *m_options.load());
     EndInOrderOnSignals([this] { EndWithoutQuestions(); });
+    RescueWithoutDisplay([] {
+        orv::SaveOptionsOfAll();
+        EndRun();
+    });
     while (Services().StartNext(*this, ServiceStart::BeforeWindows)) { }
 
     RunRequest(request);
@@ -249,9 +262,7 @@ void CMirellApp::ExitInstance()
     WriteCatalogReport(*m_pDataManager);
     m_options.load()->SaveAll();
     m_globalOptions->Save();
-    SettingsKey().SetDWORD(s_crashFlag, 0);
-    [[maybe_unused]] const orv::Result<> marked = orv::DeleteFile(MarkOfRun());
-    WriteLastSettings();
+    EndRun();
     orv::WriteFileLog(orv::GetLogPath(u"exit.tsv"_s),
         u"\nProgram exited successfully at: "_s
             + QDateTime::currentDateTimeUtc().toString(u"ddd MMM d hh:mm:ss yyyy\n"));

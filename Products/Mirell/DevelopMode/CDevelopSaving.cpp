@@ -20,11 +20,13 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/DevelopMode/CDevelopMode.h"
 #include "Products/Mirell/Edit/EditSource.h"
+#include "Products/Mirell/Start/EndSignals.h"
 #include "Products/Mirell/SubModes/Commands.h"
 #include "Products/Mirell/SubModes/SavedPictures.h"
 
 #include <QDateTime>
 #include <QGuiApplication>
+#include <QPointer>
 #include <QSessionManager>
 
 using namespace orv;
@@ -83,6 +85,10 @@ CDevelopSaving::CDevelopSaving(IViewerHost& host)
     On(
         Cmd::SavePictureAs, [this] { SaveAs(); }, [this](CmdUI& ui) { ui.enabled = m_session.IsOpen(); });
     connect(qGuiApp, &QGuiApplication::commitDataRequest, this, &CDevelopSaving::Rescue, Qt::DirectConnection);
+    RescueWithoutDisplay([saving = QPointer<CDevelopSaving>(this)] {
+        if (saving)
+            saving->Rescue();
+    });
 }
 
 Development CDevelopSaving::GetDevelopment() const

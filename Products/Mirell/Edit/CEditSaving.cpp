@@ -118,7 +118,10 @@ CEditSaving::CEditSaving(IViewerHost& host)
             // Who presses the key while a step is still being worked out counts on its being saved.
             [this, kind = kind](CmdUI& ui) { ui.enabled = CanSave(kind) || m_edit.Session().Worker().IsBusy(); });
     connect(qGuiApp, &QGuiApplication::commitDataRequest, this, &CEditSaving::OnLogout, Qt::DirectConnection);
-    connect(&m_edit.Session().History(), &CEditHistory::StepRecorded, this, &CEditSaving::RescueWhenDisplayGoes);
+    RescueWithoutDisplay([saving = QPointer<CEditSaving>(this)] {
+        if (saving && saving->HasUnsavedWork())
+            saving->Rescue();
+    });
 }
 
 CEditSaving::~CEditSaving()
@@ -397,14 +400,6 @@ void CEditSaving::Rescue()
             return m_edit.Session().History().MarkSaved(m_edit.Session().History().GetPictureId());
     }
     qWarning("unsaved work could be written nowhere");
-}
-
-void CEditSaving::RescueWhenDisplayGoes()
-{
-    RescueWithoutDisplay([saving = QPointer<CEditSaving>(this)] {
-        if (saving && saving->HasUnsavedWork())
-            saving->Rescue();
-    });
 }
 
 // The desktop wants its answer now: what can't be done at once calls the logout off.

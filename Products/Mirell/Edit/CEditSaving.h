@@ -39,7 +39,6 @@ private:
     enum class Trial { First, Second };
     void AskToSave(std::function<void(bool agrees)> answer, Trial trial = Trial::First);
     void Rescue();
-    void RescueWhenDisplayGoes();
     void OnLogout(QSessionManager& manager);
 
     CEditHost& m_edit;

@@ -15,12 +15,13 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <deque>
 #include <utility>
 
 using namespace std::chrono_literals;
 
 static std::atomic<bool> s_dismisses = false;
-static std::function<void()> s_rescue;
+static std::deque<std::function<void()>> s_rescues;
 
 void EndInOrderOnSignals(std::function<void()> end)
 {
@@ -57,16 +58,18 @@ bool AreDialogsDismissed()
 
 void RescueWithoutDisplay(std::function<void()> rescue)
 {
-    s_rescue = std::move(rescue);
+    s_rescues.push_back(std::move(rescue));
 }
 
 // Libraries that lose the display call this from within any window's work, while all workers go on. The system's own
 // would take apart what these use, and then crash or wait for ever. The end of `main` doesn't come by here.
 extern "C" void exit(int status) noexcept
 {
-    if (orv::IsWindowsThread())
-        if (const auto rescue = std::exchange(s_rescue, {}))
-            rescue();
+    while (orv::IsWindowsThread() && !s_rescues.empty()) {
+        const auto rescue = std::move(s_rescues.front());
+        s_rescues.pop_front(); // it may come by here again
+        rescue();
+    }
     std::fflush(nullptr);
     _exit(status);
 }

@@ -13,5 +13,6 @@ void DismissDialogsThen(const std::function<void()>& then);
 // While that goes on: a command that asks until it is answered has to give up now.
 [[nodiscard]] bool AreDialogsDismissed();
 
-// What comes before the end when the display has gone and no window can be asked any more; the one given last counts.
+// What comes before the end when the display has gone and no window can be asked any more, in this order. Many desktops
+// end a session that way.
 void RescueWithoutDisplay(std::function<void()> rescue);
