@@ -25,7 +25,13 @@ using Change = orv::ContainedChange;
 
 namespace {
 
+constexpr auto s_traces = "PrivateTraces"_L1;
 const QString RestoreArchive = u"Restore.zip"_s, ProofFile = u"Restore.txt"_s, CatalogNotes = u"Catalog"_s;
+
+orv::RegKey TracesKey()
+{
+    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath)};
+}
 
 // A nameless file with these bytes, as a source for an archive.
 class CMemorySource {
@@ -97,6 +103,16 @@ QString CPrivateFolderRoot::GetDataFolder()
 bool CPrivateFolderRoot::IsPrivate(const IDirEntry& entry)
 {
     return entry.GetKind() == EntryKind::PrivateFolderRoot || orv::IsBelowFolder(entry.GetPath(), GetDataFolder());
+}
+
+bool CPrivateFolderRoot::HasTraces()
+{
+    return TracesKey().GetDWORD(s_traces, 0) != 0;
+}
+
+void CPrivateFolderRoot::SetHasTraces(bool hasTraces)
+{
+    TracesKey().SetDWORD(s_traces, hasTraces);
 }
 
 // ---- opening and closing

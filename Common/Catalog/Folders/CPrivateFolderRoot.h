@@ -12,6 +12,8 @@
 
 #include <QMap>
 
+#include <shared_mutex>
+
 // The folder above, as people see it: the archives behind the private folder are none for them, and a camera lies
 // nowhere.
 [[nodiscard]] DirEntryRefCountPtr GetShownParent(const IDirEntry& entry);
@@ -38,6 +40,14 @@ public:
     using Notes = QMap<QByteArray, QByteArray>;
     [[nodiscard]] orv::Result<Notes> GetNotes() const { return ReadNotes(GetOpen().folder); }
     orv::Result<> ChangeNotes(const std::function<void(Notes&)>& change);
+
+    // The catalog's files still tell of what was moved here, until they are made anew. Remembered in the settings: when
+    // the program is killed, that is done the next time.
+    [[nodiscard]] static bool HasTraces();
+    static void SetHasTraces(bool hasTraces);
+
+    // Shared by file operations with things in it. Who closes it or wipes the traces waits for them.
+    [[nodiscard]] std::shared_timed_mutex& UseLock() { return m_useLock; }
 
     void ClearPassword(); // closes it
     [[nodiscard]] bool IsUnlocked() const;
@@ -68,4 +78,5 @@ private:
     mutable std::mutex m_openLock; // guards the next
     Open m_open;
     std::mutex m_notesLock; // held while they are changed
+    std::shared_timed_mutex m_useLock;
 };

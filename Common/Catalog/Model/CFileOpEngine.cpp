@@ -1,7 +1,7 @@
 #include "Common/Catalog/Model/CFileOpEngine.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Folders/CVirtualFolder.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Model/CPendingWrites.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/LinksToRenamed.h"
@@ -148,6 +148,10 @@ FileOpResult CFileOpEngine::Run()
 {
     if (CheckTarget() == Step::Stop)
         return m_result;
+    std::shared_lock<std::shared_timed_mutex> use;
+    if (const DirEntryRefCountPtr& folder = m_request.targetFolder;
+        CPrivateFolderRoot::IsPrivate(*m_request.m_items[0]) || (folder && CPrivateFolderRoot::IsPrivate(*folder)))
+        use = std::shared_lock(CPrivateFolderRoot::Get(*m_pDataManager)->UseLock());
     if (m_request.targetFolder && !m_request.targetFolder->GetFolder()->IsFileSystem())
         return m_request.m_kind == FileOpKind::Link ? FileOpResult::NotAllowed : PutIntoContainer();
     CDirRefTable items = m_request.m_items;

@@ -221,6 +221,7 @@ CFileOpEngine::Step CFileOpEngine::FindHarmlessName(
 CFileOpEngine::Step CFileOpEngine::KeepWork(const Gathered& gathered)
 {
     return Try([&]() -> orv::Result<> {
+        CPrivateFolderRoot::SetHasTraces(true);
         CPrivateFolderRoot::Notes notes;
         const DirEntryRefCountPtr& folder = m_request.targetFolder;
         const bool isRoot = folder == m_pDataManager->GetSpecialEntry(EntryKind::PrivateFolderRoot);

@@ -115,7 +115,9 @@ TEST_F(ArchiveFolders, WhatIsPrivateIsFoundWithItsPasswordOnly)
     ASSERT_TRUE(root->CreateStorageFolder(u"sesame"_s));
     EXPECT_EQ(root->CreateStorageFolder(u"sesame"_s).error().code, EEXIST);
 
+    CPrivateFolderRoot::SetHasTraces(false);
     ASSERT_EQ(Run(FileOpKind::Move, {Entry("below")}, entry), FileOpResult::Done);
+    EXPECT_TRUE(CPrivateFolderRoot::HasTraces());
     EXPECT_THAT(Names(Entry("")), IsEmpty());
     EXPECT_THAT(Names(entry), ElementsAre("below"));
     EXPECT_THAT(Find({.ratings = {5}}), IsEmpty());

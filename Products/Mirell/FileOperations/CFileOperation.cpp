@@ -278,7 +278,10 @@ void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths
 {
     NoteTaken(entries);
     m_progress->SetProgress(DescribeWork());
-    m_progress->AskBeforeClosing(DescribeWork());
+    m_progress->AskBeforeClosing(DescribeWork(), [self = QPointer(this)] {
+        if (self)
+            self->m_threads.QuitAll(false);
+    });
     m_lastProgress.start();
     m_worker = m_threads.Start(u"File operation"_s, [this, port = m_port, entries, paths](auto& quit) {
         m_request.decide = [this, stop = quit.GetStopToken()](FileOpContext& context) { return Decide(context, stop); };

@@ -10,7 +10,6 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
@@ -24,15 +23,17 @@
 #include <cstring>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 using orv::Str;
 
 namespace {
 
-constexpr auto s_traces = "PrivateTraces"_L1;
-
-orv::RegKey TracesKey()
+// Null: the person won't wait.
+std::unique_lock<std::shared_timed_mutex> AwaitUse(CPrivateFolderRoot& root, MP_Callbacks& progress)
 {
-    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath)};
+    std::unique_lock alone(root.UseLock(), std::defer_lock);
+    while (!progress.IsCancelled() && !alone.try_lock_for(50ms)) { }
+    return alone;
 }
 
 } // namespace
@@ -51,16 +52,6 @@ CPrivateFolderRoot& CPrivateFolderDoor::Root() const
 DirEntryRefCountPtr CPrivateFolderDoor::RootEntry() const
 {
     return m_browser.GetDataManager()->GetSpecialEntry(EntryKind::PrivateFolderRoot);
-}
-
-bool CPrivateFolderDoor::HasTraces()
-{
-    return TracesKey().GetDWORD(s_traces, 0) != 0;
-}
-
-void CPrivateFolderDoor::SetHasTraces(bool hasTraces)
-{
-    TracesKey().SetDWORD(s_traces, hasTraces);
 }
 
 void CPrivateFolderDoor::RunWaiting(const std::function<void()>& work) const
@@ -142,7 +133,6 @@ void CPrivateFolderDoor::MoveIn(const CDirRefTable& entries)
     }
     if (!Open())
         return;
-    SetHasTraces(true);
     // The pictures on a card or disc aren't ours to delete.
     CModeFrameWnd* const frame = m_browser.GetFrameWnd();
     const auto look = [&browser = m_browser, port = frame->Port(), root = RootEntry(), entries](auto&) {
@@ -161,12 +151,21 @@ void CPrivateFolderDoor::MoveIn(const CDirRefTable& entries)
     frame->Workers().Start(u"Look for cards"_s, look);
 }
 
+bool CPrivateFolderDoor::AwaitOperations() const
+{
+    return CMirellMarqueeProgressDialog::Run(m_browser.GetFrameWnd(),
+               {.title = Str(227201, "Private folder"),
+                   .text = Str(122031, "Moving files"),
+                   .work = [&](MP_Callbacks& progress) { return AwaitUse(Root(), progress).owns_lock(); }})
+        == ORV_ProgressMarqueeResult::Succeeded;
+}
+
 // Deleted records are only marked as such, and small pictures stay where they were, until the catalog is made anew.
 // Remembered in the settings: a killed program does it the next time.
 void CPrivateFolderDoor::WipeTraces() const
 {
     CDatabaseAccess* const database = m_browser.GetDataManager()->GetDatabase();
-    if (!database || !HasTraces())
+    if (!database || !CPrivateFolderRoot::HasTraces())
         return;
     Services().SetPaused(true);
     const auto goOn = qScopeGuard([] { Services().SetPaused(false); });
@@ -176,9 +175,10 @@ void CPrivateFolderDoor::WipeTraces() const
             progress.SetPos(percent, 100);
             return !progress.IsCancelled();
         };
-        if (database->Do(Request::OptimizeWordTable, report)
+        // What is just being moved would leave new ones.
+        if (const auto alone = AwaitUse(Root(), progress); alone && database->Do(Request::OptimizeWordTable, report)
             && database->Do(Request::OptimizeDB, OptimizeFlag::Pack | OptimizeFlag::Compact, report))
-            SetHasTraces(false);
+            CPrivateFolderRoot::SetHasTraces(false);
         return true;
     };
     CMirellMarqueeProgressDialog::Run(m_browser.GetFrameWnd(),

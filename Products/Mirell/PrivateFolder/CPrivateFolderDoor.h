@@ -19,12 +19,10 @@ public:
     bool Create();
     void MoveIn(const CDirRefTable& entries);
 
-    // The catalog may still know something of what was moved. Remembered in the settings, for a killed program.
-    [[nodiscard]] static bool HasTraces();
-    void WipeTraces() const; // when the last window closes
+    bool AwaitOperations() const; // with things in it; false: the person won't wait
+    void WipeTraces() const;      // when the last window closes
 
 private:
-    static void SetHasTraces(bool hasTraces);
     void RunWaiting(const std::function<void()>& work) const;
 
     IBrowser& m_browser;

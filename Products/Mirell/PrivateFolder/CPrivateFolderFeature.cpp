@@ -117,7 +117,7 @@ CPrivateFolderFeature::~CPrivateFolderFeature()
 
 void CPrivateFolderFeature::WipeTraces()
 {
-    if (CPrivateFolderDoor::HasTraces())
+    if (CPrivateFolderRoot::HasTraces())
         m_host.RunPaused([this] { m_door.WipeTraces(); });
 }
 
@@ -143,6 +143,8 @@ void CPrivateFolderFeature::Show()
 // Nothing of it stays in any window.
 void CPrivateFolderFeature::Close()
 {
+    if (!m_door.AwaitOperations()) // they would end half-way
+        return;
     const CDirRefTable shown = m_host.GetDataManager()->GetEntryFactory().FindEntriesBelow(m_door.RootEntry());
     for (CPrivateFolderFeature* const feature : s_all)
         feature->m_host.GetViewFilter()->RemovePrivateFolders();
