@@ -14,6 +14,7 @@
 
 #include <QDataStream>
 #include <QRandomGenerator>
+#include <QScopeGuard>
 
 #include <sys/stat.h>
 
@@ -300,9 +301,11 @@ orv::Result<> CPrivateFolderRoot::ChangeChildren(
     }
 
     orv::CArchives& archives = orv::CArchives::Get();
-    for (const auto& [archive, own] : known)
-        if (auto applied = archives.Apply(archive, own, progress); !applied)
-            return applied;
+    QStringList made;
+    auto undo = qScopeGuard([&made] { // else things would be here and where they come from
+        for (const QString& archive : made)
+            static_cast<void>(orv::DeleteFile(archive));
+    });
     int next = 0;
     for (const auto& [place, own] : added) {
         QString archive;
@@ -319,9 +322,14 @@ orv::Result<> CPrivateFolderRoot::ChangeChildren(
         }
         if (auto created = archives.Create(archive, own, open.password, progress); !created)
             return created;
+        made.append(archive);
         if (!archives.SetPassword(archive, open.password))
             return orv::Failure("a new private archive can't be read back", EIO);
     }
+    for (const auto& [archive, own] : known)
+        if (auto applied = archives.Apply(archive, own, progress); !applied)
+            return applied;
+    undo.dismiss();
     for (const auto& [archive, own] : replaced) { // last: until now both were there
         const DirEntryRefCountPtr entry = m_pDataManager->GetEntryForPath(archive);
         if (auto removed = entry->GetFolder()->ChangeChildren(*entry, own, {}); !removed)

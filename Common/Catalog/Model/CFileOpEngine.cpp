@@ -162,6 +162,16 @@ FileOpResult CFileOpEngine::Run()
                 return result;
         }
 
+    const FileOpResult result = RunAll(items);
+    if (m_leaving.IsEmpty() || HasLostTarget())
+        return result;
+    // Also after a cancel: what has arrived would be in both places.
+    const FileOpResult left = RemoveFromContainers(m_leaving);
+    return result == FileOpResult::Done ? left : result;
+}
+
+FileOpResult CFileOpEngine::RunAll(const CDirRefTable& items)
+{
     const QString folder = m_request.targetFolder ? m_request.targetFolder->GetPath() : QString();
     if (!folder.isEmpty())
         m_drives.Note(folder);
@@ -181,7 +191,7 @@ FileOpResult CFileOpEngine::Run()
         ++m_context.index;
         TellOfDeleted();
     }
-    return m_leaving.IsEmpty() ? FileOpResult::Done : RemoveFromContainers(m_leaving);
+    return FileOpResult::Done;
 }
 
 CFileOpEngine::Step CFileOpEngine::WaitForWrites(const DirEntryRefCountPtr& entry)

@@ -33,6 +33,7 @@ private:
     Step CheckTarget();
     Step ConfirmReadOnly(const IDirEntry& entry);
     Step WaitForWrites(const DirEntryRefCountPtr& entry); // what people typed for it comes along
+    FileOpResult RunAll(const CDirRefTable& items);
     Step RunOne(const DirEntryRefCountPtr& entry);
 
     // What it still comes to. Files of one stem are together: else those of other folders take the names between them.
@@ -85,7 +86,8 @@ private:
         QSet<QString> replaced;   // of these: other files had them
     };
     [[nodiscard]] static bool IsContained(const IDirEntry& entry);
-    Step ChangeContainer(const DirEntryRefCountPtr& folder, const std::vector<orv::ContainedChange>& changes);
+    Step ChangeContainer(
+        const DirEntryRefCountPtr& folder, const std::vector<orv::ContainedChange>& changes, bool canCancel = true);
     Step Gather(const DirEntryRefCountPtr& entry, QString name, Gathered& gathered);
     // Done: no other picture's sidecar there would be overwritten.
     Step FindHarmlessName(const DirEntryRefCountPtr& entry, const std::vector<RelatedFile>& related, QString& name,

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Model/CFileOpEngine.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Platform/CVerifiedCopy.h"
 #include "Common/Utils/PathUtils.h"
@@ -62,11 +63,11 @@ bool CFileOpEngine::IsContained(const IDirEntry& entry)
 }
 
 CFileOpEngine::Step CFileOpEngine::ChangeContainer(
-    const DirEntryRefCountPtr& folder, const std::vector<Change>& changes)
+    const DirEntryRefCountPtr& folder, const std::vector<Change>& changes, bool canCancel)
 {
     return Try([&] {
         return ContainerOf(folder)->ChangeChildren(
-            *folder, changes, [this](uint64_t done, uint64_t total) { return Report(done, total); });
+            *folder, changes, [&](uint64_t done, uint64_t total) { return Report(done, total) || !canCancel; });
     });
 }
 
@@ -286,6 +287,8 @@ FileOpResult CFileOpEngine::PutIntoContainer()
         if (const QString paired = m_freeNames.FindOfPartner(*entry); !paired.isEmpty())
             name = paired;
         m_context.entry = entry;
+        if (WaitForWrites(entry) == Step::Stop)
+            return m_result;
         const Step there = WasDeleted(*entry) ? Step::Done : WaitForFile(entry);
         if (there == Step::Stop)
             return m_result;
@@ -355,6 +358,7 @@ FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathe
     CDirRefTable contained;
     std::vector<Gathered::File> files = gathered.files;
     files.insert(files.end(), gathered.shared.begin(), gathered.shared.end()); // when their pictures are gone
+    FileOpResult result = FileOpResult::Done;
     for (size_t i = 0; i < files.size(); ++i) {
         const auto& [entry, name, target] = files[i];
         if (i >= gathered.files.size() && IsNeededWithout(contained, entry->GetPath()))
@@ -362,6 +366,7 @@ FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathe
         m_context.entry = entry;
         if (entry->GetPath() == target)
             continue;
+        const CPictureTurn turn(entry);
         const Step step = Try([&, path = entry->GetPath(), where = target]() -> orv::Result<> {
             const auto before = HashFile(path), after = HashFile(where);
             if (!before || !after)
@@ -370,8 +375,10 @@ FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathe
                 return orv::Failure("the copy differs from the file", EBADMSG);
             return IsContained(*entry) || entry->IsLink() ? orv::Result<>() : orv::DeleteFile(path);
         });
-        if (step == Step::Stop)
-            return m_result;
+        if (step == Step::Stop) {
+            result = m_result;
+            break;
+        }
         if (step == Step::Skipped)
             continue;
         if (IsContained(*entry)) {
@@ -386,7 +393,8 @@ FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathe
             m_request.m_removed.Add(top);
             m_pDataManager->RemoveEntry(top, true);
         }
-    return RemoveFromContainers(contained);
+    const FileOpResult left = RemoveFromContainers(contained);
+    return result == FileOpResult::Done ? left : result;
 }
 
 // Folders in which something has stayed stay, too.
@@ -419,7 +427,8 @@ FileOpResult CFileOpEngine::RemoveFromContainers(const CDirRefTable& entries)
     }
     for (const auto& [top, work] : byTop) {
         m_context.entry = work.second[0];
-        const Step step = ChangeContainer(top, work.first);
+        // What has been moved elsewhere would be in both places.
+        const Step step = ChangeContainer(top, work.first, m_request.m_kind == FileOpKind::Delete);
         for (const DirEntryRefCountPtr& entry : work.second)
             if (step == Step::Done || !entry->Exists(true)) { // a camera deletes one after the other
                 m_request.m_removed.Add(entry);

@@ -237,6 +237,37 @@ TEST_F(ArchiveFolders, CopiesOfOnePictureLeaveThePrivateFolderWithTheirOwnRating
     EXPECT_TRUE(root->DeletePrivateFolders());
 }
 
+// Whenever the person cancels, and whatever fails: nothing is in both places, or in none.
+TEST_F(ArchiveFolders, APictureIsEitherPrivateOrNot)
+{
+    const std::vector<std::string> names{"a.jpg", "below/b.jpg", "below/c.jpg", "other/d.jpg"};
+    std::filesystem::create_directory(Pictures("other"));
+    for (const std::string& name : names)
+        WritePicture(name);
+    Open();
+    const auto root = CPrivateFolderRoot::Get(*data);
+    ASSERT_TRUE(root->CreateStorageFolder(u"pässword"_s));
+    const DirEntryRefCountPtr secrets = data->GetSpecialEntry(EntryKind::PrivateFolderRoot);
+    int left = 0;
+    decide = [&](const FileOpContext&) { return left-- > 0 ? FileOpAnswer::Continue : FileOpAnswer::Cancel; };
+    for (const bool hides : {true, false}) {
+        FileOpResult result = FileOpResult::Cancelled;
+        for (int cancelledAt = 0; result == FileOpResult::Cancelled; ++cancelledAt) {
+            SCOPED_TRACE(testing::Message() << (hides ? "in, " : "out, ") << cancelledAt);
+            CDirRefTable here;
+            (hides ? Entry("") : secrets)->EnumerateChildren(here);
+            left = cancelledAt;
+            result = Run(FileOpKind::Move, {here.begin(), here.end()}, hides ? secrets : Entry(""));
+            for (const std::string& name : names) {
+                const QString path = root->GetChildPath(*secrets, orv::FromFileBytes(name));
+                EXPECT_NE(orv::FileExists(path), orv::FileExists(orv::FromFileBytes(Pictures(name)))) << name;
+            }
+        }
+        EXPECT_EQ(result, FileOpResult::Done);
+    }
+    EXPECT_TRUE(root->DeletePrivateFolders());
+}
+
 TEST_F(ArchiveFolders, APairKeepsOneName)
 {
     for (const char* name : {"a.jpg", "below/a.jpg"})
