@@ -344,11 +344,11 @@ orv::Result<CPrivateFolderRoot::Notes> CPrivateFolderRoot::ReadNotes(const QStri
 {
     if (folder.isEmpty())
         return orv::Failure("the private folder is closed", EACCES);
-    const QString path = orv::PathCombine(folder, RestoreArchive) + u'/' + CatalogNotes;
+    const QString archive = orv::PathCombine(folder, RestoreArchive);
+    const auto bytes = orv::ReadWholeFile(archive + u'/' + CatalogNotes);
     Notes notes;
-    if (!orv::FileExists(path))
-        return notes;
-    const auto bytes = orv::ReadWholeFile(path);
+    if (!bytes && bytes.error().code == ENOENT && orv::FileExists(archive))
+        return notes; // there are none yet
     if (!bytes)
         return tl::unexpected(bytes.error());
     QDataStream stream(*bytes);

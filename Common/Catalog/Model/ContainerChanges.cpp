@@ -245,28 +245,39 @@ CFileOpEngine::Step CFileOpEngine::KeepWork(const Gathered& gathered)
 // Not Done: the picture stays in the private folder, and what was said about it among the secrets.
 CFileOpEngine::Step CFileOpEngine::BringWorkBack(const DirEntryRefCountPtr& secret, const DirEntryRefCountPtr& copy)
 {
-    if (!m_work)
-        m_work = CPrivateFolderRoot::Get(*m_pDataManager)->GetNotes().value_or(CPrivateFolderRoot::Notes());
-    if (m_work->isEmpty())
+    if (copy->IsFolder())
         return Step::Done;
-    const auto hash = HashFile(copy->GetPath());
-    if (!hash)
-        return Step::Done;
-    const QByteArray key = ToKey(*hash, NameBelow(TopOf(secret->GetParent()), secret->GetPath()));
-    const QByteArray contents = key.left(key.indexOf('/'));
-    auto work = m_work->constFind(key);
-    if (work == m_work->constEnd()) // it has got another name there
-        work = m_work->lowerBound(contents);
-    if (work == m_work->constEnd() || !work.key().startsWith(contents))
-        return Step::Done;
-    const Step step = Try([&]() -> orv::Result<> {
-        return TrashNotes::Restore(copy, *work) == TrashNotes::Restored::Refused
-            ? orv::Failure(orv::Str(215011, "Its rating and keywords would be lost").toStdString())
-            : orv::Result<>();
+    const auto root = CPrivateFolderRoot::Get(*m_pDataManager);
+    const DirEntryRefCountPtr secrets = m_pDataManager->GetSpecialEntry(EntryKind::PrivateFolderRoot);
+    return Try([&]() -> orv::Result<> {
+        if (!m_work) {
+            const auto notes = root->GetNotes();
+            if (!notes && m_request.m_kind == FileOpKind::Move)
+                return orv::Failure(orv::Str(215012, "Its rating and keywords can't be read").toStdString());
+            m_work = notes.value_or(CPrivateFolderRoot::Notes());
+        }
+        if (m_work->isEmpty())
+            return {};
+        const auto hash = HashFile(copy->GetPath());
+        if (!hash)
+            return tl::unexpected(hash.error());
+        const QByteArray contents = ToKey(*hash, {});
+        const auto isOfAnother = [&](const QByteArray& key) { // else the picture has got another name there
+            return orv::FileExists(root->GetChildPath(*secrets, QString::fromUtf8(key.sliced(contents.size()))));
+        };
+        auto work = m_work->constFind(ToKey(*hash, NameBelow(TopOf(secret->GetParent()), secret->GetPath())));
+        if (work == m_work->constEnd())
+            for (work = m_work->lowerBound(contents);
+                 work != m_work->constEnd() && work.key().startsWith(contents) && isOfAnother(work.key());)
+                ++work;
+        if (work == m_work->constEnd() || !work.key().startsWith(contents))
+            return {};
+        if (TrashNotes::Restore(copy, *work) == TrashNotes::Restored::Refused)
+            return orv::Failure(orv::Str(215011, "Its rating and keywords would be lost").toStdString());
+        m_workDone.push_back(work.key());
+        m_work->erase(work);
+        return {};
     });
-    if (step == Step::Done)
-        m_workDone.push_back(key); // not that of a copy
-    return step;
 }
 
 FileOpResult CFileOpEngine::PutIntoContainer()

@@ -268,6 +268,43 @@ TEST_F(ArchiveFolders, APictureIsEitherPrivateOrNot)
     EXPECT_TRUE(root->DeletePrivateFolders());
 }
 
+TEST_F(ArchiveFolders, NoPictureLeavesThePrivateFolderWithoutItsRating)
+{
+    for (const char* name : {"a.jpg", "copy.jpg"})
+        WritePicture(name);
+    Open();
+    ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
+    const auto root = CPrivateFolderRoot::Get(*data);
+    ASSERT_TRUE(root->CreateStorageFolder(u"pässword"_s));
+    const DirEntryRefCountPtr secrets = data->GetSpecialEntry(EntryKind::PrivateFolderRoot);
+    const auto secret = [&](const QString& name) { return data->GetEntryForPath(root->GetChildPath(*secrets, name)); };
+    ASSERT_EQ(Run(FileOpKind::Move, {Entry("a.jpg"), Entry("copy.jpg")}, secrets), FileOpResult::Done);
+
+    const QString notes = CPrivateFolderRoot::GetDataFolder() + u"/1/Restore.zip"_s, away = notes + u".away"_s;
+    ASSERT_TRUE(orv::RenameFile(notes, away));
+    std::vector<std::string> failed;
+    decide = [&](const FileOpContext& context) {
+        if (context.state != FileOpContext::State::Failed)
+            return FileOpAnswer::Continue;
+        failed.push_back(orv::ToFileBytes(context.entry->GetName()));
+        return FileOpAnswer::Skip;
+    };
+    ASSERT_EQ(Run(FileOpKind::Move, {secret(u"a.jpg"_s)}, Entry("")), FileOpResult::Done);
+    EXPECT_THAT(failed, ElementsAre("a.jpg"));
+    EXPECT_THAT(Names(Entry("")), ElementsAre("below"));
+    EXPECT_THAT(Names(secrets), UnorderedElementsAre("a.jpg", "copy.jpg"));
+
+    // A copy that nobody rated doesn't take it, however the rated one is called now.
+    ASSERT_TRUE(orv::RenameFile(away, notes));
+    ASSERT_EQ(Run(FileOpKind::Move, {secret(u"copy.jpg"_s)}, Entry("")), FileOpResult::Done);
+    ASSERT_EQ(Run(FileOpKind::Rename, {secret(u"a.jpg"_s)}, nullptr, u"b.jpg"_s), FileOpResult::Done);
+    ASSERT_EQ(Run(FileOpKind::Move, {secret(u"b.jpg"_s)}, Entry("")), FileOpResult::Done);
+    EXPECT_EQ(Entry("copy.jpg")->GetRating(LoadMode::Catalog), 0);
+    EXPECT_EQ(Entry("b.jpg")->GetRating(LoadMode::Catalog), 4);
+    EXPECT_TRUE(root->GetNotes().value().isEmpty());
+    EXPECT_TRUE(root->DeletePrivateFolders());
+}
+
 TEST_F(ArchiveFolders, APairKeepsOneName)
 {
     for (const char* name : {"a.jpg", "below/a.jpg"})
