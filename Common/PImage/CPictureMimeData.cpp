@@ -3,6 +3,7 @@
 #include "Common/PImage/PackPng.h"
 
 #include <QBuffer>
+#include <QGuiApplication>
 #include <QImage>
 
 #include <new>
@@ -10,6 +11,8 @@
 namespace orv {
 
 namespace {
+
+constexpr QLatin1StringView QtPicture("application/x-qt-image");
 
 class CFileInMemory final : public QBuffer {
 protected:
@@ -41,19 +44,35 @@ QByteArray Pack(const QImage& picture, const QByteArray& kind)
 
 } // namespace
 
+bool CPictureMimeData::hasFormat(const QString& format) const
+{
+    return QMimeData::hasFormat(format)
+        && (format != QtPicture || !QGuiApplication::platformName().startsWith(QStringLiteral("wayland")));
+}
+
 QVariant CPictureMimeData::retrieveData(const QString& format, QMetaType type) const
 {
     const QString prefix = QStringLiteral("image/");
     // Under this name, programs with Qt give each other a PNG file; within one it means the picture itself.
-    const bool isForQt = format == QStringLiteral("application/x-qt-image") && type.id() == QMetaType::QByteArray;
-    if ((!isForQt && !format.startsWith(prefix)) || !hasImage())
+    const bool isForQt = format == QtPicture && type.id() == QMetaType::QByteArray;
+    if ((!isForQt && !format.startsWith(prefix)) || !HasPicture(*this))
         return QMimeData::retrieveData(format, type);
     const QByteArray kind = isForQt ? QByteArray("png") : format.mid(prefix.size()).toLatin1();
-    if (const QByteArray file = Pack(qvariant_cast<QImage>(imageData()), kind); !file.isEmpty())
+    if (kind == "png" && !m_png.isEmpty())
+        return m_png;
+    if (const QByteArray file = Pack(qvariant_cast<QImage>(imageData()), kind); !file.isEmpty()) {
+        if (kind == "png")
+            m_png = file;
         return file;
+    }
     if (s_onFailure)
         s_onFailure();
     return QByteArray("\n"); // no picture; after nothing at all, Qt would try it, too
+}
+
+bool HasPicture(const QMimeData& data)
+{
+    return data.formats().contains(QtPicture);
 }
 
 } // namespace orv

@@ -11,7 +11,6 @@ namespace {
 
 TEST(PictureMimeData, GivesOthersAFileOrSaysThatItCant)
 {
-    CPictureMimeData data;
     for (const auto format : {QImage::Format_RGB32, QImage::Format_BGR888, QImage::Format_ARGB32,
              QImage::Format_Indexed8, QImage::Format_Grayscale16, QImage::Format_RGBA64}) {
         QImage picture(301, 201, QImage::Format_RGBA64);
@@ -19,6 +18,7 @@ TEST(PictureMimeData, GivesOthersAFileOrSaysThatItCant)
             for (int x = 0; x < picture.width(); ++x)
                 picture.setPixelColor(x, y, QRgba64::fromRgba64(x * 217, y * 325, x * y, 65535 - x % 7 * 999));
         picture.convertTo(format);
+        CPictureMimeData data;
         data.setImageData(picture);
         for (const QString& kind : {u"image/png"_s, u"application/x-qt-image"_s})
             EXPECT_EQ(QImage::fromData(data.data(kind)).convertToFormat(QImage::Format_RGBA64),
@@ -28,6 +28,7 @@ TEST(PictureMimeData, GivesOthersAFileOrSaysThatItCant)
 
     int failures = 0;
     CPictureMimeData::s_onFailure = [&] { ++failures; };
+    CPictureMimeData data;
     data.setImageData(QImage()); // as without memory
     EXPECT_FALSE(data.data(u"image/png"_s).isEmpty());
     EXPECT_EQ(failures, 1);

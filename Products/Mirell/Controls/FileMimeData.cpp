@@ -165,7 +165,7 @@ void LookAtClipboard()
 {
     if (std::optional<bool>& known = KnownOfClipboard(); !known) {
         const QMimeData* data = QGuiApplication::clipboard()->mimeData();
-        known = data && (data->hasUrls() || data->hasImage());
+        known = data && (data->hasUrls() || orv::HasPicture(*data));
     }
 }
 

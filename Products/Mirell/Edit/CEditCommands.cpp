@@ -1,6 +1,7 @@
 #include "Products/Mirell/Edit/CEditCommands.h"
 
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
+#include "Common/PImage/CPictureMimeData.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Session/CEditHistory.h"
 #include "Common/ZozuDez/Session/Commands/CEditClipboard.h"
@@ -101,7 +102,7 @@ void CEditCommands::TakeClipboardCommands()
     On(
         Cmd::PasteAsMask,
         [this, &clipboard, offered] {
-            if (offered() && offered()->hasImage())
+            if (offered() && HasPicture(*offered()))
                 clipboard.PasteAsMask();
             else
                 m_edit.ShowScreenMessage(Str(129005, "There is no picture to paste"), 2);

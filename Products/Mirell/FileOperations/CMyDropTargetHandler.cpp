@@ -1,6 +1,7 @@
 #include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/PImage/CPictureMimeData.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/CFileOperationOptions.h"
@@ -109,7 +110,7 @@ Qt::DropAction CMyDropTargetHandler::ChooseEffect(
 {
     const QStringList paths = GetFilePaths(data);
     if (paths.isEmpty())
-        return data.hasImage() && offered & Qt::CopyAction ? Qt::CopyAction : Qt::IgnoreAction;
+        return orv::HasPicture(data) && offered & Qt::CopyAction ? Qt::CopyAction : Qt::IgnoreAction;
 
     const bool control = keys & Qt::ControlModifier, shift = keys & Qt::ShiftModifier;
     const Qt::DropAction wanted = control && shift ? Qt::LinkAction

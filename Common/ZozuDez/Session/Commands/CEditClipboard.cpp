@@ -90,7 +90,7 @@ private:
 // In the colours that the profile says.
 CDIBPtr PictureOf(const QMimeData* data, const QByteArray& profile)
 {
-    if (!data || !data->hasImage())
+    if (!data || !HasPicture(*data))
         return {};
     const auto* own = dynamic_cast<const CCopiedPixels*>(data);
     const QImage image = own ? QImage() : qvariant_cast<QImage>(data->imageData());
@@ -158,7 +158,7 @@ bool CEditClipboard::Cut()
 bool CEditClipboard::CanPaste(const QMimeData* data)
 {
     return data
-        && (data->hasFormat(TextLayerFormat) || data->hasImage() || data->hasText() || !FilesOf(*data).isEmpty());
+        && (data->hasFormat(TextLayerFormat) || HasPicture(*data) || data->hasText() || !FilesOf(*data).isEmpty());
 }
 
 bool CEditClipboard::Paste()
@@ -183,7 +183,7 @@ bool CEditClipboard::Paste(const QMimeData* data)
     }
     if (const QString words = data->text().left(LongestPastedText); !words.isEmpty())
         return m_layers.AddTextLayerAt({}, words);
-    if (data->hasImage())
+    if (HasPicture(*data))
         m_messages.ShowError(Str(138000, "“%1” can't be done, and the picture is as it").arg(Str(146003, "Paste")));
     return false;
 }
