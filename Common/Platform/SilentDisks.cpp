@@ -21,17 +21,20 @@ namespace orv {
 
 namespace {
 
-constexpr auto Moment = 300ms;
+using Clock = std::chrono::steady_clock;
+
+constexpr std::chrono::milliseconds Moment = 300ms, Patience = 5s;
 
 struct Answer {
-    std::mutex lock; // guards the flag
+    std::mutex lock; // guards the others
     std::condition_variable_any came;
     bool isHere = false;
+    Clock::time_point time; // since then
 
-    bool Wait(std::chrono::milliseconds most)
+    bool Wait(Clock::time_point latest)
     {
         std::unique_lock guard(lock);
-        return came.wait_for(guard, most, [this] { return isHere; });
+        return came.wait_until(guard, latest, [this] { return isHere; });
     }
 };
 
@@ -48,12 +51,38 @@ std::shared_ptr<Answer> Ask(const QString& path)
             fstatvfs(place.Get(), &data);
             const std::lock_guard guard(answer->lock);
             answer->isHere = true;
+            answer->time = Clock::now();
             answer->came.notify_all();
         }).detach();
     } catch (const std::system_error&) {
         return nullptr;
     }
     return answer;
+}
+
+// The patience begins when the disk was asked: of all who want to know, only the first has to wait.
+bool IsSilentFor(std::chrono::milliseconds patience, const QString& path)
+{
+    struct Question {
+        std::shared_ptr<Answer> answer;
+        Clock::time_point asked;
+    };
+    static std::mutex lock; // guards the questions
+    static std::map<QString, Question> questions;
+
+    const auto now = Clock::now();
+    std::unique_lock guard(lock);
+    // Another disk may have come to the place of one that never answers. A late answer counts for longer: a slow disk
+    // would seem silent whenever it's asked anew.
+    std::erase_if(questions, [&](const auto& each) {
+        const auto& [answer, asked] = each.second;
+        return !answer || now - asked > (!answer->Wait(now) ? 60s : answer->time - asked > Moment ? 10s : 2s);
+    });
+    if (!questions.contains(path))
+        questions[path] = {Ask(path), now};
+    const auto [answer, asked] = questions[path];
+    guard.unlock();
+    return answer && !answer->Wait(asked + patience);
 }
 
 } // namespace
@@ -70,38 +99,26 @@ bool WaitForDisk(const QString& path, const std::stop_token& stop)
 bool AnswersSoon(const QString& path)
 {
     const auto answer = Ask(path);
-    return !answer || answer->Wait(Moment);
+    return !answer || answer->Wait(Clock::now() + Moment);
 }
 
 bool IsSilent(const QString& path)
 {
-    struct Question {
-        std::shared_ptr<Answer> answer;
-        std::chrono::steady_clock::time_point asked;
-        bool isLate;
-    };
-    static std::mutex lock; // guards the questions
-    static std::map<QString, Question> questions;
+    return IsSilentFor(Moment, path);
+}
 
-    const auto now = std::chrono::steady_clock::now();
-    {
-        const std::lock_guard guard(lock);
-        // Another disk may have come to the place of one that never answers. A late answer counts for longer: a slow
-        // disk would seem silent whenever it's asked anew.
-        std::erase_if(questions, [&](const auto& each) {
-            const Question& question = each.second;
-            return now - question.asked > (!question.answer->Wait(0ms) ? 60s : question.isLate ? 10s : 2s);
-        });
-        if (const auto known = questions.find(path); known != questions.end())
-            return !known->second.answer->Wait(0ms);
-    }
-    const auto answer = Ask(path);
-    if (!answer)
-        return false;
-    const bool isSilent = !answer->Wait(Moment);
-    const std::lock_guard guard(lock);
-    questions[path] = {answer, now, isSilent};
-    return isSilent;
+bool StaysSilent(const QString& path)
+{
+    return IsSilentFor(Patience, path);
+}
+
+std::vector<Volume> GetAnsweringVolumes()
+{
+    std::vector<Volume> volumes = GetVolumes();
+    for (const Volume& volume : volumes) // all are asked before one is waited for
+        static_cast<void>(IsSilent(volume.mountPoint));
+    std::erase_if(volumes, [](const Volume& volume) { return StaysSilent(volume.mountPoint); });
+    return volumes;
 }
 
 bool IsAnyDiskSilent()

@@ -6,8 +6,11 @@
 #include <QString>
 
 #include <stop_token>
+#include <vector>
 
 namespace orv {
+
+struct Volume;
 
 // True once the disk with this path answers, be it that there is no such file; false when `stop` was sooner.
 [[nodiscard]] bool WaitForDisk(const QString& path, const std::stop_token& stop);
@@ -19,5 +22,9 @@ namespace orv {
 // still to come.
 [[nodiscard]] bool IsSilent(const QString& path);
 [[nodiscard]] bool IsAnyDiskSilent(); // of those that are mounted
+
+// For a worker that can do without the disk, but gives it seconds to wake up.
+[[nodiscard]] bool StaysSilent(const QString& path);
+[[nodiscard]] std::vector<Volume> GetAnsweringVolumes(); // of those that are mounted
 
 } // namespace orv

@@ -12,6 +12,7 @@
 #include "Common/Catalog/Tables/Upkeep/BackupTables.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 
@@ -42,7 +43,7 @@ public:
         : m_paths(tables)
     {
         std::map<QString, QString> mounted; // by the root's identity
-        for (const orv::Volume& volume : orv::GetVolumes())
+        for (const orv::Volume& volume : orv::GetAnsweringVolumes())
             mounted.try_emplace(MakeFolderRoot(volume).GetDBRootPath(), volume.mountPoint);
         (void)tables.Get<CDBFolderRootTable>().VisitRecords([&](CDBFolderRootRec& root) {
             const auto volume = mounted.find(root.GetDBRootPath());
@@ -68,7 +69,7 @@ public:
 
 private:
     struct Root {
-        QString lastPlace, mountPoint; // empty: not mounted
+        QString lastPlace, mountPoint; // empty: it isn't here, or doesn't answer
     };
 
     CDBFolderPath m_paths;

@@ -11,6 +11,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
@@ -249,7 +250,7 @@ private:
 
 std::map<QString, QString> FindMountedDisks()
 {
-    const std::vector<orv::Volume> volumes = orv::GetVolumes();
+    const std::vector<orv::Volume> volumes = orv::GetAnsweringVolumes();
     std::map<QString, const orv::Volume*> onTop;
     for (const orv::Volume& volume : volumes)
         onTop[volume.mountPoint] = &volume;

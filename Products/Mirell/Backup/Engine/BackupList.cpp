@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/RegKey.h"
@@ -25,6 +26,8 @@ orv::RegKey Settings()
 
 void AddUnitsIn(const QString& folder, std::vector<CBackupInfo>& backups)
 {
+    if (orv::StaysSilent(folder))
+        return;
     for (orv::CFolderReader reader(folder); reader.Next();) {
         if (reader.Kind() != orv::FileKind::Folder)
             continue;
@@ -45,7 +48,8 @@ QString GetDefaultBackupFolder(const QString& catalogPath)
 QStringList GetBackupFolders(const QString& catalogPath)
 {
     QStringList folders{GetDefaultBackupFolder(catalogPath)};
-    if (const QString last = Settings().GetString(s_lastFolder, {}); orv::IsFolder(last) && !folders.contains(last))
+    if (const QString last = Settings().GetString(s_lastFolder, {});
+        !folders.contains(last) && !orv::StaysSilent(last) && orv::IsFolder(last))
         folders << last;
     return folders;
 }
@@ -103,7 +107,8 @@ std::vector<CBackupInfo> FindBackups(CDatabaseAccess* database, const QString& c
         AddUnitsIn(folder, backups);
     for (CBackupInfo& unit : known) { // also those whose disk isn't there
         const auto isUnit = [&](const CBackupInfo& there) { return BackupSet::IsSameUnit(there, unit); };
-        if (std::ranges::none_of(backups, isUnit) && !orv::FileExists(unit.backupPath))
+        if (std::ranges::none_of(backups, isUnit)
+            && (orv::StaysSilent(orv::GetParentPath(unit.backupPath)) || !orv::FileExists(unit.backupPath)))
             backups.push_back(std::move(unit));
     }
     BackupSet::GroupBackupList(backups);

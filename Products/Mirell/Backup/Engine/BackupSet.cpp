@@ -3,6 +3,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
@@ -143,6 +144,8 @@ orv::Result<CBackupInfo> BackupSet::ParseDescriptor(const QByteArray& bytes)
 
 orv::Result<CBackupInfo> BackupSet::ReadUnit(const QString& unitPath)
 {
+    if (orv::StaysSilent(orv::GetParentPath(unitPath)))
+        return orv::Failure("the disk of the backup doesn't answer", ETIMEDOUT);
     const auto bytes = orv::ReadWholeFile(orv::PathCombine(unitPath, Descriptor), 1 << 20);
     if (!bytes)
         return tl::unexpected(bytes.error());
@@ -164,7 +167,7 @@ BackupSet::UserFolders BackupSet::UserFolders::Present()
     using orv::KnownFolder;
     const auto locate = [](KnownFolder folder) { // many people's Pictures are a link to a larger disk
         const QString path = orv::SetTrailingSlash(orv::GetKnownFolder(folder), orv::Slash::Remove);
-        return orv::GetRealPath(path).value_or(path); // as the catalog has it
+        return orv::StaysSilent(path) ? QString() : orv::GetRealPath(path).value_or(path); // as the catalog has it
     };
     const QString home = locate(KnownFolder::Home);
     const auto find = [&](KnownFolder folder) {

@@ -12,6 +12,7 @@
 #include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/CRunDrives.h"
 #include "Common/Utils/PathUtils.h"
@@ -63,6 +64,11 @@ bool IsNameRefused(int error)
 {
     return error == EEXIST || error == EINVAL || error == EILSEQ || error == ENAMETOOLONG || error == ENOTDIR
         || error == EISDIR;
+}
+
+QString DescribeLostDrive(const QString& folder)
+{
+    return Str(280009, "The drive with “%1” isn't there any more.").arg(orv::ToDisplayName(folder));
 }
 
 QString NameByNumber(int64_t assetID, const QString& path)
@@ -128,6 +134,9 @@ Result<BackupSize> CBackup::LookAtFiles(const std::stop_token& stop)
         return failure();
     if (m_info.rootFlags & BackupFlag::OnlyCatalog)
         return m_size;
+
+    if ((m_info.rootFlags & BackupFlag::FromFolder) && orv::StaysSilent(m_info.rootFolderPath))
+        return orv::Failure(DescribeLostDrive(m_info.rootFolderPath).toStdString());
 
     std::vector<CBackupInfo> units;
     std::vector<CBackupAsset> assets;
@@ -436,6 +445,8 @@ BackupReport CBackup::Run(const BackupProgress& progress)
     const QString base = m_info.backupPath;
     if (orv::IsBelowFolder(base, m_database.GetPath()))
         return fail(Str(280006, "A backup can't lie in the folder of the catalog."));
+    if (orv::StaysSilent(base))
+        return fail(DescribeLostDrive(base));
     std::stop_source stop;
     if (!Tell(BackupStep::Prepare, 0))
         return fail({});
@@ -464,7 +475,7 @@ BackupReport CBackup::Run(const BackupProgress& progress)
         // A drive that was just pulled out still seems to be there, but deletes nothing.
         if (isGone || copies.IsThere()) {
             m_report.lostDrive = true;
-            m_report.failure = Str(280009, "The drive with “%1” isn't there any more.").arg(orv::ToDisplayName(base));
+            m_report.failure = DescribeLostDrive(base);
             NoteLostBackup(m_info.backupPath);
         }
         if (m_database.Insist(Request::RemoveBackupUnit, m_info.unitID) != CatalogResult::Done)

@@ -4,6 +4,7 @@
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Backup/Engine/BackupSet.h"
@@ -268,7 +269,8 @@ void CProvedCopies::Discard()
 bool CProvedCopies::DiscardUnfinished(const QString& folder)
 {
     const QString journal = orv::PathCombine(folder, BackupSet::Journal);
-    if (!orv::FileExists(journal) || orv::FileExists(orv::PathCombine(folder, BackupSet::Descriptor)))
+    if (orv::StaysSilent(orv::GetParentPath(folder)) || !orv::FileExists(journal)
+        || orv::FileExists(orv::PathCombine(folder, BackupSet::Descriptor)))
         return false;
     const auto file = orv::OpenFile(journal, QIODevice::ReadOnly);
     if (!file || (flock((*file)->handle(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK))

@@ -25,10 +25,8 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <thread>
 
 using namespace Qt::StringLiterals;
-using namespace std::chrono_literals;
 using orv::Result;
 using orv::Str;
 
@@ -63,20 +61,6 @@ void CountAsRestored(const QString& path, FileTime unit)
     struct stat data = {};
     if (stat(bytes.c_str(), &data) == 0 && orv::ToFileTime(data.st_ctim) > unit)
         static_cast<void>(chmod(bytes.c_str(), data.st_mode & 07777));
-}
-
-// Whoever looks for a backup on a share whose server is gone may wait for ever.
-std::vector<QString> FindSilentDisks(const QString& selected)
-{
-    std::vector<QString> silent;
-    for (const orv::Volume& volume : orv::GetVolumes())
-        if (!orv::IsBelowFolder(selected, volume.mountPoint)) // that one has answered
-            silent.push_back(volume.mountPoint);
-    for (const auto end = std::chrono::steady_clock::now() + 5s;; std::this_thread::sleep_for(100ms)) {
-        std::erase_if(silent, [](const QString& disk) { return !orv::IsSilent(disk); });
-        if (silent.empty() || std::chrono::steady_clock::now() > end) // some only have to wake up
-            return silent;
-    }
 }
 
 bool GoesAstray(const QString& path)
@@ -131,18 +115,15 @@ CRestore::Unit CRestore::OpenUnit(const QString& path)
 }
 
 // Beside the chosen one, where it was, or on a disk that is mounted elsewhere now.
-CRestore::Unit CRestore::FindUnit(const CBackupInfo& recorded, const std::vector<QString>& silentDisks) const
+CRestore::Unit CRestore::FindUnit(const CBackupInfo& recorded) const
 {
     QStringList places{
         orv::PathCombine(orv::GetParentPath(m_selected.backupPath), orv::GetFileNamePart(recorded.backupPath)),
         recorded.backupPath};
     const QStringList parts = recorded.backupPath.split(u'/', Qt::SkipEmptyParts);
-    for (const orv::Volume& volume : orv::GetVolumes())
+    for (const orv::Volume& volume : orv::GetAnsweringVolumes())
         for (qsizetype count = 1; count < parts.size() && count <= 4; ++count)
             places << orv::PathCombine(volume.mountPoint, parts.last(count).join(u'/'));
-    places.removeIf([&](const QString& place) {
-        return std::ranges::any_of(silentDisks, [&](const QString& disk) { return orv::IsBelowFolder(place, disk); });
-    });
     for (const QString& place : places)
         if (const auto there = BackupSet::ReadUnit(place); there && BackupSet::IsSameUnit(*there, recorded))
             return OpenUnit(place);
@@ -245,7 +226,7 @@ QString CRestore::MoveToThisMachine(CStagedCatalog& staged)
     auto& folders = *connection.Get<CDBFolderInterface>();
     // A disk may be mounted within another one now, such as one of its own for /home or for the pictures.
     std::vector<QString> mounts;
-    for (const orv::Volume& volume : orv::GetVolumes())
+    for (const orv::Volume& volume : orv::GetAnsweringVolumes())
         if (CDBFolderRec covered; !disks.empty() || Succeeded(FindFolderOfPath(folders, volume.mountPoint, covered)))
             mounts.push_back(volume.mountPoint);
     if (disks.empty() && moved.empty() && mounts.empty())
@@ -364,13 +345,11 @@ QString CRestore::RestoreFiles(CStagedCatalog& staged)
     if (std::ranges::none_of(
             units, [this](const CBackupInfo& unit) { return BackupSet::IsSameUnit(unit, m_selected); }))
         return Str(6179, "This backup isn't in the list of the backed up");
-    const std::vector<QString> silentDisks = FindSilentDisks(m_selected.backupPath);
     std::map<int64_t, Unit> places;
     CDBIDVector unitIDs;
     for (const CBackupInfo& unit : units) {
         unitIDs.Add(unit.unitID);
-        places[unit.unitID]
-            = unit.unitID == m_selected.unitID ? OpenUnit(m_selected.backupPath) : FindUnit(unit, silentDisks);
+        places[unit.unitID] = unit.unitID == m_selected.unitID ? OpenUnit(m_selected.backupPath) : FindUnit(unit);
     }
     std::vector<CBackupAsset> assets;
     if (!Succeeded(connection.Get<CDBMaintenanceInterface>()->GetRestoreAssets(unitIDs, assets)))

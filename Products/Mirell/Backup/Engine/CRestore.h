@@ -63,7 +63,7 @@ private:
     void KeepTrashNotes(const CStagedCatalog& staged) const;
     [[nodiscard]] bool RestoreAsset(const CBackupAsset& asset, const Unit& unit); // false: the disk is full
     orv::Result<> RestorePicture(const CBackupAsset& asset, const Unit& unit);
-    [[nodiscard]] Unit FindUnit(const CBackupInfo& recorded, const std::vector<QString>& silentDisks) const;
+    [[nodiscard]] Unit FindUnit(const CBackupInfo& recorded) const;
     [[nodiscard]] static Unit OpenUnit(const QString& path);
     [[nodiscard]] static QString GetPlace(const Unit& unit, const QString& path); // as its list has it
     [[nodiscard]] static orv::Result<QByteArray> GetProvedSum(const Unit& unit, const QString& path);

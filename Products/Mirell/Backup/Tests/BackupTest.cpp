@@ -1,6 +1,5 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Platform/KnownFolders.h"
-#include "Common/Platform/Tests/SilentDisk.h"
 #include "Products/Mirell/Backup/Reminder.h"
 #include "Products/Mirell/Backup/Tests/BackupFixture.h"
 
@@ -306,7 +305,6 @@ TEST_F(BackupFixture, WhatAMissingOrStrangeBackupHeldIsListed)
     std::filesystem::remove(copy);
     std::filesystem::create_symlink("/etc/hostname", copy);
     std::filesystem::remove_all(Pictures(""));
-    const SilentDisk share; // might have the missing one, but never says so
     AgreeingHost host;
     const RestoreReport report = CRestore(Path("restored"), second.unit).Run(host);
     ASSERT_TRUE(report.isDone) << report.failure.toStdString();

@@ -7,6 +7,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Volumes.h"
+#include "Common/ThemeLib/Controls/AwaitDisk.h"
 #include "Common/ThemeLib/Controls/CHyperLink.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
@@ -21,6 +22,7 @@
 #include "Products/Mirell/Backup/Engine/BackupList.h"
 #include "Products/Mirell/Backup/Engine/BackupSet.h"
 #include "Products/Mirell/Chrome/Help.h"
+#include "Products/Mirell/Chrome/SmallWork.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -37,6 +39,14 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int LabelWidth = 130, LongestName = 40, HelpTopic = 4300;
+
+// Files that aren't where the catalog has them wouldn't be saved. Mostly the summary comes first.
+void FollowMoved(CDataManager& dataManager, const CBackupInfo& info, std::atomic<bool>& isDone,
+    const std::function<bool(double part)>& progress)
+{
+    if (!(info.rootFlags & BackupFlag::OnlyCatalog) && !isDone)
+        isDone = FollowMovedFiles(dataManager, progress).has_value();
+}
 
 } // namespace
 
@@ -79,7 +89,8 @@ CBackupWizard::CBackupWizard(QWidget* owner, CDataManager& dataManager)
     QToolButton* const help = IconButton(u"question-circle"_s, Str(162158, "Help"));
     connect(help, &QToolButton::clicked, this, [] { ShowHelp(HelpTopic); });
     AddSideButton(help);
-    m_looking.Run([this, port = m_port, &database = m_database](const std::stop_token&) {
+    m_looking.Start(u"Look for backups"_s, [this, port = m_port, &database = m_database](auto&) {
+        port.Post([this, last = GetBackupFolders(database.GetPath()).last()] { OfferFolder(last); });
         CBackup::RemoveUnfinished(database);
         auto newest = FindSeriesToUpdate(database);
         port.Post([this, newest = std::move(newest)]() mutable { ShowSeries(std::move(newest)); });
@@ -89,6 +100,7 @@ CBackupWizard::CBackupWizard(QWidget* owner, CDataManager& dataManager)
 CBackupWizard::~CBackupWizard()
 {
     m_port.Close();
+    LeaveSmallWork(m_looking);
 }
 
 // --- A new one, or one more of a series
@@ -157,6 +169,8 @@ bool CBackupWizard::CheckUpdated()
         MirellMessageBox(this, Str(11468, "This backup was written to a disc, so it can't"));
         return false;
     }
+    if (!AwaitDisk(this, windowTitle(), info->backupPath))
+        return false;
     return IsFolder(info->backupPath) // else its disk may not be connected, and another one would get the new one
         || MirellMessageBox(this, Str(11466, "The folder of this backup can't be found."), MessageButtons::OkCancel,
                MessageIcon::Question, {.action = Str(280024, "Continue"), .defaultAnswer = MessageAnswer::Cancel})
@@ -221,7 +235,12 @@ bool CBackupWizard::CheckContents()
         MirellMessageBox(this, Str(11496, "Choose at least one type of file."));
         return false;
     }
-    if (m_source->currentData().toInt() == BackupFlag::FromFolder && !IsFolder(m_sourceFolder->text().trimmed())) {
+    if (m_source->currentData().toInt() != BackupFlag::FromFolder)
+        return true;
+    const QString folder = m_sourceFolder->text().trimmed();
+    if (!AwaitDisk(this, windowTitle(), folder))
+        return false;
+    if (!IsFolder(folder)) {
         MirellMessageBox(this, Str(11497, "This folder doesn't exist. Choose another folder."));
         m_sourceFolder->setFocus();
         return false;
@@ -237,12 +256,11 @@ void CBackupWizard::AddFolderPage()
         {.isWanted = [this] { return !GetUpdated(); },
             .onShown = [this] { ProposeName(); },
             .onNext = [this] { return CheckFolder(); }}));
+    m_folderPage = page;
     page->Body()->addWidget(Note(Str(280032, "On another disk, a backup also survives the loss of this one.")));
     auto* const form = new CFormPage(LabelWidth);
     m_folder = new QComboBox;
-    for (const QString& folder : GetBackupFolders(m_database.GetPath()))
-        m_folder->insertItem(0, ToDisplayName(folder), folder); // the last choice comes first
-    m_folder->setCurrentIndex(0);
+    OfferFolder(GetDefaultBackupFolder(m_database.GetPath()));
     auto* const browse = PushButton(Str(280029, "Browse…"));
     form->AddRow(Str(280030, "Folder"), WithButton(m_folder, browse));
     m_name = new QLineEdit;
@@ -251,6 +269,15 @@ void CBackupWizard::AddFolderPage()
     page->Body()->addWidget(form);
     page->Body()->addStretch();
     connect(browse, &QPushButton::clicked, this, &CBackupWizard::BrowseForTarget);
+}
+
+void CBackupWizard::OfferFolder(const QString& folder)
+{
+    if (m_folder->findData(folder) >= 0)
+        return;
+    m_folder->insertItem(0, ToDisplayName(folder), folder); // the last choice comes first
+    if (GetActivePage() != m_folderPage)                    // not while somebody looks at it
+        m_folder->setCurrentIndex(0);
 }
 
 void CBackupWizard::BrowseForTarget()
@@ -267,8 +294,7 @@ void CBackupWizard::BrowseForTarget()
         MirellMessageBox(this, Str(11424, "Files can't be saved in this folder. Choose"));
         return;
     }
-    if (m_folder->findData(chosen) < 0)
-        m_folder->insertItem(0, ToDisplayName(chosen), chosen);
+    OfferFolder(chosen);
     m_folder->setCurrentIndex(m_folder->findData(chosen));
 }
 
@@ -332,13 +358,6 @@ CBackupInfo CBackupWizard::MakeInfo() const
     return info;
 }
 
-// Files that aren't where the catalog has them wouldn't be saved. Mostly the summary comes first.
-void CBackupWizard::FollowMoved(const CBackupInfo& info, const std::function<bool(double part)>& progress)
-{
-    if (!(info.rootFlags & BackupFlag::OnlyCatalog) && !m_knowsMoved)
-        m_knowsMoved = FollowMovedFiles(m_dataManager, progress).has_value();
-}
-
 // --- The summary, with the size
 
 void CBackupWizard::AddSummaryPage()
@@ -370,27 +389,30 @@ void CBackupWizard::ShowSummary()
     m_where->setText(ToDisplayName(info.backupPath));
     m_size->setText(Str(280037, "Looking at the files…"));
     const int64_t updates = GetUpdated() ? GetUpdated()->unitID : 0;
-    m_looking.Run([this, port = m_port, &database = m_database, info, updates](const std::stop_token& stop) {
-        FollowMoved(info, [&](double) { return !stop.stop_requested(); });
-        CBackup backup(database, info, updates);
-        const auto size = backup.LookAtFiles(stop);
-        QString folder = info.backupPath; // or the one that it will be made in
-        while (!FileExists(folder) && !folder.isEmpty())
-            folder = GetParentPath(folder);
-        const auto space = GetDiskSpace(folder);
-        if (stop.stop_requested())
-            return;
-        port.Post([this, size, space] {
-            if (!size)
-                return m_size->setText(QString::fromStdString(size.error().message));
-            QString text = size->fileCount > 0
-                ? Str(280038, "%1, %2 files").arg(FormatByteSize(size->Total()), FormatNumberForLocale(size->fileCount))
-                : FormatByteSize(size->Total());
-            if (space)
-                text += u'\n' + Str(280039, "%1 are free.").arg(FormatByteSize(space->free));
-            m_size->setText(text);
+    m_looking.QuitAll(false);
+    m_looking.Start(u"Look at the files"_s,
+        [this, port = m_port, &data = m_dataManager, knowsMoved = m_knowsMoved, info, updates](auto& quit) {
+            FollowMoved(data, info, *knowsMoved, [&](double) { return !quit.IsQuitRequested(); });
+            CBackup backup(*data.GetDatabase(), info, updates);
+            const auto size = backup.LookAtFiles(quit.GetStopToken());
+            QString folder = info.backupPath; // or the one that it will be made in
+            while (!FileExists(folder) && !folder.isEmpty())
+                folder = GetParentPath(folder);
+            const auto space = GetDiskSpace(folder);
+            if (quit.IsQuitRequested())
+                return;
+            port.Post([this, size, space] {
+                if (!size)
+                    return m_size->setText(QString::fromStdString(size.error().message));
+                QString text = size->fileCount > 0
+                    ? Str(280038, "%1, %2 files")
+                          .arg(FormatByteSize(size->Total()), FormatNumberForLocale(size->fileCount))
+                    : FormatByteSize(size->Total());
+                if (space)
+                    text += u'\n' + Str(280039, "%1 are free.").arg(FormatByteSize(space->free));
+                m_size->setText(text);
+            });
         });
-    });
 }
 
 // --- The run
@@ -407,7 +429,8 @@ void CBackupWizard::AddWorkPage()
             info = MakeInfo();
             updates = GetUpdated() ? GetUpdated()->unitID : 0;
         });
-        FollowMoved(info, [&host](double) { return host.OnProgress(static_cast<int>(BackupStep::Prepare), 0); });
+        FollowMoved(m_dataManager, info, *m_knowsMoved,
+            [&host](double) { return host.OnProgress(static_cast<int>(BackupStep::Prepare), 0); });
         CBackup backup(m_database, info, updates);
         m_report = backup.Run(
             [&host](BackupStep step, double part) { return host.OnProgress(static_cast<int>(step), part); });

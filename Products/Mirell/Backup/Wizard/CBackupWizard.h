@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Common/ThemeLib/CMirellWizard.h"
-#include "Common/Threads/CancellableTaskRunner.h"
+#include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/Backup/Engine/CBackup.h"
 
@@ -35,6 +35,7 @@ private:
     [[nodiscard]] bool CheckUpdated();
     [[nodiscard]] bool CheckContents();
     [[nodiscard]] bool CheckFolder();
+    void OfferFolder(const QString& folder);
     void BrowseForTarget();
     [[nodiscard]] bool IsNameTaken(const QString& name) const; // by another series
     void ProposeName();
@@ -43,16 +44,16 @@ private:
 
     [[nodiscard]] const CBackupInfo* GetUpdated() const; // null: a new series begins
     [[nodiscard]] CBackupInfo MakeInfo() const;
-    void FollowMoved(const CBackupInfo& info, const std::function<bool(double part)>& progress); // on a worker
 
     CDataManager& m_dataManager;
     CDatabaseAccess& m_database;
-    std::atomic<bool> m_knowsMoved = false; // the catalog, where files are that others have moved
-    std::vector<CBackupInfo> m_series;      // the newest backup of each
+    // The catalog, where files are that others have moved.
+    const std::shared_ptr<std::atomic<bool>> m_knowsMoved = std::make_shared<std::atomic<bool>>(false);
+    std::vector<CBackupInfo> m_series; // the newest backup of each
     BackupReport m_report;
 
     QRadioButton *m_isNew = nullptr, *m_isUpdate = nullptr;
-    CMirellPropertyPage* m_choice = nullptr;
+    CMirellPropertyPage *m_choice = nullptr, *m_folderPage = nullptr;
     QComboBox* m_updated = nullptr;
     QLabel* m_updatedDetails = nullptr;
 
@@ -70,7 +71,7 @@ private:
     QWidget* m_open = nullptr;
 
     orv::UiPort m_port{this};
-    orv::CancellableTaskRunner m_looking; // last
+    orv::CThreadStore m_looking; // small work, which outlives the window
 };
 
 // What it holds, and from where: "Pictures and documents", "All folders on this computer".

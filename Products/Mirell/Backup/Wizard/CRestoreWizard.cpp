@@ -3,6 +3,7 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/ThemeLib/Controls/AwaitDisk.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -15,6 +16,7 @@
 #include "Products/Mirell/Backup/Wizard/CBackupWizard.h"
 #include "Products/Mirell/Backup/Wizard/CMapImportedDrivesDlg.h"
 #include "Products/Mirell/Chrome/Help.h"
+#include "Products/Mirell/Chrome/SmallWork.h"
 
 #include <QHeaderView>
 #include <QLabel>
@@ -63,9 +65,9 @@ CRestoreWizard::CRestoreWizard(QWidget* owner, CDatabaseAccess* database, const 
     QToolButton* const help = IconButton(u"question-circle"_s, Str(162158, "Help"));
     connect(help, &QToolButton::clicked, this, [] { ShowHelp(HelpTopic); });
     AddSideButton(help);
-    m_looking.Run([this, port = m_port, database, catalogPath](const std::stop_token& stop) {
+    m_looking.Start(u"Look for backups"_s, [this, port = m_port, database, catalogPath](auto& quit) {
         auto backups = FindBackups(database, catalogPath);
-        if (!stop.stop_requested()) // else the person has chosen a folder meanwhile
+        if (!quit.IsQuitRequested()) // else the person has chosen a folder meanwhile
             port.Post([this, backups = std::move(backups)]() mutable { ShowBackups(std::move(backups)); });
     });
 }
@@ -73,6 +75,7 @@ CRestoreWizard::CRestoreWizard(QWidget* owner, CDatabaseAccess* database, const 
 CRestoreWizard::~CRestoreWizard()
 {
     m_port.Close();
+    LeaveSmallWork(m_looking);
 }
 
 // --- Which
@@ -129,9 +132,10 @@ void CRestoreWizard::Browse()
         = BrowseForFolderDialog(this, GetKnownFolder(KnownFolder::Home), Str(6237, "Choose the backup folder"));
     if (folder.isEmpty())
         return;
-    m_looking.Run([this, port = m_port, folder](const std::stop_token& stop) {
+    m_looking.QuitAll(false);
+    m_looking.Start(u"Look for backups"_s, [this, port = m_port, folder](auto& quit) {
         auto backups = FindBackupsIn(folder);
-        if (stop.stop_requested())
+        if (quit.IsQuitRequested())
             return;
         port.Post([this, backups = std::move(backups)]() mutable {
             if (backups.empty())
@@ -151,6 +155,8 @@ const CBackupInfo* CRestoreWizard::GetChosen() const
 
 bool CRestoreWizard::CheckChosen()
 {
+    if (!AwaitDisk(this, windowTitle(), GetChosen()->backupPath))
+        return false;
     if (const QString why = CRestore::CheckUnit(*GetChosen()); !why.isEmpty()) {
         MirellMessageBox(this, why);
         return false;

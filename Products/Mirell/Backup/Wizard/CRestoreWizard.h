@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Common/ThemeLib/CMirellWizard.h"
-#include "Common/Threads/CancellableTaskRunner.h"
+#include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/Backup/Engine/CRestore.h"
 
@@ -42,5 +42,5 @@ private:
     QPlainTextEdit* m_files = nullptr;
 
     orv::UiPort m_port{this};
-    orv::CancellableTaskRunner m_looking; // last
+    orv::CThreadStore m_looking; // small work, which outlives the window
 };
