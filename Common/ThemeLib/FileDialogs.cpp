@@ -3,11 +3,15 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/SilentDisks.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/ThemeLib/Controls/AwaitDisk.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Threads/LeftThreads.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QApplication>
 #include <QDir>
 #include <QFileDialog>
 #include <QHash>
@@ -17,6 +21,8 @@
 #include <QSplitter>
 #include <QTreeView>
 #include <QUrl>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -75,13 +81,25 @@ QStringList Run(QFileDialog& dialog, const FileChoice& choice)
 
 QStringList BrowseForOldFiles(QWidget* owner, const FileChoice& choice, QFileDialog::FileMode mode)
 {
-    QFileDialog dialog(owner, choice.title, QDir::homePath());
-    dialog.setFileMode(mode);
-    Prepare(dialog, choice);
-    return Run(dialog, choice);
+    const FileDialogPtr<QFileDialog> dialog(new QFileDialog(owner, choice.title, QDir::homePath()));
+    dialog->setFileMode(mode);
+    Prepare(*dialog, choice);
+    return Run(*dialog, choice);
 }
 
 } // namespace
+
+void LeaveFileDialog::operator()(QFileDialog* dialog) const
+{
+    const auto isSilent = [](const Volume& volume) { return IsSilent(volume.mountPoint); };
+    if (std::ranges::none_of(GetVolumes(), isSilent))
+        return delete dialog;
+    if (QWidget* const proposals
+        = QApplication::activePopupWidget()) // for what was typed; they are a window of their own
+        proposals->hide();
+    dialog->setParent(nullptr); // whoever owns it would delete it
+    LeaveThread();
+}
 
 QString BrowseForFile(QWidget* owner, const FileChoice& choice)
 {
@@ -95,7 +113,8 @@ QStringList BrowseForFiles(QWidget* owner, const FileChoice& choice)
 
 QString BrowseForNewFile(QWidget* owner, const FileChoice& choice)
 {
-    QFileDialog dialog(owner, choice.title, QDir::homePath());
+    const FileDialogPtr<QFileDialog> owned(new QFileDialog(owner, choice.title, QDir::homePath()));
+    QFileDialog& dialog = *owned;
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setFileMode(QFileDialog::AnyFile);
     // The desktop's own dialog asks before a file is replaced, but only about the name as it was typed.
@@ -118,12 +137,12 @@ QString BrowseForNewFile(QWidget* owner, const FileChoice& choice)
 
 QString BrowseForFolderDialog(QWidget* owner, const QString& path, const QString& title)
 {
-    QFileDialog dialog(owner, title, QDir::homePath());
-    dialog.setFileMode(QFileDialog::Directory);
-    dialog.setOption(QFileDialog::ShowDirsOnly);
+    const FileDialogPtr<QFileDialog> dialog(new QFileDialog(owner, title, QDir::homePath()));
+    dialog->setFileMode(QFileDialog::Directory);
+    dialog->setOption(QFileDialog::ShowDirsOnly);
     const FileChoice choice{.title = title, .path = path};
-    Prepare(dialog, choice);
-    return Run(dialog, choice).value(0);
+    Prepare(*dialog, choice);
+    return Run(*dialog, choice).value(0);
 }
 
 void ArrangeFileDialog(QFileDialog& dialog, QSize size)

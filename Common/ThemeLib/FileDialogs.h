@@ -9,6 +9,8 @@
 #include <QSize>
 #include <QString>
 
+#include <memory>
+
 class QFileDialog;
 class QWidget;
 
@@ -30,6 +32,14 @@ struct FileChoice {
 [[nodiscard]] QStringList BrowseForFiles(QWidget* owner, const FileChoice& choice);
 [[nodiscard]] QString BrowseForNewFile(QWidget* owner, const FileChoice& choice);
 [[nodiscard]] QString BrowseForFolderDialog(QWidget* owner, const QString& path, const QString& title);
+
+// A dialog ends its own thread, which a share whose server is gone may hold for ever: it's enough that the folder of
+// its mount point was seen. While there is such a share, dialogs are only hidden.
+struct LeaveFileDialog {
+    void operator()(QFileDialog* dialog) const;
+};
+template<typename Dialog>
+using FileDialogPtr = std::unique_ptr<Dialog, LeaveFileDialog>;
 
 // Kinds by their names; places and columns, for desktops without a dialog of their own. A smaller screen has it
 // smaller.

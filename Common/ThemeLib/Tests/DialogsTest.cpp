@@ -496,6 +496,11 @@ TEST(FileDialogs, OpenElsewhereWhenNobodyWaitsForTheDisk)
     person.start(10);
     EXPECT_EQ(orv::BrowseForFile(nullptr, {.title = u"Logo"_s, .path = disk.Path() + u"/a.jpg"_s}), QString());
     EXPECT_EQ(shown, QDir::home());
+
+    // Who looks at the folder that has the disk isn't held at the end.
+    const QFileInfo place(disk.Path());
+    EXPECT_EQ(orv::BrowseForFile(nullptr, {.title = u"Logo"_s, .path = place.path()}), QString());
+    EXPECT_EQ(shown, place.dir());
 }
 
 } // namespace

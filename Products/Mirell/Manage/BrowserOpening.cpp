@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
+#include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
@@ -233,11 +234,11 @@ void CBrowser::BrowseAndSelect(const DirEntryRefCountPtr& entry, const CDirRefTa
 
 void CBrowser::OpenFiles()
 {
-    COpenPicturesDlg dialog(this, *GetOptions(), GetDefaultFolder());
-    if (dialog.exec() != QDialog::Accepted)
+    const orv::FileDialogPtr<COpenPicturesDlg> dialog(new COpenPicturesDlg(this, *GetOptions(), GetDefaultFolder()));
+    if (dialog->exec() != QDialog::Accepted)
         return;
     CDirRefTable pictures;
-    for (const QString& file : dialog.GetPaths())
+    for (const QString& file : dialog->GetPaths())
         if (const DirEntryRefCountPtr entry = GetDataManager()->GetEntryForPath(file); entry && entry->IsImage())
             pictures.Add(entry);
     if (!pictures.IsEmpty()) {
