@@ -272,7 +272,7 @@ bool CProvedCopies::DiscardUnfinished(const QString& folder)
     if (orv::StaysSilent(orv::GetParentPath(folder)) || !orv::FileExists(journal)
         || orv::FileExists(orv::PathCombine(folder, BackupSet::Descriptor)))
         return false;
-    const auto file = orv::OpenFile(journal, QIODevice::ReadOnly);
+    auto file = orv::OpenFile(journal, QIODevice::ReadOnly);
     if (!file || (flock((*file)->handle(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK))
         return false; // another program is just making it
     const auto noted = orv::ReadWholeFile(journal, 1 << 30);
@@ -291,6 +291,7 @@ bool CProvedCopies::DiscardUnfinished(const QString& folder)
     }
     folders.insert(folder);
     static_cast<void>(orv::DeleteFile(journal));
+    file->reset(); // on a share, a deleted file stays in its folder under another name while it is open
     for (const QString& each : folders) {
         RemoveTemporaryFiles(each);
         static_cast<void>(orv::DeleteEmptyFolder(each)); // stays when somebody has put something there
