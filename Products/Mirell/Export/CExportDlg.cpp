@@ -1,5 +1,6 @@
 #include "Products/Mirell/Export/CExportDlg.h"
 
+#include "Common/ThemeLib/Controls/AwaitDisk.h"
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -207,6 +208,9 @@ void CExportDlg::accept()
         MirellMessageBox(this, Str(22520, "Select at least one preset."));
         return;
     }
+    for (const CExportSettings& wanted : m_chosen)
+        if (!wanted.isBesidePicture && !AwaitDisk(this, windowTitle(), wanted.folder))
+            return;
     ExportPresets::RememberTicked(list);
     CMirellDialog::accept();
 }

@@ -3,6 +3,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Controls/AwaitDisk.h"
 #include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -70,6 +71,8 @@ CWatchFolderDlg::CWatchFolderDlg(
 void CWatchFolderDlg::accept()
 {
     const QString folder = FromTypedPath(m_list->currentText().trimmed());
+    if (!AwaitDisk(this, windowTitle(), folder))
+        return;
     if (!IsFolder(folder)) {
         MirellMessageBox(this, Str(646, "The folder doesn't exist. Choose another folder."));
         m_list->setFocus();

@@ -6,6 +6,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/CMirellEdit.h"
+#include "Common/ThemeLib/Controls/AwaitDisk.h"
 #include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -169,6 +170,8 @@ bool CheckBatchTarget(QWidget* owner, const BatchTarget& target)
         return true;
     if (target.folder.isEmpty())
         return refuse(Str(4062, "Choose a folder for the new files."));
+    if (!AwaitDisk(owner, owner->window()->windowTitle(), target.folder))
+        return false;
     if (!FileExists(target.folder)) {
         if (MirellMessageBox(owner,
                 Str(4105, "The folder “%1” doesn't exist. Create it?").arg(ToDisplayName(target.folder)),

@@ -1,11 +1,17 @@
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/Tests/SilentDisk.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Batch/Convert/CBatchFileConvertParams.h"
+#include "Products/Mirell/Batch/Dialogs/CBatchFolderForm.h"
 #include "Products/Mirell/Batch/Pipeline/RunBatch.h"
 #include "Products/Mirell/Batch/Resize/CBatchResizeParams.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QTimer>
 
 using namespace orv;
 using Resize = CBatchResizeParams;
@@ -112,6 +118,24 @@ TEST_F(BatchToolTest, APictureIsResizedInPlace)
     Image image(Entry("a.jpg")->GetPath());
     EXPECT_EQ(QSize(image.GetWidth(), image.GetHeight()), QSize(600, 12));
     EXPECT_EQ(image.GetExifMetadata().GetInteger(282), 72);
+}
+
+TEST(BatchFolder, ItsDiskMayBeGone)
+{
+    const SilentDisk disk;
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "this user may not mount";
+    QTimer person;
+    person.callOnTimeout([] {
+        if (auto* const waiting = qobject_cast<QDialog*>(QApplication::activeModalWidget()))
+            waiting->reject();
+    });
+    person.start(10);
+    QWidget owner;
+    BatchTarget target;
+    target.place = BatchTarget::Folder;
+    target.folder = disk.Path() + u"/web"_s;
+    EXPECT_FALSE(CheckBatchTarget(&owner, target));
 }
 
 // Presets of older versions may ask for it, whatever is chosen.

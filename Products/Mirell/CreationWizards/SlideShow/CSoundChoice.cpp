@@ -5,6 +5,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/AwaitDisk.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Theme.h"
@@ -60,11 +61,12 @@ QStringList ChooseSounds(QWidget* owner)
 {
     const RegKey key(RegRoot::User, QString::fromUtf16(ApplicationKeyPath));
     const QString stored = u"GaldenoRecentAudioFolder"_s;
+    const QString title = Str(266521, "Choose sounds");
     QString folder = key.GetString(stored, {});
-    if (folder.isEmpty() || !FileExists(folder))
+    if (folder.isEmpty() || !AwaitDisk(owner, title, folder) || !FileExists(folder))
         folder = GetKnownFolder(KnownFolder::Music);
     QStringList files = BrowseForFiles(owner,
-        {.title = Str(266521, "Choose sounds"),
+        {.title = title,
             .kinds = Str(77, "Audio files") + u" (*.wav *.wma *.mp3 *.ogg *.oga *.opus *.flac *.m4a *.aac)"_s,
             .path = folder});
     if (!files.isEmpty())

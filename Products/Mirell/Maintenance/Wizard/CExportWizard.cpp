@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/EntryAssets.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/ThemeLib/Controls/AwaitDisk.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -134,6 +135,8 @@ bool CExportWizard::CheckTarget()
         MirellMessageBox(this, Str(11497, "This folder doesn't exist. Choose another folder."));
         return false;
     }
+    if (!AwaitDisk(this, windowTitle(), m_chosen.folder))
+        return false;
     if (const QString why = CheckExportTarget(m_chosen, m_database.GetPath()); !why.isEmpty()) {
         MirellMessageBox(this, why);
         return false;

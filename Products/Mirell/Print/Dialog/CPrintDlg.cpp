@@ -5,6 +5,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Controls/AwaitDisk.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
@@ -435,7 +436,7 @@ bool CPrintDlg::WriteFiles()
         if (!path->isEmpty() && !path->startsWith(u'/'))
             *path = PathCombine(GetUsualFolder(), *path);
     }
-    if (!MatchExtension())
+    if (!MatchExtension() || !AwaitDisk(this, windowTitle(), GetParentPath(m_session.setup.sheet.outputFile)))
         return false;
     SaveSettings();
     QStringList written;
