@@ -69,12 +69,11 @@ Result<CDIBPtr> MakeOutputPage(Image& image, const OutputPageOrder& order)
     DecodeParams params;
     params.keepAlpha = params.deepOutput = true;
     params.progress = order.progress;
-    if (order.box.width() > 0 || order.box.height() > 0) {
+    params.width = order.box.width();
+    params.height = order.box.height();
+    if ((order.box.width() > 0 || order.box.height() > 0) && image.GetPageInfoFlags() & PageIsScalable) {
         const QSize size = FitIntoBox(full, order.box);
-        params.width = size.width();
-        params.height = size.height();
-        if (image.GetPageInfoFlags() & PageIsScalable)
-            params.targetArea = int(std::min<qint64>(qint64(size.width()) * size.height(), 1 << 30));
+        params.targetArea = int(std::min<qint64>(qint64(size.width()) * size.height(), 1 << 30));
     }
     if (!image.Decode(params))
         return Failure(image.GetErrorText().toStdString(), image.GetLastError());

@@ -38,6 +38,7 @@ TEST(OutputPage, IsOnWhiteAndFitsWithoutBeingEnlarged)
     EXPECT_EQ(output.pixel(10, 10), qRgb(200, 0, 0));
     EXPECT_EQ(output.pixel(70, 10), qRgb(255, 255, 255));
     EXPECT_EQ(Output(path, {.box = {0, 10}}).size(), QSize(20, 10));
+    EXPECT_EQ(Output(path, {.box = {33, 33}}).size(), QSize(33, 17)); // as wide as people asked for
 }
 
 TEST(OutputPage, HasTheColoursOfTheProfileThatIsNamed)
