@@ -39,7 +39,11 @@ public:
             return PlugInCancelled;
         if (m_params.options.isEmpty())
             m_params.options = LoadEncoderOptions(m_params.optionsKey, m_params.optionsPrefix, m_params.targetFormat);
-        if (const int result = Work([this](const auto& report) { return WritePages(report); }))
+        const auto write = [this](const ISaveDialogs::Report& report) {
+            const auto pages = [&] { return WritePages(report); };
+            return m_params.aroundWriting ? m_params.aroundWriting(pages) : pages();
+        };
+        if (const int result = Work(write))
             return Fail(result, Str(123416, "“%1” wasn't saved.").arg(Name(m_params.targetPath)));
         if (m_isRaw && !m_params.optionsKey.isEmpty() && m_params.targetFormat != FormatId("DNG"))
             RegKey(RegRoot::User, m_params.optionsKey).SetDWORD(s_formatForRaw, m_params.targetFormat);
@@ -86,7 +90,7 @@ private:
         return error;
     }
 
-    int OpenSource()
+    int OpenPage()
     {
         if (m_params.sourceImage && m_params.sourceImage->HasSource())
             m_source = m_params.sourceImage->OpenAgain();
@@ -99,9 +103,13 @@ private:
                 return m_source->CanOpen() ? int(PlugInNoPage) : m_source->GetLastError();
             m_source.reset(); // the file is gone, but what is on the screen can be saved
         }
-        if (!m_source && !HasOwnPixels())
-            return PlugInWrongArgument;
+        return !m_source && !HasOwnPixels() ? int(PlugInWrongArgument) : int(PlugInOk);
+    }
 
+    int OpenSource()
+    {
+        if (const int result = OpenPage())
+            return result;
         m_isRaw = m_source && m_source->IsRAW();
         m_params.offersDng = m_isRaw && m_source->GetFormatID() != FormatId("DNG") && !HasOwnPixels()
             && !(m_source->GetPageInfoFlags() & ORV_P_PREVIEW_ONLY) && m_params.crop.isEmpty()
@@ -203,6 +211,10 @@ private:
 
     int WritePages(const ISaveDialogs::Report& report)
     {
+        // What was said about the picture since it was opened comes along, whatever its name is now.
+        if (m_params.aroundWriting && m_source && !m_params.sourceImage)
+            if (const int result = OpenPage())
+                return result;
         m_isReadOnly = IsReadOnly(m_params.targetPath);
         m_isProtected = m_params.protectSource && IsSameFile(m_params.sourcePath, m_params.targetPath);
         return m_isReadOnly || m_isProtected ? int(PlugInCantWrite) : WriteSavedPages(m_params, m_source.get(), report);

@@ -73,6 +73,9 @@ struct SaveAsParams {
     IOriginalsController* originals = nullptr; // keeps what the target was: the source's original, another's record
     bool keepOriginal = true;                  // when the target is the source itself
     PlugInProgress progress;                   // called on the thread that works
+    // Around the writing, on the thread that works. Before it calls `write`, it may give both paths anew: others may
+    // have renamed the picture while something was asked.
+    std::function<int(const std::function<int()>& write)> aroundWriting;
 
     int error = 0; // afterwards: why nothing was saved, a PlugInError; PlugInCancelled when the person said no
 };

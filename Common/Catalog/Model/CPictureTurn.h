@@ -1,7 +1,8 @@
 // CPictureTurn: as long as it lives, no other thread changes what a picture says, or brings it elsewhere.
 //
 // What is written into a file that is just being copied to another disk would go with the old one, and a name may
-// belong to another picture a moment later. Never on the window's thread: a question may be open meanwhile.
+// belong to another picture a moment later. Never on the window's thread: a question may be open meanwhile. Nor two on
+// one thread: the second may wait for the first.
 #pragma once
 
 #include "Common/Catalog/Folders/DirEntryRefCountPtr.h"

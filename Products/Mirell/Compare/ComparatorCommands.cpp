@@ -294,11 +294,11 @@ void CImageComparator::SaveActivePictureAs()
     CKeptVersions originals(GetDataManager()->GetOriginalsController());
     params.originals = &originals;
     params.initialFolder = m_saveFolder;
-    if (!SavePicture(*this, params))
+    const DirEntryRefCountPtr saved = SavePicture(*this, params, source);
+    if (!saved)
         return;
     m_saveFolder = orv::GetParentPath(params.targetPath);
-    if (const DirEntryRefCountPtr saved = GetDataManager()->GetEntryForPath(params.targetPath))
-        AnnounceSavedPicture(*this, source, saved, params.keepCatalogData);
+    AnnounceSavedPicture(*this, source, saved, params.keepCatalogData);
 }
 
 void CImageComparator::StoreToneCurve()

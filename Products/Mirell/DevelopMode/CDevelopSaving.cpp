@@ -239,9 +239,7 @@ void CDevelopSaving::SaveAs()
     params.sourcePath = file->GetPath();
     params.protectSource = true;
     params.originals = &m_host.GetDataManager()->GetOriginalsController();
-    if (!SavePicture(m_host, params))
-        return;
-    if (const DirEntryRefCountPtr saved = m_host.GetDataManager()->GetEntryForPath(params.targetPath))
+    if (const DirEntryRefCountPtr saved = SavePicture(m_host, params, file))
         AnnounceSavedPicture(m_host, file, saved, params.keepCatalogData);
 }
 

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/CPendingWrites.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/KnownFolders.h"
@@ -51,16 +52,21 @@ bool WaitFor(QWidget& owner, const std::function<void()>& look)
     return outcome == ORV_ProgressMarqueeResult::Succeeded;
 }
 
-// What was typed for the picture comes along, and isn't taken for somebody else's change.
-bool WaitForTexts(QWidget& owner, const DirEntryRefCountPtr& file)
+// What was typed for the picture comes along, and isn't taken for somebody else's change. Nor is what is just being
+// done to it in a list: afterwards it may have another name.
+bool WaitForOthers(QWidget& owner, const DirEntryRefCountPtr& file)
 {
     const auto wait = [&file](MP_Callbacks& progress) {
         for (; CPendingWrites::Get().Has(file) && !progress.IsCancelled(); std::this_thread::sleep_for(10ms)) { }
+        if (!progress.IsCancelled())
+            const CPictureTurn turn(file);
         return true;
     };
-    return !CPendingWrites::Get().Has(file)
-        || CMirellMarqueeProgressDialog::Run(&owner,
-               {.title = Str(661, "Edit"), .text = Str(59123, "Writing metadata."), .work = wait, .letsType = true})
+    return CMirellMarqueeProgressDialog::Run(&owner,
+               {.title = Str(661, "Edit"),
+                   .text = Str(129011, "Waiting for the disk…"),
+                   .work = wait,
+                   .letsType = true})
         == ORV_ProgressMarqueeResult::Succeeded;
 }
 
@@ -70,10 +76,19 @@ std::optional<FileInfo> LookAt(const QString& path)
     return found ? std::optional(*found) : std::nullopt;
 }
 
-std::shared_ptr<const CKnownFile> Remember(const QString& path)
+// Before others change the file again.
+void DescribeSaved(EditSource& source, const SaveAsParams& params)
 {
-    const auto found = LookAt(path);
-    return found ? std::make_shared<const CKnownFile>(*found) : nullptr;
+    const std::optional<FileInfo> file = LookAt(params.targetPath);
+    source.file = file ? std::make_shared<const CKnownFile>(*file) : nullptr;
+    source.drives = NoteDrives(params.targetPath);
+    source.format = params.targetFormat;
+    source.isAnimation = false;
+    source.pixelsPerMetre = GetPixelsPerMetre(*params.document); // undo may take it back
+    source.saveOptions = params.options;
+    source.turnsWhite = params.turnsWhite;
+    if (source.page > 0 && Image(params.targetPath).GetPageCount() <= source.page)
+        source.page = 0;
 }
 
 void TellNotSaved(QWidget& owner, const DirEntryRefCountPtr& file, int plugInError)
@@ -172,12 +187,13 @@ bool CEditSaving::Save(Kind kind)
         return false;
     const QScopedValueRollback saving(m_isSaving, true);
     const auto staying = Listing().Stay();
-    if (!WaitForTexts(Frame(), m_edit.GetFile()))
+    const DirEntryRefCountPtr file = m_edit.GetFile();
+    if (!WaitForOthers(Frame(), file))
         return false;
-    const QString path = m_edit.GetFile()->GetPath();
+    const QString path = file->GetPath();
     if (kind == Kind::Save && NeedsLayeredFormat() == m_edit.Source().IsLayered()) {
         const std::optional<Kind> agreed = ConfirmReplacing(path);
-        if (!agreed || (agreed == Kind::Save && !KeepStrangersVersion(path)))
+        if (!agreed)
             return false;
         kind = *agreed;
     }
@@ -193,10 +209,20 @@ bool CEditSaving::Save(Kind kind)
     if (params.mode == SaveAsMode::Ask)
         params.targetPath = proposed;
     const uint64_t pictureId = m_edit.Session().History().GetPictureId();
-    if (!SavePicture(m_host, params))
-        return false;
-    AfterSaving(kind, params, pictureId);
-    return true;
+    EditSource after = m_edit.Source();
+    params.aroundWriting = [&, mayReplace = kind == Kind::Save && CanWriteItsFormat()](const auto& write) {
+        if (mayReplace && params.targetPath == params.sourcePath)
+            if (const Result<> kept = KeepStrangersVersion(params.targetPath); !kept)
+                return int(ToPlugInError(kept.error()));
+        const int error = write();
+        if (error == PlugInOk)
+            DescribeSaved(after, params);
+        return error;
+    };
+    const DirEntryRefCountPtr saved = SavePicture(m_host, params, file);
+    if (saved)
+        AfterSaving(kind, params, after, saved, pictureId);
+    return bool(saved);
 }
 
 std::optional<CEditSaving::Kind> CEditSaving::ConfirmReplacing(const QString& path)
@@ -240,28 +266,19 @@ std::optional<CEditSaving::Kind> CEditSaving::ConfirmReplacing(const QString& pa
 
 // The folder of originals takes only the first version under a name. What lies there now may be a newer one from
 // another program, or a new photograph that got an old number: a copy of it goes to the trash.
-bool CEditSaving::KeepStrangersVersion(const QString& path)
+Result<> CEditSaving::KeepStrangersVersion(const QString& path) const
 {
     const EditSource& source = m_edit.Source();
     const bool keepsOriginals = m_host.GetDataManager()->GetOriginalsController().KeepsOriginals();
-    const bool isWritable = CanWriteItsFormat();
-    Result<> kept;
-    const auto keep = [&] {
-        const std::optional<FileInfo> now = LookAt(path);
-        if (!now || !isWritable)
-            return;
-        if (keepsOriginals
-            && !(COriginalsController::HasOriginal(path) && COriginalsController::IsOriginalCertain(path)))
-            return; // it is kept while saving
-        const bool isOwn = m_written && m_written->IsStill(*now);
-        if (!source.IsStill(*now) || (keepsOriginals && !isOwn && !source.IsLayered()))
-            kept = KeepInTrash(path);
-    };
-    if (!WaitFor(Frame(), keep))
-        return false;
-    if (!kept)
-        TellNotSaved(Frame(), m_edit.GetFile(), ToPlugInError(kept.error()));
-    return kept.has_value();
+    const std::optional<FileInfo> now = LookAt(path);
+    if (!now)
+        return {};
+    if (keepsOriginals && !(COriginalsController::HasOriginal(path) && COriginalsController::IsOriginalCertain(path)))
+        return {}; // it is kept while saving
+    const bool isOwn = m_written && m_written->IsStill(*now);
+    if (!source.IsStill(*now) || (keepsOriginals && !isOwn && !source.IsLayered()))
+        return KeepInTrash(path);
+    return {};
 }
 
 SaveAsParams CEditSaving::MakeParams(Kind kind, const QString& path, bool isFileThere) const
@@ -294,33 +311,18 @@ SaveAsParams CEditSaving::MakeParams(Kind kind, const QString& path, bool isFile
     return params;
 }
 
-void CEditSaving::AfterSaving(Kind kind, const SaveAsParams& params, uint64_t pictureId)
+void CEditSaving::AfterSaving(Kind kind, const SaveAsParams& params, const EditSource& after,
+    const DirEntryRefCountPtr& saved, uint64_t pictureId)
 {
     if (kind != Kind::Save)
         m_host.GetOptions()->Get<CEditModeOptions>()->saveORVCFilesAs16Bits = params.keepDeepLayers;
     const DirEntryRefCountPtr before = m_edit.GetFile();
-    EditSource after = m_edit.Source();
-    after.pixelsPerMetre = GetPixelsPerMetre(*params.document); // undo may take it back
-    DirEntryRefCountPtr saved;
-    WaitFor(Frame(), [&] {
-        saved = m_host.GetDataManager()->GetEntryForPath(params.targetPath);
-        after.file = Remember(params.targetPath);
-        after.drives = NoteDrives(params.targetPath);
-        after.format = params.targetFormat;
-        after.isAnimation = false;
-        after.saveOptions = params.options;
-        after.turnsWhite = params.turnsWhite;
-        if (after.page > 0 && Image(params.targetPath).GetPageCount() <= after.page)
-            after.page = 0;
-    });
     if (kind != Kind::Copy) {
         m_edit.Source() = after;
         m_written = after.file;
         if (after.IsLayered() || !HasLayers(*params.document)) // else they are still in no file
             m_edit.Session().History().MarkSaved(pictureId);
     }
-    if (!saved)
-        return;
     if (kind != Kind::Copy && saved != before)
         Listing().Adopt(saved);
     AnnounceSavedPicture(m_host, before, saved, params.keepCatalogData);

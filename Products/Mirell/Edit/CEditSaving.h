@@ -8,6 +8,7 @@
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
 class CEditHost;
+struct EditSource;
 class QSessionManager;
 
 namespace orv {
@@ -31,11 +32,12 @@ private:
     [[nodiscard]] bool CanSave(Kind kind) const;
     void SettleAndSave(Kind kind, std::function<void(bool isSaved)> then = {});
     [[nodiscard]] bool NeedsLayeredFormat() const;
-    [[nodiscard]] bool CanWriteItsFormat() const;                            // that of the picture's file
-    [[nodiscard]] std::optional<Kind> ConfirmReplacing(const QString& path); // nothing: cancelled
-    [[nodiscard]] bool KeepStrangersVersion(const QString& path);
+    [[nodiscard]] bool CanWriteItsFormat() const;                                // that of the picture's file
+    [[nodiscard]] std::optional<Kind> ConfirmReplacing(const QString& path);     // nothing: cancelled
+    [[nodiscard]] orv::Result<> KeepStrangersVersion(const QString& path) const; // on a worker
     [[nodiscard]] orv::SaveAsParams MakeParams(Kind kind, const QString& path, bool isFileThere) const;
-    void AfterSaving(Kind kind, const orv::SaveAsParams& params, uint64_t pictureId);
+    void AfterSaving(Kind kind, const orv::SaveAsParams& params, const EditSource& after,
+        const DirEntryRefCountPtr& saved, uint64_t pictureId);
     enum class Trial { First, Second };
     void AskToSave(std::function<void(bool agrees)> answer, Trial trial = Trial::First);
     void Rescue();

@@ -125,6 +125,7 @@ private:
     {
         constexpr uint16_t Orientation = 274;
         SaveAsParams params;
+        DirEntryRefCountPtr saved;
         do {
             params = {};
             params.pixels = picture;
@@ -134,11 +135,8 @@ private:
             params.targetPath = name;
             params.targetFormat = sources.format;
             params.originals = &m_host.GetDataManager()->GetOriginalsController();
-        } while (!SavePicture(m_host, params) && !AreDialogsDismissed()
-            && (params.error != PlugInCancelled || !Discards(title)));
-        const DirEntryRefCountPtr saved = params.error == PlugInOk
-            ? m_host.GetDataManager()->GetEntryForPath(params.targetPath)
-            : DirEntryRefCountPtr();
+            saved = SavePicture(m_host, params, {});
+        } while (!saved && !AreDialogsDismissed() && (params.error != PlugInCancelled || !Discards(title)));
         if (!saved)
             return;
         m_host.BroadcastFileChanges({.added = CDirRefTable({saved})}, m_choice);

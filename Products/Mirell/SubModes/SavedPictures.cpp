@@ -1,6 +1,8 @@
 #include "Products/Mirell/SubModes/SavedPictures.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CMetadataUtility.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -14,13 +16,13 @@
 using namespace orv;
 using namespace Qt::StringLiterals;
 
-bool SavePicture(IViewerHost& host, SaveAsParams& params)
+DirEntryRefCountPtr SavePicture(IViewerHost& host, SaveAsParams& params, const DirEntryRefCountPtr& source)
 {
     const auto staying = host.Listing().Stay();
-    return SavePicture(static_cast<IBrowser&>(host), params);
+    return SavePicture(static_cast<IBrowser&>(host), params, source);
 }
 
-bool SavePicture(IBrowser& browser, SaveAsParams& params)
+DirEntryRefCountPtr SavePicture(IBrowser& browser, SaveAsParams& params, const DirEntryRefCountPtr& source)
 {
     const auto options = browser.GetOptions()->Get<CFileOperationOptions>();
     const bool asks = params.mode == SaveAsMode::Ask;
@@ -30,15 +32,31 @@ bool SavePicture(IBrowser& browser, SaveAsParams& params)
         params.keepMetadata = options->saveAsPreserveMetadata;
         params.keepCatalogData = options->saveAsPreserveDBInfo;
     }
-    if (!SaveImageAs(params))
-        return false;
+    DirEntryRefCountPtr saved;
+    const auto own = params.aroundWriting;
+    params.aroundWriting = [&](const std::function<int()>& write) {
+        const auto turn = source ? std::make_unique<CPictureTurn>(source) : nullptr;
+        const bool isItself = source && params.targetPath == params.sourcePath;
+        if (source)
+            params.sourcePath = source->GetPath();
+        if (isItself)
+            params.targetPath = params.sourcePath;
+        const int error = own ? own(write) : write();
+        if (error == 0) // now: a moment later it may have another name
+            saved = isItself ? source : browser.GetDataManager()->GetEntryForPath(params.targetPath);
+        return error;
+    };
+    const bool isSaved = SaveImageAs(params);
+    params.aroundWriting = own;
+    if (!isSaved)
+        return {};
     if (asks) {
         options->saveAsEmbedColorProfile = params.embedProfile;
         options->saveAsPreserveMetadata = params.keepMetadata;
         options->saveAsPreserveDBInfo = params.keepCatalogData;
     }
     options->openFolder = GetParentPath(params.targetPath);
-    return true;
+    return saved;
 }
 
 void SetResolution(ExifMetadata& exif, QSize pixelsPerInch)

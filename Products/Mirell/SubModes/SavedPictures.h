@@ -12,9 +12,12 @@ namespace orv {
 struct SaveAsParams;
 }
 
-// SaveImageAs over this window. A dialog begins with the choices of last time, and no picture is left meanwhile.
-[[nodiscard]] bool SavePicture(IBrowser& browser, orv::SaveAsParams& params);
-[[nodiscard]] bool SavePicture(IViewerHost& host, orv::SaveAsParams& params);
+// SaveImageAs over this window. A dialog begins with the choices of last time, and no picture is left meanwhile. Who is
+// turning or renaming the source, if any, comes first or waits. Null: cancelled or failed.
+[[nodiscard]] DirEntryRefCountPtr SavePicture(
+    IBrowser& browser, orv::SaveAsParams& params, const DirEntryRefCountPtr& source);
+[[nodiscard]] DirEntryRefCountPtr SavePicture(
+    IViewerHost& host, orv::SaveAsParams& params, const DirEntryRefCountPtr& source);
 
 void SetResolution(ExifMetadata& exif, QSize pixelsPerInch);
 

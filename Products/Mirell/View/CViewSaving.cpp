@@ -99,14 +99,13 @@ DirEntryRefCountPtr CViewSaving::Save(SaveAsParams& params)
     params.originals = &originals;
     if (params.crop.isEmpty() && !params.pixels) // else what is cut away or reduced can be brought back
         params.originals = &none;
-    if (!SavePicture(m_host, params))
-        return {};
-    m_lastSaved = m_host.GetDataManager()->GetEntryForPath(params.targetPath);
-    if (m_lastSaved) {
+    const DirEntryRefCountPtr saved = SavePicture(m_host, params, source);
+    if (saved) {
+        m_lastSaved = saved;
         m_view.ClearSelection();
-        AnnounceSavedPicture(m_host, source, m_lastSaved, params.keepCatalogData);
+        AnnounceSavedPicture(m_host, source, saved, params.keepCatalogData);
     }
-    return m_lastSaved;
+    return saved;
 }
 
 // It is what people want to see now.

@@ -3,6 +3,8 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataUtility.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
+#include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/Commands.h"
@@ -11,6 +13,7 @@
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Start/StartRequest.h"
 #include "Products/Mirell/SubModes/Commands.h"
+#include "Products/Mirell/SubModes/SavedPictures.h"
 #include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CViewMode.h"
 
@@ -21,7 +24,10 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 using orv::ZoomMode;
 using testing::ElementsAre;
 
@@ -191,6 +197,25 @@ TEST_F(ViewMode, APictureSavedIntoAnotherFolderDoesntBringThatFolderAlong)
     listing.Adopt(saved);
     listing.Complete(CDirRefTable({saved, m_data.GetEntryForPath(MakePicture(u"Other/y.png"_s))}));
     EXPECT_THAT(Names(), ElementsAre(u"a"_s, u"x*"_s, u"b"_s, u"c"_s));
+}
+
+TEST_F(ViewMode, APictureThatIsJustRenamedIsSavedUnderItsNewName)
+{
+    const DirEntryRefCountPtr picture = m_viewer->Listing().GetCurrent();
+    orv::SaveAsParams params;
+    params.sourcePath = params.targetPath = picture->GetPath();
+    params.turnDegrees = 90;
+    params.mode = orv::SaveAsMode::Silent;
+    auto renaming = std::make_optional<CPictureTurn>(picture);
+    const std::jthread other([&] {
+        std::this_thread::sleep_for(100ms); // saving waits
+        ASSERT_TRUE(QFile::rename(picture->GetPath(), m_folder.filePath(u"new.png"_s)));
+        m_data.EntryRenamed(picture, m_folder.filePath(u"new.png"_s));
+        renaming.reset();
+    });
+    EXPECT_EQ(SavePicture(*m_viewer, params, picture), picture);
+    EXPECT_EQ(QDir(m_folder.path()).entryList(QDir::Files), QStringList({u"b.png"_s, u"c.png"_s, u"new.png"_s}));
+    EXPECT_EQ(QImage(m_folder.filePath(u"new.png"_s)).size(), QSize(2000, 3000));
 }
 
 TEST_F(ViewMode, TheFullScreenOfACommandLineIsForThatTimeOnly)
