@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CVirtualFolder.h"
 #include "Common/Catalog/Model/CMetadataUtility.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/EmbedCatalogData.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Faces/FaceEntries.h"
@@ -143,6 +144,7 @@ void CEmbeddingFeature::Embed(const CDirRefTable* among, WhenNothingWaits whenNo
         const bool needsSidecar = entry->IsRaw() || (!entry->CanSave() && !orv::QueryMetadataSupport(entry->GetPath()));
         if ((!writesNetwork && IsOnNetwork(*entry)) || (!writesSidecars && needsSidecar))
             return {}; // as the person wants it; it goes on waiting
+        const CPictureTurn turn(entry);
         if (!IsAsCataloged(*entry))
             return orv::Failure("it may be another picture now", ESTALE);
         if (writesCatalog && entry->IsMetadataPending()) {

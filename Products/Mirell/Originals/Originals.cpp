@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -84,6 +85,7 @@ CDirRefTable Treat(IBrowser& browser, const CDirRefTable& entries, const Wording
 
     COriginalsController& originals = browser.GetDataManager()->GetOriginalsController();
     ForEach(frame, Str(words.title), edited, [&](const DirEntryRefCountPtr& entry) {
+        const CPictureTurn turn(entry);
         ((originals.*treat)(entry) ? done : failed).Add(entry);
         entry->ClearScanTime();
     });

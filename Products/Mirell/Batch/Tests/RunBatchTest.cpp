@@ -1,6 +1,7 @@
 #include "Products/Mirell/Batch/Pipeline/RunBatch.h"
 
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/PImage/Scaling.h"
 #include "Common/PImage/ToQImage.h"
@@ -13,7 +14,10 @@
 
 #include <QJsonDocument>
 
+#include <thread>
+
 using namespace orv;
+using namespace std::chrono_literals;
 using LogResult = BatchLogLine::Result;
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
@@ -199,6 +203,28 @@ TEST_F(RunBatchTest, FilesThatAToolWritesItselfKeepTheirDateToo)
     };
     EXPECT_EQ(RunBatch(*data, job, *this).Count(LogResult::Done), 1);
     EXPECT_EQ(GetFileInfo(Entry("b.png")->GetPath())->modified, FileTime(132'000'000'000'000'000));
+}
+
+TEST_F(RunBatchTest, APictureThatIsJustRenamedIsChangedUnderItsNewName)
+{
+    WritePicture("a.png");
+    Open();
+    const DirEntryRefCountPtr picture = Entry("a.png");
+    BatchJob job{.pictures = Entries({"a.png"})};
+    auto renaming = std::make_optional<CPictureTurn>(picture);
+    std::jthread other;
+    job.plan = [&](const BatchSource& source) {
+        other = std::jthread([&] {
+            std::this_thread::sleep_for(100ms); // the run waits
+            std::filesystem::rename(Pictures("a.png"), Pictures("b.png"));
+            data->EntryRenamed(picture, FromFileBytes(Pictures("b.png")));
+            renaming.reset();
+        });
+        return std::vector{BatchOutput{.path = source.path, .changesPicture = true}};
+    };
+    EXPECT_EQ(Names(RunBatch(*data, job, *this)), QStringList(u"b.png"_s));
+    EXPECT_FALSE(FileExists(FromFileBytes(Pictures("a.png"))));
+    EXPECT_TRUE(COriginalsController::HasOriginal(picture->GetPath()));
 }
 
 TEST_F(RunBatchTest, OnlyWhatIsWhollySafeIsRemoved)

@@ -1,6 +1,7 @@
 #include "Products/Mirell/BatchTools/Dates/CBatchTimeStamp.h"
 
 #include "Common/Catalog/Model/CMetadataUtility.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/QtValues.h"
@@ -185,6 +186,7 @@ orv::Result<> CBatchTimeStamp::Change(const DirEntryRefCountPtr& file, FileTime 
             return orv::Failure(Str(59114, "The catalog didn't take the change.").toStdString());
         return {};
     }
+    const CPictureTurn turn(file);
     SetApartBeforeScan(CDirRefTable({file})); // afterwards its record is taken for that of this picture
     if (!orv::SetModifiedTime(file->GetPath(), time))
         return orv::Failure(Str(4249, "The modification date of the file couldn't be changed.").toStdString());

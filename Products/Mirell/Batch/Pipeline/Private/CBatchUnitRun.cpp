@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/CPendingWrites.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Metadata/Fields.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/PImage/CDIB.h"
@@ -81,11 +82,11 @@ constexpr double s_decodedPerTarget = 1.4;
 
 } // namespace
 
-CBatchUnitRun::CBatchUnitRun(const BatchUnit& unit, BatchRunState& run)
-    : m_unit(unit)
+CBatchUnitRun::CBatchUnitRun(BatchUnit unit, BatchRunState& run)
+    : m_unit(std::move(unit))
     , m_run(run)
-    , m_pictures(unit.sources.size())
-    , m_files(unit.files.size())
+    , m_pictures(m_unit.sources.size())
+    , m_files(m_unit.files.size())
 {
 }
 
@@ -98,12 +99,29 @@ CBatchUnitRun::Outcome CBatchUnitRun::Run()
         if (MustStop())
             LogStop(i);
         else
-            RunSource(i);
+            RunInTurn(i);
     }
     LogRest();
     if (m_run.job.removesSources)
         RemoveSources();
     return std::move(m_outcome);
+}
+
+// Who is just turning or renaming a picture that is changed itself comes first. Others wait.
+void CBatchUnitRun::RunInTurn(int source)
+{
+    const auto isChanged = [=](const PlannedFile& file) {
+        return file.place == Place::ChangesPicture && file.parts.front().source == source;
+    };
+    const auto changed = std::ranges::find_if(m_unit.files, isChanged);
+    if (changed == m_unit.files.end())
+        return RunSource(source);
+    BatchSource& picture = m_unit.sources[size_t(source)];
+    const CPictureTurn turn(picture.entry);
+    const QString planned = std::exchange(picture.path, picture.entry->GetPath());
+    if (changed->path == planned)
+        changed->path = picture.path;
+    RunSource(source);
 }
 
 void CBatchUnitRun::RunSource(int source)

@@ -30,7 +30,7 @@ public:
         QString stoppedBy;
     };
 
-    CBatchUnitRun(const BatchUnit& unit, BatchRunState& run);
+    CBatchUnitRun(BatchUnit unit, BatchRunState& run);
     Outcome Run();
 
 private:
@@ -53,6 +53,7 @@ private:
         orv::FileTime modified = orv::FileTime::None;
     };
 
+    void RunInTurn(int source);
     void RunSource(int source);
     void RunPages(int source, orv::Image& image);
     void RunOwnWork(size_t file, const Part& part);
@@ -86,7 +87,7 @@ private:
     void FailWith(size_t file, const Part& part, int error); // a PlugInError
     void FailSource(int source, int error);
 
-    const BatchUnit& m_unit;
+    BatchUnit m_unit; // our own: a picture may get another name
     BatchRunState& m_run;
     Outcome m_outcome;
     std::vector<Picture> m_pictures;
