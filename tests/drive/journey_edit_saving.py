@@ -26,6 +26,17 @@ with Desktop(sys.argv[1]) as desktop:
         program.xdo("mousemove", 900, 450, "mousedown", 1, "mousemove", 950, 460, "mousemove", 1000, 470, "mouseup", 1)
         program.find("Not saved")
 
+    # The key for the next picture, right behind the one that saves, acts once a large picture is written.
+    large = make_pictures(desktop.home / "Pictures/Large", 2, size="6000x4000")
+    program = desktop.start("MirellDesk", "--edit", large[0])
+    program.find("6000 × 4000, 24 bit")
+    duplicate()
+    program.keys("ctrl+shift+e")
+    program.wait_idle()
+    program.xdo("key", "ctrl+s", "key", "Page_Down")
+    program.wait_title("IMG_002.jpg")
+    program.close()
+
     # The camera's numbers have come round: the original under this name is another photograph.
     (folder / "[Originals]").mkdir()
     older.rename(folder / "[Originals]" / photo.name)
