@@ -45,6 +45,8 @@ bool IsOnShare(const QString& path)
 void CImporter::Finish(std::vector<Item> items)
 {
     CDataManager& data = m_session.data;
+    // Who looks through the new folder renames and deletes what has just come there.
+    const auto isThere = [](const IDirEntry& entry) { return entry.Exists(true); };
     CDirRefTable arrived;
     CScanParam scan;
     for (const Item& item : items) {
@@ -56,7 +58,7 @@ void CImporter::Finish(std::vector<Item> items)
         if (item->plan.picture == Picture::New && entry->GetAssetID(LoadMode::Catalog) != 0)
             SetApartFromOthers(CDirRefTable({entry}), Others::WereGone);
         // People rate pictures on the card, too.
-        if (item->plan.picture != Picture::Imported)
+        if (item->plan.picture != Picture::Imported && isThere(*entry))
             item->hasRecord = CopyRecord(*item->plan.item->entry, entry);
         scan.refresh |= item->hasRecord; // it may have been turned since
     }
@@ -69,7 +71,7 @@ void CImporter::Finish(std::vector<Item> items)
         const DirEntryRefCountPtr& entry = arrived[i++];
         if (item->plan.picture != Picture::Imported)
             Describe(*item, entry, m_described++);
-        if (item->plan.picture == Picture::New)
+        if (item->plan.picture == Picture::New && isThere(*entry))
             SetDate(*item, entry);
         for (const ImportMove& move : item->plan.moves)
             if (const auto noted = m_ledger.Find(move.file); noted && noted->target == move.target)
@@ -87,7 +89,7 @@ void CImporter::Finish(std::vector<Item> items)
         m_session.AddFileDone();
     }
     if (const auto& tellAllWindows = BrowseHost().OnDirEntriesAdded)
-        tellAllWindows(arrived);
+        tellAllWindows(arrived.Filter(isThere));
 }
 
 void CImporter::TurnUpright(const Travelling& item)
@@ -110,6 +112,9 @@ void CImporter::Describe(const Travelling& item, const DirEntryRefCountPtr& entr
 {
     if (m_metadata == ImportMetadata())
         return;
+    const QString outcome = Str(263012, "Imported, but not everything was written");
+    if (!entry->Exists(true)) // it may have another name, and no record under this one
+        return m_session.AddProblem(item.target, Str(59103, "The file isn't there any more."), outcome);
     const CDirRefTable one({entry});
     QStringList problems;
     std::vector<FieldEdit> edits = MakePresetEdits(m_metadata.fields, m_session.data);
@@ -132,7 +137,7 @@ void CImporter::Describe(const Travelling& item, const DirEntryRefCountPtr& entr
     if (!isAssigned)
         problems << Str(59114, "The catalog didn't take the change.");
     if (!problems.isEmpty())
-        m_session.AddProblem(item.target, problems.join(u' '), Str(263012, "Imported, but not everything was written"));
+        m_session.AddProblem(item.target, problems.join(u' '), outcome);
 }
 
 void CImporter::SetDate(const Travelling& item, const DirEntryRefCountPtr& entry) const

@@ -1,3 +1,4 @@
+#include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/XmpPacket.h"
@@ -509,6 +510,32 @@ TEST_F(ImporterTest, WhatWasSaidOnTheCardComesAlong)
     settings.deletesOriginals = true;
     EXPECT_THAT(Import(settings, u"Trip"_s).problems, IsEmpty());
     EXPECT_EQ(Find({.ratings = {4}}), std::set<std::string>{"Trip.jpg"});
+}
+
+TEST_F(ImporterTest, NobodyHearsOfAPictureThatWasTakenAwayMeanwhile)
+{
+    Open();
+    WritePicture("a.jpg");
+    Put(u"card/a.jpg"_s, *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s)));
+    const DirEntryRefCountPtr original = data->GetEntryForPath(Path(u"card/a.jpg"_s));
+    ASSERT_TRUE(CBrowseAndScanManager::ScanEntries(*data, CDirRefTable({original}), {}));
+    ASSERT_TRUE(original->SetRating(4));
+    ImportSettings settings = Into(u"in"_s);
+    settings.ownMetadata = Describe(MDSF_DB_KEYWORDS, u"Lake"_s);
+    settings.catalogDate = ImportSettings::CatalogDate::OfFile;
+    CDirRefTable told;
+    BrowseHostCallbacks windows;
+    windows.OnDirEntriesAdded = [&](const CDirRefTable& entries) { told.MergeNew(entries); };
+    InstallBrowseHostCallbacks(windows);
+    const auto outcome = Import(settings, {}, [this] {
+        static_cast<void>(orv::DeleteFile(Path(u"in/a.jpg"_s)));
+        return true;
+    });
+    InstallBrowseHostCallbacks({});
+    EXPECT_TRUE(told.IsEmpty());
+    EXPECT_EQ(Find({.ratings = {4}}), std::set<std::string>{"a.jpg"}); // on the card
+    EXPECT_EQ(data->GetEntryForPath(Path(u"in/a.jpg"_s))->GetAssetID(LoadMode::CatalogAgain), 0);
+    EXPECT_EQ(outcome.problems.size(), 1U); // under another name it lacks the keyword
 }
 
 TEST_F(ImporterTest, PicturesComeAlsoWhileNoCatalogCanBeOpened)
