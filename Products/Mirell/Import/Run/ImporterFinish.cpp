@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Metadata/FieldValues.h"
 #include "Common/Platform/Files.h"
@@ -96,6 +97,8 @@ void CImporter::TurnUpright(const Travelling& item)
 {
     if (item.plan.item->kind != ImportItem::Kind::Picture || item.plan.item->isRaw || !TurnsWithoutLoss(item.target))
         return;
+    // Who types a text about the picture now would hear that another program has changed it.
+    const CPictureTurn turn(m_session.data.GetEntryForPath(item.target));
     // What can't be turned keeps its mark, and is shown upright all the same.
     const auto before = orv::GetFileInfo(item.target);
     if (const int result = orv::TurnImageFile(item.target, {}); result != orv::PlugInOk)

@@ -1,4 +1,5 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/XmpPacket.h"
@@ -16,8 +17,10 @@
 #include <QDirIterator>
 
 #include <cerrno>
+#include <future>
 #include <random>
 
+using namespace std::chrono_literals;
 using testing::ElementsAre;
 using testing::Field;
 using testing::IsEmpty;
@@ -536,6 +539,25 @@ TEST_F(ImporterTest, NobodyHearsOfAPictureThatWasTakenAwayMeanwhile)
     EXPECT_EQ(Find({.ratings = {4}}), std::set<std::string>{"a.jpg"}); // on the card
     EXPECT_EQ(data->GetEntryForPath(Path(u"in/a.jpg"_s))->GetAssetID(LoadMode::CatalogAgain), 0);
     EXPECT_EQ(outcome.problems.size(), 1U); // under another name it lacks the keyword
+}
+
+TEST_F(ImporterTest, APictureThatIsJustBeingDescribedIsTurnedAfterwards)
+{
+    Open();
+    ExifMetadata lies;
+    lies.Add(ExifMetadataItem::Short(274, 8));
+    WritePicture("a.jpg", 64);
+    Put(u"card/a.jpg"_s, *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s)));
+    ASSERT_TRUE(WriteFileMetadata(Path(u"card/a.jpg"_s), {.exif = &lies}));
+    const QByteArray original = *orv::ReadWholeFile(Path(u"card/a.jpg"_s));
+    auto describing = std::make_optional<CPictureTurn>(data->GetEntryForPath(Path(u"in/a.jpg"_s)));
+    auto import = std::async(std::launch::async, [&] { return Import(Into(u"in"_s)); });
+    while (!orv::FileExists(Path(u"in/a.jpg"_s)) && import.wait_for(10ms) == std::future_status::timeout) { }
+    EXPECT_EQ(import.wait_for(300ms), std::future_status::timeout);
+    EXPECT_EQ(Read(u"in"_s), Files({{"a.jpg", original}}));
+    describing.reset();
+    EXPECT_THAT(import.get().problems, IsEmpty());
+    EXPECT_NE(Read(u"in"_s), Files({{"a.jpg", original}}));
 }
 
 TEST_F(ImporterTest, PicturesComeAlsoWhileNoCatalogCanBeOpened)
