@@ -10,6 +10,7 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Records/WaitingName.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
@@ -39,24 +40,29 @@ QString GetFolder(const QString& catalogPath)
     return orv::PathCombine(catalogPath, u"Trashed"_s);
 }
 
-QString GetNotePath(const IDirEntry& file, const QByteArray& place)
+QString GetNotePath(const IDirEntry& file, const QByteArray& identity)
 {
-    CDBAssetRec facts;
-    PutFileFacts(file, facts);
-    const QByteArray identity = QByteArray::number(facts.SIZE) + ' '
-        + QByteArray::number(static_cast<quint64>(Milliseconds(facts.FTMODIFIED))) + ' ' + place;
     return orv::PathCombine(GetFolder(file.GetDataManager()->GetCatalogPath()),
         QString::fromLatin1(QCryptographicHash::hash(identity, QCryptographicHash::Sha1).toHex()) + u".json"_s);
 }
 
-// By the whole path, as those of the system's disk still are and those of drives once were.
-QString GetPlainNotePath(const IDirEntry& file)
+// Others may have put another picture there.
+QByteArray GetIdentity(const IDirEntry& file, const QByteArray& place)
 {
-    return GetNotePath(file, QByteArray::fromStdString(orv::ToFileBytes(file.GetPath())));
+    CDBAssetRec facts;
+    PutFileFacts(file, facts);
+    return QByteArray::number(facts.SIZE) + ' '
+        + QByteArray::number(static_cast<quint64>(Milliseconds(facts.FTMODIFIED))) + ' ' + place;
+}
+
+// The whole path, as for the system's disk still, and once for drives.
+QByteArray GetPlainPlace(const IDirEntry& file)
+{
+    return QByteArray::fromStdString(orv::ToFileBytes(file.GetPath()));
 }
 
 // A drive may be mounted elsewhere when its trash gives the picture back, and its copy may have the same files.
-QString GetNotePath(const IDirEntry& file)
+QByteArray GetPlace(const IDirEntry& file)
 {
     // Without links, as the catalog knows the folder.
     const QString path = orv::PathCombine(orv::WithoutLinks(orv::GetParentPath(file.GetPath())), file.GetName());
@@ -65,10 +71,9 @@ QString GetNotePath(const IDirEntry& file)
     const auto folder = parent ? parent->GetFolder() : nullptr;
     const int64_t volume
         = folder && path.startsWith(mountPoint + u'/') ? folder->GetFolderRecord(*parent, false).FOLD_RT_ID : 0;
-    return volume == 0 ? GetPlainNotePath(file)
-                       : GetNotePath(file,
-                           QByteArray::number(qint64{volume})
-                               + QByteArray::fromStdString(orv::ToFileBytes(path.mid(mountPoint.size()))));
+    return volume == 0
+        ? GetPlainPlace(file)
+        : QByteArray::number(qint64{volume}) + QByteArray::fromStdString(orv::ToFileBytes(path.mid(mountPoint.size())));
 }
 
 QJsonObject ReadNote(const QString& path)
@@ -76,13 +81,26 @@ QJsonObject ReadNote(const QString& path)
     return QJsonDocument::fromJson(orv::ReadWholeFile(path).value_or(QByteArray())).object();
 }
 
+// The picture is back, and the catalog hasn't taken it yet: people may change its file meanwhile, but hardly the moment
+// in which it was taken.
+bool IsNoteOf(const QJsonObject& note, const IDirEntry& file)
+{
+    const auto taken = static_cast<FileTime>(note["taken"_L1].toInteger());
+    if (note.isEmpty() || IsFileTimeEmpty(taken))
+        return !note.isEmpty();
+    const auto now = ReadPictureSummary(file.GetPath());
+    return !now || IsFileTimeEmpty(now->dateTaken) || SameTimeInMilliseconds(now->dateTaken, taken);
+}
+
 // Half a note counts as none: it would keep its picture out of the catalog.
 QString FindNote(const IDirEntry& file)
 {
-    for (const QString& path : {GetNotePath(file), GetPlainNotePath(file)})
-        if (!ReadNote(path).isEmpty())
+    const QByteArray place = GetPlace(file);
+    for (const QByteArray& identity : {GetIdentity(file, place), GetIdentity(file, GetPlainPlace(file))})
+        if (const QString path = GetNotePath(file, identity); !ReadNote(path).isEmpty())
             return path;
-    return {};
+    const QString waiting = GetNotePath(file, place);
+    return IsNoteOf(ReadNote(waiting), file) ? waiting : QString();
 }
 
 QJsonArray ToIDs(const std::map<int64_t, LinkStatus>& links)
@@ -147,13 +165,14 @@ void TrashNotes::Add(const DirEntryRefCountPtr& file)
     CDBAssetRec record;
     if (assetID == 0)
         return;
-    const CatalogResult read
-        = m_dataManager.GetDatabase()->Insist(Request::GetAssetInfo, assetID, s_notedFields, CDBIDVector(), record);
+    const CatalogResult read = m_dataManager.GetDatabase()->Insist(
+        Request::GetAssetInfo, assetID, s_notedFields | AssetField::EXIFDATE, CDBIDVector(), record);
     m_isComplete = m_isComplete && (read == CatalogResult::Done || read == CatalogResult::NotFound);
     if (read != CatalogResult::Done || !HoldsWork(record) || !file->Exists(true))
         return;
     const CDirRefTable one({file});
     QJsonObject note{{u"rating"_s, record.RATING}, {u"date"_s, static_cast<qint64>(record.ORVDATE)},
+        {u"taken"_s, static_cast<qint64>(record.EXIFDATE)},
         {u"keywords"_s, ToIDs(m_dataManager.GetKeywordHelper()->GetEntryKeywords(one))},
         {u"categories"_s, ToIDs(m_dataManager.GetCategoryHelper()->GetEntryCategories(one))},
         {u"collections"_s, ToIDs(m_dataManager.GetCollectionHelper()->GetEntryCollections(one))}};
@@ -161,7 +180,8 @@ void TrashNotes::Add(const DirEntryRefCountPtr& file)
         note[name] = record.*text;
     for (const auto& [name, flag] : s_flags)
         note[name] = record.*flag == TriState::Yes;
-    m_notes[GetNotePath(*file)] = QJsonDocument(note).toJson(QJsonDocument::Compact);
+    m_notes[GetNotePath(*file, GetIdentity(*file, GetPlace(*file)))]
+        = QJsonDocument(note).toJson(QJsonDocument::Compact);
 }
 
 static auto NotKept()
@@ -211,6 +231,8 @@ TrashNotes::Restored TrashNotes::Restore(const DirEntryRefCountPtr& file)
         = path.isEmpty() ? Restored::Nothing : Restore(file, orv::ReadWholeFile(path).value_or(QByteArray()));
     if (restored == Restored::Done)
         static_cast<void>(orv::DeleteFile(path)); // a file with a record never asks for it
+    else if (restored == Restored::Refused)
+        static_cast<void>(orv::RenameFile(path, GetNotePath(*file, GetPlace(*file)))); // found there as it is, too
     return restored;
 }
 

@@ -2,7 +2,8 @@
 //
 // Its record is deleted, so that nothing finds or counts it. What was work (rating, caption, keywords, categories,
 // collections and so on) waits for a year in a note in the catalog's folder. The note is found again by the picture's
-// path on its volume, size and time of change. Never on the window's thread.
+// path on its volume, size and time of change; when the catalog couldn't take it then, by the path and the moment in
+// which the picture was taken. Never on the window's thread.
 #pragma once
 
 #include "Common/Base/Result.h"

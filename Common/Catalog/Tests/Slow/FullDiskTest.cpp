@@ -68,6 +68,8 @@ TEST_F(FullDiskTest, TheNextScanBringsWhatWaitsForAPictureFromTheTrash)
         isTaken = job->GetFault().isEmpty();
         EXPECT_FALSE(isTaken && freePages == 0);
         const int stars = Entry("a.jpg")->SetRating(5) ? 5 : 4;
+        if (!isTaken)
+            WritePicture("a.jpg", 61); // by an editor
         fs::remove(filler);
         Scan();
         ExpectAll(stars);
