@@ -92,6 +92,21 @@ bool CDirEntry::HasFileInfo() const
     return m_known == Known::Info;
 }
 
+std::optional<orv::FileInfo> CDirEntry::GetLastFileInfo() const
+{
+    const std::lock_guard lock(m_lock);
+    if (m_known != Known::Info && (m_known != Known::Gone || m_modified == orv::FileTime::None))
+        return {};
+    return orv::FileInfo{.kind = m_fileKind,
+        .isLink = m_isLink,
+        .isReadOnly = m_isReadOnly,
+        .isMountPoint = m_isVolumeRoot,
+        .size = m_size,
+        .modified = m_modified,
+        .created = m_created,
+        .accessed = m_accessed};
+}
+
 void CDirEntry::EnsureFileKind() const
 {
     if (m_known == Known::Nothing)

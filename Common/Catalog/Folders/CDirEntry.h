@@ -22,6 +22,8 @@ public:
     bool SetFileInfo(const orv::FileInfo& info); // true when something changed
     bool RefreshFileInfo() const;                // asks the disk; false when the file is gone
     [[nodiscard]] bool HasFileInfo() const;
+    // What the disk told last, also when the file has gone since. Nothing when nobody has asked.
+    [[nodiscard]] std::optional<orv::FileInfo> GetLastFileInfo() const;
 
     // Identity
     uint32_t GetUniqueID() const override { return m_uniqueId; }

@@ -55,13 +55,14 @@ AssetField::Mask GetEmptyOwnFields(const CDBAssetRec& record)
 
 void PutFileFacts(const IDirEntry& entry, CDBAssetRec& record)
 {
-    if (!static_cast<const CDirEntry&>(entry).HasFileInfo())
+    const auto info = static_cast<const CDirEntry&>(entry).GetLastFileInfo();
+    if (!info)
         return;
-    record.SIZE = entry.GetFileSize(LoadMode::Loaded).value_or(0);
-    record.FTMODIFIED = entry.GetModifiedTime(LoadMode::Loaded);
-    record.FTCREATED = entry.GetCreatedTime(LoadMode::Loaded);
-    record.FTACCESSED = entry.GetAccessedTime(LoadMode::Loaded);
-    record.ISREADONLY = ToTriState(entry.IsReadOnly());
+    record.SIZE = info->kind == orv::FileKind::Folder ? 0 : static_cast<int64_t>(info->size);
+    record.FTMODIFIED = info->modified;
+    record.FTCREATED = info->created;
+    record.FTACCESSED = info->accessed;
+    record.ISREADONLY = ToTriState(info->isReadOnly);
     record.ISHIDDEN = ToTriState(entry.IsHidden());
     using namespace AssetField;
     record.ChangedFields |= SIZE | FTMODIFIED | FTCREATED | FTACCESSED | ISREADONLY | ISHIDDEN;

@@ -17,5 +17,6 @@ constexpr AssetField::Mask OwnAssetFields = AssetField::RATING | AssetField::LAB
 // Those of OwnAssetFields that the record has loaded and that say nothing.
 [[nodiscard]] AssetField::Mask GetEmptyOwnFields(const CDBAssetRec& record);
 
-// Size, times and attributes as the entry has them loaded, marked as changed. Nothing when it hasn't looked.
+// Size, times and attributes as the entry has them loaded, marked as changed. Nothing when it hasn't looked. A file
+// that others have just moved is known again by what it was.
 void PutFileFacts(const IDirEntry& entry, CDBAssetRec& record);

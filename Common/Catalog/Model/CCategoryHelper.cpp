@@ -23,10 +23,8 @@ CCategoryHelper::CCategoryHelper(CDataManager& dataManager, CDatabaseAccess& dat
 
 bool CCategoryHelper::AssignEntries(int64_t categoryID, const CDirRefTable& entries, const std::stop_token& quit)
 {
-    const auto assets = ObtainAssets(m_dataManager, entries, quit);
-    return assets && ChangeAssignments(m_dataManager, *assets, [&](const CDBIDVector& ids) {
-        return m_database.Do(Request::AddAssetsToCategory, categoryID, ids);
-    });
+    return AddAssignments(m_dataManager, entries, quit,
+        [&](const CDBIDVector& ids) { return m_database.Do(Request::AddAssetsToCategory, categoryID, ids); });
 }
 
 bool CCategoryHelper::RemoveEntries(int64_t categoryID, const CDirRefTable& entries)

@@ -32,10 +32,8 @@ CCollectionHelper::CCollectionHelper(CDataManager& dataManager, CDatabaseAccess&
 
 bool CCollectionHelper::AssignEntries(int64_t collectionID, const CDirRefTable& entries, const std::stop_token& quit)
 {
-    const auto assets = ObtainAssets(m_dataManager, entries, quit);
-    return assets && ChangeAssignments(m_dataManager, *assets, [&](const CDBIDVector& ids) {
-        return m_database.Do(Request::AddAssetsToCollection, collectionID, ids);
-    });
+    return AddAssignments(m_dataManager, entries, quit,
+        [&](const CDBIDVector& ids) { return m_database.Do(Request::AddAssetsToCollection, collectionID, ids); });
 }
 
 bool CCollectionHelper::RemoveEntries(int64_t collectionID, const CDirRefTable& entries)

@@ -17,10 +17,8 @@ CKeywordHelper::CKeywordHelper(CDataManager& dataManager, CDatabaseAccess& datab
 bool CKeywordHelper::AssignKeywords(
     const CDBIDVector& keywordIDs, const CDirRefTable& entries, const std::stop_token& quit)
 {
-    const auto assets = ObtainAssets(m_dataManager, entries, quit);
-    return assets && ChangeAssignments(m_dataManager, *assets, [&](const CDBIDVector& ids) {
-        return m_database.Do(Request::AddAssetsToKeywords, keywordIDs, ids);
-    });
+    return AddAssignments(m_dataManager, entries, quit,
+        [&](const CDBIDVector& ids) { return m_database.Do(Request::AddAssetsToKeywords, keywordIDs, ids); });
 }
 
 bool CKeywordHelper::RemoveKeyword(int64_t keywordID, const CDirRefTable& entries)

@@ -1,7 +1,6 @@
 #include "Common/Catalog/Model/EntryAssets.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Model/AssetFields.h"
@@ -45,12 +44,35 @@ CDirRefTable ThoseWithoutIDs(const CDirRefTable& owners)
     return owners.Filter([](const IDirEntry& entry) { return entry.GetAssetID(LoadMode::Loaded) == 0; });
 }
 
-// For a moment, what we are just moving is neither here nor there.
-bool IsGone(const DirEntryRefCountPtr& entry)
+// Adds what the catalog doesn't have yet. False when the token asked to stop or the catalog failed.
+bool ObtainRecords(CDataManager& dataManager, CDirRefTable& owners, const std::stop_token& quit)
 {
-    CDirRefTable resting({entry});
-    const CScanPause::CStep step(resting);
-    return step && !entry->Exists(true);
+    if (owners.IsEmpty() || !owners.LoadRecords(dataManager, AssetField::NAME) || !SetApartBeforeScan(owners))
+        return false;
+    CDirRefTable unknown = ThoseWithoutIDs(owners).Filter([](const IDirEntry& entry) { return entry.Exists(true); });
+    CDirRefTable refused;
+    AdoptRecords(unknown, quit, &refused);
+    if (!refused.IsEmpty())
+        return false;
+    std::vector<CDBAssetRec> records;
+    for (const DirEntryRefCountPtr& entry : unknown) {
+        if (quit.stop_requested())
+            return false;
+        CDBAssetRec& record = records.emplace_back();
+        record.FOLDER_ID = entry->GetFolderID(true);
+        record.NAME = entry->GetName();
+        record.FILE_TP_ID = entry->GetFileTypeID();
+        PutFileFacts(*entry, record);
+    }
+    int32_t missing = 0;
+    if (!records.empty()
+        && dataManager.GetDatabase()->Insist(Request::UpdateAssets, records, true, false, missing)
+            == CatalogResult::Done)
+        unknown.LoadRecords(dataManager, AssetField::NAME);
+    for (const DirEntryRefCountPtr& entry : ThoseWithoutIDs(owners)) // somebody is just moving them or their folder
+        if (quit.stop_requested() || entry->GetAssetID(LoadMode::CatalogOrFile) == 0)
+            return false;
+    return !quit.stop_requested();
 }
 
 void ShowAssignments(CDataManager& dataManager, CDirRefTable entries)
@@ -65,42 +87,6 @@ void ShowAssignments(CDataManager& dataManager, CDirRefTable entries)
 }
 
 } // namespace
-
-std::optional<CatalogedEntries> ObtainAssets(
-    CDataManager& dataManager, const CDirRefTable& entries, const std::stop_token& quit)
-{
-    CDirRefTable owners = FindOwners(entries);
-    if (owners.IsEmpty() || !owners.LoadRecords(dataManager, AssetField::NAME))
-        return {};
-
-    if (!SetApartBeforeScan(owners))
-        return {};
-    CDirRefTable unknown = ThoseWithoutIDs(owners).Filter([](const IDirEntry& entry) { return entry.Exists(true); });
-    CDirRefTable refused;
-    AdoptRecords(unknown, quit, &refused);
-    if (!refused.IsEmpty())
-        return {};
-    std::vector<CDBAssetRec> records;
-    for (const DirEntryRefCountPtr& entry : unknown) {
-        if (quit.stop_requested())
-            return {};
-        CDBAssetRec& record = records.emplace_back();
-        record.FOLDER_ID = entry->GetFolderID(true);
-        record.NAME = entry->GetName();
-        record.FILE_TP_ID = entry->GetFileTypeID();
-        PutFileFacts(*entry, record);
-    }
-    int32_t missing = 0;
-    if (!records.empty()
-        && (dataManager.GetDatabase()->Insist(Request::UpdateAssets, records, true, false, missing)
-                != CatalogResult::Done
-            || !unknown.LoadRecords(dataManager, AssetField::NAME)))
-        return {};
-    for (const DirEntryRefCountPtr& entry : ThoseWithoutIDs(owners))
-        if (!quit.stop_requested() && !IsGone(entry))
-            entry->GetAssetID(LoadMode::CatalogOrFile); // which follows it
-    return quit.stop_requested() ? std::nullopt : std::optional(ThoseWithIDs(owners));
-}
 
 CatalogedEntries FindAssets(const CDirRefTable& entries)
 {
@@ -142,4 +128,20 @@ bool ChangeAssignments(CDataManager& dataManager, const CatalogedEntries& assets
         return false;
     ShowAssignments(dataManager, assets.entries);
     return true;
+}
+
+bool AddAssignments(CDataManager& dataManager, const CDirRefTable& entries, const std::stop_token& quit,
+    const AssignmentRequest& request)
+{
+    CDirRefTable owners = FindOwners(entries);
+    for (int attempt = 0; attempt < 5; ++attempt) {
+        if (!ObtainRecords(dataManager, owners, quit))
+            return false;
+        const bool done = ChangeAssignments(dataManager, ThoseWithIDs(owners), request);
+        if (!done)
+            owners.LoadRecords(dataManager, AssetField::NAME);
+        if (ThoseWithoutIDs(owners).IsEmpty()) // else they got other records, as their folder is just moving
+            return done;
+    }
+    return false;
 }

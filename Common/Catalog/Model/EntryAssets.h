@@ -5,7 +5,7 @@
 #include "Common/Catalog/Records/CDBSearchCriteria.h"
 
 #include <functional>
-#include <optional>
+#include <stop_token>
 
 struct CatalogedEntries {
     CDirRefTable entries;
@@ -15,15 +15,15 @@ struct CatalogedEntries {
 // Only those that the catalog has already.
 [[nodiscard]] CatalogedEntries FindAssets(const CDirRefTable& entries);
 
-// Adds what the catalog doesn't have yet; entries that are kept out of it are left out here, too. Nothing when the
-// token asked to stop or the catalog failed.
-[[nodiscard]] std::optional<CatalogedEntries> ObtainAssets(
-    CDataManager& dataManager, const CDirRefTable& entries, const std::stop_token& quit = {});
-
 // Changes what the assets belong to. When the request answers true, the entries' records follow, windows are told, and
 // the new state waits to be written into the files.
 using AssignmentRequest = std::function<bool(const CDBIDVector& assetIDs)>;
 bool ChangeAssignments(CDataManager& dataManager, const CatalogedEntries& assets, const AssignmentRequest& request);
+
+// The same for entries that the catalog may not have yet: it gets them, but for those that are kept out of it. False
+// also when the token asked to stop.
+bool AddAssignments(CDataManager& dataManager, const CDirRefTable& entries, const std::stop_token& quit,
+    const AssignmentRequest& request);
 
 // Renames, moves, merges or deletes a keyword, category or collection: the same for the pictures that the criteria
 // find before the request.

@@ -7,6 +7,7 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/EmbedCatalogData.h"
+#include "Common/Catalog/Model/EntryAssets.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Catalog/Records/WaitingName.h"
@@ -770,6 +771,33 @@ TEST_F(MovedFilesTest, AKeywordThatIsGivenWhileWeMoveANewPictureStays)
     EXPECT_TRUE(data->GetKeywordHelper()->AssignKeywords({keyword}, CDirRefTable({moved})));
     data->EntryRenamed(moved, orv::FromFileBytes(Pictures("below/other.jpg")));
     EXPECT_THAT(FindPaths({.keywords = {keyword}}), UnorderedElementsAre("a.jpg", "below/other.jpg"));
+}
+
+TEST_F(MovedFilesTest, WhatIsSaidAboutANewPictureThatOthersHaveJustMovedGoesAlong)
+{
+    const DirEntryRefCountPtr rated = Entry("other.jpg"), named = Entry("new.jpg");
+    WritePicture("new.jpg", 80);
+    for (const DirEntryRefCountPtr& picture : {rated, named}) {
+        ASSERT_TRUE(picture->Exists(true));
+        fs::rename(orv::ToFileBytes(picture->GetPath()), Pictures("below/" + orv::ToFileBytes(picture->GetName())));
+    }
+    EXPECT_TRUE(rated->SetRating(3));
+    EXPECT_TRUE(data->GetKeywordHelper()->AssignKeywords({keyword}, CDirRefTable({named})));
+    Scan();
+    EXPECT_THAT(FindPaths({.ratings = {3}}), ElementsAre("below/other.jpg"));
+    EXPECT_THAT(FindPaths({.keywords = {keyword}}), UnorderedElementsAre("a.jpg", "below/new.jpg"));
+}
+
+TEST_F(MovedFilesTest, AKeywordFindsThePictureThatGetsAnotherRecordJustThen)
+{
+    using Request = CDatabaseRequestManager;
+    bool isFirst = true;
+    EXPECT_TRUE(AddAssignments(*data, CDirRefTable({Entry("other.jpg")}), {}, [&](const CDBIDVector& ids) {
+        if (std::exchange(isFirst, false)) // as when its folder moves
+            EXPECT_TRUE(data->GetDatabase()->Do(Request::DeleteAsset, ids.GetAt(0)));
+        return data->GetDatabase()->Do(Request::AddAssetsToKeywords, CDBIDVector{keyword}, ids);
+    }));
+    EXPECT_THAT(FindPaths({.keywords = {keyword}}), UnorderedElementsAre("a.jpg", "other.jpg"));
 }
 
 // The scan, the stars and the folder's move meet in every order.
