@@ -1,6 +1,7 @@
 #include "Common/Platform/CFileToTempFileManager.h"
 
 #include "Common/Platform/ContainedFiles.h"
+#include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Private/SystemCalls.h"
 
@@ -45,7 +46,7 @@ Result<QString> CFileToTempFileManager::GetFile(const QString& path)
     if (auto made = CreateFolders(own); !made)
         return tl::unexpected(made.error());
     const QString file = own + path.mid(path.lastIndexOf(u'/'));
-    if (auto copied = CopyFile(path, file); !copied)
+    if (auto copied = CopyNewFile(path, file); !copied)
         return tl::unexpected(copied.error());
     static_cast<void>(SetReadOnly(file, true));
     return m_files[path] = file;

@@ -349,8 +349,12 @@ Result<> RenameFile(const QString& from, const QString& to, IfThere ifThere)
     return {};
 }
 
+namespace {
+
+enum class Sync { Now, Later };
+
 // It may come through a cable, and be larger than any temporary folder.
-static Result<> CopyContained(IContainedFiles& container, const QString& from, const QString& to, IfThere ifThere,
+Result<> CopyContained(Sync sync, IContainedFiles& container, const QString& from, const QString& to, IfThere ifThere,
     const std::function<bool(uint64_t done)>& progress, const std::function<Result<>()>& beforeReplacing)
 {
     const auto info = container.GetInfo(from);
@@ -360,6 +364,8 @@ static Result<> CopyContained(IContainedFiles& container, const QString& from, c
         return SystemFailure("copy", ToFileBytes(from), EEXIST);
     CFileReplacement output(to, CFileReplacement::Links::Replace);
     output.SetModifiedTime(info->modified);
+    if (sync == Sync::Later)
+        output.SyncLater();
     if (Result<> begun = output.Open(); !begun)
         return begun;
     output.BeforeRename(beforeReplacing);
@@ -373,9 +379,6 @@ static Result<> CopyContained(IContainedFiles& container, const QString& from, c
     return copied ? output.Commit(ifThere) : copied;
 }
 
-namespace {
-
-enum class Sync { Now, Later };
 Result<> CopyFileAnd(Sync sync, const QString& from, const QString& to, IfThere ifThere,
     const std::function<bool(uint64_t done)>& progress, const std::function<Result<>()>& beforeReplacing)
 {
@@ -383,7 +386,7 @@ Result<> CopyFileAnd(Sync sync, const QString& from, const QString& to, IfThere 
     struct stat data { };
     if (stat(source.c_str(), &data) != 0) // an archive that lies on the disk is a file like others
         if (IContainedFiles* const container = FindContainerAfter(errno, from))
-            return CopyContained(*container, from, to, ifThere, progress, beforeReplacing);
+            return CopyContained(sync, *container, from, to, ifThere, progress, beforeReplacing);
     const Result<std::unique_ptr<QFile>> opened = OpenFile(from);
     if (!opened)
         return tl::unexpected(opened.error());

@@ -7,12 +7,14 @@
 #include "Common/Utils/PathUtils.h"
 
 #include <QClipboard>
+#include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QMimeData>
 #include <QPointer>
 #include <QSysInfo>
 
 #include <future>
+#include <stop_token>
 
 using namespace Qt::StringLiterals;
 
@@ -21,6 +23,8 @@ namespace {
 // The marks that file managers read to tell cut files from copied ones.
 constexpr char s_kdeCut[] = "application/x-kde-cutselection";
 constexpr char s_gnomeCopied[] = "x-special/gnome-copied-files";
+
+constexpr QLatin1StringView s_utf8("text/plain;charset=utf-8");
 
 // Lets go of the entries: the clipboard outlives the catalog.
 QStringList ListPaths(CDirRefTable entries)
@@ -45,13 +49,14 @@ bool WouldTakeLong(const QStringList& paths)
 
 // Other programs can't look into archives and cameras: they get copies of what lies in one. More than people drag out
 // by hand would fill the disk for a copy that may be meant for us.
-QStringList GiveOthersFiles(const std::shared_future<QStringList>& all)
+QStringList GiveOthersFiles(const std::shared_future<QStringList>& all, const std::stop_token& quit)
 {
     constexpr qsizetype most = 200;
     QStringList paths = all.get();
     if (paths.size() <= most && !WouldTakeLong(paths))
         for (QString& path : paths)
-            path = orv::CFileToTempFileManager::Get().GetFile(path).value_or(path);
+            if (!quit.stop_requested())
+                path = orv::CFileToTempFileManager::Get().GetFile(path).value_or(path);
     return paths;
 }
 
@@ -60,16 +65,19 @@ class FileMimeData : public orv::CPictureMimeData {
 public:
     FileMimeData(const CDirRefTable& entries, FileTransfer transfer)
         : m_paths(std::async(std::launch::async, ListPaths, entries))
-        , m_pathsForOthers(std::async(std::launch::async, GiveOthersFiles, m_paths))
+        , m_pathsForOthers(std::async(std::launch::async, GiveOthersFiles, m_paths, m_quit.get_token()))
         , m_isCut(transfer == FileTransfer::Move)
     {
+        m_age.start();
     }
+    ~FileMimeData() override { m_quit.request_stop(); } // else the last future would wait for all copies
 
     [[nodiscard]] const QStringList& Paths() const { return m_paths.get(); }
 
     [[nodiscard]] QStringList formats() const override
     {
-        return QStringList{u"text/uri-list"_s, u"text/plain"_s, u"text/html"_s, QLatin1String(s_kdeCut),
+        // Without the third, Qt's plug-in for Wayland would ask for the text at once, and keep it.
+        return QStringList{u"text/uri-list"_s, u"text/plain"_s, s_utf8, u"text/html"_s, QLatin1String(s_kdeCut),
                    QLatin1String(s_gnomeCopied)}
         + QMimeData::formats();
     }
@@ -79,9 +87,9 @@ protected:
     {
         if (format == u"text/uri-list")
             return Join("", "\r\n");
-        if (format == u"text/plain") {
+        if (format == u"text/plain" || format == s_utf8) {
             QStringList lines;
-            for (const QString& path : m_pathsForOthers.get())
+            for (const QString& path : PathsForOthers())
                 lines.append(orv::ToDisplayName(path));
             return lines.join(u'\n');
         }
@@ -95,14 +103,24 @@ protected:
     }
 
 private:
+    // Whoever asks for copies holds the window until they are made. Desktops ask at once, to remember what was copied:
+    // nobody can paste it elsewhere that soon, so the names have to do.
+    [[nodiscard]] const QStringList& PathsForOthers() const
+    {
+        const bool isToRemember = !m_age.hasExpired(500) && QGuiApplication::clipboard()->mimeData() == this;
+        const bool hasCopies = m_pathsForOthers.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+        return (isToRemember && !hasCopies ? m_paths : m_pathsForOthers).get();
+    }
     [[nodiscard]] QByteArray Join(const char* before, const char* after) const
     {
         QByteArray all;
-        for (const QString& path : m_pathsForOthers.get())
+        for (const QString& path : PathsForOthers())
             all.append(before).append(ToUrl(path).toEncoded()).append(after);
         return all;
     }
 
+    QElapsedTimer m_age;
+    std::stop_source m_quit;
     const std::shared_future<QStringList> m_paths, m_pathsForOthers;
     const bool m_isCut;
 };

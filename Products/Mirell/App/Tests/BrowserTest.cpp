@@ -1,5 +1,6 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/RImage/View/CPageLoader.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
@@ -41,6 +42,8 @@
 #include <QTimer>
 #include <QToolButton>
 #include <QTreeWidget>
+
+#include <semaphore>
 
 using namespace Qt::StringLiterals;
 
@@ -633,6 +636,36 @@ TEST(Clipboard, OtherProgramsGetFilesTextAndAPage)
     EXPECT_EQ(cut->text(), u"/tmp/a b.jpg\n/tmp/\"><x>.jpg");
     EXPECT_EQ(cut->html(), u"<IMG src=\"file:///tmp/a%20b.jpg\"><IMG src=\"file:///tmp/%22%3E%3Cx%3E.jpg\">");
     EXPECT_EQ(GetFileTransfer(*cut), FileTransfer::Move);
+}
+
+TEST(Clipboard, DesktopsThatRememberCopiesDontHoldTheWindow)
+{
+    static std::counting_semaphore<> s_isFound{0};
+    class SlowCable final : public orv::IContainedFiles {
+        bool Has(const QString& path) override { return path.startsWith(u"/dev/null/"); }
+        orv::Result<orv::FileInfo> GetInfo(const QString&) override
+        {
+            s_isFound.acquire();
+            return orv::FileInfo();
+        }
+        orv::Result<std::vector<Child>> List(const QString&) override { return {}; }
+        orv::Result<std::unique_ptr<QFile>> Open(const QString&) override { return std::make_unique<QFile>(); }
+        orv::Result<> Read(const QString&, const Take& take) override { return take("picture"); }
+    };
+    static SlowCable s_cable;
+    orv::AddContainedFiles(s_cable);
+
+    CDataManager data{{}};
+    const CDirRefTable files({data.GetEntryForPath(u"/dev/null/a.jpg"_s)});
+    QClipboard* const clipboard = QApplication::clipboard();
+    clipboard->setMimeData(MakeFileMimeData(files).release());
+    EXPECT_EQ(clipboard->text(), files[0]->GetPath());
+
+    s_isFound.release(9);
+    QTest::qWait(600);
+    QFile copy(clipboard->text());
+    EXPECT_TRUE(copy.open(QFile::ReadOnly)) << qPrintable(copy.fileName());
+    EXPECT_EQ(copy.readAll(), "picture");
 }
 
 } // namespace
