@@ -2,11 +2,11 @@
 
 #include <QClipboard>
 #include <QGuiApplication>
-#include <QMimeData>
 
 CCutWatch::CCutWatch()
     : QObject(qGuiApp)
 {
+    connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &CCutWatch::OnClipboardChanged);
 }
 
 CCutWatch& CCutWatch::Get()
@@ -20,9 +20,9 @@ void CCutWatch::PutSelectionOnClipboard(const CDirRefTable& entries, FileTransfe
     const CDirRefTable files = entries.Filter([](const IDirEntry& entry) { return !entry.IsVolumeRoot(); });
     if (files.IsEmpty())
         return;
-    QClipboard* const clipboard = QGuiApplication::clipboard();
-    connect(clipboard, &QClipboard::dataChanged, this, &CCutWatch::EndCutPending, Qt::UniqueConnection);
-    clipboard->setMimeData(MakeFileMimeData(files, transfer).release());
+    ++m_changes;
+    m_files = MakeFileMimeData(files, transfer).release();
+    QGuiApplication::clipboard()->setMimeData(m_files);
     m_cut.clear();
     if (transfer == FileTransfer::Move)
         for (const DirEntryRefCountPtr& entry : files)
@@ -37,14 +37,19 @@ bool CCutWatch::IsCut(const DirEntryRefCountPtr& entry) const
 
 std::function<void()> CCutWatch::HandlePaste()
 {
-    QClipboard* const clipboard = QGuiApplication::clipboard();
-    connect(clipboard, &QClipboard::dataChanged, this, &CCutWatch::EndCutPending, Qt::UniqueConnection);
-    return [this, clipboard, changes = m_changes] {
+    return [this, changes = m_changes] {
         if (changes != m_changes)
             return;
-        clipboard->clear();
+        QGuiApplication::clipboard()->clear();
         EndCutPending();
     };
+}
+
+void CCutWatch::OnClipboardChanged()
+{
+    // Under Wayland, this is also told whenever a window gets the keyboard.
+    if (!m_files || QGuiApplication::clipboard()->mimeData() != m_files)
+        EndCutPending();
 }
 
 void CCutWatch::EndCutPending()

@@ -4,7 +4,8 @@
 
 #include "Products/Mirell/Controls/FileMimeData.h"
 
-#include <QObject>
+#include <QMimeData>
+#include <QPointer>
 
 #include <unordered_set>
 
@@ -26,8 +27,10 @@ Q_SIGNALS:
 
 private:
     CCutWatch();
+    void OnClipboardChanged();
     void EndCutPending();
 
     std::unordered_set<uint32_t> m_cut; // unique ids
+    QPointer<QMimeData> m_files;        // what was put there last
     int m_changes = 0;                  // of the clipboard
 };

@@ -12,6 +12,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/Commands.h"
+#include "Products/Mirell/Controls/CCutWatch.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/Commands.h"
@@ -636,6 +637,18 @@ TEST(Clipboard, OtherProgramsGetFilesTextAndAPage)
     EXPECT_EQ(cut->text(), u"/tmp/a b.jpg\n/tmp/\"><x>.jpg");
     EXPECT_EQ(cut->html(), u"<IMG src=\"file:///tmp/a%20b.jpg\"><IMG src=\"file:///tmp/%22%3E%3Cx%3E.jpg\">");
     EXPECT_EQ(GetFileTransfer(*cut), FileTransfer::Move);
+}
+
+TEST(Clipboard, CutFilesAreMarkedUntilItHasSomethingElse)
+{
+    CDataManager data{{}};
+    const CDirRefTable files({data.GetEntryForPath(u"/tmp/a.jpg"_s)});
+    QClipboard* const clipboard = QApplication::clipboard();
+    CCutWatch::Get().PutSelectionOnClipboard(files, FileTransfer::Move);
+    Q_EMIT clipboard->dataChanged(); // as when a window gets the keyboard under Wayland
+    EXPECT_TRUE(CCutWatch::Get().IsCut(files[0]));
+    clipboard->setText(u"a"_s);
+    EXPECT_FALSE(CCutWatch::Get().IsCut(files[0]));
 }
 
 TEST(Clipboard, DesktopsThatRememberCopiesDontHoldTheWindow)
