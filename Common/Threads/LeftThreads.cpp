@@ -1,7 +1,5 @@
 #include "Common/Threads/LeftThreads.h"
 
-#include <unistd.h>
-
 #include <cstdio>
 #include <cstdlib>
 #include <mutex>
@@ -43,7 +41,7 @@ bool IsAnyThreadLeft()
 void EndAtOnce(int status)
 {
     std::fflush(nullptr);
-    _exit(status);
+    std::_Exit(status); // _exit() would save what may be unsaved: see EndSignals.cpp
 }
 
 } // namespace orv

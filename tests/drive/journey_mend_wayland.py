@@ -5,9 +5,10 @@ import sys
 from drive import PATIENCE, Desktop, copy_photos, make_pictures, wait_for
 
 with Desktop(sys.argv[1]) as desktop:
-    desktop.started.append(subprocess.Popen(
+    compositor = subprocess.Popen(
         ["weston", "--backend=x11-backend.so", "--use-pixman", "--no-config", "--socket=wayland-test", "--width=1400", "--height=900",
-         "--idle-time=0"], env=desktop.env, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL))
+         "--idle-time=0"], env=desktop.env, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+    desktop.started.append(compositor)
     wait_for((desktop.runtime / "wayland-test").exists, "the compositor", 60)
     desktop.env |= {"WAYLAND_DISPLAY": "wayland-test", "QT_QPA_PLATFORM": "wayland"}
     pictures = make_pictures(desktop.home / "Pictures/Trip", 3)
@@ -55,3 +56,14 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Escape")
     program.wait_title("Trip")
     program.close()
+
+    # The compositor goes, and takes the program along: not the work.
+    program = desktop.start("MirellDesk", "--edit", pictures[0])
+    program.find("900 × 600, 24 bit")
+    program.wait_idle()
+    program.keys("ctrl+j")
+    program.find("Not saved")
+    compositor.kill()
+    assert program.process.wait(60) == 1
+    assert (pictures[0].parent / "IMG_001 (unsaved).orvc").exists()
+    assert not list(desktop.home.rglob("MirellDesk.running"))

@@ -16,12 +16,15 @@
 #include <cstdio>
 #include <cstdlib>
 #include <deque>
+#include <thread>
 #include <utility>
 
 using namespace std::chrono_literals;
 
 static std::atomic<bool> s_dismisses = false;
 static std::deque<std::function<void()>> s_rescues;
+static std::atomic<bool> s_isRescuing = false;
+static const pid_t s_program = getpid();
 
 void EndInOrderOnSignals(std::function<void()> end)
 {
@@ -61,15 +64,36 @@ void RescueWithoutDisplay(std::function<void()> rescue)
     s_rescues.push_back(std::move(rescue));
 }
 
-// Libraries that lose the display call this from within any window's work, while all workers go on. The system's own
-// would take apart what these use, and then crash or wait for ever. The end of `main` doesn't come by here.
-extern "C" void exit(int status) noexcept
+static void Rescue()
 {
-    while (orv::IsWindowsThread() && !s_rescues.empty()) {
+    s_isRescuing = true;
+    while (!s_rescues.empty()) {
         const auto rescue = std::move(s_rescues.front());
         s_rescues.pop_front(); // it may come by here again
         rescue();
     }
+}
+
+// Libraries that lose the display call this from within any window's work, while all workers go on. The system's own
+// would take apart what these use, and then crash or wait for ever. The end of `main` doesn't come by here.
+extern "C" void exit(int status) noexcept
+{
+    if (orv::IsWindowsThread())
+        Rescue();
     std::fflush(nullptr);
-    _exit(status);
+    std::_Exit(status);
+}
+
+// Under Wayland they call this one, mostly on a thread of their own, which tells the windows' one then. Children that
+// were forked off come by here, too, and leave alone what is their parent's.
+extern "C" void _exit(int status)
+{
+    if (getpid() == s_program && orv::IsWindowsThread()) {
+        Rescue();
+    } else if (getpid() == s_program && qApp) {
+        QMetaObject::invokeMethod(qApp, [status] { _exit(status); });
+        for (int i = 0; i < 100 || s_isRescuing; ++i)
+            std::this_thread::sleep_for(100ms);
+    }
+    std::_Exit(status);
 }
