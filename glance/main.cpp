@@ -19,6 +19,7 @@
 #include "Products/Mirell/Start/StartRequest.h"
 
 #include <QApplication>
+#include <QPointer>
 
 #include <unistd.h>
 
@@ -92,6 +93,11 @@ int main(int argc, char** argv)
     EndInOrderOnSignals([&frame] {
         frame.KeepSettings();
         QApplication::exit();
+    });
+    RescueWithoutDisplay([frame = QPointer(&frame)] {
+        if (frame)
+            frame->KeepSettings();
+        WriteLastSettings();
     });
 
     orv::UiPort port(&application);
