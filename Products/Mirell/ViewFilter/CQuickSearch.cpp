@@ -77,7 +77,9 @@ QStringList CQuickSearch::GetHistory() const
 void CQuickSearch::SetHistory(const QStringList& searches)
 {
     m_history = searches;
-    m_browser.GetOptions()->Get<orv::CBrowserOptions>()->simpleSearchHistory = searches.mid(0, s_mostRemembered);
+    orv::COptions changes(m_browser.GetOptions()->GetKeyPath());
+    changes.Get<orv::CBrowserOptions>()->simpleSearchHistory = searches.mid(0, s_mostRemembered);
+    changes.HandChangesToAll();
 }
 
 // The field never claims a search whose results aren't shown.

@@ -1,3 +1,4 @@
+#include "Common/Settings/CBrowserOptions.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 #include "Products/Mirell/ViewFilter/CPathBox.h"
@@ -102,6 +103,20 @@ TEST_F(AddressBox, EscapeLeavesEverythingAsItWas)
     QTest::keyClick(m_bar->findChild<QComboBox*>(), Qt::Key_Escape);
     EXPECT_EQ(m_bar->findChild<QComboBox*>()->currentText(), m_pictures.Path());
     EXPECT_EQ(m_window.List().RowCount(), 4);
+}
+
+TEST_F(AddressBox, RemembersTheSearchesOfAllWindows)
+{
+    TestWindow other;
+    const auto search = [](CViewFilterCtrl& bar, const QString& text) {
+        auto* field = bar.findChild<CQuickSearch*>();
+        field->setText(text);
+        QTest::keyClick(field, Qt::Key_Return);
+    };
+    search(*new CViewFilterCtrl(other, &other), QStringLiteral("sea"));
+    search(*m_bar, QStringLiteral("gull"));
+    EXPECT_EQ(other.GetOptions()->Get<orv::CBrowserOptions>()->simpleSearchHistory.Get(),
+        QStringList({QStringLiteral("gull"), QStringLiteral("sea")}));
 }
 
 } // namespace
