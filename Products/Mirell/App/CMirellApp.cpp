@@ -166,6 +166,7 @@ void CMirellApp::InitInstance(const StartRequest& request)
     if (m_globalOptions->useExceptionFilter)
         startCrashReports();
     OnOptionsSaved([=, this](const OptionsChange& change) {
+        m_globalOptions->Save();
         if (change.settings.contains(OptionsChange::KeyOf(&orv::CGlobalOptions::useExceptionFilter)))
             m_globalOptions->useExceptionFilter ? startCrashReports() : orv::StopCrashReports();
     });
