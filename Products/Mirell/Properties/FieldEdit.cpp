@@ -307,7 +307,8 @@ void AddPairedFields(std::vector<FieldEdit>& edits)
     }
 }
 
-orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits, int index)
+orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits, int index,
+    const std::function<bool(const FieldEdit&)>& isLeft)
 {
     const DirEntryRefCountPtr target = entry->IsLink() ? entry->GetLinkTarget() : entry;
     if (!target)
@@ -320,7 +321,7 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
     CFieldChanges changes;
     std::vector<MetadataValue> ofFile, ofCatalog;
     for (const FieldEdit& edit : edits) {
-        if (IsAssignedField(edit.tag) || SaysSomethingElse(*target, edit))
+        if (IsAssignedField(edit.tag) || SaysSomethingElse(*target, edit) || (isLeft && isLeft(edit)))
             continue;
         MetadataValue value = MakeValue(*target, edit, index);
         if (IsCatalogField(edit.tag))

@@ -47,6 +47,8 @@ public:
     // Makes the two folders. Nothing else is made when one of them goes away later, and its disk with it.
     orv::Result<> Begin();
     [[nodiscard]] orv::Result<std::vector<PlannedItem>> Plan(const Shot& shot);
+    // The file there has all of the original, whatever people have written into it. Any thread.
+    [[nodiscard]] bool WasOnlyDescribed(const ImportFile& file, const QString& path) const;
     [[nodiscard]] bool IsBackupOnSameDisk() const { return m_backup.folder.device == m_destination.folder.device; }
 
 private:
@@ -79,7 +81,6 @@ private:
     orv::Result<orv::ContentHash> HashSource(const ImportFile& file);
     [[nodiscard]] bool IsOfBefore(const ImportItem& item, const ImportFile& file, const QString& path) const;
     [[nodiscard]] bool WasBroughtThere(const ImportItem& item, const ImportFile& file, const QString& path);
-    [[nodiscard]] bool WasOnlyDescribed(const ImportFile& file, const QString& path) const;
     // By when it was taken, or by its pixels; nothing when neither tells.
     [[nodiscard]] std::optional<bool> ShowsTheSame(const ImportItem& item, const QString& path) const;
     [[nodiscard]] bool HasSameEnd(const ImportFile& file, const QString& path) const;

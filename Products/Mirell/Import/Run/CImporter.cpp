@@ -215,6 +215,8 @@ void CImporter::VerifyAll()
 
 orv::Result<> CImporter::Verify(Travelling& item)
 {
+    // Before it has its name: who sees it there and renames it has this very entry.
+    const DirEntryRefCountPtr entry = m_session.data.GetEntryForPath(item.plan.moves.back().target);
     QStringList arrived;
     for (size_t i = 0; i < item.plan.moves.size(); ++i) {
         const ImportMove& move = item.plan.moves[i];
@@ -254,7 +256,10 @@ orv::Result<> CImporter::Verify(Travelling& item)
         record.hasArrived = true;
         m_ledger.Note(move.file, record);
     }
-    item.target = item.plan.moves.back().target;
+    entry->Exists(true);
+    item.entry = entry;
+    item.NoteOwnWork();
+    TakeRecordAlong(item);
     return {};
 }
 
@@ -275,7 +280,7 @@ void CImporter::FinishAll()
         while (!waiting.empty() && (!mayCount || waiting.begin()->first == next)) {
             Item item = std::move(waiting.extract(waiting.begin()).mapped());
             next = item->place + 1;
-            if (!item->target.isEmpty())
+            if (item->entry)
                 arrived.push_back(std::move(item));
         }
         if (!arrived.empty() && m_goOn())

@@ -29,11 +29,15 @@ private:
     struct Travelling {
         PlannedItem plan;
         std::vector<std::unique_ptr<orv::CVerifiedCopy>> copies; // one for each move; null: all is there
-        QString target;                                          // of the picture, once it has arrived
-        bool hasRecord = false;                                  // of what the catalog knew of the original
-        bool isOurWork = true;                                   // nobody has retouched it since an import before
-        bool wasPulled = false;                                  // its drive or camera, before the original could go
+        DirEntryRefCountPtr entry;         // of the picture, once it has arrived, wherever people bring it from there
+        std::optional<orv::FileInfo> left; // as the import's last step left it
+        bool hasRecord = false;            // of what the catalog knew of the original
+        bool isOurWork = true;             // nobody else has changed it since it came
+        bool wasPulled = false;            // its drive or camera, before the original could go
         int place = 0; // among those that were copied, in the order of the source: they arrive in any order
+
+        void NoteOwnWork();
+        void LookForOthersWork(); // since the import's last step. It may also have been taken away
     };
     using Item = std::shared_ptr<Travelling>;
 
@@ -49,11 +53,12 @@ private:
 
     void VerifyAll();
     orv::Result<> Verify(Travelling& item);
+    static void TakeRecordAlong(Travelling& item);
 
     void FinishAll();
     void Finish(std::vector<Item> items);
-    void TurnUpright(const Travelling& item);
-    void Describe(const Travelling& item, const DirEntryRefCountPtr& entry, int number);
+    void TurnUpright(Travelling& item);
+    void Describe(Travelling& item, const DirEntryRefCountPtr& entry, int number);
     void SetDate(const Travelling& item, const DirEntryRefCountPtr& entry) const;
     [[nodiscard]] bool IsOurs(const ImportMove& move) const;
     [[nodiscard]] bool MayBeItsOwnCopy(const ImportMove& move) const;

@@ -6,6 +6,8 @@
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Metadata/FieldValues.h"
+#include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/RImage/RotateImageFile.h"
@@ -13,6 +15,7 @@
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Import/Run/CImporter.h"
+#include "Products/Mirell/Properties/MergedValues.h"
 #include "Products/Mirell/Properties/PresetEdits.h"
 
 #include <algorithm>
@@ -41,7 +44,52 @@ bool IsOnShare(const QString& path)
     return !volume || !volume->source.startsWith(u"/dev/"_s);
 }
 
+using Texts = QHash<METADATA_TAG, QString>;
+
+// What a picture says in the fields that are to change.
+enum class Where { CatalogOnly, FileToo };
+Texts ReadTexts(const IDirEntry& entry, const std::vector<FieldEdit>& edits, Where where)
+{
+    Texts texts;
+    const auto wanted = [&](METADATA_TAG tag) {
+        const bool isWanted = std::ranges::find(edits, tag, &FieldEdit::tag) != edits.end();
+        return isWanted ? &entry.GetDataManager()->GetFieldDefinition(tag) : nullptr;
+    };
+    if (where == Where::FileToo)
+        if (const auto list = ReadFileMetadata(entry.GetPath()))
+            for (const MetadataValue& value : ReadFieldValues((*list)->Split(), **list, wanted))
+                texts[value.GetTag()] = ToPlainText(value);
+    for (const FieldEdit& edit : edits)
+        if (MetadataValue value; IsCatalogField(edit.tag) && entry.GetMetadata(edit.tag, value))
+            texts[edit.tag] = ToPlainText(value);
+    return texts;
+}
+
 } // namespace
+
+void CImporter::Travelling::NoteOwnWork()
+{
+    const auto info = orv::GetFileInfo(entry->GetPath());
+    left = info ? std::optional(*info) : std::nullopt;
+}
+
+void CImporter::Travelling::LookForOthersWork()
+{
+    const auto info = orv::GetFileInfo(entry->GetPath());
+    if (info && left && (info->size != left->size || info->modified != left->modified))
+        isOurWork = false;
+}
+
+// People rate pictures on the card, too. At once: of a file that has been turned or described since, nobody knows that
+// it is the same picture.
+void CImporter::TakeRecordAlong(Travelling& item)
+{
+    // Others may have taken a picture away that had the name, and it was gone when this one came.
+    if (item.plan.picture == Picture::New && item.entry->GetAssetID(LoadMode::Catalog) != 0)
+        SetApartFromOthers(CDirRefTable({item.entry}), Others::WereGone);
+    if (item.plan.picture != Picture::Imported && item.entry->Exists(true))
+        item.hasRecord = CopyRecord(*item.plan.item->entry, item.entry);
+}
 
 void CImporter::Finish(std::vector<Item> items)
 {
@@ -53,14 +101,8 @@ void CImporter::Finish(std::vector<Item> items)
     for (const Item& item : items) {
         if (m_session.settings.turnsUpright && item->plan.picture == Picture::New)
             TurnUpright(*item);
-        const DirEntryRefCountPtr entry = data.GetEntryForPath(item->target);
+        const DirEntryRefCountPtr entry = data.GetEntryForPath(item->entry->GetPath());
         arrived.Add(entry);
-        // Others may have taken a picture away that had the name, and it was gone when this one came.
-        if (item->plan.picture == Picture::New && entry->GetAssetID(LoadMode::Catalog) != 0)
-            SetApartFromOthers(CDirRefTable({entry}), Others::WereGone);
-        // People rate pictures on the card, too.
-        if (item->plan.picture != Picture::Imported && isThere(*entry))
-            item->hasRecord = CopyRecord(*item->plan.item->entry, entry);
         scan.refresh |= item->hasRecord; // it may have been turned since
     }
     scan.makeThumbnails = false; // takes longer than copying; those that are looked at are made then
@@ -74,6 +116,7 @@ void CImporter::Finish(std::vector<Item> items)
             Describe(*item, entry, m_described++);
         if (item->plan.picture == Picture::New && isThere(*entry))
             SetDate(*item, entry);
+        item->LookForOthersWork();
         for (const ImportMove& move : item->plan.moves)
             if (const auto noted = m_ledger.Find(move.file); noted && noted->target == move.target)
                 m_ledger.NoteFinished(move.file, item->isOurWork);
@@ -85,7 +128,7 @@ void CImporter::Finish(std::vector<Item> items)
         const bool isLeft = deletes && (m_session.IsStopRequested() || item->wasPulled);
         if (!isLeft && !m_history.Add(*item->plan.item))
             qWarning("the catalog didn't note an import");
-        m_session.AddImported(entry, item->plan.isApart ? QString() : orv::GetParentPath(item->target),
+        m_session.AddImported(entry, item->plan.isApart ? QString() : orv::GetParentPath(entry->GetPath()),
             item->plan.picture != Picture::New);
         m_session.AddFileDone();
     }
@@ -93,31 +136,35 @@ void CImporter::Finish(std::vector<Item> items)
         tellAllWindows(arrived.Filter(isThere));
 }
 
-void CImporter::TurnUpright(const Travelling& item)
+void CImporter::TurnUpright(Travelling& item)
 {
-    if (item.plan.item->kind != ImportItem::Kind::Picture || item.plan.item->isRaw || !TurnsWithoutLoss(item.target))
+    if (item.plan.item->kind != ImportItem::Kind::Picture || item.plan.item->isRaw
+        || !TurnsWithoutLoss(item.plan.item->path))
         return;
     // Who types a text about the picture now would hear that another program has changed it.
-    const CPictureTurn turn(m_session.data.GetEntryForPath(item.target));
+    const CPictureTurn turn(item.entry);
+    const QString path = item.entry->GetPath();
+    item.LookForOthersWork();
     // What can't be turned keeps its mark, and is shown upright all the same.
-    const auto before = orv::GetFileInfo(item.target);
-    if (const int result = orv::TurnImageFile(item.target, {}); result != orv::PlugInOk)
-        qInfo("%s stays as the camera stored it (%d)", qUtf8Printable(item.target), result);
-    const auto after = orv::GetFileInfo(item.target);
+    const auto before = orv::GetFileInfo(path);
+    if (const int result = orv::TurnImageFile(path, {}); result != orv::PlugInOk)
+        qInfo("%s stays as the camera stored it (%d)", qUtf8Printable(path), result);
+    const auto after = orv::GetFileInfo(path);
     if (!before || !after || (before->modified == after->modified && before->size == after->size))
         return;
     if (item.plan.item->modified != orv::FileTime::None) // some cameras don't tell it
-        static_cast<void>(orv::SetModifiedTime(item.target, item.plan.item->modified));
+        static_cast<void>(orv::SetModifiedTime(path, item.plan.item->modified));
+    item.NoteOwnWork();
     m_ledger.NoteTurned(item.plan.moves.back().file, item.isOurWork);
 }
 
-void CImporter::Describe(const Travelling& item, const DirEntryRefCountPtr& entry, int number)
+void CImporter::Describe(Travelling& item, const DirEntryRefCountPtr& entry, int number)
 {
     if (m_metadata == ImportMetadata())
         return;
     const QString outcome = Str(263012, "Imported, but not everything was written");
-    if (!entry->Exists(true)) // it may have another name, and no record under this one
-        return m_session.AddProblem(item.target, Str(59103, "The file isn't there any more."), outcome);
+    if (!entry->Exists(true)) // another program may have renamed it, and it has no record under this name
+        return m_session.AddProblem(entry->GetPath(), Str(59103, "The file isn't there any more."), outcome);
     const CDirRefTable one({entry});
     QStringList problems;
     std::vector<FieldEdit> edits = MakePresetEdits(m_metadata.fields, m_session.data);
@@ -125,8 +172,28 @@ void CImporter::Describe(const Travelling& item, const DirEntryRefCountPtr& entr
     for (FieldEdit& edit : edits)
         if (edit.tag == MDSF_DB_KEYWORDS || edit.tag == MDSF_IPTC_KEYWORDS)
             edit.isWholeList = false; // the picture keeps those that it came with
-    if (const auto written = edits.empty() ? orv::Result<>() : ApplyEdits(entry, edits, number); !written)
+    // What people have typed since it came stays.
+    const IDirEntry& original = *item.plan.item->entry;
+    std::optional<Texts> now, before;
+    const auto isTyped = [&](const FieldEdit& edit) {
+        if (!now) {
+            item.LookForOthersWork();
+            const bool isAsItCame = item.isOurWork && ReadSidecar(entry->GetPath()) == ReadSidecar(original.GetPath());
+            now = ReadTexts(*entry, edits, isAsItCame ? Where::CatalogOnly : Where::FileToo);
+        }
+        const auto isNew = [&](METADATA_TAG tag) {
+            const QString text = now->value(tag);
+            if (!text.isEmpty() && !before)
+                before = ReadTexts(original, edits, Where::FileToo);
+            return !text.isEmpty() && text != before->value(tag);
+        };
+        const bool isAdded = edit.text.contains(u'*') || (IsListOfWords(edit.tag) && !edit.isWholeList);
+        return !edit.time && !isAdded && (isNew(edit.tag) || isNew(GetPairedField(edit.tag)));
+    };
+    if (const auto written = edits.empty() ? orv::Result<>() : ApplyEdits(entry, edits, number, isTyped); !written)
         problems << QString::fromStdString(written.error().message);
+    if (now) // else nothing was written
+        item.NoteOwnWork();
 
     bool isAssigned = true;
     for (const FieldEdit& edit : edits)
@@ -140,7 +207,7 @@ void CImporter::Describe(const Travelling& item, const DirEntryRefCountPtr& entr
     if (!isAssigned)
         problems << Str(59114, "The catalog didn't take the change.");
     if (!problems.isEmpty())
-        m_session.AddProblem(item.target, problems.join(u' '), outcome);
+        m_session.AddProblem(entry->GetPath(), problems.join(u' '), outcome);
 }
 
 void CImporter::SetDate(const Travelling& item, const DirEntryRefCountPtr& entry) const
@@ -178,7 +245,8 @@ void CImporter::DeleteOriginals(Travelling& item)
     if (const auto there = m_ledger.Find(picture); there && there->contents == orv::CContentHasher().Get())
         return m_session.AddProblem(
             picture.path, Str(263015, "An empty file came."), Str(263013, "Imported, the original stays"));
-    if (std::ranges::any_of(item.plan.moves, &ImportMove::wasChanged))
+    if (std::ranges::any_of(item.plan.moves, &ImportMove::wasChanged)
+        || (!item.isOurWork && !m_planner.WasOnlyDescribed(picture, item.entry->GetPath())))
         return m_session.AddProblem(picture.path,
             Str(263018, "Its copy has been changed since. This may be the only original."),
             Str(263013, "Imported, the original stays"));
@@ -202,7 +270,7 @@ void CImporter::DeleteOriginals(Travelling& item)
     };
     const auto wouldBeLost = [&](const ImportMove& move) { return !needed.contains(move.file.path) && isGone(move); };
     if (std::ranges::any_of(item.plan.moves, isGone) || std::ranges::any_of(item.plan.shared, wouldBeLost))
-        return m_session.AddProblem(picture.path, Str(263017, "The new file can't be read any more."),
+        return m_session.AddProblem(picture.path, Str(263017, "The new file isn't where the import put it any more."),
             Str(263013, "Imported, the original stays"));
     for (size_t i = item.plan.moves.size(); i-- > 0;) {
         const ImportFile& file = item.plan.moves[i].file;

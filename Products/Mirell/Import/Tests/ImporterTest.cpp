@@ -119,15 +119,18 @@ protected:
         ledger.Note(file, record);
     }
 
-    [[nodiscard]] static QString Describe(METADATA_TAG tag, const QString& text)
+    [[nodiscard]] static QString Describe(const std::vector<std::pair<METADATA_TAG, QString>>& texts)
     {
         ImportMetadata metadata;
         const auto fields = CMetadataPreset::GetFields();
-        metadata.fields.values[size_t(std::ranges::find(fields, tag, &CMetadataPreset::Field::tag) - fields.begin())]
-            .text
-            = text;
+        for (const auto& [tag, text] : texts)
+            metadata.fields
+                .values[size_t(std::ranges::find(fields, tag, &CMetadataPreset::Field::tag) - fields.begin())]
+                .text
+                = text;
         return metadata.ToText();
     }
+    [[nodiscard]] static QString Describe(METADATA_TAG tag, const QString& text) { return Describe({{tag, text}}); }
     [[nodiscard]] ImportSettings Into(const QString& folder) const
     {
         ImportSettings settings;
@@ -531,7 +534,8 @@ TEST_F(ImporterTest, NobodyHearsOfAPictureThatWasTakenAwayMeanwhile)
     windows.OnDirEntriesAdded = [&](const CDirRefTable& entries) { told.MergeNew(entries); };
     InstallBrowseHostCallbacks(windows);
     const auto outcome = Import(settings, {}, [this] {
-        static_cast<void>(orv::DeleteFile(Path(u"in/a.jpg"_s)));
+        if (orv::DeleteFile(Path(u"in/a.jpg"_s)))
+            data->RemoveEntry(data->GetEntryForPath(Path(u"in/a.jpg"_s)), true);
         return true;
     });
     InstallBrowseHostCallbacks({});
@@ -539,6 +543,51 @@ TEST_F(ImporterTest, NobodyHearsOfAPictureThatWasTakenAwayMeanwhile)
     EXPECT_EQ(Find({.ratings = {4}}), std::set<std::string>{"a.jpg"}); // on the card
     EXPECT_EQ(data->GetEntryForPath(Path(u"in/a.jpg"_s))->GetAssetID(LoadMode::CatalogAgain), 0);
     EXPECT_EQ(outcome.problems.size(), 1U); // under another name it lacks the keyword
+}
+
+// The import goes on with the picture, wherever it is and whatever it says by now.
+TEST_F(ImporterTest, WhatPeopleDoWithAPictureThatHasJustComeStays)
+{
+    Open();
+    WritePicture("a.jpg", 64);
+    const QByteArray picture = *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s));
+    enum class Done { Nothing, Renamed, Described, Captioned, Retouched };
+    for (const Done done : {Done::Nothing, Done::Renamed, Done::Described, Done::Captioned, Done::Retouched}) {
+        SCOPED_TRACE(int(done));
+        Put(u"card/a.jpg"_s, picture);
+        const DirEntryRefCountPtr original = data->GetEntryForPath(Path(u"card/a.jpg"_s));
+        ASSERT_TRUE(CBrowseAndScanManager::ScanEntries(*data, CDirRefTable({original}), {}));
+        ASSERT_TRUE(original->SetRating(4));
+        const QString folder = u"in%1"_s.arg(int(done)), path = Path(folder + u"/a.jpg"_s);
+        const QString newPath = done == Done::Renamed ? Path(folder + u"/b.jpg"_s) : path;
+        ImportSettings settings = Into(folder);
+        settings.deletesOriginals = true;
+        settings.ownMetadata = Describe({{MDSF_IPTC_HEADLINE, u"Trip"_s}, {MDSF_DB_CAPTION, u"Lake"_s}});
+        std::atomic<bool> hasCome = false;
+        const auto problems = Import(settings, {}, [&] {
+            if (!orv::FileExists(path) || hasCome.exchange(true))
+                return true;
+            const DirEntryRefCountPtr entry = data->GetEntryForPath(path);
+            if (done == Done::Renamed && orv::RenameFile(path, newPath))
+                data->EntryRenamed(entry, newPath);
+            if (done == Done::Described)
+                EXPECT_TRUE(ApplyEdits(entry, {{MDSF_IPTC_HEADLINE, u"Mine"_s}}));
+            if (done == Done::Captioned)
+                EXPECT_TRUE(entry->SetCaption(u"Mine"_s));
+            if (done == Done::Retouched)
+                Put(folder + u"/a.jpg"_s, picture + "retouched");
+            return true;
+        }).problems;
+        const DirEntryRefCountPtr copy = data->GetEntryForPath(newPath);
+        EXPECT_EQ(
+            ToPlainText(ReadFromFile(*copy, MDSF_IPTC_HEADLINE)), done == Done::Described ? u"Mine"_s : u"Trip"_s);
+        EXPECT_EQ(copy->GetCaption(LoadMode::CatalogAgain), done == Done::Captioned ? u"Mine"_s : u"Lake"_s);
+        EXPECT_EQ(copy->GetRating(LoadMode::CatalogAgain), 4);
+        EXPECT_EQ(Names(folder).size(), 1U);
+        const bool staysOnCard = done == Done::Renamed || done == Done::Retouched;
+        EXPECT_EQ(problems.size(), staysOnCard ? 1U : 0U);
+        EXPECT_EQ(Names(u"card"_s).size(), staysOnCard ? 1U : 0U);
+    }
 }
 
 TEST_F(ImporterTest, APictureThatIsJustBeingDescribedIsTurnedAfterwards)
