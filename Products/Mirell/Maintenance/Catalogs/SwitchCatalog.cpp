@@ -6,6 +6,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CGlobalOptions.h"
+#include "Common/ThemeLib/Controls/AwaitDisk.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
@@ -52,7 +53,8 @@ QString FolderOf(const QString& descriptor)
 void SwitchTo(const QString& descriptor, IManageHost& host)
 {
     auto* const application = Application();
-    if (!application || IsSameFile(descriptor, GetOpenDescriptor(host)))
+    if (!application || !AwaitDisk(host.GetFrameWnd(), Str(22772, "Open catalog"), descriptor)
+        || IsSameFile(descriptor, GetOpenDescriptor(host)))
         return;
     // The next start would make an empty one in its place, and all ratings would seem gone.
     if (!IsFolder(FolderOf(descriptor))) {

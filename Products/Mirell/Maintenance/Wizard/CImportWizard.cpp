@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/ThemeLib/Controls/AwaitDisk.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -113,6 +114,8 @@ QString CImportWizard::GetSource() const
 bool CImportWizard::CheckSource()
 {
     m_choice = {.source = GetSource(), .optimises = m_optimises->isChecked(), .readsAgain = m_readsAgain->isChecked()};
+    if (!AwaitDisk(this, windowTitle(), m_choice.source))
+        return false;
     const QString why = CheckImportSource(m_choice.source, m_database.GetPath());
     if (!why.isEmpty())
         MirellMessageBox(this, why);
