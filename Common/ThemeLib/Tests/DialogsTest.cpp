@@ -1,3 +1,4 @@
+#include "Common/Platform/Files.h"
 #include "Common/Platform/Tests/SilentDisk.h"
 #include "Common/ThemeLib/Charts/CMirellChartBarCtrl.h"
 #include "Common/ThemeLib/Charts/CMirellChartPieContainerCtrl.h"
@@ -10,6 +11,7 @@
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/ThemeLib/Wizard/CWorkPage.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -501,6 +503,26 @@ TEST(FileDialogs, OpenElsewhereWhenNobodyWaitsForTheDisk)
     const QFileInfo place(disk.Path());
     EXPECT_EQ(orv::BrowseForFile(nullptr, {.title = u"Logo"_s, .path = place.path()}), QString());
     EXPECT_EQ(shown, place.dir());
+}
+
+TEST(Wizard, IsLeftWhenADiskHoldsItsWork)
+{
+    const SilentDisk disk;
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "this user may not mount";
+    WizardPtr<CMirellWizard> wizard(new CMirellWizard(nullptr, u"Back up"_s, {400, 300}));
+    const QPointer page = wizard->AddPage(new CWorkPage(u"Copy"_s, {u"Copying"_s}));
+    page->AllowLeaving();
+    page->SetWork([file = disk.Path() + u"/a.jpg"_s](CWorkPage::Host&) { static_cast<void>(orv::FileExists(file)); });
+    QTimer person;
+    person.callOnTimeout([] {
+        if (auto* const asking = qobject_cast<QDialog*>(QApplication::activeModalWidget()))
+            asking->reject();
+    });
+    person.start(10);
+    EXPECT_EQ(wizard->exec(), QDialog::Rejected);
+    wizard.reset();
+    EXPECT_TRUE(page && page->IsRunning()) << "the work may go on, and uses it";
 }
 
 } // namespace

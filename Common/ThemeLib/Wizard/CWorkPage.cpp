@@ -1,10 +1,13 @@
 #include "Common/ThemeLib/Wizard/CWorkPage.h"
 
+#include "Common/Platform/SilentDisks.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Threads/LeftThreads.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QGridLayout>
@@ -69,7 +72,7 @@ CWorkPage::~CWorkPage()
 void CWorkPage::OnSetActive()
 {
     m_isRunning = true;
-    m_hasFailed = false;
+    m_hasFailed = m_isStopping = false;
     setFocus(); // not on a button that Return would press
     m_step = -1;
     ShowStep(0, 0);
@@ -116,9 +119,21 @@ void CWorkPage::ShowStep(int step, double part)
 
 bool CWorkPage::OnQueryCancel()
 {
-    if (m_isRunning) {
-        m_left->setText(Str(162141, "Stopping…"));
-        m_runner.Cancel();
-    }
-    return !m_isRunning; // the work tells when it has stopped
+    if (!m_isRunning)
+        return true;
+    const auto isSilent = [](const orv::Volume& volume) { return orv::IsSilent(volume.mountPoint); };
+    if (m_isStopping && m_mayBeLeft && std::ranges::any_of(orv::GetVolumes(), isSilent))
+        return true; // it stops when the disk answers
+    m_isStopping = true;
+    m_left->setText(Str(162141, "Stopping…"));
+    m_runner.Cancel();
+    return false; // the work tells when it has stopped
+}
+
+void LeaveWizard::operator()(CMirellWizard* wizard) const
+{
+    if (std::ranges::none_of(wizard->findChildren<CWorkPage*>(), &CWorkPage::IsRunning))
+        return delete wizard;
+    wizard->setParent(nullptr); // whoever owns it would delete it
+    orv::LeaveThread();
 }

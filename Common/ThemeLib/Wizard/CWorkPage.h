@@ -12,6 +12,8 @@
 
 #include <QElapsedTimer>
 
+#include <memory>
+
 class QLabel;
 class QProgressBar;
 
@@ -43,6 +45,9 @@ public:
     ~CWorkPage() override;
 
     void SetWork(Work work) { m_work = std::move(work); }
+    // Whoever cancels twice needn't wait for a disk that doesn't answer. For a wizard in a WizardPtr, whose work uses
+    // only what lives as long as the program.
+    void AllowLeaving() { m_mayBeLeft = true; }
     void SetWanted(std::function<bool()> isWanted) { m_isWanted = std::move(isWanted); }
     [[nodiscard]] bool IsRunning() const { return m_isRunning; }
 
@@ -63,8 +68,15 @@ private:
     QProgressBar* m_bar;
     QLabel* m_left;
     int m_step = -1;
-    bool m_isRunning = false, m_hasFailed = false;
+    bool m_isRunning = false, m_hasFailed = false, m_isStopping = false, m_mayBeLeft = false;
     QElapsedTimer m_since; // of the step
     orv::UiPort m_port{this};
     orv::CancellableTaskRunner m_runner; // last: the work ends first
 };
+
+// A wizard whose work was left is only hidden.
+struct LeaveWizard {
+    void operator()(CMirellWizard* wizard) const;
+};
+template<typename Wizard>
+using WizardPtr = std::unique_ptr<Wizard, LeaveWizard>;

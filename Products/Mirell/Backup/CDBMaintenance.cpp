@@ -1,6 +1,7 @@
 #include "Products/Mirell/Backup/CDBMaintenance.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/ThemeLib/Wizard/CWorkPage.h"
 #include "Products/Mirell/Backup/Wizard/CBackupWizard.h"
 #include "Products/Mirell/Backup/Wizard/CRestoreWizard.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -13,7 +14,7 @@ void CDBMaintenance::RunBackup(CModeFrameWnd& frame)
     CDataManager& data = frame.GetGroup()->GetDataManager();
     if (!data.IsConnected())
         return; // it is just being opened, or can't be
-    RunExclusive(frame, [&] { CBackupWizard(&frame, data).exec(); });
+    RunExclusive(frame, [&] { WizardPtr<CBackupWizard>(new CBackupWizard(&frame, data))->exec(); });
 }
 
 void CDBMaintenance::RunRestore(IManageHost& host)
