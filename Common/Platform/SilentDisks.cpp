@@ -23,7 +23,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-constexpr std::chrono::milliseconds Moment = 300ms, Patience = 5s;
+constexpr std::chrono::milliseconds Moment = 300ms, Patience = 5s, LongPatience = 20s;
 
 struct Answer {
     std::mutex lock; // guards the others
@@ -60,18 +60,24 @@ std::shared_ptr<Answer> Ask(const QString& path)
     return answer;
 }
 
-// The patience begins when the disk was asked: of all who want to know, only the first has to wait.
-bool IsSilentFor(std::chrono::milliseconds patience, const QString& path)
+struct Question {
+    std::shared_ptr<Answer> answer;
+    Clock::time_point asked;
+
+    // The patience begins when the disk was asked: of all who want to know, only the first has to wait.
+    [[nodiscard]] bool StaysOpenFor(std::chrono::milliseconds patience) const
+    {
+        return answer && !answer->Wait(asked + patience);
+    }
+};
+
+Question AskOnce(const QString& path)
 {
-    struct Question {
-        std::shared_ptr<Answer> answer;
-        Clock::time_point asked;
-    };
     static std::mutex lock; // guards the questions
     static std::map<QString, Question> questions;
 
     const auto now = Clock::now();
-    std::unique_lock guard(lock);
+    const std::lock_guard guard(lock);
     // Another disk may have come to the place of one that never answers. A late answer counts for longer: a slow disk
     // would seem silent whenever it's asked anew.
     std::erase_if(questions, [&](const auto& each) {
@@ -80,9 +86,7 @@ bool IsSilentFor(std::chrono::milliseconds patience, const QString& path)
     });
     if (!questions.contains(path))
         questions[path] = {Ask(path), now};
-    const auto [answer, asked] = questions[path];
-    guard.unlock();
-    return answer && !answer->Wait(asked + patience);
+    return questions[path];
 }
 
 } // namespace
@@ -104,12 +108,12 @@ bool AnswersSoon(const QString& path)
 
 bool IsSilent(const QString& path)
 {
-    return IsSilentFor(Moment, path);
+    return AskOnce(path).StaysOpenFor(Moment);
 }
 
 bool StaysSilent(const QString& path)
 {
-    return IsSilentFor(Patience, path);
+    return AskOnce(path).StaysOpenFor(Patience);
 }
 
 std::vector<Volume> GetAnsweringVolumes()
@@ -119,6 +123,20 @@ std::vector<Volume> GetAnsweringVolumes()
         static_cast<void>(IsSilent(volume.mountPoint));
     std::erase_if(volumes, [](const Volume& volume) { return StaysSilent(volume.mountPoint); });
     return volumes;
+}
+
+bool AwaitVolumes(const std::function<bool()>& goesOn)
+{
+    std::vector<Question> questions; // all are asked before one is waited for
+    for (const Volume& volume : GetVolumes())
+        questions.push_back(AskOnce(volume.mountPoint));
+    for (const Question& question : questions)
+        while (question.StaysOpenFor(0ms) && Clock::now() < question.asked + LongPatience) {
+            if (!goesOn())
+                return false;
+            std::this_thread::sleep_for(50ms);
+        }
+    return true;
 }
 
 bool IsAnyDiskSilent()

@@ -5,6 +5,7 @@
 
 #include <QString>
 
+#include <functional>
 #include <stop_token>
 #include <vector>
 
@@ -26,5 +27,8 @@ struct Volume;
 // For a worker that can do without the disk, but gives it seconds to wake up.
 [[nodiscard]] bool StaysSilent(const QString& path);
 [[nodiscard]] std::vector<Volume> GetAnsweringVolumes(); // of those that are mounted
+// Before that, when the work's result would lack what is only slow: a server may just be waking up. It takes 20 seconds
+// at most. False: stopped.
+[[nodiscard]] bool AwaitVolumes(const std::function<bool()>& goesOn);
 
 } // namespace orv

@@ -301,6 +301,9 @@ std::optional<MissingFiles> FindStillMissing(
 
 std::optional<int> FollowMovedFiles(CDataManager& dataManager, const std::function<bool(double part)>& progress)
 {
+    // On a disk that answers only afterwards, files would seem missing though nobody had looked where they went.
+    if (!orv::AwaitVolumes([&] { return progress(0); }))
+        return {};
     std::set<int64_t> sought;
     int count = 0;
     // "Lake" may have become "Old", and "Sea" then "Lake": when those of "Sea" get their records, others are missing.

@@ -211,13 +211,12 @@ TEST(Volumes, TheWatchTellsWhatComesAndGoes)
 
 TEST(Volumes, NobodyHasToWaitForADiskThatIsSilent)
 {
-    const SilentDisk disk;
+    SilentDisk disk;
     if (!disk.IsMounted())
         GTEST_SKIP() << "this user may not mount";
     std::stop_source stop;
     auto answer = std::async([&] { return WaitForDisk(disk.Path(), stop.get_token()); });
-    EXPECT_TRUE(
-        std::ranges::any_of(GetVolumes(), [&](const Volume& each) { return each.mountPoint == disk.Path(); }));
+    EXPECT_TRUE(std::ranges::any_of(GetVolumes(), [&](const Volume& each) { return each.mountPoint == disk.Path(); }));
     EXPECT_TRUE(WaitForDisk(u"/no such/file"_s, stop.get_token()));
     EXPECT_TRUE(AnswersSoon(u"/no such/file"_s));
     EXPECT_FALSE(AnswersSoon(disk.Path()));
@@ -225,6 +224,13 @@ TEST(Volumes, NobodyHasToWaitForADiskThatIsSilent)
     EXPECT_EQ(answer.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
     stop.request_stop();
     EXPECT_FALSE(answer.get());
+
+    EXPECT_FALSE(AwaitVolumes([] { return false; }));
+    int patience = 100; // 5 seconds
+    EXPECT_TRUE(AwaitVolumes([&] {
+        disk.Release(); // it answers at last
+        return --patience > 0;
+    }));
 }
 
 TEST(Volumes, SharesAreNamedAsCatalogsKnowThem)

@@ -135,6 +135,8 @@ Result<BackupSize> CBackup::LookAtFiles(const std::stop_token& stop)
     if (m_info.rootFlags & BackupFlag::OnlyCatalog)
         return m_size;
 
+    if (!orv::AwaitVolumes([&] { return !stop.stop_requested() && Tell(BackupStep::Prepare, 0); }))
+        return orv::Failure("stopped", ECANCELED);
     if ((m_info.rootFlags & BackupFlag::FromFolder) && orv::StaysSilent(m_info.rootFolderPath))
         return orv::Failure(DescribeLostDrive(m_info.rootFolderPath).toStdString());
 
@@ -175,6 +177,11 @@ Result<BackupSize> CBackup::LookAtFiles(const std::stop_token& stop)
         return IsCopyOf(LookAt(copy), file, copied, hasLocalTimes);
     };
 
+    QStringList silent; // people believe that these are there, but an earlier copy may be older than the file
+    for (const orv::Volume& volume : orv::GetVolumes())
+        if (orv::StaysSilent(volume.mountPoint))
+            silent << volume.mountPoint;
+
     constexpr size_t fewAssets = 256;
     size_t looked = 0;
     for (const CBackupAsset& asset : assets) {
@@ -190,8 +197,13 @@ Result<BackupSize> CBackup::LookAtFiles(const std::stop_token& stop)
         const auto copy = FindCopy(asset);
         const FileState file = asset.isDiskAbsent ? FileState() : LookAt(asset.sourcePath);
         if (asset.isDiskAbsent || (file.error == ENOENT && drives.HasLost(orv::GetParentPath(asset.sourcePath)))) {
+            const auto isOn = [&](const QString& disk) { return orv::IsBelowFolder(asset.sourcePath, disk); };
             if (!copy)
                 NoteFailure(asset.sourcePath, {Str(280001, "its disk isn't connected").toStdString()});
+            else if (const auto disk = std::ranges::find_if(silent, isOn); disk != silent.end()) {
+                NoteFailure(*disk, {Str(280001, "its disk isn't connected").toStdString()});
+                silent.erase(disk);
+            }
             continue;
         }
         if (file.error == ENOENT || file.error == ENOTDIR)

@@ -438,6 +438,8 @@ void CRestore::KeepTrashNotes(const CStagedCatalog& staged) const
 
 QString CRestore::Work(CStagedCatalog& staged)
 {
+    if (!orv::AwaitVolumes([this] { return Tell(RestoreStep::Catalog, 0); }))
+        return {};
     if (QString failure = UnpackCatalog(staged); !failure.isEmpty() || m_isCancelled)
         return failure;
     UnpackThumbnails(staged);

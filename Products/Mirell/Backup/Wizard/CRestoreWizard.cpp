@@ -3,6 +3,7 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/ThemeLib/Controls/AwaitDisk.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -66,8 +67,10 @@ CRestoreWizard::CRestoreWizard(QWidget* owner, CDatabaseAccess* database, const 
     connect(help, &QToolButton::clicked, this, [] { ShowHelp(HelpTopic); });
     AddSideButton(help);
     m_looking.Start(u"Look for backups"_s, [this, port = m_port, database, catalogPath](auto& quit) {
+        if (!AwaitVolumes([&] { return !quit.IsQuitRequested(); })) // the person has chosen a folder meanwhile
+            return;
         auto backups = FindBackups(database, catalogPath);
-        if (!quit.IsQuitRequested()) // else the person has chosen a folder meanwhile
+        if (!quit.IsQuitRequested())
             port.Post([this, backups = std::move(backups)]() mutable { ShowBackups(std::move(backups)); });
     });
 }
@@ -134,6 +137,8 @@ void CRestoreWizard::Browse()
         return;
     m_looking.QuitAll(false);
     m_looking.Start(u"Look for backups"_s, [this, port = m_port, folder](auto& quit) {
+        if (!AwaitVolumes([&] { return !quit.IsQuitRequested(); }))
+            return;
         auto backups = FindBackupsIn(folder);
         if (quit.IsQuitRequested())
             return;
