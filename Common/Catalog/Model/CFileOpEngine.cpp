@@ -74,7 +74,7 @@ bool CFileOpEngine::Report(uint64_t done, uint64_t total)
 {
     m_context.bytesDone = done;
     m_context.bytesTotal = total;
-    return Ask(State::Progress) != FileOpAnswer::Cancel;
+    return Ask(State::Progress) != FileOpAnswer::Cancel || !m_context.canCancel;
 }
 
 bool CFileOpEngine::HasLostTarget() const
@@ -165,7 +165,7 @@ FileOpResult CFileOpEngine::Run()
     const FileOpResult result = RunAll(items);
     if (m_leaving.IsEmpty() || HasLostTarget())
         return result;
-    // Also after a cancel: what has arrived would be in both places.
+    m_context.canCancel = false; // also after a cancel: what has arrived would be in both places
     const FileOpResult left = RemoveFromContainers(m_leaving);
     return result == FileOpResult::Done ? left : result;
 }

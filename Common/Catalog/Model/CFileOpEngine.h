@@ -86,8 +86,7 @@ private:
         QSet<QString> replaced;   // of these: other files had them
     };
     [[nodiscard]] static bool IsContained(const IDirEntry& entry);
-    Step ChangeContainer(
-        const DirEntryRefCountPtr& folder, const std::vector<orv::ContainedChange>& changes, bool canCancel = true);
+    Step ChangeContainer(const DirEntryRefCountPtr& folder, const std::vector<orv::ContainedChange>& changes);
     Step Gather(const DirEntryRefCountPtr& entry, QString name, Gathered& gathered);
     // Done: no other picture's sidecar there would be overwritten.
     Step FindHarmlessName(const DirEntryRefCountPtr& entry, const std::vector<RelatedFile>& related, QString& name,

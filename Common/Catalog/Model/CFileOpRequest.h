@@ -44,6 +44,7 @@ struct FileOpContext {
     uint64_t bytesDone = 0, bytesTotal = 0; // of this file
     int index = 0, count = 0;               // of the chosen items and of what their folders turn out to hold
     QString error;
+    bool canCancel = true; // else things would be in both places: the rest is done, and what fails is told
 };
 enum class FileOpAnswer { Continue, Replace, Rename, Skip, Retry, Cancel, KeepBoth };
 

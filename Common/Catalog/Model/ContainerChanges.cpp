@@ -63,11 +63,11 @@ bool CFileOpEngine::IsContained(const IDirEntry& entry)
 }
 
 CFileOpEngine::Step CFileOpEngine::ChangeContainer(
-    const DirEntryRefCountPtr& folder, const std::vector<Change>& changes, bool canCancel)
+    const DirEntryRefCountPtr& folder, const std::vector<Change>& changes)
 {
     return Try([&] {
         return ContainerOf(folder)->ChangeChildren(
-            *folder, changes, [&](uint64_t done, uint64_t total) { return Report(done, total) || !canCancel; });
+            *folder, changes, [this](uint64_t done, uint64_t total) { return Report(done, total); });
     });
 }
 
@@ -392,6 +392,7 @@ FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathe
         }
         if (step == Step::Skipped)
             continue;
+    m_context.canCancel = false;
         if (IsContained(*entry)) {
             contained.Add(entry);
         } else if (!entry->IsLink()) {
@@ -438,8 +439,7 @@ FileOpResult CFileOpEngine::RemoveFromContainers(const CDirRefTable& entries)
     }
     for (const auto& [top, work] : byTop) {
         m_context.entry = work.second[0];
-        // What has been moved elsewhere would be in both places.
-        const Step step = ChangeContainer(top, work.first, m_request.m_kind == FileOpKind::Delete);
+        const Step step = ChangeContainer(top, work.first);
         for (const DirEntryRefCountPtr& entry : work.second)
             if (step == Step::Done || !entry->Exists(true)) { // a camera deletes one after the other
                 m_request.m_removed.Add(entry);

@@ -248,14 +248,26 @@ TEST_F(ArchiveFolders, APictureIsEitherPrivateOrNot)
     const auto root = CPrivateFolderRoot::Get(*data);
     ASSERT_TRUE(root->CreateStorageFolder(u"pässword"_s));
     const DirEntryRefCountPtr secrets = data->GetSpecialEntry(EntryKind::PrivateFolderRoot);
+    const auto setWritable = [](bool isWritable) {
+        for (const auto& file :
+            std::filesystem::directory_iterator(orv::ToFileBytes(CPrivateFolderRoot::GetDataFolder() + u"/1"_s)))
+            std::filesystem::permissions(file, std::filesystem::perms(isWritable ? 0600 : 0400));
+    };
     int left = 0;
-    decide = [&](const FileOpContext&) { return left-- > 0 ? FileOpAnswer::Continue : FileOpAnswer::Cancel; };
+    decide = [&](const FileOpContext& context) {
+        if (context.state != FileOpContext::State::Failed)
+            return left-- > 0 ? FileOpAnswer::Continue : FileOpAnswer::Cancel;
+        EXPECT_FALSE(context.canCancel); // the person hears of it also after a cancel
+        setWritable(true);
+        return FileOpAnswer::Retry;
+    };
     for (const bool hides : {true, false}) {
         FileOpResult result = FileOpResult::Cancelled;
         for (int cancelledAt = 0; result == FileOpResult::Cancelled; ++cancelledAt) {
             SCOPED_TRACE(testing::Message() << (hides ? "in, " : "out, ") << cancelledAt);
             CDirRefTable here;
             (hides ? Entry("") : secrets)->EnumerateChildren(here);
+            setWritable(hides);
             left = cancelledAt;
             result = Run(FileOpKind::Move, {here.begin(), here.end()}, hides ? secrets : Entry(""));
             for (const std::string& name : names) {

@@ -336,7 +336,7 @@ void CFileOperation::TakeFavoritesAlong(const QString& from) const
 
 FileOpAnswer CFileOperation::Decide(FileOpContext& context, const std::stop_token& quit)
 {
-    if (quit.stop_requested())
+    if (quit.stop_requested() && (context.canCancel || context.state == State::Progress))
         return FileOpAnswer::Cancel;
     if (context.state == State::Progress) {
         ShowProgress(context);
