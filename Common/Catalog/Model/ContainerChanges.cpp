@@ -349,9 +349,12 @@ FileOpResult CFileOpEngine::PutIntoContainer()
     const auto content = folder->GetFolder();
     for (Gathered::File& file : gathered.files) {
         file.target = content->GetChildPath(*folder, file.name);
-        if (const DirEntryRefCountPtr now = m_pDataManager->GetEntryForPath(file.target); now && now->Exists(true))
-            if (CopyRecord(file.entry, now) == Step::Stop)
-                return m_result;
+        const DirEntryRefCountPtr now = m_pDataManager->GetEntryForPath(file.target);
+        const Step step = now && now->Exists(true) ? CopyRecord(file.entry, now) : Step::Done;
+        if (step == Step::Stop)
+            return m_result;
+        if (step == Step::Skipped)
+            file.target = file.entry->GetPath(); // it stays there
     }
     CDirRefTable listed; // new folders are told as such, not with all that is in them
     folder->EnumerateChildren(listed);

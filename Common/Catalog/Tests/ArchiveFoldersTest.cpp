@@ -301,9 +301,11 @@ TEST_F(ArchiveFolders, NoPictureLeavesThePrivateFolderWithoutItsRating)
         failed.push_back(orv::ToFileBytes(context.entry->GetName()));
         return FileOpAnswer::Skip;
     };
-    ASSERT_EQ(Run(FileOpKind::Move, {secret(u"a.jpg"_s)}, Entry("")), FileOpResult::Done);
-    EXPECT_THAT(failed, ElementsAre("a.jpg"));
-    EXPECT_THAT(Names(Entry("")), ElementsAre("below"));
+    ASSERT_TRUE(orv::CArchives::Get().Create(orv::FromFileBytes(Pictures("x.zip")), {}, {}));
+    for (const char* target : {"", "x.zip"})
+        ASSERT_EQ(Run(FileOpKind::Move, {secret(u"a.jpg"_s)}, Entry(target)), FileOpResult::Done);
+    EXPECT_THAT(failed, ElementsAre("a.jpg", "a.jpg"));
+    EXPECT_THAT(Names(Entry("")), UnorderedElementsAre("below", "x.zip"));
     EXPECT_THAT(Names(secrets), UnorderedElementsAre("a.jpg", "copy.jpg"));
 
     // A copy that nobody rated doesn't take it, however the rated one is called now.
