@@ -76,8 +76,9 @@ private:
     struct Gathered {
         struct File {
             DirEntryRefCountPtr entry;
-            QString name;     // below the target folder
-            QString target{}; // its path, once it is there
+            QString name;      // below the target folder
+            QString target{};  // its path, once it is there
+            QByteArray work{}; // what people said about it, as the private folder has it
         };
         std::vector<orv::ContainedChange> changes;
         std::vector<File> files;
@@ -92,7 +93,8 @@ private:
     Step FindHarmlessName(const DirEntryRefCountPtr& entry, const std::vector<RelatedFile>& related, QString& name,
         const Gathered& gathered);
     FileOpResult PutIntoContainer();
-    Step KeepWork(const Gathered& gathered);
+    orv::Result<> KeepWork(std::span<Gathered::File> files);
+    orv::Result<> LeaveCatalogAndDisk(Gathered::File& file);
     Step BringWorkBack(const DirEntryRefCountPtr& secret, const DirEntryRefCountPtr& copy);
     [[nodiscard]] static bool IsNeededWithout(const CDirRefTable& leaving, const QString& related);
     FileOpResult LeaveAfterMove(const CDirRefTable& tops, const Gathered& gathered);

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFileOpEngine.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/TrashNotes.h"
@@ -219,27 +220,47 @@ CFileOpEngine::Step CFileOpEngine::FindHarmlessName(
 }
 
 // The catalog has to forget what is private. Its rating and keywords wait among the secrets.
-CFileOpEngine::Step CFileOpEngine::KeepWork(const Gathered& gathered)
+orv::Result<> CFileOpEngine::KeepWork(std::span<Gathered::File> files)
 {
-    return Try([&]() -> orv::Result<> {
-        CPrivateFolderRoot::SetHasTraces(true);
-        CPrivateFolderRoot::Notes notes;
-        const DirEntryRefCountPtr& folder = m_request.targetFolder;
-        const bool isRoot = folder == m_pDataManager->GetSpecialEntry(EntryKind::PrivateFolderRoot);
-        const QString above = isRoot ? QString() : NameBelow(TopOf(folder), folder->GetPath());
-        for (const Gathered::File& file : gathered.files) {
-            const auto note = TrashNotes(file.entry).GetOnly();
-            if (!note)
-                return tl::unexpected(note.error());
-            if (note->isEmpty())
-                continue;
-            const auto hash = HashFile(file.entry->GetPath());
-            if (!hash)
-                return tl::unexpected(hash.error());
-            notes[ToKey(*hash, above.isEmpty() ? file.name : orv::PathCombine(above, file.name))] = *note;
-        }
-        return CPrivateFolderRoot::Get(*m_pDataManager)->ChangeNotes([&](auto& all) { all.insert(notes); });
-    });
+    const DirEntryRefCountPtr& folder = m_request.targetFolder;
+    const bool isRoot = folder == m_pDataManager->GetSpecialEntry(EntryKind::PrivateFolderRoot);
+    const QString above = isRoot ? QString() : NameBelow(TopOf(folder), folder->GetPath());
+    CPrivateFolderRoot::Notes notes;
+    std::vector<std::pair<Gathered::File*, QByteArray>> news;
+    for (Gathered::File& file : files) {
+        const auto note = TrashNotes(file.entry).GetOnly();
+        if (!note)
+            return tl::unexpected(note.error());
+        if (*note == file.work)
+            continue;
+        const auto hash = HashFile(file.entry->GetPath());
+        if (!hash)
+            return tl::unexpected(hash.error());
+        notes[ToKey(*hash, above.isEmpty() ? file.name : orv::PathCombine(above, file.name))] = *note;
+        news.emplace_back(&file, *note);
+    }
+    if (news.empty())
+        return {};
+    auto kept = CPrivateFolderRoot::Get(*m_pDataManager)->ChangeNotes([&](auto& all) { all.insert(notes); });
+    if (kept)
+        for (const auto& [file, note] : news)
+            file->work = note;
+    return kept;
+}
+
+// The record goes first: of a file that a killed program has deleted, its name would stay in the catalog.
+orv::Result<> CFileOpEngine::LeaveCatalogAndDisk(Gathered::File& file)
+{
+    if (auto kept = KeepWork({&file, 1}); !kept) // large files take minutes, and people go on rating
+        return kept;
+    CDatabaseAccess* const database = m_pDataManager->GetDatabase();
+    if (const int64_t record = database ? file.entry->GetAssetID(LoadMode::Catalog) : 0)
+        static_cast<void>(database->Insist(CDatabaseRequestManager::DeleteAsset, record)); // tried again later
+    file.entry->ForgetRecord();
+    auto deleted = orv::DeleteFile(file.entry->GetPath());
+    if (!deleted && database && file.entry->Exists(true))
+        static_cast<void>(TrashNotes::Restore(file.entry, file.work)); // the private folder has it in any case
+    return deleted;
 }
 
 // Not Done: the picture stays in the private folder, and what was said about it among the secrets.
@@ -338,9 +359,11 @@ FileOpResult CFileOpEngine::PutIntoContainer()
     if (gathered.changes.empty())
         return FileOpResult::Done;
     m_context.index = m_context.count = 1;
-    if (moves && CPrivateFolderRoot::IsPrivate(*folder))
-        if (const Step step = KeepWork(gathered); step != Step::Done)
+    if (moves && CPrivateFolderRoot::IsPrivate(*folder)) {
+        CPrivateFolderRoot::SetHasTraces(true);
+        if (const Step step = Try([&] { return KeepWork(gathered.files); }); step != Step::Done)
             return step == Step::Stop ? m_result : FileOpResult::Done;
+    }
     if (const Step step = ChangeContainer(folder, gathered.changes); step != Step::Done)
         return step == Step::Stop ? m_result : FileOpResult::Done;
 
@@ -369,12 +392,15 @@ FileOpResult CFileOpEngine::PutIntoContainer()
 // What was moved into an archive is read back before its file goes.
 FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathered& gathered)
 {
+    m_context.canCancel = false;
     CDirRefTable contained;
     std::vector<Gathered::File> files = gathered.files;
     files.insert(files.end(), gathered.shared.begin(), gathered.shared.end()); // when their pictures are gone
     FileOpResult result = FileOpResult::Done;
+    const bool hides = CPrivateFolderRoot::IsPrivate(*m_request.targetFolder);
     for (size_t i = 0; i < files.size(); ++i) {
-        const auto& [entry, name, target] = files[i];
+        const DirEntryRefCountPtr& entry = files[i].entry;
+        const QString& target = files[i].target;
         if (i >= gathered.files.size() && IsNeededWithout(contained, entry->GetPath()))
             continue;
         m_context.entry = entry;
@@ -387,7 +413,9 @@ FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathe
                 return tl::unexpected((before ? after : before).error());
             if (*before != *after)
                 return orv::Failure("the copy differs from the file", EBADMSG);
-            return IsContained(*entry) || entry->IsLink() ? orv::Result<>() : orv::DeleteFile(path);
+            if (IsContained(*entry) || entry->IsLink())
+                return {};
+            return hides ? LeaveCatalogAndDisk(files[i]) : orv::DeleteFile(path);
         });
         if (step == Step::Stop) {
             result = m_result;
@@ -395,7 +423,6 @@ FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathe
         }
         if (step == Step::Skipped)
             continue;
-    m_context.canCancel = false;
         if (IsContained(*entry)) {
             contained.Add(entry);
         } else if (!entry->IsLink()) {

@@ -319,6 +319,29 @@ TEST_F(ArchiveFolders, NoPictureLeavesThePrivateFolderWithoutItsRating)
     EXPECT_TRUE(root->DeletePrivateFolders());
 }
 
+// Large files take minutes.
+TEST_F(ArchiveFolders, ARatingThatIsGivenWhileAPictureIsHiddenGoesWithIt)
+{
+    WritePicture("a.jpg");
+    Open();
+    const auto root = CPrivateFolderRoot::Get(*data);
+    ASSERT_TRUE(root->CreateStorageFolder(u"pässword"_s));
+    const DirEntryRefCountPtr secrets = data->GetSpecialEntry(EntryKind::PrivateFolderRoot);
+    int rating = 0;
+    decide = [&](const FileOpContext&) { // the last time when it is being packed
+        rating = rating % 5 + 1;
+        EXPECT_TRUE(Entry("a.jpg")->SetRating(rating));
+        return FileOpAnswer::Continue;
+    };
+    ASSERT_EQ(Run(FileOpKind::Move, {Entry("a.jpg")}, secrets), FileOpResult::Done);
+    EXPECT_THAT(Find({.ratings = {1, 2, 3, 4, 5}}), IsEmpty());
+    decide = {};
+    ASSERT_EQ(Run(FileOpKind::Move, {data->GetEntryForPath(root->GetChildPath(*secrets, u"a.jpg"_s))}, Entry("")),
+        FileOpResult::Done);
+    EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::Catalog), rating);
+    EXPECT_TRUE(root->DeletePrivateFolders());
+}
+
 TEST_F(ArchiveFolders, APairKeepsOneName)
 {
     for (const char* name : {"a.jpg", "below/a.jpg"})
