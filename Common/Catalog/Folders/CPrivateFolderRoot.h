@@ -12,8 +12,6 @@
 
 #include <QMap>
 
-#include <shared_mutex>
-
 // The folder above, as people see it: the archives behind the private folder are none for them, and a camera lies
 // nowhere.
 [[nodiscard]] DirEntryRefCountPtr GetShownParent(const IDirEntry& entry);
@@ -46,8 +44,10 @@ public:
     [[nodiscard]] static bool HasTraces();
     static void SetHasTraces(bool hasTraces);
 
-    // Shared by file operations with things in it. Who closes it or wipes the traces waits for them.
-    [[nodiscard]] std::shared_timed_mutex& UseLock() { return m_useLock; }
+    // Held by whatever brings things here or changes them, from the click on. Who closes it or wipes the traces waits.
+    using Use = std::shared_ptr<const void>;
+    [[nodiscard]] Use BeginUse() const { return m_uses; }
+    [[nodiscard]] bool IsInUse() const { return m_uses.use_count() > 1; }
 
     void ClearPassword(); // closes it
     [[nodiscard]] bool IsUnlocked() const;
@@ -78,5 +78,5 @@ private:
     mutable std::mutex m_openLock; // guards the next
     Open m_open;
     std::mutex m_notesLock; // held while they are changed
-    std::shared_timed_mutex m_useLock;
+    const Use m_uses = std::make_shared<int>();
 };

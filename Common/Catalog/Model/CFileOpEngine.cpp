@@ -148,10 +148,10 @@ FileOpResult CFileOpEngine::Run()
 {
     if (CheckTarget() == Step::Stop)
         return m_result;
-    std::shared_lock<std::shared_timed_mutex> use;
+    CPrivateFolderRoot::Use use;
     if (const DirEntryRefCountPtr& folder = m_request.targetFolder;
         CPrivateFolderRoot::IsPrivate(*m_request.m_items[0]) || (folder && CPrivateFolderRoot::IsPrivate(*folder)))
-        use = std::shared_lock(CPrivateFolderRoot::Get(*m_pDataManager)->UseLock());
+        use = CPrivateFolderRoot::Get(*m_pDataManager)->BeginUse();
     if (m_request.targetFolder && !m_request.targetFolder->GetFolder()->IsFileSystem())
         return m_request.m_kind == FileOpKind::Link ? FileOpResult::NotAllowed : PutIntoContainer();
     CDirRefTable items = m_request.m_items;

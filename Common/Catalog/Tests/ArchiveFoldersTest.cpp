@@ -255,6 +255,7 @@ TEST_F(ArchiveFolders, APictureIsEitherPrivateOrNot)
     };
     int left = 0;
     decide = [&](const FileOpContext& context) {
+        EXPECT_TRUE(root->IsInUse()); // nobody closes it now
         if (context.state != FileOpContext::State::Failed)
             return left-- > 0 ? FileOpAnswer::Continue : FileOpAnswer::Cancel;
         EXPECT_FALSE(context.canCancel); // the person hears of it also after a cancel
@@ -276,6 +277,7 @@ TEST_F(ArchiveFolders, APictureIsEitherPrivateOrNot)
             }
         }
         EXPECT_EQ(result, FileOpResult::Done);
+        EXPECT_FALSE(root->IsInUse());
     }
     EXPECT_TRUE(root->DeletePrivateFolders());
 }

@@ -3,6 +3,7 @@
 #include "Common/ArchiveFiles/CArchives.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/COfflineFolder.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Settings/CFileOperationOptions.h"
@@ -283,7 +284,10 @@ void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths
             self->m_threads.QuitAll(false);
     });
     m_lastProgress.start();
-    m_worker = m_threads.Start(u"File operation"_s, [this, port = m_port, entries, paths](auto& quit) {
+    CPrivateFolderRoot::Use use; // a window that closes now waits until all is there
+    if (m_request.targetFolder && CPrivateFolderRoot::IsPrivate(*m_request.targetFolder))
+        use = CPrivateFolderRoot::Get(m_dataManager)->BeginUse();
+    m_worker = m_threads.Start(u"File operation"_s, [this, port = m_port, entries, paths, use](auto& quit) {
         m_request.decide = [this, stop = quit.GetStopToken()](FileOpContext& context) { return Decide(context, stop); };
         port.Post([this, result = Run(entries, paths)] { Finish(result); });
     });

@@ -21,6 +21,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <thread>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -28,12 +29,12 @@ using orv::Str;
 
 namespace {
 
-// Null: the person won't wait.
-std::unique_lock<std::shared_timed_mutex> AwaitUse(CPrivateFolderRoot& root, MP_Callbacks& progress)
+// False: the person won't wait.
+bool AwaitUse(const CPrivateFolderRoot& root, const MP_Callbacks& progress)
 {
-    std::unique_lock alone(root.UseLock(), std::defer_lock);
-    while (!progress.IsCancelled() && !alone.try_lock_for(50ms)) { }
-    return alone;
+    while (root.IsInUse() && !progress.IsCancelled())
+        std::this_thread::sleep_for(20ms);
+    return !root.IsInUse();
 }
 
 } // namespace
@@ -135,7 +136,8 @@ void CPrivateFolderDoor::MoveIn(const CDirRefTable& entries)
         return;
     // The pictures on a card or disc aren't ours to delete.
     CModeFrameWnd* const frame = m_browser.GetFrameWnd();
-    const auto look = [&browser = m_browser, port = frame->Port(), root = RootEntry(), entries](auto&) {
+    const CPrivateFolderRoot::Use use = Root().BeginUse();
+    const auto look = [&browser = m_browser, port = frame->Port(), root = RootEntry(), entries, use](auto&) {
         QStringList paths;
         bool isOnCard = false;
         for (const DirEntryRefCountPtr& entry : entries) {
@@ -144,7 +146,7 @@ void CPrivateFolderDoor::MoveIn(const CDirRefTable& entries)
             isOnCard |= type == orv::VolumeType::Removable || type == orv::VolumeType::Optical;
             paths.append(entry->GetPath());
         }
-        port.Post([=, &browser] {
+        port.Post([=, &browser, use = use] {
             CFileOperation::Transfer(browser, paths, root, isOnCard ? FileTransfer::Copy : FileTransfer::Move);
         });
     };
@@ -156,8 +158,13 @@ bool CPrivateFolderDoor::AwaitOperations() const
     return CMirellMarqueeProgressDialog::Run(m_browser.GetFrameWnd(),
                {.title = Str(227201, "Private folder"),
                    .text = Str(122031, "Moving files"),
-                   .work = [&](MP_Callbacks& progress) { return AwaitUse(Root(), progress).owns_lock(); }})
+                   .work = [&](MP_Callbacks& progress) { return AwaitUse(Root(), progress); }})
         == ORV_ProgressMarqueeResult::Succeeded;
+}
+
+bool CPrivateFolderDoor::LeavesTraces() const
+{
+    return CPrivateFolderRoot::HasTraces() || Root().IsInUse();
 }
 
 // Deleted records are only marked as such, and small pictures stay where they were, until the catalog is made anew.
@@ -165,7 +172,7 @@ bool CPrivateFolderDoor::AwaitOperations() const
 void CPrivateFolderDoor::WipeTraces() const
 {
     CDatabaseAccess* const database = m_browser.GetDataManager()->GetDatabase();
-    if (!database || !CPrivateFolderRoot::HasTraces())
+    if (!database || !LeavesTraces())
         return;
     Services().SetPaused(true);
     const auto goOn = qScopeGuard([] { Services().SetPaused(false); });
@@ -176,7 +183,8 @@ void CPrivateFolderDoor::WipeTraces() const
             return !progress.IsCancelled();
         };
         // What is just being moved would leave new ones.
-        if (const auto alone = AwaitUse(Root(), progress); alone && database->Do(Request::OptimizeWordTable, report)
+        if (AwaitUse(Root(), progress) && CPrivateFolderRoot::HasTraces()
+            && database->Do(Request::OptimizeWordTable, report)
             && database->Do(Request::OptimizeDB, OptimizeFlag::Pack | OptimizeFlag::Compact, report))
             CPrivateFolderRoot::SetHasTraces(false);
         return true;

@@ -19,8 +19,9 @@ public:
     bool Create();
     void MoveIn(const CDirRefTable& entries);
 
-    bool AwaitOperations() const; // with things in it; false: the person won't wait
-    void WipeTraces() const;      // when the last window closes
+    bool AwaitOperations() const;            // with things in it; false: the person won't wait
+    [[nodiscard]] bool LeavesTraces() const; // the catalog knows of something private, or is about to
+    void WipeTraces() const;                 // when the last window closes
 
 private:
     void RunWaiting(const std::function<void()>& work) const;

@@ -117,7 +117,7 @@ CPrivateFolderFeature::~CPrivateFolderFeature()
 
 void CPrivateFolderFeature::WipeTraces()
 {
-    if (CPrivateFolderRoot::HasTraces())
+    if (m_door.LeavesTraces())
         m_host.RunPaused([this] { m_door.WipeTraces(); });
 }
 
