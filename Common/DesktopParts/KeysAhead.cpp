@@ -42,6 +42,16 @@ public:
                     m_asking ? Forget() : End();
             },
             Qt::QueuedConnection);
+        m_trip.setSingleShot(true); // else all keys would wait for a lost one for ever
+        m_trip.callOnTimeout(
+            this,
+            [this] {
+                if (m_isTyping && !m_window && !m_asking && !m_trip.isActive()) {
+                    m_keys.clear();
+                    m_isTyping = false;
+                }
+            },
+            Qt::QueuedConnection);
         connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { m_guard = {}; }); // the server goes before this
         qApp->installNativeEventFilter(this);
     }
@@ -235,6 +245,7 @@ private:
 
     void TypeNext()
     {
+        m_trip.stop();
         if (m_window || m_asking) // the last key has opened it
             return;
         // Nobody meant to answer a question that wasn't there yet.
@@ -258,6 +269,7 @@ private:
         key.event = xcb_window_t(active->winId());
         xcb_send_event(m_server, false, key.event, 0, reinterpret_cast<const char*>(&key));
         xcb_flush(m_server);
+        m_trip.start(MostHungMs);
     }
 
     xcb_connection_t* const m_server;
@@ -271,6 +283,7 @@ private:
     int m_pauses = 0;                  // since the last one
     Key m_typed{};                     // by the keyboard, last
     xcb_keycode_t m_spent = 0;         // has closed a dialog
+    QTimer m_trip;                     // of the key that was sent last: the X server may lose it
     QTimer m_patience;                 // while a window opens, no other program gets a key
     std::jthread m_guard;              // gives the keyboard back when the window's thread hangs
 };

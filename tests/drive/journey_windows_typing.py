@@ -29,6 +29,16 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Escape")
     program.wait_title("Trip")
 
+    # Nor do they wait for one that the X server has lost.
+    program.click_row(names[0])
+    program.ask({"lose": True})
+    type_ahead("Return", "Next")
+    program.wait_title(names[0])
+    wait_for(lambda: program.xdo("key", "Next") or names[0] not in program.title(), "keys that act again")
+    program.keys("Escape")
+    program.wait_title("Trip")
+    program.click_row(names[0])
+
     # The name of a folder that is still being made.
     type_ahead("ctrl+shift+n", *"Rome", "Return", sleeper=program.process)
     wait_for((desktop.home / "Pictures/Trip/Rome").is_dir, "the folder's name")

@@ -2,6 +2,7 @@
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
+#include <QAbstractNativeEventFilter>
 #include <QApplication>
 #include <QDateTime>
 #include <QFileInfo>
@@ -192,6 +193,18 @@ QJsonObject State()
     return {{"busy", busy}, {"windows", windows}, {"menu", MenuItems()}, {"focus", FocusChain()}};
 }
 
+class CLostKey : public QAbstractNativeEventFilter {
+    bool nativeEventFilter(const QByteArray& /*type*/, void* message, qintptr* /*result*/) override
+    {
+        constexpr uchar Press = 0x82, Release = 0x83; // sent by a program, not by the keyboard
+        const uchar type = *static_cast<const uchar*>(message);
+        if (type != Press && type != Release)
+            return false;
+        delete this;
+        return true;
+    }
+};
+
 } // namespace
 
 QObject* CDrivePlugin::create(const QString& /*key*/, const QString& specification)
@@ -238,6 +251,8 @@ QJsonObject CDrivePlugin::Answer(const QJsonObject& question)
         return m_holds.TakeLongest();
     if (question.contains("pause"))
         QApplication::setDoubleClickInterval(question["pause"].toInt());
+    if (question.contains("lose"))
+        qApp->installNativeEventFilter(new CLostKey);
     QJsonObject state = State();
     state["clicks"] = m_clicks;
     return state;

@@ -7,6 +7,7 @@
 //   {"state": true}         is the program busy, which windows are there, and how many clicks have come
 //   {"hold": true}          the longest time for which the window didn't answer since this was last asked
 //   {"pause": MS}           two clicks that are no further apart than this are a double click
+//   {"lose": true}          the next key that the program sends to itself doesn't arrive
 // A place is {"x", "y"} (middle, in screen pixels), with what else is worth knowing of it.
 #pragma once
 
