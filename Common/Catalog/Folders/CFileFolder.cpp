@@ -15,6 +15,7 @@
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Utils/SpecialFolders.h"
 
 #include <cerrno>
 #include <cstring>
@@ -121,7 +122,7 @@ bool CFileFolder::HasChildren(const IDirEntry& folder, bool archivesToo, bool hi
     orv::CFolderReader reader(folder.GetPath());
     while (reader.Next()) {
         const QString name = reader.Name();
-        if (!hiddenToo && orv::IsHiddenName(name))
+        if (!hiddenToo && (orv::IsHiddenName(name) || IsSpecialFolderName(name)))
             continue;
         if (reader.Kind() == orv::FileKind::Folder || (archivesToo && GetFormatFlags(name) & FormatArchive))
             return true;

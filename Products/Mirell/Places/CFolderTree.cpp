@@ -17,6 +17,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Utils/SpecialFolders.h"
 #include "Products/Mirell/Controls/CBaseTreeCtrl.h"
 #include "Products/Mirell/Controls/CCutWatch.h"
 #include "Products/Mirell/Devices/Cameras/CWPDDeviceManager.h"
@@ -86,7 +87,7 @@ CDirRefTable ListSubfolders(
     orv::CFolderReader reader(folder->GetPath());
     while (reader.Next()) {
         const QString name = reader.Name();
-        if (!hiddenToo && orv::IsHiddenName(name))
+        if (!hiddenToo && (orv::IsHiddenName(name) || IsSpecialFolderName(name)))
             continue;
         const bool isLink = reader.IsLink();
         const QString path = isLink && silent ? orv::PathCombine(folder->GetPath(), name) : QString();

@@ -36,7 +36,8 @@ class FolderTreeTest : public testing::Test {
 protected:
     FolderTreeTest()
     {
-        for (const char* path : {"Berlin/Night", "Rome 2", "Rome 10", ".hidden", "Berlin/Day"})
+        for (const char* path :
+            {"Berlin/Night", "Rome 2", "Rome 10/[Originals]", ".hidden", "[Developed]", "Berlin/Day"})
             Make(path);
         m_options.Get<orv::CFileListOptions>()->showHiddenFiles = false; // options outlive a test
         m_view.setModel(&m_tree);
@@ -76,6 +77,7 @@ TEST_F(FolderTreeTest, ListsAFolderWhenItIsOpened)
     m_view.expand(top);
     ASSERT_TRUE(Becomes(QStringLiteral("Top(Berlin Rome 2 Rome 10)")));
     EXPECT_TRUE(QTest::qWaitFor([&] { return !m_tree.hasChildren(m_tree.index(1, 0, top)); })); // Rome 2 is empty
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !m_tree.hasChildren(m_tree.index(2, 0, top)); })); // holds only originals
     EXPECT_TRUE(m_tree.hasChildren(m_tree.index(0, 0, top)));
     for (const bool has : {true, false}) { // nobody watches closed folders
         has ? Make("Rome 2/Forum") : void(QDir(m_folder.path()).rmdir(QStringLiteral("Rome 2/Forum")));
@@ -88,7 +90,7 @@ TEST_F(FolderTreeTest, ListsAFolderWhenItIsOpened)
 
     m_options.Get<orv::CFileListOptions>()->showHiddenFiles = true;
     m_tree.RefreshAll();
-    EXPECT_TRUE(Becomes(QStringLiteral("Top(.hidden Berlin Rome 2 Rome 10)")));
+    EXPECT_TRUE(Becomes(QStringLiteral("Top(.hidden [Developed] Berlin Rome 2 Rome 10)")));
 }
 
 TEST_F(FolderTreeTest, FindsTheWayToAFolderThatIsStillClosed)
