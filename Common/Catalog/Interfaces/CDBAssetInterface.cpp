@@ -423,6 +423,11 @@ CatalogResult CDBAssetInterface::ReplaceAsset(int64_t assetID, int64_t otherID)
 {
     if (assetID == otherID) // another program that joins the same folders has moved it there
         return Success;
+    if (assetID == 0) { // Nothing takes its place. InUse: somebody has just said something about it.
+        CATALOG_TRY(CheckWritable());
+        CATALOG_TRY(Tables().Get<CDBAssetTable>().DeleteReplaced(otherID, 0));
+        return IgnoreNotFound(DeleteAssetNoFolderCheck(otherID));
+    }
     using namespace AssetField;
     constexpr Mask fields = FILE_TP_ID | SIZE | FTMODIFIED | LMTSCNCMPL | RATING | LABEL | CAPTION | AUTHOR | NOTES
         | TAGGED | ORVDBUPOFF | ORVDBLMT;

@@ -226,9 +226,7 @@ bool MakeRoomAt(
         && !(IsDescribed(record) && ifWritten == IfWritten::Waits)
         && ReadSidecar(path).isEmpty(); // which may have stayed with the name, and not with the picture
     if (isKnownElsewhere && !hasOriginal)
-        return (comingID != 0 ? database.Insist(Request::ReplaceAsset, comingID, id)
-                              : database.Insist(Request::DeleteAsset, id))
-            == Done;
+        return database.Insist(Request::ReplaceAsset, comingID, id) == Done;
     record.NAME = GetWaitingName(file.GetName(), id);
     record.FILE_TP_ID = file.GetFileTypeID();
     if (database.Insist(Request::MoveAsset, record) != Done)
@@ -296,7 +294,7 @@ bool IsForgotten(CDataManager& dataManager, const CDBAssetRec& record)
     if (HoldsWork(record) || record.FACEEBDPD == TriState::Yes)
         return false;
     const DirEntryRefCountPtr entry = GetEntry(dataManager, record);
-    if (entry && IsLost(*entry) && dataManager.GetDatabase()->Insist(Request::DeleteAsset, record.ASSET_ID) == Done)
+    if (entry && IsLost(*entry) && dataManager.GetDatabase()->Insist(Request::ReplaceAsset, 0, record.ASSET_ID) == Done)
         entry->ForgetRecord();
     return true;
 }
@@ -479,7 +477,7 @@ bool TakeFromRenamed(const DirEntryRefCountPtr& file)
         return false;
     }
     if (!kept || kept == file || !IsNewVersion(*file, record, record.NAME)
-        || (ownID != 0 && database.Insist(Request::DeleteAsset, ownID) != Done))
+        || (ownID != 0 && database.Insist(Request::ReplaceAsset, 0, ownID) != Done))
         return false; // it may be half written
     file->ForgetRecord();
     const QString from = kept->GetPath(), to = file->GetPath();
@@ -838,7 +836,7 @@ CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& qui
                                               : dataManager.GetEntryForFolderId(record.FOLDER_ID) == entry->GetParent();
         const bool hasMoved = !isInFolder || record.NAME != entry->GetName();
         if (hasMoved || MoveToCopy(dataManager, record)
-            || (WaitsForNothing(*entry, record) && database.Insist(Request::DeleteAsset, assetID) == Done)) {
+            || (WaitsForNothing(*entry, record) && database.Insist(Request::ReplaceAsset, 0, assetID) == Done)) {
             entry->ForgetRecord();
             continue;
         }

@@ -381,6 +381,41 @@ TEST(Assets, OneOfTwoRecordsStaysWithAllThatWasSaidWhoeverReplacesWhich)
     }
 }
 
+TEST(Assets, OfWhichSomebodyJustSpeaksAreNotDeletedAsForgotten)
+{
+    TestCatalog catalog;
+    auto& keywords = catalog.Get<CDBKeywordInterface>();
+    CDBKeywordRec sunset{.NAME = "Sunset"};
+    ASSERT_EQ(keywords.AddKeyword(0, sunset), Success);
+    CDBIDVector ids;
+    for (int n = 0; n < 100; ++n)
+        ids.Add(catalog.AddAsset(catalog.AddFolder("Here"), QString::number(n)));
+
+    std::barrier together(2);
+    std::jthread program([&] {
+        CDBConnection connection;
+        EXPECT_EQ(connection.Connect(catalog.Folder(), CatalogAccess::Shared), Success);
+        for (const int64_t id : ids) {
+            together.arrive_and_wait();
+            EXPECT_THAT(connection.Get<CDBAssetInterface>()->ReplaceAsset(0, id), testing::AnyOf(Success, InUse));
+            together.arrive_and_wait();
+        }
+    });
+    for (size_t i = 0; i < ids.GetCount(); ++i) {
+        std::vector<CDBAssetRec> said(1, {.ASSET_ID = ids.GetAt(i), .ORVDBUPOFF = TriState::Yes});
+        said[0].ChangedFields = AssetField::ORVDBUPOFF;
+        int32_t missing = 0;
+        together.arrive_and_wait();
+        EXPECT_EQ(catalog.Get<CDBAssetInterface>().UpdateAssets(said, false, false, missing), Success);
+        const bool isGiven = keywords.AddAssetsToKeywords({sunset.KW_ID}, {ids.GetAt(i)}) == Success;
+        together.arrive_and_wait();
+        std::map<int64_t, LinkStatus> status;
+        EXPECT_EQ(keywords.GetKeywordStatusList({ids.GetAt(i)}, status), Success);
+        EXPECT_EQ(status.size(), isGiven) << i;
+        EXPECT_EQ(catalog.Get<CDBAssetInterface>().HasAsset(catalog.AddFolder("Here"), QString::number(i)), isGiven);
+    }
+}
+
 // Two programs join the same folders: what one has moved is what the other one finds there.
 TEST(Assets, ThatWouldReplaceThemselvesStay)
 {

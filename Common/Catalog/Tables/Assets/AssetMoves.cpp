@@ -1,4 +1,5 @@
 // What is needed to let a record follow its file.
+#include "Common/Catalog/Records/WaitingName.h"
 #include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
 
 using enum CatalogResult;
@@ -16,7 +17,15 @@ CatalogResult CDBAssetTable::DeleteReplaced(int64_t assetID, int64_t byID)
 {
     const Unlocker unlocker(*this);
     CATALOG_TRY(LockAppend()); // two programs may be replacing each by the other: one of them stays
-    CATALOG_TRY(SeekID(byID));
+    if (byID != 0) {
+        CATALOG_TRY(SeekID(byID));
+    } else if (SeekID(assetID) == Success) { // nothing gets what was said about it, perhaps just now
+        CATALOG_TRY(LockRow());
+        CDBAssetRec record;
+        ReadAssetFields(record, AssetField::ORVDBUPOFF | AssetField::TAGGED | AssetField::FACEEBDPD);
+        if (HoldsWork(record) || record.FACEEBDPD == TriState::Yes)
+            return InUse;
+    }
     return IgnoreNotFound(DeleteRecordByID(assetID));
 }
 
