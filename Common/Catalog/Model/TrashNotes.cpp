@@ -224,6 +224,16 @@ bool TrashNotes::AreKeptFor(const IDirEntry& file)
     return !FindNote(file).isEmpty();
 }
 
+QString TrashNotes::FindFor(const IDirEntry& file)
+{
+    return FindNote(file);
+}
+
+void TrashNotes::Follow(const QString& note, const IDirEntry& renamed)
+{
+    static_cast<void>(orv::RenameFile(note, GetNotePath(renamed, GetPlace(renamed)), orv::IfThere::Replace));
+}
+
 TrashNotes::Restored TrashNotes::Restore(const DirEntryRefCountPtr& file)
 {
     const QString path = FindNote(*file);

@@ -29,6 +29,9 @@ public:
     [[nodiscard]] orv::Result<QByteArray> GetOnly() const;                         // of a file; empty: there is none
 
     [[nodiscard]] static bool AreKeptFor(const IDirEntry& file); // whose facts are loaded
+    // A picture may be back and get another name or place before the catalog has taken it.
+    [[nodiscard]] static QString FindFor(const IDirEntry& file); // empty: there is none
+    static void Follow(const QString& note, const IDirEntry& renamed);
     // Of a file that has no record, or one without facts, and whose own facts are loaded. Done: it has one now.
     // Refused: it must not get another one either, since nobody asks for the note of a file that has a record.
     static Restored Restore(const DirEntryRefCountPtr& file);

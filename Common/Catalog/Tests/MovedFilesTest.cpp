@@ -240,6 +240,22 @@ TEST_F(MovedFilesTest, WhatComesBackFromTheTrashIsAsItWas)
     }
 }
 
+TEST_F(MovedFilesTest, WhatIsRenamedAsSoonAsItIsBackFromTheTrashIsAsItWas)
+{
+    const fs::path trash = orv::ToFileBytes(orv::LocalDataPath(u"Trash"_s));
+    fs::remove_all(trash);
+    CFileOpRequest deleting(FileOpKind::Delete);
+    deleting.AddEntry(Entry("a.jpg"));
+    ASSERT_EQ(deleting.Run(), FileOpResult::Done);
+    fs::rename(trash / "files/a.jpg", Pictures("a.jpg"));
+    CFileOpRequest renaming(FileOpKind::Rename);
+    renaming.AddEntry(Entry("a.jpg"));
+    renaming.newName = u"b.jpg"_s;
+    ASSERT_EQ(renaming.Run(), FileOpResult::Done);
+    Scan();
+    EXPECT_THAT(FindOurs(), ElementsAre("b.jpg"));
+}
+
 TEST_F(MovedFilesTest, WeTakeTheRecordToAnotherDriveAndBack)
 {
     const QTemporaryDir drive(u"/dev/shm/orv-XXXXXX"_s);
