@@ -172,13 +172,14 @@ void CImporter::Describe(Travelling& item, const DirEntryRefCountPtr& entry, int
     for (FieldEdit& edit : edits)
         if (edit.tag == MDSF_DB_KEYWORDS || edit.tag == MDSF_IPTC_KEYWORDS)
             edit.isWholeList = false; // the picture keeps those that it came with
-    // What people have typed since it came stays.
+    // What people have typed since it came stays. It may have come with an import that was killed.
     const IDirEntry& original = *item.plan.item->entry;
     std::optional<Texts> now, before;
     const auto isTyped = [&](const FieldEdit& edit) {
         if (!now) {
             item.LookForOthersWork();
-            const bool isAsItCame = item.isOurWork && ReadSidecar(entry->GetPath()) == ReadSidecar(original.GetPath());
+            const bool isAsItCame = item.isOurWork && !item.plan.moves.back().isThere
+                && ReadSidecar(entry->GetPath()) == ReadSidecar(original.GetPath());
             now = ReadTexts(*entry, edits, isAsItCame ? Where::CatalogOnly : Where::FileToo);
         }
         const auto isNew = [&](METADATA_TAG tag) {

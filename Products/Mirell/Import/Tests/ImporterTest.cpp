@@ -551,8 +551,9 @@ TEST_F(ImporterTest, WhatPeopleDoWithAPictureThatHasJustComeStays)
     Open();
     WritePicture("a.jpg", 64);
     const QByteArray picture = *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s));
-    enum class Done { Nothing, Renamed, Described, Captioned, Retouched };
-    for (const Done done : {Done::Nothing, Done::Renamed, Done::Described, Done::Captioned, Done::Retouched}) {
+    enum class Done { Nothing, Renamed, Described, DescribedAfterKill, Captioned, Retouched };
+    for (const Done done :
+        {Done::Nothing, Done::Renamed, Done::Described, Done::DescribedAfterKill, Done::Captioned, Done::Retouched}) {
         SCOPED_TRACE(int(done));
         Put(u"card/a.jpg"_s, picture);
         const DirEntryRefCountPtr original = data->GetEntryForPath(Path(u"card/a.jpg"_s));
@@ -561,6 +562,11 @@ TEST_F(ImporterTest, WhatPeopleDoWithAPictureThatHasJustComeStays)
         const QString folder = u"in%1"_s.arg(int(done)), path = Path(folder + u"/a.jpg"_s);
         const QString newPath = done == Done::Renamed ? Path(folder + u"/b.jpg"_s) : path;
         ImportSettings settings = Into(folder);
+        if (done == Done::DescribedAfterKill) {
+            EXPECT_THAT(Import(settings).problems, IsEmpty());
+            ForgetLastSteps(u"card/a.jpg"_s);
+            EXPECT_TRUE(ApplyEdits(data->GetEntryForPath(path), {{MDSF_IPTC_HEADLINE, u"Mine"_s}}));
+        }
         settings.deletesOriginals = true;
         settings.ownMetadata = Describe({{MDSF_IPTC_HEADLINE, u"Trip"_s}, {MDSF_DB_CAPTION, u"Lake"_s}});
         std::atomic<bool> hasCome = false;
@@ -579,8 +585,8 @@ TEST_F(ImporterTest, WhatPeopleDoWithAPictureThatHasJustComeStays)
             return true;
         }).problems;
         const DirEntryRefCountPtr copy = data->GetEntryForPath(newPath);
-        EXPECT_EQ(
-            ToPlainText(ReadFromFile(*copy, MDSF_IPTC_HEADLINE)), done == Done::Described ? u"Mine"_s : u"Trip"_s);
+        const bool isDescribed = done == Done::Described || done == Done::DescribedAfterKill;
+        EXPECT_EQ(ToPlainText(ReadFromFile(*copy, MDSF_IPTC_HEADLINE)), isDescribed ? u"Mine"_s : u"Trip"_s);
         EXPECT_EQ(copy->GetCaption(LoadMode::CatalogAgain), done == Done::Captioned ? u"Mine"_s : u"Lake"_s);
         EXPECT_EQ(copy->GetRating(LoadMode::CatalogAgain), 4);
         EXPECT_EQ(Names(folder).size(), 1U);
