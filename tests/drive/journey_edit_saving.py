@@ -26,16 +26,21 @@ with Desktop(sys.argv[1]) as desktop:
         program.xdo("mousemove", 900, 450, "mousedown", 1, "mousemove", 950, 460, "mousemove", 1000, 470, "mouseup", 1)
         program.find("Not saved")
 
-    # The key for the next picture, right behind the one that saves, acts once a large picture is written.
+    # The key for the next picture, right behind the one that saves, acts once a large picture is written. So does the
+    # one that closes the window.
     large = make_pictures(desktop.home / "Pictures/Large", 2, size="6000x4000")
     program = desktop.start("MirellDesk", "--edit", large[0])
     program.find("6000 × 4000, 24 bit")
-    duplicate()
-    program.keys("ctrl+shift+e")
-    program.wait_idle()
-    program.xdo("key", "ctrl+s", "key", "Page_Down")
-    program.wait_title("IMG_002.jpg")
-    program.close()
+    for key in "Page_Down", "alt+F4":
+        duplicate()
+        program.keys("ctrl+shift+e")
+        program.wait_idle()
+        program.xdo("key", "ctrl+s", "key", key)
+        if key == "Page_Down":
+            program.wait_title("IMG_002.jpg")
+            program.find("6000 × 4000, 24 bit")
+    assert program.process.wait(60) == 0
+    assert all((large[0].parent / "[Originals]" / picture.name).exists() for picture in large)
 
     # The camera's numbers have come round: the original under this name is another photograph.
     (folder / "[Originals]").mkdir()

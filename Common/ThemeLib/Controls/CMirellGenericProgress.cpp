@@ -2,7 +2,6 @@
 
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
-#include "Common/ThemeLib/Controls/CEarlierInput.h"
 #include "Common/ThemeLib/Controls/CMirellLabel.h"
 #include "Common/ThemeLib/Controls/CTypingAhead.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -104,15 +103,18 @@ public:
             return;
         m_progress.Cancel();
         CTypingAhead::Forget();
-        CEarlierInput::Forget();
     }
 
     void setVisible(bool isVisible) override
     {
         if (isVisible && isHidden() && m_letsType) {
-            const bool isTyping = CTypingAhead::Begin(parentWidget(), this);
-            if (!isTyping && !KeepEarlierInput())
+            const QPointer<Dialog> self = this;
+            if (std::exchange(m_isBeginning, true))
                 return;
+            const bool isTyping = CTypingAhead::Begin(parentWidget(), *this);
+            if (!self) // its owner has gone meanwhile
+                return;
+            m_isBeginning = false;
             setModal(!isTyping);
             setWindowFlag(Qt::WindowDoesNotAcceptFocus, isTyping);
         }
@@ -122,21 +124,9 @@ public:
     bool m_letsType = false;
 
 private:
-    // False: it is being done, or this dialog has gone meanwhile.
-    bool KeepEarlierInput()
-    {
-        if (std::exchange(m_isKeeping, true))
-            return false;
-        const QPointer<Dialog> self = this;
-        CEarlierInput::Keep(*this);
-        if (self)
-            m_isKeeping = false;
-        return self;
-    }
-
     CMirellGenericProgress& m_progress;
     const QPointer<QWidget> m_openBefore = QApplication::activeModalWidget();
-    bool m_hasSecondBar, m_looksAgain = false, m_isKeeping = false;
+    bool m_hasSecondBar, m_looksAgain = false, m_isBeginning = false;
     std::array<QLabel*, 2> m_texts;
     std::array<QProgressBar*, 2> m_bars;
     QLabel* m_percent;

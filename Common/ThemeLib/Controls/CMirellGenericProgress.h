@@ -23,7 +23,7 @@ public:
     CMirellGenericProgress(QWidget* owner, const QString& title, int showDelayMs, bool hasSecondBar = false);
     ~CMirellGenericProgress() override;
 
-    void LetTypingGoOn(); // into a text of the owner, also while this window is seen; see CTypingAhead
+    void LetTypingGoOn(); // also while this window is seen; see CTypingAhead
 
     void SetTitle(const QString& title) override;
     void SetText(const QString& text) override { SetText(text, 0); }

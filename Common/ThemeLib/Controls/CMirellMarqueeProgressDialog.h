@@ -25,9 +25,7 @@ struct MarqueeProgressParams {
     bool hasSecondLine = false;
     bool canCancel = true;
     int showDelayMs = 500;
-    // What is typed into a text of the owner meanwhile gets there afterwards. Else what was pressed and clicked before
-    // the window was seen is done then.
-    bool letsType = false;
+    bool letsType = false; // what is typed and clicked meanwhile isn't lost; see CTypingAhead
 };
 
 // Runs work that may throw, and answers for the person why it couldn't be finished. Empty: it was.
