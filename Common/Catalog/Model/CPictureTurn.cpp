@@ -19,6 +19,11 @@ DirEntryRefCountPtr FindPicture(const DirEntryRefCountPtr& entry)
     return target ? target : entry;
 }
 
+bool MayBegin(const DirEntryRefCountPtr& picture) // under the lock
+{
+    return picture ? s_wantAll == 0 && !s_inWork.contains(picture.Get()) : s_inWork.empty();
+}
+
 } // namespace
 
 CPictureTurn::CPictureTurn(const DirEntryRefCountPtr& entry)
@@ -26,8 +31,7 @@ CPictureTurn::CPictureTurn(const DirEntryRefCountPtr& entry)
 {
     std::unique_lock lock(s_lock);
     s_wantAll += !m_picture;
-    s_ended.wait(
-        lock, [this] { return m_picture ? s_wantAll == 0 && !s_inWork.contains(m_picture.Get()) : s_inWork.empty(); });
+    s_ended.wait(lock, [this] { return MayBegin(m_picture); });
     s_inWork.insert(m_picture.Get());
 }
 
@@ -42,4 +46,11 @@ CPictureTurn::~CPictureTurn()
     s_wantAll -= !m_picture;
     s_inWork.erase(m_picture.Get());
     s_ended.notify_all();
+}
+
+bool CPictureTurn::IsFree(const DirEntryRefCountPtr& entry)
+{
+    const DirEntryRefCountPtr picture = FindPicture(entry);
+    const std::lock_guard lock(s_lock);
+    return MayBegin(picture);
 }

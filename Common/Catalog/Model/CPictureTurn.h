@@ -15,6 +15,9 @@ public:
     CPictureTurn(const CPictureTurn&) = delete;
     CPictureTurn& operator=(const CPictureTurn&) = delete;
 
+    // Else it may take long: another disk is away, or a question is open. Who waits for a person asks this first.
+    [[nodiscard]] static bool IsFree(const DirEntryRefCountPtr& entry);
+
 private:
     const DirEntryRefCountPtr m_picture; // null: all
 };

@@ -2,8 +2,6 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/COriginalsController.h"
-#include "Common/Catalog/Model/CPendingWrites.h"
-#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/KnownFolders.h"
@@ -32,10 +30,7 @@
 #include <QPointer>
 #include <QSessionManager>
 
-#include <thread>
-
 using namespace orv;
-using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -50,24 +45,6 @@ bool WaitFor(QWidget& owner, const std::function<void()>& look)
             .canCancel = false,
             .letsType = true});
     return outcome == ORV_ProgressMarqueeResult::Succeeded;
-}
-
-// What was typed for the picture comes along, and isn't taken for somebody else's change. Nor is what is just being
-// done to it in a list: afterwards it may have another name.
-bool WaitForOthers(QWidget& owner, const DirEntryRefCountPtr& file)
-{
-    const auto wait = [&file](MP_Callbacks& progress) {
-        for (; CPendingWrites::Get().Has(file) && !progress.IsCancelled(); std::this_thread::sleep_for(10ms)) { }
-        if (!progress.IsCancelled())
-            const CPictureTurn turn(file);
-        return true;
-    };
-    return CMirellMarqueeProgressDialog::Run(&owner,
-               {.title = Str(661, "Edit"),
-                   .text = Str(129011, "Waiting for the disk…"),
-                   .work = wait,
-                   .letsType = true})
-        == ORV_ProgressMarqueeResult::Succeeded;
 }
 
 std::optional<FileInfo> LookAt(const QString& path)

@@ -2,9 +2,12 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CMetadataUtility.h"
+#include "Common/Catalog/Model/CPendingWrites.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
+#include "Common/PlugIns/CDecoderHandle.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/CFileOperationOptions.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -13,8 +16,30 @@
 #include "Products/Mirell/SubModes/CViewerListing.h"
 #include "Products/Mirell/SubModes/IViewerHost.h"
 
+#include <thread>
+
 using namespace orv;
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
+
+// A turn of its own would hold the window for as long as a disk is away or a question open.
+bool WaitForOthers(QWidget& owner, const DirEntryRefCountPtr& picture)
+{
+    const auto isAnyAtIt = [&] { return CPendingWrites::Get().Has(picture) || !CPictureTurn::IsFree(picture); };
+    const auto wait = [&](MP_Callbacks& progress) {
+        while (isAnyAtIt() && !progress.IsCancelled())
+            std::this_thread::sleep_for(10ms);
+        return true;
+    };
+    const auto run = [&] {
+        return CMirellMarqueeProgressDialog::Run(&owner,
+            {.title = Str(3415, "Saving %1").arg(picture->GetDisplayName()),
+                .text = Str(129011, "Waiting for the disk…"),
+                .work = wait,
+                .letsType = true});
+    };
+    return !isAnyAtIt() || run() == ORV_ProgressMarqueeResult::Succeeded;
+}
 
 DirEntryRefCountPtr SavePicture(IViewerHost& host, SaveAsParams& params, const DirEntryRefCountPtr& source)
 {
@@ -32,15 +57,25 @@ DirEntryRefCountPtr SavePicture(IBrowser& browser, SaveAsParams& params, const D
         params.keepMetadata = options->saveAsPreserveMetadata;
         params.keepCatalogData = options->saveAsPreserveDBInfo;
     }
+    const auto follow = [&] { // others may have renamed it
+        const bool isItself = params.targetPath == params.sourcePath;
+        params.sourcePath = source->GetPath();
+        if (isItself)
+            params.targetPath = params.sourcePath;
+        return isItself;
+    };
+    if (source && !CPictureTurn::IsFree(source)) {
+        if (!WaitForOthers(*params.owner, source)) {
+            params.error = PlugInCancelled;
+            return {};
+        }
+        follow();
+    }
     DirEntryRefCountPtr saved;
     const auto own = params.aroundWriting;
     params.aroundWriting = [&](const std::function<int()>& write) {
         const auto turn = source ? std::make_unique<CPictureTurn>(source) : nullptr;
-        const bool isItself = source && params.targetPath == params.sourcePath;
-        if (source)
-            params.sourcePath = source->GetPath();
-        if (isItself)
-            params.targetPath = params.sourcePath;
+        const bool isItself = source && follow();
         const int error = own ? own(write) : write();
         if (error == 0) // now: a moment later it may have another name
             saved = isItself ? source : browser.GetDataManager()->GetEntryForPath(params.targetPath);

@@ -7,10 +7,15 @@ class ExifMetadata;
 class IBrowser;
 class IViewerHost;
 class QSize;
+class QWidget;
 
 namespace orv {
 struct SaveAsParams;
 }
+
+// What was typed for the picture comes along, and isn't taken for somebody else's change. Nor is what is just being
+// done to it in a list: afterwards it may have another name. False: the person didn't want to wait.
+[[nodiscard]] bool WaitForOthers(QWidget& owner, const DirEntryRefCountPtr& picture);
 
 // SaveImageAs over this window. A dialog begins with the choices of last time, and no picture is left meanwhile. Who is
 // turning or renaming the source, if any, comes first or waits. Null: cancelled or failed.

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
+#include "Common/PlugIns/CDecoderHandle.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -17,10 +18,12 @@
 #include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CViewMode.h"
 
+#include <QDialog>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTimer>
 
 #include <gmock/gmock.h>
 
@@ -216,6 +219,23 @@ TEST_F(ViewMode, APictureThatIsJustRenamedIsSavedUnderItsNewName)
     EXPECT_EQ(SavePicture(*m_viewer, params, picture), picture);
     EXPECT_EQ(QDir(m_folder.path()).entryList(QDir::Files), QStringList({u"b.png"_s, u"c.png"_s, u"new.png"_s}));
     EXPECT_EQ(QImage(m_folder.filePath(u"new.png"_s)).size(), QSize(2000, 3000));
+}
+
+TEST_F(ViewMode, NobodyHasToWaitForAPictureThatOthersHold)
+{
+    const DirEntryRefCountPtr picture = m_viewer->Listing().GetCurrent();
+    const CPictureTurn moving(picture); // to a disk that is away, say
+    orv::SaveAsParams params;
+    params.sourcePath = params.targetPath = picture->GetPath();
+    params.mode = orv::SaveAsMode::Silent;
+    QTimer person;
+    person.callOnTimeout([] {
+        if (auto* const progress = qobject_cast<QDialog*>(QApplication::activeModalWidget()))
+            progress->reject();
+    });
+    person.start(10);
+    EXPECT_FALSE(SavePicture(*m_viewer, params, picture));
+    EXPECT_EQ(params.error, orv::PlugInCancelled);
 }
 
 TEST_F(ViewMode, TheFullScreenOfACommandLineIsForThatTimeOnly)
