@@ -566,10 +566,16 @@ bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
         return false;
     for (const CDBAssetRec& other : alike[0]) {
         const DirEntryRefCountPtr copy = GetEntry(dataManager, other);
-        if (other.ASSET_ID == lost.ASSET_ID || other.NAME != GetFileName(lost) || HoldsWork(other) || !copy
-            || !copy->Exists(true))
+        if (other.ASSET_ID == lost.ASSET_ID || other.NAME != GetFileName(lost) || !copy || !copy->Exists(true))
             continue;
-        const bool moved = MoveRecord(lost.ASSET_ID, *copy);
+        // Others moved the file itself, and somebody spoke about it while our work in its old folder held its record.
+        const bool isSameFile = !IsFileTimeEmpty(lost.FTCREATED)
+            && SameTimeInMilliseconds(lost.FTCREATED, other.FTCREATED) && HasSameContents(lost, other);
+        if (HoldsWork(other) && !isSameFile)
+            continue;
+        const bool moved = HoldsWork(other)
+            ? dataManager.GetDatabase()->Insist(Request::ReplaceAsset, other.ASSET_ID, lost.ASSET_ID) == Done
+            : MoveRecord(lost.ASSET_ID, *copy);
         if (const DirEntryRefCountPtr old = moved ? GetEntry(dataManager, lost) : DirEntryRefCountPtr())
             FollowPicture(old->GetPath(), copy->GetPath());
         copy->ForgetRecord();

@@ -779,6 +779,17 @@ TEST_F(MovedFilesTest, ACopyTakesNothingFromAPictureThatWeAreMoving)
     EXPECT_THAT(FindPaths({.keywords = {keyword}, .ratings = {2}}), ElementsAre("below/a.jpg"));
 }
 
+TEST_F(MovedFilesTest, WhatIsSaidAboutAPictureThatOthersTakeOutOfAFolderInWhichWeWorkIsAddedToTheRest)
+{
+    {
+        const CScanPause copying({Entry("")->GetPath() + u'/'});
+        fs::rename(Pictures("a.jpg"), Pictures("below/a.jpg"));
+        EXPECT_TRUE(Entry("below/a.jpg")->SetRating(5));
+    }
+    Scan();
+    EXPECT_THAT(FindPaths({.keywords = {keyword}, .ratings = {5}}), ElementsAre("below/a.jpg"));
+}
+
 TEST_F(MovedFilesTest, AKeywordThatIsGivenWhileWeMoveANewPictureStays)
 {
     const DirEntryRefCountPtr moved = Entry("other.jpg");
