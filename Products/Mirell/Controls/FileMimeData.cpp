@@ -66,13 +66,14 @@ public:
     FileMimeData(const CDirRefTable& entries, FileTransfer transfer)
         : m_paths(std::async(std::launch::async, ListPaths, entries))
         , m_pathsForOthers(std::async(std::launch::async, GiveOthersFiles, m_paths, m_quit.get_token()))
-        , m_isCut(transfer == FileTransfer::Move)
+        , m_transfer(transfer)
     {
         m_age.start();
     }
     ~FileMimeData() override { m_quit.request_stop(); } // else the last future would wait for all copies
 
     [[nodiscard]] const QStringList& Paths() const { return m_paths.get(); }
+    [[nodiscard]] FileTransfer Transfer() const { return m_transfer; }
 
     [[nodiscard]] QStringList formats() const override
     {
@@ -96,9 +97,9 @@ protected:
         if (format == u"text/html")
             return QString::fromLatin1(Join("<IMG src=\"", "\">"));
         if (format == QLatin1String(s_kdeCut))
-            return QByteArray(m_isCut ? "1" : "0");
+            return QByteArray(m_transfer == FileTransfer::Move ? "1" : "0");
         if (format == QLatin1String(s_gnomeCopied))
-            return QByteArray(m_isCut ? "cut" : "copy").append(Join("\n", ""));
+            return QByteArray(m_transfer == FileTransfer::Move ? "cut" : "copy").append(Join("\n", ""));
         return CPictureMimeData::retrieveData(format, type);
     }
 
@@ -122,7 +123,7 @@ private:
     QElapsedTimer m_age;
     std::stop_source m_quit;
     const std::shared_future<QStringList> m_paths, m_pathsForOthers;
-    const bool m_isCut;
+    const FileTransfer m_transfer;
 };
 
 } // namespace
@@ -162,6 +163,8 @@ QStringList GetFilePaths(const QMimeData& data)
 
 FileTransfer GetFileTransfer(const QMimeData& data)
 {
+    if (const auto* own = dynamic_cast<const FileMimeData*>(&data)) // its texts may wait for copies
+        return own->Transfer();
     const bool cut
         = data.data(QLatin1String(s_kdeCut)) == "1" || data.data(QLatin1String(s_gnomeCopied)).startsWith("cut");
     return cut ? FileTransfer::Move : FileTransfer::Copy;

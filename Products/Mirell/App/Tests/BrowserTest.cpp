@@ -674,8 +674,9 @@ TEST(Clipboard, DesktopsThatRememberCopiesDontHoldTheWindow)
     clipboard->setMimeData(MakeFileMimeData(files).release());
     EXPECT_EQ(clipboard->text(), files[0]->GetPath());
 
-    s_isFound.release(9);
     QTest::qWait(600);
+    EXPECT_EQ(GetFileTransfer(*clipboard->mimeData()), FileTransfer::Copy) << "pasting here needs no copies";
+    s_isFound.release(9);
     QFile copy(clipboard->text());
     EXPECT_TRUE(copy.open(QFile::ReadOnly)) << qPrintable(copy.fileName());
     EXPECT_EQ(copy.readAll(), "picture");
