@@ -20,7 +20,6 @@ void CCutWatch::PutSelectionOnClipboard(const CDirRefTable& entries, FileTransfe
     const CDirRefTable files = entries.Filter([](const IDirEntry& entry) { return !entry.IsVolumeRoot(); });
     if (files.IsEmpty())
         return;
-    ++m_changes;
     m_files = MakeFileMimeData(files, transfer).release();
     QGuiApplication::clipboard()->setMimeData(m_files);
     m_cut.clear();
@@ -35,14 +34,12 @@ bool CCutWatch::IsCut(const DirEntryRefCountPtr& entry) const
     return entry && m_cut.contains(entry->GetUniqueID());
 }
 
-std::function<void()> CCutWatch::HandlePaste()
+void CCutWatch::EndPaste(const QStringList& paths)
 {
-    return [this, changes = m_changes] {
-        if (changes != m_changes)
-            return;
-        QGuiApplication::clipboard()->clear();
-        EndCutPending();
-    };
+    QClipboard* const clipboard = QGuiApplication::clipboard();
+    const QMimeData* const data = clipboard->mimeData();
+    if (data && GetFilePaths(*data) == paths)
+        clipboard->setText({}); // when it's cleared, desktops that remember the files put them there again
 }
 
 void CCutWatch::OnClipboardChanged()
@@ -54,7 +51,6 @@ void CCutWatch::OnClipboardChanged()
 
 void CCutWatch::EndCutPending()
 {
-    ++m_changes;
     if (!std::exchange(m_cut, {}).empty())
         Q_EMIT Changed();
 }

@@ -18,9 +18,8 @@ public:
     void PutSelectionOnClipboard(const CDirRefTable& entries, FileTransfer transfer); // without roots of volumes
     [[nodiscard]] bool IsCut(const DirEntryRefCountPtr& entry) const;
 
-    // To be called when the files that the clipboard holds now have been moved: what was cut can be pasted once. It
-    // does nothing when something else was put there meanwhile.
-    [[nodiscard]] std::function<void()> HandlePaste();
+    // These files have been moved: what was cut can be pasted once. Something else that was put there meanwhile stays.
+    static void EndPaste(const QStringList& paths);
 
 Q_SIGNALS:
     void Changed();
@@ -32,5 +31,4 @@ private:
 
     std::unordered_set<uint32_t> m_cut; // unique ids
     QPointer<QMimeData> m_files;        // what was put there last
-    int m_changes = 0;                  // of the clipboard
 };

@@ -167,7 +167,10 @@ void CFileOperation::PasteClipboardFiles(IBrowser& browser, const DirEntryRefCou
         return PasteImage(browser, qvariant_cast<QImage>(data->imageData()), folder);
     const FileTransfer transfer = GetFileTransfer(*data);
     // After a refusal they can still be pasted elsewhere.
-    const std::function<void()> endCut = transfer == FileTransfer::Move ? CCutWatch::Get().HandlePaste() : [] {};
+    const auto endCut = [transfer, paths] {
+        if (transfer == FileTransfer::Move)
+            CCutWatch::EndPaste(paths);
+    };
     if (GoesOnline(browser, paths, folder, transfer, endCut))
         return;
 

@@ -90,6 +90,20 @@ TEST_F(FileCommands, CutAndPastedFilesMove)
     EXPECT_TRUE(WaitForRows({"Holidays", "blue.jpg", "red.jpg"}));
 }
 
+TEST_F(FileCommands, WhatAnotherProgramCutIsPastedOnce)
+{
+    auto* const cut = new QMimeData;
+    cut->setUrls({QUrl::fromLocalFile(m_pictures.Path(QStringLiteral("green.jpg")))});
+    cut->setData(QStringLiteral("x-special/gnome-copied-files"), "cut");
+    QClipboard* const clipboard = QApplication::clipboard();
+    clipboard->setMimeData(cut);
+    Select(QStringLiteral("Holidays"));
+    m_window.Run(Cmd::PasteIntoFolder);
+    Q_EMIT clipboard->dataChanged(); // as when a question was answered under Wayland
+    EXPECT_TRUE(QTest::qWaitFor([=] { return !clipboard->mimeData()->hasUrls(); }));
+    EXPECT_FALSE(clipboard->mimeData()->formats().isEmpty()) << "desktops would bring back what was cut";
+}
+
 TEST_F(FileCommands, WhatWasCutWaitsOnAfterARefusal)
 {
     Select(QStringLiteral("Holidays"));
