@@ -525,4 +525,28 @@ TEST(Wizard, IsLeftWhenADiskHoldsItsWork)
     EXPECT_TRUE(page && page->IsRunning()) << "the work may go on, and uses it";
 }
 
+TEST(Wizard, IsNotLeftWhileItsWorkKeepsSomethingFromOthers)
+{
+    SilentDisk disk;
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "this user may not mount";
+    WizardPtr<CMirellWizard> wizard(new CMirellWizard(nullptr, u"Back up"_s, {400, 300}));
+    const QPointer page = wizard->AddPage(new CWorkPage(u"Copy"_s, {u"Copying"_s}));
+    page->AllowLeaving(0);
+    page->SetWork([file = disk.Path() + u"/a.jpg"_s](CWorkPage::Host&) { static_cast<void>(orv::FileExists(file)); });
+    QTimer person;
+    int cancels = 0;
+    person.callOnTimeout([&] {
+        if (++cancels == 4)
+            disk.Release();
+        if (auto* const asking = qobject_cast<QDialog*>(QApplication::activeModalWidget()))
+            asking->reject();
+    });
+    person.start(10);
+    wizard->exec();
+    EXPECT_GE(cancels, 4);
+    wizard.reset();
+    EXPECT_FALSE(page) << "its work has ended";
+}
+
 } // namespace

@@ -122,7 +122,7 @@ bool CWorkPage::OnQueryCancel()
     if (!m_isRunning)
         return true;
     const auto isSilent = [](const orv::Volume& volume) { return orv::IsSilent(volume.mountPoint); };
-    if (m_isStopping && m_mayBeLeft && std::ranges::any_of(orv::GetVolumes(), isSilent))
+    if (m_isStopping && m_mayBeLeft && m_step != m_heldStep && std::ranges::any_of(orv::GetVolumes(), isSilent))
         return true; // it stops when the disk answers
     m_isStopping = true;
     m_left->setText(Str(162141, "Stopping…"));

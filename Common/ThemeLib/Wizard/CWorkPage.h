@@ -46,8 +46,12 @@ public:
 
     void SetWork(Work work) { m_work = std::move(work); }
     // Whoever cancels twice needn't wait for a disk that doesn't answer. For a wizard in a WizardPtr, whose work uses
-    // only what lives as long as the program.
-    void AllowLeaving() { m_mayBeLeft = true; }
+    // only what lives as long as the program. Not in the step that keeps from others what they need.
+    void AllowLeaving(int exceptInStep = -1)
+    {
+        m_mayBeLeft = true;
+        m_heldStep = exceptInStep;
+    }
     void SetWanted(std::function<bool()> isWanted) { m_isWanted = std::move(isWanted); }
     [[nodiscard]] bool IsRunning() const { return m_isRunning; }
 
@@ -67,7 +71,7 @@ private:
     std::vector<QLabel*> m_marks, m_names;
     QProgressBar* m_bar;
     QLabel* m_left;
-    int m_step = -1;
+    int m_step = -1, m_heldStep = -1;
     bool m_isRunning = false, m_hasFailed = false, m_isStopping = false, m_mayBeLeft = false;
     QElapsedTimer m_since; // of the step
     orv::UiPort m_port{this};

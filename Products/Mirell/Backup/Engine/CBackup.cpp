@@ -299,6 +299,8 @@ void CBackup::DropWhatIsBad(const QStringList& bad)
 
 QString CBackup::SaveCatalog(CProvedCopies& copies)
 {
+    if (!Tell(BackupStep::Catalog, 0)) // before the catalog is ours alone
+        return {};
     const orv::CTemporaryFolder temporary;
     QString failure;
     const auto take = [&](const std::vector<CDBMaintenanceInterface::CatalogFile>& files) {
@@ -337,6 +339,8 @@ QString CBackup::SaveCatalog(CProvedCopies& copies)
 // Unpacked, opened and held against itself. Faults that the catalog already has are copied faithfully.
 QString CBackup::ProveCatalog(CProvedCopies& copies)
 {
+    if (!Tell(BackupStep::Proof, 0))
+        return {};
     const QString failure = Str(280003, "The copy of the catalog can't be opened, so it isn't");
     if (auto read = copies.Add(BackupSet::Archive); !read)
         return failure;

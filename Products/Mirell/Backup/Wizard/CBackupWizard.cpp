@@ -422,7 +422,7 @@ void CBackupWizard::AddWorkPage()
     auto* const page = AddPage(new CWorkPage(Str(6261, "Backing up"),
         {Str(280040, "Look at the files"), Str(280041, "Copy the files and read them back"),
             Str(280042, "Copy the catalog"), Str(280043, "Open the catalog from the backup")}));
-    page->AllowLeaving();
+    page->AllowLeaving(static_cast<int>(BackupStep::Catalog)); // nobody else can use the catalog then
     page->SetWork([this](CWorkPage::Host& host) {
         CBackupInfo info;
         int64_t updates = 0;
