@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CatalogDescriptor.h"
 #include "Common/Catalog/Browse/CStagedCatalog.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Catalog/Tables/CatalogRepair.h"
@@ -54,7 +55,10 @@ bool IsAway(const QString& path)
     if (!disk.isEmpty() && !orv::IsBelowFolder(home, disk) && !orv::IsBelowFolder(data, disk))
         return !orv::IsFolder(path);
     const bool isAtHome = orv::IsBelowFolder(path, home) || orv::IsBelowFolder(path, data);
-    return !isAtHome && !orv::FileExists(orv::GetParentPath(path));
+    // One that was mounted by hand has left its folder, which is empty. So a program that can offer a new catalog
+    // begins none elsewhere unasked: whoever wants one there makes its folder first.
+    const bool isOffered = static_cast<bool>(BrowseHost().GetDefaultCatalogFolder);
+    return !isAtHome && !orv::FileExists(isOffered ? path : orv::GetParentPath(path));
 }
 
 CatalogResult OpenOrCreate(const CDatabaseAccess& database, bool& isNew)

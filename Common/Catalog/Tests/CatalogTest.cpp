@@ -14,6 +14,7 @@
 #include "Common/Metadata/MakerNotes.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
 
 #include <fstream>
@@ -369,7 +370,7 @@ TEST_F(CatalogTest, ARefusedCatalogMakesRoomForANewOne)
     data = std::make_unique<CDataManager>(DataManagerInit{home.filePath(u"pictures"_s)}); // somebody else's files
     EXPECT_FALSE(data->ConnectCatalog() || data->CreateDefaultCatalog());
     BrowseHostCallbacks host;
-    host.GetDefaultCatalogFolder = [this] { return home.path(); };
+    host.GetDefaultCatalogFolder = [] { return orv::GetKnownFolder(orv::KnownFolder::LocalData); };
     InstallBrowseHostCallbacks(host);
     EXPECT_TRUE(data->CreateDefaultCatalog() && Entry("a.jpg")->SetRating(1));
     EXPECT_EQ(data->GetConnectError(), QString());
@@ -382,6 +383,14 @@ TEST_F(CatalogTest, NothingIsMadeWhereADiskIsAway)
     const QString disk = home.filePath(u"disk"_s);
     EXPECT_FALSE(CDataManager(DataManagerInit{disk + u"/catalogs/Trips"_s}).ConnectCatalog());
     EXPECT_FALSE(orv::FileExists(disk));
+
+    ASSERT_TRUE(orv::CreateFolders(disk)); // where it is mounted by hand
+    BrowseHostCallbacks host;
+    host.GetDefaultCatalogFolder = [] { return orv::GetKnownFolder(orv::KnownFolder::LocalData); };
+    InstallBrowseHostCallbacks(host);
+    EXPECT_FALSE(CDataManager(DataManagerInit{disk + u"/Trips"_s}).ConnectCatalog());
+    EXPECT_TRUE(std::filesystem::is_empty(disk.toStdString()));
+    InstallBrowseHostCallbacks({});
 }
 
 TEST_F(CatalogTest, ExcludingAFolderReachesWhatIsShownBelowIt)

@@ -55,7 +55,8 @@ bool CMirellApp::SwitchCatalogFromCommandLine(const QString& descriptor)
                     .cancel = Str(215043, "Use the usual one")})
             != MessageAnswer::Ok)
             return true;
-        static_cast<void>(orv::CreateFolders(orv::GetParentPath(descriptor))); // opening it tells when it can't be
+        // Opening it tells when it can't be made.
+        static_cast<void>(orv::CreateFolders(orv::ReplaceFileExtension(descriptor, {})));
     }
     m_globalOptions->SetDBFile(descriptor, orv::CGlobalOptions::Store::Now);
     return true;
