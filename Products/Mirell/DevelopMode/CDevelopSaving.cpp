@@ -8,6 +8,7 @@
 #include "Common/PImage/Develop/DevelopProcessing.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/CEditModeOptions.h"
@@ -297,7 +298,7 @@ void CDevelopSaving::Rescue()
         snapshots.ClearCurrentSnapshot();
     }
     const DirEntryRefCountPtr file = m_mode.GetFile();
-    if (!file->Exists(true)
+    if (StaysSilent(file->GetPath()) || !file->Exists(true) // a share whose server is gone never answers
         || !file->SetSnapshots(JoinWithOthers(snapshots.SaveSnapshots(), *file, m_mode.GetSource(), false)))
         RememberLastUsedSettings(m_session.GetParams());
 }

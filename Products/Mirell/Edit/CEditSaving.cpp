@@ -5,6 +5,7 @@
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
 #include "Common/RImage/LayeredFile.h"
@@ -372,7 +373,7 @@ void CEditSaving::Rescue()
     const QString name = Str(129021, "%1 (unsaved)").arg(stem) + u".orvc"_s;
     const DocumentState document = m_edit.Session().Document()->GetState();
     for (const QString& folder : FoldersFor(path)) {
-        if (m_edit.Source().drives.HasLost(folder))
+        if (StaysSilent(folder) || m_edit.Source().drives.HasLost(folder)) // a share whose server is gone never answers
             continue;
         const QString target = MakeUniqueFileName(PathCombine(folder, name));
         if (SaveLayeredFile(document, target, MetadataToSave(m_edit.Source(), false)) == PlugInOk)
