@@ -138,7 +138,11 @@ CFileOpEngine::Step CFileOpEngine::Gather(const DirEntryRefCountPtr& entry, QStr
         if (!isFile || IsContained(*entry))
             return {};
         const auto file = orv::OpenFile(entry->GetPath()); // later all would fail, and nobody could say with which
-        return file ? orv::Result<>() : tl::unexpected(file.error());
+        if (!file)
+            return tl::unexpected(file.error());
+        const bool canLeave = m_request.m_kind != FileOpKind::Move || entry->IsLink()
+            || orv::IsFolderWritable(orv::GetParentPath(entry->GetPath()));
+        return canLeave ? orv::Result<>() : orv::Failure("its folder can't be changed", errno);
     });
     if (step != Step::Done || !isFile)
         return step == Step::Done ? Step::Skipped : step;
@@ -407,7 +411,7 @@ FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathe
         if (entry->GetPath() == target)
             continue;
         const CPictureTurn turn(entry);
-        const Step step = Try([&, path = entry->GetPath(), where = target]() -> orv::Result<> {
+        const auto leave = [&, path = entry->GetPath(), where = target]() -> orv::Result<> {
             const auto before = HashFile(path), after = HashFile(where);
             if (!before || !after)
                 return tl::unexpected((before ? after : before).error());
@@ -416,12 +420,12 @@ FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathe
             if (IsContained(*entry) || entry->IsLink())
                 return {};
             return hides ? LeaveCatalogAndDisk(files[i]) : orv::DeleteFile(path);
-        });
-        if (step == Step::Stop) {
+        };
+        // Who gives up on one picture is asked no more, and the others still go.
+        const Step step = result == FileOpResult::Done ? Try(leave) : leave() ? Step::Done : Step::Skipped;
+        if (step == Step::Stop)
             result = m_result;
-            break;
-        }
-        if (step == Step::Skipped)
+        if (step != Step::Done)
             continue;
         if (IsContained(*entry)) {
             contained.Add(entry);
@@ -467,6 +471,7 @@ FileOpResult CFileOpEngine::RemoveFromContainers(const CDirRefTable& entries)
         changes.push_back({Change::Kind::Remove, NameBelow(top, entry->GetPath())});
         gone.Add(entry);
     }
+    FileOpResult result = FileOpResult::Done;
     for (const auto& [top, work] : byTop) {
         m_context.entry = work.second[0];
         const Step step = ChangeContainer(top, work.first);
@@ -476,9 +481,11 @@ FileOpResult CFileOpEngine::RemoveFromContainers(const CDirRefTable& entries)
                 m_pDataManager->RemoveEntry(entry, true);
             }
         if (step == Step::Stop)
-            return m_result;
+            result = m_result;
+        if (step == Step::Stop && m_context.canCancel)
+            break;
     }
-    return FileOpResult::Done;
+    return result;
 }
 
 // There is no trash for what a container holds: the person has to know.
