@@ -1,6 +1,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
 #include "Common/ThemeLib/Controls/CMirellLabel.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -100,8 +101,10 @@ void CMirellStatusBarAnimation::SetProgress(const QString& what, int done, int t
         ShowText(m_provideText());
     m_bar->setRange(0, total);
     m_bar->setValue(done);
-    if (isHidden() && !m_appear.isActive())
+    if (isHidden() && !m_appear.isActive()) {
         m_appear.start(500, this);
+        qApp->installEventFilter(this);
+    }
 }
 
 void CMirellStatusBarAnimation::Stop()
@@ -175,22 +178,26 @@ void CMirellStatusBarAnimation::timerEvent(QTimerEvent* event)
         bar->insertPermanentWidget(FirstPlace, this);
     }
     show();
-    if (!m_unfinishedWork.isEmpty())
-        qApp->installEventFilter(this);
 }
 
 // Who believes that a card has been copied may wipe it next.
 bool CMirellStatusBarAnimation::eventFilter(QObject* window, QEvent* event)
 {
-    if (event->type() != QEvent::Close)
+    if (event->type() != QEvent::Close || m_unfinishedWork.isEmpty())
         return false;
     auto* const closing = qobject_cast<CModeFrameWnd*>(window); // any mode takes its whole group along
     const auto* const own = qobject_cast<CModeFrameWnd*>(QWidget::window());
     if (!closing || !own || closing->GetGroup() != own->GetGroup())
         return false;
-    // The work may end during the question, and this object with it.
-    const auto stop = m_stop;
+    // The work may end meanwhile, and this object with it.
     const QPointer self(this);
+    if (isHidden()) // a moment later it has ended, or is seen
+        CMirellGenericProgress(closing, m_unfinishedWork, 1000).WaitUntil([&] {
+            return !self || !self->m_appear.isActive();
+        });
+    if (!self || isHidden())
+        return false;
+    const auto stop = m_stop;
     const bool stays = MirellMessageBox(closing, orv::Str(120156, "%1: this isn't finished yet.").arg(m_unfinishedWork),
                            MessageButtons::OkCancel, MessageIcon::Warning,
                            {.action = orv::Str(120157, "Stop and close"), .defaultAnswer = MessageAnswer::Cancel})

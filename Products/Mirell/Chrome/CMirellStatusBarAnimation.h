@@ -30,7 +30,7 @@ public:
     void SetProgress(const QString& what, int done = 0, int total = 0);
     void Stop();
     void End(); // for the last time; in place of deleting it, which would move the others
-    // For work that changes files or the catalog: while it is seen, its window closes only after a question.
+    // For work that changes files or the catalog: its window closes when it has ended, or after a question.
     // `stop`: for work that would go on at the next start, when the person wants it to stop.
     void AskBeforeClosing(const QString& work, std::function<void()> stop = {});
     // Of all windows, the first such work that goes on; empty when there is none.

@@ -315,6 +315,33 @@ TEST_F(BrowserWithFeature, ExclusiveWorkPausesTheWindowAndRefusesBesideAnother)
     EXPECT_TRUE(m_window->RunExclusive([] {}));
 }
 
+TEST_F(BrowserWithFeature, ClosingWaitsForWorkThatHasJustBegun)
+{
+    Upgrade();
+    SampleFeature::s_mayClose = false; // it is asked last
+    auto* work = new CMirellStatusBarAnimation(m_window->StatusBar(), {});
+    work->AskBeforeClosing(u"Moving"_s);
+    work->SetProgress(u"Moving"_s);
+    bool hasEnded = false;
+    QTimer::singleShot(50, work, [&] {
+        hasEnded = true;
+        work->Stop();
+    });
+    EXPECT_FALSE(m_window->close());
+    EXPECT_TRUE(hasEnded);
+
+    work->SetProgress(u"Moving"_s); // now it takes longer
+    bool wasAsked = false;
+    WhenAsked([&](QDialog& message) {
+        wasAsked = true;
+        message.reject();
+    });
+    EXPECT_FALSE(m_window->close());
+    EXPECT_TRUE(wasAsked);
+    work->End();
+    SampleFeature::s_mayClose = true;
+}
+
 TEST_F(Browser, LongWorkThatComesOrEndsMovesNoOthersCancel)
 {
     m_window->resize(1400, 800); // room for all three
