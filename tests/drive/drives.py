@@ -4,6 +4,8 @@ import subprocess
 import sys
 from pathlib import Path
 
+from drive import wait_for
+
 
 def have_own_mounts():
     """The journey begins anew where nobody else sees its drives."""
@@ -26,3 +28,8 @@ def mount(image, place, number="47-11"):
     Path(f"/run/udev/data/b{os.major(of)}:{os.minor(of)}").write_text(f"E:ID_FS_UUID_ENC={number}\n")
     subprocess.run(["mount", device, place], check=True)
     subprocess.run(["losetup", "--detach", device], check=True)  # once it isn't mounted any more
+
+
+def let_go(place):
+    """As a person does it, who is told that the drive is busy as long as a program still looks at it."""
+    wait_for(lambda: subprocess.run(["umount", place]).returncode == 0, f"{place} to be let go")

@@ -8,7 +8,7 @@ import sys
 import time
 
 from drive import Desktop, contents, make_pictures, wait_for
-from drives import have_own_mounts
+from drives import have_own_mounts, let_go
 from importing import type_folder, wait_for_end
 
 have_own_mounts()
@@ -70,7 +70,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     other.mkdir()
     (other / "MVI_0007.MP4").write_bytes(b"flim" * 1000)  # another one of its name and size
     on_card = contents(desktop.folder / "reader/DCIM")
-    subprocess.run(["umount", desktop.folder / "reader"], check=True)
+    let_go(desktop.folder / "reader")
     mount(card, "-o", "loop", image)
     program.find("Import…")
     shot("import-notice")
@@ -115,7 +115,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     wait_for(lambda: not program.places("Nothing selected"), "the new pictures to be selected")
     program.wait_idle()
     shot("import-shown")
-    subprocess.run(["umount", card], check=True)
+    let_go(card)
 
     # A folder is offered again without what was imported.
     old = desktop.home / "Old"

@@ -5,7 +5,7 @@ import subprocess
 import sys
 
 from drive import Desktop, make_pictures, wait_for
-from drives import have_own_drives, mount
+from drives import have_own_drives, let_go, mount
 
 have_own_drives()
 with Desktop(sys.argv[1]) as desktop:
@@ -115,7 +115,7 @@ with Desktop(sys.argv[1]) as desktop:
     subprocess.run(["mkfs.ext4", "-q", other], check=True)
     mount(other, elsewhere, "08-15")
     make_pictures(elsewhere / "Trip", 1, size="90x60")
-    subprocess.run(["umount", elsewhere], check=True)
+    let_go(elsewhere)
     mount(image, elsewhere)
     desktop.start_again("MirellDesk", elsewhere / "Trip")
     program.menu("View", "Show only", "All")
