@@ -51,4 +51,14 @@ with Desktop(sys.argv[1]) as desktop:
     wanted |= {"0003.jpg": ("Summer", "Florence"), "0004.jpg": ("Summer", "Siena")}
     wrong = {name: texts for name, texts in read(trip).items() if texts != wanted[name]}
     assert not wrong, wrong
-    program.close()
+
+    # The display goes before anybody has pressed Enter.
+    program.click_row("0001.jpg")
+    program.wait_idle()
+    program.click("Headline")
+    program.keys("ctrl+a")
+    program.type("Pisa")
+    program.find("Discard")
+    desktop.server.terminate()
+    assert program.process.wait(60) == 1
+    assert read(trip)["0001.jpg"] == ("Summer", "Pisa")

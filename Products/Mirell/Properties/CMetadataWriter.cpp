@@ -9,11 +9,15 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Properties/MergedValues.h"
 
+#include <QDeadlineTimer>
+
 #include <algorithm>
 #include <limits>
+#include <thread>
 #include <unordered_set>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 using orv::Str;
 
 namespace {
@@ -202,6 +206,14 @@ void CMetadataWriter::LeaveForNextStart()
 {
     const std::lock_guard guard(m_lock);
     m_lastLeft = m_begun + static_cast<int>(m_jobs.size());
+}
+
+void CMetadataWriter::FinishSoon()
+{
+    constexpr auto Most = 10s; // until then all of it is noted, too
+    for (const QDeadlineTimer end(Most); m_total > 0 && !end.hasExpired();)
+        std::this_thread::sleep_for(20ms);
+    LeaveForNextStart();
 }
 
 void CMetadataWriter::Work()

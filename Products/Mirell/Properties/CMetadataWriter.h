@@ -36,6 +36,7 @@ public:
     // Pictures that are not begun keep what they have; what is handed over later is written.
     void Cancel();
     void LeaveForNextStart(); // the same, but the next start of the program writes them
+    void FinishSoon();        // waits some seconds, and leaves the rest
 
     struct State {
         int done, total; // of everything that waits; both 0: nothing does

@@ -37,6 +37,7 @@
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/Shell/OptionsChange.h"
+#include "Products/Mirell/Start/EndSignals.h"
 #include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
@@ -45,6 +46,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMenu>
+#include <QPointer>
 #include <QPushButton>
 #include <QShortcut>
 #include <QStackedWidget>
@@ -174,6 +176,10 @@ void CPropertyBar2::OnFirstShow()
                 TellWhatIsListed();
         });
     qApp->installEventFilter(this);
+    RescueWithoutDisplay([pane = QPointer(this)] {
+        if (pane)
+            pane->SaveWithoutDisplay();
+    });
     setWidget(content);
     ApplyOptions();
     ReloadKeywords();
@@ -622,6 +628,14 @@ void CPropertyBar2::Write(CMetadataWriter::Job job)
     m_hasNewKeywords |= std::any_of(job.edits.begin(), job.edits.end(),
         [](const FieldEdit& edit) { return edit.tag == MDSF_DB_KEYWORDS && !edit.added.isEmpty(); });
     m_writer->Write(std::move(job));
+}
+
+// No window may change any more.
+void CPropertyBar2::SaveWithoutDisplay()
+{
+    if (m_isModified && m_current)
+        Write({m_shown, m_current->widget->GetEdits()});
+    m_writer->FinishSoon();
 }
 
 // Any window that is closed takes its whole group along. What can't be written is told while there is somebody to tell.

@@ -96,6 +96,7 @@ private:
     void SetModified(bool modified);
     void Apply();
     void Write(CMetadataWriter::Job job);
+    void SaveWithoutDisplay();
     void Revert();
     void StepSelection(int by);
     void ShowProgress(int done, int total);
