@@ -195,5 +195,16 @@ def main(build):
         assert program.process.wait(30) == 0
         assert read(folder / "Sydney.jpg") != saved
 
+        # Who ends the session isn't asked, whether the program or its display goes first.
+        for end in (lambda: program.process.terminate(), lambda: desktop.server.terminate()):
+            saved = read(folder / "Nuuk.jpg")
+            program = desktop.start("MirellDesk", folder)
+            place = marker("Nuuk.jpg")
+            program.wait_idle()
+            program.drag(place, place | {"y": place["y"] + 40}, lambda: program.places("2 pictures have a new place"))
+            end()
+            program.process.wait(60)
+            assert read(folder / "Nuuk.jpg") != saved
+
 
 main(sys.argv[1])

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Threads/Parallel.h"
 #include "Common/Threads/ReleaseLater.h"
@@ -15,10 +16,13 @@
 #include "Products/Mirell/GeoTag/CGeoTagScript.h"
 #include "Products/Mirell/GeoTag/GpsPosition.h"
 #include "Products/Mirell/GeoTag/PlaceLookup.h"
+#include "Products/Mirell/Properties/CMetadataWriter.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
+#include "Products/Mirell/Start/EndSignals.h"
 
 #include <QApplication>
+#include <QPointer>
 #include <QScopedValueRollback>
 
 #include <unordered_set>
@@ -78,11 +82,16 @@ CGeoTagController::CGeoTagController(IBrowser& browser, CGeoTagScript& script)
     m_arranges.setInterval(30ms);
     connect(&m_arranges, &QTimer::timeout, this, &CGeoTagController::Arrange);
     connect(&script, &CGeoTagScript::ZoomChanged, this, &CGeoTagController::Arrange);
+    RescueWithoutDisplay([controller = QPointer(this)] {
+        if (controller)
+            controller->SaveUnasked();
+    });
 }
 
 CGeoTagController::~CGeoTagController()
 {
     m_port.Close();
+    SaveUnasked();
 }
 
 void CGeoTagController::ShowEntries(Fit fit)
@@ -313,6 +322,28 @@ void CGeoTagController::RemoveLocations(const CDirRefTable& files)
     ShowEntries(Fit::No);
     if (const auto& tellAllWindows = BrowseHost().OnDirEntriesChanged; tellAllWindows && !reached.IsEmpty())
         tellAllWindows(reached);
+}
+
+// The program has to end, and nobody can be asked any more.
+void CGeoTagController::SaveUnasked()
+{
+    const auto data = m_browser.GetDataManager();
+    std::map<std::pair<double, double>, MetadataJob> jobs; // one for each place
+    for (const auto& [id, move] : GetMoves({})) {
+        const DirEntryRefCountPtr& file = move.entry;
+        if (orv::StaysSilent(file->GetPath()) || FindPicture(*data, *file, move.assetID) != Whereabouts::Here
+            || !IsAsCataloged(*file))
+            continue;
+        MetadataJob& job = jobs[{move.position.latitude.GetDegrees(), move.position.longitude.GetDegrees()}];
+        job.entries.Add(file);
+        job.edits = PreparePosition(file, move.position);
+    }
+    if (jobs.empty())
+        return;
+    CMetadataWriter writer(*data);
+    for (const auto& [place, job] : jobs)
+        writer.Write(job);
+    writer.FinishSoon();
 }
 
 // ---- The selection of the window

@@ -61,6 +61,7 @@ private:
     void AskForLeftMoves(const CDirRefTable& left);
     void Arrange();
     [[nodiscard]] Moves GetMoves(const CDirRefTable& files) const; // that aren't saved
+    void SaveUnasked();
     [[nodiscard]] CDirRefTable GetSelectedOnMap() const;
     [[nodiscard]] QWidget* Owner() const; // of questions
 

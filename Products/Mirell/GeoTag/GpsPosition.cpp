@@ -64,15 +64,19 @@ std::optional<GeoPosition> ReadGpsPosition(const IDirEntry& entry, LoadMode mode
     return longitude ? std::optional(GeoPosition{*latitude, *longitude}) : std::nullopt;
 }
 
-orv::Result<> WriteGpsPosition(const DirEntryRefCountPtr& entry, const GeoPosition& position)
+std::vector<FieldEdit> PreparePosition(const DirEntryRefCountPtr& entry, const GeoPosition& position)
 {
     const QString north = position.latitude.GetSign() < 0 ? u"S"_s : u"N"_s,
                   east = position.longitude.GetSign() < 0 ? u"W"_s : u"E"_s;
     MarkPlaceLookup(*entry, TriState::Yes); // stored with the position
-    return ApplyEdits(entry,
-        {{.tag = MDSF_EXIF_GPSLATITUDE, .text = position.latitude.FormatDMS()},
-            {.tag = MDSF_EXIF_GPSLATITUDEREF, .text = north}, {.tag = MDSF_EXIF_GPSLONGITUDEREF, .text = east},
-            {.tag = MDSF_EXIF_GPSLONGITUDE, .text = position.longitude.FormatDMS()}});
+    return {{.tag = MDSF_EXIF_GPSLATITUDE, .text = position.latitude.FormatDMS()},
+        {.tag = MDSF_EXIF_GPSLATITUDEREF, .text = north}, {.tag = MDSF_EXIF_GPSLONGITUDEREF, .text = east},
+        {.tag = MDSF_EXIF_GPSLONGITUDE, .text = position.longitude.FormatDMS()}};
+}
+
+orv::Result<> WriteGpsPosition(const DirEntryRefCountPtr& entry, const GeoPosition& position)
+{
+    return ApplyEdits(entry, PreparePosition(entry, position));
 }
 
 orv::Result<> RemoveGpsPosition(const DirEntryRefCountPtr& entry)

@@ -7,10 +7,14 @@
 #include "Common/Catalog/Folders/EntryTypes.h"
 #include "Common/GeoMap/PlaceNames.h"
 
+struct FieldEdit;
+
 // Nothing without both coordinates, or with ones that aren't on the earth.
 [[nodiscard]] std::optional<GeoPosition> ReadGpsPosition(const IDirEntry& entry, LoadMode mode = LoadMode::Catalog);
 // Into the file, or into the sidecar of one that is never written, and into the catalog.
 orv::Result<> WriteGpsPosition(const DirEntryRefCountPtr& entry, const GeoPosition& position);
+// The same for CMetadataWriter.
+[[nodiscard]] std::vector<FieldEdit> PreparePosition(const DirEntryRefCountPtr& entry, const GeoPosition& position);
 orv::Result<> RemoveGpsPosition(const DirEntryRefCountPtr& entry);
 
 // Of the place at `position`. What is empty stays as the file has it, unless the file's names are of somewhere else: a
