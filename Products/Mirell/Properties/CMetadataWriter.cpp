@@ -163,10 +163,16 @@ CMetadataWriter::~CMetadataWriter()
     }
     m_changed.notify_one();
     orv::ThreadLib::Wait(m_thread);
-    for (const Failures& failures : m_untold) // the desktop ended the program
-        for (int i = 0; i < failures.job.entries.GetCount(); ++i)
-            qWarning("%s keeps its old metadata: %s", qUtf8Printable(failures.job.entries[i]->GetPath()),
-                qUtf8Printable(failures.reasons[i]));
+    LeaveFailures();
+}
+
+// The desktop ended the program. The next start tries again, and tells of them.
+void CMetadataWriter::LeaveFailures()
+{
+    const std::lock_guard guard(m_lock);
+    for (const Failures& failures : std::exchange(m_untold, {}))
+        if (!failures.areChanged) // what others have written there would be gone unasked
+            CWriteNote().Keep(failures.job);
 }
 
 void CMetadataWriter::Write(Job job)
@@ -214,6 +220,7 @@ void CMetadataWriter::FinishSoon()
     for (const QDeadlineTimer end(Most); m_total > 0 && !end.hasExpired();)
         std::this_thread::sleep_for(20ms);
     LeaveForNextStart();
+    LeaveFailures();
 }
 
 void CMetadataWriter::Work()

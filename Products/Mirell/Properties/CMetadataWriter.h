@@ -62,6 +62,7 @@ private:
     void Run(const Waiting& waiting, int number);
     void WriteFiles(const CDirRefTable& files, const Waiting& waiting, const std::function<bool()>& isCancelled);
     void AddFailures(Failures failures);
+    void LeaveFailures();
     void TellProgress();
 
     CDataManager& m_dataManager;

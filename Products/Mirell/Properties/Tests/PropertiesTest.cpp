@@ -260,6 +260,21 @@ TEST_F(Properties, ASecondAttemptGoesOnCountingWhereTheFirstFailed)
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_HEADLINE), u"Lake 02"_s);
 }
 
+TEST_F(Properties, WhatCantBeWrittenWhenTheSessionEndsIsWrittenAtTheNextStart)
+{
+    const CDirRefTable entries({AddPicture(u"a.jpg"_s, {}, {})});
+    const QString away = m_folder.filePath(u"away"_s);
+    ASSERT_TRUE(QFile::rename(entries[0]->GetPath(), away));
+    CMetadataWriter(m_dataManager).Write({entries, {{MDSF_IPTC_HEADLINE, u"Rome"_s}}});
+    ASSERT_TRUE(QFile::rename(away, entries[0]->GetPath()));
+
+    ASSERT_EQ(CWriteNote::FindLeft().size(), 1);
+    const auto note = std::make_shared<CWriteNote>(CWriteNote::FindLeft()[0]);
+    CMetadataWriter(m_dataManager).WriteLeft(note, note->Read(m_dataManager));
+    EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_HEADLINE), u"Rome"_s);
+    EXPECT_EQ(CWriteNote::FindLeft(), QStringList());
+}
+
 TEST_F(Properties, WhatAKilledProgramHasNotWrittenIsWrittenAtItsNextStart)
 {
     const CDirRefTable entries({AddPicture(u"a.jpg"_s, u"Lake"_s, {}), AddPicture(u"b.jpg"_s, u"Sea"_s, {}),
