@@ -258,8 +258,9 @@ bool CGeoTagController::CommitLocations(const CDirRefTable& files)
             .change = [&](const DirEntryRefCountPtr& file, int /*index*/) -> orv::Result<> {
                 const uint32_t id = file->GetUniqueID();
                 const Move& move = moves.at(id);
-                if (FindPicture(*data, *file, move.assetID) != Whereabouts::Here)
-                    return orv::Failure(Str(59103, "The file isn't there any more.").toStdString());
+                if (const auto place = FindPicture(*data, *file, move.assetID); place != Whereabouts::Here)
+                    return orv::Failure(
+                        ExplainWriteError({{}, place == Whereabouts::Away ? ENODEV : ENOENT}).toStdString());
                 if (!IsAsCataloged(*file)) // perhaps the next card's, which the catalog hasn't told apart yet
                     return orv::Failure(Str(59104, "Another program changed the file meanwhile.").toStdString());
                 if (auto done = WriteGpsPosition(file, move.position); !done)

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Records/CDBAssetRec.h"
 #include "Common/RImage/WriteMetadata.h"
 #include "Common/Threads/OnSeveralThreads.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileOperations/ExplainWriteError.h"
 #include "Products/Mirell/Properties/FieldEdit.h"
@@ -85,6 +86,8 @@ orv::Result<> RemoveGpsPosition(const DirEntryRefCountPtr& entry)
         return CantRemove({{}, EACCES});
     if (entry->RemoveMetadataFields({std::begin(s_placeFields), std::end(s_placeFields)}))
         return {};
+    if (!orv::IsFolderWritable(orv::GetParentPath(entry->GetPath())))
+        return CantRemove({{}, EACCES});
     const auto support = orv::QueryMetadataSupport(entry->GetPath());
     return orv::Failure(
         (support && !support->isRaw ? Str(168359, "It can't be written. The disk may be full, or the file damaged.")

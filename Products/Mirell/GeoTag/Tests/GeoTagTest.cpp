@@ -1,9 +1,12 @@
 #include "Common/Catalog/Folders/IDirEntry.h"
 #include "Products/Mirell/GeoTag/CGeoEntityStore.h"
 #include "Products/Mirell/GeoTag/CGeoTagScript.h"
+#include "Products/Mirell/GeoTag/GpsPosition.h"
 #include "Products/Mirell/GeoTag/MapSettings.h"
 
 #include <random>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -15,6 +18,7 @@ GeoPosition At(double latitude, double longitude)
 class CTestPicture : public IDirEntry {
 public:
     uint32_t GetUniqueID() const override { return m_id; }
+    QString GetPath() const override { return u"/proc/self/a.jpg"_s; } // where nobody may write
 
 private:
     const uint32_t m_id = ++s_last;
@@ -70,6 +74,13 @@ TEST(GeoClusters, AreThoseOfTheSlowWay)
         for (size_t i = 0; i < slow.size(); ++i)
             ASSERT_EQ(store.GetClusters()[i].count, slow[i].second) << "zoom " << zoom;
     }
+}
+
+TEST(GpsPosition, StaysInAWriteProtectedFolderWhichIsSaid)
+{
+    const auto removed = RemoveGpsPosition(DirEntryRefCountPtr(new CTestPicture));
+    ASSERT_FALSE(removed);
+    EXPECT_EQ(removed.error().message, "The file is write-protected.");
 }
 
 TEST(GeoBoundsOf, TakesTheShortWayAcrossTheDateLine)
