@@ -62,6 +62,16 @@ def main(build):
         program.keys("ctrl+a")
         program.menu("Tools", "Metadata", "Places", "Fill in the names of the places")
         wait_for(lambda: all(names(photo)[:4] == ["Brazil", "BRA", "Federal District", "Brasília"] for photo in photos), "Brasília")
+
+        # Of a picture whose place waits to be saved, the new place is meant.
+        shutil.copy(plain, trip)
+        program.menu("View", "Panes", "Map")
+        program.click_row(plain.name)
+        program.wait_idle()
+        program.menu("Tools", "Metadata", "Places", "Place in the middle of the map")
+        program.menu("Tools", "Metadata", "Places", "Fill in the names of the places")
+        program.click("Save")
+        wait_for(lambda: names(trip / plain.name)[0] == "Brazil", "the names of the new place")
         program.close()
 
         # A service answers for one, for a picture that nobody asked about, and with a number where a text should be.

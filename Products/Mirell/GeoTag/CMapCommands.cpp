@@ -42,7 +42,12 @@ CMapCommands::CMapCommands(IBrowser& browser, int paneId)
     On(
         Cmd::NameThisPlace, [this] { OpenPane().Map().Controller().OnReverseGeocodeClicked(); }, whenPlaced);
     On(
-        Cmd::FillInPlaceNames, [=, this] { FillInPlaceNames(m_browser, selected()); },
+        Cmd::FillInPlaceNames,
+        [=, this] {
+            const CDirRefTable files = selected();
+            if (!m_bar || m_bar->Map().Controller().ConfirmUnsavedMoves() != CGeoTagController::Unsaved::Kept)
+                FillInPlaceNames(m_browser, files);
+        },
         [this](CmdUI& ui) { ui.enabled = m_browser.GetSelectionProperties(EntrySource::FileList).allImages; });
 
     const auto whenMoved = [this](CmdUI& ui) { ui.enabled = m_bar && m_bar->Map().Controller().CountMoved() > 0; };
