@@ -249,9 +249,14 @@ Result<> CFileReplacement::Commit(IfThere ifThere)
     };
     if (Result<> unchanged = check(); !unchanged)
         return unchanged;
-    if (m_beforeRename)
+    if (m_beforeRename) {
         if (Result<> done = m_beforeRename(); !done)
             return done;
+        // That may have taken long, or asked. What isn't there any more was put aside.
+        if (m_original->exists && Original::Of(m_target).exists)
+            if (Result<> unchanged = check(); !unchanged)
+                return unchanged;
+    }
 
     if (Result<> renamed = RenameFile(FromFileBytes(m_temporary), FromFileBytes(m_target), ifThere); !renamed)
         return SystemFailure("rename to", m_target, renamed.error().code);

@@ -178,6 +178,13 @@ TEST_F(Files, AFailedReplacementLeavesTheOriginalAndNothingElse)
         Write(u"a.jpg"_s, "older");
         return file.Write("new") ? file.Commit() : Result<>();
     });
+    fails("changed by somebody else while the person is asked about the original", ESTALE, [&](CFileReplacement& file) {
+        file.BeforeRename([this]() -> Result<> {
+            Write(u"a.jpg"_s, "older");
+            return {};
+        });
+        return file.Commit();
+    });
     fails("no copy of the original", ENOSPC, [](CFileReplacement& file) {
         file.BeforeRename([]() -> Result<> { return Failure("", ENOSPC); });
         return file.Commit();
