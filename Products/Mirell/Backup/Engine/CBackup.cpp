@@ -485,6 +485,8 @@ BackupReport CBackup::Run(const BackupProgress& progress)
     }
     KeepOutOfCatalog();
     m_report.failure = Work(copies);
+    if (m_isCancelled) // to stop looks like a failure to some steps
+        m_report.failure.clear();
     const bool isGone = !copies.IsThere();
     if (m_isCancelled || isGone || !m_report.failure.isEmpty()) {
         copies.Discard();

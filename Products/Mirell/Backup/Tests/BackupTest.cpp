@@ -416,8 +416,11 @@ TEST_F(BackupFixture, WhatIsStoppedLeavesNothing)
     ASSERT_TRUE(good.isDone);
     for (const BackupStep stopped : {BackupStep::Prepare, BackupStep::Files, BackupStep::Catalog, BackupStep::Proof}) {
         WritePicture("a.jpg", 100 + static_cast<int>(stopped));
-        const BackupReport report = BackUp(&good.unit, [&](BackupStep step, double) { return step != stopped; });
+        const BackupReport report = BackUp(&good.unit, [&](BackupStep step, double part) {
+            return step != stopped || (step == BackupStep::Catalog && part == 0); // amid its copying
+        });
         EXPECT_TRUE(report.wasCancelled);
+        EXPECT_EQ(report.failure, QString());
         EXPECT_THAT(report.notSaved, IsEmpty());
         EXPECT_EQ(FindBackupsIn(Path("backups")).size(), 1);
         EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Path("backups").toStdString()), {}), 1);
