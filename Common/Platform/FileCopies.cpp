@@ -3,7 +3,9 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/FileUse.h"
 #include "Common/Platform/Private/SystemCalls.h"
+#include "Common/Platform/Volumes.h"
 
 #include <dirent.h>
 #include <fcntl.h>
@@ -13,6 +15,7 @@
 #include <filesystem>
 
 namespace fs = std::filesystem;
+using namespace Qt::StringLiterals;
 
 namespace orv {
 
@@ -41,17 +44,27 @@ Result<> AddSecondName(const QString& path, const QString& second)
     return link(ToFileBytes(path).c_str(), ToFileBytes(second).c_str()) == 0 ? Result<>() : CopyFile(path, second);
 }
 
+// For sure: no other computer writes on this disk.
+static bool IsClosed(const QString& folder, const char* name)
+{
+    const auto volume = FindVolume(folder);
+    return volume && volume->type != VolumeType::Remote && !volume->fileSystem.startsWith(u"fuse."_s)
+        && IsBeingWritten(folder + u'/' + FromFileBytes(name)) == false;
+}
+
 // A copy that is just being verified has the date of its original already.
-void RemoveUnfinishedFiles(const QString& folder, std::chrono::seconds age)
+void RemoveUnfinishedFiles(const QString& folder, std::chrono::seconds age, std::chrono::seconds pause)
 {
     DIR* const entries = opendir(ToFileBytes(folder).c_str());
     while (const dirent* entry = entries ? readdir(entries) : nullptr) {
         struct statx data = {};
-        if (CFileReplacement::IsTemporaryName(entry->d_name)
-            && statx(dirfd(entries), entry->d_name, AT_SYMLINK_NOFOLLOW, STATX_MTIME | STATX_CTIME | STATX_BTIME, &data)
-                == 0
-            && std::max({data.stx_mtime.tv_sec, data.stx_ctime.tv_sec, data.stx_btime.tv_sec})
-                < time(nullptr) - age.count())
+        if (!CFileReplacement::IsTemporaryName(entry->d_name)
+            || statx(dirfd(entries), entry->d_name, AT_SYMLINK_NOFOLLOW, STATX_MTIME | STATX_CTIME | STATX_BTIME, &data)
+                != 0)
+            continue;
+        const auto unchanged = std::chrono::seconds(
+            time(nullptr) - std::max({data.stx_mtime.tv_sec, data.stx_ctime.tv_sec, data.stx_btime.tv_sec}));
+        if (unchanged > age || (unchanged >= pause && IsClosed(folder, entry->d_name)))
             unlinkat(dirfd(entries), entry->d_name, 0);
     }
     if (entries)

@@ -40,8 +40,10 @@ Result<> CopyRightsAndAttributes(const QString& from, const QString& to);
 // A free name beside a file that no list shows. What a killed program leaves there goes as unfinished files do.
 [[nodiscard]] QString MakeTemporaryPath(const QString& path);
 
-// What killed programs have left of new files in this folder, when nobody has written there for so long.
-void RemoveUnfinishedFiles(const QString& folder, std::chrono::seconds age);
+// What killed programs have left of new files in this folder: those that no program has open any more, or, where only
+// other computers know that, that nobody has written for so long. `pause`: until one that was closed gets its name.
+void RemoveUnfinishedFiles(
+    const QString& folder, std::chrono::seconds age, std::chrono::seconds pause = std::chrono::seconds(10));
 
 [[nodiscard]] bool HaveSameContents(const QString& one, const QString& other);
 

@@ -9,14 +9,14 @@
 namespace orv {
 
 // Nobody gets a lease for reading while the file is open for writing. It is given back at once.
-bool IsBeingWritten(const QString& path)
+std::optional<bool> IsBeingWritten(const QString& path)
 {
     const auto file = OpenFile(path);
     if (!file)
-        return false;
+        return {};
     const int descriptor = (*file)->handle();
     if (fcntl(descriptor, F_SETLEASE, F_RDLCK) != 0)
-        return errno == EAGAIN;
+        return errno == EAGAIN ? std::optional(true) : std::nullopt;
     fcntl(descriptor, F_SETLEASE, F_UNLCK);
     return false;
 }

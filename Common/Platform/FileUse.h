@@ -1,11 +1,13 @@
-// Whether another program still writes a file.
+// Whether somebody on this computer still writes a file.
 #pragma once
 
 #include <QString>
 
+#include <optional>
+
 namespace orv {
 
-// False also where the system can't tell: on a network, or for a file of another user.
-[[nodiscard]] bool IsBeingWritten(const QString& path);
+// Empty where the system can't tell: on most networks, and for a file of another user.
+[[nodiscard]] std::optional<bool> IsBeingWritten(const QString& path);
 
 } // namespace orv

@@ -3,9 +3,11 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/CTemporaryFolder.h"
 #include "Common/Platform/CVerifiedCopy.h"
+#include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Volumes.h"
 
+#include <QDir>
 #include <QTemporaryDir>
 
 #include <fcntl.h>
@@ -95,6 +97,26 @@ TEST_F(Files, UnfinishedWorkGoesEvenWhenItsProgramWasKilled)
     }
     EXPECT_TRUE(Names().isEmpty());
     EXPECT_EQ(CTemporaryFolder(Path(u"none"_s)).GetError(), ENOENT);
+}
+
+TEST_F(Files, WhatAKilledCopyLeavesGoesWhileAnotherIsWritten)
+{
+    const pid_t killed = fork();
+    if (killed == 0) {
+        CFileReplacement file(Path(u"a.mov"_s));
+        _exit(file.Open() && file.Write("half") ? 0 : 1);
+    }
+    int status = 1;
+    ASSERT_EQ(waitpid(killed, &status, 0), killed);
+    ASSERT_EQ(status, 0);
+    CFileReplacement other(Path(u"b.mov"_s));
+    ASSERT_TRUE(other.Open());
+    const auto count = [&] { return QDir(m_folder.path()).count() - 2; }; // those that no list shows, too
+    ASSERT_EQ(count(), 2);
+    RemoveUnfinishedFiles(m_folder.path(), std::chrono::hours(24), std::chrono::seconds(0));
+    EXPECT_EQ(count(), 1);
+    EXPECT_TRUE(other.Commit());
+    EXPECT_THAT(Names(), UnorderedElementsAre(u"b.mov"_s));
 }
 
 TEST_F(Files, TheTrashKeepsFilesOfTheSameName)

@@ -94,7 +94,7 @@ void CFolderWatching::Look()
             const int all = pictures.GetCount();
             if (ignoresOpen)
                 pictures.RemoveIf([&](const DirEntryRefCountPtr& entry) {
-                    return !known.contains(entry->GetUniqueID()) && IsBeingWritten(entry->GetPath());
+                    return !known.contains(entry->GetUniqueID()) && IsBeingWritten(entry->GetPath()).value_or(false);
                 });
             port.Post([=, this] {
                 if (stop.stop_requested())
