@@ -227,6 +227,26 @@ TEST_F(RunBatchTest, APictureThatIsJustRenamedIsChangedUnderItsNewName)
     EXPECT_TRUE(COriginalsController::HasOriginal(picture->GetPath()));
 }
 
+TEST_F(RunBatchTest, APictureThatIsRenamedBeforeItsTurnIsReadUnderItsNewName)
+{
+    WritePicture("a.png");
+    Open();
+    const DirEntryRefCountPtr picture = Entry("a.png");
+    BatchJob job{.pictures = Entries({"a.png"})};
+    auto renaming = std::make_optional<CPictureTurn>(picture);
+    std::jthread other;
+    job.plan = [&](const BatchSource& /*source*/) {
+        std::filesystem::rename(Pictures("a.png"), Pictures("b.png"));
+        other = std::jthread([&] {
+            std::this_thread::sleep_for(100ms); // the run waits
+            data->EntryRenamed(picture, FromFileBytes(Pictures("b.png")));
+            renaming.reset();
+        });
+        return std::vector{BatchOutput{.path = FromFileBytes(Pictures("small.png"))}};
+    };
+    EXPECT_EQ(Names(RunBatch(*data, job, *this)), QStringList(u"small.png"_s));
+}
+
 TEST_F(RunBatchTest, OnlyWhatIsWhollySafeIsRemoved)
 {
     WritePicture("good.png");

@@ -77,6 +77,15 @@ QString LensFromCatalog(const IDirEntry& entry)
     return entry.GetMetadata(MDSF_EXIF_LENSMODEL, value, LoadMode::Catalog) && value.GetText(lens) ? lens : QString();
 }
 
+// Since the plan was made, it may have got another name or place, or be just getting it.
+QString FindPath(const DirEntryRefCountPtr& picture)
+{
+    if (const QString path = picture->GetPath(); FileExists(path))
+        return path;
+    const CPictureTurn turn(picture);
+    return picture->GetPath();
+}
+
 // The decoder's smaller sizes are a little unsharp: there has to be something left to reduce.
 constexpr double s_decodedPerTarget = 1.4;
 
@@ -114,9 +123,11 @@ void CBatchUnitRun::RunInTurn(int source)
         return file.place == Place::ChangesPicture && file.parts.front().source == source;
     };
     const auto changed = std::ranges::find_if(m_unit.files, isChanged);
-    if (changed == m_unit.files.end())
-        return RunSource(source);
     BatchSource& picture = m_unit.sources[size_t(source)];
+    if (changed == m_unit.files.end()) {
+        picture.path = FindPath(picture.entry);
+        return RunSource(source);
+    }
     const CPictureTurn turn(picture.entry);
     const QString planned = std::exchange(picture.path, picture.entry->GetPath());
     if (changed->path == planned)
