@@ -215,8 +215,14 @@ void CImporter::SetDate(const Travelling& item, const DirEntryRefCountPtr& entry
 {
     using enum ImportSettings::CatalogDate;
     const ImportSettings& settings = m_session.settings;
+    const orv::FileTime ofFile = ToClockTime(orv::ToQDateTime(item.plan.item->modified));
+    const orv::FileTime now = entry->GetCatalogDate(LoadMode::CatalogAgain);
+    const bool isTyped = now != orv::FileTime::None && !SameTimeInMilliseconds(now, ofFile)
+        && !SameTimeInMilliseconds(now, entry->GetExifDate(LoadMode::Catalog)); // these come by themselves
+    if (isTyped)
+        return;
     if (settings.catalogDate == OfFile)
-        entry->SetCatalogDate(ToClockTime(orv::ToQDateTime(item.plan.item->modified)));
+        entry->SetCatalogDate(ofFile);
     else if (settings.catalogDate == Fixed)
         entry->SetCatalogDate(ParseMetadataDate(settings.fixedDate));
 }

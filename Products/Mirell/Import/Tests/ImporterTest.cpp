@@ -551,6 +551,7 @@ TEST_F(ImporterTest, WhatPeopleDoWithAPictureThatHasJustComeStays)
     Open();
     WritePicture("a.jpg", 64);
     const QByteArray picture = *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s));
+    const orv::FileTime typedDate = ParseMetadataDate(u"2001-01-01T12:00:00"_s);
     enum class Done { Nothing, Renamed, Described, DescribedAfterKill, Captioned, Retouched };
     for (const Done done :
         {Done::Nothing, Done::Renamed, Done::Described, Done::DescribedAfterKill, Done::Captioned, Done::Retouched}) {
@@ -566,7 +567,10 @@ TEST_F(ImporterTest, WhatPeopleDoWithAPictureThatHasJustComeStays)
             EXPECT_THAT(Import(settings).problems, IsEmpty());
             ForgetLastSteps(u"card/a.jpg"_s);
             EXPECT_TRUE(ApplyEdits(data->GetEntryForPath(path), {{MDSF_IPTC_HEADLINE, u"Mine"_s}}));
+            EXPECT_TRUE(data->GetEntryForPath(path)->SetCatalogDate(typedDate));
         }
+        settings.catalogDate = ImportSettings::CatalogDate::Fixed;
+        settings.fixedDate = u"2026-06-14T12:00:00"_s;
         settings.deletesOriginals = true;
         settings.ownMetadata = Describe({{MDSF_IPTC_HEADLINE, u"Trip"_s}, {MDSF_DB_CAPTION, u"Lake"_s}});
         std::atomic<bool> hasCome = false;
@@ -589,6 +593,8 @@ TEST_F(ImporterTest, WhatPeopleDoWithAPictureThatHasJustComeStays)
         EXPECT_EQ(ToPlainText(ReadFromFile(*copy, MDSF_IPTC_HEADLINE)), isDescribed ? u"Mine"_s : u"Trip"_s);
         EXPECT_EQ(copy->GetCaption(LoadMode::CatalogAgain), done == Done::Captioned ? u"Mine"_s : u"Lake"_s);
         EXPECT_EQ(copy->GetRating(LoadMode::CatalogAgain), 4);
+        EXPECT_EQ(copy->GetCatalogDate(LoadMode::CatalogAgain),
+            done == Done::DescribedAfterKill ? typedDate : ParseMetadataDate(settings.fixedDate));
         EXPECT_EQ(Names(folder).size(), 1U);
         const bool staysOnCard = done == Done::Renamed || done == Done::Retouched;
         EXPECT_EQ(problems.size(), staysOnCard ? 1U : 0U);
