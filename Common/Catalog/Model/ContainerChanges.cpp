@@ -393,11 +393,11 @@ FileOpResult CFileOpEngine::PutIntoContainer()
     return moves ? LeaveAfterMove(tops, gathered) : FileOpResult::Done;
 }
 
-// What was moved into an archive is read back before its file goes.
+// What was moved into an archive is read back before its file goes. What can't go isn't left in both places.
 FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathered& gathered)
 {
     m_context.canCancel = false;
-    CDirRefTable contained;
+    CDirRefTable contained, twice;
     std::vector<Gathered::File> files = gathered.files;
     files.insert(files.end(), gathered.shared.begin(), gathered.shared.end()); // when their pictures are gone
     FileOpResult result = FileOpResult::Done;
@@ -411,20 +411,34 @@ FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathe
         if (entry->GetPath() == target)
             continue;
         const CPictureTurn turn(entry);
+        const auto fate = m_related.find(entry);
+        const bool isPicture = fate == m_related.end() && !GoesWithPictures(*entry);
+        const bool goes = fate == m_related.end() || fate->second != Step::Skipped; // as its picture does
+        bool isTwice = !goes;
         const auto leave = [&, path = entry->GetPath(), where = target]() -> orv::Result<> {
             const auto before = HashFile(path), after = HashFile(where);
+            isTwice = isPicture && before; // else the copy is all that there is
             if (!before || !after)
                 return tl::unexpected((before ? after : before).error());
             if (*before != *after)
-                return orv::Failure("the copy differs from the file", EBADMSG);
+                return orv::Failure(orv::Str(59104, "Another program changed the file meanwhile.").toStdString());
             if (IsContained(*entry) || entry->IsLink())
                 return {};
             return hides ? LeaveCatalogAndDisk(files[i]) : orv::DeleteFile(path);
         };
         // Who gives up on one picture is asked no more, and the others still go.
-        const Step step = result == FileOpResult::Done ? Try(leave) : leave() ? Step::Done : Step::Skipped;
+        const Step step = goes && result == FileOpResult::Done ? Try(leave)
+            : goes && leave()                                  ? Step::Done
+                                                               : Step::Skipped;
         if (step == Step::Stop)
             result = m_result;
+        if (step != Step::Done && isTwice && orv::FileExists(entry->GetPath())) {
+            twice.Add(m_pDataManager->GetEntryForPath(target));
+            m_request.m_processed.RemoveEntries(CDirRefTable({entry}));
+            for (const RelatedFile& file : FindRelatedFiles(*entry))
+                if (!file.isShared)
+                    m_related[file.entry] = Step::Skipped;
+        }
         if (step != Step::Done)
             continue;
         if (IsContained(*entry)) {
@@ -439,6 +453,8 @@ FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathe
             m_request.m_removed.Add(top);
             m_pDataManager->RemoveEntry(top, true);
         }
+    m_request.m_created.RemoveEntries(twice);
+    contained.AppendTable(twice);
     const FileOpResult left = RemoveFromContainers(contained);
     return result == FileOpResult::Done ? left : result;
 }

@@ -282,6 +282,37 @@ TEST_F(ArchiveFolders, APictureIsEitherPrivateOrNot)
     EXPECT_TRUE(root->DeletePrivateFolders());
 }
 
+// Large folders take minutes.
+TEST_F(ArchiveFolders, APictureThatOthersSaveMeanwhileStaysWithItsSidecar)
+{
+    WritePicture("b.jpg");
+    Open();
+    const auto root = CPrivateFolderRoot::Get(*data);
+    ASSERT_TRUE(root->CreateStorageFolder(u"pässword"_s));
+    ASSERT_TRUE(orv::CArchives::Get().Create(orv::FromFileBytes(Pictures("x.zip")), {}, {}));
+    std::vector<std::string> failed;
+    int width = 60;
+    decide = [&](const FileOpContext& context) {
+        if (context.state != FileOpContext::State::Failed) {
+            WritePicture("a.jpg", ++width); // the last time when it is being packed
+            return FileOpAnswer::Continue;
+        }
+        failed.push_back(orv::ToFileBytes(context.entry->GetName()));
+        return FileOpAnswer::Skip;
+    };
+    for (const DirEntryRefCountPtr& place : {Entry("x.zip"), data->GetSpecialEntry(EntryKind::PrivateFolderRoot)}) {
+        SCOPED_TRACE(place->GetPath().toStdString());
+        WritePicture("a.jpg");
+        WritePicture("b.jpg");
+        ASSERT_TRUE(orv::ReplaceFile(orv::FromFileBytes(Pictures("a.jpg.xmp")), "sidecar"));
+        ASSERT_EQ(Run(FileOpKind::Move, {Entry("a.jpg"), Entry("b.jpg")}, place), FileOpResult::Done);
+        EXPECT_THAT(Names(Entry("")), UnorderedElementsAre("a.jpg", "a.jpg.xmp", "below", "x.zip"));
+        EXPECT_THAT(Names(place), ElementsAre("b.jpg"));
+    }
+    EXPECT_THAT(failed, ElementsAre("a.jpg", "a.jpg"));
+    EXPECT_TRUE(root->DeletePrivateFolders());
+}
+
 TEST_F(ArchiveFolders, NoPictureLeavesThePrivateFolderWithoutItsRating)
 {
     for (const char* name : {"a.jpg", "copy.jpg"})
