@@ -487,6 +487,7 @@ FileOpResult CFileOpEngine::RemoveFromContainers(const CDirRefTable& entries)
         changes.push_back({Change::Kind::Remove, NameBelow(top, entry->GetPath())});
         gone.Add(entry);
     }
+    m_context.hasArrived = m_request.m_kind == FileOpKind::Move;
     FileOpResult result = FileOpResult::Done;
     for (const auto& [top, work] : byTop) {
         m_context.entry = work.second[0];

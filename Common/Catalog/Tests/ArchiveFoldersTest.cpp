@@ -259,6 +259,7 @@ TEST_F(ArchiveFolders, APictureIsEitherPrivateOrNot)
         if (context.state != FileOpContext::State::Failed)
             return left-- > 0 ? FileOpAnswer::Continue : FileOpAnswer::Cancel;
         EXPECT_FALSE(context.canCancel); // the person hears of it also after a cancel
+        EXPECT_TRUE(context.hasArrived);
         setWritable(true);
         return FileOpAnswer::Retry;
     };

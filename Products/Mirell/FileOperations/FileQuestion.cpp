@@ -38,8 +38,10 @@ FileQuestion::File Describe(const IDirEntry& entry, int heading, bool withPictur
     return file;
 }
 
-int FailureText(FileOpKind kind)
+int FailureText(const FileOpContext& context, FileOpKind kind)
 {
+    if (context.hasArrived)
+        return TextId(120170, "“%1” has arrived, but couldn't be removed from its");
     constexpr int texts[] = {TextId(120150, "“%1” couldn't be copied."), TextId(120151, "“%1” couldn't be moved."),
         TextId(120152, "No link to “%1” could be made."), TextId(120153, "“%1” couldn't be deleted."),
         TextId(120154, "“%1” couldn't be renamed.")}; // in the order of the kinds
@@ -125,7 +127,7 @@ FileQuestion MakeFileQuestion(
         question.choices = {{TextId(18100, "Rename"), Continue}};
         break;
     default:
-        question.text = Str(FailureText(kind)).arg(name) + u'\n'
+        question.text = Str(FailureText(context, kind)).arg(name) + u'\n'
             + (context.error.endsWith(u'.') ? context.error // of a camera: a sentence for people
                                             : Str(120155, "The reason given is: %1.").arg(context.error));
         question.choices = {{TextId(122057, "Try again"), Retry}};
