@@ -52,7 +52,7 @@ void CImageComparator::Open(IBrowser& opener, const CDirRefTable& items)
 {
     auto* const window = new CImageComparator(opener, items);
     window->m_openerFocus = opener.GetFrameWnd()->focusWidget();
-    const auto group = window->GetGroup();
+    const auto group = opener.GetFrameWnd()->GetGroup();
     group->Add(window);
     // A window saves its settings last of all, into options that the group owns.
     connect(window, &QObject::destroyed, [group] {});
@@ -66,8 +66,9 @@ void CImageComparator::Open(IBrowser& opener, const CDirRefTable& items)
 }
 
 CImageComparator::CImageComparator(IBrowser& opener, const CDirRefTable& items)
-    : CModeFrameWnd(opener.GetFrameWnd()->GetGroup(), opener.GetOptions())
+    : CModeFrameWnd(nullptr, opener.GetOptions()) // the group doesn't end with it, so nobody has to be asked
     , m_opener(opener)
+    , m_openerGroup(opener.GetFrameWnd()->GetGroup())
     , m_opened(items)
     , m_watch(*opener.GetDataManager(), [this, port = Port()](const FolderChanges& changes) {
         port.Post([this, changes] { OnFolderChanged(changes); });
@@ -220,7 +221,7 @@ void CImageComparator::KeepPlacement()
 void CImageComparator::closeEvent(QCloseEvent* event)
 {
     event->accept();
-    const auto group = GetGroup();
+    const auto group = m_openerGroup.lock();
     if (!group || !group->Contains(this))
         return;
     KeepPlacement();

@@ -86,8 +86,9 @@ private:
     };
 
     IBrowser& m_opener;
+    const std::weak_ptr<CAssociatedModes> m_openerGroup;
     QPointer<QWidget> m_openerFocus; // which a hidden window may forget
-    const CDirRefTable m_opened; // what it begins with
+    const CDirRefTable m_opened;     // what it begins with
     const CBackgroundEngine::CHold m_backgroundRests;
     std::unique_ptr<CAddFileView> m_strip;
     CImageBar* m_images = nullptr;

@@ -12,6 +12,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/Commands.h"
+#include "Products/Mirell/Compare/CImageComparator.h"
 #include "Products/Mirell/Controls/CCutWatch.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
@@ -340,6 +341,24 @@ TEST_F(BrowserWithFeature, ClosingWaitsForWorkThatHasJustBegun)
     EXPECT_TRUE(wasAsked);
     work->End();
     SampleFeature::s_mayClose = true;
+}
+
+TEST_F(BrowserWithFeature, AComparisonIsClosedWithoutQuestionsAboutTheWindowBehindIt)
+{
+    Upgrade();
+    auto* work = new CMirellStatusBarAnimation(m_window->StatusBar(), {});
+    work->AskBeforeClosing(u"Copying"_s);
+    work->SetProgress(u"Copying"_s);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return work->isVisible(); }));
+    SampleFeature::s_mayClose = false;
+    CImageComparator::Open(*m_window, CDirRefTable({Entry(u"red.jpg"_s), Entry(u"blue.jpg"_s)}));
+    auto* const comparison = m_window->GetGroup()->Get<CImageComparator>();
+    ASSERT_NE(comparison, nullptr);
+    WhenAsked([](QDialog& question) { question.reject(); });
+    EXPECT_TRUE(comparison->close());
+    EXPECT_TRUE(m_window->isVisible());
+    SampleFeature::s_mayClose = true;
+    work->End();
 }
 
 TEST_F(Browser, LongWorkThatComesOrEndsMovesNoOthersCancel)
