@@ -211,9 +211,10 @@ TEST_F(RunBatchTest, APictureThatIsJustRenamedIsChangedUnderItsNewName)
     Open();
     const DirEntryRefCountPtr picture = Entry("a.png");
     BatchJob job{.pictures = Entries({"a.png"})};
-    auto renaming = std::make_optional<CPictureTurn>(picture);
+    std::optional<CPictureTurn> renaming;
     std::jthread other;
     job.plan = [&](const BatchSource& source) {
+        renaming.emplace(picture);
         other = std::jthread([&] {
             std::this_thread::sleep_for(100ms); // the run waits
             std::filesystem::rename(Pictures("a.png"), Pictures("b.png"));
@@ -233,9 +234,10 @@ TEST_F(RunBatchTest, APictureThatIsRenamedBeforeItsTurnIsReadUnderItsNewName)
     Open();
     const DirEntryRefCountPtr picture = Entry("a.png");
     BatchJob job{.pictures = Entries({"a.png"})};
-    auto renaming = std::make_optional<CPictureTurn>(picture);
+    std::optional<CPictureTurn> renaming;
     std::jthread other;
     job.plan = [&](const BatchSource& /*source*/) {
+        renaming.emplace(picture);
         std::filesystem::rename(Pictures("a.png"), Pictures("b.png"));
         other = std::jthread([&] {
             std::this_thread::sleep_for(100ms); // the run waits
@@ -245,6 +247,21 @@ TEST_F(RunBatchTest, APictureThatIsRenamedBeforeItsTurnIsReadUnderItsNewName)
         return std::vector{BatchOutput{.path = FromFileBytes(Pictures("small.png"))}};
     };
     EXPECT_EQ(Names(RunBatch(*data, job, *this)), QStringList(u"small.png"_s));
+}
+
+TEST_F(RunBatchTest, APictureThatIsJustGettingAnotherNameIsPlannedUnderThat)
+{
+    WritePicture("a.png");
+    Open();
+    const CDirRefTable pictures = Entries({"a.png"});
+    auto renaming = std::make_optional<CPictureTurn>(pictures[0]);
+    std::filesystem::rename(Pictures("a.png"), Pictures("b.png"));
+    const std::jthread other([&] {
+        std::this_thread::sleep_for(100ms);
+        data->EntryRenamed(pictures[0], FromFileBytes(Pictures("b.png")));
+        renaming.reset();
+    });
+    EXPECT_EQ(Names(RunBatch(*data, Convert(pictures), *this)), QStringList(u"b.jpg"_s));
 }
 
 TEST_F(RunBatchTest, OnlyWhatIsWhollySafeIsRemoved)

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Batch/Pipeline/Private/BatchPlan.h"
 
+#include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Platform/FileName.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/FindSpelling.h"
@@ -70,9 +71,11 @@ private:
     {
         for (int i = 0; i < m_job.pictures.GetCount() && !m_host.IsCancelled(); ++i) {
             const DirEntryRefCountPtr& listed = m_job.pictures[i];
-            const DirEntryRefCountPtr entry = listed->IsLink() ? listed->GetLinkTarget() : listed;
-            BatchSource source{entry ? entry : listed, (entry ? entry : listed)->GetPath(), i,
-                m_pictures.empty() ? QString() : m_pictures.front().firstPath};
+            const DirEntryRefCountPtr target = listed->IsLink() ? listed->GetLinkTarget() : DirEntryRefCountPtr();
+            const DirEntryRefCountPtr& entry = target ? target : listed;
+            const CPictureTurn turn(entry); // a list may just be giving it another name
+            BatchSource source{
+                entry, entry->GetPath(), i, m_pictures.empty() ? QString() : m_pictures.front().firstPath};
             if (source.firstPath.isEmpty())
                 source.firstPath = source.path;
             ShowProgress(source, 0);
