@@ -32,10 +32,12 @@ private:
         DirEntryRefCountPtr entry;         // of the picture, once it has arrived, wherever people bring it from there
         std::optional<orv::FileInfo> left; // as the import's last step left it
         bool hasRecord = false;            // of what the catalog knew of the original
+        bool lacksWords = false;           // the catalog refuses what was said about it, as on a full disk
         bool isOurWork = true;             // nobody else has changed it since it came
         bool wasPulled = false;            // its drive or camera, before the original could go
         int place = 0; // among those that were copied, in the order of the source: they arrive in any order
 
+        void CopyItsRecord();
         void NoteOwnWork();
         void LookForOthersWork(); // since the import's last step. It may also have been taken away
     };
@@ -57,6 +59,7 @@ private:
 
     void FinishAll();
     void Finish(std::vector<Item> items);
+    void Finish(Travelling& item, const DirEntryRefCountPtr& entry);
     void TurnUpright(Travelling& item);
     void Describe(Travelling& item, const DirEntryRefCountPtr& entry, int number);
     void SetDate(const Travelling& item, const DirEntryRefCountPtr& entry) const;

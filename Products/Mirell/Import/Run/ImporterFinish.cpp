@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Metadata/FieldValues.h"
@@ -67,6 +68,15 @@ Texts ReadTexts(const IDirEntry& entry, const std::vector<FieldEdit>& edits, Whe
 
 } // namespace
 
+void CImporter::Travelling::CopyItsRecord()
+{
+    if (hasRecord || plan.picture == Picture::Imported || !entry->Exists(true))
+        return;
+    hasRecord = CopyRecord(*plan.item->entry, entry);
+    lacksWords = !hasRecord && plan.item->entry->IsMetadataPending(LoadMode::Catalog)
+        && CMetadataUtility::TakesCatalogMetadata(entry);
+}
+
 void CImporter::Travelling::NoteOwnWork()
 {
     const auto info = orv::GetFileInfo(entry->GetPath());
@@ -87,8 +97,7 @@ void CImporter::TakeRecordAlong(Travelling& item)
     // Others may have taken a picture away that had the name, and it was gone when this one came.
     if (item.plan.picture == Picture::New && item.entry->GetAssetID(LoadMode::Catalog) != 0)
         SetApartFromOthers(CDirRefTable({item.entry}), Others::WereGone);
-    if (item.plan.picture != Picture::Imported && item.entry->Exists(true))
-        item.hasRecord = CopyRecord(*item.plan.item->entry, item.entry);
+    item.CopyItsRecord();
 }
 
 void CImporter::Finish(std::vector<Item> items)
@@ -99,7 +108,8 @@ void CImporter::Finish(std::vector<Item> items)
     CDirRefTable arrived;
     CScanParam scan;
     for (const Item& item : items) {
-        if (m_session.settings.turnsUpright && item->plan.picture == Picture::New)
+        item->CopyItsRecord(); // there may be room for it by now
+        if (m_session.settings.turnsUpright && !item->lacksWords && item->plan.picture == Picture::New)
             TurnUpright(*item);
         const DirEntryRefCountPtr entry = data.GetEntryForPath(item->entry->GetPath());
         arrived.Add(entry);
@@ -112,28 +122,37 @@ void CImporter::Finish(std::vector<Item> items)
 
     for (int i = 0; const Item& item : items) {
         const DirEntryRefCountPtr& entry = arrived[i++];
-        if (item->plan.picture != Picture::Imported)
-            Describe(*item, entry, m_described++);
-        if (item->plan.picture == Picture::New && isThere(*entry))
-            SetDate(*item, entry);
-        item->LookForOthersWork();
-        for (const ImportMove& move : item->plan.moves)
-            if (const auto noted = m_ledger.Find(move.file); noted && noted->target == move.target)
-                m_ledger.NoteFinished(move.file, item->isOurWork);
-        const bool deletes = m_session.DeletesOriginal(*item->plan.item);
-        if (deletes)
-            DeleteOriginals(*item);
-        // An original that would have gone if nobody had stopped it or pulled the drive is offered again, and goes with
-        // the next import.
-        const bool isLeft = deletes && (m_session.IsStopRequested() || item->wasPulled);
-        if (!isLeft && !m_history.Add(*item->plan.item))
-            qWarning("the catalog didn't note an import");
+        if (!item->lacksWords)
+            Finish(*item, entry);
+        else // the next import goes on with it
+            m_session.AddProblem(item->plan.item->path, Str(263007, "The catalog didn't take its rating and keywords."),
+                Str(263012, "Imported, but not everything was written"));
         m_session.AddImported(entry, item->plan.isApart ? QString() : orv::GetParentPath(entry->GetPath()),
             item->plan.picture != Picture::New);
         m_session.AddFileDone();
     }
     if (const auto& tellAllWindows = BrowseHost().OnDirEntriesAdded)
         tellAllWindows(arrived.Filter(isThere));
+}
+
+void CImporter::Finish(Travelling& item, const DirEntryRefCountPtr& entry)
+{
+    if (item.plan.picture != Picture::Imported)
+        Describe(item, entry, m_described++);
+    if (item.plan.picture == Picture::New && entry->Exists(true))
+        SetDate(item, entry);
+    item.LookForOthersWork();
+    for (const ImportMove& move : item.plan.moves)
+        if (const auto noted = m_ledger.Find(move.file); noted && noted->target == move.target)
+            m_ledger.NoteFinished(move.file, item.isOurWork);
+    const bool deletes = m_session.DeletesOriginal(*item.plan.item);
+    if (deletes)
+        DeleteOriginals(item);
+    // An original that would have gone if nobody had stopped it or pulled the drive is offered again, and goes with
+    // the next import.
+    const bool isLeft = deletes && (m_session.IsStopRequested() || item.wasPulled);
+    if (!isLeft && !m_history.Add(*item.plan.item))
+        qWarning("the catalog didn't note an import");
 }
 
 void CImporter::TurnUpright(Travelling& item)

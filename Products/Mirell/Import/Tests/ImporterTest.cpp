@@ -17,6 +17,7 @@
 #include <QDirIterator>
 
 #include <cerrno>
+#include <fstream>
 #include <future>
 #include <random>
 
@@ -516,6 +517,42 @@ TEST_F(ImporterTest, WhatWasSaidOnTheCardComesAlong)
     settings.deletesOriginals = true;
     EXPECT_THAT(Import(settings, u"Trip"_s).problems, IsEmpty());
     EXPECT_EQ(Find({.ratings = {4}}), std::set<std::string>{"Trip.jpg"});
+}
+
+TEST_F(ImporterTest, OriginalsStayWhileTheCatalogHasNoRoomForTheirStars)
+{
+    const std::string disk = home.path().toStdString() + "/catalog", filler = disk + "/filler";
+    std::filesystem::create_directory(disk);
+    if (std::system(("mount -t tmpfs -o size=16m none '" + disk + "' 2>/dev/null").c_str()) != 0)
+        GTEST_SKIP() << "this user may not mount";
+    const auto unmount = qScopeGuard([&] {
+        Close();
+        static_cast<void>(std::system(("umount -l '" + disk + "'").c_str()));
+    });
+    Open();
+    constexpr int Count = 40; // some of them still fit
+    CDirRefTable originals;
+    for (int i = 0; i < Count; ++i) {
+        WritePicture("a.jpg", 60 + i);
+        const QString name = u"card/%1.jpg"_s.arg(i);
+        Put(name, *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s)));
+        originals.Add(data->GetEntryForPath(Path(name)));
+    }
+    ASSERT_TRUE(CBrowseAndScanManager::ScanEntries(*data, originals, {}));
+    for (const DirEntryRefCountPtr& original : originals)
+        ASSERT_TRUE(original->SetRating(4));
+    std::ofstream(filler) << std::string(16 << 20, 'x');
+    ImportSettings settings = Into(u"in"_s);
+    settings.deletesOriginals = true;
+    const size_t refused = Import(settings, u"Trip #"_s).problems.size();
+    EXPECT_GT(refused, 0U);
+    EXPECT_EQ(Names(u"card"_s).size(), refused);
+
+    std::filesystem::remove(filler);
+    EXPECT_THAT(Import(settings, u"Trip #"_s).problems, IsEmpty());
+    EXPECT_THAT(Names(u"card"_s), IsEmpty());
+    EXPECT_EQ(Names(u"in"_s).size(), size_t(Count));
+    EXPECT_EQ(Find({.ratings = {4}}).size(), size_t(Count));
 }
 
 TEST_F(ImporterTest, NobodyHearsOfAPictureThatWasTakenAwayMeanwhile)
