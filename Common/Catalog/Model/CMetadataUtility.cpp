@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/EmbedCatalogData.h"
 
@@ -20,6 +21,17 @@ bool ForEachMissing(
     const std::set<int64_t>& these, const std::set<int64_t>& in, const std::function<bool(int64_t)>& change)
 {
     return std::ranges::all_of(these, [&](int64_t id) { return in.contains(id) || change(id); });
+}
+
+orv::FileTime GetTimeOfLastWord(const IDirEntry& entry)
+{
+    CDBAssetRec record;
+    const int64_t assetID = entry.GetAssetID(LoadMode::Catalog);
+    return assetID != 0
+            && entry.GetDataManager()->GetDatabase()->Do(
+                CDatabaseRequestManager::GetAssetInfo, assetID, AssetField::ORVDBLMT, CDBIDVector(), record)
+        ? record.ORVDBLMT
+        : orv::FileTime::None;
 }
 
 } // namespace
@@ -88,4 +100,24 @@ bool CMetadataUtility::ClearCatalogMetadata(const DirEntryRefCountPtr& entry)
     Snapshot nothing;
     nothing.label = entry->GetLabel(LoadMode::Catalog);
     return ApplyCatalogMetadata(entry, nothing);
+}
+
+CMetadataUtility::LastWords CMetadataUtility::CopyLastWords(
+    const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy)
+{
+    if (!TakesCatalogMetadata(source) || !TakesCatalogMetadata(copy)
+        || !source->IsMetadataPending(LoadMode::CatalogAgain) || GetTimeOfLastWord(*source) <= GetTimeOfLastWord(*copy))
+        return LastWords::None;
+    const std::optional<Snapshot> said = ReadCatalogMetadata(source);
+    std::optional<Snapshot> all = ReadCatalogMetadata(copy);
+    if (!said || !all)
+        return LastWords::Refused;
+    for (const auto text : {&Snapshot::caption, &Snapshot::notes, &Snapshot::author, &Snapshot::label})
+        if (!((*said).*text).isEmpty())
+            (*all).*text = (*said).*text;
+    if (said->rating != 0)
+        all->rating = said->rating;
+    for (const auto ids : {&Snapshot::categories, &Snapshot::collections, &Snapshot::keywords})
+        ((*all).*ids).insert(((*said).*ids).begin(), ((*said).*ids).end());
+    return ApplyCatalogMetadata(copy, *all) ? LastWords::Copied : LastWords::Refused;
 }

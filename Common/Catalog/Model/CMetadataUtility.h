@@ -30,4 +30,8 @@ public:
     [[nodiscard]] static bool ApplyCatalogMetadata(const DirEntryRefCountPtr& entry, const Snapshot& snapshot);
     [[nodiscard]] static bool CopyCatalogMetadata(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& target);
     [[nodiscard]] static bool ClearCatalogMetadata(const DirEntryRefCountPtr& entry); // the label stays
+
+    // When somebody has spoken about the source later than about its copy, that also gets this.
+    enum class [[nodiscard]] LastWords{None, Copied, Refused};
+    static LastWords CopyLastWords(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy);
 };

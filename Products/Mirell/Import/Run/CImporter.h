@@ -38,6 +38,7 @@ private:
         int place = 0; // among those that were copied, in the order of the source: they arrive in any order
 
         void CopyItsRecord();
+        void CopyLastWords();
         void NoteOwnWork();
         void LookForOthersWork(); // since the import's last step. It may also have been taken away
     };

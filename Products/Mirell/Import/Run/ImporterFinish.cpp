@@ -77,6 +77,17 @@ void CImporter::Travelling::CopyItsRecord()
         && CMetadataUtility::TakesCatalogMetadata(entry);
 }
 
+// People also speak about originals while the copies arrive, and after an earlier import.
+void CImporter::Travelling::CopyLastWords()
+{
+    using enum CMetadataUtility::LastWords;
+    if (lacksWords || !entry->Exists(true))
+        return;
+    const auto copied = CMetadataUtility::CopyLastWords(plan.item->entry, entry);
+    hasRecord |= copied == Copied;
+    lacksWords = copied == Refused;
+}
+
 void CImporter::Travelling::NoteOwnWork()
 {
     const auto info = orv::GetFileInfo(entry->GetPath());
@@ -108,7 +119,7 @@ void CImporter::Finish(std::vector<Item> items)
     CDirRefTable arrived;
     CScanParam scan;
     for (const Item& item : items) {
-        item->CopyItsRecord(); // there may be room for it by now
+        item->CopyItsRecord(); // somebody may have rated the original only now
         if (m_session.settings.turnsUpright && !item->lacksWords && item->plan.picture == Picture::New)
             TurnUpright(*item);
         const DirEntryRefCountPtr entry = data.GetEntryForPath(item->entry->GetPath());
@@ -122,6 +133,7 @@ void CImporter::Finish(std::vector<Item> items)
 
     for (int i = 0; const Item& item : items) {
         const DirEntryRefCountPtr& entry = arrived[i++];
+        item->CopyLastWords();
         if (!item->lacksWords)
             Finish(*item, entry);
         else // the next import goes on with it

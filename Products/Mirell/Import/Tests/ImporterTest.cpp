@@ -509,14 +509,33 @@ TEST_F(ImporterTest, WhatWasSaidOnTheCardComesAlong)
 {
     Open();
     WritePicture("a.jpg");
-    Put(u"card/a.jpg"_s, *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s)));
     const DirEntryRefCountPtr original = data->GetEntryForPath(Path(u"card/a.jpg"_s));
-    ASSERT_TRUE(CBrowseAndScanManager::ScanEntries(*data, CDirRefTable({original}), {}));
-    ASSERT_TRUE(original->SetRating(4));
-    ImportSettings settings = Into(u"in"_s);
-    settings.deletesOriginals = true;
-    EXPECT_THAT(Import(settings, u"Trip"_s).problems, IsEmpty());
-    EXPECT_EQ(Find({.ratings = {4}}), std::set<std::string>{"Trip.jpg"});
+    enum class Said { Before, WhileItComes, WhileItComesUnseen, AfterAnImport };
+    for (const Said said : {Said::Before, Said::WhileItComes, Said::WhileItComesUnseen, Said::AfterAnImport}) {
+        SCOPED_TRACE(int(said));
+        Put(u"card/a.jpg"_s, *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s)));
+        const QString folder = u"in%1"_s.arg(int(said)), copy = Path(folder + u"/Trip.jpg"_s);
+        ImportSettings settings = Into(folder);
+        if (said != Said::WhileItComesUnseen)
+            ASSERT_TRUE(CBrowseAndScanManager::ScanEntries(*data, CDirRefTable({original}), {}));
+        if (said == Said::AfterAnImport)
+            EXPECT_THAT(Import(settings, u"Trip"_s).problems, IsEmpty());
+        bool isSaid = said == Said::Before || said == Said::AfterAnImport;
+        if (isSaid)
+            ASSERT_TRUE(original->SetRating(4));
+        std::mutex lock;
+        settings.deletesOriginals = true;
+        const auto outcome = Import(settings, u"Trip"_s, [&] {
+            const std::lock_guard guard(lock);
+            if (!isSaid && orv::FileExists(copy))
+                isSaid = original->SetRating(4);
+            return true;
+        });
+        EXPECT_THAT(outcome.problems, IsEmpty());
+        EXPECT_THAT(Names(u"card"_s), IsEmpty());
+        EXPECT_EQ(data->GetEntryForPath(copy)->GetRating(LoadMode::CatalogAgain), 4);
+        EXPECT_EQ(Find({.ratings = {4}}), std::set<std::string>{"Trip.jpg"});
+    }
 }
 
 TEST_F(ImporterTest, OriginalsStayWhileTheCatalogHasNoRoomForTheirStars)
