@@ -9,6 +9,19 @@
 #include <cerrno>
 #include <cstring>
 
+// Not of a damaged one: more may be in it than can be seen.
+static bool RemovesAll(const QString& archive, const std::vector<orv::ContainedChange>& changes)
+{
+    const auto removes
+        = [](const orv::ContainedChange& change) { return change.kind == orv::ContainedChange::Kind::Remove; };
+    const auto goes = [&](const auto& child) {
+        return std::ranges::find(changes, child.name, &orv::ContainedChange::name) != changes.end();
+    };
+    const auto held = orv::CArchives::Get().List(archive);
+    return held && !orv::CArchives::Get().IsDamaged(archive) && std::ranges::all_of(changes, removes)
+        && std::ranges::all_of(*held, goes);
+}
+
 QString GetArchivePath(const IDirEntry& folder)
 {
     return folder.IsArchive() ? folder.GetPath() : orv::CArchives::Get().FindArchiveOf(folder.GetPath());
@@ -50,8 +63,11 @@ orv::Result<> CArchiveFolder::ChangeChildren(
                 change.newName = orv::PathCombine(inner, change.newName);
         }
     orv::CArchives& archives = orv::CArchives::Get();
+    const bool isPrivate = GetKind() == FolderKind::PrivateArchive;
+    if (isPrivate && RemovesAll(archive, below)) // a full disk has no room to write it anew
+        return orv::DeleteFile(archive);
     auto applied = archives.Apply(archive, below, progress);
-    if (applied && GetKind() == FolderKind::PrivateArchive)
+    if (applied && isPrivate)
         if (const auto left = archives.List(archive); left && left->empty())
             return orv::DeleteFile(archive); // the thing for which it was made is gone
     return applied;

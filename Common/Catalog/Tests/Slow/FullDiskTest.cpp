@@ -31,7 +31,8 @@ protected:
     void TearDown() override
     {
         Close();
-        static_cast<void>(std::system(("umount -l '" + disk.string() + "' 2>/dev/null").c_str()));
+        for (const fs::path& one : {disk, secretDisk})
+            static_cast<void>(std::system(("umount -l '" + one.string() + "' 2>/dev/null").c_str()));
     }
     void Fill(unsigned freePages) const
     {
@@ -47,6 +48,7 @@ protected:
 
     static constexpr int keywordCount = 300;
     const fs::path disk = home.path().toStdString() + "/catalog", filler = disk / "filler";
+    const fs::path secretDisk = orv::ToFileBytes(CPrivateFolderRoot::GetDataFolder());
 };
 
 TEST_F(FullDiskTest, TheNextScanBringsWhatWaitsForAPictureFromTheTrash)
@@ -111,6 +113,31 @@ TEST_F(FullDiskTest, APictureLeavesThePrivateFolderOnlyWithWhatWasSaid)
     EXPECT_EQ(asked, 3);
     ExpectAll();
     EXPECT_TRUE(root->DeletePrivateFolders());
+}
+
+// People free the disk that way.
+TEST_F(FullDiskTest, WhatIsPrivateCanLeaveAFullDisk)
+{
+    orv::CArchives::Start();
+    fs::create_directories(secretDisk);
+    ASSERT_EQ(std::system(("mount -t tmpfs -o size=1m none '" + secretDisk.string() + "'").c_str()), 0);
+    const auto root = CPrivateFolderRoot::Get(*data);
+    ASSERT_TRUE(root->CreateStorageFolder(u"sesame"_s));
+    const DirEntryRefCountPtr secrets = data->GetSpecialEntry(EntryKind::PrivateFolderRoot);
+    const auto move = [](const DirEntryRefCountPtr& entry, const DirEntryRefCountPtr& folder) {
+        CFileOpRequest request(FileOpKind::Move);
+        request.AddEntry(entry);
+        request.targetFolder = folder;
+        return request.Run();
+    };
+    ASSERT_EQ(move(Entry("a.jpg"), secrets), FileOpResult::Done);
+    std::ofstream(secretDisk / "filler") << std::string(1 << 20, 'x');
+    CDirRefTable hidden;
+    secrets->EnumerateChildren(hidden);
+    ASSERT_EQ(hidden.GetCount(), 1);
+    EXPECT_EQ(move(hidden[0], Entry("")), FileOpResult::Done);
+    EXPECT_FALSE(fs::exists(secretDisk / "1/0.zip"));
+    ExpectAll();
 }
 
 } // namespace
