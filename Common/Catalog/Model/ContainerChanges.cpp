@@ -157,6 +157,7 @@ CFileOpEngine::Step CFileOpEngine::Gather(const DirEntryRefCountPtr& entry, QStr
             const QString old = targetOf(name);
             if (const Step agreed = ConfirmLoss(m_pDataManager->GetEntryForPath(old)); agreed != Step::Done)
                 return agreed;
+            m_request.deleteForEver = true; // once is enough
             gathered.replaced.insert(name);
             for (const RelatedPath& leftover : FindRelatedPaths(old)) // it would describe the new one wrongly
                 if (!leftover.isShared)

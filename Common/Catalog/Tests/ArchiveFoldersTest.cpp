@@ -418,27 +418,34 @@ TEST_F(ArchiveFolders, WhatDropsOutWithItsCardIsAskedAbout)
 // There is no trash for it.
 TEST_F(ArchiveFolders, NothingIsReplacedForEverUnasked)
 {
-    const auto write
-        = [&](const char* bytes) { return orv::ReplaceFile(orv::FromFileBytes(Pictures("a.jpg")), bytes); };
-    ASSERT_TRUE(write("old"));
+    const auto write = [&](const char* bytes) {
+        for (const char* name : {"a.jpg", "b.jpg"})
+            ASSERT_TRUE(orv::ReplaceFile(orv::FromFileBytes(Pictures(name)), bytes));
+    };
+    write("old");
     Open();
     ASSERT_TRUE(orv::CArchives::Get().Create(orv::FromFileBytes(Pictures("x.zip")), {}, {}));
-    ASSERT_EQ(Run(FileOpKind::Copy, {Entry("a.jpg")}, Entry("x.zip")), FileOpResult::Done);
-    ASSERT_TRUE(write("new"));
+    ASSERT_EQ(Run(FileOpKind::Copy, {Entry("a.jpg"), Entry("b.jpg")}, Entry("x.zip")), FileOpResult::Done);
+    write("new");
 
     for (const auto& [answer, result, left] : {std::tuple(FileOpAnswer::Cancel, FileOpResult::Cancelled, "old"),
              {FileOpAnswer::Skip, FileOpResult::Done, "old"}, {FileOpAnswer::Replace, FileOpResult::Done, "new"}}) {
         CFileOpRequest request(FileOpKind::Copy);
         request.AddEntry(Entry("a.jpg"));
+        request.AddEntry(Entry("b.jpg"));
         request.targetFolder = Entry("x.zip");
-        request.decide = [answer](FileOpContext& context) {
+        int asked = 0;
+        request.decide = [&asked, answer](FileOpContext& context) {
+            asked += context.state == FileOpContext::State::NoTrash;
             return context.state == FileOpContext::State::Progress ? FileOpAnswer::Continue
                 : context.state == FileOpContext::State::Exists    ? FileOpAnswer::Replace
                                                                    : answer;
         };
         EXPECT_EQ(request.Run(), result);
         EXPECT_EQ(orv::ReadWholeFile(Entry("x.zip/a.jpg")->GetPath()).value_or("(none)"), left);
-        EXPECT_EQ(request.GetReplaced().GetCount(), answer == FileOpAnswer::Replace); // or a window shows the old one
+        EXPECT_EQ(asked, answer == FileOpAnswer::Skip ? 2 : 1); // who agrees to one does so for hundreds
+        const int replaced = answer == FileOpAnswer::Replace ? 2 : 0;
+        EXPECT_EQ(request.GetReplaced().GetCount(), replaced) << "a window would show the old ones";
     }
 }
 
