@@ -126,7 +126,8 @@ bool CDevelopSaving::ConfirmLosingEdits(bool& isAnother)
             {.title = Str(21865, "Develop"),
                 .text = Str(129011, "Waiting for the disk…"),
                 .work = look,
-                .canCancel = false})
+                .canCancel = false,
+                .letsType = true})
         != ORV_ProgressMarqueeResult::Succeeded)
         return false;
     if (isAnother)
@@ -186,7 +187,8 @@ bool CDevelopSaving::Save()
         {.title = Str(21865, "Develop"),
             .text = Str(21942, "Saving the develop settings…"),
             .work = store,
-            .showDelayMs = 1500}); // until then the arrow for the next picture waits; afterwards it would be dropped
+            .showDelayMs = 1500, // until then the arrow for the next picture waits; afterwards it is dropped
+            .letsType = true});
     if (!stored && stored.error().code != ECANCELED)
         MirellMessageBox(&Frame(),
             QString::fromStdString(stored.error().message) + u' '
