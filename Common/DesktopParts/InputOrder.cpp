@@ -47,6 +47,7 @@ public:
         m_pause.setSingleShot(true);
         m_pause.callOnTimeout(this, &CInputOrder::Ask);
         qApp->installNativeEventFilter(this);
+        qApp->installEventFilter(this);
     }
 
 private:
@@ -61,10 +62,13 @@ private:
     bool nativeEventFilter(const QByteArray& /*type*/, void* message, qintptr* /*result*/) override
     {
         auto& event = *static_cast<Click*>(message);
+        const auto& key = *static_cast<const xcb_key_press_event_t*>(message); // or a release
         const auto& mark = *static_cast<const xcb_client_message_event_t*>(message);
         const int type = event.response_type & 0x7F;
-        if (type == XCB_KEY_PRESS)
-            OnKey(static_cast<const xcb_key_press_event_t*>(message)->time);
+        if (type == XCB_KEY_RELEASE)
+            m_released = key;
+        else if (type == XCB_KEY_PRESS)
+            OnKey(key);
         else if (type == XCB_CLIENT_MESSAGE && mark.window == m_window)
             OnAnswer({mark.data.data32[0]}, mark.data.data32[1]);
         else if (type == XCB_GE_GENERIC && event.extension == m_extension
@@ -320,11 +324,36 @@ private:
 
     // Qt composes letters before it hands them on. The field that was clicked takes them; where the keyboard is, they
     // may not be wanted.
-    void OnKey(Time time)
+    void OnKey(const xcb_key_press_event_t& key)
     {
-        m_lastKey = time;
-        if (GetNextClick() <= time)
+        m_lastKey = key.time;
+        if (GetNextClick() <= m_lastKey)
             QGuiApplication::inputMethod()->update(Qt::ImEnabled);
+
+        constexpr size_t Most = 100; // that are on their way through Qt
+        if (key.time == m_released.time && key.detail == m_released.detail)
+            m_repeats.push_back(m_lastKey);
+        if (m_repeats.size() > Most)
+            m_repeats.pop_front();
+    }
+
+    // A key that is held down repeats itself: a release and a press at one time. If Qt sees the one before the other
+    // has come, it calls that a new press: Enter would open a picture, leave it and open it again.
+    [[nodiscard]] bool IsTakenForNew(const QKeyEvent& key) const
+    {
+        return !key.isAutoRepeat() && std::ranges::find(m_repeats, key.timestamp()) != m_repeats.end();
+    }
+
+    void Repeat(QWindow& window, const QKeyEvent& key)
+    {
+        QKeyEvent repeated(key.type(), key.key(), key.modifiers(), key.nativeScanCode(), key.nativeVirtualKey(),
+            key.nativeModifiers(), key.text(), true, static_cast<ushort>(key.count()));
+        repeated.setTimestamp(key.timestamp());
+        if (!m_keys.empty() || key.timestamp() >= GetNextClick())
+            return Hold(key.timestamp(), repeated);
+        const QScopedValueRollback late(s_lateKey, &std::as_const(repeated));
+        qt_handleKeyEvent(
+            &window, key.type(), key.key(), key.modifiers(), key.text(), true, static_cast<ushort>(key.count()));
     }
 
     void TypeNext()
@@ -348,6 +377,14 @@ private:
 
     bool eventFilter(QObject* receiver, QEvent* event) override
     {
+        const bool isPress = event->type() == QEvent::KeyPress;
+        if ((isPress || event->type() == QEvent::ShortcutOverride) && receiver->isWindowType()
+            && IsTakenForNew(static_cast<QKeyEvent&>(*event))) {
+            event->accept(); // else it would be a command
+            if (isPress)
+                Repeat(static_cast<QWindow&>(*receiver), static_cast<QKeyEvent&>(*event));
+            return true;
+        }
         if (m_isTyping || (m_clicks.empty() && m_keys.empty() && !m_replayed))
             return false;
         switch (event->type()) {
@@ -420,8 +457,10 @@ private:
     std::set<xcb_window_t> m_clicked;  // of late, also by the window manager's word
     QPoint m_origin;
     Time m_lastKey = 0;
-    Time m_replayed = 0;   // up to then, clicks that come are others' doubles
-    bool m_isMade = false; // the next event
+    xcb_key_release_event_t m_released{}; // last
+    std::deque<Time> m_repeats;           // of keys that are held down
+    Time m_replayed = 0;                  // up to then, clicks that come are others' doubles
+    bool m_isMade = false;                // the next event
     bool m_isTyping = false;
 };
 

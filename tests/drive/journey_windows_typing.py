@@ -39,6 +39,20 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("Trip")
     program.click_row(names[0])
 
+    # Enter that is held down opens a picture, and doesn't leave it again.
+    desktop.run("xset", "r", "on")
+    program.wait_idle()
+    program.xdo("keydown", "Return")
+    program.wait_title(names[0])
+    for _ in range(30):
+        time.sleep(0.05)
+        assert "Trip" not in program.title()
+    program.xdo("keyup", "Return")
+    desktop.run("xset", "r", "off")
+    program.keys("Escape")
+    program.wait_title("Trip")
+    program.click_row(names[0])
+
     # The name of a folder that is still being made.
     type_ahead("ctrl+shift+n", *"Rome", "Return", sleeper=program.process)
     wait_for((desktop.home / "Pictures/Trip/Rome").is_dir, "the folder's name")
