@@ -48,9 +48,19 @@ with Desktop(sys.argv[1]) as desktop:
         time.sleep(0.05)
         assert "Trip" not in program.title()
     program.xdo("keyup", "Return")
-    desktop.run("xset", "r", "off")
     program.keys("Escape")
     program.wait_title("Trip")
+
+    # Nor does a held key mark more than one picture.
+    program.click_row(names[0])
+    program.menu("Edit", "Next picture after marking")
+    program.wait_keyboard()
+    program.xdo("keydown", "ctrl", "keydown", "2", "sleep", 1.2, "keyup", "2", "keyup", "ctrl")
+    desktop.run("xset", "r", "off")
+    program.menu("Edit", "Next picture after marking")
+    program.menu("View", "Show only", "Rating", "2 stars")
+    wait_for(lambda: [name for name in names if program.rows(name)] == names[:1], "the only picture with stars")
+    program.menu("View", "Show only", "All")
     program.click_row(names[0])
 
     # The name of a folder that is still being made.

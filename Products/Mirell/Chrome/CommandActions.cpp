@@ -269,8 +269,10 @@ void CommandActions::Update(int id, QAction* action)
     action->setVisible(m_target->OnCmdMsg(id, &ui) && ui.isShown);
     action->setEnabled(ui.enabled);
     action->setCheckable(ui.checkable);
-    if (ui.checkable)
+    if (ui.checkable) {
         action->setChecked(ui.checked);
+        action->setAutoRepeat(false); // a held key would switch it on and off
+    }
     action->setText(WithLetter(
         ui.text.isEmpty() ? CommandName(id, NameStyle::Mnemonic) : ui.text, action->property(s_givenLetter).toChar()));
 }

@@ -79,6 +79,11 @@ void CBrowser::CreateFeatures()
         .focus = FocusPaneId::None});
     PlacePanes();
     Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), MenuNumber);
+    // A held key would mark the next pictures, too, or take back what it gave.
+    for (const auto& [first, last] :
+        {std::pair(Cmd::RateNone, Cmd::Rate5), {Cmd::LabelNone, Cmd::LabelPurple}, {Cmd::Tag, Cmd::Tag}})
+        for (int id = first; id <= last; ++id)
+            Actions().Get(id)->setAutoRepeat(false);
 }
 
 void CBrowser::AddPane(ManagePane pane)
