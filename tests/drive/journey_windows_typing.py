@@ -17,6 +17,13 @@ def type_ahead(*keys, sleep=0.2, sleeper=None, click=None):
     sleeper.send_signal(signal.SIGCONT)
 
 
+def hold(*keys):
+    """So long that the last one repeats itself."""
+    desktop.run("xset", "r", "on")
+    program.xdo(*(part for key in keys for part in ("keydown", key)), "sleep", 1.5, *(part for key in keys for part in ("keyup", key)))
+    desktop.run("xset", "r", "off")
+
+
 with Desktop(sys.argv[1]) as desktop:
     names = [path.name for path in make_pictures(desktop.home / "Pictures/Trip", 6)]
     program = desktop.start("MirellDesk", desktop.home / "Pictures/Trip")
@@ -48,6 +55,7 @@ with Desktop(sys.argv[1]) as desktop:
         time.sleep(0.05)
         assert "Trip" not in program.title()
     program.xdo("keyup", "Return")
+    desktop.run("xset", "r", "off")
     program.keys("Escape")
     program.wait_title("Trip")
 
@@ -55,8 +63,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row(names[0])
     program.menu("Edit", "Next picture after marking")
     program.wait_keyboard()
-    program.xdo("keydown", "ctrl", "keydown", "2", "sleep", 1.2, "keyup", "2", "keyup", "ctrl")
-    desktop.run("xset", "r", "off")
+    hold("ctrl", "2")
     program.menu("Edit", "Next picture after marking")
     program.menu("View", "Show only", "Rating", "2 stars")
     wait_for(lambda: [name for name in names if program.rows(name)] == names[:1], "the only picture with stars")
@@ -107,12 +114,16 @@ with Desktop(sys.argv[1]) as desktop:
         program.keys("ctrl+d")
         program.wait_title("Caption")
         assert program.find("Caption")["text"] == text
-        desktop.run("xset", "r", "on")
-        program.xdo("keydown", "Return", "sleep", 2, "keyup", "Return")
-        desktop.run("xset", "r", "off")
+        hold("Return")
         program.wait_title("Trip")
         program.wait_idle()
         assert "Trip" in program.title(), "the key opens the picture, too"
     program.keys("Return")
     program.wait_title(names[2])
+
+    # Whoever rests on the key deletes one picture.
+    hold("ctrl", "Delete")
+    program.wait_title(names[3])
+    program.wait_idle()
+    assert [name for name in names if not (desktop.home / "Pictures/Trip" / name).exists()] == names[2:3]
     program.close()

@@ -126,8 +126,12 @@ QAction* CommandActions::Get(int id)
     action->setData(id);
     action->setStatusTip(CommandHint(id));
     action->setToolTip(CommandName(id));
-    if (const CommandInfo* command = FindCommand(id); command && *command->icon)
-        action->setIcon(ThemeIcon(QString::fromLatin1(command->icon)));
+    if (const CommandInfo* command = FindCommand(id)) {
+        if (*command->icon)
+            action->setIcon(ThemeIcon(QString::fromLatin1(command->icon)));
+        // A finger that rests on a key would delete the next files, too, or paste the same ones ten times.
+        action->setAutoRepeat(!command->isFileCommand && !command->pastes);
+    }
     connect(action, &QAction::triggered, this, [this, id] {
         CMirellUsageTracker::Note(id);
         std::optional<orv::CStopwatch> timer;

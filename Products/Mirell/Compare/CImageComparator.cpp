@@ -115,6 +115,7 @@ void CImageComparator::CreateFrame()
     CreatePanes();
     CreateBars();
     Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), MenuNumber);
+    Actions().Get(Cmd::DeletePicture)->setAutoRepeat(false); // a held key would delete the next ones, too
     Actions().LoadShortcuts(MenuNumber);
     if (const auto layout = GetSectionKey().QueryValue(s_layout))
         LoadLayout(*layout);

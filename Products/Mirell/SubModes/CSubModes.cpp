@@ -5,6 +5,7 @@
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/CMirellToolbarCustomize.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/SubModes/Commands.h"
 
 #include <QMenuBar>
 #include <QStackedLayout>
@@ -161,6 +162,7 @@ void CSubModes::ShowMenusAndKeys()
     bar->clear();
     frame.Actions().UpdateUI(); // a menu is left out when nobody takes its commands
     frame.Actions().FillMenuBar(bar, outfit.menu);
+    frame.Actions().Get(Cmd::DeletePicture)->setAutoRepeat(false); // a held key would delete the next ones, too
     CMirellToolbarCustomize::RestoreKeys(GetLayoutKey(outfit.layout), frame.Actions(), outfit.menu);
     frame.GetModeToolBar()->SetActiveMode(m_mode);
     frame.Actions().ScheduleUpdate();
