@@ -129,3 +129,21 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: not (favorites / "Best").is_symlink(), "the favourite to go")
     assert (desktop.home / "Elsewhere/IMG_002.jpg").exists()
     assert program.close() < 2
+
+    # The session ends while a card is copied: the next start says that it isn't all there.
+    card, copied = desktop.home / "Card", pictures / "Copied"
+    card.mkdir()
+    copied.mkdir()
+    for number in range(3000):
+        (card / f"{number}.jpg").write_bytes(old)
+    program = desktop.start("MirellDesk", card)
+    program.click_row("0.jpg")
+    program.keys("ctrl+a", "alt+c")
+    program.wait_title("Copy to folder")
+    enter(program, copied)
+    wait_for(lambda: any(copied.iterdir()), "the first picture")
+    program.close()
+    assert len(list(copied.iterdir())) < 3000
+    program = desktop.start("MirellDesk", card)
+    program.wait_notice("Copying files: this wasn't finished")
+    program.close()

@@ -65,6 +65,7 @@ namespace {
 
 // Below the program's settings; 1 while a copy runs.
 constexpr QLatin1StringView s_crashFlag{"CrashDetected"};
+constexpr QLatin1StringView s_cutOffWork{"CutOffWork"}; // which the next start tells of
 
 orv::RegKey SettingsKey()
 {
@@ -75,6 +76,13 @@ orv::RegKey SettingsKey()
 QString MarkOfRun()
 {
     return orv::GetKnownFolder(orv::KnownFolder::State) + u"/MirellDesk.running"_s;
+}
+
+// Who believes that a card has been copied may wipe it next.
+void NoteCutOffWork()
+{
+    if (const QString work = CMirellStatusBarAnimation::FindCutOffWork(); !work.isEmpty())
+        SettingsKey().SetString(s_cutOffWork, work);
 }
 
 // The last that is written. Without it, the next start takes this run for a crashed one.
@@ -195,6 +203,7 @@ void CMirellApp::InitInstance(const StartRequest& request)
         PrepareFirstRun(*m_globalOptions.Lock(), *m_options.load());
     EndInOrderOnSignals([this] { EndWithoutQuestions(); });
     RescueWithoutDisplay([] {
+        NoteCutOffWork();
         orv::SaveOptionsOfAll();
         EndRun();
     });
@@ -234,6 +243,7 @@ void CMirellApp::EndWithoutQuestions()
         return exit();
     if (CMirellStatusBarAnimation::IsEndHeld()) // it is seen, and can be cancelled
         return QTimer::singleShot(50ms, this, &CMirellApp::EndWithoutQuestions);
+    NoteCutOffWork();
     const auto group = m_modes.GetGroups().front();
     auto* seen = dynamic_cast<IModeFrame*>(group->GetFrames().front());
     for (IModeInterface* frame : group->GetFrames())
@@ -284,6 +294,10 @@ void CMirellApp::NoteCrashOfLastRun()
     settings.SetDWORD(s_crashFlag, 1);
     [[maybe_unused]] const auto mark = orv::OpenFile(MarkOfRun(), QIODevice::WriteOnly);
 
+    if (const QString work = settings.GetString(s_cutOffWork, {}); !work.isEmpty()) {
+        settings.DeleteValue(s_cutOffWork);
+        Say(Str(59020, "%1: this wasn't finished when the last session").arg(work));
+    }
     if (const QString keptAs = orv::TakeDamagedStoreNotice(); !keptAs.isEmpty())
         Say(Str(59003, "The settings couldn't be read, so MirellDesk").arg(keptAs));
     if (!orv::AreSettingsKept())

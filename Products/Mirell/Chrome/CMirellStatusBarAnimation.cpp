@@ -167,6 +167,12 @@ bool CMirellStatusBarAnimation::IsEndHeld()
     return FindAtWork([](const auto& each) { return each.m_holdsEnd; });
 }
 
+QString CMirellStatusBarAnimation::FindCutOffWork()
+{
+    const auto* const work = FindAtWork([](const auto& each) { return each.m_isToldWhenCutOff; });
+    return work ? work->m_unfinishedWork : QString();
+}
+
 void CMirellStatusBarAnimation::timerEvent(QTimerEvent* event)
 {
     if (event->timerId() != m_appear.timerId())

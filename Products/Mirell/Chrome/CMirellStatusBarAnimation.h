@@ -38,6 +38,9 @@ public:
     // For work that is soon done and begins with one click: a signal to end waits for it, as it asks nobody.
     void HoldEnd() { m_holdsEnd = true; }
     [[nodiscard]] static bool IsEndHeld();
+    // For work that a later start doesn't go on with: when the session ends amid it, the next start says so.
+    void TellWhenCutOff() { m_isToldWhenCutOff = true; }
+    [[nodiscard]] static QString FindCutOffWork();
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;
@@ -57,7 +60,7 @@ private:
     QProgressBar* m_bar;
     QBasicTimer m_appear;
     QString m_unfinishedWork;
-    bool m_isOver = false, m_holdsEnd = false;
+    bool m_isOver = false, m_holdsEnd = false, m_isToldWhenCutOff = false;
     std::function<void()> m_clicked, m_stop;
     std::function<void(const QPoint&)> m_openMenu;
     std::function<QString()> m_provideText;
