@@ -101,10 +101,8 @@ void CMirellStatusBarAnimation::SetProgress(const QString& what, int done, int t
         ShowText(m_provideText());
     m_bar->setRange(0, total);
     m_bar->setValue(done);
-    if (isHidden() && !m_appear.isActive()) {
+    if (!IsAtWork())
         m_appear.start(500, this);
-        qApp->installEventFilter(this);
-    }
 }
 
 void CMirellStatusBarAnimation::Stop()
@@ -114,13 +112,14 @@ void CMirellStatusBarAnimation::Stop()
         hide();
         KeepPlaces();
     }
-    qApp->removeEventFilter(this);
 }
 
 void CMirellStatusBarAnimation::AskBeforeClosing(const QString& work, std::function<void()> stop)
 {
     m_unfinishedWork = work;
     m_stop = std::move(stop);
+    // Not with each progress: amid another one's question, that would be asked twice by Qt.
+    qApp->installEventFilter(this);
 }
 
 void CMirellStatusBarAnimation::End()
@@ -151,7 +150,7 @@ const CMirellStatusBarAnimation* CMirellStatusBarAnimation::FindAtWork(
 {
     for (const QWidget* const window : QApplication::topLevelWidgets())
         for (const auto* const work : window->findChildren<CMirellStatusBarAnimation*>())
-            if ((!work->isHidden() || work->m_appear.isActive()) && suits(*work))
+            if (work->IsAtWork() && suits(*work))
                 return work;
     return nullptr;
 }
@@ -189,7 +188,7 @@ void CMirellStatusBarAnimation::timerEvent(QTimerEvent* event)
 // Who believes that a card has been copied may wipe it next.
 bool CMirellStatusBarAnimation::eventFilter(QObject* window, QEvent* event)
 {
-    if (event->type() != QEvent::Close || m_unfinishedWork.isEmpty())
+    if (event->type() != QEvent::Close || !IsAtWork())
         return false;
     auto* const closing = qobject_cast<CModeFrameWnd*>(window); // any mode takes its whole group along
     const auto* const own = qobject_cast<CModeFrameWnd*>(QWidget::window());

@@ -50,6 +50,7 @@ protected:
     bool eventFilter(QObject* window, QEvent* event) override;
 
 private:
+    [[nodiscard]] bool IsAtWork() const { return !isHidden() || m_appear.isActive(); } // soon to be seen
     [[nodiscard]] static const CMirellStatusBarAnimation* FindAtWork(
         const std::function<bool(const CMirellStatusBarAnimation&)>& suits);
     void ShowText(const QString& text);

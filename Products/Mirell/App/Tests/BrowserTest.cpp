@@ -339,7 +339,24 @@ TEST_F(BrowserWithFeature, ClosingWaitsForWorkThatHasJustBegun)
     });
     EXPECT_FALSE(m_window->close());
     EXPECT_TRUE(wasAsked);
-    work->End();
+
+    auto* other = new CMirellStatusBarAnimation(m_window->StatusBar(), {});
+    int questions = 0;
+    QTimer answers;
+    answers.callOnTimeout([&] {
+        if (auto* const question = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+            ++questions;
+            other->SetProgress(u"Reading"_s); // begins amid the question
+            for (auto* const button : question->findChildren<QPushButton*>())
+                if (button->text() == u"Stop and close")
+                    button->click();
+        }
+    });
+    answers.start(20);
+    EXPECT_FALSE(m_window->close());
+    EXPECT_EQ(questions, 1);
+    for (CMirellStatusBarAnimation* const each : {work, other})
+        each->End();
     SampleFeature::s_mayClose = true;
 }
 
