@@ -79,6 +79,8 @@ private:
     };
     using Nodes = std::map<QString, RegistryNodePtr>; // by folded path: what lies below a key follows it
 
+    static constexpr std::chrono::milliseconds s_patience{1000}; // usually, with others who keep the file locked
+
     explicit CRegistryStore(const QString& file);
 
     void Open();
@@ -111,7 +113,7 @@ private:
     bool Step(sqlite3_stmt* statement); // for those without rows
 
     std::recursive_mutex m_lock; // guards everything below
-    QString m_folder, m_file;
+    QString m_file;
     std::string m_path, m_counterPath;
     sqlite3* m_database = nullptr;
     bool m_canWrite = false;
