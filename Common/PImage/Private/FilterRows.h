@@ -37,9 +37,9 @@ template<typename MakeRow>
     return MakeRows(source, source.GetSize(), params, makeRow);
 }
 
-// `change` takes and gives an Rgb. Alpha stays.
-template<typename Change>
-[[nodiscard]] CDIBPtr MapColours(const CDIB& source, const CFilterParams& params, const Change& change)
+// `forRow(y)` gives a function that takes a column and its Rgb, and gives the new Rgb. Alpha stays.
+template<typename ForRow>
+[[nodiscard]] CDIBPtr MapPixels(const CDIB& source, const CFilterParams& params, const ForRow& forRow)
 {
     if (source.GetBitCount() < 24)
         return {};
@@ -48,13 +48,21 @@ template<typename Change>
         return MakeRows(source, params, [&](int y, uint8_t* row) {
             const Sample* from = RowOf<Sample>(source, y);
             auto* to = reinterpret_cast<Sample*>(row);
+            auto change = forRow(y);
             for (int x = 0; x < width; ++x, from += channels, to += channels) {
-                StoreRgb(change(LoadRgb(from)), to);
+                StoreRgb(change(x, LoadRgb(from)), to);
                 if (channels == 4)
                     to[3] = from[3];
             }
         });
     });
+}
+
+// For changes that don't depend on the place.
+template<typename Change>
+[[nodiscard]] CDIBPtr MapColours(const CDIB& source, const CFilterParams& params, const Change& change)
+{
+    return MapPixels(source, params, [&](int) { return [&](int, Rgb colour) { return change(colour); }; });
 }
 
 // `whence` tells for a place in the result where in the source it comes from.

@@ -101,27 +101,6 @@ template<typename Change>
     return reaches(most) ? Rgb{most, 0, 0} : reaches(0) ? Rgb{0, most, 0} : after;
 }
 
-// Like MapColours, for changes that depend on the place: `forRow(y)` gives a function of column and colour.
-template<typename ForRow>
-[[nodiscard]] CDIBPtr MapPixels(const CDIB& source, const CFilterParams& params, const ForRow& forRow)
-{
-    if (source.GetBitCount() < 24)
-        return {};
-    const int width = source.GetWidth(), channels = source.GetChannelCount();
-    return WithSamples(source, [&]<typename Sample>(Sample) {
-        return MakeRows(source, params, [&](int y, uint8_t* row) {
-            const Sample* from = RowOf<Sample>(source, y);
-            auto* to = reinterpret_cast<Sample*>(row);
-            auto change = forRow(y);
-            for (int x = 0; x < width; ++x, from += channels, to += channels) {
-                StoreRgb(change(x, LoadRgb(from)), to);
-                if (channels == 4)
-                    to[3] = from[3];
-            }
-        });
-    });
-}
-
 // `body(y)` for each of so many rows, on all cores. False when stopped.
 template<typename Body>
 [[nodiscard]] bool EachRow(int count, const Progress& progress, const Body& body, int atLeastPerBand = 16)
