@@ -50,7 +50,6 @@ public:
 
     // Off: the layers as they are without the open filter.
     void SetShowPreviews(bool show) { m_showsPreviews = show; }
-    [[nodiscard]] bool ShowsPreviews() const { return m_showsPreviews; }
 
     // Draws only what has changed or come into sight since the last call of that quality. Above 100 %, ask for the
     // size of the canvas and stretch.

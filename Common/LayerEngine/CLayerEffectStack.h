@@ -59,11 +59,6 @@ constexpr int LayerEffectCount = 6;
 using CLayerEffect = std::variant<CLayerEffectInnerGlow, CLayerEffectInnerShadow, CLayerEffectBevel,
     CLayerEffectOutline, CLayerEffectBlur, CLayerEffectDropShadow>;
 
-[[nodiscard]] inline LayerEffectType GetEffectType(const CLayerEffect& effect)
-{
-    return LayerEffectType(effect.index());
-}
-
 struct CLayerEffectStack {
     CLayerEffectInnerGlow innerGlow;
     CLayerEffectInnerShadow innerShadow;

@@ -225,8 +225,7 @@ void CMirellColorButton::Pick()
 {
     if (m_picksHue || m_offersRecent)
         return ShowPopup();
-    if (m_picksOnClick)
-        PickInDialog();
+    PickInDialog();
 }
 
 void CMirellColorButton::PickInDialog()

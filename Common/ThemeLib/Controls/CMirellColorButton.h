@@ -18,7 +18,6 @@ public:
     void SetAutomatic(const QColor& colour, const QString& label = {}); // what is shown for "no colour"
     void UseHuePopup() { m_picksHue = true; }                           // only the hue is chosen, and without a dialog
     void UseRecentColors() { m_offersRecent = true; }
-    void SetPickOnClick(bool picks) { m_picksOnClick = picks; } // without, the owner answers clicked()
     void ShowPopup();
 
     QSize sizeHint() const override;
@@ -40,5 +39,4 @@ private:
     QColor m_colour, m_automatic;
     QString m_label;
     bool m_picksHue = false, m_offersRecent = false;
-    bool m_picksOnClick = true;
 };

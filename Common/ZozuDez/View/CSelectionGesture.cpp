@@ -30,7 +30,7 @@ SelectionMode CSelectionGesture::ModeOf(const ToolMouse& mouse) const
 
 bool CSelectionGesture::GrabsOutline(const ToolMouse& mouse) const
 {
-    return m_movesOutline && ModeOf(mouse) == SelectionMode::New && GetView()->IsSelectionShown()
+    return ModeOf(mouse) == SelectionMode::New && GetView()->IsSelectionShown()
         && GetView()->GetSelection()->IsSelected(mouse.Pixel());
 }
 

@@ -20,7 +20,6 @@ public:
     void SetShape(Shape shape);
     void SetSelectionCombineMode(SelectionMode mode) { m_combineMode = mode; } // unless a key says otherwise
     [[nodiscard]] SelectionMode GetSelectionCombineMode() const { return m_combineMode; }
-    void AllowOutlineMove(bool allow) { m_movesOutline = allow; } // by a press inside; it is at first
 
     bool OnLButtonDown(const ToolMouse& mouse) override;
     bool OnMouseMove(const ToolMouse& mouse) override;
@@ -51,7 +50,6 @@ private:
 
     Shape m_shape;
     SelectionMode m_combineMode = SelectionMode::New, m_modeAtPress = SelectionMode::New;
-    bool m_movesOutline = true;
     State m_state = State::Idle;
     ToolMouse m_press;
     QPolygonF m_points; // of the picture: two corners, or the lasso

@@ -155,11 +155,6 @@ CMirellModeToolBar::CMirellModeToolBar(CommandActions& actions, QWidget* parent)
         row->addWidget(new CModeButton(actions.Get(mode.command), mode.mode));
 }
 
-void CMirellModeToolBar::SetActiveMode(AppMode mode)
-{
-    m_activeMode = mode;
-}
-
 bool CMirellModeToolBar::FitInto(int width)
 {
     using Room = CModeButton::Room;

@@ -27,11 +27,6 @@ class CMirellModeToolBar : public QWidget {
 public:
     CMirellModeToolBar(CommandActions& actions, QWidget* parent);
 
-    void SetActiveMode(AppMode mode);
-    [[nodiscard]] AppMode GetActiveMode() const { return m_activeMode; }
     // The names give way to their icons, that of the active mode last. False: there isn't even room for that.
     bool FitInto(int width);
-
-private:
-    AppMode m_activeMode = AppMode::None;
 };

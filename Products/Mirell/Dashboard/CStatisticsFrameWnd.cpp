@@ -57,7 +57,6 @@ CDataManager* CStatisticsFrameWnd::GetDataManager()
 void CStatisticsFrameWnd::CreateFrame()
 {
     setWindowTitle(Str(283030, "Dashboard - MirellDesk"));
-    GetModeToolBar()->SetActiveMode(AppMode::Dashboard);
     m_figures = std::make_unique<CStatisticsDataManager>(*GetDataManager());
     CreatePages();
     CreateTopBar();

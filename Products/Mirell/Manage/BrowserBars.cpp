@@ -46,8 +46,6 @@ constexpr auto s_focusedEntry = "FocusedItem"_L1;
 
 void CBrowser::CreateBars()
 {
-    GetModeToolBar()->SetActiveMode(AppMode::Manage);
-
     ShowSideButtons();
 
     m_toolBar = AddToolBar(1044,

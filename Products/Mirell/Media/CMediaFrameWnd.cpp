@@ -75,7 +75,6 @@ orv::RegKey CMediaFrameWnd::GetSectionKey() const
 void CMediaFrameWnd::CreateFrame()
 {
     setWindowTitle(Str(170020, "Media - MirellDesk"));
-    GetModeToolBar()->SetActiveMode(AppMode::Media);
     m_filter = std::make_unique<CMediaModeViewFilter>(*GetDataManager(), *GetOptions());
     m_list = std::make_unique<CMediaModeListController>(*this, *m_filter);
     m_filter->getChosen = [this] { return m_list->GetSelection().GetAt(0); };

@@ -73,7 +73,6 @@ orv::RegKey CPeopleFrameWnd::GetSectionKey() const
 void CPeopleFrameWnd::CreateFrame()
 {
     setWindowTitle(Str(224004, "People - MirellDesk"));
-    GetModeToolBar()->SetActiveMode(AppMode::People);
     m_document
         = std::make_unique<CPeopleModeDocument>(*GetDataManager(), *GetOptions(), Service<CPeopleService>()->People());
     m_pictures = std::make_unique<CFacePictures>(*m_document, devicePixelRatioF());

@@ -164,7 +164,6 @@ void CSubModes::ShowMenusAndKeys()
     frame.Actions().FillMenuBar(bar, outfit.menu);
     frame.Actions().Get(Cmd::DeletePicture)->setAutoRepeat(false); // a held key would delete the next ones, too
     CMirellToolbarCustomize::RestoreKeys(GetLayoutKey(outfit.layout), frame.Actions(), outfit.menu);
-    frame.GetModeToolBar()->SetActiveMode(m_mode);
     frame.Actions().ScheduleUpdate();
 }
 

@@ -39,7 +39,7 @@ public:
     bool InvertSelection();
     bool CombineMaskWithSelection(const CDIBPtr& mask, MaskCombine how);
     bool CombineMaskWithSelection(int index, MaskCombine how); // that of a layer
-    bool DeleteSelected(); // pixels become transparent, a mask black
+    bool DeleteSelected();                                     // pixels become transparent, a mask black
 
     // What the view outlines: the selection, or for a while one that is being made. Null ends that while.
     void ShowInstead(SelectionPtr trial);
@@ -49,7 +49,6 @@ public:
     void SetOptions(const FilterOptions& options) override;
     void ResetOptions(); // all but those of the selection, and the targeting too
     void SetPixelTargeting(PixelTargeting targeting);
-    [[nodiscard]] const PixelTargeting& GetPixelTargeting() const { return m_targeting; }
 
     [[nodiscard]] FilterLimits GetLimits() const;
     // Feathered, in 8 bits; empty when tools may draw everywhere.

@@ -70,7 +70,6 @@ CDataManager* COnlineFrameWnd::GetDataManager()
 void COnlineFrameWnd::CreateFrame()
 {
     setWindowTitle(Str(295130, "Online - MirellDesk"));
-    GetModeToolBar()->SetActiveMode(AppMode::Online);
     m_cover = new COnlineFrameStartingView;
     m_web = new COnlineWebBrowserView;
     m_views = new QStackedWidget;
