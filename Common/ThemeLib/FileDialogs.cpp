@@ -8,17 +8,20 @@
 #include "Common/ThemeLib/Controls/AwaitDisk.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Threads/LeftThreads.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QApplication>
 #include <QDir>
 #include <QFileDialog>
+#include <QFileSystemModel>
 #include <QHash>
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QScreen>
 #include <QSplitter>
+#include <QStyledItemDelegate>
 #include <QTreeView>
 #include <QUrl>
 
@@ -86,6 +89,21 @@ QStringList BrowseForOldFiles(QWidget* owner, const FileChoice& choice, QFileDia
     Prepare(*dialog, choice);
     return Run(*dialog, choice);
 }
+
+// Sizes as all other windows write them. Folders have none.
+class CSizeColumn : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
+    {
+        QStyledItemDelegate::initStyleOption(option, index);
+        const auto* const files = qobject_cast<const QFileSystemModel*>(index.model());
+        if (files && !option->text.isEmpty())
+            option->text = FormatByteSize(uint64_t(files->size(index)));
+    }
+};
 
 } // namespace
 
@@ -165,6 +183,7 @@ void ArrangeFileDialog(QFileDialog& dialog, QSize size)
     if (auto* const details = dialog.findChild<QTreeView*>(u"treeView"_s)) {
         details->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         details->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+        details->setItemDelegateForColumn(1, new CSizeColumn(details));
     }
     if (auto* const splitter = dialog.findChild<QSplitter*>(u"splitter"_s))
         splitter->setSizes({PlacesWidth, FilesWidth});
