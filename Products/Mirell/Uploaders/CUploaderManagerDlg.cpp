@@ -119,7 +119,9 @@ CUploaderManagerDlg::CUploaderManagerDlg(IBrowser& browser, CDirRefTable entries
             UpdateButtons();
         });
     }
-    SetButtons({m_info, m_help, nullptr, m_install, m_use});
+    auto* const close = PushButton(Str(59006, "Close"));
+    connect(close, &QPushButton::clicked, this, &QDialog::reject);
+    SetButtons({m_info, m_help, nullptr, close, m_install, m_use});
     for (QPushButton* const button : findChildren<QPushButton*>())
         button->setAutoDefault(false);
     connect(load, &QPushButton::clicked, this, &CUploaderManagerDlg::LoadCatalog);
