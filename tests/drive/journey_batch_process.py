@@ -92,7 +92,7 @@ with Desktop(sys.argv[1]) as desktop:
     choose("Names", "Down")
     program.click("Template")
     program.type("* #")
-    choose("Numbers in", "Up")
+    choose("Numbering", "Up")
     program.find("Fax A.png")
     choose("Names", "Up")
     program.click("Run")

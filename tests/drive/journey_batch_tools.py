@@ -79,7 +79,7 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
     program.click("Save preset")
     program.type("Summer")
     program.keys("Return")
-    start(program, "Start")
+    start(program, "Apply")
     assert tell(second, "IPTC:Headline") == ["Lake in summer 03"]
     assert raw.read_bytes() == raw_bytes and signature(first) == pixels
     assert "in summer" in tell(raw.with_suffix(".xmp"), "Headline")[0]
@@ -107,7 +107,7 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
     program.menu("Tools", "Rotate and flip…")
     program.wait_title("Rotate and flip")
     program.click("Rotate right")
-    start(program, "Start")
+    start(program, "Apply")
     for picture in (first, second):
         before = trip.parent / picture.name
         run("mogrify", "-auto-orient", "-rotate", "90", before)

@@ -94,9 +94,10 @@ QWidget* CSaveAsDialog::MakeChoices()
     auto* form = new CFormPage(CEncodeOptionsForm::LabelWidth);
     form->layout()->setContentsMargins(0, Look::GroupGap - Look::RowGap, 0, 0);
     if (m_params.showKeepMetadata)
-        m_metadata = form->AddCheck(Str(123412, "Keep the picture's information: date"), m_params.keepMetadata);
+        m_metadata = form->AddCheck(Str(133033, "Keep metadata: date taken, camera, copyright"), m_params.keepMetadata);
     if (m_params.showKeepCatalogData)
-        m_catalogData = form->AddCheck(Str(123421, "Keep rating, label and categories"), m_params.keepCatalogData);
+        m_catalogData
+            = form->AddCheck(Str(133034, "Keep rating, label, keywords and categories"), m_params.keepCatalogData);
     if (!m_profileName.isEmpty()) {
         const QString name = fontMetrics().elidedText(m_profileName, Qt::ElideRight, 190).replace(u'&', u"&&"_s);
         m_profile = form->AddCheck(Str(123422, "Embed the colour profile “%1”").arg(name), m_params.embedProfile);

@@ -69,11 +69,11 @@ public:
         , m_numbering(new QComboBox)
         , m_example(new QLabel)
     {
-        m_numbering->addItems({Str(133089, "Numbers: 001"), Str(133090, "Letters: AAB")});
+        m_numbering->addItems({Str(264016, "Numbers: 1, 2, 3"), Str(264017, "Letters: A, B, C")});
         AddRow(Str(133091, "Template"), m_template);
         AddNote(Str(133092, "* is the old name, ### a number, <IPTC:Caption> what the picture says."));
-        AddRow(Str(133093, "Start with"), m_start, s_numberWidth);
-        AddRow(Str(133094, "Number as"), m_numbering, s_listWidth);
+        AddRow(Str(264015, "Numbering"), m_numbering, s_listWidth);
+        AddRow(Str(264021, "First number"), m_start, s_numberWidth);
         m_example->setWordWrap(true);
         m_example->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a long name doesn't widen the page
         AddRow(Str(133095, "Example"), m_example);

@@ -62,10 +62,11 @@ public:
         connect(m_converts, &QCheckBox::toggled, m_profile, &QWidget::setEnabled);
         form->AddRow(Str(155003, "Colour profile"), m_profile, 240);
 
-        m_date = form->AddCheck(Str(155028, "Keep the date of the file"), m_options.keepsDate);
-        m_metadata = form->AddCheck(Str(155029, "Keep the metadata"), m_options.keepsMetadata);
-        m_catalogData = form->AddCheck(
-            Str(155030, "Keep rating, keywords, categories and collections"), m_options.keepsCatalogData);
+        m_date = form->AddCheck(Str(133035, "Keep the date of the last change"), m_options.keepsDate);
+        m_metadata
+            = form->AddCheck(Str(133033, "Keep metadata: date taken, camera, copyright"), m_options.keepsMetadata);
+        m_catalogData
+            = form->AddCheck(Str(133034, "Keep rating, label, keywords and categories"), m_options.keepsCatalogData);
         Body()->addWidget(form);
         SetAction(Str(123036, "Save"));
         EnableFields();

@@ -72,11 +72,12 @@ QWidget* CBatchProcessOption::MakeForm()
         [this] { return int(QString::number(m_run.files.GetCount() + m_firstNumber->GetInt()).size()); });
     form->AddRow(Str(162122, "Template"), m_template);
     m_numbering = new QComboBox;
-    m_numbering->addItems({Str(162123, "Letters"), Str(162124, "Digits")}); // as the profile's switch
+    m_numbering->addItems(
+        {Str(264017, "Letters: A, B, C"), Str(264016, "Numbers: 1, 2, 3")}); // as the profile's switch
     m_firstNumber = new CMirellNumericEdit({.greatest = 999'999'999, .value = 1});
-    form->AddRow(Str(162125, "Numbers in"), m_numbering, 120);
+    form->AddRow(Str(264015, "Numbering"), m_numbering, 220);
     m_firstLetters = new CLettersEdit;
-    form->AddRow(Str(162126, "First number"), m_firstNumber, 120);
+    form->AddRow(Str(264021, "First number"), m_firstNumber, 120);
     form->AddRow(Str(264022, "First letters"), m_firstLetters, 120);
     m_example = new QLabel;
     m_example->setWordWrap(true);
@@ -89,10 +90,10 @@ QWidget* CBatchProcessOption::MakeForm()
     m_depth = new QComboBox;
     form->AddRow(Str(162129, "Save as"), m_format, 260);
     form->AddRow(Str(21035, "Colour depth"), m_depth, 260);
-    m_metadata = form->AddCheck(Str(162130, "Keep EXIF, IPTC and XMP data"));
+    m_metadata = form->AddCheck(Str(133033, "Keep metadata: date taken, camera, copyright"));
     m_sound = form->AddCheck(Str(162162, "Keep spoken notes"));
-    m_catalogData = form->AddCheck(Str(162131, "Keep rating, keywords and categories"));
-    m_date = form->AddCheck(Str(162132, "Keep the date of the last change"));
+    m_catalogData = form->AddCheck(Str(133034, "Keep rating, label, keywords and categories"));
+    m_date = form->AddCheck(Str(133035, "Keep the date of the last change"));
 
     for (QComboBox* list : {m_naming, m_numbering, m_format})
         connect(list, &QComboBox::currentIndexChanged, this, &CBatchProcessOption::ShowExample);

@@ -108,11 +108,11 @@ bool ShowSavingOptions(QWidget* owner, BatchSaving& saving, const std::function<
     CBatchFolderForm folder(*form, CBatchFolderForm::WithOriginals | CBatchFolderForm::WithExisting);
     folder.Set(saving.target);
     const std::pair<QCheckBox*, bool*> checks[]
-        = {{form->AddCheck(Str(260060, "Keep the date on which the file was modified"), saving.keepsTime),
-               &saving.keepsTime},
-            {form->AddCheck(Str(260061, "Keep rating, categories and keywords"), saving.keepsCatalogData),
+        = {{form->AddCheck(Str(133035, "Keep the date of the last change"), saving.keepsTime), &saving.keepsTime},
+            {form->AddCheck(Str(133034, "Keep rating, label, keywords and categories"), saving.keepsCatalogData),
                 &saving.keepsCatalogData},
-            {form->AddCheck(Str(260062, "Keep the EXIF and IPTC data"), saving.keepsMetadata), &saving.keepsMetadata},
+            {form->AddCheck(Str(133033, "Keep metadata: date taken, camera, copyright"), saving.keepsMetadata),
+                &saving.keepsMetadata},
             {form->AddCheck(Str(260045, "Remember these settings"), saving.isRemembered), &saving.isRemembered}};
     if (addMore)
         addMore(*form);

@@ -98,7 +98,7 @@ CBatchSetMetadataDialog::CBatchSetMetadataDialog(
 
     QPushButton* reset = PushButton(Str(4229, "Clear all"));
     QPushButton* cancel = PushButton(Str(17421, "Cancel"));
-    QPushButton* start = PushButton(Str(4275, "Start"), ButtonKind::Default);
+    QPushButton* start = PushButton(Str(4275, "Apply"), ButtonKind::Default);
     SetButtons({MakeHelpButton(Topic::BatchMetadata), reset, nullptr, cancel, start});
     connect(reset, &QPushButton::clicked, this, &CBatchSetMetadataDialog::Reset);
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);

@@ -50,7 +50,7 @@ CBatchRotateDialog::CBatchRotateDialog(QWidget* owner, CBatchRotate& turning, co
 
     QPushButton* options = PushButton(Str(25831, "Options…"));
     QPushButton* cancel = PushButton(Str(17421, "Cancel"));
-    m_start = PushButton(Str(4200, "Start"), ButtonKind::Default);
+    m_start = PushButton(Str(4200, "Apply"), ButtonKind::Default);
     SetButtons({MakeHelpButton(Topic::BatchTurning), options, nullptr, cancel, m_start});
     connect(options, &QPushButton::clicked, this, &CBatchRotateDialog::ShowOptions);
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
