@@ -29,7 +29,7 @@ void ExportKeywords(IBrowser& browser)
         {.title = Str(32625, "Export keywords"),
             .kinds = Str(228200, "Text files (*.txt)"),
             .folder = orv::GetKnownFolder(orv::KnownFolder::Documents),
-            .name = Str(32627, "Export keywords") + u".txt"_s,
+            .name = Str(32627, "Keywords") + u".txt"_s,
             .extension = u"txt"_s});
     if (path.isEmpty())
         return;

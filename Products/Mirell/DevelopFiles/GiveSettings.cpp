@@ -201,7 +201,7 @@ BatchReport TakeSettingsBack(QWidget* owner, const CDirRefTable& pictures)
         ? Str(301024, "Take all develop settings of “%1” back?").arg(pictures[0]->GetDisplayName())
         : Str(301025, "Take all develop settings of %1 pictures back?")
               .arg(orv::FormatNumberForLocale(pictures.GetCount()));
-    if (MirellMessageBox(owner, question + u' ' + Str(301026, "Their snapshots stay."), MessageButtons::OkCancel,
+    if (MirellMessageBox(owner, question + u' ' + Str(301026, "The snapshots stay."), MessageButtons::OkCancel,
             MessageIcon::Warning,
             {.action = Str(301027, "Reset"), .title = title, .defaultAnswer = MessageAnswer::Cancel})
         != MessageAnswer::Ok)

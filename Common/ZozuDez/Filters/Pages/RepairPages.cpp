@@ -158,7 +158,7 @@ void DescribeRepairs(FilterDescriptions& pages)
     eyes.hasEffect = [](const FilterValues& values) { return !values.Points("Centres").isEmpty(); };
 
     FilterDescription& split
-        = pages.Add("FREQUENCY_SEPERATION", 136, "FrequencySeparation", Str(143192, "Frequency separation"))
+        = pages.Add("FREQUENCY_SEPERATION", 136, "FrequencySeparation", Str(143192, "Split by frequency"))
               .With({Hint(Str(143193, "Makes two layers: one with the colours and tones, one with the fine detail.")),
                   Slider("Radius", Str(26724, "Radius"), 1, 200).Default(20),
                   Options(

@@ -24,6 +24,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int HelpTopic = 16000, LabelWidth = 150, ChoiceWidth = 240;
+constexpr int TextLabelWidth = 120; // that of CSlideShowTextPage
 
 SlideText MakeStyle(const QString& text, int points, SlideTextAlign align)
 {
@@ -135,7 +136,7 @@ void CPPTWizard::AddTextsPage()
     row->addWidget(m_preview, 0, Qt::AlignTop);
     page->Body()->addLayout(row);
     page->Body()->addSpacing(Look::GroupGap);
-    auto* const form = new CFormPage(LabelWidth / 2);
+    auto* const form = new CFormPage(TextLabelWidth);
     m_output = new CPlaceField(CPlaceField::Kind::NewFile, u"pptx"_s, Str(266051, "Presentations (*.pptx)"));
     m_output->Suggest(PathCombine(GetKnownFolder(KnownFolder::Documents), Str(10548, "Pictures") + u".pptx"_s));
     form->AddRow(Str(266057, "Save as"), m_output);

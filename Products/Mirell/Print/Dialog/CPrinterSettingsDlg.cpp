@@ -314,7 +314,7 @@ void CPrinterSettingsDlg::ShowQueues(const std::vector<PrintQueue>& queues, cons
     const QString help = Str(13357,
         "No printer is available. Add a printer in the system settings or check that it is connected, then try "
         "again.");
-    m_whyMissing->setText(problem.isEmpty() ? help : help + u" ("_s + problem + u')');
+    m_whyMissing->setText(problem.isEmpty() ? help : help + u' ' + problem.at(0).toUpper() + problem.mid(1) + u'.');
     if (queues.empty())
         m_lookAgain.start();
 }
