@@ -566,7 +566,11 @@ bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
         return false;
     for (const CDBAssetRec& other : alike[0]) {
         const DirEntryRefCountPtr copy = GetEntry(dataManager, other);
-        if (other.ASSET_ID == lost.ASSET_ID || other.NAME != GetFileName(lost) || !copy || !copy->Exists(true))
+        // Pictures of two cards may have one name and size, and disks round the time of change.
+        const bool isAnother = !IsFileTimeEmpty(lost.EXIFDATE) && !IsFileTimeEmpty(other.EXIFDATE)
+            && !SameTimeInMilliseconds(lost.EXIFDATE, other.EXIFDATE);
+        if (other.ASSET_ID == lost.ASSET_ID || other.NAME != GetFileName(lost) || isAnother || !copy
+            || !copy->Exists(true))
             continue;
         // Others moved the file itself, and somebody spoke about it while our work in its old folder held its record.
         const bool isSameFile = !IsFileTimeEmpty(lost.FTCREATED)
@@ -822,7 +826,7 @@ bool SetApartBeforeScan(const CDirRefTable& files)
 CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& quit)
 {
     using namespace AssetField;
-    constexpr Mask fields = FOLDER_ID | NAME | SIZE | FTMODIFIED | FTCREATED | ORVDBUPOFF | TAGGED | ISORPHAN
+    constexpr Mask fields = FOLDER_ID | NAME | SIZE | FTMODIFIED | FTCREATED | EXIFDATE | ORVDBUPOFF | TAGGED | ISORPHAN
         | FACEEBDPD | RATING | LABEL | Memberships;
     CDirRefTable orphans;
     for (const DirEntryRefCountPtr& entry : entries) {

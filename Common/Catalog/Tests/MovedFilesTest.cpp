@@ -540,12 +540,15 @@ TEST_F(MovedFilesTest, ANewPictureThatIsScannedFirstTakesNothingFromTheOneThatHa
 
 TEST_F(MovedFilesTest, ThePicturesOfTheNextCardGetNothingFromThoseThatHadTheirNames)
 {
+    const auto second = std::chrono::floor<std::chrono::seconds>(fs::last_write_time(Pictures("a.jpg")));
     TakePicture("a.jpg", u"2024:07:01 10:00:00"_s);
+    fs::last_write_time(Pictures("a.jpg"), second);
     Scan();
     fs::create_directory(Pictures("../away"));
     fs::rename(Pictures("a.jpg"), Pictures("../away/a.jpg"));
     Scan();
     TakePicture("a.jpg", u"2024:08:01 10:00:00"_s);
+    fs::last_write_time(Pictures("a.jpg"), second + std::chrono::milliseconds(500)); // many disks would round it
     Scan();
     EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 0);
     fs::rename(Pictures("../away"), Pictures("july"));
