@@ -244,6 +244,9 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
             unknown.Add(files[i]);
         } else {
             files[i]->MergeRecord(record);
+            // Others are still copying it, perhaps another picture to the name of this one: whole, it tells.
+            if (asked[static_cast<size_t>(i)].SIZE == 0 && record.SIZE > 0)
+                continue;
             // With a sidecar that is newer than both, the stamp tells nothing of it.
             const bool isAltered = record.SIZE != asked[static_cast<size_t>(i)].SIZE
                 || !SameTimeInMilliseconds(record.FTMODIFIED, files[i]->GetModifiedTime(LoadMode::Loaded));

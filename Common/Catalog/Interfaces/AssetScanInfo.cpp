@@ -100,21 +100,22 @@ CatalogResult CDBAssetInterface::GetScanInfo(
         CATALOG_TRY(found);
         CATALOG_TRY(assets.GetAssetInfo(assetID, fields, fieldIDs, record));
 
-        if (record.ISORPHAN == TriState::Yes && record.RSVDMEMO1.isEmpty()) { // its file is back
-            record.ISORPHAN = TriState::No;
-            record.ChangedFields |= AssetField::ISORPHAN;
-            if (Succeeded(CheckWritable())) {
-                CDBAssetRec found{.ASSET_ID = assetID, .ISORPHAN = TriState::No, .ChangedFields = AssetField::ISORPHAN};
-                CATALOG_TRY(assets.UpdateRecord(found, false));
-            }
-        }
-
         if (!SameTimeInMilliseconds(modified, record.LMTSCNCMPL) || (size > 0 && size != record.SIZE)
             || (options.requireExifScan && record.HASEXIFSCN != TriState::Yes)
             || (options.requireEmbeddedData && record.HASORVDBSC != TriState::Yes))
             record.LookupStatus = NeedsScan;
         else if (options.examineThumbnails)
             CATALOG_TRY(CheckThumbnails(record, options));
+
+        if (record.ISORPHAN == TriState::Yes && record.RSVDMEMO1.isEmpty()) { // its file is back
+            record.ISORPHAN = TriState::No;
+            record.ChangedFields |= AssetField::ISORPHAN;
+            // Or another one has its name: the mark stays until a scan has told them apart, which may be cancelled.
+            if (!(record.LookupStatus & NeedsScan) && Succeeded(CheckWritable())) {
+                CDBAssetRec found{.ASSET_ID = assetID, .ISORPHAN = TriState::No, .ChangedFields = AssetField::ISORPHAN};
+                CATALOG_TRY(assets.UpdateRecord(found, false));
+            }
+        }
     }
     return Success;
 }

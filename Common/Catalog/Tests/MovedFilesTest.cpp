@@ -23,6 +23,7 @@
 
 #include <fcntl.h>
 
+#include <fstream>
 #include <thread>
 
 using testing::ElementsAre;
@@ -554,6 +555,23 @@ TEST_F(MovedFilesTest, ThePicturesOfTheNextCardGetNothingFromThoseThatHadTheirNa
     fs::rename(Pictures("../away"), Pictures("july"));
     Scan();
     EXPECT_THAT(FindOurs(), ElementsAre("july/a.jpg"));
+}
+
+TEST_F(MovedFilesTest, APictureThatIsStillComingGetsNothingFromTheOneThatHadItsName)
+{
+    TakePicture("a.jpg", u"2024:07:01 10:00:00"_s);
+    Scan();
+    fs::rename(Pictures("a.jpg"), Pictures("../july.jpg"));
+    Scan();
+    TakePicture("../august.jpg", u"2024:08:01 10:00:00"_s);
+    std::ofstream(Pictures("a.jpg")).close();
+    Scan();
+    fs::copy_file(Pictures("../august.jpg"), Pictures("a.jpg"), fs::copy_options::overwrite_existing);
+    Scan();
+    EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 0);
+    fs::rename(Pictures("../july.jpg"), Pictures("below/a.jpg"));
+    Scan();
+    EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg"));
 }
 
 TEST_F(MovedFilesTest, WhatHasComeWhileNobodyLookedIsAnotherPictureIfItsDateAndItsLookSaySo)
