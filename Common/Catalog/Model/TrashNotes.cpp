@@ -2,6 +2,8 @@
 
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CDirEntry.h"
+#include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Folders/CVirtualFolder.h"
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
@@ -224,14 +226,31 @@ bool TrashNotes::AreKeptFor(const IDirEntry& file)
     return !FindNote(file).isEmpty();
 }
 
-QString TrashNotes::FindFor(const IDirEntry& file)
+TrashNotes::OfEntries TrashNotes::FindForRenamed(const DirEntryRefCountPtr& entry, const QString& newPath)
 {
-    return FindNote(file);
+    OfEntries notes;
+    if (!entry->IsFolder()) {
+        if (const QString note = FindNote(*entry); !note.isEmpty())
+            notes.emplace_back(note, entry);
+    } else if (entry->GetCatalogFolderID(false) == 0) { // else a scan has given them their records
+        for (orv::CFolderReader reader(newPath); reader.Next();) {
+            const DirEntryRefCountPtr child
+                = entry->GetDataManager()->GetEntryFactory().GetChildEntry(entry, reader.Name());
+            const auto info = reader.Info();
+            if (!info || reader.IsLink())
+                continue;
+            static_cast<CDirEntry&>(*child).SetFileInfo(*info);
+            std::ranges::move(
+                FindForRenamed(child, orv::PathCombine(newPath, reader.Name())), std::back_inserter(notes));
+        }
+    }
+    return notes;
 }
 
-void TrashNotes::Follow(const QString& note, const IDirEntry& renamed)
+void TrashNotes::Follow(const OfEntries& notes)
 {
-    static_cast<void>(orv::RenameFile(note, GetNotePath(renamed, GetPlace(renamed)), orv::IfThere::Replace));
+    for (const auto& [note, renamed] : notes)
+        static_cast<void>(orv::RenameFile(note, GetNotePath(*renamed, GetPlace(*renamed)), orv::IfThere::Replace));
 }
 
 TrashNotes::Restored TrashNotes::Restore(const DirEntryRefCountPtr& file)

@@ -29,9 +29,11 @@ public:
     [[nodiscard]] orv::Result<QByteArray> GetOnly() const;                         // of a file; empty: there is none
 
     [[nodiscard]] static bool AreKeptFor(const IDirEntry& file); // whose facts are loaded
-    // A picture may be back and get another name or place before the catalog has taken it.
-    [[nodiscard]] static QString FindFor(const IDirEntry& file); // empty: there is none
-    static void Follow(const QString& note, const IDirEntry& renamed);
+    // Pictures may be back and get another name or place before the catalog has taken them: alone, or with their
+    // folder, which nobody has opened yet. Their entries are on their way to `newPath`, where the files are already.
+    using OfEntries = std::vector<std::pair<QString, DirEntryRefCountPtr>>;
+    [[nodiscard]] static OfEntries FindForRenamed(const DirEntryRefCountPtr& entry, const QString& newPath);
+    static void Follow(const OfEntries& notes);
     // Of a file that has no record, or one without facts, and whose own facts are loaded. Done: it has one now.
     // Refused: it must not get another one either, since nobody asks for the note of a file that has a record.
     static Restored Restore(const DirEntryRefCountPtr& file);

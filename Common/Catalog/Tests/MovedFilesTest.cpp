@@ -243,18 +243,23 @@ TEST_F(MovedFilesTest, WhatComesBackFromTheTrashIsAsItWas)
 
 TEST_F(MovedFilesTest, WhatIsRenamedAsSoonAsItIsBackFromTheTrashIsAsItWas)
 {
-    const fs::path trash = orv::ToFileBytes(orv::LocalDataPath(u"Trash"_s));
-    fs::remove_all(trash);
-    CFileOpRequest deleting(FileOpKind::Delete);
-    deleting.AddEntry(Entry("a.jpg"));
-    ASSERT_EQ(deleting.Run(), FileOpResult::Done);
-    fs::rename(trash / "files/a.jpg", Pictures("a.jpg"));
-    CFileOpRequest renaming(FileOpKind::Rename);
-    renaming.AddEntry(Entry("a.jpg"));
-    renaming.newName = u"b.jpg"_s;
-    ASSERT_EQ(renaming.Run(), FileOpResult::Done);
+    fs::rename(Pictures("a.jpg"), Pictures("below/a.jpg"));
     Scan();
-    EXPECT_THAT(FindOurs(), ElementsAre("b.jpg"));
+    const fs::path trash = orv::ToFileBytes(orv::LocalDataPath(u"Trash"_s));
+    for (const auto& [deleted, newName, picture] :
+        {std::tuple("below", u"2019"_s, "2019/a.jpg"), {"2019/a.jpg", u"b.jpg"_s, "2019/b.jpg"}}) {
+        fs::remove_all(trash);
+        CFileOpRequest deleting(FileOpKind::Delete);
+        deleting.AddEntry(Entry(deleted));
+        ASSERT_EQ(deleting.Run(), FileOpResult::Done);
+        fs::rename(trash / "files" / fs::path(deleted).filename(), Pictures(deleted));
+        CFileOpRequest renaming(FileOpKind::Rename);
+        renaming.AddEntry(Entry(deleted));
+        renaming.newName = newName;
+        ASSERT_EQ(renaming.Run(), FileOpResult::Done);
+        Scan();
+        EXPECT_THAT(FindOurs(), ElementsAre(picture));
+    }
 }
 
 TEST_F(MovedFilesTest, WeTakeTheRecordToAnotherDriveAndBack)
