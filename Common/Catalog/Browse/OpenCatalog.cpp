@@ -54,11 +54,13 @@ bool IsAway(const QString& path)
     const QString disk = orv::FindEmptyMountPoint(path);
     if (!disk.isEmpty() && !orv::IsBelowFolder(home, disk) && !orv::IsBelowFolder(data, disk))
         return !orv::IsFolder(path);
-    const bool isAtHome = orv::IsBelowFolder(path, home) || orv::IsBelowFolder(path, data);
-    // One that was mounted by hand has left its folder, which is empty. So a program that can offer a new catalog
-    // begins none elsewhere unasked: whoever wants one there makes its folder first.
-    const bool isOffered = static_cast<bool>(BrowseHost().GetDefaultCatalogFolder);
-    return !isAtHome && !orv::FileExists(isOffered ? path : orv::GetParentPath(path));
+    if (orv::IsBelowFolder(path, data))
+        return false;
+    // One that was mounted by hand has left its folder, which is empty; encrypted ones lie at home. So a program that
+    // can offer a new catalog begins none elsewhere unasked: whoever wants one there makes its folder first.
+    if (BrowseHost().GetDefaultCatalogFolder)
+        return !orv::FileExists(path);
+    return !orv::IsBelowFolder(path, home) && !orv::FileExists(orv::GetParentPath(path));
 }
 
 CatalogResult OpenOrCreate(const CDatabaseAccess& database, bool& isNew)

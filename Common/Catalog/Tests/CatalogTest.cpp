@@ -384,12 +384,14 @@ TEST_F(CatalogTest, NothingIsMadeWhereADiskIsAway)
     EXPECT_FALSE(CDataManager(DataManagerInit{disk + u"/catalogs/Trips"_s}).ConnectCatalog());
     EXPECT_FALSE(orv::FileExists(disk));
 
-    ASSERT_TRUE(orv::CreateFolders(disk)); // where it is mounted by hand
     BrowseHostCallbacks host;
     host.GetDefaultCatalogFolder = [] { return orv::GetKnownFolder(orv::KnownFolder::LocalData); };
     InstallBrowseHostCallbacks(host);
-    EXPECT_FALSE(CDataManager(DataManagerInit{disk + u"/Trips"_s}).ConnectCatalog());
-    EXPECT_TRUE(std::filesystem::is_empty(disk.toStdString()));
+    for (const QString& byHand : {disk, orv::GetKnownFolder(orv::KnownFolder::Home) + u"/vault"_s}) {
+        ASSERT_TRUE(orv::CreateFolders(byHand));
+        EXPECT_FALSE(CDataManager(DataManagerInit{byHand + u"/Trips"_s}).ConnectCatalog());
+        EXPECT_TRUE(std::filesystem::is_empty(byHand.toStdString()));
+    }
     InstallBrowseHostCallbacks({});
 }
 
