@@ -129,6 +129,10 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Preset")
     program.keys("Home", "Return")
     program.find("1280 × 960 becomes 800 × 600")
-    program.click("Cancel")
+
+    # The session ends amid a question of the run: nobody answers whether it shall stop.
+    program.click("Next")
+    program.click("Run")
+    program.wait_title("MirellDesk")
     program.close()
     assert all(file.read_bytes() == content for file, content in untouched.items())

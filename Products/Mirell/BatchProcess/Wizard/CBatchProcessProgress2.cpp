@@ -11,6 +11,7 @@
 #include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
 #include "Products/Mirell/BatchProcess/Run/ProcessJob.h"
 #include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Start/EndSignals.h"
 
 #include <QLabel>
 #include <QProgressBar>
@@ -212,9 +213,10 @@ bool CBatchProcessProgress2::OnQueryCancel()
 {
     if (!m_isRunning)
         return true;
-    if (MirellMessageBox(this, Str(11163, "The pictures aren't finished yet. Stop anyway?"), MessageButtons::YesNo,
-            MessageIcon::Question, {.action = Str(162139, "Stop"), .refusal = Str(162140, "Go on")})
-        == MessageAnswer::Yes) {
+    if (AreDialogsDismissed()
+        || MirellMessageBox(this, Str(11163, "The pictures aren't finished yet. Stop anyway?"), MessageButtons::YesNo,
+               MessageIcon::Question, {.action = Str(162139, "Stop"), .refusal = Str(162140, "Go on")})
+            == MessageAnswer::Yes) {
         m_step->setText(Str(162141, "Stopping…"));
         m_runner.Cancel();
     }
