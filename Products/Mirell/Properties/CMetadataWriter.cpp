@@ -8,6 +8,7 @@
 #include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Properties/MergedValues.h"
+#include "Products/Mirell/Start/EndSignals.h"
 
 #include <QDeadlineTimer>
 
@@ -363,14 +364,16 @@ void CMetadataWriter::AddFailures(Failures failures)
 bool CMetadataWriter::TellFailures()
 {
     bool areTold = false;
-    for (std::unique_lock guard(m_lock); !m_untold.empty(); guard.lock()) {
-        const Failures failures = std::move(m_untold.front());
-        m_untold.pop_front();
+    for (std::unique_lock guard(m_lock); !m_untold.empty(); m_untold.pop_front()) {
+        const Failures failures = m_untold.front(); // stays until the person has answered: the session may end before
         guard.unlock();
         // One after the other: of two texts for one field the later one is tried again last, and stays.
         const auto holding = HoldFailures();
         Q_EMIT Failed(failures);
+        if (AreDialogsDismissed())
+            return false;
         areTold = true;
+        guard.lock();
     }
     return areTold;
 }

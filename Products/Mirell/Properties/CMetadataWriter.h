@@ -42,7 +42,7 @@ public:
         int done, total; // of everything that waits; both 0: nothing does
     };
     [[nodiscard]] State GetState() const { return {m_done, m_total}; } // any thread
-    bool TellFailures(); // those that nobody has heard of yet, at once; false: there are none
+    bool TellFailures(); // those that nobody has answered yet, at once; false: there are none, or the session ends
     // As long as the answer lives, only TellFailures tells of them.
     [[nodiscard]] QScopedValueRollback<bool> HoldFailures() { return QScopedValueRollback(m_isHolding, true); }
 

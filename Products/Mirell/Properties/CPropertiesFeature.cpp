@@ -13,8 +13,10 @@
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/ManagePane.h"
 #include "Products/Mirell/Shell/Services.h"
+#include "Products/Mirell/Start/EndSignals.h"
 
 #include <QApplication>
+#include <QPointer>
 #include <QScopeGuard>
 
 using namespace orv;
@@ -102,6 +104,10 @@ public:
         connect(&m_writer, &CMetadataWriter::Failed, this, [this](const auto& failures) {
             if (AskToWriteAgain(QApplication::activeWindow(), failures))
                 m_writer.Write(failures.job);
+        });
+        RescueWithoutDisplay([writer = QPointer(&m_writer)] {
+            if (writer)
+                writer->FinishSoon();
         });
         CWriteNote::SetLeftAreQueued(false);
         m_threads.Start(u"Texts that were left"_s, [this, &data = application.GetDataManager()](auto&) {

@@ -15,13 +15,16 @@
 #include "Products/Mirell/Properties/PictureDensity.h"
 #include "Products/Mirell/Properties/PresetEdits.h"
 #include "Products/Mirell/Properties/PropsFacts.h"
+#include "Products/Mirell/Start/EndSignals.h"
 
+#include <QDialog>
 #include <QDir>
 #include <QImage>
 #include <QPlainTextEdit>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTimer>
 
 #include <gmock/gmock.h>
 
@@ -264,15 +267,28 @@ TEST_F(Properties, WhatCantBeWrittenWhenTheSessionEndsIsWrittenAtTheNextStart)
 {
     const CDirRefTable entries({AddPicture(u"a.jpg"_s, {}, {})});
     const QString away = m_folder.filePath(u"away"_s);
-    ASSERT_TRUE(QFile::rename(entries[0]->GetPath(), away));
-    CMetadataWriter(m_dataManager).Write({entries, {{MDSF_IPTC_HEADLINE, u"Rome"_s}}});
-    ASSERT_TRUE(QFile::rename(away, entries[0]->GetPath()));
+    for (const QString& text : {u"Rome"_s, u"Pisa"_s}) {
+        ASSERT_TRUE(QFile::rename(entries[0]->GetPath(), away));
+        auto writer = std::make_unique<CMetadataWriter>(m_dataManager);
+        writer->Write({entries, {{MDSF_IPTC_HEADLINE, text}}});
+        if (text == u"Pisa"_s) { // the person was just asked about it
+            bool hasEnded = false;
+            QObject::connect(writer.get(), &CMetadataWriter::Failed, [&hasEnded] {
+                QDialog question;
+                QTimer::singleShot(0, [&hasEnded] { DismissDialogsThen([&hasEnded] { hasEnded = true; }); });
+                question.exec();
+            });
+            ASSERT_TRUE(QTest::qWaitFor([&hasEnded] { return hasEnded; }));
+        }
+        writer.reset();
+        ASSERT_TRUE(QFile::rename(away, entries[0]->GetPath()));
 
-    ASSERT_EQ(CWriteNote::FindLeft().size(), 1);
-    const auto note = std::make_shared<CWriteNote>(CWriteNote::FindLeft()[0]);
-    CMetadataWriter(m_dataManager).WriteLeft(note, note->Read(m_dataManager));
-    EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_HEADLINE), u"Rome"_s);
-    EXPECT_EQ(CWriteNote::FindLeft(), QStringList());
+        ASSERT_EQ(CWriteNote::FindLeft().size(), 1);
+        const auto note = std::make_shared<CWriteNote>(CWriteNote::FindLeft()[0]);
+        CMetadataWriter(m_dataManager).WriteLeft(note, note->Read(m_dataManager));
+        EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_HEADLINE), text);
+        EXPECT_EQ(CWriteNote::FindLeft(), QStringList());
+    }
 }
 
 TEST_F(Properties, WhatAKilledProgramHasNotWrittenIsWrittenAtItsNextStart)
