@@ -178,7 +178,7 @@ bool IsSucceeded(const CDBAssetRec& record, const IDirEntry& successor, const ID
         return false;
     const CDBAssetRec moved = GetFacts(file), now = GetFacts(successor);
     if (!HasSameContents(record, moved) || !SameTimeInMilliseconds(record.FTCREATED, moved.FTCREATED)
-        || HasSameContents(record, now))
+        || IsAsCataloged(successor)) // by its own time of change: the record's may have been rounded to that of `file`
         return false;
     if (!SameTimeInMilliseconds(record.FTCREATED, now.FTCREATED))
         return true;

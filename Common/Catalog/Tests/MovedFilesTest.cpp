@@ -115,6 +115,27 @@ TEST_F(MovedFilesTest, ACopyTakesOverOnlyWhenThePictureIsGone)
     EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg"));
 }
 
+// Both were born in one moment, or their disk doesn't tell when, and one came from a card that rounds times.
+TEST_F(MovedFilesTest, ACopyTakesNothingFromAPictureThatIsStillThere)
+{
+    const auto born = [&](const char* name) { return Milliseconds(orv::GetFileInfo(Entry(name)->GetPath())->created); };
+    do {
+        fs::remove(Pictures("c.jpg"));
+        fs::remove(Pictures("below/c.jpg"));
+        std::ofstream(Pictures("c.jpg")).close();
+        std::ofstream(Pictures("below/c.jpg")).close();
+    } while (born("c.jpg") != born("below/c.jpg"));
+    const auto second = std::chrono::floor<std::chrono::seconds>(fs::last_write_time(Pictures("a.jpg")));
+    for (const auto& [name, part] : {std::pair("c.jpg", 0), std::pair("below/c.jpg", 500)}) {
+        fs::copy_file(Pictures("a.jpg"), Pictures(name), fs::copy_options::overwrite_existing);
+        fs::last_write_time(Pictures(name), second + std::chrono::milliseconds(part));
+    }
+    ASSERT_TRUE(Entry("c.jpg")->SetRating(3));
+    ASSERT_TRUE(Entry("below/c.jpg")->SetRating(2));
+    EXPECT_THAT(FindPaths({.ratings = {3}}), ElementsAre("c.jpg"));
+    EXPECT_THAT(FindPaths({.ratings = {2}}), ElementsAre("below/c.jpg"));
+}
+
 TEST_F(MovedFilesTest, ACopyOnTheDiskThatReplacesAnotherKnowsWhatWasSaid)
 {
     using Request = CDatabaseRequestManager;
