@@ -374,6 +374,16 @@ class Program:
         assert self.process.returncode == 0, f"ended with {self.process.returncode}"
         return (time.monotonic() - begin) * share / PATIENCE
 
+    @contextlib.contextmanager
+    def stopped_when(self, condition, what):
+        """Amid quick work: the program stands still from the moment when this is true to the end of the block."""
+        wait_for(condition, what, pause=0.001)
+        self.process.send_signal(signal.SIGSTOP)
+        try:
+            yield
+        finally:
+            self.process.send_signal(signal.SIGCONT)
+
     def hears_end(self):
         if self.process.poll() is not None:
             return True
@@ -398,14 +408,14 @@ PATIENCE = int(os.environ.get("DRIVE_PATIENCE", 1))  # how many times longer tha
 SANITIZED = PATIENCE > 1  # no other programs get more
 
 
-def wait_for(condition, what, seconds=60):
+def wait_for(condition, what, seconds=60, pause=0.05):
     seconds *= PATIENCE
     end = time.monotonic() + seconds
     while True:
         if answer := condition():
             return answer
         assert time.monotonic() < end, f"waited {seconds} s for {what}"
-        time.sleep(0.05)
+        time.sleep(pause)
 
 
 def wait_settled(find, what):

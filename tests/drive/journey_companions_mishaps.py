@@ -129,7 +129,7 @@ with Desktop(sys.argv[1]) as desktop:
     head = transfer.announce(1, [File(pictures[1])], 1, 1, 0, 5000, 1) + b"\x0e\0\0\0FILE_CHUNK_BIN" + (5000).to_bytes(8, "little")
     phone.connection.sendall(b"POST / HTTP/1.1\r\nContent-Type: application/octet-stream\r\nContent-Length: %d\r\n\r\n" % (len(head) + 5000)
                              + head + bytes(100))
-    time.sleep(0.5)
+    wait_for(lambda: list(folder.glob("ORV*")), "the begun picture")
     tray.process.terminate()
     assert refused(phone.answer) == "ERR_SERVER_SHUTDOWN"
     assert tray.process.wait(20) == 0 and contents() == {"IMG_001.jpg": pictures[0].read_bytes()} and not list(folder.glob("ORV*"))

@@ -176,8 +176,8 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.click("Choose a folder")
     type_folder(program, pulled)
     program.keys("Return")
-    wait_for(lambda: len(list(pulled.iterdir())) > 4, "the first pictures")
-    subprocess.run(["umount", "--lazy", card], check=True)
+    with program.stopped_when(lambda: len(list(pulled.iterdir())) > 4, "the first pictures"):
+        subprocess.run(["umount", "--lazy", card], check=True)
     wait_for_end(program)
     problems = [window for window in program.windows() if window["title"] == "Import from EOS"]
     assert len(problems) == 2, program.windows()  # the outcome, and the list of what is missing

@@ -61,6 +61,7 @@ with Desktop(sys.argv[1]) as desktop, OnlineService(desktop.folder / "service") 
     program.wait_idle()
     program.keys("ctrl+v")
     wait_for(lambda: count(service, "UploadBlock") > before + 20, "a part of the film", 60)
+    service.set(delay=1)  # else all of it may have arrived before the program is killed
     time.sleep(4)  # the list of transfers is kept every few seconds
     program.kill()
     service.set(delay=0)
