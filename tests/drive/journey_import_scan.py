@@ -150,4 +150,17 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     wait_for(lambda: program.places("Resolution"), "the scanner's options")
     program.keys("Escape")
     program.wait_title("MirellDesk")
+
+    # The session ends while pages wait for their document: they stay, and nobody is asked.
+    program.menu("File", "Import", "From a scanner…")
+    program.wait_title("Scan")
+    program.click("All pages in one file")
+    program.click("Next")
+    wait_for(lambda: program.places("Resolution"), "the scanner's options")
+    choose(program, "From", "Automatic Document Feeder")
+    before = set(pictures.rglob("Page *.tif"))
+    program.click("Scan")
+    program.row("Page 002.tif")
+    program.wait_idle()
     program.close()
+    assert set(pictures.rglob("Page *.tif")) - before

@@ -32,6 +32,7 @@
 #include "Products/Mirell/Scan/Panel/CScanPanel.h"
 #include "Products/Mirell/Scan/Wizard/CTwainFileList.h"
 #include "Products/Mirell/Shell/IManageHost.h"
+#include "Products/Mirell/Start/EndSignals.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -486,6 +487,8 @@ void CAcquireWizard::reject()
         m_closesWhenStopped = true;
         return m_panel->Stop();
     }
+    if (AreDialogsDismissed()) // the next scan takes what isn't in a document yet into the catalog, as after a kill
+        return CMirellWizard::reject();
     // Without a folder of their own they were scanned as single pictures, and stay so.
     const bool isUnfinished = m_settings.IsOneFile() && m_acquired.IsEmpty() && !m_settings.pagesFolder.isEmpty();
     const int waiting = isUnfinished && m_pages ? m_pages->GetItemCount() : 0;
