@@ -5,6 +5,7 @@
 #include <fcntl.h>
 
 #include <cerrno>
+#include <csignal>
 
 namespace orv {
 
@@ -15,6 +16,7 @@ std::optional<bool> IsBeingWritten(const QString& path)
     if (!file)
         return {};
     const int descriptor = (*file)->handle();
+    fcntl(descriptor, F_SETSIG, SIGURG); // who begins to write just then sends it; the usual one would end us
     if (fcntl(descriptor, F_SETLEASE, F_RDLCK) != 0)
         return errno == EAGAIN ? std::optional(true) : std::nullopt;
     fcntl(descriptor, F_SETLEASE, F_UNLCK);

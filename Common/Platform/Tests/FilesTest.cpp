@@ -5,6 +5,7 @@
 #include "Common/Platform/CVerifiedCopy.h"
 #include "Common/Platform/FileCopies.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/FileUse.h"
 #include "Common/Platform/Volumes.h"
 
 #include <QDir>
@@ -117,6 +118,18 @@ TEST_F(Files, WhatAKilledCopyLeavesGoesWhileAnotherIsWritten)
     EXPECT_EQ(count(), 1);
     EXPECT_TRUE(other.Commit());
     EXPECT_THAT(Names(), UnorderedElementsAre(u"b.mov"_s));
+}
+
+TEST_F(Files, WhoBeginsToWriteWhileWeAskIfSomebodyDoesEndsNobody)
+{
+    Write(u"a.jpg"_s, "picture");
+    const std::jthread writer([&](const std::stop_token& stop) {
+        while (!stop.stop_requested())
+            static_cast<void>(OpenFile(Path(u"a.jpg"_s), QIODevice::ReadWrite));
+    });
+    const auto begin = std::chrono::steady_clock::now();
+    while (std::chrono::steady_clock::now() - begin < std::chrono::milliseconds(500))
+        static_cast<void>(IsBeingWritten(Path(u"a.jpg"_s)));
 }
 
 TEST_F(Files, TheTrashKeepsFilesOfTheSameName)
