@@ -84,4 +84,5 @@ private:
     std::atomic<int> m_onTheirWay = 0; // copied and not yet verified
     int m_copied = 0;
     int m_described = 0;
+    CDirRefTable m_forgotten; // originals that the catalog no longer knows: who watches their folder can't name them
 };

@@ -145,6 +145,8 @@ void CImporter::Finish(std::vector<Item> items)
     }
     if (const auto& tellAllWindows = BrowseHost().OnDirEntriesAdded)
         tellAllWindows(arrived.Filter(isThere));
+    if (const auto& tellAllWindows = BrowseHost().OnDirEntriesDeleted; tellAllWindows && !m_forgotten.IsEmpty())
+        tellAllWindows(std::exchange(m_forgotten, {}));
 }
 
 void CImporter::Finish(Travelling& item, const DirEntryRefCountPtr& entry)
@@ -323,8 +325,10 @@ void CImporter::DeleteOriginals(Travelling& item)
             return;
         }
         m_ledger.Forget(file);
-        if (i + 1 == item.plan.moves.size() && item.hasRecord)
+        if (i + 1 == item.plan.moves.size() && item.hasRecord) {
             m_session.data.RemoveEntry(item.plan.item->entry, true);
+            m_forgotten.Add(item.plan.item->entry);
+        }
     }
     for (const ImportMove& move : item.plan.shared) // the last of its pictures takes it along
         if (const auto there = m_ledger.Find(move.file); there && there->hasArrived && !needed.contains(move.file.path)

@@ -601,6 +601,24 @@ TEST_F(ImporterTest, NobodyHearsOfAPictureThatWasTakenAwayMeanwhile)
     EXPECT_EQ(outcome.problems.size(), 1U); // under another name it lacks the keyword
 }
 
+TEST_F(ImporterTest, WhoLooksAtTheCardSeesItsPicturesGo)
+{
+    Open();
+    WritePicture("a.jpg");
+    Put(u"card/a.jpg"_s, *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s)));
+    const DirEntryRefCountPtr shown = data->GetEntryForPath(Path(u"card/a.jpg"_s));
+    ASSERT_TRUE(CBrowseAndScanManager::ScanEntries(*data, CDirRefTable({shown}), {}));
+    CDirRefTable gone;
+    BrowseHostCallbacks windows;
+    windows.OnDirEntriesDeleted = [&](const CDirRefTable& entries) { gone.AppendTable(entries); };
+    InstallBrowseHostCallbacks(windows);
+    ImportSettings settings = Into(u"in"_s);
+    settings.deletesOriginals = true;
+    EXPECT_THAT(Import(settings).problems, IsEmpty());
+    InstallBrowseHostCallbacks({});
+    EXPECT_EQ(gone.Find(shown), 0);
+}
+
 // The import goes on with the picture, wherever it is and whatever it says by now.
 TEST_F(ImporterTest, WhatPeopleDoWithAPictureThatHasJustComeStays)
 {
