@@ -325,7 +325,10 @@ void CImporter::DeleteOriginals(Travelling& item)
             return;
         }
         m_ledger.Forget(file);
-        if (i + 1 == item.plan.moves.size() && item.hasRecord) {
+        if (i + 1 < item.plan.moves.size())
+            continue;
+        item.CopyLastWords(); // people rate what they see, until it goes
+        if (item.hasRecord) {
             m_session.data.RemoveEntry(item.plan.item->entry, true);
             m_forgotten.Add(item.plan.item->entry);
         }

@@ -510,8 +510,9 @@ TEST_F(ImporterTest, WhatWasSaidOnTheCardComesAlong)
     Open();
     WritePicture("a.jpg");
     const DirEntryRefCountPtr original = data->GetEntryForPath(Path(u"card/a.jpg"_s));
-    enum class Said { Before, WhileItComes, WhileItComesUnseen, AfterAnImport };
-    for (const Said said : {Said::Before, Said::WhileItComes, Said::WhileItComesUnseen, Said::AfterAnImport}) {
+    enum class Said { Before, WhileItComes, WhileItComesUnseen, WhileTheOriginalGoes, AfterAnImport };
+    for (const Said said :
+        {Said::Before, Said::WhileItComes, Said::WhileItComesUnseen, Said::WhileTheOriginalGoes, Said::AfterAnImport}) {
         SCOPED_TRACE(int(said));
         Put(u"card/a.jpg"_s, *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s)));
         const QString folder = u"in%1"_s.arg(int(said)), copy = Path(folder + u"/Trip.jpg"_s);
@@ -523,11 +524,12 @@ TEST_F(ImporterTest, WhatWasSaidOnTheCardComesAlong)
         bool isSaid = said == Said::Before || said == Said::AfterAnImport;
         if (isSaid)
             ASSERT_TRUE(original->SetRating(4));
+        whenDeleted = [&](const QString&) { isSaid = isSaid || original->SetRating(4); };
         std::mutex lock;
         settings.deletesOriginals = true;
         const auto outcome = Import(settings, u"Trip"_s, [&] {
             const std::lock_guard guard(lock);
-            if (!isSaid && orv::FileExists(copy))
+            if (!isSaid && said != Said::WhileTheOriginalGoes && orv::FileExists(copy))
                 isSaid = original->SetRating(4);
             return true;
         });
