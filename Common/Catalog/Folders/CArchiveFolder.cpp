@@ -5,19 +5,23 @@
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Utils/SpecialFolders.h"
 
 #include <cerrno>
 #include <cstring>
 
 // Not of a damaged one: more may be in it than can be seen.
-static bool RemovesAll(const QString& archive, const std::vector<orv::ContainedChange>& changes)
+static bool RemovesAll(
+    const QString& archive, const std::vector<orv::ContainedChange>& changes, const QString& folder = {})
 {
     const auto removes
         = [](const orv::ContainedChange& change) { return change.kind == orv::ContainedChange::Kind::Remove; };
     const auto goes = [&](const auto& child) {
-        return std::ranges::find(changes, child.name, &orv::ContainedChange::name) != changes.end();
+        const QString name = folder.isEmpty() ? child.name : orv::PathCombine(folder, child.name);
+        return std::ranges::find(changes, name, &orv::ContainedChange::name) != changes.end()
+            || (IsSpecialFolderName(child.name) && RemovesAll(archive, changes, name)); // goes with its files
     };
-    const auto held = orv::CArchives::Get().List(archive);
+    const auto held = orv::CArchives::Get().List(folder.isEmpty() ? archive : orv::PathCombine(archive, folder));
     return held && !orv::CArchives::Get().IsDamaged(archive) && std::ranges::all_of(changes, removes)
         && std::ranges::all_of(*held, goes);
 }

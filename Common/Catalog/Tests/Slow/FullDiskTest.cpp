@@ -6,6 +6,8 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/SpecialFolders.h"
 
 #include <fstream>
 
@@ -130,12 +132,15 @@ TEST_F(FullDiskTest, WhatIsPrivateCanLeaveAFullDisk)
         request.targetFolder = folder;
         return request.Run();
     };
+    const QString picture = Entry("a.jpg")->GetPath(), original = GetOriginalPathOf(picture);
+    ASSERT_TRUE(orv::CreateFolders(orv::GetParentPath(original)));
+    ASSERT_TRUE(orv::CopyFile(picture, original));
     ASSERT_EQ(move(Entry("a.jpg"), secrets), FileOpResult::Done);
+    ASSERT_FALSE(orv::FileExists(original));
     std::ofstream(secretDisk / "filler") << std::string(1 << 20, 'x');
-    CDirRefTable hidden;
-    secrets->EnumerateChildren(hidden);
-    ASSERT_EQ(hidden.GetCount(), 1);
-    EXPECT_EQ(move(hidden[0], Entry("")), FileOpResult::Done);
+    EXPECT_EQ(move(data->GetEntryForPath(secrets->GetFolder()->GetChildPath(*secrets, u"a.jpg"_s)), Entry("")),
+        FileOpResult::Done);
+    EXPECT_TRUE(orv::FileExists(original));
     EXPECT_FALSE(fs::exists(secretDisk / "1/0.zip"));
     ExpectAll();
 }
