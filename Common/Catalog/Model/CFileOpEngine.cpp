@@ -144,6 +144,15 @@ CFileOpEngine::Step CFileOpEngine::ConfirmReadOnly(const IDirEntry& entry)
                                             : Stop(FileOpResult::Cancelled);
 }
 
+// Large folders take minutes, and people go on putting pictures there.
+static bool HoldsOthers(const DirEntryRefCountPtr& folder, const CDirRefTable& known)
+{
+    CDirRefTable children;
+    return !folder->EnumerateChildren(children) || std::ranges::any_of(children, [&](const DirEntryRefCountPtr& child) {
+        return known.Find(child) < 0 || (child->IsFolder() && HoldsOthers(child, known));
+    });
+}
+
 FileOpResult CFileOpEngine::Run()
 {
     if (CheckTarget() == Step::Stop)
@@ -166,6 +175,8 @@ FileOpResult CFileOpEngine::Run()
     if (m_leaving.IsEmpty() || HasLostTarget())
         return result;
     m_context.canCancel = false; // also after a cancel: what has arrived would be in both places
+    const CDirRefTable all = m_leaving;
+    m_leaving.RemoveIf([&](const DirEntryRefCountPtr& entry) { return entry->IsFolder() && HoldsOthers(entry, all); });
     const FileOpResult left = RemoveFromContainers(m_leaving);
     return result == FileOpResult::Done ? left : result;
 }

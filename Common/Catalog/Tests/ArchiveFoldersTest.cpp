@@ -104,6 +104,27 @@ TEST_F(ArchiveFolders, PicturesGoInAndOutWithAllThatBelongsToThem)
     EXPECT_TRUE(Entry("c.jpg")->Exists(true));
 }
 
+TEST_F(ArchiveFolders, WhatComesIntoAFolderWhileItLeavesStays)
+{
+    WritePicture("below/a.jpg");
+    WritePicture("b.jpg");
+    Open();
+    const QString archive = orv::FromFileBytes(Pictures("x.zip"));
+    ASSERT_TRUE(orv::CArchives::Get().Create(archive, {}, {}));
+    ASSERT_EQ(Run(FileOpKind::Move, {Entry("below")}, Entry("x.zip")), FileOpResult::Done);
+    const orv::ContainedChange add{
+        orv::ContainedChange::Kind::Add, u"below/b.jpg"_s, orv::FromFileBytes(Pictures("b.jpg"))};
+    bool isAdded = false;
+    decide = [&](const FileOpContext&) {
+        if (!isAdded && Entry("below")->Exists(true))
+            isAdded = bool(orv::CArchives::Get().Apply(archive, {&add, 1}));
+        return FileOpAnswer::Continue;
+    };
+    ASSERT_EQ(Run(FileOpKind::Move, {Entry("x.zip/below")}, Entry("")), FileOpResult::Done);
+    EXPECT_THAT(Names(Entry("below")), ElementsAre("a.jpg"));
+    EXPECT_THAT(Names(Entry("x.zip/below")), ElementsAre("b.jpg"));
+}
+
 TEST_F(ArchiveFolders, WhatIsPrivateIsFoundWithItsPasswordOnly)
 {
     WritePicture("below/b.jpg");
