@@ -11,6 +11,8 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QSet>
+
 #include <cerrno>
 #include <cstring>
 #include <thread>
@@ -145,11 +147,11 @@ CFileOpEngine::Step CFileOpEngine::ConfirmReadOnly(const IDirEntry& entry)
 }
 
 // Large folders take minutes, and people go on putting pictures there.
-static bool HoldsOthers(const DirEntryRefCountPtr& folder, const CDirRefTable& known)
+static bool HoldsOthers(const DirEntryRefCountPtr& folder, const QSet<const IDirEntry*>& known)
 {
     CDirRefTable children;
     return !folder->EnumerateChildren(children) || std::ranges::any_of(children, [&](const DirEntryRefCountPtr& child) {
-        return known.Find(child) < 0 || (child->IsFolder() && HoldsOthers(child, known));
+        return !known.contains(child.Get()) || (child->IsFolder() && HoldsOthers(child, known));
     });
 }
 
@@ -175,7 +177,9 @@ FileOpResult CFileOpEngine::Run()
     if (m_leaving.IsEmpty() || HasLostTarget())
         return result;
     m_context.canCancel = false; // also after a cancel: what has arrived would be in both places
-    const CDirRefTable all = m_leaving;
+    QSet<const IDirEntry*> all;
+    for (const DirEntryRefCountPtr& entry : m_leaving)
+        all.insert(entry.Get());
     m_leaving.RemoveIf([&](const DirEntryRefCountPtr& entry) { return entry->IsFolder() && HoldsOthers(entry, all); });
     const FileOpResult left = RemoveFromContainers(m_leaving);
     return result == FileOpResult::Done ? left : result;
