@@ -105,8 +105,9 @@ bool CMetadataUtility::ClearCatalogMetadata(const DirEntryRefCountPtr& entry)
 CMetadataUtility::LastWords CMetadataUtility::CopyLastWords(
     const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy)
 {
+    // In one millisecond, the catalog's smallest time, the record may have been copied before somebody spoke.
     if (!TakesCatalogMetadata(source) || !TakesCatalogMetadata(copy)
-        || !source->IsMetadataPending(LoadMode::CatalogAgain) || GetTimeOfLastWord(*source) <= GetTimeOfLastWord(*copy))
+        || !source->IsMetadataPending(LoadMode::CatalogAgain) || GetTimeOfLastWord(*source) < GetTimeOfLastWord(*copy))
         return LastWords::None;
     const std::optional<Snapshot> said = ReadCatalogMetadata(source);
     std::optional<Snapshot> all = ReadCatalogMetadata(copy);
