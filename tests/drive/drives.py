@@ -22,7 +22,8 @@ def have_own_drives():
 
 def mount(image, place, number="47-11"):
     """With the number of its file system, which the device manager notes before anybody can mount it. A copy has the
-    same one."""
+    same one. Mounted a second time while a program still looks at it, the first mount's last changes would be missing."""
+    wait_for(lambda: not subprocess.check_output(["losetup", "--associated", image]), f"{image} to be let go")
     device = subprocess.check_output(["losetup", "--find", "--show", image], text=True).strip()
     of = os.stat(device).st_rdev
     Path(f"/run/udev/data/b{os.major(of)}:{os.minor(of)}").write_text(f"E:ID_FS_UUID_ENC={number}\n")

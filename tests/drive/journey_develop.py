@@ -137,7 +137,7 @@ with Desktop(sys.argv[1]) as desktop:
     newer = photo.read_bytes()
     for answer, size in (["Return"], "900 × 600"), (["Tab", "Return"], "400 × 300"):
         program.keys("ctrl+s")
-        wait_for(lambda: len(program.windows()) > 1, "the question")
+        wait_for(lambda: program.title() == "MirellDesk", "the question")
         assert photo.read_bytes() == newer
         program.keys(*answer)
         in_develop("IMG_001.jpg", size)

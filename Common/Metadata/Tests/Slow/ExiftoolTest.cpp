@@ -18,7 +18,7 @@ QByteArray Exiftool(const QStringList& arguments)
 {
     QProcess process;
     process.start(u"exiftool"_s, arguments);
-    EXPECT_TRUE(process.waitForFinished()) << "exiftool is needed";
+    EXPECT_TRUE(process.waitForFinished(-1)) << "exiftool is needed";
     EXPECT_EQ(process.exitCode(), 0) << process.readAllStandardError().toStdString();
     return process.readAllStandardOutput();
 }
