@@ -315,6 +315,7 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
         = new CMirellStatusBarAnimation(GetBrowser().GetFrameWnd()->StatusBar(), [cancelled] { *cancelled = true; });
     progress->AskBeforeClosing(Str(122134, "Changing files"));
     progress->HoldEnd();
+    progress->SetProgress(Str(122134, "Changing files"), 0, entries.GetCount());
     // One change after the other: of two ratings in a row the second must stay.
     const auto finished = std::make_shared<std::promise<void>>();
     const std::shared_future<void> earlier = std::exchange(m_lastChange, finished->get_future().share());

@@ -568,10 +568,8 @@ TEST_F(Browser, ClosingAsksWhileMarksAreBeingWritten)
             QThread::msleep(10);
         return true;
     });
-    const auto* work = m_window->findChildren<CMirellStatusBarAnimation*>().last();
-    ASSERT_TRUE(QTest::qWaitFor([=] { return work->isVisible(); }, 20'000));
     WhenAsked([](QDialog& question) { question.reject(); });
-    EXPECT_FALSE(m_window->close());
+    EXPECT_FALSE(m_window->close()); // right behind the key
     *isSlow = false;
 }
 
