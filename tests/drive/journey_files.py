@@ -146,4 +146,14 @@ with Desktop(sys.argv[1]) as desktop:
     assert len(list(copied.iterdir())) < 3000
     program = desktop.start("MirellDesk", card)
     program.wait_notice("Copying files: this wasn't finished")
+
+    # Or while it waits for an answer.
+    program.click_row("0.jpg")
+    program.keys("ctrl+a", "alt+c")
+    program.wait_title("Copy to folder")
+    enter(program, copied)
+    program.find("Skip")
+    program.close()
+    program = desktop.start("MirellDesk", card)
+    program.wait_notice("Copying files: this wasn't finished")
     program.close()

@@ -201,7 +201,7 @@ void CMirellApp::InitInstance(const StartRequest& request)
     StartTheme(m_options.load()->Get<orv::CGenericOptions>()->theme);
     if (isFirstRun)
         PrepareFirstRun(*m_globalOptions.Lock(), *m_options.load());
-    EndInOrderOnSignals([this] { EndWithoutQuestions(); });
+    EndInOrderOnSignals([this] { EndWithoutQuestions(); }, NoteCutOffWork);
     RescueWithoutDisplay([] {
         NoteCutOffWork();
         orv::SaveOptionsOfAll();
@@ -243,7 +243,6 @@ void CMirellApp::EndWithoutQuestions()
         return exit();
     if (CMirellStatusBarAnimation::IsEndHeld()) // it is seen, and can be cancelled
         return QTimer::singleShot(50ms, this, &CMirellApp::EndWithoutQuestions);
-    NoteCutOffWork();
     const auto group = m_modes.GetGroups().front();
     auto* seen = dynamic_cast<IModeFrame*>(group->GetFrames().front());
     for (IModeInterface* frame : group->GetFrames())

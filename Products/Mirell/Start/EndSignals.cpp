@@ -26,15 +26,16 @@ static std::deque<std::function<void()>> s_rescues;
 static std::atomic<bool> s_isRescuing = false;
 static const pid_t s_program = getpid();
 
-void EndInOrderOnSignals(std::function<void()> end)
+void EndInOrderOnSignals(std::function<void()> end, std::function<void()> before)
 {
     // A signal may come at any moment on any thread, so its handler only writes to a pipe.
     static int s_pipe[2];
     if (pipe2(s_pipe, O_CLOEXEC | O_NONBLOCK) != 0)
         return;
     auto* notifier = new QSocketNotifier(s_pipe[0], QSocketNotifier::Read, qApp);
-    QObject::connect(notifier, &QSocketNotifier::activated, qApp, [end = std::move(end)] {
+    QObject::connect(notifier, &QSocketNotifier::activated, qApp, [end = std::move(end), before = std::move(before)] {
         for (char bytes[16]; read(s_pipe[0], bytes, sizeof bytes) > 0;) { }
+        before();
         DismissDialogsThen(end);
     });
     for (const int signal : {SIGTERM, SIGINT, SIGHUP})

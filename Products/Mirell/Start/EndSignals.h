@@ -4,8 +4,10 @@
 
 #include <functional>
 
-// `end` is called on the user-interface thread after SIGTERM, SIGINT or SIGHUP, when no dialog is open any more.
-void EndInOrderOnSignals(std::function<void()> end);
+// `end` is called on the user-interface thread after SIGTERM, SIGINT or SIGHUP, when no dialog is open any more; and
+// `before` that, while all that waits for an answer is still there.
+void EndInOrderOnSignals(
+    std::function<void()> end, std::function<void()> before = [] {});
 
 // Cancels menus and questions first: a window must not go while one of its commands still waits for an answer.
 void DismissDialogsThen(const std::function<void()>& then);
