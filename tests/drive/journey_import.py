@@ -203,5 +203,19 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.keys("Escape", "Escape")
     assert len(list(source.iterdir())) == 40
     assert set(sums(small)) <= set(wanted)
+
+    # The session ends amid an import: the next start says so, before anybody wipes the card.
+    rest = desktop.home / "Rest"
+    rest.mkdir()
+    open_import(program, desktop.home / "Card")
+    program.click("Choose a folder")
+    type_folder(program, rest)
+    program.keys("Return")
+    with program.stopped_when(lambda: any(rest.iterdir()), "the first pictures"):
+        program.process.terminate()
+    program.close()
+    assert len(sums(rest)) < 40
+    program = desktop.start("MirellDesk", pictures)
+    program.wait_notice("Import from Card: this wasn't finished")
     program.close()
     subprocess.run(["umount", "--lazy", card, small], check=True)  # so that their folders can go

@@ -37,6 +37,7 @@
 #include "Products/Mirell/App/FirstRun.h"
 #include "Products/Mirell/App/HostCallbacks.h"
 #include "Products/Mirell/App/Watchdog.h"
+#include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -81,7 +82,12 @@ QString MarkOfRun()
 // Who believes that a card has been copied may wipe it next.
 void NoteCutOffWork()
 {
-    if (const QString work = CMirellStatusBarAnimation::FindCutOffWork(); !work.isEmpty())
+    QString work = CMirellStatusBarAnimation::FindCutOffWork();
+    if (const auto* const engine = CBackgroundEngine::Instance(); engine && work.isEmpty())
+        for (const int id : engine->GetTaskIds(BackgroundTaskType::Import))
+            if (const auto import = engine->GetTaskInfo(id))
+                work = import->description;
+    if (!work.isEmpty())
         SettingsKey().SetString(s_cutOffWork, work);
 }
 
