@@ -539,7 +539,8 @@ TEST_F(Browser, QuickTurnsAddUpAndWhatCannotBeTurnedIsNamed)
     ASSERT_EQ(problems->topLevelItemCount(), 1);
     EXPECT_EQ(problems->topLevelItem(0)->text(0), u"green.jpg");
     EXPECT_EQ(green.size(), 3);
-    EXPECT_EQ(Entry(u"red.jpg"_s)->GetImageDimensions(), QSize(200, 300));
+    // It may just be read anew.
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Entry(u"red.jpg"_s)->GetImageDimensions() == QSize(200, 300); }, 20'000));
 }
 
 TEST_F(Browser, AQuestionIsAboutWhatWasSelectedWhenItOpened)
