@@ -73,13 +73,16 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: not program.rows("IMG_001.jpg"), "only the tagged ones")
     assert program.rows("IMG_003.jpg") and program.rows("IMG_005.jpg") and not program.rows("IMG_007.jpg")
 
-    # Opened by the menu, it gives the keyboard back to the list, too.
+    # Opened by the menu, it gives the keyboard back to the list, too. The panes there have their sizes.
     program.keys("ctrl+a")
+    height = program.find("Preview")["height"]
     program.menu("View", "Compare…")
     program.wait_title("Compare pictures")
     program.keys("Escape")
     program.wait_title("MirellDesk")
     program.wait_focus("CAdvancedFileListCtrl")
+    program.wait_idle()
+    assert program.find("Preview")["height"] == height
 
     # Whoever logs out while comparing ends the program in order, too.
     program.keys("ctrl+a", "ctrl+shift+m")

@@ -10,6 +10,7 @@
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
+#include "Products/Mirell/Chrome/ModePlacement.h"
 #include "Products/Mirell/Compare/CAddFileView.h"
 #include "Products/Mirell/Compare/CCImageView.h"
 #include "Products/Mirell/Compare/CImageBar.h"
@@ -61,7 +62,7 @@ void CImageComparator::Open(IBrowser& opener, const CDirRefTable& items)
     window->show();
     window->activateWindow();
     orv::LeadKeysTo(*window);
-    opener.GetFrameWnd()->hide();
+    HideFrame(*opener.GetFrameWnd());
     opener.Notify(orv::Notification::BeforeModeHandOver);
 }
 
