@@ -2,6 +2,7 @@
 
 #include "Common/Presets/CORVPresetManager.h"
 #include "Common/ThemeLib/CMirellEdit.h"
+#include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/TextSize.h"
@@ -145,7 +146,7 @@ void CDevelopSettingsDlg::AskForPresetName(CORVPreset::PresetTypes type)
 {
     m_type = type;
     m_name = new QComboBox;
-    m_name->setEditable(true);
+    LetType(*m_name);
     m_name->setAccessibleName(Str(150013, "Name"));
     m_name->addItems(CORVPresetManager::Instance().GetPresetNames(type));
     m_name->setValidator(new CTextRules(

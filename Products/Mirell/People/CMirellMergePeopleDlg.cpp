@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/CMirellEdit.h"
+#include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -26,7 +27,7 @@ QString CMirellMergePeopleDlg::Ask(QWidget* owner, const QStringList& names)
     auto* const name = new QComboBox;
     name->setObjectName(QStringLiteral("MergedName"));
     name->setAccessibleName(Str(41701, "Name"));
-    name->setEditable(true);
+    LetType(*name);
     name->addItems(names);
     name->setValidator(new CTextRules({.maxChars = 60}, name));
     dialog.Body()->addWidget(name);

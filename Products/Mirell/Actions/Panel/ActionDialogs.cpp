@@ -5,6 +5,7 @@
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/CMirellEdit.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -56,7 +57,7 @@ bool Run(
 QComboBox* MakeCategoryBox(const CActionCategoryManager& categories, const QString& chosen)
 {
     auto* box = new QComboBox;
-    box->setEditable(true);
+    LetType(*box);
     box->setValidator(new CTextRules(NameRules(), box));
     box->addItems(categories.GetCategoryNames());
     box->setCurrentText(chosen);

@@ -8,6 +8,7 @@
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
+#include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -146,7 +147,7 @@ void CGaldenoWizard::AddKindPage()
 
     m_opens = new QCheckBox(Str(266557, "Go on with a project"));
     m_recent = new QComboBox;
-    m_recent->setEditable(true);
+    LetType(*m_recent);
     m_recent->setAccessibleName(Str(266558, "Project"));
     for (const QString& path : m_options.recentFiles)
         m_recent->addItem(ToDisplayName(path), path);

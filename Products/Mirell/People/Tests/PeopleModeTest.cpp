@@ -1,14 +1,19 @@
 #include "Common/Faces/Tests/PeopleFixture.h"
 #include "Common/Settings/COptions.h"
 #include "Products/Mirell/People/CFaceListCtrl.h"
+#include "Products/Mirell/People/CMirellMergePeopleDlg.h"
 #include "Products/Mirell/People/CPeopleFolderTreeDlg.h"
 #include "Products/Mirell/People/CPeopleModeDocument.h"
 #include "Products/Mirell/People/FaceChanges.h"
 #include "Products/Mirell/People/FaceQueries.h"
 
+#include <QApplication>
+#include <QComboBox>
 #include <QDialog>
+#include <QLineEdit>
 #include <QSignalSpy>
 #include <QTest>
+#include <QTimer>
 #include <QTreeWidget>
 
 #include <gmock/gmock.h>
@@ -159,6 +164,22 @@ TEST(FaceList, KeepsSelectionAndTypedNameWhenItIsFilledAnew)
     ASSERT_TRUE(typed.wait());
     EXPECT_EQ(typed[0][1].toString(), u"4"_s) << "Enter says yes to the name as it is";
     EXPECT_TRUE(typed[0][2].toBool());
+}
+
+TEST(MergePeople, EnterTakesTheNameAsItStandsThere)
+{
+    for (const auto& [typed, expected] : {std::pair(QString(), u"Anna"_s), {u"Ann"_s, u"Ann"_s}}) {
+        QTimer::singleShot(0, qApp, [typed = typed] {
+            QWidget* const dialog = QApplication::activeModalWidget();
+            auto* const name = dialog->findChild<QComboBox*>();
+            name->lineEdit()->selectAll();
+            QTest::keyClicks(name, typed);
+            QTest::keyClick(name, Qt::Key_Return);
+            if (dialog->isVisible())
+                dialog->close();
+        });
+        EXPECT_EQ(CMirellMergePeopleDlg::Ask(nullptr, {u"Anna"_s, u"Bea"_s}), expected);
+    }
 }
 
 } // namespace
