@@ -231,7 +231,7 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
     const TriState madeOtherwise = GetMarkOfOthers();
     CDirRefTable unknown, altered; // these may be other files than their records mean
     CDirRefTable successors;       // of some that were gone
-    CDirRefTable newborn;          // of the others: new versions of the same pictures, or the next ones
+    CDirRefTable rewritten;        // the others: new versions of the same pictures, or the next ones
     std::set<uint64_t> replaced;   // when the files were born that the records mean
     for (int i = 0; i < files.GetCount(); ++i) {
         const CDBAssetRec& record = records[static_cast<size_t>(i)];
@@ -255,13 +255,8 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
                 changed.Add(files[i]);
             if (isAltered) {
                 altered.Add(files[i]);
-                const FileTime born = files[i]->GetCreatedTime(LoadMode::Loaded); // some disks don't tell it
-                const bool isNewborn = !SameTimeInMilliseconds(record.FTCREATED, born);
-                if (record.ChangedFields & AssetField::ISORPHAN)
-                    successors.Add(files[i]);
-                else if (isNewborn || born == FileTime::None)
-                    newborn.Add(files[i]);
-                if (isNewborn)
+                (record.ChangedFields & AssetField::ISORPHAN ? successors : rewritten).Add(files[i]);
+                if (!SameTimeInMilliseconds(record.FTCREATED, files[i]->GetCreatedTime(LoadMode::Loaded)))
                     replaced.insert(Milliseconds(record.FTCREATED));
             }
         }
@@ -275,17 +270,17 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
             altered.RemoveEntries(moved);
             moved.AppendTable(AdoptRecords(altered, m_quit, &refused));
             successors.RemoveEntries(moved);
-            newborn.RemoveEntries(moved);
+            rewritten.RemoveEntries(moved);
             m_hasMoved = m_hasMoved || !moved.IsEmpty();
         }
     if (!refused.IsEmpty()) { // the next scan tries again
         m_job->SetFault(orv::Str(111004, "The catalog didn't take some of the files."));
-        for (CDirRefTable* const files : {&unknown, &changed, &successors, &newborn})
+        for (CDirRefTable* const files : {&unknown, &changed, &successors, &rewritten})
             files->RemoveEntries(refused);
     }
     if (adopts) {
         moved.AppendTable(SetApartFromOthers(successors, Others::WereGone, m_quit));
-        moved.AppendTable(SetApartFromOthers(newborn, Others::MayBeThese, m_quit));
+        moved.AppendTable(SetApartFromOthers(rewritten, Others::MayBeThese, m_quit));
     }
     if (!moved.IsEmpty()) {
         unknown.RemoveEntries(moved);

@@ -150,8 +150,7 @@ bool LooksDifferent(const IDirEntry& file, const std::stop_token& quit)
 bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, const std::stop_token& quit)
 {
     CDBAssetRec record;
-    constexpr AssetField::Mask fields
-        = AssetField::EXIFDATE | AssetField::WIDTH | AssetField::HEIGHT | AssetField::FTCREATED;
+    constexpr AssetField::Mask fields = AssetField::EXIFDATE | AssetField::WIDTH | AssetField::HEIGHT;
     const auto summary = ReadPictureSummary(file.GetPath());
     if (!summary || summary->dateTaken == orv::FileTime::None
         || !file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, assetID, fields, CDBIDVector(), record)
@@ -159,9 +158,6 @@ bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, con
         return false;
     if (others == Others::WereGone)
         return true;
-    if (const orv::FileTime born = file.GetCreatedTime(LoadMode::Loaded);
-        born != orv::FileTime::None && SameTimeInMilliseconds(record.FTCREATED, born))
-        return false; // written into
     QString camera;
     if (MetadataValue model; file.GetMetadata(MDSF_EXIF_MODEL, model, LoadMode::CatalogAgain))
         model.GetText(camera);

@@ -600,6 +600,28 @@ TEST_F(MovedFilesTest, APictureThatIsStillComingGetsNothingFromTheOneThatHadItsN
     EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg"));
 }
 
+// As "cp" and some file managers replace a picture, and some editors save it.
+TEST_F(MovedFilesTest, WhatIsWrittenIntoTheFileOfAPictureIsAnotherOneIfItsDateAndItsLookSaySo)
+{
+    TakePicture("a.jpg", u"2024:07:01 10:00:00"_s);
+    Scan();
+    const struct {
+        QString date;
+        QRect white;
+        int stars;
+    } written[]{
+        {u"2024:07:01 11:00:00"_s, s_left, 4},   // the clock was wrong
+        {u"2024:07:01 11:00:00"_s, s_middle, 4}, // edited
+        {u"2024:08:01 10:00:00"_s, s_left, 0},   // the next card's
+    };
+    for (const auto& [date, white, stars] : written) {
+        TakePicture("../new.jpg", date, white);
+        fs::copy_file(Pictures("../new.jpg"), Pictures("a.jpg"), fs::copy_options::overwrite_existing);
+        Scan();
+        EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), stars) << date.toStdString();
+    }
+}
+
 TEST_F(MovedFilesTest, WhatHasComeWhileNobodyLookedIsAnotherPictureIfItsDateAndItsLookSaySo)
 {
     const struct {
