@@ -229,6 +229,8 @@ bool TrashNotes::AreKeptFor(const IDirEntry& file)
 TrashNotes::OfEntries TrashNotes::FindForRenamed(const DirEntryRefCountPtr& entry, const QString& newPath)
 {
     OfEntries notes;
+    if (!orv::CFolderReader(GetFolder(entry->GetDataManager()->GetCatalogPath())).Next())
+        return notes; // spares looking for those of 100,000 files
     if (!entry->IsFolder()) {
         if (const QString note = FindNote(*entry); !note.isEmpty())
             notes.emplace_back(note, entry);
