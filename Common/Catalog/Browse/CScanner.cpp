@@ -229,10 +229,11 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
     }
 
     const TriState madeOtherwise = GetMarkOfOthers();
-    CDirRefTable unknown, altered; // these may be other files than their records mean
-    CDirRefTable successors;       // of some that were gone
-    CDirRefTable rewritten;        // the others: new versions of the same pictures, or the next ones
-    std::set<uint64_t> replaced;   // when the files were born that the records mean
+    CDirRefTable unknown, altered;   // these may be other files than their records mean
+    CDirRefTable successors;         // of some that were gone
+    CDirRefTable rewritten;          // the others: new versions of the same pictures, or the next ones
+    std::set<uint64_t> replaced;     // when the files were born that the records mean
+    std::vector<CDBAssetRec> reborn; // the same files from a backup or on a new disk
     for (int i = 0; i < files.GetCount(); ++i) {
         const CDBAssetRec& record = records[static_cast<size_t>(i)];
         if (record.LookupStatus & AssetScan::NoFolderOrName) {
@@ -253,14 +254,22 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
             if (m_param.refresh || isAltered || record.LookupStatus & AssetScan::NeedsScan
                 || record.ISTHMBROT == madeOtherwise)
                 changed.Add(files[i]);
+            const FileTime born = files[i]->GetCreatedTime(LoadMode::Loaded);
+            const bool isReborn = !SameTimeInMilliseconds(record.FTCREATED, born);
             if (isAltered) {
                 altered.Add(files[i]);
                 (record.ChangedFields & AssetField::ISORPHAN ? successors : rewritten).Add(files[i]);
-                if (!SameTimeInMilliseconds(record.FTCREATED, files[i]->GetCreatedTime(LoadMode::Loaded)))
+                if (isReborn)
                     replaced.insert(Milliseconds(record.FTCREATED));
+            } else if (isReborn && born != FileTime::None) {
+                reborn.push_back(
+                    {.ASSET_ID = record.ASSET_ID, .FTCREATED = born, .ChangedFields = AssetField::FTCREATED});
             }
         }
     }
+    // Only this tells them when others give them new names. What isn't stored now, the next scan stores.
+    if (int32_t missing = 0; !reborn.empty())
+        static_cast<void>(database->Do(Request::UpdateAssets, reborn, false, false, missing));
     altered.AppendTable(unknown);
     CDirRefTable moved, refused;
     if (adopts && !altered.IsEmpty())

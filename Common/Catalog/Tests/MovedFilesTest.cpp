@@ -600,6 +600,20 @@ TEST_F(MovedFilesTest, APictureThatIsStillComingGetsNothingFromTheOneThatHadItsN
     EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg"));
 }
 
+TEST_F(MovedFilesTest, APictureFromABackupKeepsItsStarsAlsoWhenItGetsANewNameThen)
+{
+    if (Entry("a.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
+        GTEST_SKIP() << "nothing tells a renamed picture here";
+    Scan();
+    Copy("a.jpg", "../backup.jpg");
+    fs::remove(Pictures("a.jpg"));
+    Copy("../backup.jpg", "a.jpg");
+    Scan();
+    fs::rename(Pictures("a.jpg"), Pictures("lake.jpg"));
+    Scan();
+    EXPECT_THAT(FindOurs(), ElementsAre("lake.jpg"));
+}
+
 // As "cp" and some file managers replace a picture, and some editors save it.
 TEST_F(MovedFilesTest, WhatIsWrittenIntoTheFileOfAPictureIsAnotherOneIfItsDateAndItsLookSaySo)
 {
