@@ -360,6 +360,8 @@ class Program:
         self.xdo("type", "--delay", 15, text)
 
     def xdo(self, *arguments):
+        if arguments[0] == "getactivewindow":
+            self.wait_keyboard()
         subprocess.run(["xdotool", *map(str, arguments)], env=self.desktop.env, check=True, stdout=subprocess.DEVNULL)
 
     def close(self):
