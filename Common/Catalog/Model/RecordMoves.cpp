@@ -146,7 +146,8 @@ bool LooksDifferent(const IDirEntry& file, const std::stop_token& quit)
     return std::ranges::none_of(std::array{0, 1, 2, 3}, isAlike);
 }
 
-// People correct dates, and editors cut pictures: then these are smaller, and still of the same camera.
+// People correct dates, which leaves the parts of the second, and editors cut pictures: then these are smaller, and
+// still of the same camera.
 bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, const std::stop_token& quit)
 {
     CDBAssetRec record;
@@ -158,13 +159,21 @@ bool IsAnotherPicture(const IDirEntry& file, int64_t assetID, Others others, con
         return false;
     if (others == Others::WereGone)
         return true;
-    QString camera;
-    if (MetadataValue model; file.GetMetadata(MDSF_EXIF_MODEL, model, LoadMode::CatalogAgain))
-        model.GetText(camera);
+    const auto before = [&](METADATA_TAG tag) {
+        QString text;
+        if (MetadataValue value; file.GetMetadata(tag, value, LoadMode::CatalogAgain))
+            value.GetText(text);
+        return text.trimmed();
+    };
+    constexpr uint16_t partsOfSecond = 37521;
+    const auto now = ReadFileMetadata(file.GetPath(), 1U << orv::kExif);
+    const QString parts = now ? (*now)->GetExif().GetText(partsOfSecond).trimmed() : QString();
+    if (parts.toInt() != 0 && parts == before(MDSF_EXIF_SUBSECTIMEORIGINAL)) // some cameras always write 0
+        return false;
     const auto image = orv::OpenImageShared(file.GetPath());
     const bool isSmaller
         = int64_t(image->GetNativeWidth()) * image->GetNativeHeight() < int64_t(record.WIDTH) * record.HEIGHT;
-    return !(isSmaller && camera.trimmed() == summary->cameraModel.trimmed()) && LooksDifferent(file, quit);
+    return !(isSmaller && before(MDSF_EXIF_MODEL) == summary->cameraModel) && LooksDifferent(file, quit);
 }
 
 // The record's file has become `file`, and another one has taken its name.

@@ -43,7 +43,8 @@ protected:
         EXPECT_TRUE(data->GetKeywordHelper()->AssignKeywords({keyword}, CDirRefTable({Entry("a.jpg")})));
         EXPECT_TRUE(Entry("a.jpg")->SetRating(4));
     }
-    void TakePicture(const std::string& name, const QString& date, QRect white = s_left) const
+    void TakePicture(
+        const std::string& name, const QString& date, QRect white = s_left, const QString& partsOfSecond = {}) const
     {
         WritePicture(name, 90);
         QImage picture(Entry(name)->GetPath());
@@ -51,6 +52,8 @@ protected:
         ASSERT_TRUE(picture.save(Entry(name)->GetPath()));
         ExifMetadata exif;
         exif.Add(ExifMetadataItem::Text(36867, date));
+        if (!partsOfSecond.isEmpty())
+            exif.Add(ExifMetadataItem::Text(37521, partsOfSecond));
         ASSERT_TRUE(WriteFileMetadata(Entry(name)->GetPath(), {.exif = &exif}));
     }
     void Copy(const std::string& from, const std::string& to) const
@@ -617,19 +620,20 @@ TEST_F(MovedFilesTest, APictureFromABackupKeepsItsStarsAlsoWhenItGetsANewNameThe
 // As "cp" and some file managers replace a picture, and some editors save it.
 TEST_F(MovedFilesTest, WhatIsWrittenIntoTheFileOfAPictureIsAnotherOneIfItsDateAndItsLookSaySo)
 {
-    TakePicture("a.jpg", u"2024:07:01 10:00:00"_s);
+    TakePicture("a.jpg", u"2024:07:01 10:00:00"_s, s_left, u"332084"_s);
     Scan();
     const struct {
-        QString date;
+        QString date, partsOfSecond;
         QRect white;
         int stars;
     } written[]{
-        {u"2024:07:01 11:00:00"_s, s_left, 4},   // the clock was wrong
-        {u"2024:07:01 11:00:00"_s, s_middle, 4}, // edited
-        {u"2024:08:01 10:00:00"_s, s_left, 0},   // the next card's
+        {u"2024:07:01 11:00:00"_s, u"332084"_s, s_left, 4},   // the clock was wrong
+        {u"2024:07:01 11:00:00"_s, u"332084"_s, s_middle, 4}, // edited
+        {u"2024:07:01 12:00:00"_s, u"332084"_s, s_left, 4},   // both
+        {u"2024:08:01 10:00:00"_s, u"519928"_s, s_middle, 0}, // the next card's
     };
-    for (const auto& [date, white, stars] : written) {
-        TakePicture("../new.jpg", date, white);
+    for (const auto& [date, partsOfSecond, white, stars] : written) {
+        TakePicture("../new.jpg", date, white, partsOfSecond);
         fs::copy_file(Pictures("../new.jpg"), Pictures("a.jpg"), fs::copy_options::overwrite_existing);
         Scan();
         EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), stars) << date.toStdString();
