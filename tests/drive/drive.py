@@ -240,7 +240,8 @@ class Program:
                             f"“{name}”")
 
     def row(self, text):
-        return wait_settled(lambda: next(iter(self.rows(text)), None), f"the row “{text}”")
+        """Not the marker of the same picture on the map."""
+        return wait_settled(lambda: next((p for p in self.rows(text) if p["class"] != "CGeoTagMap"), None), f"the row “{text}”")
 
     def windows(self):
         return self.ask({"state": True})["windows"]

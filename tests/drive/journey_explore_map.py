@@ -59,9 +59,6 @@ def main(build):
         def world():
             return next(place for place in program.places("Map") if place["class"] == "CGeoTagMap")
 
-        def in_list(name):
-            return next(place for place in program.rows(name) if place["class"] != "CGeoTagMap")
-
         def shows_streets():
             place = next((place for place in program.places("Map") if place["class"] == "CGeoTagMap"), None)
             return place and desktop.colour_at(place["x"] - place["width"] // 2 + 30, place["y"] - place["height"] // 2 + 90) == "#C87828"
@@ -80,7 +77,7 @@ def main(build):
         for name, beside in zip(BLANK, PLACES):
             target = marker(beside) | {}
             target["x"] += 14
-            program.drag(in_list(name), target, lambda: [place for place in program.rows(name) if place["class"] == "CGeoTagMap"])
+            program.drag(program.row(name), target, lambda: [place for place in program.rows(name) if place["class"] == "CGeoTagMap"])
         assert read(*(folder / name for name in BLANK)) == [None] * len(BLANK)  # so far it is only a wish
         program.find("4 pictures have a new place")
         program.click("Save")
@@ -90,9 +87,9 @@ def main(build):
             assert abs(place[0] - latitude) < 8 and 0 < place[1] - longitude < 30, (latitude, longitude, place)
 
         # A camera file and its JPEG, together.
-        program.click_at(in_list("Pair.jpg"))
+        program.click_row("Pair.jpg")
         program.xdo("keydown", "ctrl")
-        program.click_at(in_list("Pair.dng"))
+        program.click_row("Pair.dng")
         program.xdo("keyup", "ctrl")
         program.wait_idle()
         program.menu("Tools", "Metadata", "Places", "Place in the middle of the map")
@@ -134,7 +131,7 @@ def main(build):
         program.click("Remove")
         program.wait_idle()
         wait_for(lambda: read(folder / "Paris.jpg") == [None], "a file without a place")
-        program.click_at(in_list("Pair.dng"))
+        program.click_row("Pair.dng")
         program.wait_idle()
         program.menu("Tools", "Metadata", "Places", "Remove the place…")
         program.click("Remove")
@@ -176,7 +173,7 @@ def main(build):
         assert len(server.agents) <= asked + 2, "it goes on asking"
 
         # In View the map follows the current picture.
-        program.click_at(in_list("Sydney.jpg"), double=True)
+        program.click_row("Sydney.jpg", double=True)
         program.wait_title("Sydney.jpg")
         program.menu("Window", "Map")
         place = marker("Sydney.jpg")
