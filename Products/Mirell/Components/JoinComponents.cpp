@@ -35,7 +35,9 @@ public:
     }
     CCollectedFileList* CreateThumbnailView(IBrowser& browser, QWidget* parent) override
     {
-        return new CCollectedFileList(browser, parent);
+        auto* const list = new CCollectedFileList(browser, parent);
+        list->setParent(parent); // and goes with it
+        return list;
     }
     orv::ImageView* CreateImageView(QWidget* parent) override { return new orv::ImageView(parent); }
     HistogramDisplay* CreateHistogramView(QWidget* parent) override { return new HistogramDisplay(parent); }
