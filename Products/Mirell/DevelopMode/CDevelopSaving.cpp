@@ -156,12 +156,12 @@ bool CDevelopSaving::Save()
     if (!m_session.IsModified())
         return true;
     const auto staying = Listing().Stay();
+    const DirEntryRefCountPtr file = m_mode.GetFile();
     const bool hasSettings = m_session.HasUnsavedSettings();
     bool isAnother = false;
-    if (hasSettings && !ConfirmLosingEdits(isAnother))
+    if (!WaitForOthers(Frame(), file) || (hasSettings && !ConfirmLosingEdits(isAnother)))
         return false;
 
-    const DirEntryRefCountPtr file = m_mode.GetFile();
     CDevelopMode::Source source = m_mode.GetSource();
     Development development = GetDevelopment();
     Result<> stored;

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Catalog/Model/CPendingWrites.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/PlugIns/CDecoderHandle.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/CFileOperationOptions.h"
@@ -25,7 +26,9 @@ using namespace Qt::StringLiterals;
 // A turn of its own would hold the window for as long as a disk is away or a question open.
 bool WaitForOthers(QWidget& owner, const DirEntryRefCountPtr& picture)
 {
-    const auto isAnyAtIt = [&] { return CPendingWrites::Get().Has(picture) || !CPictureTurn::IsFree(picture); };
+    const auto isAnyAtIt = [&] { // first the disk: the others may ask it
+        return IsSilent(picture->GetPath()) || CPendingWrites::Get().Has(picture) || !CPictureTurn::IsFree(picture);
+    };
     const auto wait = [&](MP_Callbacks& progress) {
         while (isAnyAtIt() && !progress.IsCancelled())
             std::this_thread::sleep_for(10ms);
@@ -64,7 +67,7 @@ DirEntryRefCountPtr SavePicture(IBrowser& browser, SaveAsParams& params, const D
             params.targetPath = params.sourcePath;
         return isItself;
     };
-    if (source && !CPictureTurn::IsFree(source)) {
+    if (source && (IsSilent(source->GetPath()) || !CPictureTurn::IsFree(source))) {
         if (!WaitForOthers(*params.owner, source)) {
             params.error = PlugInCancelled;
             return {};

@@ -14,7 +14,8 @@ struct SaveAsParams;
 }
 
 // What was typed for the picture comes along, and isn't taken for somebody else's change. Nor is what is just being
-// done to it in a list: afterwards it may have another name. False: the person didn't want to wait.
+// done to it in a list: afterwards it may have another name. A disk that doesn't answer is waited for here, too, since
+// no later step can be cancelled. False: the person didn't want to wait.
 [[nodiscard]] bool WaitForOthers(QWidget& owner, const DirEntryRefCountPtr& picture);
 
 // SaveImageAs over this window. A dialog begins with the choices of last time, and no picture is left meanwhile. Who is

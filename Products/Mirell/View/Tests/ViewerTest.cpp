@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
+#include "Common/Platform/Tests/SilentDisk.h"
 #include "Common/PlugIns/CDecoderHandle.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/COptions.h"
@@ -223,19 +224,31 @@ TEST_F(ViewMode, APictureThatIsJustRenamedIsSavedUnderItsNewName)
 
 TEST_F(ViewMode, NobodyHasToWaitForAPictureThatOthersHold)
 {
-    const DirEntryRefCountPtr picture = m_viewer->Listing().GetCurrent();
-    const CPictureTurn moving(picture); // to a disk that is away, say
-    orv::SaveAsParams params;
-    params.sourcePath = params.targetPath = picture->GetPath();
-    params.mode = orv::SaveAsMode::Silent;
-    QTimer person;
-    person.callOnTimeout([] {
-        if (auto* const progress = qobject_cast<QDialog*>(QApplication::activeModalWidget()))
-            progress->reject();
+    const auto cancels = [this](const DirEntryRefCountPtr& picture) {
+        orv::SaveAsParams params;
+        params.sourcePath = params.targetPath = picture->GetPath();
+        params.mode = orv::SaveAsMode::Silent;
+        QTimer person;
+        person.callOnTimeout([] {
+            if (auto* const progress = qobject_cast<QDialog*>(QApplication::activeModalWidget()))
+                progress->reject();
+        });
+        person.start(10);
+        return !SavePicture(*m_viewer, params, picture) && params.error == orv::PlugInCancelled;
+    };
+    {
+        const CPictureTurn moving(m_viewer->Listing().GetCurrent()); // to a disk that is away, say
+        EXPECT_TRUE(cancels(m_viewer->Listing().GetCurrent()));
+    }
+    SilentDisk share;
+    if (!share.IsMounted())
+        GTEST_SKIP() << "this user may not mount";
+    std::jthread rescue([&](const std::stop_token& stop) { // else a failure would hold this test for ever
+        for (int i = 0; i < 100 && !stop.stop_requested(); ++i)
+            std::this_thread::sleep_for(100ms);
+        share.Release();
     });
-    person.start(10);
-    EXPECT_FALSE(SavePicture(*m_viewer, params, picture));
-    EXPECT_EQ(params.error, orv::PlugInCancelled);
+    EXPECT_TRUE(cancels(m_data.GetEntryForPath(share.Path() + u"/a.png"_s)));
 }
 
 TEST_F(ViewMode, TheFullScreenOfACommandLineIsForThatTimeOnly)
