@@ -22,10 +22,10 @@ void CDBMaintenance::RunRestore(IManageHost& host)
     CDataManager& data = *host.GetDataManager();
     bool isRestored = false;
     host.RunExclusive([&] {
-        CRestoreWizard wizard(
-            host.GetFrameWnd(), data.IsConnected() ? data.GetDatabase() : nullptr, data.GetCatalogPath());
-        wizard.exec();
-        isRestored = wizard.IsRestored();
+        const WizardPtr<CRestoreWizard> wizard(new CRestoreWizard(
+            host.GetFrameWnd(), data.IsConnected() ? data.GetDatabase() : nullptr, data.GetCatalogPath()));
+        wizard->exec();
+        isRestored = wizard->IsRestored();
     });
     if (auto* const application = Application(); application && isRestored)
         application->Restart();

@@ -443,6 +443,8 @@ QString CRestore::Work(CStagedCatalog& staged)
     if (QString failure = UnpackCatalog(staged); !failure.isEmpty() || m_isCancelled)
         return failure;
     UnpackThumbnails(staged);
+    if (!Tell(RestoreStep::Catalog, 0.5)) // what follows asks
+        return {};
     if (QString failure = MoveToThisMachine(staged); !failure.isEmpty() || m_isCancelled)
         return failure;
     if (!(m_selected.rootFlags & BackupFlag::OnlyCatalog))

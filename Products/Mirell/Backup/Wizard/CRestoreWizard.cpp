@@ -177,6 +177,7 @@ void CRestoreWizard::AddWorkPage()
 {
     auto* const page = AddPage(new CWorkPage(Str(6277, "Restoring"),
         {Str(6217, "Unpack the catalog"), Str(6099, "Restore the files"), Str(6219, "Replace the catalog")}));
+    page->AllowLeaving(static_cast<int>(RestoreStep::Replace)); // nobody else can use the catalog then
     page->SetWork([this](CWorkPage::Host& page) {
         CBackupInfo chosen;
         page.Port().Ask([&] { chosen = *GetChosen(); });

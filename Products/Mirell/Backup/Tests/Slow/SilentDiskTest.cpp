@@ -1,7 +1,14 @@
 // A share whose server is gone holds neither backups nor restores.
 #include "Common/Platform/Tests/SilentDisk.h"
 
+#include "Common/ThemeLib/Wizard/CWorkPage.h"
 #include "Products/Mirell/Backup/Tests/BackupFixture.h"
+#include "Products/Mirell/Backup/Wizard/CRestoreWizard.h"
+
+#include <QApplication>
+#include <QPushButton>
+#include <QTest>
+#include <QTimer>
 
 TEST_F(BackupFixture, AShareWhoseServerIsGoneIsDoneWithout)
 {
@@ -43,4 +50,45 @@ TEST_F(BackupFixture, AShareWhoseServerIsGoneIsDoneWithout)
     const RestoreReport report = CRestore(Path("restored"), third.unit).Run(host);
     ASSERT_TRUE(report.isDone) << report.failure.toStdString();
     EXPECT_EQ(ReadPictures().size(), 2);
+}
+
+TEST_F(BackupFixture, ARestoreThatAShareHoldsIsLeft)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    const BackupReport made = BackUp();
+    ASSERT_TRUE(made.isDone) << made.failure.toStdString();
+    RememberBackup(Path("catalog"), made.unit.backupPath);
+    if (!SilentDisk().IsMounted())
+        GTEST_SKIP() << "this user may not mount";
+
+    std::optional<SilentDisk> share;
+    WizardPtr<CRestoreWizard> wizard(new CRestoreWizard(nullptr, nullptr, Path("catalog")));
+    const auto* const work = wizard->findChild<CWorkPage*>();
+    int steps = 0;
+    QTimer person;
+    person.callOnTimeout([&] {
+        auto* const open = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        if (++steps == 1000)
+            share.reset(); // else a failure would hold this test for ever
+        if (open == wizard.get() && !work->IsRunning() && wizard->GetActivePage()->IsComplete()) {
+            QMetaObject::invokeMethod(wizard.get(), &CMirellWizard::Next, Qt::QueuedConnection); // which asks
+        } else if (open == wizard.get() && work->IsRunning()) {
+            open->reject();
+        } else if (open && open != wizard.get()) { // the server goes while the person thinks
+            std::filesystem::remove_all(Path("backups").toStdString());
+            std::filesystem::create_symlink(share.emplace().Path().toStdString(), Path("backups").toStdString());
+            for (auto* const button : open->findChildren<QPushButton*>())
+                if (button->text() == u"Restore"_s)
+                    button->click();
+        }
+    });
+    person.start(10);
+    EXPECT_EQ(wizard->exec(), QDialog::Rejected);
+    person.stop();
+    EXPECT_LT(steps, 1000);
+    wizard.reset();
+    share.reset();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !work->IsRunning(); }, 30'000)); // it stays, and the work uses it
 }
