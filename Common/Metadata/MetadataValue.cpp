@@ -52,6 +52,14 @@ QString TextOf(const std::array<int, Count>& texts, int value)
     return value >= 0 && value < static_cast<int>(Count) ? Str(texts[static_cast<size_t>(value)]) : QString();
 }
 
+// 0.5, or 0,5, as the language writes it.
+QString FormatDecimal(double value, char format, int digits)
+{
+    QLocale locale;
+    locale.setNumberOptions(QLocale::OmitGroupSeparator);
+    return locale.toString(value, format, digits);
+}
+
 // 0.5, 28, 1/3
 QString FormatNumber(Rational value)
 {
@@ -59,7 +67,7 @@ QString FormatNumber(Rational value)
         return Str(35407, "Infinity"); // infinity
     if (value.numerator == 1 && value.denominator != 1)
         return QString::asprintf("1/%d", value.denominator);
-    return QString::asprintf("%g", value.AsDouble());
+    return FormatDecimal(value.AsDouble(), 'g', 6);
 }
 
 QString FormatExposureTime(Rational value)
@@ -73,16 +81,14 @@ QString FormatExposureTime(Rational value)
 // From the logarithmic units that cameras count in: an aperture of 3 is f/2.8.
 QString FormatApexAperture(double value)
 {
-    QString text = QString::asprintf("f/%.1f", std::pow(std::sqrt(2.0), value));
-    if (text.endsWith(u".0"))
-        text.chop(2);
-    return text;
+    const double number = std::pow(std::sqrt(2.0), value);
+    return u"f/"_s + FormatDecimal(std::round(number * 10) / 10, 'g', 6);
 }
 
 QString FormatApexTime(double value)
 {
     const double speed = std::pow(2.0, std::abs(value));
-    return value < 0 ? QString::asprintf("%f s", speed) : QString::asprintf("1/%.0f s", speed);
+    return value < 0 ? FormatDecimal(speed, 'f', 6) + u" s"_s : QString::asprintf("1/%.0f s", speed);
 }
 
 QStringList TextsOf(const MetadataValue::Items& items)
@@ -502,7 +508,7 @@ QString FormatRational(METADATA_TAG tag, Rational value)
     case MDSF_EXIF_BRIGHTNESSVALUE:
         return n == -1 ? Str(35174, "Unknown") : FormatNumber(value);
     case MDSF_EXIF_EXPOSUREBIASVALUE:
-        return QString::asprintf("%0.2f ", value.AsDouble()) + Str(38261, "EV");
+        return FormatDecimal(value.AsDouble(), 'f', 2) + u' ' + Str(38261, "EV");
     case MDSF_EXIF_SUBJECTDISTANCE:
         return n == -1 ? Str(35407, "Infinity")
             : !n       ? Str(35174, "Unknown")

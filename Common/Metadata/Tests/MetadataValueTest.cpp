@@ -1,5 +1,7 @@
 #include "Common/Metadata/MetadataValue.h"
 
+#include <QLocale>
+
 #include <gmock/gmock.h>
 
 using namespace Qt::StringLiterals;
@@ -62,6 +64,21 @@ TEST(MetadataValue, ShowsValuesAsPhotographersWriteThem)
         EXPECT_EQ(made.FormatForDisplay(text), *shown != 0);
         EXPECT_EQ(text, QString::fromUtf8(shown));
     }
+}
+
+TEST(MetadataValue, NumbersHaveTheCommaOfTheLanguage)
+{
+    const QLocale before;
+    QLocale::setDefault(QLocale(QLocale::German));
+    QStringList shown;
+    for (const auto& [tag, value] : {std::pair(MDSF_EXIF_FNUMBER, u"28/10"_s), {MDSF_EXIF_MAXAPERTUREVALUE, u"3/1"_s},
+             {MDSF_EXIF_EXPOSUREBIASVALUE, u"-1/3"_s}, {MDSF_EXIF_GPSALTITUDE, u"12055/10"_s}}) {
+        MetadataValue made;
+        EXPECT_TRUE(made.SetFromText(Field(tag), value));
+        made.FormatForDisplay(shown.emplaceBack());
+    }
+    QLocale::setDefault(before);
+    EXPECT_EQ(shown, (QStringList{u"f/2,8"_s, u"f/2,8"_s, u"-0,33 EV"_s, u"1205,5 m"_s}));
 }
 
 TEST(MetadataValue, RefusesWhatDoesntFitItsField)
