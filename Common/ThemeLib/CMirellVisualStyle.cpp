@@ -327,8 +327,13 @@ QSize CMirellVisualStyle::sizeFromContents(
 
 QRect CMirellVisualStyle::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const
 {
-    if (element == SE_ItemViewItemFocusRect)
-        return option->rect; // the ring goes around the whole item, not around its text
+    if (element == SE_ItemViewItemFocusRect) { // the ring goes around the whole item, not around its text
+        const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option);
+        const bool afterBranch = qobject_cast<const QTreeView*>(widget) && option->state & State_Selected && item
+            && item->viewItemPosition != QStyleOptionViewItem::Middle
+            && item->viewItemPosition != QStyleOptionViewItem::End && !widget->property(StyleMark::Ticking).toBool();
+        return afterBranch && option->rect.left() > 0 ? option->rect.adjusted(-6, 0, 0, 0) : option->rect;
+    }
     const QRect rect = QProxyStyle::subElementRect(element, option, widget);
     // Text beside an icon in a row: 7 pixels apart, like everywhere else.
     if (element == SE_ItemViewItemText)

@@ -129,7 +129,8 @@ void DrawBranchRow(const QStyleOption& option, QPainter& painter, const QWidget*
         return;
     painter.save();
     painter.setClipRect(option.rect, Qt::IntersectClip);
-    Look::Box(painter, option.rect.adjusted(0, 0, 6, 0), Look::Select(), {}, 3);
+    const bool hasRing = option.state & QStyle::State_HasFocus; // the item draws the rest of it
+    Look::Box(painter, option.rect.adjusted(0, 0, 6, 0), Look::Select(), hasRing ? Look::Accent() : QColor(), 3);
     painter.restore();
 }
 

@@ -36,7 +36,7 @@ CGenericPropertyPickerDialog::CGenericPropertyPickerDialog(QWidget* owner, const
     head->setSpacing(2);
     head->addWidget(Heading(Str(1385, "Chosen properties")), 1);
     if (usual) {
-        QToolButton* reset = IconButton(u"arrow-counterclockwise"_s, Str(125005, "Back to the usual ones"));
+        QToolButton* reset = IconButton(u"arrow-return-left"_s, Str(125005, "Back to the usual ones"));
         connect(reset, &QToolButton::clicked, this, [this, usual] {
             m_lineCounts.clear();
             Show(*usual);

@@ -49,7 +49,7 @@ CGeoTagCard::CGeoTagCard(CGeoTagController& controller, QWidget* map)
     m_previous = IconButton(u"chevron-left"_s, Str(168320, "Previous picture here"), 24, 12);
     m_next = IconButton(u"chevron-right"_s, Str(168321, "Next picture here"), 24, 12);
     m_save = IconButton(u"check-lg"_s, Str(168322, "Save its new place"), 24, 14);
-    m_discard = IconButton(u"arrow-counterclockwise"_s, Str(168323, "Put it back to where it was"), 24, 14);
+    m_discard = IconButton(u"arrow-90deg-left"_s, Str(168323, "Put it back to where it was"), 24, 14);
     QToolButton* const remove = IconButton(u"trash"_s, Str(168324, "Remove its place"), 24, 14);
     QToolButton* const close = IconButton(u"x-lg"_s, Str(168325, "Close"), 24, 12);
 

@@ -117,7 +117,7 @@ void CPeopleFolderTreeDlg::Fill()
         const Node* const parent
             = isTree && folder.parent >= 0 ? byFolder[static_cast<size_t>(folder.parent)] : nullptr;
         QTreeWidgetItem* const item = m_tree->AddNode(parent, node, CMirellCheckboxTreeCtrl::Order::ByName);
-        item->setIcon(0, ThemeIcon(folder.icon));
+        item->setIcon(0, ThemeIcon(folder.icon, CheckedIcon::Plain));
         byFolder.push_back(node);
     }
     m_tree->expandAll();

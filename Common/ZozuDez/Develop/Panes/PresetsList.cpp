@@ -102,7 +102,7 @@ private:
         QSet<const CORVPreset*> listed;
         for (const QString& category : m_manager.GetCategories(Group)) {
             auto* folder = new QTreeWidgetItem(this, {category}, CategoryItem);
-            folder->setIcon(0, ThemeIcon(u"folder"_s));
+            folder->setIcon(0, FolderIcon());
             for (const PresetPtr& preset : presets)
                 if (preset->IsInCategory(category)) {
                     folder->addChild(NewItem(*preset));
