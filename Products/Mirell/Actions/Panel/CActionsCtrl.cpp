@@ -82,7 +82,8 @@ QWidget* CActionsCtrl::MakeTopBar()
 {
     auto* bar = new QWidget;
     auto* row = new QHBoxLayout(bar);
-    row->setContentsMargins(Look::PaneMargin, Look::Step, Look::PaneMargin, Look::Step);
+    const int side = m_host.close ? 0 : Look::PaneMargin; // the window has its own
+    row->setContentsMargins(side, Look::Step, side, Look::Step);
     row->setSpacing(Look::Step);
     m_category = new QComboBox;
     m_category->setObjectName(u"ActionCategory"_s);
@@ -168,6 +169,10 @@ QWidget* CActionsCtrl::MakeCommands()
     else
         row->setContentsMargins(Look::PaneMargin, Look::Step, Look::PaneMargin, Look::Step);
     row->setSpacing(Look::Step);
+    QToolButton* const help = IconButton(u"question-circle"_s, Str(25843, "Help"));
+    connect(help, &QToolButton::clicked, this, [] { ShowHelp(s_helpTopic); });
+    row->addWidget(help);
+    row->addSpacing(Look::GroupGap);
     AddCommand(*row, u"box-arrow-in-down"_s, Str(30998, "Import actions"), &CActionsCtrl::Import, false);
     AddCommand(*row, u"box-arrow-up"_s, Str(30999, "Export actions"), &CActionsCtrl::Export, false);
     row->addSpacing(Look::GroupGap);
@@ -175,10 +180,6 @@ QWidget* CActionsCtrl::MakeCommands()
     AddCommand(*row, u"folder-symlink"_s, Str(29638, "Change category…"), &CActionsCtrl::ChangeCategory);
     AddCommand(*row, u"sliders"_s, Str(25831, "Options…"), &CActionsCtrl::ShowOptions);
     AddCommand(*row, u"trash3"_s, Str(25832, "Delete"), &CActionsCtrl::Delete);
-    row->addSpacing(Look::GroupGap);
-    QToolButton* const help = IconButton(u"question-circle"_s, Str(25843, "Help"));
-    connect(help, &QToolButton::clicked, this, [] { ShowHelp(s_helpTopic); });
-    row->addWidget(help);
     row->addStretch();
     if (m_host.close) {
         QPushButton* const close = PushButton(Str(29538, "Close"));

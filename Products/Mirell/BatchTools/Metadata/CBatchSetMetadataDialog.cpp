@@ -121,6 +121,7 @@ QWidget* CBatchSetMetadataDialog::MakeTemplates()
     auto* line = new QWidget;
     auto* row = new QHBoxLayout(line);
     row->setContentsMargins({});
+    row->setSpacing(0); // the fields begin right behind their labels, too
     auto* label = new QLabel(Str(32822, "Preset"));
     FixTextWidth(label, LabelWidth);
     m_templates = new CPresetControl(std::make_unique<CTemplateStore>(m_settings),
@@ -148,6 +149,8 @@ QWidget* CBatchSetMetadataDialog::MakePages()
     m_pages->addTab(MakePage(SetField::Page::Exif), Str(4211, "EXIF"));
     m_pages->addTab(m_iptcPages, Str(4218, "IPTC"));
     m_pages->addTab(MakeOptions(), Str(4206, "Advanced"));
+    for (QTabWidget* const pages : {m_pages, m_iptcPages})
+        pages->setDocumentMode(true); // without a frame, in line with the preset
     return m_pages;
 }
 
