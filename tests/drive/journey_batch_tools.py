@@ -106,7 +106,7 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
     program.keys("ctrl+a")
     program.menu("Tools", "Rotate and flip…")
     program.wait_title("Rotate and flip")
-    program.click("Rotate right")
+    program.click("Turn right")
     start(program, "Apply")
     for picture in (first, second):
         before = trip.parent / picture.name

@@ -176,7 +176,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.menu("Tools", "Options…")
     program.click_row("General")
     program.type("mob")
-    program.click("Choose…")
+    program.click("Browse…")
     program.wait_title("Choose the folder for pictures from phones")
     program.type(f"{other_folder}/")
     program.keys("alt+c")

@@ -86,7 +86,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("Open the private folder")
     program.type("sesame")
     program.keys("Return")
-    program.click("Yes")
+    program.click("Try again")
     program.wait_title("Open the private folder")
     program.type("open sesame")
     program.keys("Return")

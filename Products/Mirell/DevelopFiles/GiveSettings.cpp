@@ -198,8 +198,8 @@ BatchReport TakeSettingsBack(QWidget* owner, const CDirRefTable& pictures)
 {
     const QString title = Str(301023, "Reset develop settings");
     const QString question = pictures.GetCount() == 1
-        ? Str(301024, "Take all develop settings of “%1” back?").arg(pictures[0]->GetDisplayName())
-        : Str(301025, "Take all develop settings of %1 pictures back?")
+        ? Str(301024, "Reset the develop settings of “%1”?").arg(pictures[0]->GetDisplayName())
+        : Str(301025, "Reset the develop settings of %1 pictures?")
               .arg(orv::FormatNumberForLocale(pictures.GetCount()));
     if (MirellMessageBox(owner, question + u' ' + Str(301026, "The snapshots stay."), MessageButtons::OkCancel,
             MessageIcon::Warning,

@@ -154,7 +154,7 @@ void FillFileManagement(Page& page)
         Str(222098, "Ask before deleting folders"), page.Bind(&CFileOperationOptions::confirmDirectoryDelete));
     page.AddCheck(Str(222099, "Put what is deleted into the trash"), page.Bind(&CFileOperationOptions::useRecycleBin));
     page.AddHeading(Str(222100, "Copying and moving"));
-    page.AddChoice(Str(222101, "When the name is taken"), page.Bind(&CMoveCopyOptions::moveCopyCollideAction),
+    page.AddChoice(Str(222101, "If a name is taken"), page.Bind(&CMoveCopyOptions::moveCopyCollideAction),
         Page::Numbered({Str(120122, "Ask"), Str(122052, "Replace"), Str(122053, "Skip"), Str(122051, "Keep both")}));
     page.AddCheck(Str(222102, "Copies get the ratings, keywords and other catalog data"),
         page.Bind(&CFileOperationOptions::copyPreserveDBInfo));

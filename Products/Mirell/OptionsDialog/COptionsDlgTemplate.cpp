@@ -178,7 +178,7 @@ QWidget* COptionsDlgTemplate::AddChooser(
     auto* field = new QLineEdit;
     field->setReadOnly(true);
     field->setAccessibleName(QString(label).remove(u'&'));
-    QPushButton* button = PushButton(Str(222223, "Choose…"));
+    QPushButton* button = PushButton(Str(222223, "Browse…"));
     row->addWidget(field, 1);
     row->addWidget(button);
     holder->setFocusProxy(button);

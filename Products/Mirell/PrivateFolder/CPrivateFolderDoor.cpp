@@ -80,8 +80,9 @@ bool CPrivateFolderDoor::Open()
         RunWaiting([&, password = dialog.GetPassword()] { isFound = Root().FindStorageFolder(password); });
         if (!isFound
             && MirellMessageBox(m_browser.GetFrameWnd(), Str(18295, "No private folder has this password. Try again?"),
-                   MessageButtons::YesNo, MessageIcon::Warning, {.title = Str(18296, "Private folder")})
-                != MessageAnswer::Yes)
+                   MessageButtons::OkCancel, MessageIcon::Warning,
+                   {.action = Str(21992, "Try again"), .title = Str(18296, "Private folder")})
+                != MessageAnswer::Ok)
             return false;
     }
     m_whenOpened();

@@ -161,9 +161,9 @@ void CSearchMainWnd::ShowScope()
 
 void CSearchMainWnd::Clear()
 {
-    if (MirellMessageBox(
-            window(), Str(1323, "Clear all search settings?"), MessageButtons::YesNo, MessageIcon::Question)
-        == MessageAnswer::Yes)
+    if (MirellMessageBox(window(), Str(1323, "Clear all search settings?"), MessageButtons::OkCancel,
+            MessageIcon::Question, {.action = Str(123040, "Clear")})
+        == MessageAnswer::Ok)
         Reset();
 }
 
@@ -233,7 +233,8 @@ bool CSearchMainWnd::OfferToSave()
     const bool isSaved
         = MirellMessageBox(window(),
               Str(hasName ? TextId(21566, "Save the changes to this search?") : TextId(21567, "Save this search?")),
-              MessageButtons::YesNo, MessageIcon::Question)
+              MessageButtons::YesNo, MessageIcon::Question,
+              {.action = Str(21013, "Save"), .refusal = Str(129020, "Don't save")})
             == MessageAnswer::Yes
         && m_saved->Save();
     m_isChanged = !isSaved;
@@ -251,9 +252,9 @@ void CSearchMainWnd::StartSearch()
         return;
     if (const SavedSearch asked = GetSearch();
         asked.isLimited && asked.categories.isEmpty() && asked.folders.isEmpty()) {
-        if (MirellMessageBox(window(), Str(1339, "No folders or categories are chosen."), MessageButtons::YesNo,
-                MessageIcon::Question)
-            != MessageAnswer::Yes)
+        if (MirellMessageBox(window(), Str(1339, "No folders or categories are chosen."), MessageButtons::OkCancel,
+                MessageIcon::Question, {.action = Str(123042, "Search")})
+            != MessageAnswer::Ok)
             return;
         m_quick->SetLimited(false);
     }

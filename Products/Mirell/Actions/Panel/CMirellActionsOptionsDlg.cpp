@@ -50,7 +50,7 @@ public:
         m_ifThere->addItems({Str(25787, "Ask"), Str(25788, "Skip the file"), Str(25789, "Replace the file"),
             Str(25790, "Save under a new name")}); // in the order of ActionOptions::IfThere
         m_ifThere->setCurrentIndex(int(m_options.ifThere));
-        form->AddRow(Str(155026, "If a file exists"), m_ifThere, 240);
+        form->AddRow(Str(155026, "If a name is taken"), m_ifThere, 240);
         AddFormat(*form);
 
         m_converts = form->AddCheck(Str(155027, "Convert the colours to this profile:"), m_options.convertsColours);

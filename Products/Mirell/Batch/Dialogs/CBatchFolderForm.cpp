@@ -82,7 +82,7 @@ CBatchFolderForm::CBatchFolderForm(CFormPage& page, unsigned rows)
         m_existing = new QComboBox;
         m_existing->addItems({Str(25787, "Ask"), Str(25788, "Skip the file"), Str(25789, "Replace the file"),
             Str(25790, "Save under a new name")}); // in the order of OverWriteMode
-        page.AddRow(Str(133015, "If a file exists"), m_existing, 220);
+        page.AddRow(Str(133015, "If a name is taken"), m_existing, 220);
         connect(m_existing, &QComboBox::currentIndexChanged, this, &CBatchFolderForm::Changed);
     }
 

@@ -97,7 +97,10 @@ bool MayChangeReadOnlyFiles(QWidget* owner, const CDirRefTable& files)
         != ORV_ProgressMarqueeResult::Succeeded)
         return false;
     return !areThere
-        || MirellMessageBox(owner, Str(4123, "Some of the files are read-only."), MessageButtons::YesNo,
-               MessageIcon::Question, {.title = Str(4136, "Read-only file"), .defaultAnswer = MessageAnswer::No})
-        == MessageAnswer::Yes;
+        || MirellMessageBox(owner, Str(4123, "Some of the files are read-only."), MessageButtons::OkCancel,
+               MessageIcon::Question,
+               {.action = Str(126003, "Change"),
+                   .title = Str(4136, "Read-only file"),
+                   .defaultAnswer = MessageAnswer::Cancel})
+        == MessageAnswer::Ok;
 }

@@ -71,14 +71,14 @@ QLayout* CBatchRotateDialog::MakeChoices()
         CBatchRotate::Operation operation;
         const char* icon;
         int text;
-    } choices[] = {{CBatchRotate::Left, "arrow-counterclockwise", TextId(260085, "Rotate left")},
-        {CBatchRotate::Right, "arrow-clockwise", TextId(260086, "Rotate right")},
+    } choices[] = {{CBatchRotate::Left, "arrow-counterclockwise", TextId(260085, "Turn left")},
+        {CBatchRotate::Right, "arrow-clockwise", TextId(260086, "Turn right")},
         {CBatchRotate::Around, "arrow-repeat", TextId(260087, "Upside down")},
         {CBatchRotate::Upright, "camera", TextId(260088, "Upright, as the camera was held")},
         {CBatchRotate::Mirror, "symmetry-vertical", TextId(260089, "Mirror left to right")},
         {CBatchRotate::Flip, "symmetry-horizontal", TextId(260090, "Flip top to bottom")},
-        {CBatchRotate::MirroredRight, "arrow-90deg-right", TextId(260091, "Rotate right, then mirror")},
-        {CBatchRotate::MirroredLeft, "arrow-90deg-left", TextId(260092, "Rotate left, then mirror")},
+        {CBatchRotate::MirroredRight, "arrow-90deg-right", TextId(260091, "Turn right, then mirror")},
+        {CBatchRotate::MirroredLeft, "arrow-90deg-left", TextId(260092, "Turn left, then mirror")},
         {CBatchRotate::Nothing, "dash", TextId(260093, "Leave it as it is")}};
     auto* column = new QVBoxLayout;
     column->setSpacing(Look::RowGap);
