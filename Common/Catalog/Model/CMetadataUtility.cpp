@@ -23,17 +23,6 @@ bool ForEachMissing(
     return std::ranges::all_of(these, [&](int64_t id) { return in.contains(id) || change(id); });
 }
 
-orv::FileTime GetTimeOfLastWord(const IDirEntry& entry)
-{
-    CDBAssetRec record;
-    const int64_t assetID = entry.GetAssetID(LoadMode::Catalog);
-    return assetID != 0
-            && entry.GetDataManager()->GetDatabase()->Do(
-                CDatabaseRequestManager::GetAssetInfo, assetID, AssetField::ORVDBLMT, CDBIDVector(), record)
-        ? record.ORVDBLMT
-        : orv::FileTime::None;
-}
-
 } // namespace
 
 bool CMetadataUtility::TakesCatalogMetadata(const DirEntryRefCountPtr& entry)
@@ -102,13 +91,28 @@ bool CMetadataUtility::ClearCatalogMetadata(const DirEntryRefCountPtr& entry)
     return ApplyCatalogMetadata(entry, nothing);
 }
 
-CMetadataUtility::LastWords CMetadataUtility::CopyLastWords(
-    const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy)
+orv::FileTime CMetadataUtility::GetTimeOfLastWord(const IDirEntry& entry)
 {
-    // In one millisecond, the catalog's smallest time, the record may have been copied before somebody spoke.
+    CDBAssetRec record;
+    const int64_t assetID = entry.GetAssetID(LoadMode::Catalog);
+    return assetID != 0
+            && entry.GetDataManager()->GetDatabase()->Do(
+                CDatabaseRequestManager::GetAssetInfo, assetID, AssetField::ORVDBLMT, CDBIDVector(), record)
+        ? record.ORVDBLMT
+        : orv::FileTime::None;
+}
+
+CMetadataUtility::LastWords CMetadataUtility::CopyLastWords(
+    const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy, std::optional<orv::FileTime>& heard)
+{
     if (!TakesCatalogMetadata(source) || !TakesCatalogMetadata(copy)
-        || !source->IsMetadataPending(LoadMode::CatalogAgain) || GetTimeOfLastWord(*source) < GetTimeOfLastWord(*copy))
+        || !source->IsMetadataPending(LoadMode::CatalogAgain))
         return LastWords::None;
+    // The catalog may have been busy: what it gets now may have been said before the copy's record was made.
+    const orv::FileTime last = GetTimeOfLastWord(*source);
+    if (heard ? last == *heard : last <= GetTimeOfLastWord(*copy))
+        return LastWords::None;
+    heard = last;
     const std::optional<Snapshot> said = ReadCatalogMetadata(source);
     std::optional<Snapshot> all = ReadCatalogMetadata(copy);
     if (!said || !all)

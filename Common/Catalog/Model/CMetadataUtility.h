@@ -31,7 +31,10 @@ public:
     [[nodiscard]] static bool CopyCatalogMetadata(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& target);
     [[nodiscard]] static bool ClearCatalogMetadata(const DirEntryRefCountPtr& entry); // the label stays
 
-    // When somebody has spoken about the source later than about its copy, that also gets this.
+    [[nodiscard]] static orv::FileTime GetTimeOfLastWord(const IDirEntry& entry);
+    // The copy also gets what somebody has said about its source since. `heard`: when the last word was said that it
+    // has from there. Without, only what was said after the last word about the copy itself counts.
     enum class [[nodiscard]] LastWords{None, Copied, Refused};
-    static LastWords CopyLastWords(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy);
+    static LastWords CopyLastWords(
+        const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy, std::optional<orv::FileTime>& heard);
 };

@@ -29,12 +29,14 @@ private:
     struct Travelling {
         PlannedItem plan;
         std::vector<std::unique_ptr<orv::CVerifiedCopy>> copies; // one for each move; null: all is there
-        DirEntryRefCountPtr entry;         // of the picture, once it has arrived, wherever people bring it from there
-        std::optional<orv::FileInfo> left; // as the import's last step left it
-        bool hasRecord = false;            // of what the catalog knew of the original
-        bool lacksWords = false;           // the catalog refuses what was said about it, as on a full disk
-        bool isOurWork = true;             // nobody else has changed it since it came
-        bool wasPulled = false;            // its drive or camera, before the original could go
+        DirEntryRefCountPtr entry;          // of the picture, once it has arrived, wherever people bring it from there
+        std::optional<orv::FileInfo> left;  // as the import's last step left it
+        bool hasRecord = false;             // of what the catalog knew of the original
+        std::optional<orv::FileTime> heard; // when the last word about the original was said that came along
+        bool lacksWords = false;            // the catalog refuses what was said about it, as on a full disk
+        bool isOurWork = true;              // nobody else has changed it since it came
+        bool wasPulled = false;             // its drive or camera, before the original could go
+        bool isOriginalGone = false;
         int place = 0; // among those that were copied, in the order of the source: they arrive in any order
 
         void CopyItsRecord();
@@ -67,6 +69,7 @@ private:
     [[nodiscard]] bool IsOurs(const ImportMove& move) const;
     [[nodiscard]] bool MayBeItsOwnCopy(const ImportMove& move) const;
     void DeleteOriginals(Travelling& item);
+    void ForgetOriginals(const std::vector<Item>& items); // which were deleted
 
     void Fail(const ImportItem& item, const orv::Error& error);
     void WaitForCopies();
@@ -84,5 +87,4 @@ private:
     std::atomic<int> m_onTheirWay = 0; // copied and not yet verified
     int m_copied = 0;
     int m_described = 0;
-    CDirRefTable m_forgotten; // originals that the catalog no longer knows: who watches their folder can't name them
 };

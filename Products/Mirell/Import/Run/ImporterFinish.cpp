@@ -72,6 +72,7 @@ void CImporter::Travelling::CopyItsRecord()
 {
     if (hasRecord || plan.picture == Picture::Imported || !entry->Exists(true))
         return;
+    heard = CMetadataUtility::GetTimeOfLastWord(*plan.item->entry);
     hasRecord = CopyRecord(*plan.item->entry, entry);
     lacksWords = !hasRecord && plan.item->entry->IsMetadataPending(LoadMode::Catalog)
         && CMetadataUtility::TakesCatalogMetadata(entry);
@@ -83,7 +84,7 @@ void CImporter::Travelling::CopyLastWords()
     using enum CMetadataUtility::LastWords;
     if (lacksWords || !entry->Exists(true))
         return;
-    const auto copied = CMetadataUtility::CopyLastWords(plan.item->entry, entry);
+    const auto copied = CMetadataUtility::CopyLastWords(plan.item->entry, entry, heard);
     hasRecord |= copied == Copied;
     lacksWords = copied == Refused;
 }
@@ -145,8 +146,7 @@ void CImporter::Finish(std::vector<Item> items)
     }
     if (const auto& tellAllWindows = BrowseHost().OnDirEntriesAdded)
         tellAllWindows(arrived.Filter(isThere));
-    if (const auto& tellAllWindows = BrowseHost().OnDirEntriesDeleted; tellAllWindows && !m_forgotten.IsEmpty())
-        tellAllWindows(std::exchange(m_forgotten, {}));
+    ForgetOriginals(items);
 }
 
 void CImporter::Finish(Travelling& item, const DirEntryRefCountPtr& entry)
@@ -325,16 +325,29 @@ void CImporter::DeleteOriginals(Travelling& item)
             return;
         }
         m_ledger.Forget(file);
-        if (i + 1 < item.plan.moves.size())
-            continue;
-        item.CopyLastWords(); // people rate what they see, until it goes
-        if (item.hasRecord) {
-            m_session.data.RemoveEntry(item.plan.item->entry, true);
-            m_forgotten.Add(item.plan.item->entry);
-        }
+        if (!isBeside)
+            item.isOriginalGone = !item.plan.item->entry->Exists(true);
     }
     for (const ImportMove& move : item.plan.shared) // the last of its pictures takes it along
         if (const auto there = m_ledger.Find(move.file); there && there->hasArrived && !needed.contains(move.file.path)
             && !isGone(move) && m_session.controller->DeleteFile(move.file))
             m_ledger.Forget(move.file);
+}
+
+// People rate what they see: first the windows let go of it.
+void CImporter::ForgetOriginals(const std::vector<Item>& items)
+{
+    CDirRefTable gone;
+    for (const Item& item : items)
+        if (item->isOriginalGone)
+            gone.Add(item->plan.item->entry);
+    if (const auto& tellAllWindows = BrowseHost().OnDirEntriesDeleted; tellAllWindows && !gone.IsEmpty())
+        tellAllWindows(gone);
+    for (const Item& item : items) {
+        if (!item->isOriginalGone)
+            continue;
+        item->CopyLastWords();
+        if (item->hasRecord && !item->lacksWords)
+            m_session.data.RemoveEntry(item->plan.item->entry, true);
+    }
 }

@@ -1,4 +1,5 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/FileMetadata.h"
@@ -510,9 +511,17 @@ TEST_F(ImporterTest, WhatWasSaidOnTheCardComesAlong)
     Open();
     WritePicture("a.jpg");
     const DirEntryRefCountPtr original = data->GetEntryForPath(Path(u"card/a.jpg"_s));
-    enum class Said { Before, WhileItComes, WhileItComesUnseen, WhileTheOriginalGoes, AfterAnImport };
-    for (const Said said :
-        {Said::Before, Said::WhileItComes, Said::WhileItComesUnseen, Said::WhileTheOriginalGoes, Said::AfterAnImport}) {
+    enum class Said {
+        Before,
+        WhileItComes,
+        WhileItComesUnseen,
+        WhileTheOriginalGoes,
+        WhileItIsStillShown,
+        AfterAnImport
+    };
+    BrowseHostCallbacks windows;
+    for (const Said said : {Said::Before, Said::WhileItComes, Said::WhileItComesUnseen, Said::WhileTheOriginalGoes,
+             Said::WhileItIsStillShown, Said::AfterAnImport}) {
         SCOPED_TRACE(int(said));
         Put(u"card/a.jpg"_s, *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s)));
         const QString folder = u"in%1"_s.arg(int(said)), copy = Path(folder + u"/Trip.jpg"_s);
@@ -524,15 +533,26 @@ TEST_F(ImporterTest, WhatWasSaidOnTheCardComesAlong)
         bool isSaid = said == Said::Before || said == Said::AfterAnImport;
         if (isSaid)
             ASSERT_TRUE(original->SetRating(4));
-        whenDeleted = [&](const QString&) { isSaid = isSaid || original->SetRating(4); };
+        whenDeleted = [&](const QString&) {
+            if (isSaid || said == Said::WhileItIsStillShown)
+                return;
+            isSaid = original->SetRating(4);
+            // The catalog was busy: it was said before the copy got its record.
+            EXPECT_TRUE(data->GetDatabase()->ChangeAssets({original->GetAssetID(LoadMode::Catalog)},
+                {.ORVDBLMT = orv::ToFileTime(QDateTime::currentDateTime().addSecs(-5)),
+                    .ChangedFields = AssetField::ORVDBLMT}));
+        };
+        windows.OnDirEntriesDeleted = [&](const CDirRefTable&) { isSaid = isSaid || original->SetRating(4); };
+        InstallBrowseHostCallbacks(windows);
         std::mutex lock;
         settings.deletesOriginals = true;
         const auto outcome = Import(settings, u"Trip"_s, [&] {
             const std::lock_guard guard(lock);
-            if (!isSaid && said != Said::WhileTheOriginalGoes && orv::FileExists(copy))
+            if (!isSaid && said < Said::WhileTheOriginalGoes && orv::FileExists(copy))
                 isSaid = original->SetRating(4);
             return true;
         });
+        InstallBrowseHostCallbacks({});
         EXPECT_THAT(outcome.problems, IsEmpty());
         EXPECT_THAT(Names(u"card"_s), IsEmpty());
         EXPECT_EQ(data->GetEntryForPath(copy)->GetRating(LoadMode::CatalogAgain), 4);
