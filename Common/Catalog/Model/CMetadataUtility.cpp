@@ -110,7 +110,8 @@ CMetadataUtility::LastWords CMetadataUtility::CopyLastWords(
         return LastWords::None;
     // The catalog may have been busy: what it gets now may have been said before the copy's record was made.
     const orv::FileTime last = GetTimeOfLastWord(*source);
-    if (heard ? last == *heard : last <= GetTimeOfLastWord(*copy))
+    const bool isLater = last > GetTimeOfLastWord(*copy);
+    if (heard ? last == *heard : !isLater)
         return LastWords::None;
     heard = last;
     const std::optional<Snapshot> said = ReadCatalogMetadata(source);
@@ -118,9 +119,9 @@ CMetadataUtility::LastWords CMetadataUtility::CopyLastWords(
     if (!said || !all)
         return LastWords::Refused;
     for (const auto text : {&Snapshot::caption, &Snapshot::notes, &Snapshot::author, &Snapshot::label})
-        if (!((*said).*text).isEmpty())
+        if (!((*said).*text).isEmpty() && (isLater || ((*all).*text).isEmpty()))
             (*all).*text = (*said).*text;
-    if (said->rating != 0)
+    if (said->rating != 0 && (isLater || all->rating == 0))
         all->rating = said->rating;
     for (const auto ids : {&Snapshot::categories, &Snapshot::collections, &Snapshot::keywords})
         ((*all).*ids).insert(((*said).*ids).begin(), ((*said).*ids).end());

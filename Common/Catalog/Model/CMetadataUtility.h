@@ -33,7 +33,8 @@ public:
 
     [[nodiscard]] static orv::FileTime GetTimeOfLastWord(const IDirEntry& entry);
     // The copy also gets what somebody has said about its source since. `heard`: when the last word was said that it
-    // has from there. Without, only what was said after the last word about the copy itself counts.
+    // has from there. Without, only what was said after the last word about the copy itself counts. What people have
+    // said about the copy later than that stays.
     enum class [[nodiscard]] LastWords{None, Copied, Refused};
     static LastWords CopyLastWords(
         const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy, std::optional<orv::FileTime>& heard);

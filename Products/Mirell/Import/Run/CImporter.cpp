@@ -286,4 +286,7 @@ void CImporter::FinishAll()
         if (!arrived.empty() && m_goOn())
             Finish(std::move(arrived));
     }
+    for (const Item& item : m_finished) // people go on rating what they see on the card
+        if (m_goOn())
+            TakeLastWords(*item);
 }

@@ -68,6 +68,7 @@ private:
     void SetDate(const Travelling& item, const DirEntryRefCountPtr& entry) const;
     [[nodiscard]] bool IsOurs(const ImportMove& move) const;
     [[nodiscard]] bool MayBeItsOwnCopy(const ImportMove& move) const;
+    bool TakeLastWords(Travelling& item); // false: the catalog refuses them
     void DeleteOriginals(Travelling& item);
     void ForgetOriginals(const std::vector<Item>& items); // which were deleted
 
@@ -87,4 +88,5 @@ private:
     std::atomic<int> m_onTheirWay = 0; // copied and not yet verified
     int m_copied = 0;
     int m_described = 0;
+    std::vector<Item> m_finished; // whose originals stay
 };

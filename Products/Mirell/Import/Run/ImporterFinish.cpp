@@ -87,6 +87,8 @@ void CImporter::Travelling::CopyLastWords()
     const auto copied = CMetadataUtility::CopyLastWords(plan.item->entry, entry, heard);
     hasRecord |= copied == Copied;
     lacksWords = copied == Refused;
+    if (const auto& tellAllWindows = BrowseHost().OnDirEntriesChanged; tellAllWindows && copied == Copied)
+        tellAllWindows(CDirRefTable({entry}));
 }
 
 void CImporter::Travelling::NoteOwnWork()
@@ -134,12 +136,8 @@ void CImporter::Finish(std::vector<Item> items)
 
     for (int i = 0; const Item& item : items) {
         const DirEntryRefCountPtr& entry = arrived[i++];
-        item->CopyLastWords();
-        if (!item->lacksWords)
+        if (TakeLastWords(*item)) // else the next import goes on with it
             Finish(*item, entry);
-        else // the next import goes on with it
-            m_session.AddProblem(item->plan.item->path, Str(263007, "The catalog didn't take its rating and keywords."),
-                Str(263012, "Imported, but not everything was written"));
         m_session.AddImported(entry, item->plan.isApart ? QString() : orv::GetParentPath(entry->GetPath()),
             item->plan.picture != Picture::New);
         m_session.AddFileDone();
@@ -147,6 +145,15 @@ void CImporter::Finish(std::vector<Item> items)
     if (const auto& tellAllWindows = BrowseHost().OnDirEntriesAdded)
         tellAllWindows(arrived.Filter(isThere));
     ForgetOriginals(items);
+}
+
+bool CImporter::TakeLastWords(Travelling& item)
+{
+    item.CopyLastWords();
+    if (item.lacksWords)
+        m_session.AddProblem(item.plan.item->path, Str(263007, "The catalog didn't take its rating and keywords."),
+            Str(263012, "Imported, but not everything was written"));
+    return !item.lacksWords;
 }
 
 void CImporter::Finish(Travelling& item, const DirEntryRefCountPtr& entry)
@@ -344,10 +351,9 @@ void CImporter::ForgetOriginals(const std::vector<Item>& items)
     if (const auto& tellAllWindows = BrowseHost().OnDirEntriesDeleted; tellAllWindows && !gone.IsEmpty())
         tellAllWindows(gone);
     for (const Item& item : items) {
-        if (!item->isOriginalGone)
-            continue;
-        item->CopyLastWords();
-        if (item->hasRecord && !item->lacksWords)
+        if (!item->isOriginalGone && !item->lacksWords)
+            m_finished.push_back(item);
+        if (item->isOriginalGone && TakeLastWords(*item) && item->hasRecord)
             m_session.data.RemoveEntry(item->plan.item->entry, true);
     }
 }

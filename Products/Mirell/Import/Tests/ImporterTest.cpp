@@ -560,6 +560,31 @@ TEST_F(ImporterTest, WhatWasSaidOnTheCardComesAlong)
     }
 }
 
+TEST_F(ImporterTest, StarsOnTheCardComeAlongUntilTheImportEnds)
+{
+    Open();
+    CDirRefTable originals;
+    for (const char* name : {"a.jpg", "b.jpg"}) {
+        WritePicture(name);
+        Put(u"card/"_s + name, *orv::ReadWholeFile(Path(u"pictures/"_s + name)));
+        originals.Add(data->GetEntryForPath(Path(u"card/"_s + name)));
+    }
+    ASSERT_TRUE(CBrowseAndScanManager::ScanEntries(*data, originals, {}));
+    BrowseHostCallbacks windows;
+    windows.OnDirEntriesAdded = [&](const CDirRefTable& arrived) {
+        for (const DirEntryRefCountPtr& original : originals)
+            EXPECT_TRUE(original->SetRating(4));
+        for (const DirEntryRefCountPtr& copy : arrived)
+            if (copy->GetName() == u"b.jpg")
+                EXPECT_TRUE(copy->SetRating(5));
+    };
+    InstallBrowseHostCallbacks(windows);
+    EXPECT_THAT(Import(Into(u"in"_s)).problems, IsEmpty());
+    InstallBrowseHostCallbacks({});
+    EXPECT_EQ(data->GetEntryForPath(Path(u"in/a.jpg"_s))->GetRating(LoadMode::CatalogAgain), 4);
+    EXPECT_EQ(data->GetEntryForPath(Path(u"in/b.jpg"_s))->GetRating(LoadMode::CatalogAgain), 5);
+}
+
 TEST_F(ImporterTest, OriginalsStayWhileTheCatalogHasNoRoomForTheirStars)
 {
     const std::string disk = home.path().toStdString() + "/catalog", filler = disk + "/filler";
