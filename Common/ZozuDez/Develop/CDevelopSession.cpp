@@ -45,7 +45,8 @@ bool CDevelopSession::Open(DevelopPicture picture)
     m_isGrey = IsOpen() && (IsRaw() ? m_picture.raw->channelCount == 1 : m_picture.source->IsGrayscale());
     m_params = m_defaults = GetDevelopDefaults(IsRaw());
     const bool isRead = m_picture.settings.isEmpty() || DeserializeDevelopParams(m_picture.settings, m_params);
-    m_loaded = m_saved = m_params;
+    m_loaded = m_params;
+    m_saved = m_picture.showsSettings ? m_params : m_defaults;
     m_steps = {{Str(150000, "Opened"), m_params}};
     m_position = 0;
     m_mayMerge = false;

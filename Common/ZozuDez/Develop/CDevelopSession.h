@@ -20,6 +20,7 @@ struct DevelopPicture {
     ShotInfo shot = {};
     AutoLensCorrectionParams lens = {}; // the profile for that shot, as far as one is known
     bool alwaysCorrectsLens = false;
+    bool showsSettings = true; // else the file doesn't have them yet: the program was killed while it saved
 };
 
 // What a picture without settings starts with; for a RAW file also what the person has made its default.

@@ -50,7 +50,7 @@ DevelopPicture WithLens(const PictureToDevelop& loaded, const IDirEntry& file)
     ApplyLensProfileDefaults(shot, lens);
     const auto mapping = CXMLLensMappingSettings::GetInstance().GetMapping(LensProfileMapping::Key::Of(shot));
     return {loaded.source.pixels, loaded.source.raw, loaded.settings, loaded.snapshots, shot, lens.Auto,
-        mapping && mapping->autoApply};
+        mapping && mapping->autoApply, loaded.losesEdits || CImageProxyUtil::ShowsSettings(file)};
 }
 
 } // namespace

@@ -470,6 +470,20 @@ TEST(DevelopPage, PastingTakesOnlyWhatWasCopied)
     EXPECT_EQ(test.session.GetParams().PostCropVignette.Strength, 0);
 }
 
+TEST(DevelopSession, SettingsThatTheFileDoesntShowCanBeSaved)
+{
+    Develop test;
+    test.Set(u"General"_s, u"Contrast"_s, 30);
+    DevelopPicture picture{FromQImage(MakeScene()), {}, SerializeDevelopParams(test.session.GetParams())};
+    test.session.Open(picture);
+    EXPECT_FALSE(test.session.IsModified());
+    picture.showsSettings = false;
+    test.session.Open(picture);
+    EXPECT_TRUE(test.session.IsModified());
+    test.session.MarkSaved();
+    EXPECT_FALSE(test.session.IsModified());
+}
+
 TEST(DevelopSession, SnapshotsComeBackAndLaterChangesLeaveThemAlone)
 {
     Develop test;
