@@ -258,6 +258,19 @@ TEST_F(View, TellsWhyThereIsNoPicture)
     EXPECT_EQ(At(200, 150), QColor(Qt::black));
 }
 
+TEST_F(View, SaysThatAPartIsShownOnlyWhenOneIs)
+{
+    for (const int percent : {0, 50}) {
+        const QString path = m_folder.filePath(u"cut%1.jpg"_s.arg(percent));
+        ASSERT_TRUE(Halves(800, 400).save(path));
+        QFile file(path);
+        ASSERT_TRUE(file.resize(file.size() * percent / 100));
+        m_view.SetImage(OpenImageShared(path));
+        ASSERT_TRUE(QTest::qWaitFor([this] { return m_view.GetPage().isComplete; }));
+        EXPECT_EQ(m_view.GetPage().errorText.contains(u"What could be read is shown."), percent > 0);
+    }
+}
+
 TEST_F(View, ZoomsADamagedPictureThatHasAThumbnail)
 {
     Show(Halves(800, 400));

@@ -5,6 +5,7 @@
 #include "Common/RImage/DecoderSession.h"
 #include "Common/Threads/LeftThreads.h"
 #include "Common/Threads/ReleaseLater.h"
+#include "Common/Utils/ResourceLibrary.h"
 
 #include <QThread>
 
@@ -168,6 +169,8 @@ private:
         m_page.errorText = good ? image.GetNotice() : image.GetErrorText();
         image.EndStepDecode(true);
         TakePixels();
+        if (m_page.error == PlugInDamaged && m_page.HasPixels())
+            m_page.errorText += u' ' + Str(123439, "What could be read is shown.");
         m_page.isComplete = true;
         Tell();
         image.ClearPages(false); // the view holds the pixels now

@@ -49,7 +49,7 @@ Result<PicturesToMerge> LoadPicturesToMerge(const CDirRefTable& files, const Pro
             return !goesOn(0, 1) || error == PlugInCancelled
                 ? Refuse({})
                 : Refuse(Str(221042, "“%1” can't be opened.").arg(file->GetDisplayName()) + u' '
-                    + (error == PlugInDamaged ? Str(133115, "The file is damaged.") : Str(TextOfPlugInError(error))));
+                    + Str(TextOfPlugInError(error)));
         }
         CDIBPtr picture = image->GetDisplayDIB();
         if (loaded.pictures.empty()) {

@@ -663,7 +663,7 @@ void CBatchUnitRun::FailWith(size_t file, const Part& part, int error)
     if (EndsTheRun(error, path))
         EndRun(Str(133120, "The run has ended, because “%1” couldn't be")
                    .arg(ToDisplayName(GetFileNamePart(path)), Str(TextOfPlugInError(error))));
-    Fail(file, part, error == PlugInDamaged ? Str(133115, "The file is damaged.") : Str(TextOfPlugInError(error)));
+    Fail(file, part, Str(TextOfPlugInError(error)));
 }
 
 void CBatchUnitRun::FailSource(int source, int error)
