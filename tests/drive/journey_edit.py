@@ -49,6 +49,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.menu("Layer", "Mask", "White mask")
     program.menu("Layer", "New adjustment", "Curves")
     program.menu("Layer", "New text layer")
+    program.type("Sea")
+    program.find("Sea")
     finished = seen()
 
     program.menu("Edit", "Undo all")

@@ -11,6 +11,7 @@
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
 #include "Common/ZozuDez/Session/Commands/CEditMasks.h"
 #include "Common/ZozuDez/Session/Commands/LayerCommandRules.h"
+#include "Common/ZozuDez/Session/CToolHost.h"
 #include "Common/ZozuDez/Session/Filtering/CFilterSession.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/CEditModePage.h"
@@ -136,12 +137,14 @@ void CLayerCommands::AskForName()
     CLayerPropertiesDlg::RenameSelectedLayer(&Frame(), m_session);
 }
 
-// At the pointer; from the menu, well within what is seen.
+// At the pointer; from the menu, well within what is seen. What is typed then replaces it.
 void CLayerCommands::AddText()
 {
-    const CEditDIBView& view = m_host.Get<CEditMode>().Page().Canvas()->View();
+    CEditModePage& page = m_host.Get<CEditMode>().Page();
+    const CEditDIBView& view = page.Canvas()->View();
     const QRect seen = view.GetVisibleImageRect();
     const QPoint pointer = view.ViewToImagePoint(view.GetPointerPosition().value_or(QPointF(-1, -1))).toPoint();
     const QPoint at = seen.contains(pointer) ? pointer : seen.topLeft() + QPoint(seen.width(), seen.height()) / 3;
-    m_session.Layers().AddTextLayerAt(at, Str(8902, "Text"));
+    if (m_session.Layers().AddTextLayerAt(at, Str(8902, "Text")) && page.SelectTool(EditToolId::Text))
+        m_session.Tools().GetTool(ToolFamily::View)->OnLayerClicked();
 }

@@ -89,7 +89,7 @@ void CTextTool::OnLayerClicked()
     if (m_isEditing || !document.IsLayerVisible(document.IndexOfLayer(m_layerId)))
         return;
     SetEditing(true);
-    Select(Length(), Length());
+    Select(m_pText->GetText() == Str(8902, "Text") ? 0 : Length(), Length());
     GetView()->setFocus();
 }
 
