@@ -280,15 +280,15 @@ void CDataManager::EntryRenamed(const DirEntryRefCountPtr& entry, const QString&
         static_cast<CDirEntry&>(*entry).SetFileInfo(*info);
     const bool hasRecords = !entry->IsLink(); // a link answers with those of what it leads to
     int64_t assetID = hasRecords ? entry->GetAssetID(LoadMode::Catalog) : 0;
-    const TrashNotes::OfEntries notes = hasRecords && assetID == 0 && GetDatabase()
-        ? TrashNotes::FindForRenamed(entry, newPath)
-        : TrashNotes::OfEntries();
+    const QString note
+        = hasRecords && assetID == 0 && GetDatabase() && !entry->IsFolder() ? TrashNotes::FindFor(*entry) : QString();
     const auto folder = hasRecords ? entry->GetFolder() : nullptr;
     const auto oldPlace = folder && GetFolderRoots() ? GetFolderRoots()->FindPlace(oldPath, false) : std::nullopt;
     if (!m_pEntryFactory->RenameEntry(entry, newPath))
         return;
 
-    TrashNotes::Follow(notes);
+    if (!note.isEmpty())
+        TrashNotes::Follow(note, *entry);
     // The old place is asked now, and not before: somebody may have rated its pictures until a moment ago.
     if (folder)
         folder->ForgetRecord();

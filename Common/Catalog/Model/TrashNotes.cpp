@@ -3,7 +3,6 @@
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
-#include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Folders/CVirtualFolder.h"
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
@@ -94,6 +93,17 @@ bool IsNoteOf(const QJsonObject& note, const IDirEntry& file)
     return !now || IsFileTimeEmpty(now->dateTaken) || SameTimeInMilliseconds(now->dateTaken, taken);
 }
 
+// Others may bring it back under another name or to another folder. Where the disk doesn't tell when a file was born,
+// its name has to do.
+QString GetLinkPath(const IDirEntry& file)
+{
+    const FileTime born = static_cast<const CDirEntry&>(file).GetLastFileInfo().value_or(orv::FileInfo()).created;
+    return GetNotePath(file,
+        GetIdentity(file,
+            IsFileTimeEmpty(born) ? QByteArray::fromStdString(orv::ToFileBytes(file.GetName()))
+                                  : QByteArray::number(static_cast<quint64>(born))));
+}
+
 // Half a note counts as none: it would keep its picture out of the catalog.
 QString FindNote(const IDirEntry& file)
 {
@@ -101,8 +111,11 @@ QString FindNote(const IDirEntry& file)
     for (const QByteArray& identity : {GetIdentity(file, place), GetIdentity(file, GetPlainPlace(file))})
         if (const QString path = GetNotePath(file, identity); !ReadNote(path).isEmpty())
             return path;
-    const QString waiting = GetNotePath(file, place);
-    return IsNoteOf(ReadNote(waiting), file) ? waiting : QString();
+    if (const QString waiting = GetNotePath(file, place); IsNoteOf(ReadNote(waiting), file))
+        return waiting;
+    const QString linked = orv::PathCombine(
+        GetFolder(file.GetDataManager()->GetCatalogPath()), ReadNote(GetLinkPath(file))["note"_L1].toString());
+    return ReadNote(linked).isEmpty() ? QString() : linked;
 }
 
 QJsonArray ToIDs(const std::map<int64_t, LinkStatus>& links)
@@ -182,8 +195,10 @@ void TrashNotes::Add(const DirEntryRefCountPtr& file)
         note[name] = record.*text;
     for (const auto& [name, flag] : s_flags)
         note[name] = record.*flag == TriState::Yes;
-    m_notes[GetNotePath(*file, GetIdentity(*file, GetPlace(*file)))]
-        = QJsonDocument(note).toJson(QJsonDocument::Compact);
+    const QString path = GetNotePath(*file, GetIdentity(*file, GetPlace(*file)));
+    m_notes[path] = QJsonDocument(note).toJson(QJsonDocument::Compact);
+    m_links[GetLinkPath(*file)]
+        = QJsonDocument(QJsonObject{{u"note"_s, orv::GetFileNamePart(path)}}).toJson(QJsonDocument::Compact);
 }
 
 static auto NotKept()
@@ -215,9 +230,10 @@ orv::Result<> TrashNotes::Keep() const
     static std::once_flag tidied;
     std::call_once(tidied, DeleteOldNotes, folder);
     static_cast<void>(orv::CreateFolders(folder)); // writing tells
-    for (const auto& [path, note] : m_notes)
-        if (auto written = Write(path, note); !written)
-            return written;
+    for (const auto& files : {m_notes, m_links})
+        for (const auto& [path, text] : files)
+            if (auto written = Write(path, text); !written)
+                return written;
     return {};
 }
 
@@ -226,33 +242,14 @@ bool TrashNotes::AreKeptFor(const IDirEntry& file)
     return !FindNote(file).isEmpty();
 }
 
-TrashNotes::OfEntries TrashNotes::FindForRenamed(const DirEntryRefCountPtr& entry, const QString& newPath)
+QString TrashNotes::FindFor(const IDirEntry& file)
 {
-    OfEntries notes;
-    if (!orv::CFolderReader(GetFolder(entry->GetDataManager()->GetCatalogPath())).Next())
-        return notes; // spares looking for those of 100,000 files
-    if (!entry->IsFolder()) {
-        if (const QString note = FindNote(*entry); !note.isEmpty())
-            notes.emplace_back(note, entry);
-    } else if (entry->GetCatalogFolderID(false) == 0) { // else a scan has given them their records
-        for (orv::CFolderReader reader(newPath); reader.Next();) {
-            const DirEntryRefCountPtr child
-                = entry->GetDataManager()->GetEntryFactory().GetChildEntry(entry, reader.Name());
-            const auto info = reader.Info();
-            if (!info || reader.IsLink())
-                continue;
-            static_cast<CDirEntry&>(*child).SetFileInfo(*info);
-            std::ranges::move(
-                FindForRenamed(child, orv::PathCombine(newPath, reader.Name())), std::back_inserter(notes));
-        }
-    }
-    return notes;
+    return FindNote(file);
 }
 
-void TrashNotes::Follow(const OfEntries& notes)
+void TrashNotes::Follow(const QString& note, const IDirEntry& moved)
 {
-    for (const auto& [note, renamed] : notes)
-        static_cast<void>(orv::RenameFile(note, GetNotePath(*renamed, GetPlace(*renamed)), orv::IfThere::Replace));
+    static_cast<void>(orv::RenameFile(note, GetNotePath(moved, GetPlace(moved)), orv::IfThere::Replace));
 }
 
 TrashNotes::Restored TrashNotes::Restore(const DirEntryRefCountPtr& file)

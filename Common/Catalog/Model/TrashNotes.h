@@ -2,8 +2,9 @@
 //
 // Its record is deleted, so that nothing finds or counts it. What was work (rating, caption, keywords, categories,
 // collections and so on) waits for a year in a note in the catalog's folder. The note is found again by the picture's
-// path on its volume, size and time of change; when the catalog couldn't take it then, by the path and the moment in
-// which the picture was taken. Never on the window's thread.
+// size and time of change, with its path on its volume or, if others bring it back elsewhere, with its time of birth;
+// when the catalog couldn't take it then, by the path and the moment in which the picture was taken. Never on the
+// window's thread.
 #pragma once
 
 #include "Common/Base/Result.h"
@@ -29,11 +30,9 @@ public:
     [[nodiscard]] orv::Result<QByteArray> GetOnly() const;                         // of a file; empty: there is none
 
     [[nodiscard]] static bool AreKeptFor(const IDirEntry& file); // whose facts are loaded
-    // Pictures may be back and get another name or place before the catalog has taken them: alone, or with their
-    // folder, which nobody has opened yet. Their entries are on their way to `newPath`, where the files are already.
-    using OfEntries = std::vector<std::pair<QString, DirEntryRefCountPtr>>;
-    [[nodiscard]] static OfEntries FindForRenamed(const DirEntryRefCountPtr& entry, const QString& newPath);
-    static void Follow(const OfEntries& notes);
+    // A picture may be back and go to another drive before the catalog has taken it.
+    [[nodiscard]] static QString FindFor(const IDirEntry& file); // empty: there is none
+    static void Follow(const QString& note, const IDirEntry& moved);
     // Of a file that has no record, or one without facts, and whose own facts are loaded. Done: it has one now.
     // Refused: it must not get another one either, since nobody asks for the note of a file that has a record.
     static Restored Restore(const DirEntryRefCountPtr& file);
@@ -47,6 +46,6 @@ private:
     void Add(const DirEntryRefCountPtr& file);
 
     CDataManager& m_dataManager;
-    std::map<QString, QByteArray> m_notes; // by their paths
+    std::map<QString, QByteArray> m_notes, m_links; // by their paths; the links lead from times of birth to notes
     bool m_isComplete = true;
 };

@@ -56,6 +56,14 @@ protected:
             exif.Add(ExifMetadataItem::Text(37521, partsOfSecond));
         ASSERT_TRUE(WriteFileMetadata(Entry(name)->GetPath(), {.exif = &exif}));
     }
+    // Into an empty trash.
+    void Delete(const std::string& name) const
+    {
+        fs::remove_all(trash.parent_path());
+        CFileOpRequest deleting(FileOpKind::Delete);
+        deleting.AddEntry(Entry(name));
+        ASSERT_EQ(deleting.Run(), FileOpResult::Done);
+    }
     void Copy(const std::string& from, const std::string& to) const
     {
         ASSERT_TRUE(orv::CopyFile(Entry(from)->GetPath(), Entry(to)->GetPath()));
@@ -80,6 +88,7 @@ protected:
     }
 
     static constexpr QRect s_left{0, 0, 45, 40}, s_middle{30, 0, 30, 40}, s_right{45, 0, 45, 40};
+    const fs::path trash = orv::ToFileBytes(orv::LocalDataPath(u"Trash/files"_s));
     int64_t keyword = 0;
 };
 
@@ -242,13 +251,8 @@ TEST_F(MovedFilesTest, WhatComesBackFromTheTrashIsAsItWas)
     fs::rename(Pictures("a.jpg"), Pictures("below/a.jpg"));
     Scan();
     ASSERT_TRUE(Entry("below/a.jpg")->SetLabel(u"Red"_s));
-    const fs::path trash = orv::ToFileBytes(orv::LocalDataPath(u"Trash/files"_s));
     for (const fs::path deleted : {"below/a.jpg", "below"}) {
-        fs::remove_all(trash.parent_path());
-        CFileOpRequest request(FileOpKind::Delete);
-        request.AddEntry(Entry(deleted));
-        ASSERT_EQ(request.Run(), FileOpResult::Done);
-
+        Delete(deleted);
         fs::create_directory(Pictures("below"));
         WritePicture("below/a.jpg", 80); // another one of this name gets nothing
         Scan();
@@ -265,22 +269,17 @@ TEST_F(MovedFilesTest, WhatComesBackFromTheTrashIsAsItWas)
     }
 }
 
-TEST_F(MovedFilesTest, WhatIsRenamedAsSoonAsItIsBackFromTheTrashIsAsItWas)
+TEST_F(MovedFilesTest, WhatOthersBringBackFromTheTrashElsewhereIsAsItWas)
 {
-    fs::rename(Pictures("a.jpg"), Pictures("below/a.jpg"));
+    fs::create_directory(Pictures("below/alps"));
+    fs::rename(Pictures("a.jpg"), Pictures("below/alps/a.jpg"));
     Scan();
-    const fs::path trash = orv::ToFileBytes(orv::LocalDataPath(u"Trash"_s));
-    for (const auto& [deleted, newName, picture] :
-        {std::tuple("below", u"2019"_s, "2019/a.jpg"), {"2019/a.jpg", u"b.jpg"_s, "2019/b.jpg"}}) {
-        fs::remove_all(trash);
-        CFileOpRequest deleting(FileOpKind::Delete);
-        deleting.AddEntry(Entry(deleted));
-        ASSERT_EQ(deleting.Run(), FileOpResult::Done);
-        fs::rename(trash / "files" / fs::path(deleted).filename(), Pictures(deleted));
-        CFileOpRequest renaming(FileOpKind::Rename);
-        renaming.AddEntry(Entry(deleted));
-        renaming.newName = newName;
-        ASSERT_EQ(renaming.Run(), FileOpResult::Done);
+    if (Entry("below/alps/a.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
+        GTEST_SKIP() << "nothing tells a renamed picture here";
+    for (const auto& [deleted, back, picture] :
+        {std::tuple("below", "2019", "2019/alps/a.jpg"), {"2019/alps/a.jpg", "lake.jpg", "lake.jpg"}}) {
+        Delete(deleted);
+        fs::rename(trash / fs::path(deleted).filename(), Pictures(back));
         Scan();
         EXPECT_THAT(FindOurs(), ElementsAre(picture));
     }
@@ -297,11 +296,21 @@ TEST_F(MovedFilesTest, WeTakeTheRecordToAnotherDriveAndBack)
         request.targetFolder = folder;
         EXPECT_EQ(request.Run(), FileOpResult::Done);
     };
-    move(Entry("a.jpg"), Entry("below"));
-    move(Entry("below"), data->GetEntryForPath(drive.path()));
-    EXPECT_FALSE(fs::exists(Pictures("below")));
-    move(data->GetEntryForPath(drive.filePath(u"below/a.jpg"_s)), Entry(""));
-    EXPECT_THAT(FindOurs(), ElementsAre("a.jpg"));
+    for (const bool isJustBackFromTheTrash : {false, true}) {
+        if (isJustBackFromTheTrash) {
+            Delete("a.jpg");
+            fs::rename(trash / "a.jpg", Pictures("a.jpg"));
+        }
+        fs::create_directory(Pictures("below"));
+        move(Entry("a.jpg"), Entry("below"));
+        move(Entry("below"), data->GetEntryForPath(drive.path()));
+        EXPECT_FALSE(fs::exists(Pictures("below")));
+        move(data->GetEntryForPath(drive.filePath(u"below/a.jpg"_s)), Entry(""));
+        fs::remove_all(orv::ToFileBytes(drive.filePath(u"below"_s)));
+        if (isJustBackFromTheTrash)
+            Scan();
+        EXPECT_THAT(FindOurs(), ElementsAre("a.jpg"));
+    }
 }
 
 TEST_F(MovedFilesTest, AFolderStaysOutOfTheCatalogAtItsNewPlaceUnlessThatIsNotWanted)
@@ -384,7 +393,6 @@ TEST_F(MovedFilesTest, WhatWasDeletedThroughALinkToADriveIsKnownThere)
 
 TEST_F(MovedFilesTest, APictureThatIsSavedOverComesBackFromTheTrashAsItWas)
 {
-    const fs::path trash = orv::ToFileBytes(orv::LocalDataPath(u"Trash/files"_s));
     fs::remove_all(trash.parent_path());
     Copy("other.jpg", "a.jpg.xmp");
     orv::SaveAsParams params;
@@ -404,7 +412,6 @@ TEST_F(MovedFilesTest, APictureThatIsSavedOverComesBackFromTheTrashAsItWas)
 // Two windows show their folder, and the indexer reads it.
 TEST_F(MovedFilesTest, PicturesThatComeBackOverOthersGetTheirRecordsFromWhoeverIsFirst)
 {
-    const fs::path trash = orv::ToFileBytes(orv::LocalDataPath(u"Trash/files"_s));
     fs::remove_all(trash.parent_path());
     CFileOpRequest request(FileOpKind::Delete);
     for (int n = 1; n <= 30; ++n) {
