@@ -23,13 +23,16 @@ bool IsRoundedSameTime(FileTime one, FileTime other)
 }
 
 // A move keeps the name, a new name keeps the time of birth, and both keep the contents. For a record that waits under
-// another name these have to agree: files that were copied together may be born in one millisecond.
+// another name these have to agree: files that were copied together may be born in one millisecond. Some tools that
+// give a picture a new name also set its time of change: then its size has to do.
 bool IsLike(const CDBAssetRec& file, const CDBAssetRec& asset, bool sameName)
 {
     const bool sameContents
         = file.SIZE > 0 && file.SIZE == asset.SIZE && SameTimeInMilliseconds(file.FTMODIFIED, asset.FTMODIFIED);
     const bool sameBirth = SameTimeInMilliseconds(file.FTCREATED, asset.FTCREATED)
         && (sameContents || !IsFileTimeEmpty(file.FTCREATED)); // some disks don't tell it
+    if (sameBirth && file.SIZE > 0 && file.SIZE == asset.SIZE)
+        return true;
     return sameContents + sameBirth + sameName >= 2 && (sameContents || file.NAME == asset.NAME);
 }
 
@@ -76,6 +79,9 @@ CatalogResult CDBAssetInterface::FindAssetsLike(
         };
         if (!IsFileTimeEmpty(files[i].FTMODIFIED))
             CATALOG_TRY(IgnoreNotFound(assets.VisitModifiedAt(files[i].FTMODIFIED, look)));
+        rows = 0;
+        if (!IsFileTimeEmpty(files[i].FTCREATED))
+            CATALOG_TRY(IgnoreNotFound(assets.VisitBornAt(files[i].FTCREATED, look)));
         for (const QString& beginning : {name, name.left(name.lastIndexOf(u'.')) + u'~'}) {
             rows = 0;
             CATALOG_TRY(IgnoreNotFound(assets.VisitNames(beginning, look)));

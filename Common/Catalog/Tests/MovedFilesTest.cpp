@@ -115,6 +115,12 @@ TEST_F(MovedFilesTest, TheNextScanOfTheNewPlaceBringsTheRecord)
     ASSERT_TRUE(Entry("lake.jpeg")->SetLabel(u"Red"_s)); // before any scan
     EXPECT_THAT(FindOurs(), ElementsAre("lake.jpeg"));
     EXPECT_THAT(Find({.special = SpecialImageWell}), UnorderedElementsAre("lake.jpeg", "other.jpg"));
+
+    fs::rename(Pictures("lake.jpeg"), Pictures("2024-07-01.jpeg")); // by a tool that also sets the time of change
+    fs::last_write_time(
+        Pictures("2024-07-01.jpeg"), fs::last_write_time(Pictures("other.jpg")) - std::chrono::hours(9));
+    Scan();
+    EXPECT_THAT(FindOurs(), ElementsAre("2024-07-01.jpeg"));
 }
 
 TEST_F(MovedFilesTest, ACopyTakesOverOnlyWhenThePictureIsGone)

@@ -42,3 +42,8 @@ CatalogResult CDBAssetTable::VisitModifiedAt(FileTime time, const Visitor& visit
 {
     return VisitRows("FTMODIFIED", DateKey(time), visit);
 }
+
+CatalogResult CDBAssetTable::VisitBornAt(FileTime time, const Visitor& visit)
+{
+    return VisitRows("FTCREATED", DateKey(time), visit);
+}

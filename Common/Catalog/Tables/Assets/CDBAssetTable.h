@@ -83,6 +83,7 @@ public:
     CatalogResult VisitFileType(int64_t fileTypeID, const Visitor& visit);
     CatalogResult VisitTagged(const Visitor& visit);
     CatalogResult VisitModifiedAt(FileTime time, const Visitor& visit);
+    CatalogResult VisitBornAt(FileTime time, const Visitor& visit);
     CatalogResult VisitQueued(const Visitor& visit);
     CatalogResult VisitOfflineEdits(bool pending, const Visitor& visit);
     CatalogResult VisitNames(const QString& beginning, const Visitor& visit);
