@@ -135,4 +135,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Run")
     program.wait_title("MirellDesk")
     program.close()
+    program = desktop.start("MirellDesk", folder)
+    program.wait_notice("Batch process: this wasn't finished")
+    program.close()
     assert all(file.read_bytes() == content for file, content in untouched.items())

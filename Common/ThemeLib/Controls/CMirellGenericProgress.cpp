@@ -4,6 +4,7 @@
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Controls/CMirellLabel.h"
 #include "Common/ThemeLib/Controls/CTypingAhead.h"
+#include "Common/ThemeLib/LongWork.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Threads/WindowsThread.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -19,7 +20,9 @@
 
 static bool s_isWaiting = false;
 
-class CMirellGenericProgress::Dialog : public CMirellDialog {
+class CMirellGenericProgress::Dialog
+    : public CMirellDialog
+    , public ILongWork {
 public:
     Dialog(CMirellGenericProgress& progress, QWidget* owner, bool hasSecondBar)
         : CMirellDialog(owner, {}, 420)
@@ -85,6 +88,15 @@ public:
     {
         const QWidget* const open = QApplication::activeModalWidget();
         return m_progress.m_isAsking || (open && open != m_openBefore && open != this);
+    }
+
+    // Not what only looks at something: that can't say how far it is. What isn't seen yet may still end in time.
+    [[nodiscard]] QString GetWorkInHand() const override
+    {
+        const std::lock_guard guard(m_progress.m_lock);
+        const State& state = m_progress.m_state;
+        const bool isSeen = m_progress.m_isAsking || (isVisible() && state.bars[0].total > 0);
+        return isSeen && state.showsCancel && !state.isNoted && !m_progress.IsCancelled() ? state.title : QString();
     }
 
     void keyPressEvent(QKeyEvent* event) override
@@ -174,6 +186,12 @@ void CMirellGenericProgress::Refresh()
 void CMirellGenericProgress::LetTypingGoOn()
 {
     m_dialog->m_letsType = true;
+}
+
+void CMirellGenericProgress::SetNoted()
+{
+    const std::lock_guard guard(m_lock);
+    m_state.isNoted = true;
 }
 
 void CMirellGenericProgress::SetTitle(const QString& title)

@@ -24,6 +24,7 @@ public:
     ~CMirellGenericProgress() override;
 
     void LetTypingGoOn(); // also while this window is seen; see CTypingAhead
+    void SetNoted();      // when the session ends, the next start goes on with the work, or tells what is left
 
     void SetTitle(const QString& title) override;
     void SetText(const QString& text) override { SetText(text, 0); }
@@ -58,7 +59,7 @@ private:
         QString title, cancelText = {};
         std::array<QString, 2> texts = {};
         std::array<Progress, 2> bars = {};
-        bool showsCancel = true, showsBar = true;
+        bool showsCancel = true, showsBar = true, isNoted = false;
         std::optional<bool> isShown = {}; // nothing: after the delay
     };
     void Change(const std::function<void(State&)>& change);

@@ -9,6 +9,7 @@
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Controls/SearchField.h"
 #include "Common/ThemeLib/FileDialogs.h"
+#include "Common/ThemeLib/LongWork.h"
 #include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ThemeLib/Wizard/CWorkPage.h"
@@ -29,6 +30,8 @@
 #include <QToolButton>
 
 #include <gmock/gmock.h>
+
+#include <semaphore>
 
 using namespace Qt::StringLiterals;
 
@@ -503,6 +506,36 @@ TEST(FileDialogs, OpenElsewhereWhenNobodyWaitsForTheDisk)
     const QFileInfo place(disk.Path());
     EXPECT_EQ(orv::BrowseForFile(nullptr, {.title = u"Logo"_s, .path = place.path()}), QString());
     EXPECT_EQ(shown, place.dir());
+}
+
+TEST(LongWork, IsNamedUnlessSomebodySeesToItOrItOnlyLooks)
+{
+    std::binary_semaphore mayEnd(0);
+    CMirellWizard wizard(nullptr, u"Back up"_s, {400, 300});
+    auto* const page = wizard.AddPage(new CWorkPage(u"Backing up"_s, {u"Copying"_s}));
+    page->SetWork([&mayEnd](CWorkPage::Host&) { mayEnd.acquire(); });
+    wizard.show();
+
+    using Progress = CMirellGenericProgress;
+    const std::tuple<const char*, std::function<void(Progress&)>, bool> cases[] = {
+        {"at work", [](Progress&) {}, true},
+        {"only looks", [](Progress& progress) { progress.SetPos(0, 0); }, false},
+        {"the next start goes on", [](Progress& progress) { progress.SetNoted(); }, false},
+        {"the person has cancelled it", [](Progress& progress) { progress.Cancel(); }, false},
+        {"it ends in any case", [](Progress& progress) { progress.ShowCancelButton(false); }, false},
+    };
+    for (const auto& [what, tell, isNamed] : cases) {
+        Progress progress(nullptr, u"Saving the places…"_s, 0);
+        progress.SetPos(1, 3);
+        tell(progress);
+        ASSERT_TRUE(QTest::qWaitFor([] { return QApplication::activeModalWidget() != nullptr; }));
+        const QStringList names = FindWorkInHand();
+        EXPECT_EQ(
+            names, isNamed ? QStringList({u"Backing up"_s, u"Saving the places"_s}) : QStringList(u"Backing up"_s))
+            << what;
+    }
+    mayEnd.release();
+    EXPECT_TRUE(QTest::qWaitFor([] { return FindWorkInHand().isEmpty(); }));
 }
 
 TEST(Wizard, IsLeftWhenADiskHoldsItsWork)

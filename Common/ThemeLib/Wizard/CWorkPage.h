@@ -7,6 +7,7 @@
 #pragma once
 
 #include "Common/ThemeLib/CMirellWizard.h"
+#include "Common/ThemeLib/LongWork.h"
 #include "Common/Threads/CancellableTaskRunner.h"
 #include "Common/Threads/UiPort.h"
 
@@ -17,7 +18,9 @@
 class QLabel;
 class QProgressBar;
 
-class CWorkPage final : public CMirellPropertyPage {
+class CWorkPage final
+    : public CMirellPropertyPage
+    , public ILongWork {
     Q_OBJECT
 
 public:
@@ -60,6 +63,10 @@ public:
     [[nodiscard]] bool CanGoBack() const override { return m_hasFailed; }
     void OnSetActive() override;
     bool OnQueryCancel() override;
+    [[nodiscard]] QString GetWorkInHand() const override
+    {
+        return m_isRunning && !m_isStopping ? GetStep() : QString();
+    }
 
 private:
     void ShowStep(int step, double part);

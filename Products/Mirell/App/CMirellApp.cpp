@@ -21,6 +21,7 @@
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/LastOptions.h"
 #include "Common/ThemeLib/CMirellThemeManager.h"
+#include "Common/ThemeLib/LongWork.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
@@ -37,7 +38,6 @@
 #include "Products/Mirell/App/FirstRun.h"
 #include "Products/Mirell/App/HostCallbacks.h"
 #include "Products/Mirell/App/Watchdog.h"
-#include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -79,16 +79,11 @@ QString MarkOfRun()
     return orv::GetKnownFolder(orv::KnownFolder::State) + u"/MirellDesk.running"_s;
 }
 
-// Who believes that a card has been copied may wipe it next.
 void NoteCutOffWork()
 {
-    QString work = CMirellStatusBarAnimation::FindCutOffWork();
-    if (const auto* const engine = CBackgroundEngine::Instance(); engine && work.isEmpty())
-        for (const int id : engine->GetTaskIds(BackgroundTaskType::Import))
-            if (const auto import = engine->GetTaskInfo(id))
-                work = import->description;
-    if (!work.isEmpty())
-        SettingsKey().SetString(s_cutOffWork, work);
+    const QStringList names = FindWorkInHand();
+    if (!names.isEmpty() && SettingsKey().GetString(s_cutOffWork, {}).isEmpty()) // the display may go after a signal
+        SettingsKey().SetString(s_cutOffWork, names.join(u", "_s));
 }
 
 // The last that is written. Without it, the next start takes this run for a crashed one.

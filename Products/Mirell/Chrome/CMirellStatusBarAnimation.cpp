@@ -166,10 +166,9 @@ bool CMirellStatusBarAnimation::IsEndHeld()
     return FindAtWork([](const auto& each) { return each.m_holdsEnd; });
 }
 
-QString CMirellStatusBarAnimation::FindCutOffWork()
+QString CMirellStatusBarAnimation::GetWorkInHand() const
 {
-    const auto* const work = FindAtWork([](const auto& each) { return each.m_isToldWhenCutOff; });
-    return work ? work->m_unfinishedWork : QString();
+    return IsAtWork() && !m_holdsEnd && !m_isNoted ? m_unfinishedWork : QString();
 }
 
 void CMirellStatusBarAnimation::timerEvent(QTimerEvent* event)

@@ -7,6 +7,8 @@
 // moves when another one comes or goes: a click would cancel something else.
 #pragma once
 
+#include "Common/ThemeLib/LongWork.h"
+
 #include <QBasicTimer>
 #include <QWidget>
 
@@ -17,7 +19,9 @@ class CMirellStatusBar;
 class QProgressBar;
 class QToolButton;
 
-class CMirellStatusBarAnimation : public QWidget {
+class CMirellStatusBarAnimation
+    : public QWidget
+    , public ILongWork {
     Q_OBJECT
 public:
     CMirellStatusBarAnimation(CMirellStatusBar* bar, std::function<void()> cancel); // empty: it can't be cancelled here
@@ -38,9 +42,8 @@ public:
     // For work that is soon done and begins with one click: a signal to end waits for it, as it asks nobody.
     void HoldEnd() { m_holdsEnd = true; }
     [[nodiscard]] static bool IsEndHeld();
-    // For work that a later start doesn't go on with: when the session ends amid it, the next start says so.
-    void TellWhenCutOff() { m_isToldWhenCutOff = true; }
-    [[nodiscard]] static QString FindCutOffWork();
+    void SetNoted() { m_isNoted = true; } // when the session ends, the next start goes on with the work
+    [[nodiscard]] QString GetWorkInHand() const override;
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;
@@ -61,7 +64,7 @@ private:
     QProgressBar* m_bar;
     QBasicTimer m_appear;
     QString m_unfinishedWork;
-    bool m_isOver = false, m_holdsEnd = false, m_isToldWhenCutOff = false;
+    bool m_isOver = false, m_holdsEnd = false, m_isNoted = false;
     std::function<void()> m_clicked, m_stop;
     std::function<void(const QPoint&)> m_openMenu;
     std::function<QString()> m_provideText;

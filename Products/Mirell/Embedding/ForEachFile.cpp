@@ -19,6 +19,8 @@ CDirRefTable ForEachFile(QWidget* owner, const FileWork& work)
     const int count = work.files.GetCount();
     std::vector<std::optional<orv::Result<>>> results(static_cast<size_t>(count)); // nothing: not reached
     const auto change = [&](MP_Callbacks& progress) {
+        if (work.isNoted)
+            progress.SetNoted();
         std::atomic<int> next = 0, done = 0;
         const auto run = [&] {
             for (int i = next++; i < count && !progress.IsCancelled(); i = next++) {

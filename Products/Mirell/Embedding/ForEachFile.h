@@ -13,6 +13,7 @@ struct FileWork {
     CDirRefTable files;
     std::function<orv::Result<>(const DirEntryRefCountPtr& file, int index)> change; // on workers
     std::function<QString(const orv::Error&)> explain = ExplainWriteError;
+    bool isNoted = false; // when the session ends, the next start sees to the rest
 };
 
 // For work whose errors already are sentences for people.

@@ -286,7 +286,6 @@ void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths
         if (self)
             self->m_threads.QuitAll(false);
     });
-    m_progress->TellWhenCutOff();
     m_lastProgress.start();
     CPrivateFolderRoot::Use use; // a window that closes now waits until all is there
     if (m_request.targetFolder && CPrivateFolderRoot::IsPrivate(*m_request.targetFolder))

@@ -70,6 +70,7 @@ CRotateCommand::CRotateCommand(IBrowser& browser)
         if (self)
             self->Cancel();
     });
+    m_progress->SetNoted();
 }
 
 CRotateCommand::~CRotateCommand()

@@ -269,7 +269,8 @@ bool CGeoTagController::CommitLocations(const CDirRefTable& files)
                 written.push_back(id);
                 return {};
             },
-            .explain = ExplainByMessage});
+            .explain = ExplainByMessage,
+            .isNoted = true});
     for (const uint32_t id : written)
         if (const auto move = m_moves.find(id); move != m_moves.end()) // its file may have been deleted meanwhile
             move->second.isSaved = true;

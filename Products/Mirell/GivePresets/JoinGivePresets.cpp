@@ -65,7 +65,8 @@ private:
                                       {.title = Str(228401, "Give the preset “%1”").arg(name),
                                           .failure = Str(228402, "Not all fields were written"),
                                           .files = files,
-                                          .change = give}),
+                                          .change = give,
+                                          .isNoted = true}),
                 .faces = FacesThere::AreKnown});
         });
         AreDialogsDismissed() ? note.Leave() : note.Forget(); // who ends the session doesn't see which are left

@@ -178,6 +178,7 @@ void CPrivateFolderDoor::WipeTraces() const
     Services().SetPaused(true);
     const auto goOn = qScopeGuard([] { Services().SetPaused(false); });
     const auto wipe = [&](MP_Callbacks& progress) {
+        progress.SetNoted();
         using Request = CDatabaseRequestManager;
         const Request::Report report = [&](const QString&, int percent) {
             progress.SetPos(percent, 100);

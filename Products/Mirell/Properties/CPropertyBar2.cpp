@@ -769,6 +769,8 @@ void CPropertyBar2::PasteMetadata()
 bool CPropertyBar2::ShowWriting(Rest rest)
 {
     const auto follow = [writer = m_writer.get(), rest](MP_Callbacks& progress) {
+        if (rest != Rest::Dropped)
+            progress.SetNoted();
         for (auto state = writer->GetState(); state.total > 0; state = writer->GetState()) {
             progress.SetPos(state.done, state.total);
             if (progress.IsCancelled())

@@ -38,6 +38,7 @@ public:
                 .arg(orv::FormatNumberForLocale(std::min(done + 1, total)), orv::FormatNumberForLocale(total)));
         m_progress.SetDetail(orv::ToDisplayName(orv::GetFileNamePart(path)));
     }
+    void OnNoted() override { m_progress.SetNoted(); }
     [[nodiscard]] bool IsCancelled() const override { return m_progress.IsCancelled(); }
     [[nodiscard]] BatchAnswer Ask(const QString& what, const QString& question) override
     {

@@ -20,6 +20,7 @@ class IBatchHost {
 public:
     virtual void OnProgress(int /*done*/, int /*total*/, const QString& /*path*/) { }          // whole pictures
     virtual void OnStep(const QString& /*path*/, const QString& /*step*/, double /*part*/) { } // of one: 0 to 1
+    virtual void OnNoted() { } // when the session ends now, the next start sees to the rest
     [[nodiscard]] virtual bool IsCancelled() const { return false; }
     // `what`: the file that it is about; `question`: "This file already exists. Replace it?"
     [[nodiscard]] virtual BatchAnswer Ask(const QString& /*what*/, const QString& /*question*/)

@@ -60,6 +60,8 @@ BatchReport RunBatch(CDataManager& dataManager, const BatchJob& job, IBatchHost&
         CMemoryGate(std::min(GetMachineFacts().memoryFree / 2, job.mostMemory))};
 
     const auto journal = host.IsCancelled() ? std::nullopt : NoteChanges(dataManager, job, plan);
+    if (journal)
+        host.OnNoted();
     std::vector<CBatchUnitRun::Outcome> outcomes(plan.units.size());
     std::atomic<size_t> next = 0;
     std::atomic<int> done = int(plan.log.size());

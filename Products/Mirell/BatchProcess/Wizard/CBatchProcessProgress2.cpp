@@ -55,6 +55,7 @@ public:
     {
         m_port.Post([page = m_page, done, total] { page->ShowFiles(done, total); });
     }
+    void OnNoted() override { m_page->m_isNoted = true; }
     // Several pictures are at work. The page follows one until that has nothing more to say.
     void OnStep(const QString& path, const QString& step, double part) override
     {
@@ -153,7 +154,9 @@ void CBatchProcessProgress2::OnSetActive()
     Result<BatchJob> job = MakeProcessJob(m_run.profile, m_run.files, show);
     if (!job) // it was there a moment ago
         return Finish({.stoppedBy = QString::fromStdString(job.error().message)});
+    job->title = Str(10704, "Batch process");
     m_isRunning = true;
+    m_isStopping = m_isNoted = false;
     setFocus(); // not on a button that Return would press
     m_time->setText(Str(11153, "Working out the time left…"));
     ShowFiles(0, m_run.files.GetCount());
@@ -208,6 +211,11 @@ void CBatchProcessProgress2::Finish(const BatchReport& report)
     Wizard()->Next();
 }
 
+QString CBatchProcessProgress2::GetWorkInHand() const
+{
+    return m_isRunning && !m_isStopping && !m_isNoted ? Str(10704, "Batch process") : QString();
+}
+
 // The run ends after the question; its report then leads to the last page.
 bool CBatchProcessProgress2::OnQueryCancel()
 {
@@ -217,6 +225,7 @@ bool CBatchProcessProgress2::OnQueryCancel()
         || MirellMessageBox(this, Str(11163, "The pictures aren't finished yet. Stop anyway?"), MessageButtons::YesNo,
                MessageIcon::Question, {.action = Str(162139, "Stop"), .refusal = Str(162140, "Go on")})
             == MessageAnswer::Yes) {
+        m_isStopping = true;
         m_step->setText(Str(162141, "Stopping…"));
         m_runner.Cancel();
     }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Common/ThemeLib/CMirellWizard.h"
+#include "Common/ThemeLib/LongWork.h"
 #include "Common/Threads/CancellableTaskRunner.h"
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/Batch/Pipeline/BatchReport.h"
@@ -12,7 +13,9 @@
 class QLabel;
 class QProgressBar;
 
-class CBatchProcessProgress2 final : public CMirellPropertyPage {
+class CBatchProcessProgress2 final
+    : public CMirellPropertyPage
+    , public ILongWork {
     Q_OBJECT
 
 public:
@@ -23,6 +26,7 @@ public:
     [[nodiscard]] bool CanGoBack() const override { return false; }
     void OnSetActive() override;
     bool OnQueryCancel() override;
+    [[nodiscard]] QString GetWorkInHand() const override;
 
 private:
     class Host;
@@ -37,7 +41,8 @@ private:
     QLabel *m_left, *m_file, *m_step, *m_time, *m_before, *m_after;
     QElapsedTimer m_since; // the first picture
     int m_doneBefore = 0;
-    bool m_isRunning = false;
+    bool m_isRunning = false, m_isStopping = false;
+    std::atomic<bool> m_isNoted = false;
     orv::UiPort m_port{this};
     orv::CancellableTaskRunner m_runner; // last: the run ends first
 };

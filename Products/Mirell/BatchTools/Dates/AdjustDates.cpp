@@ -75,6 +75,7 @@ void AdjustDates(const BatchCall& call)
     FileChangeJob job{.title = Str(4259, "Changing the dates"), .files = files};
     job.begin = [&](MP_Callbacks& progress) {
         progress.SetText(Str(123004, "Reading the pictures"));
+        progress.SetNoted();
         return run.Begin(files, [&] { return progress.IsCancelled(); });
     };
     job.change = [&](const DirEntryRefCountPtr& file, int) {

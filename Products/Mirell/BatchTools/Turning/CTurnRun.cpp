@@ -85,6 +85,8 @@ BatchReport CTurnRun::Run(const CBatchRotate& turning, const BatchJob& job, IBat
             {u"keepsMetadata"_s, turning.saving.keepsMetadata}, {u"files"_s, files}});
         !noted) // the home may be full or read-only, which is no reason to refuse the pictures
         qWarning("turning without a journal: %s", noted.error().message.c_str());
+    else
+        host.OnNoted();
     BatchJob own = job;
     own.title.clear(); // nobody has to be told, since it goes on
     BatchReport report = RunBatch(m_dataManager, own, host);

@@ -109,6 +109,11 @@ CImportSmallDlg::~CImportSmallDlg()
         m_session->RequestStop();
 }
 
+QString CImportSmallDlg::GetWorkInHand() const
+{
+    return m_isOver || m_session->IsStopRequested() ? QString() : windowTitle();
+}
+
 // Out of the way of what the person goes on with.
 void CImportSmallDlg::PutIntoCorner()
 {

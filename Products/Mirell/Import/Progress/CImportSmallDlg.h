@@ -6,6 +6,7 @@
 
 #include "Common/Catalog/Browse/CImageCache.h"
 #include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/ThemeLib/LongWork.h"
 #include "Common/Threads/MessageTarget.h"
 #include "Products/Mirell/Import/Run/CImportSession.h"
 
@@ -18,6 +19,7 @@ class QProgressBar;
 
 class CImportSmallDlg
     : public CMirellDialog
+    , public ILongWork
     , private orv::MessageTarget {
     Q_OBJECT
 
@@ -27,6 +29,7 @@ public:
     ~CImportSmallDlg() override;
 
     void reject() override; // asks whether to stop; of a finished import: closes
+    [[nodiscard]] QString GetWorkInHand() const override;
 
 protected:
     void timerEvent(QTimerEvent* event) override;
