@@ -102,6 +102,16 @@ QString CFolderRoots::GetFolderPath(int64_t rootID, const QString& storedPath)
     return orv::SetTrailingSlash(orv::PathCombine(mountPoint, orv::FromStoredPath(storedPath)), orv::Slash::Remove);
 }
 
+int64_t CFolderRoots::FindRootOf(int64_t assetID)
+{
+    CDBAssetRec record;
+    CDBFolderRec folder;
+    const bool isKnown = m_database.Do(CDatabaseRequestManager::GetAssetInfo, assetID,
+                             AssetField::Mask(AssetField::FOLDER_ID), CDBIDVector(), record)
+        && m_database.Do(CDatabaseRequestManager::GetFolderInfo, record.FOLDER_ID, folder);
+    return isKnown ? folder.FOLD_RT_ID : 0;
+}
+
 void CFolderRoots::Forget()
 {
     const std::lock_guard lock(m_lock);

@@ -26,6 +26,7 @@ public:
     // The folder on the disk; empty while its volume isn't mounted.
     QString GetFolderPath(int64_t rootID, const QString& storedPath);
     CDBFolderRootRec GetRoot(int64_t rootID);
+    int64_t FindRootOf(int64_t assetID); // 0: the catalog doesn't have it
 
     void Forget(); // volumes came or went
 

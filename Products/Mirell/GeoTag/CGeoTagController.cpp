@@ -55,17 +55,12 @@ enum class Whereabouts { Here, Away, Deleted };
 Whereabouts FindPicture(CDataManager& data, const IDirEntry& entry, int64_t assetID)
 {
     CFolderRoots* const roots = data.GetFolderRoots();
-    const CDatabaseAccess* const database = data.GetDatabase();
-    CDBAssetRec record;
-    CDBFolderRec folder;
-    if (!roots || !database
-        || !database->Do(CDatabaseRequestManager::GetAssetInfo, assetID, AssetField::Mask(AssetField::FOLDER_ID),
-            CDBIDVector(), record)
-        || !database->Do(CDatabaseRequestManager::GetFolderInfo, record.FOLDER_ID, folder))
+    const int64_t rootID = roots ? roots->FindRootOf(assetID) : 0;
+    if (rootID == 0)
         return IsLost(entry) ? Whereabouts::Deleted : Whereabouts::Away;
     roots->Forget();
     const auto place = roots->FindPlace(orv::GetParentPath(entry.GetPath()), false);
-    if (!place || place->rootID != folder.FOLD_RT_ID)
+    if (!place || place->rootID != rootID)
         return Whereabouts::Away;
     if (entry.Exists(true))
         return entry.GetAssetID(LoadMode::Catalog) == assetID ? Whereabouts::Here : Whereabouts::Away;
@@ -330,21 +325,37 @@ void CGeoTagController::RemoveLocations(const CDirRefTable& files)
 void CGeoTagController::SaveUnasked()
 {
     const auto data = m_browser.GetDataManager();
-    std::map<std::pair<double, double>, MetadataJob> jobs; // one for each place
+    CFolderRoots* const roots = data->GetFolderRoots();
+    if (!roots)
+        return;
+    struct Jobs {
+        MetadataJob now, later;
+        std::vector<int64_t> laterIDs;
+    };
+    std::map<std::tuple<double, double, int64_t>, Jobs> jobs; // by place and drive
     for (const auto& [id, move] : GetMoves({})) {
         const DirEntryRefCountPtr& file = move.entry;
-        if (orv::StaysSilent(file->GetPath()) || FindPicture(*data, *file, move.assetID) != Whereabouts::Here
-            || !IsAsCataloged(*file))
+        const Whereabouts whereabouts
+            = orv::StaysSilent(file->GetPath()) ? Whereabouts::Away : FindPicture(*data, *file, move.assetID);
+        if (whereabouts == Whereabouts::Deleted)
             continue;
-        MetadataJob& job = jobs[{move.position.latitude.GetDegrees(), move.position.longitude.GetDegrees()}];
+        const auto& [latitude, longitude] = move.position;
+        Jobs& there = jobs[{latitude.GetDegrees(), longitude.GetDegrees(), roots->FindRootOf(move.assetID)}];
+        const bool isHere = whereabouts == Whereabouts::Here && IsAsCataloged(*file);
+        MetadataJob& job = isHere ? there.now : there.later;
         job.entries.Add(file);
         job.edits = PreparePosition(file, move.position);
+        if (!isHere)
+            there.laterIDs.push_back(move.assetID);
     }
     if (jobs.empty())
         return;
     CMetadataWriter writer(*data);
-    for (const auto& [place, job] : jobs)
-        writer.Write(job);
+    for (const auto& [place, there] : jobs) {
+        writer.Write(there.now);
+        if (!there.laterIDs.empty())
+            CWriteNote().KeepForRecords(there.later, there.laterIDs);
+    }
     writer.FinishSoon();
 }
 

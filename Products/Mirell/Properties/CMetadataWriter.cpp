@@ -84,7 +84,7 @@ bool SaysWhatWasTyped(const IDirEntry& file, const std::vector<FieldEdit>& edits
 // One that was in work when the program was killed has its text, or it is another one now.
 CWriteNote::Picture LookAt(const IDirEntry& file, CWriteNote& note, const std::vector<FieldEdit>& edits)
 {
-    const CWriteNote::Picture picture = note.LookAt(file.GetPath());
+    const CWriteNote::Picture picture = note.LookAt(file);
     return picture == CWriteNote::Picture::HasText && !SaysWhatWasTyped(file, edits) ? CWriteNote::Picture::Changed
                                                                                      : picture;
 }

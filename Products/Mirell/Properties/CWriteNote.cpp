@@ -1,9 +1,12 @@
 #include "Products/Mirell/Properties/CWriteNote.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CFolderRoots.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Properties/MergedValues.h"
@@ -77,6 +80,17 @@ QString Identify(const QString& path)
     return mark;
 }
 
+QString MakeMark(int64_t assetID)
+{
+    return u"record %1"_s.arg(assetID);
+}
+
+bool HasMark(const IDirEntry& file, const QString& mark)
+{
+    return mark == Identify(file.GetPath())
+        || (file.Exists(true) && mark == MakeMark(file.GetAssetID(LoadMode::Catalog)) && IsAsCataloged(file));
+}
+
 // Their names sort them by age.
 QString MakePath()
 {
@@ -101,7 +115,7 @@ QJsonObject ReadNote(const QString& path)
 bool IsDriveThere(const QJsonObject& note)
 {
     const QString path = note[u"files"][0][0].toString();
-    return path.isEmpty() || FindDrive(path) == note[u"drive"].toString();
+    return path.isEmpty() || (!orv::StaysSilent(path) && FindDrive(path) == note[u"drive"].toString());
 }
 
 } // namespace
@@ -181,11 +195,11 @@ void CWriteNote::SetMark(const QString& path, const QString& mark)
     }
 }
 
-CWriteNote::Picture CWriteNote::LookAt(const QString& path)
+CWriteNote::Picture CWriteNote::LookAt(const IDirEntry& file)
 {
     const std::lock_guard guard(m_lock);
-    const QString mark = m_marks.value(path);
-    if (!m_isLeft || mark.isEmpty() || mark == Identify(path))
+    const QString path = file.GetPath(), mark = m_marks.value(path);
+    if (!m_isLeft || mark.isEmpty() || HasMark(file, mark))
         return Picture::Waits;
     return m_begun.contains(path) ? Picture::HasText : Picture::Changed;
 }
@@ -228,17 +242,32 @@ void CWriteNote::Keep(const MetadataJob& job)
     const std::lock_guard guard(m_lock);
     if (std::exchange(m_isKept, true))
         return;
+    for (const DirEntryRefCountPtr& entry : job.entries)
+        if (const QString path = entry->GetPath(); !m_marks.contains(path))
+            m_marks[path] = Identify(path);
+    Store(job, FindDrive(job.entries[0]->GetPath()));
+}
+
+void CWriteNote::KeepForRecords(const MetadataJob& job, const std::vector<int64_t>& assetIDs)
+{
+    const std::lock_guard guard(m_lock);
+    m_isKept = true;
+    for (int i = 0; i < job.entries.GetCount(); ++i)
+        m_marks[job.entries[i]->GetPath()] = MakeMark(assetIDs[static_cast<size_t>(i)]);
+    CFolderRoots& roots = *job.entries[0]->GetDataManager()->GetFolderRoots();
+    Store(job, roots.GetRoot(roots.FindRootOf(assetIDs[0])).DISC_ID);
+}
+
+void CWriteNote::Store(const MetadataJob& job, const QString& drive) const
+{
     QJsonArray files, edits;
     for (int i = 0; i < job.entries.GetCount(); ++i) {
         const QString path = job.entries[i]->GetPath();
-        if (!m_marks.contains(path))
-            m_marks[path] = Identify(path);
         files << QJsonArray{path, m_marks[path], job.numbers.empty() ? i : job.numbers[static_cast<size_t>(i)]};
     }
     for (const FieldEdit& edit : job.edits)
         edits << ToJson(edit);
     const QString catalog = job.entries[0]->GetDataManager()->GetCatalogPath();
-    const QString drive = FindDrive(job.entries[0]->GetPath());
     const QJsonObject note{{u"files"_s, files}, {u"edits"_s, edits}, {u"catalog"_s, catalog}, {u"drive"_s, drive}};
     auto kept = orv::CreateFolders(GetFolder());
     if (kept)

@@ -25,13 +25,16 @@ public:
     CWriteNote& operator=(const CWriteNote&) = delete;
 
     void Keep(const MetadataJob& job); // before the first picture is written; whoever calls it second waits for that
+    // For pictures that can't be asked now, or aren't as the catalog knows them: each gets its texts when it is again
+    // the one with this record. All of one drive.
+    void KeepForRecords(const MetadataJob& job, const std::vector<int64_t>& assetIDs);
     // A picture, as long as it is written. `catalogTexts`: by their fields, those to which something is added.
     void Begin(const QString& path, const QJsonObject& catalogTexts = {});
     void End(const QString& path);
     void LeaveOut(const QString& path); // it isn't written; newer notes find it changed, too
     // Of one that was left. Changed: by somebody else.
     enum class Picture { Waits, HasText, Changed };
-    [[nodiscard]] Picture LookAt(const QString& path);
+    [[nodiscard]] Picture LookAt(const IDirEntry& file);
     // Whether "* in summer" isn't in the catalog yet, which says `text` now.
     [[nodiscard]] bool MayAddTo(const QString& path, METADATA_TAG tag, const QString& text);
     void Forget(); // all is written, or isn't wanted any more
@@ -46,6 +49,7 @@ public:
     [[nodiscard]] MetadataJob Read(CDataManager& dataManager);
 
 private:
+    void Store(const MetadataJob& job, const QString& drive) const;
     void TellNewer(const QString& path, bool isInWork);
     void SetMark(const QString& path, const QString& mark);
 

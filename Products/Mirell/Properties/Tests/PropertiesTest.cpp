@@ -181,6 +181,36 @@ TEST_F(PropertiesFromCatalog, AfterAKillAnotherPictureOfTheSameNameGetsNothingUn
     }
 }
 
+// Their drive was away when the session ended, or others had written there, and no scan had looked yet.
+TEST_F(PropertiesFromCatalog, WhatWaitsForARecordGoesIntoItsPictureAlone)
+{
+    WritePicture("a.jpg");
+    WritePicture("b.jpg");
+    Open();
+    Scan();
+    const CDirRefTable entries({Entry("a.jpg"), Entry("b.jpg")});
+    const std::vector<int64_t> ids{
+        entries[0]->GetAssetID(LoadMode::Catalog), entries[1]->GetAssetID(LoadMode::Catalog)};
+    std::filesystem::rename(Pictures("a.jpg"), Pictures("away"));
+    CWriteNote().KeepForRecords({entries, {{MDSF_IPTC_HEADLINE, u"Rome"_s}}}, ids);
+    std::filesystem::rename(Pictures("away"), Pictures("a.jpg"));
+    WritePicture("b.jpg", 30); // of the next card
+
+    ASSERT_EQ(CWriteNote::FindLeft().size(), 1);
+    const auto note = std::make_shared<CWriteNote>(CWriteNote::FindLeft()[0]);
+    CMetadataWriter writer(*data);
+    QStringList refused;
+    QObject::connect(&writer, &CMetadataWriter::Failed, [&refused](const auto& failures) {
+        for (const DirEntryRefCountPtr& entry : failures.job.entries)
+            refused += entry->GetName();
+    });
+    writer.WriteLeft(note, note->Read(*data));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !refused.isEmpty() && writer.GetState().total == 0; }));
+    EXPECT_EQ(refused, QStringList(u"b.jpg"_s));
+    EXPECT_EQ(ToPlainText(ReadFromFile(*entries[0], MDSF_IPTC_HEADLINE)), u"Rome"_s);
+    EXPECT_EQ(ToPlainText(ReadFromFile(*entries[1], MDSF_IPTC_HEADLINE)), QString());
+}
+
 TEST_F(PropertiesFromCatalog, NeitherDoesOneThatTookTheNameOfAPictureInWork)
 {
     WritePicture("a.jpg");
