@@ -35,9 +35,7 @@ public:
     }
     CCollectedFileList* CreateThumbnailView(IBrowser& browser, QWidget* parent) override
     {
-        auto* const list = new CCollectedFileList(browser, parent);
-        list->setParent(parent); // and goes with it
-        return list;
+        return new CCollectedFileList(browser, parent);
     }
     orv::ImageView* CreateImageView(QWidget* parent) override { return new orv::ImageView(parent); }
     HistogramDisplay* CreateHistogramView(QWidget* parent) override { return new HistogramDisplay(parent); }

@@ -13,6 +13,7 @@ CCollectedFileList::CCollectedFileList(IBrowser& browser, QWidget* parent, const
     : CFileListControllerBase(browser, optionsKey)
 {
     CreateListCtrl(parent);
+    setParent(parent); // thumbnails may still come when the window has closed
 }
 
 // A click gives nothing here, so nothing is hinted at.

@@ -2,7 +2,7 @@
 // the pictures of a basket, of an album, of a disc.
 //
 // They come by dragging, by InsertEntries and by whatever the owner makes of it; EntriesChanged tells of everything
-// that the person did. The files themselves are never touched.
+// that the person did. The files themselves are never touched. Without another owner it goes with its parent.
 #pragma once
 
 #include "Products/Mirell/FileList/CFileListControllerBase.h"

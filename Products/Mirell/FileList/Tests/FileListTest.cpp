@@ -1,6 +1,7 @@
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Products/Mirell/CatalogItems/CatalogTreeItem.h"
+#include "Products/Mirell/FileList/CCollectedFileList.h"
 #include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
@@ -101,6 +102,14 @@ TEST_F(FileList, WhatIsBegunGoesOnWhileOthersChangeTheFolder)
     show({all[0], all[1], all[2], all[3]});
     QTest::keyClicks(&m_window.List(), "r");
     EXPECT_EQ(m_window.Selected(), QStringList({"green.jpg"})) << "not the red one";
+}
+
+TEST_F(FileList, ChosenPicturesGoWithTheirWindow)
+{
+    auto window = std::make_unique<QWidget>();
+    const QPointer list = new CCollectedFileList(m_window, window.get());
+    window.reset();
+    EXPECT_FALSE(list) << "its thumbnails may still be on their way";
 }
 
 TEST_F(FileList, KeysStayWhereTheyAreAmongFoldedGroups)

@@ -269,7 +269,6 @@ void CAcquireWizard::AddOrganizePage()
 
     auto* const row = new QHBoxLayout;
     m_pages = new CTwainFileList(m_host, this);
-    m_pages->setParent(this); // its thumbnails may still come when the window has closed
     m_pages->GetListCtrl()->setFixedHeight(PagesHeight);
     m_pages->GetListCtrl()->setAccessibleName(Str(265133, "Scanned pages"));
     row->addWidget(m_pages->GetListCtrl(), 1);
