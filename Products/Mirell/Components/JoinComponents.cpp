@@ -6,6 +6,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Components/CComponentManager.h"
+#include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CCollectedFileList.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Player/CPlugInView.h"
@@ -35,7 +36,10 @@ public:
     }
     CCollectedFileList* CreateThumbnailView(IBrowser& browser, QWidget* parent) override
     {
-        return new CCollectedFileList(browser, parent);
+        auto* const list = new CCollectedFileList(browser, parent);
+        list->GetListCtrl()->resize(parent->size());
+        list->GetListCtrl()->show();
+        return list;
     }
     orv::ImageView* CreateImageView(QWidget* parent) override { return new orv::ImageView(parent); }
     HistogramDisplay* CreateHistogramView(QWidget* parent) override { return new HistogramDisplay(parent); }
