@@ -361,8 +361,9 @@ class Program:
         self.xdo("type", "--delay", 15, text)
 
     def xdo(self, *arguments):
-        if arguments[0] == "getactivewindow":
-            self.wait_keyboard()
+        if arguments[0] == "getactivewindow":  # the window manager may hear of it after the program
+            wait_for(lambda: (title := self.title())
+                     and title == self.desktop.run("xdotool", "getactivewindow", "getwindowname").strip(), "the window")
         subprocess.run(["xdotool", *map(str, arguments)], env=self.desktop.env, check=True, stdout=subprocess.DEVNULL)
 
     def close(self):
