@@ -63,7 +63,6 @@ void CPlayback::Begin(std::shared_ptr<CPlayerProcess> process)
     m_process = std::move(process);
     m_news = new QSocketNotifier(m_process->Descriptor(), QSocketNotifier::Read, this);
     connect(m_news, &QSocketNotifier::activated, this, &CPlayback::TakeNews);
-    m_sinceNews.start();
     m_watch.start(WatchMs, this);
     Tell(PlayerOrder::Mute, double(m_isMuted));
     Tell(PlayerOrder::Volume, m_volume);
@@ -129,7 +128,7 @@ void CPlayback::TakeNews()
             break;
         if (outcome == CChannel::Outcome::Gone)
             return Fail(PlayFailure::Crashed);
-        m_sinceNews.restart();
+        m_sinceNews.start();
         switch (packet.Get<PlayerNews>()) {
         case PlayerNews::Opened: {
             const auto facts = packet.Get<FilmFacts>();
@@ -165,7 +164,8 @@ void CPlayback::TakeNews()
 void CPlayback::timerEvent(QTimerEvent* /*event*/)
 {
     TakeNews(); // the window may have been busy, not the player
-    if (m_process && m_sinceNews.hasExpired(SilentMs))
+    // One that hasn't said anything is still starting: its libraries may come from a slow disk.
+    if (m_process && m_sinceNews.isValid() && m_sinceNews.hasExpired(SilentMs))
         Fail(PlayFailure::Crashed);
 }
 

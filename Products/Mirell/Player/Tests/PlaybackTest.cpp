@@ -1,7 +1,9 @@
 #include "Products/Mirell/Player/Playback/CPlayback.h"
+#include "Products/Mirell/Player/Playback/CPlayerProcess.h"
 
 #include <QFile>
 #include <QProcess>
+#include <QScopeGuard>
 #include <QSignalSpy>
 
 using namespace Qt::StringLiterals;
@@ -54,6 +56,22 @@ TEST(Playback, GoesElsewhereEndsAndBeginsAgain)
     film.SetPlaying(true);
     EXPECT_TRUE(QTest::qWaitFor([&] { return film.GetPosition() > 0.2; }, Patience));
     EXPECT_LT(film.GetPosition(), 5);
+}
+
+// Right after the computer's start, a slow disk takes seconds to bring the player's libraries.
+TEST(Playback, WaitsForAPlayerThatStartsSlowly)
+{
+    const QTemporaryDir folder;
+    QFile slow(folder.filePath(u"player"_s));
+    ASSERT_TRUE(slow.open(QFile::WriteOnly));
+    slow.write("#!/bin/sh\nsleep 6\nexec '" + QCoreApplication::applicationDirPath().toUtf8() + "/orv-player'\n");
+    slow.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    slow.close();
+    CPlayerProcess::SetProgram(slow.fileName().toStdString(), {});
+    const auto usual = qScopeGuard([] { CPlayerProcess::SetProgram("orv-player", {}); });
+    CPlayback film(s_film);
+    film.SetPlaying(true);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return film.GetPosition() > 0; }, Patience));
 }
 
 TEST(Playback, TellsWhyNothingPlays)
