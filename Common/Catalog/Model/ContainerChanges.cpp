@@ -9,6 +9,7 @@
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Platform/CVerifiedCopy.h"
+#include "Common/Platform/FileCopies.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -288,13 +289,14 @@ CFileOpEngine::Step CFileOpEngine::BringWorkBack(const DirEntryRefCountPtr& secr
         if (!hash)
             return tl::unexpected(hash.error());
         const QByteArray contents = ToKey(*hash, {});
-        const auto isOfAnother = [&](const QByteArray& key) { // else the picture has got another name there
-            return orv::FileExists(root->GetChildPath(*secrets, QString::fromUtf8(key.sliced(contents.size()))));
+        const auto isOfAnotherCopy = [&](const QByteArray& key) { // else the picture has got another name there
+            const QString name = QString::fromUtf8(key.sliced(contents.size()));
+            return orv::HaveSameContents(root->GetChildPath(*secrets, name), copy->GetPath());
         };
         auto work = m_work->constFind(ToKey(*hash, NameBelow(TopOf(secret->GetParent()), secret->GetPath())));
         if (work == m_work->constEnd())
             for (work = m_work->lowerBound(contents);
-                 work != m_work->constEnd() && work.key().startsWith(contents) && isOfAnother(work.key());)
+                 work != m_work->constEnd() && work.key().startsWith(contents) && isOfAnotherCopy(work.key());)
                 ++work;
         if (work == m_work->constEnd() || !work.key().startsWith(contents))
             return {};

@@ -258,6 +258,27 @@ TEST_F(ArchiveFolders, CopiesOfOnePictureLeaveThePrivateFolderWithTheirOwnRating
     EXPECT_TRUE(root->DeletePrivateFolders());
 }
 
+TEST_F(ArchiveFolders, PicturesThatExchangeTheirNamesInThePrivateFolderKeepTheirRatings)
+{
+    WritePicture("a.jpg", 61);
+    WritePicture("b.jpg", 62);
+    Open();
+    ASSERT_TRUE(Entry("a.jpg")->SetRating(4));
+    ASSERT_TRUE(Entry("b.jpg")->SetRating(2));
+    const auto root = CPrivateFolderRoot::Get(*data);
+    ASSERT_TRUE(root->CreateStorageFolder(u"pässword"_s));
+    const DirEntryRefCountPtr secrets = data->GetSpecialEntry(EntryKind::PrivateFolderRoot);
+    const auto secret = [&](const QString& name) { return data->GetEntryForPath(root->GetChildPath(*secrets, name)); };
+    ASSERT_EQ(Run(FileOpKind::Move, {Entry("a.jpg"), Entry("b.jpg")}, secrets), FileOpResult::Done);
+    for (const auto& [name, newName] :
+        {std::pair(u"a.jpg"_s, u"c.jpg"_s), {u"b.jpg"_s, u"a.jpg"_s}, {u"c.jpg"_s, u"b.jpg"_s}})
+        ASSERT_EQ(Run(FileOpKind::Rename, {secret(name)}, nullptr, newName), FileOpResult::Done);
+    ASSERT_EQ(Run(FileOpKind::Move, {secret(u"a.jpg"_s), secret(u"b.jpg"_s)}, Entry("")), FileOpResult::Done);
+    EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::Catalog), 2);
+    EXPECT_EQ(Entry("b.jpg")->GetRating(LoadMode::Catalog), 4);
+    EXPECT_TRUE(root->DeletePrivateFolders());
+}
+
 // Whenever the person cancels, and whatever fails: nothing is in both places, or in none.
 TEST_F(ArchiveFolders, APictureIsEitherPrivateOrNot)
 {
