@@ -18,6 +18,7 @@
 
 #include <sys/stat.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cstring>
 
@@ -306,11 +307,11 @@ orv::Result<> CPrivateFolderRoot::ChangeChildren(
         for (const QString& archive : made)
             static_cast<void>(orv::DeleteFile(archive));
     });
-    int next = 0;
+    static std::atomic<int> s_next = 0; // each number once: other commands may still be packing theirs
     for (const auto& [place, own] : added) {
         QString archive;
         do
-            archive = orv::PathCombine(open.folder, u"%1.zip"_s.arg(next++));
+            archive = orv::PathCombine(open.folder, u"%1.zip"_s.arg(s_next++));
         while (orv::FileExists(archive));
         const auto file = std::ranges::find(own, Change::Kind::Add, &Change::kind);
         if (file != own.end()) { // first: a thing whose place nobody knows would be worse than a note too many

@@ -10,6 +10,8 @@
 
 #include <unistd.h>
 
+#include <future>
+
 using namespace std::string_literals;
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -353,6 +355,34 @@ TEST_F(ArchiveFolders, APictureThatOthersSaveMeanwhileStaysWithItsSidecar)
         EXPECT_THAT(Names(place), ElementsAre("b.jpg"));
     }
     EXPECT_THAT(failed, ElementsAre("a.jpg", "a.jpg"));
+    EXPECT_TRUE(root->DeletePrivateFolders());
+}
+
+// Large folders take minutes, and people go on with the next one.
+TEST_F(ArchiveFolders, WhatGoesToThePrivateFolderDoesNotWaitForOthers)
+{
+    for (const char* name : {"a.jpg", "b.jpg"})
+        WritePicture(name);
+    Open();
+    const auto root = CPrivateFolderRoot::Get(*data);
+    ASSERT_TRUE(root->CreateStorageFolder(u"pässword"_s));
+    const DirEntryRefCountPtr secrets = data->GetSpecialEntry(EntryKind::PrivateFolderRoot);
+    std::future<FileOpResult> other;
+    decide = [&](const FileOpContext& context) {
+        if (context.index == 1 && !other.valid()) { // it is being packed
+            other = std::async(std::launch::async, [&] {
+                CFileOpRequest request(FileOpKind::Move);
+                request.AddEntry(Entry("b.jpg"));
+                request.targetFolder = secrets;
+                return request.Run();
+            });
+            EXPECT_EQ(other.wait_for(std::chrono::seconds(20)), std::future_status::ready);
+        }
+        return FileOpAnswer::Continue;
+    };
+    ASSERT_EQ(Run(FileOpKind::Move, {Entry("a.jpg")}, secrets), FileOpResult::Done);
+    EXPECT_EQ(other.get(), FileOpResult::Done);
+    EXPECT_THAT(Names(secrets), UnorderedElementsAre("a.jpg", "b.jpg"));
     EXPECT_TRUE(root->DeletePrivateFolders());
 }
 

@@ -141,7 +141,7 @@ TEST_F(FullDiskTest, WhatIsPrivateCanLeaveAFullDisk)
     EXPECT_EQ(move(data->GetEntryForPath(secrets->GetFolder()->GetChildPath(*secrets, u"a.jpg"_s)), Entry("")),
         FileOpResult::Done);
     EXPECT_TRUE(orv::FileExists(original));
-    EXPECT_FALSE(fs::exists(secretDisk / "1/0.zip"));
+    EXPECT_FALSE(secrets->HasChildren(false, false));
     ExpectAll();
 }
 
