@@ -67,6 +67,8 @@ bool CFileOpEngine::IsContained(const IDirEntry& entry)
 CFileOpEngine::Step CFileOpEngine::ChangeContainer(
     const DirEntryRefCountPtr& folder, const std::vector<Change>& changes)
 {
+    m_context.index = 0; // of one: all of it together
+    m_context.count = 1;
     return Try([&] {
         return ContainerOf(folder)->ChangeChildren(
             *folder, changes, [this](uint64_t done, uint64_t total) { return Report(done, total); });
@@ -365,7 +367,6 @@ FileOpResult CFileOpEngine::PutIntoContainer()
     }
     if (gathered.changes.empty())
         return FileOpResult::Done;
-    m_context.index = m_context.count = 1;
     if (moves && CPrivateFolderRoot::IsPrivate(*folder)) {
         CPrivateFolderRoot::SetHasTraces(true);
         if (const Step step = Try([&] { return KeepWork(gathered.files); }); step != Step::Done)
@@ -403,6 +404,7 @@ FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathe
     CDirRefTable contained, twice;
     std::vector<Gathered::File> files = gathered.files;
     files.insert(files.end(), gathered.shared.begin(), gathered.shared.end()); // when their pictures are gone
+    m_context.count = int(files.size());
     FileOpResult result = FileOpResult::Done;
     const bool hides = CPrivateFolderRoot::IsPrivate(*m_request.targetFolder);
     for (size_t i = 0; i < files.size(); ++i) {
@@ -411,6 +413,8 @@ FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathe
         if (i >= gathered.files.size() && IsNeededWithout(contained, entry->GetPath()))
             continue;
         m_context.entry = entry;
+        m_context.index = int(i);
+        Report(0, 0);
         if (entry->GetPath() == target)
             continue;
         const CPictureTurn turn(entry);

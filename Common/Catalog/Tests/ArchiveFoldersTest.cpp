@@ -299,7 +299,8 @@ TEST_F(ArchiveFolders, APictureIsEitherPrivateOrNot)
     };
     int left = 0;
     decide = [&](const FileOpContext& context) {
-        EXPECT_TRUE(root->IsInUse()); // nobody closes it now
+        EXPECT_TRUE(root->IsInUse());            // nobody closes it now
+        EXPECT_LT(context.index, context.count); // as people see how far it is
         if (context.state != FileOpContext::State::Failed)
             return left-- > 0 ? FileOpAnswer::Continue : FileOpAnswer::Cancel;
         EXPECT_FALSE(context.canCancel); // the person hears of it also after a cancel
@@ -361,7 +362,7 @@ TEST_F(ArchiveFolders, APictureThatOthersSaveMeanwhileStaysWithItsSidecar)
 // Large folders take minutes, and people go on with the next one.
 TEST_F(ArchiveFolders, WhatGoesToThePrivateFolderDoesNotWaitForOthers)
 {
-    for (const char* name : {"a.jpg", "b.jpg"})
+    for (const char* name : {"a.jpg", "b.jpg", "c.jpg"})
         WritePicture(name);
     Open();
     const auto root = CPrivateFolderRoot::Get(*data);
@@ -369,7 +370,7 @@ TEST_F(ArchiveFolders, WhatGoesToThePrivateFolderDoesNotWaitForOthers)
     const DirEntryRefCountPtr secrets = data->GetSpecialEntry(EntryKind::PrivateFolderRoot);
     std::future<FileOpResult> other;
     decide = [&](const FileOpContext& context) {
-        if (context.index == 1 && !other.valid()) { // it is being packed
+        if (context.count == 1 && !other.valid()) { // they are being packed
             other = std::async(std::launch::async, [&] {
                 CFileOpRequest request(FileOpKind::Move);
                 request.AddEntry(Entry("b.jpg"));
@@ -380,9 +381,9 @@ TEST_F(ArchiveFolders, WhatGoesToThePrivateFolderDoesNotWaitForOthers)
         }
         return FileOpAnswer::Continue;
     };
-    ASSERT_EQ(Run(FileOpKind::Move, {Entry("a.jpg")}, secrets), FileOpResult::Done);
+    ASSERT_EQ(Run(FileOpKind::Move, {Entry("a.jpg"), Entry("c.jpg")}, secrets), FileOpResult::Done);
     EXPECT_EQ(other.get(), FileOpResult::Done);
-    EXPECT_THAT(Names(secrets), UnorderedElementsAre("a.jpg", "b.jpg"));
+    EXPECT_THAT(Names(secrets), UnorderedElementsAre("a.jpg", "b.jpg", "c.jpg"));
     EXPECT_TRUE(root->DeletePrivateFolders());
 }
 
