@@ -91,38 +91,46 @@ bool CMetadataUtility::ClearCatalogMetadata(const DirEntryRefCountPtr& entry)
     return ApplyCatalogMetadata(entry, nothing);
 }
 
-orv::FileTime CMetadataUtility::GetTimeOfLastWord(const IDirEntry& entry)
+CDBAssetRec CMetadataUtility::ReadLastWords(const IDirEntry& entry)
 {
+    using namespace AssetField;
+    constexpr Mask fields = CAPTION | NOTES | AUTHOR | LABEL | RATING | ORVDBLMT;
     CDBAssetRec record;
     const int64_t assetID = entry.GetAssetID(LoadMode::Catalog);
-    return assetID != 0
-            && entry.GetDataManager()->GetDatabase()->Do(
-                CDatabaseRequestManager::GetAssetInfo, assetID, AssetField::ORVDBLMT, CDBIDVector(), record)
-        ? record.ORVDBLMT
-        : orv::FileTime::None;
+    const bool isRead = assetID != 0
+        && entry.GetDataManager()->GetDatabase()->Insist(
+               CDatabaseRequestManager::GetAssetInfo, assetID, fields, CDBIDVector(), record)
+            == CatalogResult::Done;
+    return isRead ? record : CDBAssetRec();
 }
 
 CMetadataUtility::LastWords CMetadataUtility::CopyLastWords(
-    const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy, std::optional<orv::FileTime>& heard)
+    const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy, std::optional<CDBAssetRec>& heard)
 {
     if (!TakesCatalogMetadata(source) || !TakesCatalogMetadata(copy)
         || !source->IsMetadataPending(LoadMode::CatalogAgain))
         return LastWords::None;
     // The catalog may have been busy: what it gets now may have been said before the copy's record was made.
-    const orv::FileTime last = GetTimeOfLastWord(*source);
-    const bool isLater = last > GetTimeOfLastWord(*copy);
-    if (heard ? last == *heard : !isLater)
+    const CDBAssetRec last = ReadLastWords(*source);
+    if (last.ORVDBLMT == orv::FileTime::None)
+        return LastWords::Refused;
+    const bool isLater = last.ORVDBLMT > ReadLastWords(*copy).ORVDBLMT;
+    if (heard ? last.ORVDBLMT == heard->ORVDBLMT : !isLater)
         return LastWords::None;
-    heard = last;
+    const CDBAssetRec before = std::exchange(heard, last).value_or(CDBAssetRec());
     const std::optional<Snapshot> said = ReadCatalogMetadata(source);
     std::optional<Snapshot> all = ReadCatalogMetadata(copy);
     if (!said || !all)
         return LastWords::Refused;
-    for (const auto text : {&Snapshot::caption, &Snapshot::notes, &Snapshot::author, &Snapshot::label})
-        if (!((*said).*text).isEmpty() && (isLater || ((*all).*text).isEmpty()))
-            (*all).*text = (*said).*text;
-    if (said->rating != 0 && (isLater || all->rating == 0))
-        all->rating = said->rating;
+    const auto take = [&](auto& value, auto column) {
+        if (last.*column != before.*column && (isLater || value == before.*column))
+            value = last.*column;
+    };
+    take(all->caption, &CDBAssetRec::CAPTION);
+    take(all->notes, &CDBAssetRec::NOTES);
+    take(all->author, &CDBAssetRec::AUTHOR);
+    take(all->label, &CDBAssetRec::LABEL);
+    take(all->rating, &CDBAssetRec::RATING);
     for (const auto ids : {&Snapshot::categories, &Snapshot::collections, &Snapshot::keywords})
         ((*all).*ids).insert(((*said).*ids).begin(), ((*said).*ids).end());
     return ApplyCatalogMetadata(copy, *all) ? LastWords::Copied : LastWords::Refused;

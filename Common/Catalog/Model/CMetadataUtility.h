@@ -5,6 +5,7 @@
 
 #include "Common/Base/Values.h"
 #include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
+#include "Common/Catalog/Records/CDBAssetRec.h"
 
 #include <QString>
 
@@ -31,11 +32,10 @@ public:
     [[nodiscard]] static bool CopyCatalogMetadata(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& target);
     [[nodiscard]] static bool ClearCatalogMetadata(const DirEntryRefCountPtr& entry); // the label stays
 
-    [[nodiscard]] static orv::FileTime GetTimeOfLastWord(const IDirEntry& entry);
-    // The copy also gets what somebody has said about its source since. `heard`: when the last word was said that it
-    // has from there. Without, only what was said after the last word about the copy itself counts. What people have
-    // said about the copy later than that stays.
+    [[nodiscard]] static CDBAssetRec ReadLastWords(const IDirEntry& entry);
+    // The copy also gets what somebody has said about its source since, but for what was said about the copy itself
+    // later than that. `heard`: the last words that it has from there. Without, the source's must be the later ones.
     enum class [[nodiscard]] LastWords{None, Copied, Refused};
     static LastWords CopyLastWords(
-        const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy, std::optional<orv::FileTime>& heard);
+        const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy, std::optional<CDBAssetRec>& heard);
 };

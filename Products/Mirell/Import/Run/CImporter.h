@@ -10,6 +10,7 @@
 // What fails is told at the end, stays on its source, and is new for the next import.
 #pragma once
 
+#include "Common/Catalog/Records/CDBAssetRec.h"
 #include "Common/Platform/CVerifiedCopy.h"
 #include "Products/Mirell/Import/Run/CHandOver.h"
 #include "Products/Mirell/Import/Run/CImportHistory.h"
@@ -29,13 +30,13 @@ private:
     struct Travelling {
         PlannedItem plan;
         std::vector<std::unique_ptr<orv::CVerifiedCopy>> copies; // one for each move; null: all is there
-        DirEntryRefCountPtr entry;          // of the picture, once it has arrived, wherever people bring it from there
-        std::optional<orv::FileInfo> left;  // as the import's last step left it
-        bool hasRecord = false;             // of what the catalog knew of the original
-        std::optional<orv::FileTime> heard; // when the last word about the original was said that came along
-        bool lacksWords = false;            // the catalog refuses what was said about it, as on a full disk
-        bool isOurWork = true;              // nobody else has changed it since it came
-        bool wasPulled = false;             // its drive or camera, before the original could go
+        DirEntryRefCountPtr entry;         // of the picture, once it has arrived, wherever people bring it from there
+        std::optional<orv::FileInfo> left; // as the import's last step left it
+        bool hasRecord = false;            // of what the catalog knew of the original
+        std::optional<CDBAssetRec> heard;  // the last words about the original that came along
+        bool lacksWords = false;           // the catalog refuses what was said about it, as on a full disk
+        bool isOurWork = true;             // nobody else has changed it since it came
+        bool wasPulled = false;            // its drive or camera, before the original could go
         bool isOriginalGone = false;
         int place = 0; // among those that were copied, in the order of the source: they arrive in any order
 

@@ -72,7 +72,7 @@ void CImporter::Travelling::CopyItsRecord()
 {
     if (hasRecord || plan.picture == Picture::Imported || !entry->Exists(true))
         return;
-    heard = CMetadataUtility::GetTimeOfLastWord(*plan.item->entry);
+    heard = CMetadataUtility::ReadLastWords(*plan.item->entry);
     hasRecord = CopyRecord(*plan.item->entry, entry);
     lacksWords = !hasRecord && plan.item->entry->IsMetadataPending(LoadMode::Catalog)
         && CMetadataUtility::TakesCatalogMetadata(entry);

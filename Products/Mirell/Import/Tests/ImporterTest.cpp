@@ -560,29 +560,40 @@ TEST_F(ImporterTest, WhatWasSaidOnTheCardComesAlong)
     }
 }
 
-TEST_F(ImporterTest, StarsOnTheCardComeAlongUntilTheImportEnds)
+TEST_F(ImporterTest, WhatIsSaidLastCountsUntilTheImportEnds)
 {
     Open();
-    CDirRefTable originals;
-    for (const char* name : {"a.jpg", "b.jpg"}) {
-        WritePicture(name);
+    struct Case {
+        int before, original, copy, expected; // -1: nobody rates it
+    };
+    const std::map<QString, Case> cases{{u"rated.jpg"_s, {0, 4, -1, 4}}, {u"bothRated.jpg"_s, {0, 4, 5, 5}},
+        {u"unrated.jpg"_s, {3, 0, -1, 0}}, {u"copyRated.jpg"_s, {3, -1, 5, 5}}, {u"copyUnrated.jpg"_s, {3, -1, 0, 0}}};
+    const auto original = [&](const QString& name) { return data->GetEntryForPath(Path(u"card/"_s + name)); };
+    for (const auto& [name, each] : cases) {
+        WritePicture(name.toStdString());
         Put(u"card/"_s + name, *orv::ReadWholeFile(Path(u"pictures/"_s + name)));
-        originals.Add(data->GetEntryForPath(Path(u"card/"_s + name)));
+        ASSERT_TRUE(CBrowseAndScanManager::ScanEntries(*data, CDirRefTable({original(name)}), {}));
+        ASSERT_TRUE(original(name)->SetRating(each.before));
     }
-    ASSERT_TRUE(CBrowseAndScanManager::ScanEntries(*data, originals, {}));
     BrowseHostCallbacks windows;
     windows.OnDirEntriesAdded = [&](const CDirRefTable& arrived) {
-        for (const DirEntryRefCountPtr& original : originals)
-            EXPECT_TRUE(original->SetRating(4));
-        for (const DirEntryRefCountPtr& copy : arrived)
-            if (copy->GetName() == u"b.jpg")
-                EXPECT_TRUE(copy->SetRating(5));
+        for (const DirEntryRefCountPtr& copy : arrived) {
+            const Case& each = cases.at(copy->GetName());
+            EXPECT_TRUE(each.original < 0 || original(copy->GetName())->SetRating(each.original));
+            EXPECT_TRUE(each.copy < 0 || copy->SetRating(each.copy));
+            std::this_thread::sleep_for(2ms); // the catalog's times are in milliseconds
+            EXPECT_TRUE(each.original >= 0 || original(copy->GetName())->SetLabel(u"Red"_s));
+        }
     };
     InstallBrowseHostCallbacks(windows);
     EXPECT_THAT(Import(Into(u"in"_s)).problems, IsEmpty());
     InstallBrowseHostCallbacks({});
-    EXPECT_EQ(data->GetEntryForPath(Path(u"in/a.jpg"_s))->GetRating(LoadMode::CatalogAgain), 4);
-    EXPECT_EQ(data->GetEntryForPath(Path(u"in/b.jpg"_s))->GetRating(LoadMode::CatalogAgain), 5);
+    for (const auto& [name, each] : cases) {
+        SCOPED_TRACE(name.toStdString());
+        const DirEntryRefCountPtr copy = data->GetEntryForPath(Path(u"in/"_s + name));
+        EXPECT_EQ(copy->GetRating(LoadMode::CatalogAgain), each.expected);
+        EXPECT_EQ(copy->GetLabel(), each.original < 0 ? u"Red"_s : QString());
+    }
 }
 
 TEST_F(ImporterTest, OriginalsStayWhileTheCatalogHasNoRoomForTheirStars)
