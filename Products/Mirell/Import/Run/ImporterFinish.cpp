@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
@@ -348,6 +349,8 @@ void CImporter::ForgetOriginals(const std::vector<Item>& items)
     for (const Item& item : items)
         if (item->isOriginalGone)
             gone.Add(item->plan.item->entry);
+    if (const auto faceWork = m_session.data.GetFaceWork(); faceWork && !gone.IsEmpty())
+        faceWork->OnFilesChanged(gone, {});
     if (const auto& tellAllWindows = BrowseHost().OnDirEntriesDeleted; tellAllWindows && !gone.IsEmpty())
         tellAllWindows(gone);
     for (const Item& item : items) {

@@ -1,4 +1,5 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
@@ -59,6 +60,20 @@ public:
 private:
     const QStringList m_badFiles;
     const Hears m_hears;
+};
+
+struct FaceWork final : IFaceWork {
+    void OnFilesScanned(const CDirRefTable& /*files*/, bool /*isNew*/) override { }
+    void OnFilesChanged(const CDirRefTable& deleted, const CDirRefTable& /*written*/) override
+    {
+        deletedCount += deleted.GetCount();
+    }
+    void OnPictureTurned(const DirEntryRefCountPtr& /*entry*/, int /*degrees*/) override { }
+    void OnPixelsChanged(const CDirRefTable& /*pictures*/) override { }
+    void MakeThumbnails(const DirEntryRefCountPtr& /*entry*/) override { }
+    void Suspend() override { }
+    void Resume() override { }
+    int deletedCount = 0;
 };
 
 class ImporterTest : public CatalogTest {
@@ -519,6 +534,8 @@ TEST_F(ImporterTest, WhatWasSaidOnTheCardComesAlong)
         WhileItIsStillShown,
         AfterAnImport
     };
+    const auto faceWork = std::make_shared<FaceWork>();
+    data->SetFaceWork(faceWork);
     BrowseHostCallbacks windows;
     for (const Said said : {Said::Before, Said::WhileItComes, Said::WhileItComesUnseen, Said::WhileTheOriginalGoes,
              Said::WhileItIsStillShown, Said::AfterAnImport}) {
@@ -533,6 +550,7 @@ TEST_F(ImporterTest, WhatWasSaidOnTheCardComesAlong)
         bool isSaid = said == Said::Before || said == Said::AfterAnImport;
         if (isSaid)
             ASSERT_TRUE(original->SetRating(4));
+        faceWork->deletedCount = 0;
         whenDeleted = [&](const QString&) {
             if (isSaid || said == Said::WhileItIsStillShown)
                 return;
@@ -557,6 +575,7 @@ TEST_F(ImporterTest, WhatWasSaidOnTheCardComesAlong)
         EXPECT_THAT(Names(u"card"_s), IsEmpty());
         EXPECT_EQ(data->GetEntryForPath(copy)->GetRating(LoadMode::CatalogAgain), 4);
         EXPECT_EQ(Find({.ratings = {4}}), std::set<std::string>{"Trip.jpg"});
+        EXPECT_EQ(faceWork->deletedCount, 1) << "else it waits to be searched for faces";
     }
 }
 
