@@ -67,13 +67,13 @@ DirEntryRefCountPtr SavePicture(IBrowser& browser, SaveAsParams& params, const D
             params.targetPath = params.sourcePath;
         return isItself;
     };
-    if (source && (IsSilent(source->GetPath()) || !CPictureTurn::IsFree(source))) {
-        if (!WaitForOthers(*params.owner, source)) {
-            params.error = PlugInCancelled;
-            return {};
-        }
-        follow();
+    if (source && (IsSilent(source->GetPath()) || !CPictureTurn::IsFree(source))
+        && !WaitForOthers(*params.owner, source)) {
+        params.error = PlugInCancelled;
+        return {};
     }
+    if (source)
+        follow();
     DirEntryRefCountPtr saved;
     const auto own = params.aroundWriting;
     params.aroundWriting = [&](const std::function<int()>& write) {
