@@ -145,6 +145,7 @@ private:
         if (!CanSaveAs(format))
             format = FormatId("JPG");
 
+        const bool isMereName = !path.isEmpty() && !path.startsWith(u'/'); // nobody has chosen a file
         if (path.isEmpty())
             path = m_source ? m_source->GetSourceName() : m_params.sourcePath;
         if (!path.startsWith(u'/') && !(m_params.initialFolder.isEmpty() && m_params.sourcePath.isEmpty()))
@@ -160,8 +161,8 @@ private:
         // Some cameras call their files “.tif”.
         m_params.protectSource |= m_isRaw;
         m_mustAsk |= m_isRaw && m_dialogs && IsSameFile(m_params.sourcePath, path);
-        // A name that is sure to be refused is no proposal.
-        if (Asks() && m_params.protectSource && IsSameFile(m_params.sourcePath, path))
+        // A name that is taken, or sure to be refused, is no proposal.
+        if (Asks() && (isMereName || (m_params.protectSource && IsSameFile(m_params.sourcePath, path))))
             path = MakeUniqueFileName(path);
     }
 

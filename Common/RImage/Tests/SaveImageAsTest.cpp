@@ -95,7 +95,7 @@ TEST_F(SavingAs, AsksOnlyWhenNameOrFormatAreInDoubt)
         {u"a.tif"_s, {}, 0, u"a.tif"_s, 0},
         {u"a.tif"_s, u"c.png"_s, 0, u"c.png"_s, 0},
         {u"a.tif"_s, u"Day 1.5"_s, FormatId("BMP"), u"Day 1.5.bmp"_s, 0},
-        {u"a.tif"_s, u"taken.jpg"_s, FormatId("PNG"), u"taken.png"_s, 1},
+        {u"a.tif"_s, u"taken.jpg"_s, FormatId("PNG"), u"taken_2.png"_s, 1},
         {u"b.svg"_s, {}, 0, u"b.jpg"_s, 1},
     };
     for (const auto& [source, target, format, saved, asked] : cases) {
