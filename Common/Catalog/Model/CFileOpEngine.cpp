@@ -283,9 +283,11 @@ CFileOpEngine::Step CFileOpEngine::Discard(const DirEntryRefCountPtr& entry)
     Step step = Step::Done;
     if (!m_forEver)
         step = Try([&, notes = TrashNotes(entry)] {
-            if (auto kept = notes.Keep(); !kept) // first: the record goes with the file
-                return kept;
-            trashed = orv::MoveToTrash(path);
+            trashed = notes.Keep(); // first: the record goes with the file
+            if (trashed)
+                trashed = orv::MoveToTrash(path);
+            if (!trashed)
+                notes.Forget(); // they would come back instead of what is said later
             return !trashed && trashed.error().code == ENOTSUP ? orv::Result<>() : trashed;
         });
     if (step == Step::Done && !trashed) {

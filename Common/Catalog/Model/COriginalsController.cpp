@@ -88,9 +88,12 @@ orv::Result<> COriginalsController::PutAside(const QString& typedPath)
     const QString path = GetKnownPath(m_dataManager, typedPath);
     const DirEntryRefCountPtr entry = m_dataManager.GetEntryForPath(path);
     entry->Exists(true);
-    auto done = TrashNotes(entry).Keep();
+    const TrashNotes notes(entry);
+    auto done = notes.Keep();
     if (done)
         done = TrashPicture(path);
+    if (!done && orv::FileExists(path)) // its record stays, too
+        notes.Forget();
     if (const int64_t assetID = done && !entry->IsLink() ? entry->GetAssetID(LoadMode::Catalog) : 0) {
         if (m_dataManager.GetDatabase()->Insist(CDatabaseRequestManager::DeleteAsset, assetID) != CatalogResult::Done)
             qWarning("a new picture takes over the record of the one that it replaces");

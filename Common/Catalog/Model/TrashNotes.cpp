@@ -230,11 +230,18 @@ orv::Result<> TrashNotes::Keep() const
     static std::once_flag tidied;
     std::call_once(tidied, DeleteOldNotes, folder);
     static_cast<void>(orv::CreateFolders(folder)); // writing tells
-    for (const auto& files : {m_notes, m_links})
-        for (const auto& [path, text] : files)
+    for (const auto* const files : {&m_notes, &m_links})
+        for (const auto& [path, text] : *files)
             if (auto written = Write(path, text); !written)
                 return written;
     return {};
+}
+
+void TrashNotes::Forget() const
+{
+    for (const auto* const files : {&m_notes, &m_links})
+        for (const auto& [path, text] : *files)
+            static_cast<void>(orv::DeleteFile(path));
 }
 
 bool TrashNotes::AreKeptFor(const IDirEntry& file)

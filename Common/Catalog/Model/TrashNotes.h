@@ -27,6 +27,7 @@ public:
     explicit TrashNotes(const DirEntryRefCountPtr& entry);
     [[nodiscard]] bool IsEmpty() const { return m_notes.empty() && m_isComplete; } // nobody has worked on them
     orv::Result<> Keep() const;                                                    // before they go to the trash
+    void Forget() const;                                                           // they stay where they are
     [[nodiscard]] orv::Result<QByteArray> GetOnly() const;                         // of a file; empty: there is none
 
     [[nodiscard]] static bool AreKeptFor(const IDirEntry& file); // whose facts are loaded

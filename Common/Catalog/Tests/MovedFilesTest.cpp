@@ -291,6 +291,21 @@ TEST_F(MovedFilesTest, WhatOthersBringBackFromTheTrashElsewhereIsAsItWas)
     }
 }
 
+TEST_F(MovedFilesTest, APictureThatCouldNotGoToTheTrashKeepsWhatIsSaidAboutItLater)
+{
+    fs::remove_all(trash.parent_path());
+    fs::create_directories(trash.parent_path());
+    std::ofstream(trash).close(); // where its folder belongs
+    CFileOpRequest deleting(FileOpKind::Delete);
+    deleting.AddEntry(Entry("a.jpg"));
+    EXPECT_NE(deleting.Run(), FileOpResult::Done);
+    fs::remove(trash);
+    ASSERT_TRUE(Entry("a.jpg")->SetRating(2));
+    fs::rename(Pictures("a.jpg"), Pictures("below/lake.jpg"));
+    Scan();
+    EXPECT_THAT(FindPaths({.keywords = {keyword}, .ratings = {2}}), ElementsAre("below/lake.jpg"));
+}
+
 TEST_F(MovedFilesTest, WeTakeTheRecordToAnotherDriveAndBack)
 {
     const QTemporaryDir drive(u"/dev/shm/orv-XXXXXX"_s);
