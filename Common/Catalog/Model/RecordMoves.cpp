@@ -397,6 +397,10 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
         const bool isCovered = old == file && record.FOLDER_ID != file->GetFolderID(true);
         if (!old || (old == file && !isCovered) || (hasRecord && !HasSameContents(record, facts)))
             continue;
+        // Many disks have one time of birth for all files whose cameras wrote none, and one size for all RAW files.
+        if (GetFileName(record) != facts.NAME && !HasSameContents(record, facts)
+            && IsAnotherPicture(*file, record.ASSET_ID, Others::WereGone, {}))
+            continue;
         CDirRefTable place({old});
         const CScanPause::CStep step(place);
         if (!step) // we are just moving it: it only looks lost, and its record follows it

@@ -1,9 +1,9 @@
 // Records follow their files, also when other programs move or rename them while nobody looks.
 //
 // A file that the catalog doesn't know takes the record of one that is gone when two of these three agree: its name,
-// its time of birth, its size and time of change. So does a file that has come to the name of another:
-// "1" to "3" may have become "2" to "4". Records that nobody takes stay as orphans. Never on the window's
-// thread.
+// its time of birth, its size and time of change; beside its time of birth, its size will do for a picture that
+// was taken when the other one was. So does a file that has come to the name of another: "1" to "3" may have become "2"
+// to "4". Records that nobody takes stay as orphans. Never on the window's thread.
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"

@@ -614,6 +614,26 @@ TEST_F(MovedFilesTest, ThePicturesOfTheNextCardGetNothingFromThoseThatHadTheirNa
     EXPECT_THAT(FindOurs(), ElementsAre("july/a.jpg"));
 }
 
+// Some cameras write files of one size, and no time of birth: then the disk gives all of them the same one.
+TEST_F(MovedFilesTest, TheNextPictureOnACardGetsNothingFromOneThatOthersDeleted)
+{
+    if (Entry("a.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
+        GTEST_SKIP() << "nothing tells a renamed picture here";
+    constexpr int size = 100'000;
+    TakePicture("a.jpg", u"2024:07:01 10:00:00"_s);
+    fs::resize_file(Pictures("a.jpg"), size);
+    Scan();
+    fs::remove(Pictures("a.jpg"));
+    TakePicture("b.jpg", u"2024:08:01 10:00:00"_s, s_middle);
+    fs::resize_file(Pictures("b.jpg"), size);
+    CDBAssetRec born{.ChangedFields = AssetField::FTCREATED};
+    born.FTCREATED = Entry("b.jpg")->GetCreatedTime(LoadMode::File);
+    ASSERT_TRUE(data->GetDatabase()->ChangeAssets({Entry("a.jpg")->GetAssetID(LoadMode::Catalog)}, born));
+    Scan();
+    EXPECT_EQ(Entry("b.jpg")->GetRating(LoadMode::CatalogAgain), 0);
+    EXPECT_THAT(FindOurs(), ElementsAre("a.jpg (gone)"));
+}
+
 TEST_F(MovedFilesTest, APictureThatIsStillComingGetsNothingFromTheOneThatHadItsName)
 {
     TakePicture("a.jpg", u"2024:07:01 10:00:00"_s);
