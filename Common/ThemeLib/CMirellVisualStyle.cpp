@@ -172,6 +172,8 @@ void CMirellVisualStyle::polish(QWidget* widget)
     if ((qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget))
         && widget->focusPolicy() == Qt::WheelFocus)
         new WheelNeedsFocus(widget);
+    if (auto* tree = qobject_cast<QTreeView*>(widget))
+        tree->setAllColumnsShowFocus(true); // the ring goes around all that is selected
     if (auto* label = qobject_cast<QLabel*>(widget)) {
         if (label->textFormat() == Qt::AutoText)
             label->setTextFormat(Qt::PlainText); // names of files may look like markup
@@ -327,13 +329,8 @@ QSize CMirellVisualStyle::sizeFromContents(
 
 QRect CMirellVisualStyle::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const
 {
-    if (element == SE_ItemViewItemFocusRect) { // the ring goes around the whole item, not around its text
-        const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option);
-        const bool afterBranch = qobject_cast<const QTreeView*>(widget) && option->state & State_Selected && item
-            && item->viewItemPosition != QStyleOptionViewItem::Middle
-            && item->viewItemPosition != QStyleOptionViewItem::End && !widget->property(StyleMark::Ticking).toBool();
-        return afterBranch && option->rect.left() > 0 ? option->rect.adjusted(-6, 0, 0, 0) : option->rect;
-    }
+    if (element == SE_ItemViewItemFocusRect)
+        return option->rect; // the ring goes around the whole item, not around its text
     const QRect rect = QProxyStyle::subElementRect(element, option, widget);
     // Text beside an icon in a row: 7 pixels apart, like everywhere else.
     if (element == SE_ItemViewItemText)

@@ -129,8 +129,7 @@ void DrawBranchRow(const QStyleOption& option, QPainter& painter, const QWidget*
         return;
     painter.save();
     painter.setClipRect(option.rect, Qt::IntersectClip);
-    const bool hasRing = option.state & QStyle::State_HasFocus; // the item draws the rest of it
-    Look::Box(painter, option.rect.adjusted(0, 0, 6, 0), Look::Select(), hasRing ? Look::Accent() : QColor(), 3);
+    Look::Box(painter, option.rect.adjusted(0, 0, 6, 0), Look::Select(), {}, 3);
     painter.restore();
 }
 

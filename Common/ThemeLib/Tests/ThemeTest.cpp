@@ -10,10 +10,13 @@
 #include <QComboBox>
 #include <QCoreApplication>
 #include <QFile>
+#include <QHeaderView>
 #include <QMenuBar>
 #include <QScreen>
 #include <QSpinBox>
 #include <QTemporaryDir>
+#include <QTest>
+#include <QTreeWidget>
 #include <QWheelEvent>
 
 #include <gmock/gmock.h>
@@ -155,6 +158,33 @@ TEST(VisualStyle, TheListOfANarrowComboBoxShowsItsLongestItem)
     box.show();
     box.showPopup();
     EXPECT_GT(box.view()->viewport()->width(), box.fontMetrics().horizontalAdvance(box.itemText(1)));
+}
+
+TEST(VisualStyle, ATreeHasOneRingAroundTheWholeRow)
+{
+    CMirellVisualStyle style;
+    QTreeWidget tree;
+    tree.setStyle(&style);
+    tree.setColumnCount(2);
+    tree.setSelectionMode(QAbstractItemView::ExtendedSelection);
+    auto* const folder = new QTreeWidgetItem(&tree, {QStringLiteral("Pictures")});
+    auto* const chosen = new QTreeWidgetItem(folder, {QStringLiteral("Summer")});
+    auto* const current = new QTreeWidgetItem(folder, {QStringLiteral("Winter")});
+    tree.expandAll();
+    tree.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&tree));
+    tree.setCurrentItem(chosen);
+    tree.setCurrentItem(current, 0, QItemSelectionModel::NoUpdate); // as Ctrl and an arrow key do
+
+    const QImage seen = tree.viewport()->grab().toImage();
+    const auto ringLength = [&](QTreeWidgetItem* item) {
+        int length = 0;
+        for (int x = 0; x < seen.width(); ++x)
+            length += seen.pixelColor(x, tree.visualItemRect(item).top()) == Look::Accent();
+        return length;
+    };
+    EXPECT_EQ(ringLength(chosen), 0);
+    EXPECT_GT(ringLength(current), tree.header()->length() - 12); // but for its round corners
 }
 
 TEST(VisualStyle, AMenuLongerThanTheScreenLeavesTheMenuBarFree)
