@@ -77,8 +77,8 @@ QLayout* CBatchRotateDialog::MakeChoices()
         {CBatchRotate::Upright, "camera", TextId(260088, "Upright, as the camera was held")},
         {CBatchRotate::Mirror, "symmetry-vertical", TextId(260089, "Mirror left to right")},
         {CBatchRotate::Flip, "symmetry-horizontal", TextId(260090, "Flip top to bottom")},
-        {CBatchRotate::MirroredRight, "arrow-90deg-right", TextId(260091, "Turn right, then mirror")},
-        {CBatchRotate::MirroredLeft, "arrow-90deg-left", TextId(260092, "Turn left, then mirror")},
+        {CBatchRotate::MirroredRight, "symmetry-diagonal-down", TextId(260091, "Turn right, then mirror")},
+        {CBatchRotate::MirroredLeft, "symmetry-diagonal-up", TextId(260092, "Turn left, then mirror")},
         {CBatchRotate::Nothing, "dash", TextId(260093, "Leave it as it is")}};
     auto* column = new QVBoxLayout;
     column->setSpacing(Look::RowGap);
