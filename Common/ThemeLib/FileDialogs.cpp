@@ -167,6 +167,7 @@ void ArrangeFileDialog(QFileDialog& dialog, QSize size)
 {
     constexpr QSize Title(0, 40); // which the desktop adds
     dialog.resize(size.boundedTo(dialog.screen()->availableSize() - Title));
+    dialog.setSizeGripEnabled(false);                     // no other window has one
     dialog.setOption(QFileDialog::HideNameFilterDetails); // some have a hundred extensions
     const bool isForFolders = dialog.fileMode() == QFileDialog::Directory;
     dialog.setLabelText(QFileDialog::LookIn, Str(288044, "In"));

@@ -228,6 +228,7 @@ void CMirellVisualStyle::drawControl(
     case CE_ToolBar:
         painter->fillRect(option->rect, ThemeColor("ToolBar/Background"));
         return;
+    case CE_Splitter: // a gap, like the one between panes
     case CE_MenuBarEmptyArea:
     case CE_MenuEmptyArea:
         return;

@@ -41,7 +41,7 @@ CNoticeBar::CNoticeBar(
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(Look::PaneMargin, 6, 6, 6);
     row->setSpacing(12);
-    row->addWidget(IconPicture(u"exclamation-triangle"_s, 16));
+    row->addWidget(IconPicture(u"info-circle"_s, 16));
     row->addWidget(text, text->wordWrap() ? 100 : 0);
     row->addWidget(mend);
     row->addStretch();

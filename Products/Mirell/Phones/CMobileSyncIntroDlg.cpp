@@ -44,7 +44,7 @@ CMobileSyncIntroDlg::CMobileSyncIntroDlg(QWidget* owner)
 
     connect(m_toggle, &QPushButton::clicked, this, &CMobileSyncIntroDlg::Toggle);
     connect(m_close, &QPushButton::clicked, this, &QDialog::accept);
-    SetButtons({m_toggle, nullptr, m_close});
+    SetButtons({nullptr, m_close, m_toggle});
     Follow();
     FocusUsual();
 }

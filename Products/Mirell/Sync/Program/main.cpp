@@ -234,7 +234,7 @@ int main(int argc, char** argv)
     if (!isAttended || (!getenv("DISPLAY") && !getenv("WAYLAND_DISPLAY") && !getenv("QT_QPA_PLATFORM")))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
-    QApplication::setApplicationDisplayName(u"MirellDesk"_s);
+    QApplication::setApplicationName(u"MirellDesk"_s);
     QApplication::setDesktopFileName(u"MirellDesk"_s);
     QApplication::setQuitOnLastWindowClosed(false);
     if (QString missing; !orv::ResourceLibrary::Load({}, &missing)) {
