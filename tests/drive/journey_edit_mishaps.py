@@ -116,12 +116,12 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
     program.click_row(third.name)
     program.menu("Tools", "Auto levels…")
-    program.click("Yes")
+    program.click("Replace")
     wait_for(lambda: third.read_bytes() != before, "the new levels")
     program.wait_idle()
     levelled, trashed = third.read_bytes(), desktop.home / ".local/share/Trash/files" / third.name
     program.menu("Tools", "Auto levels…")
-    program.click("Yes")
+    program.click("Replace")
     wait_for(trashed.exists, "the version that was replaced")
     assert trashed.read_bytes() == levelled
     program.wait_idle()

@@ -61,8 +61,9 @@ void CAutoLevelsCommand::Run(const DirEntryRefCountPtr& entry)
     const QString title = Str(129000, "Auto levels");
     if (!entry
         || MirellMessageBox(frame, Str(129001, "This is going to replace your original.  Are you sure?"),
-               MessageButtons::YesNo, MessageIcon::Question, {.title = title, .defaultAnswer = MessageAnswer::No})
-            != MessageAnswer::Yes)
+               MessageButtons::OkCancel, MessageIcon::Question,
+               {.action = Str(129014, "Replace"), .title = title, .defaultAnswer = MessageAnswer::Cancel})
+            != MessageAnswer::Ok)
         return;
     int error = PlugInCancelled;
     CKeptVersions originals(m_host.GetDataManager()->GetOriginalsController());

@@ -41,7 +41,7 @@ orv::RegKey SettingsKey()
 // What happens to names that are taken, and to extensions.
 bool EditConflicts(QWidget* owner, CBatchFileRenameParams& params)
 {
-    CMirellDialog dialog(owner, Str(264060, "When names collide"), 520);
+    CMirellDialog dialog(owner, Str(264060, "If a name is taken"), 520);
     auto* form = new CFormPage(220);
     const auto add = [&](const QString& label, CBatchFileRenameParams::ResolveType value) {
         auto* choice = new QComboBox;
@@ -105,7 +105,7 @@ CBatchRenameFileDlg::CBatchRenameFileDlg(
     Body()->addWidget(names, 1);
 
     QToolButton* help = IconButton(u"question-circle"_s, Str(41202, "Help"));
-    QPushButton* conflicts = PushButton(Str(264067, "When names collide…"));
+    QPushButton* conflicts = PushButton(Str(264067, "If a name is taken…"));
     QPushButton* cancel = PushButton(Str(17421, "Cancel"));
     QPushButton* rename = PushButton(Str(41318, "Rename"), ButtonKind::Default);
     SetButtons({help, conflicts, nullptr, cancel, rename});
