@@ -378,15 +378,18 @@ FileOpResult CFileOpEngine::PutIntoContainer()
     for (const DirEntryRefCountPtr& top : tops)
         m_request.m_processed.Add(top);
     const auto content = folder->GetFolder();
+    m_context.count = int(gathered.files.size());
+    Step step = Step::Done;
     for (Gathered::File& file : gathered.files) {
+        m_context.entry = file.entry;
         file.target = content->GetChildPath(*folder, file.name);
         const DirEntryRefCountPtr now = m_pDataManager->GetEntryForPath(file.target);
-        const Step step = now && now->Exists(true) ? CopyRecord(file.entry, now) : Step::Done;
-        if (step == Step::Stop)
-            return m_result;
-        if (step == Step::Skipped)
-            file.target = file.entry->GetPath(); // it stays there
+        if (step != Step::Stop)
+            step = now && now->Exists(true) ? CopyRecord(file.entry, now) : Step::Done;
+        if (step != Step::Done)
+            m_related[file.entry] = Step::Skipped; // it stays where it is, and what has arrived goes again
     }
+    const FileOpResult result = step == Step::Stop ? m_result : FileOpResult::Done;
     CDirRefTable listed; // new folders are told as such, not with all that is in them
     folder->EnumerateChildren(listed);
     for (const DirEntryRefCountPtr& child : listed)
@@ -394,7 +397,8 @@ FileOpResult CFileOpEngine::PutIntoContainer()
             (gathered.replaced.contains(child->GetName()) ? m_request.m_replaced : m_request.m_created).Add(child);
     for (Gathered::File& file : gathered.shared)
         file.target = content->GetChildPath(*folder, file.name);
-    return moves ? LeaveAfterMove(tops, gathered) : FileOpResult::Done;
+    const FileOpResult left = moves ? LeaveAfterMove(tops, gathered) : FileOpResult::Done;
+    return result == FileOpResult::Done ? left : result;
 }
 
 // What was moved into an archive is read back before its file goes. What can't go isn't left in both places.

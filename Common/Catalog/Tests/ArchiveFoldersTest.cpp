@@ -414,6 +414,7 @@ TEST_F(ArchiveFolders, NoPictureLeavesThePrivateFolderWithoutItsRating)
     EXPECT_THAT(failed, ElementsAre("a.jpg", "a.jpg"));
     EXPECT_THAT(Names(Entry("")), UnorderedElementsAre("below", "x.zip"));
     EXPECT_THAT(Names(secrets), UnorderedElementsAre("a.jpg", "copy.jpg"));
+    EXPECT_THAT(Names(Entry("x.zip")), IsEmpty()); // where everybody could see it
 
     // A copy that nobody rated doesn't take it, however the rated one is called now.
     ASSERT_TRUE(orv::RenameFile(away, notes));
