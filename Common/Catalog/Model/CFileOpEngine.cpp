@@ -190,6 +190,8 @@ FileOpResult CFileOpEngine::RunAll(const CDirRefTable& items)
     const QString folder = m_request.targetFolder ? m_request.targetFolder->GetPath() : QString();
     if (!folder.isEmpty())
         m_drives.Note(folder);
+    m_context.index = 0; // after what was deleted in archives
+    m_context.count = items.GetCount();
     if (m_request.m_kind == FileOpKind::Move || m_request.m_kind == FileOpKind::Rename)
         m_links.Find(items.Filter([](const IDirEntry& entry) { return !IsContained(entry); }));
     for (Waiting waiting = PutInOrder(items); const DirEntryRefCountPtr entry = TakeNext(waiting, folder);) {

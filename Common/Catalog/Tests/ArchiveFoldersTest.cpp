@@ -104,6 +104,14 @@ TEST_F(ArchiveFolders, PicturesGoInAndOutWithAllThatBelongsToThem)
     ASSERT_EQ(Run(FileOpKind::Delete, {Entry("x.zip/c.jpg")}, nullptr), FileOpResult::Done);
     EXPECT_THAT(Names(Entry("x.zip")), IsEmpty());
     EXPECT_TRUE(Entry("c.jpg")->Exists(true));
+
+    ASSERT_EQ(Run(FileOpKind::Copy, {Entry("c.jpg")}, Entry("x.zip")), FileOpResult::Done);
+    decide = [](const FileOpContext& context) {
+        EXPECT_LT(context.index, context.count); // else nobody is offered to skip one
+        return FileOpAnswer::Continue;
+    };
+    ASSERT_EQ(
+        Run(FileOpKind::Delete, {Entry("x.zip/c.jpg"), Entry("c.jpg"), Entry("below")}, nullptr), FileOpResult::Done);
 }
 
 TEST_F(ArchiveFolders, WhatComesIntoAFolderWhileItLeavesStays)
