@@ -146,13 +146,21 @@ CFileOpEngine::Step CFileOpEngine::ConfirmReadOnly(const IDirEntry& entry)
                                             : Stop(FileOpResult::Cancelled);
 }
 
-// Large folders take minutes, and people go on putting pictures there.
 static bool HoldsOthers(const DirEntryRefCountPtr& folder, const QSet<const IDirEntry*>& known)
 {
     CDirRefTable children;
     return !folder->EnumerateChildren(children) || std::ranges::any_of(children, [&](const DirEntryRefCountPtr& child) {
-        return !known.contains(child.Get()) || (child->IsFolder() && HoldsOthers(child, known));
+        return child->IsFolder() ? HoldsOthers(child, known) : !known.contains(child.Get());
     });
+}
+
+// Large folders take minutes, and people go on putting pictures there.
+void CFileOpEngine::KeepOccupiedFolders(CDirRefTable& leaving)
+{
+    QSet<const IDirEntry*> all;
+    for (const DirEntryRefCountPtr& entry : leaving)
+        all.insert(entry.Get());
+    leaving.RemoveIf([&](const DirEntryRefCountPtr& entry) { return entry->IsFolder() && HoldsOthers(entry, all); });
 }
 
 FileOpResult CFileOpEngine::Run()
@@ -177,10 +185,7 @@ FileOpResult CFileOpEngine::Run()
     if (m_leaving.IsEmpty() || HasLostTarget())
         return result;
     m_context.canCancel = false; // also after a cancel: what has arrived would be in both places
-    QSet<const IDirEntry*> all;
-    for (const DirEntryRefCountPtr& entry : m_leaving)
-        all.insert(entry.Get());
-    m_leaving.RemoveIf([&](const DirEntryRefCountPtr& entry) { return entry->IsFolder() && HoldsOthers(entry, all); });
+    KeepOccupiedFolders(m_leaving);
     const FileOpResult left = RemoveFromContainers(m_leaving);
     return result == FileOpResult::Done ? left : result;
 }

@@ -99,6 +99,7 @@ private:
     [[nodiscard]] static bool IsNeededWithout(const CDirRefTable& leaving, const QString& related);
     FileOpResult LeaveAfterMove(const CDirRefTable& tops, const Gathered& gathered);
     static bool DeleteEmptyTree(const QString& folder);
+    static void KeepOccupiedFolders(CDirRefTable& leaving); // with what others have put there, or has been skipped
     FileOpResult RemoveFromContainers(const CDirRefTable& entries);
     Step ConfirmLoss(const DirEntryRefCountPtr& entry);
     FileOpResult DeleteContained(const CDirRefTable& entries);

@@ -460,10 +460,13 @@ FileOpResult CFileOpEngine::LeaveAfterMove(const CDirRefTable& tops, const Gathe
         }
     }
     for (const DirEntryRefCountPtr& top : tops)
-        if (top->IsFolder() && !top->IsLink() && !IsContained(*top) && DeleteEmptyTree(top->GetPath())) {
+        if (IsContained(*top) && top->IsFolder()) {
+            contained.Add(top);
+        } else if (top->IsFolder() && !top->IsLink() && DeleteEmptyTree(top->GetPath())) {
             m_request.m_removed.Add(top);
             m_pDataManager->RemoveEntry(top, true);
         }
+    KeepOccupiedFolders(contained);
     m_request.m_created.RemoveEntries(twice);
     contained.AppendTable(twice);
     const FileOpResult left = RemoveFromContainers(contained);

@@ -92,6 +92,14 @@ TEST_F(ArchiveFolders, PicturesGoInAndOutWithAllThatBelongsToThem)
     EXPECT_THAT(Find({.ratings = {4}}), ElementsAre("a.jpg"));
     EXPECT_EQ(Entry("x.zip/a.jpg")->GetWidth(LoadMode::CatalogOrFile), 60);
 
+    ASSERT_TRUE(orv::CArchives::Get().Create(orv::FromFileBytes(Pictures("y.zip")), {}, {}));
+    for (const auto& [from, to] : {std::pair("x.zip", "y.zip"), {"y.zip", "x.zip"}}) {
+        ASSERT_EQ(Run(FileOpKind::Move, {Entry(from + "/below"s)}, Entry(to)), FileOpResult::Done);
+        EXPECT_FALSE(Entry(from + "/below"s)->Exists(true));
+        EXPECT_THAT(Names(Entry(to + "/below"s)), ElementsAre("b.jpg"));
+    }
+    ASSERT_TRUE(orv::DeleteFile(orv::FromFileBytes(Pictures("y.zip"))));
+
     ASSERT_EQ(Run(FileOpKind::Rename, {Entry("x.zip/a.jpg")}, nullptr, u"c.jpg"_s), FileOpResult::Done);
     EXPECT_THAT(Names(Entry("x.zip")), UnorderedElementsAre("c.jpg", "c.jpg.xmp", "below"));
     ASSERT_EQ(Run(FileOpKind::Move, {Entry("x.zip/c.jpg"), Entry("x.zip/below")}, Entry("")), FileOpResult::Done);
