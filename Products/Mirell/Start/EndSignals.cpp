@@ -1,5 +1,6 @@
 #include "Products/Mirell/Start/EndSignals.h"
 
+#include "Common/Platform/SilentDisks.h"
 #include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
 #include "Common/Threads/WindowsThread.h"
 
@@ -26,6 +27,18 @@ static std::deque<std::function<void()>> s_rescues;
 static std::atomic<bool> s_isRescuing = false;
 static const pid_t s_program = getpid();
 
+// Nothing frees a thread that a silent disk holds, perhaps amid a save, and who ends the session soon kills what still
+// runs: so what is unsaved is kept as without a display.
+static void EndSoonDespiteSilentDisks()
+{
+    auto* const patience = new QTimer(qApp);
+    patience->callOnTimeout([] {
+        if (orv::IsAnyDiskSilent())
+            exit(0);
+    });
+    patience->start(10s);
+}
+
 void EndInOrderOnSignals(std::function<void()> end, std::function<void()> before)
 {
     // A signal may come at any moment on any thread, so its handler only writes to a pipe.
@@ -36,6 +49,7 @@ void EndInOrderOnSignals(std::function<void()> end, std::function<void()> before
     QObject::connect(notifier, &QSocketNotifier::activated, qApp, [end = std::move(end), before = std::move(before)] {
         for (char bytes[16]; read(s_pipe[0], bytes, sizeof bytes) > 0;) { }
         before();
+        EndSoonDespiteSilentDisks();
         DismissDialogsThen(end);
     });
     for (const int signal : {SIGTERM, SIGINT, SIGHUP})

@@ -5,7 +5,8 @@
 #include <functional>
 
 // `end` is called on the user-interface thread after SIGTERM, SIGINT or SIGHUP, when no dialog is open any more; and
-// `before` that, while all that waits for an answer is still there.
+// `before` that, while all that waits for an answer is still there. When a silent disk holds the program for 10
+// seconds, it ends as without a display.
 void EndInOrderOnSignals(
     std::function<void()> end, std::function<void()> before = [] {});
 
