@@ -232,7 +232,10 @@ QString CRestore::MoveToThisMachine(CStagedCatalog& staged)
     if (disks.empty() && moved.empty() && mounts.empty())
         return {};
 
-    if (!FindTheirPlaces(disks, [this](std::vector<OldDisk>& others) { return m_host->AskForDisks(others); })) {
+    const auto ask = [this](std::vector<OldDisk>& others) { // the person may have left meanwhile
+        return Tell(RestoreStep::Catalog, 0.5) && m_host->AskForDisks(others);
+    };
+    if (!FindTheirPlaces(disks, ask)) {
         m_isCancelled = true;
         return {};
     }
@@ -443,8 +446,6 @@ QString CRestore::Work(CStagedCatalog& staged)
     if (QString failure = UnpackCatalog(staged); !failure.isEmpty() || m_isCancelled)
         return failure;
     UnpackThumbnails(staged);
-    if (!Tell(RestoreStep::Catalog, 0.5)) // what follows asks
-        return {};
     if (QString failure = MoveToThisMachine(staged); !failure.isEmpty() || m_isCancelled)
         return failure;
     if (!(m_selected.rootFlags & BackupFlag::OnlyCatalog))

@@ -52,7 +52,7 @@ TEST_F(BackupFixture, AShareWhoseServerIsGoneIsDoneWithout)
     EXPECT_EQ(ReadPictures().size(), 2);
 }
 
-TEST_F(BackupFixture, ARestoreThatAShareHoldsIsLeft)
+TEST_F(BackupFixture, ARestoreThatAShareHoldsIsLeftAndAnotherWorks)
 {
     WritePicture("a.jpg");
     Open();
@@ -77,7 +77,7 @@ TEST_F(BackupFixture, ARestoreThatAShareHoldsIsLeft)
         } else if (open == wizard.get() && work->IsRunning()) {
             open->reject();
         } else if (open && open != wizard.get()) { // the server goes while the person thinks
-            std::filesystem::remove_all(Path("backups").toStdString());
+            std::filesystem::rename(Path("backups").toStdString(), Path("away").toStdString());
             std::filesystem::create_symlink(share.emplace().Path().toStdString(), Path("backups").toStdString());
             for (auto* const button : open->findChildren<QPushButton*>())
                 if (button->text() == u"Restore"_s)
@@ -91,4 +91,11 @@ TEST_F(BackupFixture, ARestoreThatAShareHoldsIsLeft)
     wizard.reset();
     share.reset();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !work->IsRunning(); }, 30'000)); // it stays, and the work uses it
+
+    std::filesystem::remove(Path("backups").toStdString());
+    std::filesystem::rename(Path("away").toStdString(), Path("backups").toStdString());
+    Close();
+    AgreeingHost host;
+    const RestoreReport second = CRestore(Path("catalog"), made.unit).Run(host);
+    EXPECT_TRUE(second.isDone) << second.failure.toStdString();
 }
