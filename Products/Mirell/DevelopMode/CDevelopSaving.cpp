@@ -218,6 +218,8 @@ void CDevelopSaving::SaveAs()
 {
     const auto staying = Listing().Stay();
     const DirEntryRefCountPtr file = m_mode.GetFile();
+    if (!WaitForOthers(Frame(), file))
+        return;
     const DevelopPicture picture = m_session.GetPicture();
     CDevelopParams settings = m_session.GetParams();
     SaveAsParams params;
