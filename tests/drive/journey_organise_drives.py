@@ -110,6 +110,9 @@ with Desktop(sys.argv[1]) as desktop:
     subprocess.run(["umount", "--lazy", elsewhere], check=True)
 
     # New places on the map wait for their drive. Another one at its place doesn't get them.
+    def place_of(name):
+        return subprocess.run(["exiftool", "-s3", "-GPSPosition", elsewhere / "Trip" / name], capture_output=True, text=True).stdout
+
     other = desktop.folder / "other.img"
     subprocess.run(["truncate", "-s", "32M", other], check=True)
     subprocess.run(["mkfs.ext4", "-q", other], check=True)
@@ -137,6 +140,18 @@ with Desktop(sys.argv[1]) as desktop:
             program.find("One picture has a new place")
         else:
             wait_for(lambda: not program.places("One picture has a new place"), "the place to be saved")
-        place = subprocess.run(["exiftool", "-s3", "-GPSPosition", elsewhere / "Trip/IMG_001.jpg"], capture_output=True, text=True).stdout
-        assert bool(place) == (there == image), place
+        assert bool(place_of("IMG_001.jpg")) == (there == image)
+
+    # Also when the session ends before. They are written as soon as it comes: later, they would replace newer ones.
+    program.click_row("IMG_002.jpg")
+    program.wait_idle()
+    program.menu("Tools", "Metadata", "Places", "Place in the middle of the map")
+    program.find("One picture has a new place")
+    subprocess.run(["umount", "--lazy", elsewhere], check=True)
+    program.close()
+    program = desktop.start("MirellDesk", desktop.home)
+    program.wait_idle()
+    mount(image, elsewhere)
+    wait_for(lambda: place_of("IMG_002.jpg"), "the new place in the picture")
+    program.close()
     subprocess.run(["umount", "--lazy", elsewhere], check=True)

@@ -8,6 +8,7 @@
 #include "Products/Mirell/Properties/CMetadataPropsPickerDlg.h"
 #include "Products/Mirell/Properties/Commands.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
@@ -95,11 +96,15 @@ void FillOptionsPage(COptionsDlgTemplate& page)
     });
 }
 
-// Writes what a killed program has left, before all that is typed now.
-class CLeftTexts : public QObject {
+// Writes what a killed program has left, before all that is typed now. What a drive has to be there for is written when
+// it is connected: later, it would replace what was typed since.
+class CLeftTexts
+    : public QObject
+    , private CNewsListener {
 public:
     explicit CLeftTexts(IApplication& application)
-        : m_writer(application.GetDataManager())
+        : m_dataManager(application.GetDataManager())
+        , m_writer(m_dataManager)
     {
         connect(&m_writer, &CMetadataWriter::Failed, this, [this](const auto& failures) {
             if (AskToWriteAgain(QApplication::activeWindow(), failures))
@@ -109,13 +114,31 @@ public:
             if (writer)
                 writer->FinishSoon();
         });
+        Start();
+    }
+    ~CLeftTexts() override
+    {
+        m_threads.QuitAll(true);
+        m_writer.LeaveForNextStart();
+    }
+
+private:
+    void OnVolumeChanged(const orv::Volume& /*volume*/, bool isThere) override
+    {
+        if (isThere)
+            Start();
+    }
+
+    void Start()
+    {
         CWriteNote::SetLeftAreQueued(false);
-        m_threads.Start(u"Texts that were left"_s, [this, &data = application.GetDataManager()](auto&) {
+        m_threads.Start(u"Texts that were left"_s, [this](auto&) {
             const auto goOn = qScopeGuard([] { CWriteNote::SetLeftAreQueued(true); });
+            const std::lock_guard guard(m_lock);
             std::vector<std::pair<std::shared_ptr<CWriteNote>, MetadataJob>> left; // all follow when one is written
             for (const QString& path : CWriteNote::FindLeft()) {
                 const auto note = std::make_shared<CWriteNote>(path);
-                if (MetadataJob job = note->Read(data); job.entries.IsEmpty() || job.edits.empty())
+                if (MetadataJob job = note->Read(m_dataManager); job.entries.IsEmpty() || job.edits.empty())
                     note->Forget();
                 else {
                     note->CountAttempt();
@@ -126,14 +149,10 @@ public:
                 m_writer.WriteLeft(note, std::move(job));
         });
     }
-    ~CLeftTexts() override
-    {
-        m_threads.QuitAll(true);
-        m_writer.LeaveForNextStart();
-    }
 
-private:
+    CDataManager& m_dataManager;
     CMetadataWriter m_writer;
+    std::mutex m_lock; // two drives may come at once, and each text is written once
     orv::CThreadStore m_threads;
 };
 

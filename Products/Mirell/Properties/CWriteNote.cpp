@@ -289,16 +289,15 @@ void CWriteNote::WaitUntilLeftAreQueued()
 
 QStringList CWriteNote::FindLeft()
 {
-    const auto isOfThisRun = [](const QString& path) {
+    const auto isInHand = [](const QString& path) {
         const std::lock_guard guard(s_lock);
-        return std::ranges::any_of(
-            s_notes, [&path](const CWriteNote* note) { return !note->m_isLeft && note->m_path == path; });
+        return std::ranges::any_of(s_notes, [&path](const CWriteNote* note) { return note->m_path == path; });
     };
     QStringList found;
     orv::CFolderReader folder(GetFolder());
     while (folder.Next())
         if (const QString path = orv::PathCombine(GetFolder(), folder.Name()); path.endsWith(u".json")
-            && !isOfThisRun(path) && CountAttempts(ReadChanges(path)) < MostAttempts && IsDriveThere(ReadNote(path)))
+            && !isInHand(path) && CountAttempts(ReadChanges(path)) < MostAttempts && IsDriveThere(ReadNote(path)))
             found << path;
     found.sort();
     return found;

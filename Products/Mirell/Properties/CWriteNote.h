@@ -1,5 +1,5 @@
 // CWriteNote: what people typed for pictures, noted until it is in their files. What a killed program leaves is written
-// at its next start.
+// at its next start, or when the drive is there again.
 #pragma once
 
 #include "Products/Mirell/Properties/FieldEdit.h"
@@ -40,7 +40,8 @@ public:
     void Forget(); // all is written, or isn't wanted any more
     void Leave();  // the next start writes the rest
 
-    // The oldest first, without those of drives that are away, and those that have ended the program again and again.
+    // The oldest first, without those that are in hand already, those of drives that are away, and those that have
+    // ended the program again and again.
     [[nodiscard]] static QStringList FindLeft();
     // What is typed is newer than all that was left: it isn't written before that has its place in the queue.
     static void SetLeftAreQueued(bool queued);

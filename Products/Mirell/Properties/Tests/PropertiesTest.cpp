@@ -422,16 +422,20 @@ TEST_F(Properties, WhatIsTypedRightAfterTheStartIsNewerThanWhatWasLeft)
 TEST_F(Properties, TextsThatEndTheProgramAgainAndAgainAreGivenUp)
 {
     CWriteNote().Keep({CDirRefTable({AddPicture(u"a.jpg"_s, {}, {})}), {{MDSF_IPTC_HEADLINE, u"Trip"_s}}});
-    ASSERT_EQ(CWriteNote::FindLeft().size(), 1);
-    CWriteNote note(CWriteNote::FindLeft()[0]);
-    note.CountAttempt();
-    note.Leave(); // in order
-    for (int start = 0; start < 3; ++start) {
-        EXPECT_EQ(CWriteNote::FindLeft().size(), 1);
+    const QStringList left = CWriteNote::FindLeft();
+    ASSERT_EQ(left.size(), 1);
+    {
+        CWriteNote note(left[0]);
+        EXPECT_EQ(CWriteNote::FindLeft(), QStringList()); // a drive that comes now doesn't have it written twice
         note.CountAttempt();
+        note.Leave(); // in order
+    }
+    for (int start = 0; start < 3; ++start) {
+        EXPECT_EQ(CWriteNote::FindLeft(), left);
+        CWriteNote(left[0]).CountAttempt();
     }
     EXPECT_EQ(CWriteNote::FindLeft(), QStringList());
-    note.Forget();
+    CWriteNote(left[0]).Forget();
 }
 
 TEST_F(Properties, OfTwoWindowsTheLaterTextStays)
