@@ -55,6 +55,11 @@ QString Quote(const std::vector<FieldEdit>& edits, CDataManager& dataManager)
 
 QString ExplainChanged(const std::vector<FieldEdit>& edits, CDataManager& dataManager)
 {
+    const auto isOfPlace = [](const FieldEdit& edit) {
+        return edit.tag >= MDSF_EXIF_GPSLATITUDEREF && edit.tag <= MDSF_EXIF_GPSLONGITUDE;
+    };
+    if (std::ranges::all_of(edits, isOfPlace)) // four fields, which nobody has typed
+        return Str(59162, "It was changed after it got its new place on the map.");
     return Str(59156, "It was changed after “%1” was typed").arg(Quote(edits, dataManager));
 }
 
