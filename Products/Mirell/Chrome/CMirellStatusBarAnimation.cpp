@@ -41,6 +41,7 @@ CMirellStatusBarAnimation::CMirellStatusBarAnimation(CMirellStatusBar* bar, std:
     row->addWidget(m_bar);
     if (cancel) {
         m_cancel = IconButton(u"x"_s, orv::Str(17421, "Cancel"), 20, 12);
+        connect(m_cancel, &QToolButton::clicked, this, [this] { m_isCancelled = true; });
         connect(m_cancel, &QToolButton::clicked, this, std::move(cancel));
         row->addWidget(m_cancel);
     }
@@ -168,7 +169,7 @@ bool CMirellStatusBarAnimation::IsEndHeld()
 
 QString CMirellStatusBarAnimation::GetWorkInHand() const
 {
-    return IsAtWork() && !m_holdsEnd && !m_isNoted ? m_unfinishedWork : QString();
+    return IsAtWork() && !m_holdsEnd && !m_isNoted && !m_isCancelled ? m_unfinishedWork : QString();
 }
 
 void CMirellStatusBarAnimation::timerEvent(QTimerEvent* event)

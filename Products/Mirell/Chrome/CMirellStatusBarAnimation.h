@@ -64,7 +64,7 @@ private:
     QProgressBar* m_bar;
     QBasicTimer m_appear;
     QString m_unfinishedWork;
-    bool m_isOver = false, m_holdsEnd = false, m_isNoted = false;
+    bool m_isOver = false, m_holdsEnd = false, m_isNoted = false, m_isCancelled = false;
     std::function<void()> m_clicked, m_stop;
     std::function<void(const QPoint&)> m_openMenu;
     std::function<QString()> m_provideText;

@@ -4,6 +4,7 @@
 #include "Common/RImage/View/CPageLoader.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/LongWork.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Products/Mirell/App/Features.h"
 #include "Products/Mirell/CatalogItems/CatalogTreeItem.h"
@@ -397,8 +398,11 @@ TEST_F(Browser, LongWorkThatComesOrEndsMovesNoOthersCancel)
     first->End();
     QTest::qWait(50);
     EXPECT_EQ(end(second), endOfSecond);
+    for (CMirellStatusBarAnimation* work : {second, third})
+        work->AskBeforeClosing(work == second ? u"Second"_s : u"Third"_s);
     second->findChild<QToolButton*>()->click();
     EXPECT_EQ(cancelled, 1);
+    EXPECT_EQ(FindWorkInHand(), QStringList(u"Third"_s)); // the next start needn't tell what the person knows
     for (CMirellStatusBarAnimation* work : {second, third})
         work->Stop();
     EXPECT_EQ(end(start(u"Fourth"_s)), endOfFirst);
