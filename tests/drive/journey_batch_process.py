@@ -136,6 +136,6 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("MirellDesk")
     program.close()
     program = desktop.start("MirellDesk", folder)
-    program.wait_notice("Batch process: this wasn't finished")
+    program.find("Batch process: this wasn't finished when the last session ended. Do it again.")
     program.close()
     assert all(file.read_bytes() == content for file, content in untouched.items())

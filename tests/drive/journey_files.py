@@ -145,7 +145,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.close()
     assert len(list(copied.iterdir())) < 3000
     program = desktop.start("MirellDesk", card)
-    program.wait_notice("Copying files: this wasn't finished")
+    program.find("Copying files: this wasn't finished when the last session ended. Do it again.")
 
     # Or while it waits for an answer.
     program.click_row("0.jpg")
@@ -155,5 +155,5 @@ with Desktop(sys.argv[1]) as desktop:
     program.find("Skip")
     program.close()
     program = desktop.start("MirellDesk", card)
-    program.wait_notice("Copying files: this wasn't finished")
+    program.find("Copying files: this wasn't finished when the last session ended. Do it again.")
     program.close()

@@ -216,6 +216,6 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.close()
     assert len(sums(rest)) < 40
     program = desktop.start("MirellDesk", pictures)
-    program.wait_notice("Import from Card: this wasn't finished")
+    program.find("Import from Card: this wasn't finished when the last session ended. Do it again.")
     program.close()
     subprocess.run(["umount", "--lazy", card, small], check=True)  # so that their folders can go

@@ -41,6 +41,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Chrome/CNoticeBar.h"
 #include "Products/Mirell/Devices/Cameras/CWPDDeviceManager.h"
 #include "Products/Mirell/Devices/Cameras/CWPDStorageFolder.h"
 #include "Products/Mirell/PictureView/CPreviewCtrl.h"
@@ -81,8 +82,10 @@ QString MarkOfRun()
 
 void NoteCutOffWork()
 {
-    const QStringList names = FindWorkInHand();
-    if (!names.isEmpty() && SettingsKey().GetString(s_cutOffWork, {}).isEmpty()) // the display may go after a signal
+    // The display may go after a signal, and the last start may have had no window to tell of it.
+    QStringList names = SettingsKey().GetString(s_cutOffWork, {}).split(u", "_s, Qt::SkipEmptyParts) + FindWorkInHand();
+    names.removeDuplicates();
+    if (!names.isEmpty())
         SettingsKey().SetString(s_cutOffWork, names.join(u", "_s));
 }
 
@@ -294,9 +297,11 @@ void CMirellApp::NoteCrashOfLastRun()
     settings.SetDWORD(s_crashFlag, 1);
     [[maybe_unused]] const auto mark = orv::OpenFile(MarkOfRun(), QIODevice::WriteOnly);
 
-    if (const QString work = settings.GetString(s_cutOffWork, {}); !work.isEmpty()) {
+    CModeFrameWnd* const frame = GetFrontFrame();
+    if (const QString work = settings.GetString(s_cutOffWork, {}); frame && !work.isEmpty()) {
         settings.DeleteValue(s_cutOffWork);
-        Say(Str(59020, "%1: this wasn't finished when the last session").arg(work));
+        // It stays: who believes that a card has been copied may wipe it next.
+        new CNoticeBar(frame, Str(59020, "%1: this wasn't finished when the last session").arg(work));
     }
     if (const QString keptAs = orv::TakeDamagedStoreNotice(); !keptAs.isEmpty())
         Say(Str(59003, "The settings couldn't be read, so MirellDesk").arg(keptAs));

@@ -26,6 +26,8 @@ CNoticeBar::CNoticeBar(
     text->setWordWrap(sentence.size() > 120); // with a path in it
     QPushButton* mend = PushButton(action);
     AddButton(mend, std::move(accept));
+    if (action.isEmpty())
+        mend->hide();
     QToolButton* close = IconButton(u"x"_s, orv::Str(59006, "Close"));
     AddButton(close, [this] { deleteLater(); });
     const auto rememberFocus = [this, frame](const QWidget* before, QWidget* now) {

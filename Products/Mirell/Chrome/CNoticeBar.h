@@ -1,4 +1,4 @@
-// CNoticeBar: a strip below the caption bar that says what is amiss, with the button that mends it.
+// CNoticeBar: a strip below the caption bar that says what is amiss, mostly with the button that mends it.
 //
 // For what lasts and can wait: it asks nothing, takes no focus, and stays until it is answered or closed.
 #pragma once
@@ -14,8 +14,9 @@ class QAbstractButton;
 class CNoticeBar : public QWidget {
     Q_OBJECT
 public:
-    // Adds itself to the frame, which owns it.
-    CNoticeBar(CModeFrameWnd* frame, const QString& sentence, const QString& action, std::function<void()> accept);
+    // Adds itself to the frame, which owns it. Without an action it can only be closed.
+    CNoticeBar(
+        CModeFrameWnd* frame, const QString& sentence, const QString& action = {}, std::function<void()> accept = {});
     void AddAction(const QString& action, std::function<void()> accept); // another way
 
 protected:
