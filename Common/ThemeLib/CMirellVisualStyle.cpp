@@ -40,6 +40,22 @@ public:
     }
 };
 
+// Who clicks slowly on a combo box finds its list open, too. Qt closes it, and the next keys would go past it.
+class SlowClickLeavesOpen : public QObject {
+public:
+    explicit SlowClickLeavesOpen(QWidget* list)
+        : QObject(list)
+    {
+        list->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject* list, QEvent* event) override
+    {
+        return event->type() == QEvent::MouseButtonRelease
+            && !static_cast<QWidget*>(list)->rect().contains(static_cast<QMouseEvent*>(event)->position().toPoint());
+    }
+};
+
 // A button hears too late, or never, that the pointer is elsewhere, and would stay lit. When a menu's item opens a
 // dialog, the button that lay below the menu learns only at the dialog's end that it was entered. When a mode opens,
 // its bars are laid out anew under the resting pointer.
@@ -167,8 +183,11 @@ void CMirellVisualStyle::polish(QWidget* widget)
             edit->setTextMargins(4, 0, 4, 0);
         widget->setAttribute(Qt::WA_Hover);
     }
-    if (qobject_cast<QComboBox*>(widget->parentWidget()) && widget->isWindow())
+    if (qobject_cast<QComboBox*>(widget->parentWidget()) && widget->isWindow()
+        && !widget->property(StyleMark::Framed).toBool()) {
         widget->setProperty(StyleMark::Framed, true); // its list, which would melt into what lies behind it
+        new SlowClickLeavesOpen(widget);
+    }
     if ((qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget))
         && widget->focusPolicy() == Qt::WheelFocus)
         new WheelNeedsFocus(widget);

@@ -12,6 +12,7 @@
 #include <QFile>
 #include <QHeaderView>
 #include <QMenuBar>
+#include <QScopeGuard>
 #include <QScreen>
 #include <QSpinBox>
 #include <QTemporaryDir>
@@ -185,6 +186,30 @@ TEST(VisualStyle, ATreeHasOneRingAroundTheWholeRow)
     };
     EXPECT_EQ(ringLength(chosen), 0);
     EXPECT_GT(ringLength(current), tree.header()->length() - 12); // but for its round corners
+}
+
+TEST(VisualStyle, ASlowClickLeavesTheListOfAComboBoxOpen)
+{
+    const int usual = QApplication::doubleClickInterval();
+    const auto restore = qScopeGuard([=] { QApplication::setDoubleClickInterval(usual); });
+    QApplication::setDoubleClickInterval(1);
+    CMirellVisualStyle style;
+    QComboBox box;
+    box.setStyle(&style);
+    box.addItems({QStringLiteral("A4"), QStringLiteral("A3")});
+    box.show();
+    QTest::mousePress(&box, Qt::LeftButton);
+    QWidget* const list = box.view()->window();
+    list->setStyle(&style);
+    const bool hasClosed = QTest::qWaitFor(
+        [list] {
+            const QPointF above(5, -5); // where the box is
+            QMouseEvent release(QEvent::MouseButtonRelease, above, list->mapToGlobal(above), Qt::LeftButton, {}, {});
+            QCoreApplication::sendEvent(list, &release);
+            return !list->isVisible();
+        },
+        200);
+    EXPECT_FALSE(hasClosed);
 }
 
 TEST(VisualStyle, AMenuLongerThanTheScreenLeavesTheMenuBarFree)
