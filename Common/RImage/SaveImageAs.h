@@ -56,7 +56,7 @@ struct SaveAsParams {
     QByteArray options;        // of the format's encoder; empty: the remembered ones
     bool embedProfile = true;  // without it the colours are turned into the usual ones
     bool keepMetadata = true;
-    bool keepCatalogData = true; // only asked here: the caller carries rating and keywords over
+    bool keepCatalogData = true; // else the file doesn't tell it; in the catalog the caller carries it over
     bool turnsWhite = false;     // the person knows that what is erased becomes white in such a format
 
     SaveAsMode mode = SaveAsMode::Ask;

@@ -141,6 +141,9 @@ private:
             page.orientation = exif.GetInteger(274, page.orientation);
         }
 
+        if (!m_params.keepCatalogData) // the catalog would take it from the new file
+            if (auto others = RemoveMetadataKinds(*list, RemoveOwn))
+                list = std::move(others);
         list->RemoveKind(MetadataKind::ColorProfile);
         const QByteArray profile = isMeant ? ProfileOfSavedPage(m_params, m_source) : m_source->GetColorProfile();
         const bool isRaw = m_source && m_source->IsRAW(); // whose camera may have said something else

@@ -1,5 +1,6 @@
 #include "Common/RImage/SaveImageAs.h"
 
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/PlugIns/PlugInSettings.h"
@@ -148,6 +149,25 @@ TEST_F(SavingAs, PixelsThatWereNotTurnedKeepTheirMark)
     PlugInSettings().Save();
     ASSERT_TRUE(isSaved);
     EXPECT_EQ(SizesOf(params.targetPath), std::vector{QSize(30, 40)});
+}
+
+TEST_F(SavingAs, SaysWhatTheCatalogKnowsOnlyWhenThatIsWanted)
+{
+    ExifMetadata exif;
+    exif.Add(ExifMetadataItem::Text(271, u"Kestrel"_s));
+    OrvMetadata said;
+    said.Set(OwnKey::Rating, 4);
+    for (const bool isWanted : {true, false}) {
+        SaveAsParams params
+            = Make(u"a.jpg"_s, 1, {.metadata = BuildMetadataList(nullptr, {.exif = &exif, .own = &said})});
+        params.targetPath = u"b.jpg"_s;
+        params.keepCatalogData = isWanted;
+        ASSERT_TRUE(SaveImageAs(params));
+        const auto list = ReadFileMetadata(params.targetPath);
+        ASSERT_TRUE(list);
+        EXPECT_EQ((*list)->GetOwn().FindItem(OwnKey::Rating) != nullptr, isWanted);
+        EXPECT_EQ((*list)->GetExif().GetText(271), u"Kestrel");
+    }
 }
 
 TEST_F(SavingAs, WritesNothingWhenItIsRefusedOrStopped)

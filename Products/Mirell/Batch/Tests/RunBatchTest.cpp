@@ -3,6 +3,7 @@
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/PImage/Scaling.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/CFileReplacement.h"
@@ -187,6 +188,28 @@ TEST_F(RunBatchTest, AnAnswerForAllIsAskedOnce)
     EXPECT_EQ(run(BatchAnswer::YesToAll).changes.changed.GetCount(), 2);
     EXPECT_EQ(m_questions, 2);
     EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 4);
+}
+
+TEST_F(RunBatchTest, ACopySaysWhatTheCatalogKnowsOnlyWhenThatIsWanted)
+{
+    WritePicture("a.png");
+    Open();
+    OrvMetadata said;
+    said.Set(OwnKey::Rating, 4);
+    ASSERT_TRUE(WriteFileMetadata(Entry("a.png")->GetPath(), {.own = &said}));
+    for (const bool isWanted : {true, false}) {
+        BatchJob job{.pictures = Entries({"a.png"}), .existing = OWM_RENAME};
+        job.plan = [isWanted](const BatchSource& source) {
+            return std::vector{BatchOutput{.path = PathCombine(GetParentPath(source.path), u"b.jpg"_s),
+                .format = FormatId("JPG"),
+                .keepsCatalogData = isWanted}};
+        };
+        const BatchReport report = RunBatch(*data, job, *this);
+        ASSERT_EQ(report.written.size(), 1);
+        const auto list = ReadFileMetadata(report.written[0]);
+        ASSERT_TRUE(list);
+        EXPECT_EQ((*list)->GetOwn().FindItem(OwnKey::Rating) != nullptr, isWanted);
+    }
 }
 
 TEST_F(RunBatchTest, FilesThatAToolWritesItselfKeepTheirDateToo)

@@ -340,6 +340,9 @@ int CBatchUnitRun::Write(size_t file, const Part& part, BatchPicture& picture, P
     ExifMetadata exif = picture.exif;
     if (output.keepsMetadata && picture.metadata)
         list->Add(*picture.metadata);
+    if (!output.keepsCatalogData && m_unit.files[file].place != Place::ChangesPicture)
+        if (auto others = RemoveMetadataKinds(*list, RemoveOwn)) // the catalog would take it from the new file
+            list = std::move(others);
     list->RemoveKind(MetadataKind::ColorProfile);
     const bool hadExif = list->HasKind(MetadataKind::Exif);
     if (hadExif && !list->GetExif().FindItem(LensModelTag))
