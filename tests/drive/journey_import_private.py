@@ -99,6 +99,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     private = desktop.home / ".local/share/Orv Systems/data/1"
     wait_for(lambda: not list(private.glob("[0-9]*.zip")), "an empty private folder")
+    wait_for(lambda: not program.rows("Honeymoon"), "the pane without the folder")
 
     # View sends its picture there, too, and goes on with the next.
     program.keys("alt+Home")

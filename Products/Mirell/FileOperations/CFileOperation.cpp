@@ -320,7 +320,7 @@ FileOpResult CFileOperation::Run(CDirRefTable entries, const QStringList& paths)
     CDirRefTable parents({m_request.targetFolder});
     for (const DirEntryRefCountPtr& entry : entries.Filter(&IDirEntry::IsFolder)) {
         folders.append(entry->GetPath());
-        parents.MergeNew(CDirRefTable({entry->GetParent()}));
+        parents.MergeNew(CDirRefTable({GetShownParent(*entry)}));
     }
 
     const FileOpResult result = m_request.Run();
