@@ -107,7 +107,7 @@ void CScanner::Update(const CDirRefTable& written, const CDirRefTable& removed)
         return;
     CDirRefTable lost = removed;
     lost.LoadRecords(m_dataManager, AssetField::ISORPHAN);
-    MarkOrphans(lost, m_quit);
+    MarkLost(lost);
     if (m_param.visibleEntries)
         ImproveThumbnails();
 }
@@ -163,6 +163,7 @@ bool CScanner::Scan(const CDirRefTable& batch)
     CDirRefTable changed;
     for (const CDirRefTable& part : parts)
         changed.AppendTable(part);
+    m_new.AppendTable(changed.Filter([](const IDirEntry& entry) { return entry.GetAssetID(LoadMode::Loaded) == 0; }));
     m_isQuiet = changed.IsEmpty() && files.GetCount() >= BatchSize / 2;
     LoadValuesBesideRecords(batch, m_param.viewData.properties, m_quit);
     m_job->Listener().Post(EntriesScannedMsg{m_job, batch});
@@ -417,8 +418,16 @@ void CScanner::FindOrphans()
         if (!criteria->folderIDs.IsEmpty() && !database.Do(Request::StreamAssetList, *criteria, take))
             return; // the next scan finds them
     }
-    if (const CDirRefTable orphans = MarkOrphans(suspects, m_quit); !orphans.IsEmpty() && !m_gone.IsEmpty())
+    if (const CDirRefTable orphans = MarkLost(suspects); !orphans.IsEmpty() && !m_gone.IsEmpty())
         m_job->Listener().Post(EntriesScannedMsg{m_job, m_gone});
+}
+
+CDirRefTable CScanner::MarkLost(const CDirRefTable& entries)
+{
+    const CDirRefTable orphans = MarkOrphans(entries, m_quit);
+    if (const CDirRefTable followed = FollowRewritten(orphans, m_new, m_quit); !followed.IsEmpty() && Scan(followed))
+        m_pWriter->WaitUntilStored(m_quit);
+    return orphans;
 }
 
 // Of pictures that have their old names again: their originals may have gone elsewhere meanwhile.

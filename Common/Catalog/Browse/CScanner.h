@@ -30,6 +30,7 @@ private:
     std::optional<ScannedPicture> Read(const DirEntryRefCountPtr& entry) const;
     ScannedPicture ReadOnce(const DirEntryRefCountPtr& entry) const;
     void FindOrphans();
+    CDirRefTable MarkLost(const CDirRefTable& entries);
     void FindLostOriginals();
     void ImproveThumbnails();
 
@@ -47,5 +48,6 @@ private:
     std::unordered_set<DirEntryRefCountPtr> m_taken;
     CDirRefTable m_small; // have a small preview for a thumbnail
     CDirRefTable m_gone;
+    CDirRefTable m_new; // to the catalog
     mutable std::atomic<bool> m_hasMoved = false; // others have moved or renamed some
 };

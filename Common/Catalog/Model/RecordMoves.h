@@ -71,3 +71,7 @@ void KeepWorkOnLost(const DirEntryRefCountPtr& folder);
 // Of entries whose records are loaded: those whose files are gone for sure are marked and answered. When a copy of such
 // a file is in the catalog and nobody has said anything about that, the record goes there instead.
 CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& quit = {});
+
+// Of new files: those that others have made of the lost ones, under another name, and which have the records of these
+// now. They need another scan, since dates may have been corrected.
+CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& come, const std::stop_token& quit);

@@ -718,6 +718,32 @@ TEST_F(MovedFilesTest, WhatHasComeWhileNobodyLookedIsAnotherPictureIfItsDateAndI
     EXPECT_EQ(Entry("1.jpg")->GetRating(LoadMode::CatalogAgain), 0);
 }
 
+// As tools correct dates, and name the pictures after them.
+TEST_F(MovedFilesTest, PicturesThatOthersRewriteUnderNewNamesAreKnownByTheirLooksIfOnlyOneFits)
+{
+    const auto write = [&](const std::string& name, const QString& date, QRect white) {
+        TakePicture("../new.jpg", date, white);
+        fs::copy_file(Pictures("../new.jpg"), Pictures(name)); // born later than the old one
+    };
+    write("1.jpg", u"2024:07:01 10:00:00"_s, s_left);
+    write("2.jpg", u"2024:07:01 10:00:05"_s, s_middle);
+    write("3.jpg", u"2024:07:01 10:00:10"_s, s_right);
+    Scan();
+    for (const int n : {1, 2, 3})
+        ASSERT_TRUE(Entry(std::to_string(n) + ".jpg")->SetRating(n));
+    for (const char* const name : {"1.jpg", "2.jpg", "3.jpg"})
+        fs::remove(Pictures(name));
+    write("11-00-00.jpg", u"2024:07:01 11:00:00"_s, s_left);
+    write("11-00-05.jpg", u"2024:07:01 11:00:05"_s, s_middle);
+    write("11-00-05 copy.jpg", u"2024:07:01 11:00:05"_s, s_middle);
+    Scan();
+    EXPECT_THAT(FindPaths({.ratings = {1}}), ElementsAre("11-00-00.jpg"));
+    const auto taken = [&](const char* name) { return Milliseconds(Entry(name)->GetExifDate(LoadMode::CatalogAgain)); };
+    EXPECT_EQ(taken("11-00-00.jpg") + 5000, taken("11-00-05.jpg")) << "the date is still the old one";
+    EXPECT_THAT(FindPaths({.ratings = {2}}), ElementsAre("2.jpg (gone)"));
+    EXPECT_THAT(FindPaths({.ratings = {3}}), ElementsAre("3.jpg (gone)"));
+}
+
 TEST_F(MovedFilesTest, WhoSpeaksOfAPictureBeforeItsScanDoesntMeanTheOneThatHadItsName)
 {
     if (Entry("a.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)

@@ -1,0 +1,72 @@
+// Tools that correct dates write new files, and many people have these named after them: nothing of a file stays then
+// but what is seen in it, to the last point of its thumbnail.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/CScanPause.h"
+#include "Common/Catalog/Browse/ThumbnailMaker.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/Catalog/Records/WaitingName.h"
+#include "Common/Metadata/KeptOriginals.h"
+#include "Common/PImage/GreyPattern.h"
+#include "Common/Threads/Parallel.h"
+
+#include <map>
+#include <mutex>
+
+using Request = CDatabaseRequestManager;
+
+// And nobody has found yet that the one which has its name now is another picture.
+static bool HoldsWork(const IDirEntry& file)
+{
+    CDBAssetRec record;
+    return file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, file.GetAssetID(LoadMode::Catalog),
+               AssetField::NAME | AssetField::ORVDBUPOFF | AssetField::TAGGED, CDBIDVector(), record)
+        && HoldsWork(record) && GetFileName(record) == record.NAME;
+}
+
+CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& come, const std::stop_token& quit)
+{
+    using Look = std::pair<int64_t, QByteArray>; // of which type
+    struct Alike {
+        CDirRefTable lost, come;
+    };
+    std::map<Look, Alike> alike;
+    for (const DirEntryRefCountPtr& file : lost)
+        if (CDBThumbnailRec thumbnail; !come.IsEmpty() && file->IsImage() && HoldsWork(*file)
+            && file->GetDataManager()->GetDatabase()->Do(
+                Request::GetThumbnailInfo, 1, file->GetAssetID(LoadMode::Catalog), thumbnail)
+            && orv::GreyPattern(QImage::fromData(thumbnail.THUMBNAIL)).spread >= orv::GreyPattern::LeastSpread)
+            alike[{file->GetFileTypeID(), thumbnail.THUMBNAIL}].lost.Add(file);
+    std::mutex lock;
+    const auto look = [&](int first, int end) {
+        for (int i = first; i < end && !quit.stop_requested(); ++i)
+            for (const auto kind : {ThumbnailKind::Quick, ThumbnailKind::Good}) {
+                const auto image = orv::OpenImageShared(come[i]->GetPath());
+                const auto found = alike.find(
+                    Look(come[i]->GetFileTypeID(), MakeStoredThumbnail(*come[i], *image, kind, quit).bytes));
+                if (found == alike.end())
+                    continue;
+                const std::lock_guard guard(lock);
+                found->second.come.Add(come[i]);
+                break;
+            }
+    };
+    const bool isComplete = !alike.empty()
+        && orv::ParallelRows(come.GetCount(), 1, look, [&](int, int) { return !quit.stop_requested(); })
+        && !quit.stop_requested();
+
+    CDirRefTable followed;
+    for (const auto& [thumbnail, files] : alike) {
+        const CScanPause::CStep step(quit);
+        if (!isComplete || !step)
+            break;
+        if (files.lost.GetCount() != 1 || files.come.GetCount() != 1 || HoldsWork(*files.come[0])
+            || !IsLost(*files.lost[0]) || !MoveRecord(files.lost[0]->GetAssetID(LoadMode::Catalog), *files.come[0]))
+            continue;
+        FollowPicture(files.lost[0]->GetPath(), files.come[0]->GetPath());
+        files.lost[0]->ForgetRecord();
+        files.come[0]->ForgetRecord();
+        followed.Add(files.come[0]);
+    }
+    return followed;
+}
