@@ -391,13 +391,18 @@ void CScanner::FindOrphans()
     CDBSearchCriteria listed{.resultFields = AssetField::NAME | AssetField::FolderPath | AssetField::ISORPHAN};
     CDBSearchCriteria vanished = listed;
     vanished.flags = SearchFlag::WithSubfolders;
-    for (const DirEntryRefCountPtr& folder : m_job->GetListedFolders()) {
+    CDirRefTable folders(m_job->GetListedFolders()), above;
+    if (!m_new.IsEmpty() && folders.GetCount() == 1) // others may have given it a new name
+        above.Add(folders[0]->GetParent());
+    folders.AppendTable(above);
+    for (const DirEntryRefCountPtr& folder : folders) {
         const int64_t id
             = m_quit.stop_requested() || folder->IsOnUnmountedVolume() ? 0 : folder->GetCatalogFolderID(false);
         CollectionClass<CDBFolderRec> children;
         if (id == 0 || !database.Do(Request::GetChildList, id, children))
             continue;
-        listed.folderIDs.Add(id);
+        if (above.Find(folder) < 0)
+            listed.folderIDs.Add(id);
         for (const CDBFolderRec& child : children)
             if (const auto entry = m_dataManager.GetEntryFactory().GetChildEntry(folder, child.NAME);
                 entry && !entry->Exists())

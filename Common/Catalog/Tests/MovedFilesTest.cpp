@@ -742,6 +742,14 @@ TEST_F(MovedFilesTest, PicturesThatOthersRewriteUnderNewNamesAreKnownByTheirLook
     EXPECT_EQ(taken("11-00-00.jpg") + 5000, taken("11-00-05.jpg")) << "the date is still the old one";
     EXPECT_THAT(FindPaths({.ratings = {2}}), ElementsAre("2.jpg (gone)"));
     EXPECT_THAT(FindPaths({.ratings = {3}}), ElementsAre("3.jpg (gone)"));
+
+    fs::create_directory(Pictures("alps"));
+    write("alps/11-00-00.jpg", u"2024:07:01 12:00:00"_s, s_left);
+    fs::rename(Pictures("11-00-00.jpg"), Pictures("below/11-00-00.jpg"));
+    Scan("below");
+    fs::remove_all(Pictures("below"));
+    Scan("alps");
+    EXPECT_THAT(FindPaths({.ratings = {1}}), ElementsAre("alps/11-00-00.jpg"));
 }
 
 TEST_F(MovedFilesTest, WhoSpeaksOfAPictureBeforeItsScanDoesntMeanTheOneThatHadItsName)
