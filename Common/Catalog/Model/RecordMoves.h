@@ -74,4 +74,4 @@ CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& qui
 
 // Of new files: those that others have made of the lost ones, under another name, and which have the records of these
 // now. They need another scan, since dates may have been corrected.
-CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& come, const std::stop_token& quit);
+CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added, const std::stop_token& quit);

@@ -15,6 +15,14 @@
 
 using Request = CDatabaseRequestManager;
 
+// Who corrects dates brings about as many files as are lost. All of a full card would be decoded for one picture that
+// was deleted.
+static bool MayBeThese(const CDirRefTable& come, const CDirRefTable& lost)
+{
+    constexpr int Few = 20;
+    return !come.IsEmpty() && come.GetCount() <= 2 * lost.GetCount() + Few;
+}
+
 // And nobody has found yet that the one which has its name now is another picture.
 static bool HoldsWork(const IDirEntry& file)
 {
@@ -24,26 +32,32 @@ static bool HoldsWork(const IDirEntry& file)
         && HoldsWork(record) && GetFileName(record) == record.NAME;
 }
 
-CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& come, const std::stop_token& quit)
+CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added, const std::stop_token& quit)
 {
-    using Look = std::pair<int64_t, QByteArray>; // of which type
+    const CDirRefTable come = added.Filter(&IDirEntry::IsImage);
+    if (!MayBeThese(come, lost))
+        return {};
+    using Look = std::tuple<int64_t, QString, QByteArray>; // type and size, too: smaller versions are for others
+    const auto getLook = [](const IDirEntry& file, const QByteArray& thumbnail) {
+        return Look(file.GetFileTypeID(), file.GetPixelSizeText(LoadMode::Catalog), thumbnail);
+    };
     struct Alike {
         CDirRefTable lost, come;
     };
     std::map<Look, Alike> alike;
     for (const DirEntryRefCountPtr& file : lost)
-        if (CDBThumbnailRec thumbnail; !come.IsEmpty() && file->IsImage() && HoldsWork(*file)
+        if (CDBThumbnailRec thumbnail; !quit.stop_requested() && file->IsImage() && HoldsWork(*file)
             && file->GetDataManager()->GetDatabase()->Do(
                 Request::GetThumbnailInfo, 1, file->GetAssetID(LoadMode::Catalog), thumbnail)
             && orv::GreyPattern(QImage::fromData(thumbnail.THUMBNAIL)).spread >= orv::GreyPattern::LeastSpread)
-            alike[{file->GetFileTypeID(), thumbnail.THUMBNAIL}].lost.Add(file);
+            alike[getLook(*file, thumbnail.THUMBNAIL)].lost.Add(file);
     std::mutex lock;
     const auto look = [&](int first, int end) {
         for (int i = first; i < end && !quit.stop_requested(); ++i)
             for (const auto kind : {ThumbnailKind::Quick, ThumbnailKind::Good}) {
                 const auto image = orv::OpenImageShared(come[i]->GetPath());
-                const auto found = alike.find(
-                    Look(come[i]->GetFileTypeID(), MakeStoredThumbnail(*come[i], *image, kind, quit).bytes));
+                const auto found
+                    = alike.find(getLook(*come[i], MakeStoredThumbnail(*come[i], *image, kind, quit).bytes));
                 if (found == alike.end())
                     continue;
                 const std::lock_guard guard(lock);
@@ -61,11 +75,16 @@ CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& come,
         if (!isComplete || !step)
             break;
         if (files.lost.GetCount() != 1 || files.come.GetCount() != 1 || HoldsWork(*files.come[0])
-            || !IsLost(*files.lost[0]) || !MoveRecord(files.lost[0]->GetAssetID(LoadMode::Catalog), *files.come[0]))
+            || !IsLost(*files.lost[0]))
             continue;
-        FollowPicture(files.lost[0]->GetPath(), files.come[0]->GetPath());
+        const bool wasEdited
+            = files.lost[0]->IsImageEdited(LoadMode::Catalog) || files.lost[0]->IsDeveloped(LoadMode::Catalog);
+        if (!MoveRecord(files.lost[0]->GetAssetID(LoadMode::Catalog), *files.come[0]))
+            continue;
+        FollowPicture(files.lost[0]->GetPath(), files.come[0]->GetPath(), wasEdited);
         files.lost[0]->ForgetRecord();
         files.come[0]->ForgetRecord();
+        files.come[0]->ClearScanTime(); // such tools can leave the time of change as it was
         followed.Add(files.come[0]);
     }
     return followed;

@@ -731,9 +731,11 @@ TEST_F(MovedFilesTest, PicturesThatOthersRewriteUnderNewNamesAreKnownByTheirLook
     Scan();
     for (const int n : {1, 2, 3})
         ASSERT_TRUE(Entry(std::to_string(n) + ".jpg")->SetRating(n));
+    const auto changed = fs::last_write_time(Pictures("1.jpg"));
     for (const char* const name : {"1.jpg", "2.jpg", "3.jpg"})
         fs::remove(Pictures(name));
     write("11-00-00.jpg", u"2024:07:01 11:00:00"_s, s_left);
+    fs::last_write_time(Pictures("11-00-00.jpg"), changed); // as some tools leave it
     write("11-00-05.jpg", u"2024:07:01 11:00:05"_s, s_middle);
     write("11-00-05 copy.jpg", u"2024:07:01 11:00:05"_s, s_middle);
     Scan();
@@ -750,6 +752,32 @@ TEST_F(MovedFilesTest, PicturesThatOthersRewriteUnderNewNamesAreKnownByTheirLook
     fs::remove_all(Pictures("below"));
     Scan("alps");
     EXPECT_THAT(FindPaths({.ratings = {1}}), ElementsAre("alps/11-00-00.jpg"));
+}
+
+TEST_F(MovedFilesTest, ALostPictureIsNotSoughtInASmallerVersionNorAmongAFullCard)
+{
+    const auto paint = [&](const char* name, int width, int white) {
+        QImage picture(width, width * 2 / 3, QImage::Format_RGB32);
+        picture.fill(Qt::black);
+        QPainter(&picture).fillRect(0, 0, width * white / 4, width, Qt::white);
+        ASSERT_TRUE(picture.save(Entry(name)->GetPath()));
+    };
+    const auto lose = [&](const char* name) {
+        ASSERT_TRUE(Entry(name)->SetRating(1));
+        fs::remove(Pictures(name));
+    };
+    paint("alps.png", 960, 1);
+    paint("lake.png", 960, 2);
+    Scan();
+    lose("alps.png");
+    paint("for the web.png", 480, 1);
+    Scan();
+    lose("lake.png");
+    paint("below/0.png", 960, 2);
+    for (int n = 1; n < 30; ++n)
+        Copy("other.jpg", "below/" + std::to_string(n) + ".jpg");
+    Scan();
+    EXPECT_THAT(FindPaths({.ratings = {1}}), UnorderedElementsAre("alps.png (gone)", "lake.png (gone)"));
 }
 
 TEST_F(MovedFilesTest, WhoSpeaksOfAPictureBeforeItsScanDoesntMeanTheOneThatHadItsName)
