@@ -23,13 +23,12 @@ static bool MayBeThese(const CDirRefTable& come, const CDirRefTable& lost)
     return !come.IsEmpty() && come.GetCount() <= 2 * lost.GetCount() + Few;
 }
 
-// And nobody has found yet that the one which has its name now is another picture.
 static bool HoldsWork(const IDirEntry& file)
 {
     CDBAssetRec record;
     return file.GetDataManager()->GetDatabase()->Do(Request::GetAssetInfo, file.GetAssetID(LoadMode::Catalog),
-               AssetField::NAME | AssetField::ORVDBUPOFF | AssetField::TAGGED, CDBIDVector(), record)
-        && HoldsWork(record) && GetFileName(record) == record.NAME;
+               AssetField::ORVDBUPOFF | AssetField::TAGGED, CDBIDVector(), record)
+        && HoldsWork(record);
 }
 
 CDirRefTable FollowRewritten(const CDirRefTable& lost, const CDirRefTable& added, const std::stop_token& quit)

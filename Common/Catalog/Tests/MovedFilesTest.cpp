@@ -605,7 +605,7 @@ TEST_F(MovedFilesTest, ThePicturesOfTheNextCardGetNothingFromThoseThatHadTheirNa
     fs::create_directory(Pictures("../away"));
     fs::rename(Pictures("a.jpg"), Pictures("../away/a.jpg"));
     Scan();
-    TakePicture("a.jpg", u"2024:08:01 10:00:00"_s);
+    TakePicture("a.jpg", u"2024:08:01 10:00:00"_s, s_middle);
     fs::last_write_time(Pictures("a.jpg"), second + std::chrono::milliseconds(500)); // many disks would round it
     Scan();
     EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 0);
@@ -640,7 +640,7 @@ TEST_F(MovedFilesTest, APictureThatIsStillComingGetsNothingFromTheOneThatHadItsN
     Scan();
     fs::rename(Pictures("a.jpg"), Pictures("../july.jpg"));
     Scan();
-    TakePicture("../august.jpg", u"2024:08:01 10:00:00"_s);
+    TakePicture("../august.jpg", u"2024:08:01 10:00:00"_s, s_middle);
     std::ofstream(Pictures("a.jpg")).close();
     Scan();
     fs::copy_file(Pictures("../august.jpg"), Pictures("a.jpg"), fs::copy_options::overwrite_existing);
@@ -752,6 +752,18 @@ TEST_F(MovedFilesTest, PicturesThatOthersRewriteUnderNewNamesAreKnownByTheirLook
     fs::remove_all(Pictures("below"));
     Scan("alps");
     EXPECT_THAT(FindPaths({.ratings = {1}}), ElementsAre("alps/11-00-00.jpg"));
+
+    fs::rename(Pictures("alps/11-00-00.jpg"), Pictures("alps/1.jpg"));
+    write("alps/2.jpg", u"2024:07:01 13:00:00"_s, s_middle);
+    Scan("alps");
+    ASSERT_TRUE(Entry("alps/2.jpg")->SetRating(5));
+    fs::remove(Pictures("alps/1.jpg"));
+    fs::remove(Pictures("alps/2.jpg"));
+    write("alps/1.jpg", u"2024:07:01 11:00:00"_s, s_middle); // numbered by the corrected dates
+    write("alps/2.jpg", u"2024:07:01 12:00:01"_s, s_left);
+    Scan("alps");
+    EXPECT_THAT(FindPaths({.ratings = {1}}), ElementsAre("alps/2.jpg"));
+    EXPECT_THAT(FindPaths({.ratings = {5}}), ElementsAre("alps/1.jpg"));
 }
 
 TEST_F(MovedFilesTest, ALostPictureIsNotSoughtInASmallerVersionNorAmongAFullCard)
