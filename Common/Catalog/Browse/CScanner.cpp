@@ -391,6 +391,7 @@ void CScanner::FindOrphans()
     CDBSearchCriteria listed{.resultFields = AssetField::NAME | AssetField::FolderPath | AssetField::ISORPHAN};
     CDBSearchCriteria vanished = listed;
     vanished.flags = SearchFlag::WithSubfolders;
+    CDBSearchCriteria beside = vanished;
     CDirRefTable folders(m_job->GetListedFolders()), above;
     if (!m_new.IsEmpty() && folders.GetCount() == 1) // others may have given it a new name
         above.Add(folders[0]->GetParent());
@@ -406,31 +407,35 @@ void CScanner::FindOrphans()
         for (const CDBFolderRec& child : children)
             if (const auto entry = m_dataManager.GetEntryFactory().GetChildEntry(folder, child.NAME);
                 entry && !entry->Exists())
-                vanished.folderIDs.Add(child.FOLDER_ID);
+                (above.Find(folder) < 0 ? vanished : beside).folderIDs.Add(child.FOLDER_ID);
     }
 
-    CDirRefTable suspects = m_gone;
+    CDirRefTable suspects = m_gone, renamed; // these may also be those of a folder that nobody has looked at yet
+    CDirRefTable* found = &suspects;
     CRecordEntries entries(m_dataManager);
     const auto take = [&](const CollectionClass<CDBAssetRec>& records) {
         for (const CDBAssetRec& record : records)
             if (record.ISORPHAN != TriState::Yes && !seen.contains(record.ASSET_ID))
-                suspects.Add(entries.GetEntry(record));
+                found->Add(entries.GetEntry(record));
         return !m_quit.stop_requested();
     };
-    for (CDBSearchCriteria* const criteria : {&listed, &vanished}) {
+    for (CDBSearchCriteria* const criteria : {&listed, &vanished, &beside}) {
+        found = criteria == &beside ? &renamed : &suspects;
         criteria->masks = QStringLiteral("");
         criteria->flags |= SearchFlag::SkipFolders;
         if (!criteria->folderIDs.IsEmpty() && !database.Do(Request::StreamAssetList, *criteria, take))
             return; // the next scan finds them
     }
-    if (const CDirRefTable orphans = MarkLost(suspects); !orphans.IsEmpty() && !m_gone.IsEmpty())
+    if (const CDirRefTable orphans = MarkLost(suspects, renamed); !orphans.IsEmpty() && !m_gone.IsEmpty())
         m_job->Listener().Post(EntriesScannedMsg{m_job, m_gone});
 }
 
-CDirRefTable CScanner::MarkLost(const CDirRefTable& entries)
+CDirRefTable CScanner::MarkLost(const CDirRefTable& entries, const CDirRefTable& renamed)
 {
     const CDirRefTable orphans = MarkOrphans(entries, m_quit);
-    if (const CDirRefTable followed = FollowRewritten(orphans, m_new, m_quit); !followed.IsEmpty() && Scan(followed))
+    CDirRefTable lost = orphans;
+    lost.AppendTable(renamed);
+    if (const CDirRefTable followed = FollowRewritten(lost, m_new, m_quit); !followed.IsEmpty() && Scan(followed))
         m_pWriter->WaitUntilStored(m_quit);
     return orphans;
 }

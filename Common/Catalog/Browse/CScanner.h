@@ -30,7 +30,7 @@ private:
     std::optional<ScannedPicture> Read(const DirEntryRefCountPtr& entry) const;
     ScannedPicture ReadOnce(const DirEntryRefCountPtr& entry) const;
     void FindOrphans();
-    CDirRefTable MarkLost(const CDirRefTable& entries);
+    CDirRefTable MarkLost(const CDirRefTable& entries, const CDirRefTable& renamed = {});
     void FindLostOriginals();
     void ImproveThumbnails();
 

@@ -764,6 +764,20 @@ TEST_F(MovedFilesTest, PicturesThatOthersRewriteUnderNewNamesAreKnownByTheirLook
     Scan("alps");
     EXPECT_THAT(FindPaths({.ratings = {1}}), ElementsAre("alps/2.jpg"));
     EXPECT_THAT(FindPaths({.ratings = {5}}), ElementsAre("alps/1.jpg"));
+
+    fs::create_directory(Pictures("lake"));
+    fs::rename(Pictures("alps/1.jpg"), Pictures("lake/1.jpg"));
+    Scan();
+    fs::remove_all(Pictures("alps"));
+    fs::remove_all(Pictures("lake"));
+    fs::create_directory(Pictures("2024 alps"));
+    fs::create_directory(Pictures("2024 lake"));
+    write("2024 alps/2.jpg", u"2024:07:01 14:00:00"_s, s_left);
+    write("2024 lake/1.jpg", u"2024:07:01 14:00:01"_s, s_middle);
+    Scan("2024 alps");
+    Scan("2024 lake");
+    EXPECT_THAT(FindPaths({.ratings = {1}}), ElementsAre("2024 alps/2.jpg"));
+    EXPECT_THAT(FindPaths({.ratings = {5}}), ElementsAre("2024 lake/1.jpg"));
 }
 
 TEST_F(MovedFilesTest, ALostPictureIsNotSoughtInASmallerVersionNorAmongAFullCard)
