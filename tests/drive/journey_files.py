@@ -144,7 +144,9 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: any(copied.iterdir()), "the first picture")
     program.close()
     assert len(list(copied.iterdir())) < 3000
-    program = desktop.start("MirellDesk", card)
+    program = desktop.start("MirellDesk", "--tray")  # as at login; its first window says so
+    assert program.windows() == []
+    desktop.start_again("MirellDesk", card)
     program.find("Copying files: this wasn't finished when the last session ended. Do it again.")
 
     # Or while it waits for an answer.

@@ -110,6 +110,7 @@ CMirellApp::CMirellApp(int& argc, char** argv)
     JoinFeatures();
     m_modes.onGroupClosed = [this] { OnGroupClosed(); };
     connect(this, &QGuiApplication::focusWindowChanged, this, &CMirellApp::ShowCatalogNotice, Qt::QueuedConnection);
+    connect(this, &QGuiApplication::focusWindowChanged, this, &CMirellApp::TellOfCutOffWork, Qt::QueuedConnection);
     setDesktopFileName(u"MirellDesk"_s);
     setApplicationVersion(QLatin1String(orv::ProgramVersion));
     orv::KeepInputInOrder();
@@ -297,12 +298,8 @@ void CMirellApp::NoteCrashOfLastRun()
     settings.SetDWORD(s_crashFlag, 1);
     [[maybe_unused]] const auto mark = orv::OpenFile(MarkOfRun(), QIODevice::WriteOnly);
 
-    CModeFrameWnd* const frame = GetFrontFrame();
-    if (const QString work = settings.GetString(s_cutOffWork, {}); frame && !work.isEmpty()) {
-        settings.DeleteValue(s_cutOffWork);
-        // It stays: who believes that a card has been copied may wipe it next.
-        new CNoticeBar(frame, Str(59020, "%1: this wasn't finished when the last session").arg(work));
-    }
+    m_cutOffWork = settings.GetString(s_cutOffWork, {});
+    TellOfCutOffWork();
     if (const QString keptAs = orv::TakeDamagedStoreNotice(); !keptAs.isEmpty())
         Say(Str(59003, "The settings couldn't be read, so MirellDesk").arg(keptAs));
     if (!orv::AreSettingsKept())
@@ -310,6 +307,17 @@ void CMirellApp::NoteCrashOfLastRun()
                 .arg(orv::ToDisplayName(orv::GetKnownFolder(orv::KnownFolder::Settings))));
     if (const auto [path, reason] = TakeDamagedThemeFile(); !path.isEmpty())
         Say(Str(288023, "The colours in “%1” can't be used: %2").arg(orv::ToDisplayName(path), reason));
+}
+
+// It waits for the first window that is seen, and stays: who believes that a card has been copied may wipe it next.
+void CMirellApp::TellOfCutOffWork()
+{
+    CModeFrameWnd* const frame = m_cutOffWork.isEmpty() ? nullptr : GetFrontFrame();
+    if (!frame)
+        return;
+    SettingsKey().DeleteValue(s_cutOffWork);
+    new CNoticeBar(frame,
+        Str(59020, "%1: this wasn't finished when the last session").arg(std::exchange(m_cutOffWork, QString())));
 }
 
 void CMirellApp::Say(const QString& sentence)
