@@ -159,3 +159,16 @@ with Desktop(sys.argv[1]) as desktop:
     program = desktop.start("MirellDesk", card)
     program.find("Copying files: this wasn't finished when the last session ended. Do it again.")
     program.close()
+
+    # A signal to end waits for stars, but nothing does when the display goes.
+    program = desktop.start("MirellDesk", card)
+    program.click_row("0.jpg")
+    program.wait_idle()
+    program.keys("ctrl+a")
+    catalog = next(desktop.home.rglob("Asset.dbf"))
+    before = catalog.stat().st_mtime_ns
+    program.xdo("key", "ctrl+4")
+    with program.stopped_when(lambda: catalog.stat().st_mtime_ns != before, "the first star"):
+        desktop.server.kill()
+    assert program.process.wait(60) == 1
+    assert "Changing files" in desktop.run(desktop.build / "bin/regedit", "list", r"User\Software\Orv Systems\Mirell Hemlar\250")

@@ -80,10 +80,11 @@ QString MarkOfRun()
     return orv::GetKnownFolder(orv::KnownFolder::State) + u"/MirellDesk.running"_s;
 }
 
-void NoteCutOffWork()
+void NoteCutOffWork(const QStringList& works)
 {
     // The display may go after a signal, and the last start may have had no window to tell of it.
-    QStringList names = SettingsKey().GetString(s_cutOffWork, {}).split(u", "_s, Qt::SkipEmptyParts) + FindWorkInHand();
+    QStringList names = SettingsKey().GetString(s_cutOffWork, {}).split(u", "_s, Qt::SkipEmptyParts) + works;
+    names.removeAll(QString());
     names.removeDuplicates();
     if (!names.isEmpty())
         SettingsKey().SetString(s_cutOffWork, names.join(u", "_s));
@@ -206,9 +207,10 @@ void CMirellApp::InitInstance(const StartRequest& request)
     StartTheme(m_options.load()->Get<orv::CGenericOptions>()->theme);
     if (isFirstRun)
         PrepareFirstRun(*m_globalOptions.Lock(), *m_options.load());
-    EndInOrderOnSignals([this] { EndWithoutQuestions(); }, NoteCutOffWork);
+    EndInOrderOnSignals([this] { EndWithoutQuestions(); }, [] { NoteCutOffWork(FindWorkInHand()); });
     RescueWithoutDisplay([] {
-        NoteCutOffWork();
+        NoteCutOffWork(
+            FindWorkInHand() << CMirellStatusBarAnimation::FindWorkThatHoldsEnd()); // nothing waits for it now
         orv::SaveOptionsOfAll();
         EndRun();
     });
@@ -246,7 +248,7 @@ void CMirellApp::EndWithoutQuestions()
 {
     if (m_modes.GetGroups().empty())
         return exit();
-    if (CMirellStatusBarAnimation::IsEndHeld()) // it is seen, and can be cancelled
+    if (!CMirellStatusBarAnimation::FindWorkThatHoldsEnd().isEmpty()) // it is seen, and can be cancelled
         return QTimer::singleShot(50ms, this, &CMirellApp::EndWithoutQuestions);
     const auto group = m_modes.GetGroups().front();
     auto* seen = dynamic_cast<IModeFrame*>(group->GetFrames().front());

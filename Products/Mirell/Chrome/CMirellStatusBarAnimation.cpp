@@ -162,9 +162,10 @@ QString CMirellStatusBarAnimation::FindUnfinishedWork()
     return work ? work->m_unfinishedWork : QString();
 }
 
-bool CMirellStatusBarAnimation::IsEndHeld()
+QString CMirellStatusBarAnimation::FindWorkThatHoldsEnd()
 {
-    return FindAtWork([](const auto& each) { return each.m_holdsEnd; });
+    const auto* const work = FindAtWork([](const auto& each) { return each.m_holdsEnd; });
+    return work ? work->m_unfinishedWork : QString();
 }
 
 QString CMirellStatusBarAnimation::GetWorkInHand() const

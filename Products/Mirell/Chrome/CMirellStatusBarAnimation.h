@@ -41,8 +41,8 @@ public:
     [[nodiscard]] static QString FindUnfinishedWork();
     // For work that is soon done and begins with one click: a signal to end waits for it, as it asks nobody.
     void HoldEnd() { m_holdsEnd = true; }
-    [[nodiscard]] static bool IsEndHeld();
-    void SetNoted() { m_isNoted = true; } // when the session ends, the next start goes on with the work
+    [[nodiscard]] static QString FindWorkThatHoldsEnd(); // empty when there is none
+    void SetNoted() { m_isNoted = true; }                // when the session ends, the next start goes on with the work
     [[nodiscard]] QString GetWorkInHand() const override;
 
 protected:
