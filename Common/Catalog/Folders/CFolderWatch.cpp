@@ -587,11 +587,13 @@ public:
                     changes.exchanged.Add(entry);
             }
         for (auto& [changes, fates] : reports) {
-            NoteAsked(changes.folder);
             for (const CDirRefTable* looked : {&changes.added, &changes.changed, &changes.renamed, &changes.removed})
-                for (const DirEntryRefCountPtr& entry : *looked)
+                for (const DirEntryRefCountPtr& entry : *looked) {
+                    NoteAsked(entry); // a share may be mounted there
                     if (!stop.stop_requested())
                         static_cast<CDirEntry&>(*entry).RefreshFileInfo();
+                }
+            NoteAsked(changes.folder);
             if (stop.stop_requested())
                 return;
             KeepForLater(changes);

@@ -312,6 +312,22 @@ TEST_F(BrowseTest, LeavesAWatchThatASilentDiskHolds)
     }
 }
 
+TEST_F(BrowseTest, LeavesAWatchWhenASilentShareComesIntoTheFolder)
+{
+    SilentDisk share;
+    if (!share.IsMounted())
+        GTEST_SKIP() << "this user may not mount";
+    auto watch = std::make_unique<CFolderWatch>(data, [](const FolderChanges&) {});
+    watch->Watch(ShowFolder().entries);
+    const std::string place = Bytes("Share");
+    std::filesystem::create_directory(place);
+    ASSERT_EQ(mount(share.Bytes().constData(), place.c_str(), nullptr, MS_BIND, nullptr), 0);
+    QTest::qWait(300); // it gathers what happens, and asks for the place
+    watch.reset();
+    share.Release();
+    umount2(place.c_str(), MNT_DETACH);
+}
+
 TEST_F(BrowseTest, SaysThatASilentDiskHoldsAWatchInItsCallback)
 {
     SilentDisk drive;
