@@ -1,4 +1,5 @@
 """Drives that are images, mounted for one journey alone."""
+import contextlib
 import os
 import subprocess
 import sys
@@ -34,3 +35,16 @@ def mount(image, place, number="47-11"):
 def let_go(place):
     """As a person does it, who is told that the drive is busy as long as a program still looks at it."""
     wait_for(lambda: subprocess.run(["umount", place]).returncode == 0, f"{place} to be let go")
+
+
+@contextlib.contextmanager
+def silent_share(place):
+    """One whose server is gone: whoever asks it waits."""
+    server = os.open("/dev/fuse", os.O_RDWR)
+    options = f"fd={server},rootmode=40000,user_id=0,group_id=0"
+    subprocess.run(["mount", "-i", "-t", "fuse", "-o", options, "silent", place], pass_fds=[server], check=True)
+    try:
+        yield
+    finally:
+        subprocess.run(["umount", "--lazy", place], check=True)
+        os.close(server)

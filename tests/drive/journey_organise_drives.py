@@ -5,7 +5,7 @@ import subprocess
 import sys
 
 from drive import Desktop, make_pictures, wait_for
-from drives import have_own_drives, let_go, mount
+from drives import have_own_drives, let_go, mount, silent_share
 
 have_own_drives()
 with Desktop(sys.argv[1]) as desktop:
@@ -155,3 +155,12 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: place_of("IMG_002.jpg"), "the new place in the picture")
     program.close()
     subprocess.run(["umount", "--lazy", elsewhere], check=True)
+
+    # A share that comes and doesn't answer holds nobody who leaves.
+    program = desktop.start("MirellDesk", desktop.home)
+    program.wait_idle()
+    share = desktop.home / "Share"
+    share.mkdir()
+    with silent_share(share):
+        program.wait_idle()
+        program.close()

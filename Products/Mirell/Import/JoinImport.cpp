@@ -1,6 +1,7 @@
 // Pictures come from cards, discs and folders: the commands, and the word about a card that was put in.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Presets/CToolPreset.h"
 #include "Common/Settings/CBrowserOptions.h"
@@ -165,10 +166,13 @@ public:
     {
         m_watch.Start([this](const Volumes& arrived, const Volumes& removed) {
             std::vector<ImportSource> cards;
-            for (const orv::Volume& volume : arrived)
+            for (const orv::Volume& volume : arrived) {
+                if (orv::StaysSilent(volume.mountPoint)) // the program's end waits for this thread
+                    continue;
                 if (const ImportSource source = DescribeImportSource(volume.mountPoint);
                     source.kind == ImportSource::Kind::Card && HoldsPictures(source.path))
                     cards.push_back(source);
+            }
             m_application.Port().Post([this, cards, removed] {
                 for (const orv::Volume& volume : removed)
                     TakeBack(volume.mountPoint);
