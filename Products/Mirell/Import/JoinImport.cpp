@@ -33,6 +33,7 @@
 #include <QUrl>
 
 #include <cerrno>
+#include <stop_token>
 #include <thread>
 
 using namespace Qt::StringLiterals;
@@ -165,9 +166,12 @@ public:
         : m_application(application)
     {
         m_watch.Start([this](const Volumes& arrived, const Volumes& removed) {
+            // A phone may take its time, but the program's end waits for this thread.
+            if (!orv::AwaitVolumes(arrived, [this] { return !m_stop.stop_requested(); }))
+                return;
             std::vector<ImportSource> cards;
             for (const orv::Volume& volume : arrived) {
-                if (orv::StaysSilent(volume.mountPoint)) // the program's end waits for this thread
+                if (orv::StaysSilent(volume.mountPoint))
                     continue;
                 if (const ImportSource source = DescribeImportSource(volume.mountPoint);
                     source.kind == ImportSource::Kind::Card && HoldsPictures(source.path))
@@ -181,7 +185,11 @@ public:
             });
         });
     }
-    ~CCardNotices() { m_watch.Stop(); }
+    ~CCardNotices()
+    {
+        m_stop.request_stop();
+        m_watch.Stop();
+    }
 
     // Cameras come and go as volumes do.
     void OnVolumeChanged(const orv::Volume& volume, bool isThere) override
@@ -228,6 +236,7 @@ private:
 
     IApplication& m_application;
     QHash<QString, QPointer<CNoticeBar>> m_notices; // by the place of the card
+    std::stop_source m_stop;
     orv::CVolumeWatch m_watch;
 };
 
