@@ -16,7 +16,7 @@ using Request = CDatabaseRequestManager;
 
 namespace {
 
-constexpr int32_t IsNot = 2, IsLess = 3, IsAtMost = 4, IsBetween = 7, IsOneOf = 8;
+constexpr int32_t IsNot = 2, IsLess = 3, IsBetween = 7, IsOneOf = 8;
 
 // No picture has 0 of these: that is what the catalog holds when it isn't known.
 constexpr METADATA_TAG s_neverZero[] = {MDSF_IMAGE_WIDTH, MDSF_IMAGE_HEIGHT, MDSF_IMAGE_BPP, MDSF_IMAGE_NUM_PAGES,
@@ -114,13 +114,14 @@ private:
         m_base.phrases.push_back(std::move(phrase));
     }
 
-    // "ISO is less than 400" doesn't mean the scans and documents that have none.
+    // "ISO is less than 400", or between 0 and 400, doesn't mean the scans and documents that have none.
     void AddRule(CDBSearchCriteria& criteria, const CDBQueryPhraseRec& rule) const
     {
         const CMetadataHandler& fields = *m_dataManager.GetMetadataHandler();
         ExpandImageTypes(criteria.phrases.emplace_back(rule), fields);
         const METADATA_TAG field = fields.TagFromCatalogFieldID(std::atoll(rule.FieldName.c_str()));
-        if ((rule.Operator == IsLess || rule.Operator == IsAtMost) && std::ranges::count(s_neverZero, field) > 0)
+        const bool isRange = rule.Operator >= IsLess && rule.Operator <= IsBetween;
+        if (isRange && std::ranges::count(s_neverZero, field) > 0)
             criteria.phrases.push_back({.FieldName = rule.FieldName, .Operator = IsNot, .ValueText = u"0"_s});
     }
 

@@ -257,8 +257,12 @@ CatalogResult MakePhraseFilter(
     case FieldKind::ID:
     case FieldKind::Double:
     case FieldKind::SingleLookupList:
-    case FieldKind::Rational:
         return MakeNumberFilter(phrase, column, filter);
+    case FieldKind::Rational:
+        CATALOG_TRY(MakeNumberFilter(phrase, column, filter));
+        if (phrase.Operator != 2) // a picture that doesn't say how high it was taken wasn't taken at 0 m
+            AppendCondition(filter, fmt::format("({}-D <> 0)", column));
+        return Success;
     case FieldKind::Boolean:
         if (phrase.Operator != 1 && phrase.Operator != 2)
             return BadPhrase;

@@ -149,6 +149,16 @@ TEST_F(Search, FindsWhatEveryConditionAllows)
         EXPECT_EQ(Find(cases[i].criteria), cases[i].found) << "case " << i;
 }
 
+TEST_F(Search, OnlyAPictureThatSaysSoIsAtZero)
+{
+    constexpr int64_t latitudeField = 143;
+    CDBAssetRec asset;
+    asset.FieldValues.Set<CDBFieldValueRational>(latitudeField, {0, 1});
+    catalog.AddAsset(folders["sea"], "equator.jpg", asset);
+    for (const auto& [op, value] : {std::pair(1, "0"), {4, "10"}, {6, "0"}})
+        EXPECT_EQ(Find({.phrases = {Phrase("143", op, value)}}), "equator.jpg") << op;
+}
+
 TEST_F(Search, FindsWordsAmongSeveralTexts)
 {
     constexpr int64_t subjectField = 347;

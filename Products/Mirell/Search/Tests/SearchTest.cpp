@@ -143,6 +143,7 @@ TEST(SearchProperty, RulesFindWhatPeopleSeeInTheList)
     using P = CSearchProperty;
     const std::pair<CSearchProperty, const char*> cases[] = {
         {with(Rule(MDSF_IMAGE_WIDTH, Less), &P::numbers, std::array{400.0, 0.0}), "blue.jpg green.jpg red.jpg"},
+        {with(Rule(MDSF_EXIF_ISOSPEEDRATINGS, Between), &P::numbers, std::array{0.0, 400.0}), ""},
         {with(Rule(MDSF_DB_RATING, Less), &P::numbers, std::array{3.0, 0.0}), "red.jpg"},
         {with(Rule(MDSF_FILE_MODIFIED, Between), &P::dates, std::array{clock(morning), clock(morning.addSecs(60))}),
             "note.txt"},
