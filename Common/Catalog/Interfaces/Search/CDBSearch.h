@@ -51,6 +51,7 @@ private:
     CatalogResult AddMedia();
     CatalogResult AddFlags();
     CatalogResult AddWords();
+    CatalogResult AddAnyWord(const QStringList& anyOf);
     void AddMasks();
 
     template<class Expand>

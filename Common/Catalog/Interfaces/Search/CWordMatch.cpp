@@ -23,43 +23,19 @@ bool HasWholeWord(const QString& text, const QString& word)
     return false;
 }
 
-template<class Test>
-bool Holds(const QStringList& words, bool every, Test&& test)
-{
-    return every ? std::ranges::all_of(words, test) : std::ranges::any_of(words, test);
-}
-
 } // namespace
 
-CWordMatch::CWordMatch(QStringList words, bool everyWord, bool wholeWords)
+CWordMatch::CWordMatch(QStringList words, bool wholeWords)
     : m_words(std::move(words))
-    , m_every(everyWord)
     , m_whole(wholeWords)
 {
     for (QString& word : m_words)
         word = ToUpper(word);
 }
 
-bool CWordMatch::HasParts(const QString& upper) const
+bool CWordMatch::In(const QString& text) const
 {
-    return Holds(m_words, m_every, [&](const QString& word) { return upper.contains(word); });
-}
-
-bool CWordMatch::HasWholeWords(const QString& upper, bool every) const
-{
-    return Holds(m_words, every, [&](const QString& word) { return HasWholeWord(upper, word); });
-}
-
-bool CWordMatch::InText(const QString& text) const
-{
-    if (text.isEmpty())
-        return false;
     const QString upper = ToUpper(text);
-    return HasParts(upper) && (!m_whole || HasWholeWords(upper, m_every));
-}
-
-bool CWordMatch::InName(const QString& name) const
-{
-    const QString upper = ToUpper(name);
-    return HasParts(upper) && (!m_whole || HasWholeWords(upper, false));
+    return std::ranges::any_of(
+        m_words, [&](const QString& word) { return m_whole ? HasWholeWord(upper, word) : upper.contains(word); });
 }

@@ -130,7 +130,7 @@ CatalogResult CDBSearch::CollectAssetsOfNamedPersons(const CWordMatch& words, xb
     CollectionClassBase<DB_PersonTable_PersonID, CDBPersonRec> persons;
     CATALOG_TRY(m_tables.Get<CDBPersonTable>().GetRecordList(persons));
     for (const CDBPersonRec& person : persons) {
-        if (!words.InName(person.NAME))
+        if (!words.In(person.NAME))
             continue;
         CDBIDVector descriptorIDs;
         CATALOG_TRY(m_tables.Get<CDBRecognizedPersonTable>().VisitPerson(person.PERSON_ID, [&](const auto& link) {

@@ -12,7 +12,7 @@ using enum CatalogResult;
 
 CatalogResult CDBSearch::CollectAssetsByName(const CWordMatch& words, xbase::IdSet& assetIDs)
 {
-    const auto matches = [&](const QString& name) { return words.InName(name); };
+    const auto matches = [&](const QString& name) { return words.In(name); };
     if (Has(SearchFlag::WordsInFolders)) {
         CDBIDVector folderIDs;
         CATALOG_TRY(m_tables.Get<CDBFolderTable>().FindIDsByName(matches, folderIDs));
@@ -43,7 +43,7 @@ CatalogResult CDBSearch::CollectAssetsByItem(
     CollectionClass<CDBLookupListItemRec> items;
     CATALOG_TRY(m_tables.Get<CDBLookupListItemTable>().GetItemList(field.LUL_ID, items));
     for (const CDBLookupListItemRec& item : items)
-        if (words.InName(item.VALUE))
+        if (words.In(item.VALUE))
             CATALOG_TRY(
                 m_tables.Get<CDBLookupValueItemTable>().GetAssetIDsOfItem(field.FLD_SET_ID, item.LLITEM_ID, assetIDs));
     return Success;
@@ -53,7 +53,16 @@ CatalogResult CDBSearch::AddWords()
 {
     if (!Has(SearchFlag::Words) || m_criteria.words.isEmpty())
         return Success;
-    const CWordMatch words(m_criteria.words, Has(SearchFlag::EveryWord), Has(SearchFlag::WholeWords));
+    if (!Has(SearchFlag::EveryWord))
+        return AddAnyWord(m_criteria.words);
+    for (const QString& word : m_criteria.words) // each may be a keyword of its own, or one stand in the caption
+        CATALOG_TRY(AddAnyWord({word}));
+    return Success;
+}
+
+CatalogResult CDBSearch::AddAnyWord(const QStringList& anyOf)
+{
+    const CWordMatch words(anyOf, Has(SearchFlag::WholeWords));
     xbase::IdSet byName;
     CATALOG_TRY(CollectAssetsByName(words, byName));
 
@@ -75,7 +84,7 @@ CatalogResult CDBSearch::AddWords()
     }
     m_tests.push_back([this, words, fields = std::move(fields), byName = std::move(byName)](int64_t assetID) mutable {
         return byName.has(assetID) || std::ranges::any_of(fields, [&](const CDBFieldSetFieldRec& field) {
-            return words.InText(m_assetTable.GetText(field, assetID));
+            return words.In(m_assetTable.GetText(field, assetID));
         });
     });
     return Success;

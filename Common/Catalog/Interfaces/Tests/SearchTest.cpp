@@ -144,6 +144,12 @@ TEST_F(Search, FindsWhatEveryConditionAllows)
         {"City, beach 1.jpg, beach 2.JPG, boat.png",
             {.masks = every, .flags = Words | WordsInFolders, .words = {"sea"}}},
         {"beach 1.jpg", {.masks = every, .flags = Words, .words = {"wave"}, .wordsInKeywords = true}},
+        {"beach 1.jpg",
+            {.masks = every,
+                .flags = Words | EveryWord,
+                .words = {"pier", "wave"},
+                .wordFieldIDs = {15},
+                .wordsInKeywords = true}},
     };
     for (size_t i = 0; i < std::size(cases); ++i)
         EXPECT_EQ(Find(cases[i].criteria), cases[i].found) << "case " << i;
