@@ -97,7 +97,7 @@ bool Read(const QJsonObject& group, Values& values)
 
 int Rounded(double value)
 {
-    return int(std::clamp(value + 0.5, 0., 1e9));
+    return int(std::clamp(value + 0.5, 1., 1e9)); // a long strip keeps a pixel
 }
 
 QSize Fit(QSize source, double width, double height, Params::FitWithin fit)

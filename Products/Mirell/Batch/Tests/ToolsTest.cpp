@@ -33,6 +33,8 @@ TEST(BatchResize, SizesFollowTheirRules)
     EXPECT_EQ(size(LongEdge, {3000, 4000}), QSize(450, 600));
     EXPECT_EQ(size(ShortEdge, {4000, 3000}), QSize(800, 600));
     EXPECT_EQ(size(Percentage, {1001, 1001}), QSize(501, 501));
+    for (const Resize::ResizeType type : {LongEdge, Pixels})
+        EXPECT_EQ(size(type, {15000, 3}).height(), 1);
     for (const auto& [fit, result] : {std::pair{Inside, QSize(800, 400)}, {Around, QSize(1200, 600)},
              {WidthOnly, QSize(800, 400)}, {HeightOnly, QSize(1200, 600)}})
         EXPECT_EQ(size(Pixels, {4000, 2000}, [fit = fit](Resize& params) { params.pixels.fit = fit; }), result);
