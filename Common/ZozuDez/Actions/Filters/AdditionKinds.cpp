@@ -14,6 +14,7 @@
 #include "Common/ZozuDez/Filters/FilterDescription.h"
 #include "Common/ZozuDez/Filters/Pages/CropPlacement.h"
 #include "Common/ZozuDez/Filters/Pages/PageWork.h"
+#include "Common/ZozuDez/Tools/View/PositioningPacket.h"
 
 namespace orv {
 
@@ -172,10 +173,54 @@ protected:
     bool m_isOnNewLayer = false;
 };
 
+AnchorPositioningParams GetWatermarkAnchor(int anchor, const CWatermarkParams& params)
+{
+    AnchorPositioningParams place;
+    place.m_active = true;
+    place.m_anchorPoint = AnchorPositioningParams::Point(anchor);
+    const auto along = [&](int third) { // of the picture
+        using enum CRectPositioningParam::Reference;
+        return CRectPositioningParam{.fromFarEdge = third == 2,
+            .reference = anchor < 0 ? Centre
+                : third == 2        ? FarSide
+                                    : NearSide,
+            .inPercent = anchor < 0};
+    };
+    SetAxis(place, Qt::Horizontal, along(anchor % 3));
+    SetAxis(place, Qt::Vertical, along(anchor / 3));
+    return BuildPositioningPacket(place, params.m_imageRect, params.m_originalRect.size());
+}
+
+// As on the page: its size and its margins follow the picture's shorter side.
+QRect FitWatermarkToImage(const AnchorPositioningParams& place, QSize picture)
+{
+    const int anchor = int(place.m_anchorPoint);
+    const double scale = double(std::min(picture.width(), picture.height()))
+        / std::max(std::min(place.m_originalImageWidth, place.m_originalImageHeight), 1);
+    const QSize size = (QSizeF(place.m_rect.size()) * scale).expandedTo({1, 1}).boundedTo({1e6, 1e6}).toSize();
+    const auto start = [&](Qt::Orientation axis, int third, int room, int length, int pixels, double share) {
+        if (third == 1)
+            return (room - length) / 2;
+        const CRectPositioningParam from = GetAxis(place, axis);
+        const double distance = anchor < 0 ? share * room : pixels * scale,
+                     at = (from.fromFarEdge ? room - distance : distance) - length * from.reference / 2;
+        return at + length < 0 ? 0 : at > room ? room - length : qRound(at); // never out of sight
+    };
+    return {{start(Qt::Horizontal, anchor % 3, picture.width(), size.width(), place.m_pixelsH, place.m_percentH),
+                start(Qt::Vertical, anchor / 3, picture.height(), size.height(), place.m_pixelsV, place.m_percentV)},
+        size};
+}
+
 class CWatermarkAction final : public COverlayAction<CWatermarkParams> {
 public:
     using COverlayAction::COverlayAction;
-    void TakePicture() { m_picture = CActionPicture(std::exchange(m_params.m_pImage, {})); }
+
+    void SetPage(const FilterDescription& page, const FilterValues& values, QSize picture)
+    {
+        COverlayAction::SetPage(page, values, picture);
+        m_params.m_anchor = GetWatermarkAnchor(values.Int("Anchor"), m_params);
+        m_picture = CActionPicture(std::exchange(m_params.m_pImage, {}));
+    }
 
 private:
     [[nodiscard]] FieldList OwnFields()
@@ -194,8 +239,9 @@ private:
             return {};
         }
         if (const auto& place = params.m_anchor; place && place->m_active) {
-            params.m_originalRect = {0, 0, place->m_originalImageWidth, place->m_originalImageHeight};
-            params.m_imageRect = place->m_rect;
+            const QSize picture = state.Document().GetCanvasSize();
+            params.m_originalRect = {{}, picture};
+            params.m_imageRect = FitWatermarkToImage(*place, picture);
         }
         return RunOf<WatermarkRenderer>(params);
     }
@@ -298,7 +344,6 @@ std::shared_ptr<CFilterAction> ActionOfAddition(
     if (name == "Watermark") {
         const auto action = NewAction<CWatermarkAction>();
         action->SetPage(page, values, picture);
-        action->TakePicture();
         return action;
     }
     if (name == "BubbleText") {

@@ -216,6 +216,25 @@ TEST(ActionKinds, GeometryFitsOtherPictures)
     }
 }
 
+TEST(ActionKinds, AWatermarkKeepsItsPlaceOnPicturesOfAnotherShape)
+{
+    constexpr double Dragged = -1, Top = 1, Centre = 4, BottomRight = 8;
+    TestSession test;
+    test.Open(TestSession::MakePicture({200, 300}));
+    const EditState before = test.session.Picture().GetState();
+    const FilterDescription& page = *FindFilterDescription("Watermark");
+    for (const double anchor : {Dragged, Top, Centre, BottomRight}) {
+        SCOPED_TRACE(anchor);
+        FilterValues values = page.defaults;
+        values.Set("Anchor", anchor).Set("CentreX", 0.25).Set("CentreY", 0.75);
+        EditState byHand = before, played = before;
+        const FilterJob job{.run = page.MakeRun(values), .traits = page.info.traits};
+        ASSERT_TRUE(job.Apply(byHand, {.fullSize = {200, 300}}));
+        EXPECT_EQ(Play({Record(page, values, {600, 400})}, played).outcome, RunResult::Done);
+        EXPECT_LE(GreatestDifference(FlattenDocument(played.document), FlattenDocument(byHand.document)), 1);
+    }
+}
+
 // The darkest and the brightest colour become black and white, though each channel goes further elsewhere.
 TEST(ActionKinds, LevelsFollowTheDarkAndLightColours)
 {
