@@ -246,6 +246,20 @@ TEST(FilterResults, DrawnLinesGrowWithThePicture)
         }
 }
 
+TEST(FilterResults, ABulgeIsAsStrongInThePreview)
+{
+    QImage picture(1600, 1200, QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    QPainter(&picture).fillRect(0, 0, 700, 1200, Qt::black);
+    const CDIBPtr whole = FromQImage(picture), small = IP_Resize(whole, whole->GetSize() / 8, ResizeKind::Average);
+    CBulgeParams bulge;
+    const CDIBPtr large = CBulge().Apply(whole, bulge);
+    bulge.m_pixelScale = 1 / 8.0F;
+    EXPECT_LT(MeanDifference(ToQImage(IP_Resize(large, small->GetSize(), ResizeKind::Average)),
+                  ToQImage(CBulge().Apply(small, bulge))),
+        1);
+}
+
 TEST(FilterResults, FlatPicturesStayFlatToTheirCorners)
 {
     for (const FilterCase& test : AllFilters())

@@ -16,7 +16,8 @@ CDIBPtr CBulge::Run(const CDIBPtr& source, const CFilterParams& params)
     const auto& wanted = static_cast<const CBulgeParams&>(params);
     const QPointF centre(
         wanted.m_horizontalPos * 0.001 * source->GetWidth(), wanted.m_verticalPos * 0.001 * source->GetHeight());
-    const double radius = source->GetDiagonal() * wanted.m_radius * 0.001, bend = std::abs(wanted.m_strength * 0.0003);
+    const double radius = source->GetDiagonal() * wanted.m_radius * 0.001,
+                 bend = std::abs(wanted.m_strength * 0.0003) / wanted.m_pixelScale;
     const double fit = radius / std::log1p(bend * radius); // so that the rim stays where it is
     const CSampler sampler(
         *source, {.quality = wanted.m_quality, .fill = wanted.m_color, .keepsOriginal = wanted.m_useOriginalColor});
