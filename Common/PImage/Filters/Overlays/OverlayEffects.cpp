@@ -39,11 +39,8 @@ OverlayStyle OverlayStyle::Scaled(double factor) const
     style.shadow.offset *= factor;
     scale(style.shadow.blur);
     scale(style.bevel.size);
-    using enum OverlayEffectKind;
-    if (effect.kind == Dauber || effect.kind == Blur || effect.kind == Ripple)
+    if (effect.kind == OverlayEffectKind::Dauber || effect.kind == OverlayEffectKind::Blur) // others follow the picture
         scale(style.effect.first);
-    if (effect.kind == Ripple)
-        scale(style.effect.second);
     return style;
 }
 

@@ -1,6 +1,7 @@
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Measure.h"
+#include "Common/PImage/Tests/TestPicture.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/KnownFolders.h"
@@ -248,6 +249,23 @@ TEST(BatchOperations, KeepTheShapeOfLongPictures)
     const auto strip = GetBatchResizeTarget(inside, {20000, 60});
     ASSERT_TRUE(strip);
     EXPECT_EQ(strip->picture, QSize(100, 1));
+}
+
+TEST(BatchOperations, ATextRipplesAsItsPreviewDoes)
+{
+    const BatchOperation& text = GetBatchOperation(BatchOperationId::Text);
+    const FilterValues values = FilterValues(text.page.defaults)
+                                    .Set(TextOverlayKey, u"Text"_s)
+                                    .Set(".TextEffects.Effects@enabled", 1.)
+                                    .Set(".TextEffects.Effects@option", 6.);
+    const auto run = [&](QSize size) {
+        QImage picture(size, QImage::Format_RGB888);
+        picture.fill(Qt::black);
+        return ToQImage(text.Run({values, FromQImage(picture), {2400, 1600}, {}}));
+    };
+    const QImage preview = run({600, 400}),
+                 result = run({2400, 1600}).scaled(preview.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    EXPECT_LT(MeanDifference(result, preview), 0.3);
 }
 
 TEST(BatchOperations, TakeEveryFormatAndKeepDepthAndAlpha)
