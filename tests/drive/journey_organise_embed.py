@@ -89,3 +89,14 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("Lake")
     program.row(photo.name)
     program.row(camera.name)
+
+    # What a camera file's sidecar said goes from the catalog, too, though the file itself stays as it is.
+    program.click_row(camera.name)
+    program.menu("Tools", "Metadata", "In the files", "Remove metadata…")
+    program.wait_title("Remove metadata")
+    program.click("Remove")
+    program.wait_title("MirellDesk")
+    program.click("Remove")
+    program.click("Close")
+    wait_for(lambda: not program.rows(camera.name), "the camera file without its keyword")
+    assert not own(camera) and not camera.with_suffix(".xmp").exists()

@@ -268,13 +268,14 @@ void CEmbeddingFeature::RemoveMetadata()
         const DirEntryRefCountPtr entry = listed->IsLink() ? listed->GetLinkTarget() : listed;
         if (!entry)
             return orv::Failure("the link leads nowhere", ENOENT);
-        if (auto removed = RemoveFromFile(entry->GetPath(), removal); !removed)
+        const auto removed = RemoveFromFile(entry->GetPath(), removal);
+        if (!removed && !HasNoRoom(removed.error())) // else the sidecar has lost the rest
             return removed;
         const auto noted = CMetadataUtility::TakesCatalogMetadata(entry)
             ? RemoveFromCatalog(entry, removal, people.get())
             : orv::Result<>();
         entry->GetWidth(LoadMode::FileAndStore); // reads all of it again
-        return noted;
+        return noted ? removed : noted;
     };
     m_host.RunPaused([&] {
         BroadcastFileChanges({.changed = ForEachFile(Owner(),
