@@ -56,14 +56,15 @@ CMetadataClipboard& CMetadataClipboard::Get()
     return clipboard;
 }
 
+// No dates: other pictures were taken at other times.
 std::vector<METADATA_TAG> CMetadataClipboard::GetTags()
 {
     std::vector<METADATA_TAG> tags{MDSF_DB_CAPTION, MDSF_DB_AUTHOR, MDSF_DB_NOTES, MDSF_DB_LABEL, MDSF_DB_RATING,
-        MDSF_DB_DATE, MDSF_DB_KEYWORDS, MDSF_DB_CATEGORIES, MDSF_DB_COLLECTIONS};
+        MDSF_DB_KEYWORDS, MDSF_DB_CATEGORIES, MDSF_DB_COLLECTIONS};
     for (METADATA_TAG tag = MDSF_EXIF_GPSLATITUDEREF; tag <= MDSF_EXIF_GPSLONGITUDE; ++tag)
         tags.push_back(tag);
     for (const FieldInfo& field : GetMetadataFields())
-        if (IsIptcField(field.tag))
+        if (IsIptcField(field.tag) && field.tag != MDSF_IPTC_DATETIMECREATED)
             tags.push_back(field.tag);
     return tags;
 }
@@ -101,6 +102,4 @@ void CMetadataClipboard::Copy(const MergedValueMap& values, Parts parts)
             m_edits.push_back(MakeEdit(tag, value));
     }
     AddPairedFields(m_edits);
-    // Other pictures were taken at other times.
-    std::erase_if(m_edits, [](const FieldEdit& edit) { return edit.tag == MDSF_EXIF_DATETIMEORIGINAL; });
 }

@@ -791,17 +791,11 @@ TEST_F(Properties, WhoClearsACaptionOrANameFindsNothingInItsPlace)
     }
 }
 
-TEST_F(Properties, WhatIsPastedStandsInBothFieldsButNoPictureGetsAnothersTime)
+TEST_F(Properties, WhatIsPastedStandsInBothFields)
 {
     const DirEntryRefCountPtr from = AddPicture(u"a.jpg"_s, u"Lake"_s, u"boat"_s),
                               to = AddPicture(u"b.jpg"_s, u"Storm"_s, u"sea"_s);
-    const auto june = orv::ToFileTime({{2024, 6, 1}, {12, 0}, Qt::UTC}),
-               may = orv::ToFileTime({{2024, 5, 1}, {12, 0}, Qt::UTC});
-    ASSERT_TRUE(ApplyEdits(from,
-        {{.tag = MDSF_IPTC_BYLINE, .added = {u"Anna"_s, u"Bert"_s}, .isWholeList = true},
-            {.tag = MDSF_IPTC_DATETIMECREATED, .time = june}}));
-    ASSERT_TRUE(ApplyEdits(to, {{.tag = MDSF_EXIF_DATETIMEORIGINAL, .time = may}}));
-    const QString taken = Read(u"b.jpg"_s, MDSF_EXIF_DATETIMEORIGINAL);
+    ASSERT_TRUE(ApplyEdits(from, {{.tag = MDSF_IPTC_BYLINE, .added = {u"Anna"_s, u"Bert"_s}, .isWholeList = true}}));
 
     CMetadataClipboard clipboard;
     clipboard.Copy(MergeValues(CDirRefTable({from}), CMetadataClipboard::GetTags(), m_dataManager), {});
@@ -809,7 +803,33 @@ TEST_F(Properties, WhatIsPastedStandsInBothFieldsButNoPictureGetsAnothersTime)
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_EXIF_IMAGEDESCRIPTION), u"Lake"_s);
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_BYLINE), u"Anna, Bert"_s);
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_EXIF_ARTIST), u"Anna; Bert"_s);
-    EXPECT_EQ(Read(u"b.jpg"_s, MDSF_EXIF_DATETIMEORIGINAL), taken);
+}
+
+TEST_F(PropertiesFromCatalog, NoPictureGetsAnothersDatesWithWhatIsPasted)
+{
+    const std::vector<METADATA_TAG> dates{MDSF_DB_DATE, MDSF_EXIF_DATETIMEORIGINAL, MDSF_IPTC_DATETIMECREATED};
+    WritePicture("a.jpg");
+    WritePicture("b.jpg");
+    Open();
+    const CDirRefTable from({Entry("a.jpg")}), to({Entry("b.jpg")});
+    for (const METADATA_TAG date : dates) {
+        ASSERT_TRUE(ApplyEdits(from[0], {{.tag = date, .time = orv::ToFileTime({{2024, 6, 1}, {12, 0}, Qt::UTC})}}));
+        ASSERT_TRUE(ApplyEdits(to[0], {{.tag = date, .time = orv::ToFileTime({{2024, 5, 1}, {12, 0}, Qt::UTC})}}));
+    }
+    ASSERT_TRUE(ApplyEdits(from[0], {{MDSF_DB_NOTES, u"Lake"_s}}));
+    const auto read = [&] {
+        QStringList texts;
+        for (const auto& [date, value] : MergeValues(to, dates, *data))
+            texts += value.GetText();
+        return texts;
+    };
+    const QStringList before = read();
+
+    CMetadataClipboard clipboard;
+    clipboard.Copy(MergeValues(from, CMetadataClipboard::GetTags(), *data), {});
+    ASSERT_TRUE(ApplyEdits(to[0], clipboard.GetEdits()));
+    EXPECT_EQ(to[0]->GetNotes(LoadMode::CatalogAgain), u"Lake"_s);
+    EXPECT_EQ(read(), before);
 }
 
 TEST_F(Properties, CreatorsAreSeveralPersonsForOtherProgramsToo)
