@@ -179,8 +179,15 @@ QByteArray ExifForNewPixels(const QByteArray& exifBlock)
 std::shared_ptr<CMetadataList> RemoveMetadataKinds(const CMetadataList& source, unsigned removal)
 {
     auto list = std::make_shared<CMetadataList>(source);
-    if (removal & RemoveExif)
-        list->RemoveKind(MetadataKind::Exif);
+    if (removal & RemoveExif) { // all but how the camera was held: upright pictures would lie on their side
+        constexpr uint16_t OrientationTag = 274;
+        const int orientation = source.GetExif().GetInteger(OrientationTag, 1);
+        QByteArray block;
+        if (orientation != 1
+            && !EditExif(block, {ToEdit(ExifMetadataItem::Short(OrientationTag, static_cast<uint16_t>(orientation)))}))
+            return nullptr;
+        SetBytes(*list, MetadataKind::Exif, block);
+    }
     if (removal & RemoveIptc)
         list->RemoveKind(MetadataKind::Iptc);
 

@@ -125,6 +125,21 @@ TEST(FileMetadata, TellsInOneCallWhatAListShows)
     EXPECT_FALSE(ReadPictureSummary(folder.filePath(u"missing.jpg"_s)));
 }
 
+TEST(FileMetadata, APictureStaysUprightWithoutItsCameraData)
+{
+    const QTemporaryDir folder;
+    for (const QString& format : {u"jpg"_s, u"png"_s, u"tif"_s}) {
+        SCOPED_TRACE(format.toStdString());
+        const QString path = SavePicture(folder, format, {MakeExif()});
+        ASSERT_TRUE(RemoveFileMetadata(path, RemoveExif));
+        const auto summary = ReadPictureSummary(path);
+        ASSERT_TRUE(summary);
+        EXPECT_EQ(summary->orientation, 6);
+        EXPECT_EQ(summary->cameraModel, QString());
+        EXPECT_EQ(summary->dateTaken, orv::FileTime::None);
+    }
+}
+
 // Every key, among them texts that are hard to keep.
 OrvMetadata MakeOwn()
 {
