@@ -148,6 +148,35 @@ private:
     XmpStringPtr m_text;
 };
 
+// "dc:subject" of "dc:subject[2]".
+QByteArray GetProperty(const QByteArray& path)
+{
+    const auto end = std::ranges::find_if(path, [](char letter) { return letter == '[' || letter == '/'; });
+    return path.first(end - path.begin());
+}
+
+// No packet has had anything of another one yet. The library would write a complaint.
+bool IsKnown(const char* nameSpace)
+{
+    const CText prefix;
+    return xmp_namespace_prefix(nameSpace, prefix);
+}
+
+// Empty when nothing is in the namespace; null: in any.
+QByteArray FindFirst(_Xmp* tree, const char* nameSpace)
+{
+    if (nameSpace && !IsKnown(nameSpace))
+        return {};
+    XmpIteratorPtr properties = xmp_iterator_new(tree, nameSpace, nullptr, XMP_ITER_JUSTLEAFNODES);
+    if (!properties)
+        return {};
+    CText schema, path, value;
+    uint32_t options = 0;
+    const bool found = xmp_iterator_next(properties, schema, path, value, &options);
+    xmp_iterator_free(properties);
+    return found ? GetProperty(path.Bytes()) : QByteArray();
+}
+
 } // namespace
 
 void XmpPacket::Free::operator()(_Xmp* tree) const
@@ -191,14 +220,7 @@ bool XmpPacket::IsEmpty() const
 
 bool XmpPacket::HasNameSpace(const char* nameSpace) const
 {
-    XmpIteratorPtr properties = xmp_iterator_new(m_tree.get(), nameSpace, nullptr, XMP_ITER_JUSTLEAFNODES);
-    if (!properties)
-        return false;
-    CText schema, name, value;
-    uint32_t options = 0;
-    const bool found = xmp_iterator_next(properties, schema, name, value, &options);
-    xmp_iterator_free(properties);
-    return found;
+    return !FindFirst(m_tree.get(), nameSpace).isEmpty();
 }
 
 bool XmpPacket::Has(const char* nameSpace, const char* path) const
@@ -217,9 +239,7 @@ bool XmpPacket::HasAllOf(const XmpPacket& other) const
     uint32_t options = 0;
     bool hasAll = true;
     while (hasAll && xmp_iterator_next(properties, schema, path, value, &options)) {
-        const QByteArray name = path.Bytes(); // "dc:subject[2]"
-        const auto end = std::ranges::find_if(name, [](char letter) { return letter == '[' || letter == '/'; });
-        hasAll = xmp_has_property(m_tree.get(), schema.Bytes().constData(), name.first(end - name.begin()).constData());
+        hasAll = xmp_has_property(m_tree.get(), schema.Bytes().constData(), GetProperty(path.Bytes()).constData());
     }
     xmp_iterator_free(properties);
     return hasAll;
@@ -303,6 +323,15 @@ void XmpPacket::AddStructure(const char* nameSpace, const char* list)
 
 void XmpPacket::Remove(const char* nameSpace, const char* path)
 {
-    xmp_delete_property(m_tree.get(), nameSpace, path);
+    if (IsKnown(nameSpace))
+        xmp_delete_property(m_tree.get(), nameSpace, path);
     ForEachAlias(nameSpace, path, [this](auto... alias) { Remove(alias...); });
+}
+
+void XmpPacket::RemoveNameSpace(const char* nameSpace)
+{
+    QByteArray name;
+    do
+        name = FindFirst(m_tree.get(), nameSpace);
+    while (!name.isEmpty() && xmp_delete_property(m_tree.get(), nameSpace, name.constData()));
 }

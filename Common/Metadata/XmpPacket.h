@@ -42,6 +42,7 @@ public:
     void SetStandardLanguage(const char* nameSpace, const char* path, const QString& text); // other languages stay
     void AddStructure(const char* nameSpace, const char* list); // an empty one, at the end of an unordered list
     void Remove(const char* nameSpace, const char* path);
+    void RemoveNameSpace(const char* nameSpace); // also what this program doesn't know
 
 private:
     struct Free {

@@ -410,25 +410,43 @@ void RemoveRepeatedExif(XmpPacket& packet)
             packet.Remove(property.nameSpace, property.path);
 }
 
+// Who removes metadata doesn't want to be found by what other programs have added to the standard fields either: serial
+// numbers, places, and copies of keywords and names.
 void RemoveFromXmp(XmpPacket& packet, unsigned removal)
 {
+    static constexpr char ExifOfLenses[] = "http://ns.adobe.com/exif/1.0/aux/",
+                          NewerExif[] = "http://cipa.jp/exif/1.0/",
+                          IptcExtension[] = "http://iptc.org/std/Iptc4xmpExt/2008-02-29/";
+    static constexpr std::pair<const char*, const char*> copiesOfKeywords[]
+        = {{"http://ns.adobe.com/lightroom/1.0/", "hierarchicalSubject"},
+            {"http://www.digikam.org/ns/1.0/", "TagsList"}, {"http://ns.microsoft.com/photo/1.0/", "LastKeywordXMP"},
+            {"http://ns.microsoft.com/photo/1.0", "LastKeywordXMP"}};
     const auto remove = [&packet](const auto& properties) {
         for (const Property& property : properties)
             packet.Remove(property.nameSpace, property.path);
     };
-    if (removal & RemoveExif)
+    if (removal & RemoveExif) {
         remove(s_exif);
+        for (const char* const nameSpace : {XmpPacket::Tiff, XmpPacket::Exif, ExifOfLenses, NewerExif})
+            packet.RemoveNameSpace(nameSpace);
+    }
     if (removal & RemoveIptc) {
         remove(s_iptc);
-        packet.Remove(XmpPacket::IptcCore, CONTACT_INFO); // also one that another program left as one text
+        for (const char* const nameSpace : {XmpPacket::IptcCore, IptcExtension})
+            packet.RemoveNameSpace(nameSpace);
+        for (const auto& [nameSpace, name] : copiesOfKeywords)
+            packet.Remove(nameSpace, name);
     }
     for (const OwnProperty& property : s_own)
         if (removal & (property.key == OwnKey::Regions ? RemoveFaces : RemoveOwn))
             packet.Remove(XmpPacket::Own, property.name);
     if (removal & RemoveOwn)
         packet.Remove(XmpPacket::Own, OldDevelopSettings);
-    if (removal & RemoveFaces)
+    if (removal & RemoveFaces) {
         packet.Remove(XmpPacket::FaceRegions, "Regions");
+        packet.Remove(IptcExtension, "PersonInImage");
+        packet.RemoveNameSpace("http://ns.microsoft.com/photo/1.2/"); // regions, too
+    }
 }
 
 } // namespace orv
