@@ -416,6 +416,7 @@ void RemoveFromXmp(XmpPacket& packet, unsigned removal)
 {
     static constexpr char ExifOfLenses[] = "http://ns.adobe.com/exif/1.0/aux/",
                           NewerExif[] = "http://cipa.jp/exif/1.0/",
+                          ExifOfDrones[] = "http://www.dji.com/drone-dji/1.0/",
                           IptcExtension[] = "http://iptc.org/std/Iptc4xmpExt/2008-02-29/";
     static constexpr std::pair<const char*, const char*> copiesOfKeywords[]
         = {{"http://ns.adobe.com/lightroom/1.0/", "hierarchicalSubject"},
@@ -427,7 +428,7 @@ void RemoveFromXmp(XmpPacket& packet, unsigned removal)
     };
     if (removal & RemoveExif) {
         remove(s_exif);
-        for (const char* const nameSpace : {XmpPacket::Tiff, XmpPacket::Exif, ExifOfLenses, NewerExif})
+        for (const char* const nameSpace : {XmpPacket::Tiff, XmpPacket::Exif, ExifOfLenses, NewerExif, ExifOfDrones})
             packet.RemoveNameSpace(nameSpace);
     }
     if (removal & RemoveIptc) {

@@ -146,19 +146,20 @@ TEST(FileMetadata, WhatOtherProgramsAddedToRemovedFieldsGoesAlong)
 <rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description rdf:about=''
  xmlns:aux='http://ns.adobe.com/exif/1.0/aux/' xmlns:ext='http://iptc.org/std/Iptc4xmpExt/2008-02-29/'
  xmlns:lr='http://ns.adobe.com/lightroom/1.0/' xmlns:xmp='http://ns.adobe.com/xap/1.0/'
+ xmlns:drone='http://www.dji.com/drone-dji/1.0/' drone:GpsLatitude='+46.94'
  aux:SerialNumber='777' aux:Lens='50 mm' xmp:Rating='3'>
 <ext:PersonInImage><rdf:Bag><rdf:li>Anna</rdf:li></rdf:Bag></ext:PersonInImage>
 <ext:LocationShown><rdf:Bag><rdf:li rdf:parseType='Resource'><ext:City>Bern</ext:City></rdf:li></rdf:Bag></ext:LocationShown>
 <lr:hierarchicalSubject><rdf:Bag><rdf:li>Home|Garden</rdf:li></rdf:Bag></lr:hierarchicalSubject>
 </rdf:Description></rdf:RDF></x:xmpmeta>)";
-    const std::pair<unsigned, QByteArrayList> cases[] = {{RemoveExif, {"777", "50 mm"}},
+    const std::pair<unsigned, QByteArrayList> cases[] = {{RemoveExif, {"777", "50 mm", "46.94"}},
         {RemoveIptc, {"Anna", "Bern", "Garden"}}, {RemoveFaces, {"Anna"}}, {RemoveOwn, {}}};
     for (const auto& [removal, removed] : cases) {
         const QTemporaryDir folder;
         const QString path = SavePicture(folder, u"jpg"_s, {{orv::kXmp, {packet.begin(), packet.end()}}});
         ASSERT_TRUE(RemoveFileMetadata(path, removal));
         const QByteArray file = *orv::ReadWholeFile(path);
-        for (const QByteArray& text : {"777", "50 mm", "Anna", "Bern", "Garden", "Rating"})
+        for (const QByteArray& text : {"777", "50 mm", "46.94", "Anna", "Bern", "Garden", "Rating"})
             EXPECT_EQ(file.contains(text), !removed.contains(text)) << removal << text.toStdString();
     }
 }
