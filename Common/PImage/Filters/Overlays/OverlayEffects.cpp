@@ -32,15 +32,19 @@ CDIBPtr Filtered(const CDIBPtr& picture, Params params, std::initializer_list<st
 
 } // namespace
 
-OverlayStyle OverlayStyle::Scaled(double factor) const
+OverlayStyle OverlayStyle::Scaled(double factor, QSize picture) const
 {
     OverlayStyle style = *this;
-    const auto scale = [factor](int& length) { length = std::max(int(std::min(length * factor, 1e5) + 0.5), 1); };
+    const auto scale = [factor](int& length, double unit = 1) {
+        length = std::max(int(std::min(length * factor / unit, 1e5) + 0.5), 1);
+    };
     style.shadow.offset *= factor;
     scale(style.shadow.blur);
     scale(style.bevel.size);
-    if (effect.kind == OverlayEffectKind::Dauber || effect.kind == OverlayEffectKind::Blur) // others follow the picture
+    if (effect.kind == OverlayEffectKind::Dauber || effect.kind == OverlayEffectKind::Blur)
         scale(style.effect.first);
+    if (effect.kind == OverlayEffectKind::Ripple) // which counts in parts of the diagonal
+        scale(style.effect.first, std::hypot(picture.width(), picture.height()) * 0.002);
     return style;
 }
 

@@ -53,8 +53,8 @@ struct OverlayStyle {
     OverlayBevel bevel;
     OverlayEffect effect;
 
-    // Its lengths are percent of the letters' or the box's height: this makes pixels of them.
-    [[nodiscard]] OverlayStyle Scaled(double factor) const;
+    // Its lengths are percent of the letters' or the box's height: this makes those for a picture of this size.
+    [[nodiscard]] OverlayStyle Scaled(double factor, QSize picture) const;
 };
 
 // A picture with the mask through which it shows, and where its top left corner lies.

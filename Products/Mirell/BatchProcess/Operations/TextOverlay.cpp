@@ -307,8 +307,8 @@ bool DrawBox(const BatchOperationCall& call, const CDIBPtr& target, const QRect&
         DrawMask(size, [&](QPainter& mask) { draw(mask, grey(fillOpacity / 100), grey(borderOpacity / 100)); }),
         box.topLeft() - QPoint(room, room)};
     return overlay
-        && Decorate(
-            target, overlay, StyleOf(values, ".BoxEffects").Scaled(shorter / 100.0), fill, 100, qRound(fillOpacity));
+        && Decorate(target, overlay, StyleOf(values, ".BoxEffects").Scaled(shorter / 100.0, size), fill, 100,
+            qRound(fillOpacity));
 }
 
 CDIBPtr AddText(const BatchOperationCall& call)
@@ -333,7 +333,8 @@ CDIBPtr AddText(const BatchOperationCall& call)
                 layout.Draw(painter, full.size());
             }),
         box.topLeft()};
-    const OverlayStyle style = StyleOf(call.values, ".TextEffects").Scaled(layout.height * call.Scale() / 100);
+    const OverlayStyle style
+        = StyleOf(call.values, ".TextEffects").Scaled(layout.height * call.Scale() / 100, box.size());
     return letters && Decorate(result, letters, style, colour, opacity, opacity) ? result : CDIBPtr();
 }
 

@@ -251,21 +251,23 @@ TEST(BatchOperations, KeepTheShapeOfLongPictures)
     EXPECT_EQ(strip->picture, QSize(100, 1));
 }
 
-TEST(BatchOperations, ATextRipplesAsItsPreviewDoes)
+TEST(BatchOperations, ATextRipplesAsItsPreviewDoesAndStaysLegible)
 {
     const BatchOperation& text = GetBatchOperation(BatchOperationId::Text);
     const FilterValues values = FilterValues(text.page.defaults)
                                     .Set(TextOverlayKey, u"Text"_s)
                                     .Set(".TextEffects.Effects@enabled", 1.)
                                     .Set(".TextEffects.Effects@option", 6.);
-    const auto run = [&](QSize size) {
+    const auto run = [&](QSize size, const FilterValues& how) {
         QImage picture(size, QImage::Format_RGB888);
         picture.fill(Qt::black);
-        return ToQImage(text.Run({values, FromQImage(picture), {2400, 1600}, {}}));
+        return ToQImage(text.Run({how, FromQImage(picture), {2400, 1600}, {}}));
     };
-    const QImage preview = run({600, 400}),
-                 result = run({2400, 1600}).scaled(preview.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    const QImage plain = run({600, 400}, FilterValues(values).Set(".TextEffects.Effects@enabled", 0.)),
+                 preview = run({600, 400}, values),
+                 result = run({2400, 1600}, values).scaled(600, 400, {}, Qt::SmoothTransformation);
     EXPECT_LT(MeanDifference(result, preview), 0.3);
+    EXPECT_LT(MeanDifference(preview, plain), 0.45);
 }
 
 TEST(BatchOperations, TakeEveryFormatAndKeepDepthAndAlpha)
