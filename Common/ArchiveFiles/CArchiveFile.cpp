@@ -195,9 +195,8 @@ void CArchiveFile::AddMember(uint32_t index, const CArchiveHandle::Member& membe
             int& last = m_copies[{node, isFile ? names[i] : names[i] + u'/'}];
             n = last = isFile || n > 0 ? std::max(last, 1) + 1 : std::max(last, 2);
             const QString extension = GetExtension(names[i]);
-            name = extension.isEmpty()
-                ? u"%1 (%2)"_s.arg(names[i]).arg(n)
-                : u"%1 (%2).%3"_s.arg(names[i].chopped(extension.size() + 1)).arg(n).arg(extension);
+            name = extension.isEmpty() ? names[i] + u" (%1)"_s.arg(n)
+                                       : names[i].chopped(extension.size() + 1) + u" (%1)."_s.arg(n) + extension;
             next = m_byName.value({node, name}, -1);
         }
         node = next >= 0 ? next : AddNode(node, name, isFile ? FileKind::File : FileKind::Folder);

@@ -147,7 +147,7 @@ public:
         output.path = AppendExtension(isNumbered ? base + u"_0"_s : base, extension);
         if (m_options.ifThere == ActionOptions::IfThere::Rename)
             for (int number = 0; m_given.contains(output.path) || FileExists(FindSpelling(output.path)); ++number)
-                output.path = AppendExtension(u"%1_%2"_s.arg(base).arg(number), extension);
+                output.path = AppendExtension(base + u"_%1"_s.arg(number), extension);
         m_given.insert(output.path);
         return output;
     }

@@ -44,7 +44,7 @@ protected:
     RunScriptTest()
     {
         WritePicture("blue.jpg");
-        WritePicture("other.jpg");
+        WritePicture("other%2C.jpg");
         std::ofstream(Pictures("damaged.jpg")) << "no picture";
         Open();
     }
@@ -67,13 +67,13 @@ protected:
 
 TEST_F(RunScriptTest, GoesOnAfterADamagedFileAndNamesIt)
 {
-    const BatchReport report = Run({}, {"blue.jpg", "damaged.jpg", "other.jpg"});
-    EXPECT_TRUE(IsYellow("blue_0.jpg") && IsYellow("other_0.jpg"));
+    const BatchReport report = Run({}, {"blue.jpg", "damaged.jpg", "other%2C.jpg"});
+    EXPECT_TRUE(IsYellow("blue_0.jpg") && IsYellow("other%2C_0.jpg"));
     EXPECT_FALSE(IsYellow("blue.jpg"));
     ASSERT_EQ(report.Count(BatchLogLine::Result::Failed), 1);
     EXPECT_FALSE(FileExists(QString::fromStdString(Pictures("damaged_0.jpg"))));
-    Run({}, {"blue.jpg"});
-    EXPECT_TRUE(IsYellow("blue_1.jpg"));
+    Run({}, {"blue.jpg", "other%2C.jpg"}); // as browsers name files
+    EXPECT_TRUE(IsYellow("blue_1.jpg") && IsYellow("other%2C_1.jpg"));
 }
 
 TEST_F(RunScriptTest, KeepsTheOriginalOfWhatItReplaces)

@@ -99,7 +99,7 @@ QString BackupSet::MakeUnitPath(const QString& baseFolder)
 {
     const QString path = orv::PathCombine(baseFolder, u"MirellBK_"_s + QDate::currentDate().toString(Qt::ISODate));
     for (int number = 0; number <= MostOfOneDay; ++number)
-        if (const QString unit = number == 0 ? path : u"%1(%2)"_s.arg(path).arg(number); !orv::FileExists(unit))
+        if (const QString unit = number == 0 ? path : path + u"(%1)"_s.arg(number); !orv::FileExists(unit))
             return unit;
     return {};
 }
