@@ -44,7 +44,12 @@ FileTime ToWallClock(FileTime worldTime)
 FileTime FromWallClock(FileTime wallClock)
 {
     const QDateTime shown = orv::ToQDateTime(wallClock).toUTC();
-    return shown.isValid() ? orv::ToFileTime(QDateTime(shown.date(), shown.time(), Qt::LocalTime)) : FileTime::None;
+    if (!shown.isValid())
+        return FileTime::None;
+    // A camera goes on through the hour that summer time skips.
+    const QDateTime local(shown.date(), shown.time(), Qt::LocalTime);
+    return orv::ToFileTime(
+        local.isValid() ? local : QDateTime(shown.date(), shown.time().addSecs(3600), Qt::LocalTime));
 }
 
 CBatchTimeStamp::CBatchTimeStamp(const QString& keyPath)

@@ -368,6 +368,9 @@ TEST_F(BatchTools, DatesFollowTheClockOfTheirDay)
     dates.Look(*m_data.GetEntryForPath(first));
     dates.Look(*m_entry);
     EXPECT_EQ(compute(), world(u"2024-03-31T01:30:00"_s));
+    dates.mode = CBatchTimeStamp::FixedDate;
+    dates.fixed = Wall(u"2024-03-31T02:30:00"_s);
+    EXPECT_EQ(compute(), world(u"2024-03-31T01:30:00"_s)) << "by a camera whose clock doesn't";
     qunsetenv("TZ");
     tzset();
 }
