@@ -322,6 +322,7 @@ void CListing::TakeListing(std::shared_ptr<CGroupTable> groups, RemovedBy by)
     IFileList* list = m_browser.GetFileListController();
     if (!list)
         return;
+    connect(list, &IFileList::SelectionChanged, this, &CListing::OnSelectionChanged, Qt::UniqueConnection);
     using enum IFileList::Keep;
     list->ApplyGroupedListing(m_groups, !m_keepsPlace ? Nothing : by == RemovedBy::Others ? OnlySelection : Selection);
 }

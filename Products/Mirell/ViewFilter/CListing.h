@@ -81,6 +81,7 @@ private:
     void ReadAgain(const CDirRefTable& written, const FolderChanges& changes);
     void EndScan();
     void ArrangeAsRead();
+    void OnSelectionChanged();
     void HideScan();
 
     IBrowser& m_browser;

@@ -140,6 +140,16 @@ void CListing::ArrangeAsRead()
         Arrange(Because::OfScan);
 }
 
+// Whoever tags the good ones under "Not tagged" then selects all, to delete the others.
+void CListing::OnSelectionChanged()
+{
+    if (m_browsing || !GetTypeFilter().AsksCatalog())
+        return;
+    const int selected = m_browser.GetFileListController()->GetSelection().GetCount();
+    if (selected > 0 && selected == m_groups->GetUniqueEntries().GetCount())
+        ArrangeAsRead();
+}
+
 void CListing::SetPaused(bool paused)
 {
     m_isPaused = paused;

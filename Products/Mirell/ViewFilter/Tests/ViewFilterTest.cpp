@@ -202,6 +202,16 @@ TEST_F(ViewFilter, ThePictureAtHandStaysWhenItGetsStarsUnderNotRated)
     EXPECT_EQ(m_window->Selected(), QStringList({"green.jpg"}));
 }
 
+TEST_F(ViewFilter, WhoeverSelectsAllThatIsNotTaggedGetsNoneThatWasTaggedSince)
+{
+    m_window->m_fileList.ViewBy(ViewBy::NotTagged);
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    ASSERT_TRUE(Entry(u"blue.jpg"_s)->SetTagged(true));
+    m_window->m_fileList.GetListCtrl()->SelectAll();
+    EXPECT_TRUE(ComesToShow({"green.jpg", "red.jpg"}));
+    EXPECT_EQ(m_window->Selected(), QStringList({"green.jpg", "red.jpg"}));
+}
+
 TEST_F(ViewFilter, LosesNoNewsThatComeWhileItArranges)
 {
     m_window->GetOptions()->Get<orv::CFileListOptions>()->autoRefresh = false;
