@@ -55,7 +55,8 @@ CatalogQuery MakeCatalogQuery(const SavedSearch& search, CDataManager& dataManag
                 if (const int64_t id = FindCategoryByPath(categories, path))
                     query.categories.push_back(id);
         }
-        query.findsNothing = query.categories.empty() && query.folders.IsEmpty();
+        // When all its categories are gone or have new names, the rest would find far too much.
+        query.findsNothing = query.categories.empty() && (!search.categories.isEmpty() || query.folders.IsEmpty());
         query.withSubfolders = search.withSubfolders;
         query.withSubcategories = search.withSubcategories;
     }

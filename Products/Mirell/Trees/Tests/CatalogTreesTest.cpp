@@ -324,8 +324,12 @@ TEST_F(CatalogTrees, SavedSearchesJoinEachOtherAndAreNarrowedByTheRest)
     EXPECT_EQ(Find(query), QStringList{u"red"_s});
 
     const SavedSearch inALostCategory{.textOptions = 0, .isLimited = true, .categories = {u"Gone"_s}},
+        inOneOfTheFolder{.textOptions = 0,
+            .isLimited = true,
+            .categories = {u"Gone"_s},
+            .folders = {Entries({QString()})[0]->GetPath()}},
         nowhere{.textOptions = 0, .isLimited = true};
-    for (const SavedSearch& search : {inALostCategory, nowhere})
+    for (const SavedSearch& search : {inALostCategory, inOneOfTheFolder, nowhere})
         EXPECT_EQ(Find(MakeCatalogQuery(search, m_data)), QStringList());
 }
 
