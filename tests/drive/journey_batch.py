@@ -60,7 +60,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     assert names == {"[Originals]", "a.jpg", "a_2.jpg", "pages_p1.jpg", "pages_p2.jpg", "pages_p3.jpg", "raw.jpg"}, names
 
     # Resizing changes the files themselves when that is wanted, and keeps what they were.
-    choose(program, "photo1.jpg", "photo2.jpg")
+    choose(program, "photo1.jpg", "photo2.jpg", "raw.dng")
     program.menu("Tools", "Resize…")
     program.wait_title("Resize 2 pictures")
     program.click("Resize to")
@@ -75,6 +75,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.wait_title("Resize 2 pictures")
     desktop.shot(os.environ["SHOTS"] + "/resize.png") if os.environ.get("SHOTS") else None
     program.click("Resize")
+    program.find("Pictures of this format can't be saved")
     close_log(program, "Resize")
     for photo in photos:
         assert facts(photo) == ["300x225"], facts(photo)

@@ -8,6 +8,7 @@
 #include "Products/Mirell/Batch/BatchPresets.h"
 #include "Products/Mirell/Batch/BatchTools.h"
 #include "Products/Mirell/Batch/CPresetKeys.h"
+#include "Products/Mirell/Batch/Pipeline/BatchReport.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileOperations/Unfinished/CUnfinishedChanges.h"
 #include "Products/Mirell/Shell/IFileList.h"
@@ -208,6 +209,13 @@ void RunBatchTool(IBrowser& browser, const CDirRefTable& chosen, BatchTakes take
         viewer->Listing().OnFilesChanged(changes.changed);
         viewer->OnDirEntriesChanged(changes.changed);
     }
+}
+
+void NameLeftOut(const CDirRefTable& leftOut, BatchReport& report)
+{
+    for (const DirEntryRefCountPtr& picture : leftOut)
+        report.log.push_back({BatchLogLine::Result::Skipped, picture->GetPath(), {},
+            orv::Str(120013, "Pictures of this format can't be saved")});
 }
 
 void JoinBatch()

@@ -10,6 +10,7 @@
 
 class CSelectionProperties;
 class IBrowser;
+struct BatchReport;
 
 enum class BatchTakes {
     Images,      // whatever still picture can be opened: to convert and export
@@ -29,6 +30,8 @@ struct BatchCall {
     CDirRefTable leftOut; // still pictures that it doesn't take: its log names them
 };
 using BatchToolRun = std::function<void(const BatchCall& call)>;
+
+void NameLeftOut(const CDirRefTable& leftOut, BatchReport& report); // of a format or with layers
 
 struct BatchTool {
     int manage = 0, view = 0; // commands; 0: none

@@ -7,7 +7,8 @@ void RunBatchJob(const BatchCall& call, const BatchJob& job, const QString& titl
     orv::Option<bool> orv::CBatchOperationsOptions::*hidesLog)
 {
     QWidget* const owner = call.browser.GetFrameWnd();
-    const BatchReport report = RunBatchWithProgress(owner, title, *call.browser.GetDataManager(), job);
+    BatchReport report = RunBatchWithProgress(owner, title, *call.browser.GetDataManager(), job);
+    NameLeftOut(call.leftOut, report);
     call.changes = report.changes;
     const auto options = call.browser.GetOptions()->Get<orv::CBatchOperationsOptions>();
     const bool isHidden = (*options.Lock()).*hidesLog;

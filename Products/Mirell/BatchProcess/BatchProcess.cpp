@@ -11,7 +11,7 @@ void JoinBatchProcess()
         .view = Cmd::BatchProcess,
         .takes = BatchTakes::Processable,
         .run = [](const BatchCall& call) {
-            CBatchProcessWizard wizard(call.browser.GetFrameWnd(), call.browser, call.pictures);
+            CBatchProcessWizard wizard(call.browser.GetFrameWnd(), call);
             wizard.exec();
             call.changes = wizard.GetChanges();
         }});

@@ -8,6 +8,6 @@ class IBrowser;
 
 struct BatchProcessRun {
     IBrowser& browser;
-    CDirRefTable files;
+    CDirRefTable files, leftOut; // the log names these
     CBatchProfile profile;
 };

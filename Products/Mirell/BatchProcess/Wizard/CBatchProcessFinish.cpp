@@ -99,8 +99,8 @@ void CBatchProcessFinish::OnSetActive()
     using enum BatchLogLine::Result;
     const int written = int(m_report.written.size()), skipped = m_report.Count(Skipped),
               failed = m_report.Count(Failed);
-    for (const auto& [label, count] :
-        {std::pair(m_total, m_run.files.GetCount()), {m_written, written}, {m_skipped, skipped}, {m_failed, failed}})
+    for (const auto& [label, count] : {std::pair(m_total, m_run.files.GetCount() + m_run.leftOut.GetCount()),
+             {m_written, written}, {m_skipped, skipped}, {m_failed, failed}})
         label->setText(QLocale().toString(count));
     const bool isWhole = m_report.stoppedBy.isEmpty() && !m_report.wasCancelled;
     m_heading->setText(isWhole ? Str(10731, "Done") : Str(162168, "Not everything is done"));

@@ -8,6 +8,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
+#include "Products/Mirell/Batch/BatchLauncher.h"
 #include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
 #include "Products/Mirell/BatchProcess/Run/ProcessJob.h"
 #include "Products/Mirell/Shell/IBrowser.h"
@@ -170,7 +171,10 @@ void CBatchProcessProgress2::OnSetActive()
         BatchReport report;
         if (const QString trouble = FinishOrExplain([&] { report = RunBatch(*data, job, host); }); !trouble.isEmpty())
             report.stoppedBy = trouble;
-        port.Post([this, report] { Finish(report); });
+        port.Post([this, report]() mutable {
+            NameLeftOut(m_run.leftOut, report);
+            Finish(report);
+        });
     });
     Q_EMIT Changed();
 }

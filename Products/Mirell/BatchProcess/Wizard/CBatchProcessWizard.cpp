@@ -7,6 +7,7 @@
 #include "Common/Utils/Format.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Batch/BatchLauncher.h"
 #include "Products/Mirell/BatchProcess/Wizard/CBatchProcessFinish.h"
 #include "Products/Mirell/BatchProcess/Wizard/CBatchProcessMainPage.h"
 #include "Products/Mirell/BatchProcess/Wizard/CBatchProcessOption.h"
@@ -31,9 +32,9 @@ RegKey SettingsKey()
 
 } // namespace
 
-CBatchProcessWizard::CBatchProcessWizard(QWidget* owner, IBrowser& browser, const CDirRefTable& files)
+CBatchProcessWizard::CBatchProcessWizard(QWidget* owner, const BatchCall& call)
     : CMirellWizard(owner, Str(10704, "Batch process"), {1180, 796})
-    , m_run{browser, files, {}}
+    , m_run{call.browser, call.pictures, call.leftOut, {}}
 {
     auto* operations = AddPage(new CBatchProcessMainPage(m_run));
     auto* output = AddPage(new CBatchProcessOption(m_run));

@@ -5,11 +5,13 @@
 #include "Products/Mirell/Batch/Pipeline/BatchReport.h"
 #include "Products/Mirell/BatchProcess/Wizard/BatchProcessRun.h"
 
+struct BatchCall;
+
 class CBatchProcessWizard : public CMirellWizard {
     Q_OBJECT
 
 public:
-    CBatchProcessWizard(QWidget* owner, IBrowser& browser, const CDirRefTable& files);
+    CBatchProcessWizard(QWidget* owner, const BatchCall& call);
     ~CBatchProcessWizard() override;
 
     [[nodiscard]] const FileChanges& GetChanges() const { return m_report.changes; }

@@ -24,11 +24,6 @@ namespace {
 
 const uint32_t Jpeg = orv::FormatId("JPG");
 
-QString WhyNotSaved()
-{
-    return Str(120013, "Pictures of this format can't be saved");
-}
-
 } // namespace
 
 BatchSaving::BatchSaving(QString keyPath, Names names)
@@ -87,7 +82,7 @@ orv::Result<BatchOutput> BatchSaving::MakeOutput(const BatchSource& source) cons
         .keepsTime = keepsTime,
         .keepsCatalogData = keepsCatalogData};
     if (!orv::PlugInManager::GetInstance().FindEncoder(output.format))
-        return orv::Failure(WhyNotSaved().toStdString());
+        return orv::Failure(Str(120013, "Pictures of this format can't be saved").toStdString());
     if (output.format == Jpeg)
         output.options = jpegOptions;
     if (output.changesPicture)
@@ -147,8 +142,7 @@ void RunPictureBatch(
 {
     QWidget* const owner = call.browser.GetFrameWnd();
     BatchReport report = RunBatchWithProgress(owner, title, *call.browser.GetDataManager(), job, run);
-    for (const DirEntryRefCountPtr& picture : call.leftOut)
-        report.log.push_back({BatchLogLine::Result::Skipped, picture->GetPath(), {}, WhyNotSaved()});
+    NameLeftOut(call.leftOut, report);
     call.changes = report.changes;
     ShowBatchLog(owner, report, title, {saving.hidesLog, [&](bool isHidden) { saving.RememberLog(isHidden); }});
 }
