@@ -103,8 +103,9 @@ BatchJob CExport::MakeJob() const
             if (wanted.resizes)
                 AddResizeStep(output, [wanted](QSize size) -> Result<QSize> { return wanted.ComputeSize(size); },
                     {.method = wanted.method, .sharpness = float(wanted.sharpness)});
-            if (wanted.convertsColours)
-                output.steps.push_back(MakeProfileStep(wanted.profile, wanted.renderingIntent, inputProfile));
+            if (wanted.convertsColours || source.entry->IsRaw())
+                output.steps.push_back(MakeProfileStep(
+                    wanted.convertsColours ? wanted.profile : QString(), wanted.renderingIntent, inputProfile));
             if (wanted.hasAction)
                 output.afterwards = [action = wanted.action, playing](const DirEntryRefCountPtr& file) -> Result<> {
                     const std::lock_guard lock(*playing);

@@ -39,15 +39,12 @@ void AddResizeStep(BatchOutput& output, const BatchSizeRule& target, const Batch
 
 namespace {
 
-// Empty for the usual colours: of those nobody needs to be told.
 Result<QByteArray> ReadProfile(const QString& profile)
 {
-    const QString path = profile.startsWith(u'/') ? profile : GetColorProfilePath(profile);
-    const Result<QByteArray> content = ReadWholeFile(path);
+    Result<QByteArray> content = ReadWholeFile(profile.startsWith(u'/') ? profile : GetColorProfilePath(profile));
     if (!content || content->mid(16, 4) != "RGB ")
         return Failure(Str(22572, "The colour profile couldn't be applied").toStdString());
-    const bool isUsual = SameColorProfile(path, GetColorProfilePath(QString::fromUtf16(StandardProfileName)));
-    return isUsual ? QByteArray() : *content;
+    return content;
 }
 
 } // namespace
@@ -55,7 +52,10 @@ Result<QByteArray> ReadProfile(const QString& profile)
 BatchStep MakeProfileStep(const QString& profile, int intent, const QString& assumed)
 {
     return {Str(901, "Colour space"), [=](BatchPicture& picture, const Progress&) -> Result<> {
-                const Result<QByteArray> target = ReadProfile(profile);
+                const QString usual = QString::fromUtf16(StandardProfileName);
+                const Result<QByteArray> target = !profile.isEmpty() ? ReadProfile(profile)
+                    : picture.profile.isEmpty()                      ? ReadProfile(usual)
+                                                                     : picture.profile;
                 if (!target)
                     return Failure(target.error().message);
                 QByteArray source = picture.profile;

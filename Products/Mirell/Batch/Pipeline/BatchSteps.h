@@ -11,6 +11,7 @@ struct BatchResampling {
 };
 void AddResizeStep(BatchOutput& output, const BatchSizeRule& target, const BatchResampling& resampling = {});
 
-// To the colours of a profile file; its name may be that of one that comes with the program. `assumed`: the file of
-// what the colours of a picture mean that doesn't say so; empty: the usual ones.
+// To the colours of a profile file; its name may be that of one that comes with the program. Empty: they stay, and the
+// new file says which they are. `assumed`: the file of what the colours of a picture mean that doesn't say so; empty:
+// the usual ones.
 [[nodiscard]] BatchStep MakeProfileStep(const QString& profile, int intent, const QString& assumed = {});

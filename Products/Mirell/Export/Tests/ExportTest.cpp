@@ -170,12 +170,19 @@ TEST_F(ExportTest, ACameraFileKeepsItsDevelopSettingsInOtherColours)
     const DirEntryRefCountPtr picture = Entry("a.dng");
     ASSERT_TRUE(picture->SaveDevelopSettings(SerializeDevelopParams(half)));
     CExportSettings settings;
-    settings.convertsColours = true;
-    settings.profile = u"AdobeRGB1998.icc"_s;
-    const BatchReport report = RunBatch(*data, CExport(CDirRefTable({picture}), {settings}).MakeJob(), *this);
-    ASSERT_EQ(report.written.size(), 1);
-    EXPECT_EQ(QImage(report.written[0]).size(), QSize(300, 400));
-    EXPECT_EQ(Image(report.written[0]).GetExifMetadata().GetInteger(40961), 0xFFFF); // not sRGB
+    const QString usual = QString::fromUtf16(StandardProfileName);
+    for (const auto& [profile, converts, colourSpace] :
+        {std::tuple(u"AdobeRGB1998.icc"_s, true, 0xFFFF), {usual, true, 1}, {usual, false, 1}}) {
+        settings.profile = profile;
+        settings.convertsColours = converts;
+        const BatchReport report = RunBatch(*data, CExport(CDirRefTable({picture}), {settings}).MakeJob(), *this);
+        ASSERT_EQ(report.written.size(), 1);
+        EXPECT_EQ(QImage(report.written[0]).size(), QSize(300, 400));
+        Image image(report.written[0]);
+        EXPECT_EQ(image.GetExifMetadata().GetInteger(40961), colourSpace);
+        EXPECT_EQ(DescribeColorProfile(image.GetColorProfile()),
+            GetColorProfileDescription(GetColorProfilePath(profile))); // some programs guess where none is
+    }
 }
 
 } // namespace

@@ -350,8 +350,8 @@ int CBatchUnitRun::Write(size_t file, const Part& part, BatchPicture& picture, P
             exif.Add(ExifMetadataItem::Text(LensModelTag, lens));
     if (!picture.profile.isEmpty() && output.embedsProfile && format->blobs & 1U << ORV_BLOB_ICC) {
         list->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, picture.profile));
-        if ((hasOtherColours || picture.isRaw) && hadExif) // the camera may have said the usual ones
-            SetColourSpace(exif, false);
+        if ((hasOtherColours || picture.isRaw) && hadExif) // the camera may have said others
+            SetColourSpace(exif, !CColorTransform::Make({.from = picture.profile}));
     } else if (!picture.profile.isEmpty() || hasOtherColours || picture.isRaw) {
         picture.pixels = ConvertToUsualColours(picture.pixels, picture.profile);
         if (hadExif)
