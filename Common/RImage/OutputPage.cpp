@@ -91,6 +91,25 @@ Result<CDIBPtr> MakeOutputPage(const CDIBPtr& pixels, const QByteArray& profile,
     return Finish(reduced, profile, order);
 }
 
+std::shared_ptr<const CMetadataList> GetOutputMetadata(Image& image)
+{
+    auto list = std::make_shared<CMetadataList>(*image.GetMetadataList());
+    list->RemoveKind(MetadataKind::ColorProfile);
+    if (!list->HasKind(MetadataKind::Exif))
+        return list;
+    ExifMetadata exif;
+    SetColourSpace(exif, true);
+    const auto changed = BuildMetadataList(list.get(), {.exif = &exif});
+    return changed ? changed : list;
+}
+
+void SetColourSpace(ExifMetadata& exif, bool isUsual)
+{
+    constexpr uint16_t ColourSpace = 40961, Usual = 1, Other = 0xFFFF;
+    exif.Add(ExifMetadataItem::Short(ColourSpace, isUsual ? Usual : Other));
+    exif.Add(ExifMetadataItem(InteropTagBase + 1)); // goes: it may name the other one
+}
+
 int CountOutputPages(Image& image)
 {
     const PlugInFormat* written = PlugInManager::GetInstance().FindSaveFormat(image.GetFormatID());

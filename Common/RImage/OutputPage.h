@@ -13,6 +13,11 @@
 #include <QByteArray>
 #include <QSize>
 
+#include <memory>
+
+class CMetadataList;
+class ExifMetadata;
+
 namespace orv {
 
 class Image;
@@ -34,6 +39,12 @@ struct OutputPageOrder {
 // `profile` is theirs.
 [[nodiscard]] Result<CDIBPtr> MakeOutputPage(
     const CDIBPtr& pixels, const QByteArray& profile, const OutputPageOrder& order = {});
+
+// For a file that gets such a page in the usual colours: what the picture says, but nothing of its own colours.
+[[nodiscard]] std::shared_ptr<const CMetadataList> GetOutputMetadata(Image& image);
+
+// What EXIF data say of the colours: that they are the usual ones, or those of a profile.
+void SetColourSpace(ExifMetadata& exif, bool isUsual);
 
 // Layers and the frames of an animation are no pages of their own. Opens the file.
 [[nodiscard]] int CountOutputPages(Image& image);

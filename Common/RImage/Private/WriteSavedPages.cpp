@@ -11,6 +11,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
+#include "Common/RImage/OutputPage.h"
 #include "Common/RImage/Private/WriteDng.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -147,19 +148,15 @@ private:
         list->RemoveKind(MetadataKind::ColorProfile);
         const QByteArray profile = isMeant ? ProfileOfSavedPage(m_params, m_source) : m_source->GetColorProfile();
         const bool isRaw = m_source && m_source->IsRAW(); // whose camera may have said something else
-        const auto setColourSpace = [&](uint16_t space) {
-            if (!list->HasKind(MetadataKind::Exif))
-                return;
-            exif.Add(ExifMetadataItem::Short(40961, space));
-            exif.Add(ExifMetadataItem(InteropTagBase + 1));
-        };
+        const bool hasExif = list->HasKind(MetadataKind::Exif);
         if (!profile.isEmpty() && m_params.embedProfile && m_format.blobs & 1U << ORV_BLOB_ICC) {
             list->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, profile));
-            if (isRaw)
-                setColourSpace(0xFFFF);           // as the profile says
+            if (isRaw && hasExif)
+                SetColourSpace(exif, false);
         } else if (!profile.isEmpty() || isRaw) { // without a profile these are the usual colours
             page.pixels = ConvertToUsualColours(page.pixels, profile);
-            setColourSpace(1); // sRGB
+            if (hasExif)
+                SetColourSpace(exif, true);
         }
         const auto changed = exif.IsEmpty() ? nullptr : BuildMetadataList(list.get(), {.exif = &exif});
         page.metadata = changed ? changed : list;

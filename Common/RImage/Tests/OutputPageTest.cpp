@@ -62,6 +62,27 @@ TEST(OutputPage, HasTheColoursOfTheProfileThatIsNamed)
     EXPECT_FALSE(MakeOutputPage(image, {.profile = "no profile at all"})); // and not the wrong colours
 }
 
+TEST(OutputPage, IsSavedWithoutWhatThePictureSaidOfItsColours)
+{
+    const QTemporaryDir folder;
+    const QString camera = folder.filePath(u"camera.jpg"_s), copy = folder.filePath(u"copy.jpg"_s);
+    ExifMetadata exif; // names another profile, as cameras do
+    SetColourSpace(exif, false);
+    exif.Add(ExifMetadataItem::Text(InteropTagBase + 1, u"R03"_s));
+    exif.Add(ExifMetadataItem::Text(271, u"Kestrel"_s));
+    ASSERT_EQ(SaveDIB(FromQImage(QImage(8, 8, QImage::Format_RGB888)), FormatId("JPG"), camera, {},
+                  BuildMetadataList(nullptr, {.exif = &exif})),
+        PlugInOk);
+    Image image(camera);
+    ASSERT_FALSE(image.GetColorProfile().isEmpty());
+    const Result<CDIBPtr> pixels = MakeOutputPage(image);
+    ASSERT_TRUE(pixels);
+    ASSERT_EQ(SaveDIB(*pixels, FormatId("JPG"), copy, {}, GetOutputMetadata(image)), PlugInOk);
+    Image saved(copy);
+    EXPECT_EQ(saved.GetColorProfile(), QByteArray());
+    EXPECT_EQ(saved.GetExifMetadata().GetText(271), u"Kestrel");
+}
+
 TEST(OutputPage, FramesAreNoPages)
 {
     const QTemporaryDir folder;

@@ -7,6 +7,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
+#include "Common/RImage/OutputPage.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -291,16 +292,12 @@ int CModuleServices::ConvertFile(const char* path, QSize box, std::string& copy)
     if (m_copies->GetPath().isEmpty() || !QDir().mkpath(folder))
         return ORV_E_IO;
     Image image(source);
-    orv::DecodeParams params;
-    params.width = box.width();
-    params.height = box.height();
-    params.progress = [this](int, int) { return !m_stop->stop_requested(); };
-    if (!image.Decode(params))
+    const auto pixels
+        = orv::MakeOutputPage(image, {.box = box, .progress = [this](int, int) { return !m_stop->stop_requested(); }});
+    if (!pixels)
         return m_stop->stop_requested() ? ORV_E_CANCELLED : ORV_E_DAMAGED;
     const QString name = orv::GetFileNamePart(source);
     const QString target = folder + u'/' + name.left(name.lastIndexOf(u'.')) + u".jpg"_s;
     copy = ToFileBytes(target);
-    return SaveDIB(image.GetPagePreviewDIB(), orv::FormatId("JPG"), target, {}, image.GetMetadataList()) == 0
-        ? ORV_OK
-        : ORV_E_IO;
+    return SaveDIB(*pixels, orv::FormatId("JPG"), target, {}, orv::GetOutputMetadata(image)) == 0 ? ORV_OK : ORV_E_IO;
 }

@@ -169,7 +169,8 @@ Result<OnlinePackage> COnlineUploadPackager::BuildPackage(
         }
     } else if (!isJpeg || hasOtherColours || !FitsInto(size, limit)) {
         sources.picture = in(u"orig.bin"_s);
-        if (const int saved = SaveDIB(*pixels, orv::FormatId("JPG"), sources.picture, {}, image->GetMetadataList()))
+        if (const int saved
+            = SaveDIB(*pixels, orv::FormatId("JPG"), sources.picture, {}, orv::GetOutputMetadata(*image)))
             return cantWrite(saved == orv::PlugInDiskFull ? ENOSPC : EIO);
         package.size = (*pixels)->GetSize();
         if (!isJpeg)

@@ -61,7 +61,7 @@ bool CopyInto(const QString& folder, const IDirEntry& entry, const orv::Progress
     const auto pixels = image ? MakeOutputPage(*image, {.progress = progress}) : orv::Failure("no picture", 0);
     const QString target = orv::MakeUniqueFileName(
         orv::PathCombine(folder, (extension.isEmpty() ? name : name.chopped(extension.size() + 1)) + u".jpg"_s));
-    return pixels && SaveDIB(*pixels, orv::FormatId("JPG"), target, {}, image->GetMetadataList()) == 0;
+    return pixels && SaveDIB(*pixels, orv::FormatId("JPG"), target, {}, orv::GetOutputMetadata(*image)) == 0;
 }
 
 } // namespace

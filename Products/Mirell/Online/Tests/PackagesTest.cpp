@@ -7,6 +7,7 @@
 #include "Products/Mirell/Online/Packages/CPackageManifest.h"
 #include "Products/Mirell/Properties/FieldEdit.h"
 
+#include <QColorSpace>
 #include <QXmlStreamReader>
 
 #include <fstream>
@@ -122,6 +123,28 @@ TEST_F(OnlinePackages, HoldThePictureAndSmallOnes)
 
     std::filesystem::remove(Pictures("wide & low.jpg"));
     EXPECT_FALSE(packager.BuildPackage(entry, UploadType::Original, folder));
+}
+
+TEST_F(OnlinePackages, SmallerPicturesKeepTheirColours)
+{
+    QImage picture(90, 60, QImage::Format_RGB32);
+    picture.fill(QColor(130, 180, 130));
+    picture.setColorSpace(QColorSpace::AdobeRgb);
+    ASSERT_TRUE(picture.save(QString::fromStdString(Pictures("wide.jpg")), nullptr, 100));
+    Scan();
+    const auto package = COnlineUploadPackager(FiveIsBest)
+                             .BuildPackage(Entry("wide.jpg"), UploadType::Medium, home.filePath(u"work"_s));
+    ASSERT_TRUE(package) << package.error().message;
+    orv::CZipReader zip;
+    ASSERT_TRUE(zip.Open(package->path));
+    for (const QStringView name : {u"orig.bin", u"mini.jpg"}) {
+        QImage sent = QImage::fromData(*zip.Read(*zip.Find(name), 1 << 24));
+        if (!sent.colorSpace().isValid())
+            sent.setColorSpace(QColorSpace::SRgb);
+        const QColor got = sent.convertedToColorSpace(QColorSpace::AdobeRgb).pixelColor(40, 30);
+        EXPECT_NEAR(got.red(), 130, 4) << name.toString().toStdString();
+        EXPECT_NEAR(got.green(), 180, 4) << name.toString().toStdString();
+    }
 }
 
 TEST_F(OnlinePackages, BringAPictureBackWithItsOriginalAndRating)

@@ -13,6 +13,7 @@
 #include "Common/PImage/Convert.h"
 #include "Common/Platform/FileName.h"
 #include "Common/RImage/Image.h"
+#include "Common/RImage/OutputPage.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/Private/EncoderBlocks.h"
@@ -58,13 +59,6 @@ void SetResolution(ExifMetadata& exif, int pixelsPerInch)
     exif.Add(ExifMetadataItem::Fraction(XResolution, uint32_t(pixelsPerInch), 1));
     exif.Add(ExifMetadataItem::Fraction(YResolution, uint32_t(pixelsPerInch), 1));
     exif.Add(ExifMetadataItem::Short(ResolutionUnit, Inches));
-}
-
-void SetColourSpace(ExifMetadata& exif, bool isUsual)
-{
-    constexpr uint16_t ColourSpace = 40961, Usual = 1, Other = 0xFFFF;
-    exif.Add(ExifMetadataItem::Short(ColourSpace, isUsual ? Usual : Other));
-    exif.Add(ExifMetadataItem(InteropTagBase + 1)); // goes: it may name the other one
 }
 
 constexpr uint16_t LensModelTag = 42036;
