@@ -140,14 +140,17 @@ void CListing::ArrangeAsRead()
         Arrange(Because::OfScan);
 }
 
-// Whoever tags the good ones under "Not tagged" then selects all, to delete the others.
+// Whoever tags the good ones under "Not tagged", where they stay at hand, then selects all, to delete the others.
 void CListing::OnSelectionChanged()
 {
-    if (m_browsing || !GetTypeFilter().AsksCatalog())
+    const FileTypeFilter filter = GetTypeFilter();
+    IFileList& list = *m_browser.GetFileListController();
+    if (m_browsing || !filter.AsksCatalog() || list.GetSelection().GetCount() < m_groups->GetUniqueEntries().GetCount())
         return;
-    const int selected = m_browser.GetFileListController()->GetSelection().GetCount();
-    if (selected > 0 && selected == m_groups->GetUniqueEntries().GetCount())
-        ArrangeAsRead();
+    const CDirRefTable all = list.GetSelection();
+    const CDirRefTable meant = all.Filter([&](const IDirEntry& entry) { return filter.Shows(entry); });
+    if (!meant.IsEmpty() && meant.GetCount() < all.GetCount())
+        list.SelectWhenListed(meant);
 }
 
 void CListing::SetPaused(bool paused)
