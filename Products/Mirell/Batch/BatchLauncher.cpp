@@ -46,12 +46,17 @@ CDirRefTable Gather(const CDirRefTable& chosen, BatchTakes takes, CDirRefTable& 
     return taken;
 }
 
+QString DescribeRefusal(const IDirEntry& entry)
+{
+    return orv::Str(301034, "“%1” can't be treated so. It may be read-only, or have several pages or layers.")
+        .arg(entry.GetDisplayName());
+}
+
 void ExplainRefusal(QWidget& owner, const CDirRefTable& leftOut)
 {
     MirellMessageBox(&owner,
         leftOut.GetCount() == 1
-            ? orv::Str(301034, "“%1” can't be treated so. It may be read-only, or have several pages or layers.")
-                  .arg(leftOut[0]->GetDisplayName())
+            ? DescribeRefusal(*leftOut[0])
             : orv::Str(301035,
                 "None of these pictures can be treated so. They may be read-only, or have several pages or layers."));
 }
@@ -215,7 +220,8 @@ void NameLeftOut(const CDirRefTable& leftOut, BatchReport& report)
 {
     for (const DirEntryRefCountPtr& picture : leftOut)
         report.log.push_back({BatchLogLine::Result::Skipped, picture->GetPath(), {},
-            orv::Str(120013, "Pictures of this format can't be saved")});
+            HasLayers(*picture) ? DescribeRefusal(*picture)
+                                : orv::Str(120013, "Pictures of this format can't be saved")});
 }
 
 void JoinBatch()
