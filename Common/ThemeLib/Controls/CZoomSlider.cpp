@@ -1,5 +1,6 @@
 #include "Common/ThemeLib/Controls/CZoomSlider.h"
 
+#include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/Controls/TypedNumber.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/TextSize.h"
@@ -78,8 +79,7 @@ CZoomSlider::CZoomSlider(QWidget* parent, List list)
 
     if (list == List::Shown) {
         m_list = new QComboBox;
-        m_list->setEditable(true);
-        m_list->setInsertPolicy(QComboBox::NoInsert);
+        LetType(*m_list); // "40" isn't to become "400%"
         FixTextWidth(m_list, 78);
         m_list->setAccessibleName(orv::Str(114012, "Zoom"));
         connect(m_list, &QComboBox::textActivated, this, &CZoomSlider::TakeTyped);

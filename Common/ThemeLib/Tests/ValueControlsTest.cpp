@@ -16,6 +16,8 @@
 
 #include <gmock/gmock.h>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 // The value after a click at this share of the track.
@@ -51,6 +53,18 @@ TEST(ZoomSlider, HasRoundNumbersAndEveryFactorComesBack)
     }
     EXPECT_EQ(ClickAt(slider, 0), 2);
     EXPECT_EQ(ClickAt(slider, 1), 10'000);
+}
+
+TEST(ZoomSlider, TakesTheNumberThatIsTyped)
+{
+    CZoomSlider zoom;
+    auto* const number = zoom.findChild<QLineEdit*>();
+    for (const auto& [typed, expected] : {std::pair(u"40"_s, 40), {u"6"_s, 6}}) {
+        number->selectAll();
+        QTest::keyClicks(number, typed);
+        QTest::keyClick(number, Qt::Key_Return);
+        EXPECT_EQ(zoom.GetZoom(), expected);
+    }
 }
 
 TEST(StaticCustomWordWrap, BreaksPathsBehindTheirSlashes)
