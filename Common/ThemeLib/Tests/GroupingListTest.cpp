@@ -358,7 +358,7 @@ TEST(GroupingList, KeepsItsPlaceWhenItemsGrow)
     list.SetItemCount(1'000'000);
     list.SelectOnly(500'000);
     int top = INT_MAX;
-    while (top != list.GetRowRect(500'000).top()) { // it glides
+    while (top > list.height() || top != list.GetRowRect(500'000).top()) { // it glides
         top = list.GetRowRect(500'000).top();
         QTest::qWait(200);
     }
