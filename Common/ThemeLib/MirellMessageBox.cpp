@@ -3,6 +3,7 @@
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/CMirellEdit.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -14,7 +15,6 @@
 #include <QLabel>
 #include <QPointer>
 #include <QPushButton>
-#include <QTextBoundaryFinder>
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
@@ -34,24 +34,6 @@ qsizetype FirstSentenceEnd(const QString& text)
             return i + 1;
     }
     return text.size();
-}
-
-// A name may be one word of 200 letters, which would make the message as wide as the screen.
-QString BreakLongWords(const QString& text)
-{
-    constexpr qsizetype LongWord = 40;
-    constexpr QChar Break(0x200B);
-    QTextBoundaryFinder letters(QTextBoundaryFinder::Grapheme, text), words(QTextBoundaryFinder::Line, text);
-    QString broken;
-    for (qsizetype word = 0, last = 0, end = 0; (end = letters.toNextBoundary()) > 0; last = end) {
-        broken += QStringView(text).sliced(last, end - last);
-        words.setPosition(end);
-        if (words.isAtBoundary())
-            word = end;
-        else if (end - word >= LongWord)
-            broken += Break;
-    }
-    return broken;
 }
 
 QString IconName(MessageIcon icon)
@@ -128,11 +110,10 @@ public:
         column->addWidget(first);
         if (end < text.size())
             column->addWidget(Note(text.mid(end).trimmed()));
-        for (QLabel* label : findChildren<QLabel*>()) {
+        else
+            BreakLongWords(*first);
+        for (QLabel* label : findChildren<QLabel*>())
             label->setTextFormat(Qt::PlainText); // a file may be called "<b>"
-            label->setAccessibleName(label->text()); // read aloud without the breaks
-            label->setText(BreakLongWords(label->text()));
-        }
 
         if (!extras.checkText.isEmpty() && extras.remembered) {
             m_check = new QCheckBox(extras.checkText);

@@ -9,8 +9,10 @@
 #include <QApplication>
 #include <QEvent>
 #include <QFontDatabase>
+#include <QLabel>
 #include <QLayout>
 #include <QScreen>
+#include <QTextBoundaryFinder>
 #include <QWidget>
 #include <QWindow>
 
@@ -156,6 +158,27 @@ void SetDialogWidth(QWidget& dialog, int pixels)
 {
     dialog.resize(Look::ForText(pixels), dialog.height());
     dialog.setProperty(s_dialog, QVariant::fromValue(DialogWidth{pixels, s_design, dialog.width()}));
+}
+
+void BreakLongWords(QLabel& label)
+{
+    constexpr qsizetype LongWord = 40;
+    constexpr QChar Break(0x200B);
+    const QString text = label.text();
+    QTextBoundaryFinder letters(QTextBoundaryFinder::Grapheme, text), words(QTextBoundaryFinder::Line, text);
+    QString broken;
+    for (qsizetype word = 0, last = 0, end = 0; (end = letters.toNextBoundary()) > 0; last = end) {
+        broken += QStringView(text).sliced(last, end - last);
+        words.setPosition(end);
+        if (words.isAtBoundary())
+            word = end;
+        else if (end - word >= LongWord)
+            broken += Break;
+    }
+    if (broken == text)
+        return;
+    label.setAccessibleName(text); // read aloud without the breaks
+    label.setText(broken);
 }
 
 void StoreDialogPlace(const QWidget& dialog, const orv::RegKey& key, const QString& value)

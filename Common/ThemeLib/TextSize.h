@@ -3,6 +3,7 @@
 
 #include <QString>
 
+class QLabel;
 class QWidget;
 
 namespace orv {
@@ -23,6 +24,9 @@ void SetDialogWidth(QWidget& dialog, int pixels);
 
 // Its minimum size doesn't know how many lines a text takes. For what is shown in an open dialog from now on.
 void FitDialogHeight(QWidget& dialog);
+
+// A name may be one word of 200 letters, which would make its window as wide as the screen.
+void BreakLongWords(QLabel& label);
 
 // Where a dialog was and how large, for the next time, when texts may have another size.
 void StoreDialogPlace(const QWidget& dialog, const orv::RegKey& key, const QString& value);

@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/TextSize.h"
 
 #include <QDialog>
 #include <QFrame>
@@ -87,6 +88,7 @@ QPushButton* PushButton(const QString& text, ButtonKind kind)
 QLabel* Heading(const QString& text)
 {
     auto* label = new QLabel(text);
+    BreakLongWords(*label);
     label->setFont(Look::Strong());
     return label;
 }
@@ -94,6 +96,7 @@ QLabel* Heading(const QString& text)
 QLabel* Note(const QString& text)
 {
     auto* label = new QLabel(text);
+    BreakLongWords(*label);
     label->setProperty(StyleMark::Quiet, true);
     label->setWordWrap(true);
     return label;

@@ -7,6 +7,7 @@
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Widgets.h"
 #include "Common/ThemeLib/Wizard/CPlaceField.h"
 
 #include <QClipboard>
@@ -231,6 +232,13 @@ TEST(MessageBox, ANameOfManyLettersMakesItNoWiderAndIsReadAsItIs)
     });
     MirellMessageBox(nullptr, u"“%1” already exists. Replace it?"_s.arg(QString(200, u'a')));
     EXPECT_LT(width, 500);
+
+    CMirellDialog question(nullptr, {}, 460);
+    QLabel* const name = Heading(QString(200, u'a'));
+    name->setWordWrap(true);
+    question.Body()->addWidget(name);
+    question.show();
+    EXPECT_LT(question.width(), 500);
 }
 
 TEST(PlaceField, SuggestsAFreeNameAndNeverWaitsForASilentDisk)
