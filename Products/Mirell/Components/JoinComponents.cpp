@@ -16,6 +16,8 @@
 #include "Products/Mirell/Shell/IManageHost.h"
 #include "Products/Mirell/Shell/Services.h"
 
+#include <QVBoxLayout>
+
 namespace {
 
 class ComponentManagerHostAdapter final : public IComponentManagerHostAdapter {
@@ -37,8 +39,9 @@ public:
     CCollectedFileList* CreateThumbnailView(IBrowser& browser, QWidget* parent) override
     {
         auto* const list = new CCollectedFileList(browser, parent);
-        list->GetListCtrl()->resize(parent->size());
-        list->GetListCtrl()->show();
+        auto* const layout = new QVBoxLayout(parent);
+        layout->setContentsMargins({});
+        layout->addWidget(list->GetListCtrl());
         return list;
     }
     orv::ImageView* CreateImageView(QWidget* parent) override { return new orv::ImageView(parent); }
