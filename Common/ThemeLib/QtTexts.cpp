@@ -19,6 +19,11 @@ struct QtText {
 constexpr QtText s_texts[] = {
     {"Select All", TextId(288052, "Select all")},
     {"Date Modified", TextId(288053, "Date modified")},
+    {"New Folder", TextId(18105, "New folder")}, // what it is called on the disk
+    {"Create New Folder", TextId(18105, "New folder")},
+    {"Parent Directory", TextId(18400, "Parent folder")},
+    {"List View", TextId(288057, "List")},
+    {"Detail View", TextId(21042, "Details")},
     {"%1\nDirectory not found.\nPlease verify the correct directory name was given.",
         TextId(288054, "There is no folder “%1”.")},
     {"%1\nFile not found.\nPlease verify the correct file name was given.", TextId(288055, "There is no file “%1”.")},
