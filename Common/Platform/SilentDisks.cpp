@@ -127,13 +127,8 @@ std::vector<Volume> GetAnsweringVolumes()
 
 bool AwaitVolumes(const std::function<bool()>& goesOn)
 {
-    return AwaitVolumes(GetVolumes(), goesOn);
-}
-
-bool AwaitVolumes(const std::vector<Volume>& volumes, const std::function<bool()>& goesOn)
-{
     std::vector<Question> questions; // all are asked before one is waited for
-    for (const Volume& volume : volumes)
+    for (const Volume& volume : GetVolumes())
         questions.push_back(AskOnce(volume.mountPoint));
     for (const Question& question : questions)
         while (question.StaysOpenFor(0ms) && Clock::now() < question.asked + LongPatience) {

@@ -30,6 +30,5 @@ struct Volume;
 // Before that, when the work's result would lack what is only slow: a server may just be waking up. It takes 20 seconds
 // at most. False: stopped.
 [[nodiscard]] bool AwaitVolumes(const std::function<bool()>& goesOn);
-[[nodiscard]] bool AwaitVolumes(const std::vector<Volume>& volumes, const std::function<bool()>& goesOn);
 
 } // namespace orv

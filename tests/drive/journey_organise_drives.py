@@ -156,11 +156,16 @@ with Desktop(sys.argv[1]) as desktop:
     program.close()
     subprocess.run(["umount", "--lazy", elsewhere], check=True)
 
-    # A share that comes and doesn't answer holds nobody who leaves.
+    # A share that comes and doesn't answer holds neither the next card nor who leaves.
     program = desktop.start("MirellDesk", desktop.home)
     program.wait_idle()
-    share = desktop.home / "Share"
+    share, card = desktop.home / "Share", desktop.folder / "media/EOS"
     share.mkdir()
+    card.mkdir(parents=True)
+    make_pictures(desktop.folder / "reader/DCIM", 1)
     with silent_share(share):
         program.wait_idle()
+        subprocess.run(["mount", "--bind", desktop.folder / "reader", card], check=True)
+        wait_for(lambda: program.places("“EOS” was put in. It holds pictures."), "the card to be offered", 15)
         program.close()
+    subprocess.run(["umount", "--lazy", card], check=True)

@@ -226,7 +226,6 @@ TEST(Volumes, NobodyHasToWaitForADiskThatIsSilent)
     EXPECT_FALSE(answer.get());
 
     EXPECT_FALSE(AwaitVolumes([] { return false; }));
-    EXPECT_TRUE(AwaitVolumes({}, [] { return false; })) << "it waits for a disk that nobody has named";
     int patience = 100; // 5 seconds
     EXPECT_TRUE(AwaitVolumes([&] {
         disk.Release(); // it answers at last

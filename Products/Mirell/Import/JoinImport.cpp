@@ -9,6 +9,7 @@
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Threads/CThreadStore.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -33,7 +34,6 @@
 #include <QUrl>
 
 #include <cerrno>
-#include <stop_token>
 #include <thread>
 
 using namespace Qt::StringLiterals;
@@ -166,29 +166,23 @@ public:
         : m_application(application)
     {
         m_watch.Start([this](const Volumes& arrived, const Volumes& removed) {
-            // A phone may take its time, but the program's end waits for this thread.
-            if (!orv::AwaitVolumes(arrived, [this] { return !m_stop.stop_requested(); }))
-                return;
-            std::vector<ImportSource> cards;
-            for (const orv::Volume& volume : arrived) {
-                if (orv::StaysSilent(volume.mountPoint))
-                    continue;
-                if (const ImportSource source = DescribeImportSource(volume.mountPoint);
-                    source.kind == ImportSource::Kind::Card && HoldsPictures(source.path))
-                    cards.push_back(source);
-            }
-            m_application.Port().Post([this, cards, removed] {
+            m_application.Port().Post([this, removed] {
                 for (const orv::Volume& volume : removed)
                     TakeBack(volume.mountPoint);
-                for (const ImportSource& card : cards)
-                    Tell(card);
             });
+            for (const orv::Volume& volume : arrived) // none waits for another one that is slow, or stays silent
+                m_looks.Start(
+                    u"Look for a card"_s, [port = m_application.Port(), place = volume.mountPoint](auto& quit) {
+                        if (!orv::WaitForDisk(place, quit.GetStopToken()))
+                            return;
+                        const ImportSource source = DescribeImportSource(place);
+                        if (source.kind == ImportSource::Kind::Card && HoldsPictures(source.path))
+                            port.Post([source] {
+                                if (auto* const notices = Service<CCardNotices>())
+                                    notices->Tell(source);
+                            });
+                    });
         });
-    }
-    ~CCardNotices()
-    {
-        m_stop.request_stop();
-        m_watch.Stop();
     }
 
     // Cameras come and go as volumes do.
@@ -236,8 +230,8 @@ private:
 
     IApplication& m_application;
     QHash<QString, QPointer<CNoticeBar>> m_notices; // by the place of the card
-    std::stop_source m_stop;
-    orv::CVolumeWatch m_watch;
+    orv::CThreadStore m_looks;
+    orv::CVolumeWatch m_watch; // last
 };
 
 // A camera by its name, number or "[port]". When none has it, the only one that is connected is meant.
