@@ -1,6 +1,7 @@
 // Folders are kept in step with copies elsewhere, and the cards and drives that an older catalog knows are still there.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CPrivateFolderRoot.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Threads/CancellableTaskRunner.h"
@@ -109,7 +110,7 @@ private:
     {
         std::optional<ImportSource> source;
         const auto find = [&] {
-            for (const orv::Volume& volume : orv::GetVolumes())
+            for (const orv::Volume& volume : orv::GetAnsweringVolumes())
                 if (!source && GetVolumeSignature(volume.mountPoint) == device.DEV_IDENT.toUInt()
                     && device.DEV_IDENT.toUInt() != 0)
                     source = DescribeImportSource(volume.mountPoint);

@@ -3,6 +3,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/MountCards.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Import/Source/CFolderImportController.h"
@@ -54,7 +55,7 @@ std::vector<ImportSource> FindImportSources(Kind kind)
 {
     orv::MountCards();
     std::vector<ImportSource> sources;
-    for (const orv::Volume& volume : orv::GetVolumes())
+    for (const orv::Volume& volume : orv::GetAnsweringVolumes())
         if (volume.mountPoint != u"/" && GetKind(volume.mountPoint, volume) == kind && HoldsPictures(volume.mountPoint))
             sources.push_back({kind, volume.mountPoint, GetName(volume.mountPoint, volume)});
     if (kind == Kind::Card)
