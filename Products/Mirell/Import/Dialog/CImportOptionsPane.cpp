@@ -19,6 +19,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/SmallWork.h"
 #include "Products/Mirell/Controls/CDBDateTimeCtrl.h"
 #include "Products/Mirell/Devices/IImportController.h"
 #include "Products/Mirell/Import/Dialog/CFolderField.h"
@@ -176,6 +177,7 @@ CImportOptionsPane::CImportOptionsPane(
 CImportOptionsPane::~CImportOptionsPane()
 {
     m_port.Close();
+    LeaveSmallWork(m_naming); // the card may not answer any more
 }
 
 void CImportOptionsPane::Begin(const KnownCard& card)
@@ -543,22 +545,24 @@ void CImportOptionsPane::ShowExamples()
     m_nameExample->setVisible(m_settings.renames && m_sample);
     if (!m_sample || (!m_settings.renames && !ofPicture))
         return;
-    m_naming.Run([this, port = m_port, sample = *m_sample, shown = GetTemplate(), style = *m_placeholders,
-                     format = ofPicture ? m_settings.subfolder : QString()](const std::stop_token& stop) {
-        const QString name = orv::GetFileNamePart(sample.path), stem = orv::ReplaceFileExtension(name, {});
-        const bool keepsName = shown.skipVideo && sample.kind != ImportItem::Kind::Picture;
-        const QString made = keepsName ? stem
-                                       : ReplaceBadNameCharacters(ExpandNamePattern(
-                                           shown.text, stem, 1, Numbering::Numbers, sample.entry.Get(), style));
-        const QString folder = format.isEmpty() ? QString() : FormatDateFolder(GetPictureDay(sample), format);
-        port.Post([this, stop, text = made + name.mid(stem.size()), folder] {
-            if (stop.stop_requested())
-                return;
-            m_nameExample->setText(orv::ToDisplayName(text));
-            if (!folder.isEmpty())
-                m_folderExample->setText(folder);
+    m_naming.QuitAll(false);
+    m_naming.Start(u"Example of a name"_s,
+        [this, port = m_port, sample = *m_sample, shown = GetTemplate(), style = *m_placeholders,
+            format = ofPicture ? m_settings.subfolder : QString()](auto& quit) {
+            const QString name = orv::GetFileNamePart(sample.path), stem = orv::ReplaceFileExtension(name, {});
+            const bool keepsName = shown.skipVideo && sample.kind != ImportItem::Kind::Picture;
+            const QString made = keepsName ? stem
+                                           : ReplaceBadNameCharacters(ExpandNamePattern(
+                                               shown.text, stem, 1, Numbering::Numbers, sample.entry.Get(), style));
+            const QString folder = format.isEmpty() ? QString() : FormatDateFolder(GetPictureDay(sample), format);
+            port.Post([this, stop = quit.GetStopToken(), text = made + name.mid(stem.size()), folder] {
+                if (stop.stop_requested())
+                    return;
+                m_nameExample->setText(orv::ToDisplayName(text));
+                if (!folder.isEmpty())
+                    m_folderExample->setText(folder);
+            });
         });
-    });
 }
 
 // ---- Metadata

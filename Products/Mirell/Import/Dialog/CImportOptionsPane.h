@@ -4,7 +4,7 @@
 
 #include "Common/Settings/CAcquireOptions.h"
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
-#include "Common/Threads/CancellableTaskRunner.h"
+#include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/Import/Run/ImportSettings.h"
 #include "Products/Mirell/Import/Source/ImportSources.h"
@@ -82,5 +82,5 @@ private:
     CDBDateTimeCtrl* m_fixedDate;
 
     orv::UiPort m_port{this};
-    orv::CancellableTaskRunner m_naming; // reads the sample's metadata
+    orv::CThreadStore m_naming; // reads the sample's metadata
 };

@@ -1,0 +1,30 @@
+#include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Platform/Tests/SilentDisk.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Import/Dialog/CImportOptionsPane.h"
+#include "Products/Mirell/Import/KnownCard.h"
+
+#include <QScopedValueRollback>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+TEST_F(CatalogTest, TheWindowOfAnImportClosesThoughItsCardNoLongerAnswers)
+{
+    orv::CThreadStore smallWork;
+    const QScopedValueRollback rollback(CModeFrameWnd::s_smallWork, &smallWork);
+    SilentDisk card;
+    if (!card.IsMounted())
+        GTEST_SKIP() << "this user may not mount";
+    Open();
+    auto pane = std::make_unique<CImportOptionsPane>(
+        *data, ImportSource{ImportSource::Kind::Card, card.Path(), u"EOS"_s}, PlaceholderStyle());
+    pane->Begin({.name = u"EOS"_s, .place = KnownCard::Place{.folder = home.path(), .hasDateFolders = true}});
+    ImportItem picture;
+    picture.path = card.Path() + u"/a.jpg"_s;
+    picture.entry = data->GetEntryForPath(picture.path);
+    pane->SetSample(&picture); // whose day the example shows
+    QTest::qWait(100);
+    pane.reset();
+    EXPECT_FALSE(smallWork.AwaitAll(std::chrono::milliseconds(0))) << "nobody has asked the card";
+}
