@@ -375,14 +375,29 @@ private:
         return m_clicks.empty() || m_questions <= 0 ? std::numeric_limits<Time>::max() : m_clicks.front().time;
     }
 
+    // A menu has the keyboard until the X server hears that it has closed.
+    static bool IsClosedMenu(const QObject& receiver)
+    {
+        const auto* const window = receiver.isWindowType() ? static_cast<const QWindow*>(&receiver) : nullptr;
+        return window && window->type() == Qt::Popup && !window->isVisible() && window != GetActive();
+    }
+
     bool eventFilter(QObject* receiver, QEvent* event) override
     {
         const bool isPress = event->type() == QEvent::KeyPress;
-        if ((isPress || event->type() == QEvent::ShortcutOverride) && receiver->isWindowType()
-            && IsTakenForNew(static_cast<QKeyEvent&>(*event))) {
+        const bool isOffer = event->type() == QEvent::ShortcutOverride; // comes before the key itself
+        if ((isPress || isOffer) && receiver->isWindowType() && IsTakenForNew(static_cast<QKeyEvent&>(*event))) {
             event->accept(); // else it would be a command
             if (isPress)
                 Repeat(static_cast<QWindow&>(*receiver), static_cast<QKeyEvent&>(*event));
+            return true;
+        }
+        if ((isOffer || isPress || event->type() == QEvent::KeyRelease) && IsClosedMenu(*receiver)) {
+            event->accept();
+            if (!isOffer) {
+                Hold(static_cast<QKeyEvent*>(event)->timestamp(), *event);
+                TypeNext();
+            }
             return true;
         }
         if (m_isTyping || (m_clicks.empty() && m_keys.empty() && !m_replayed))
@@ -397,13 +412,13 @@ private:
             if (receiver->isWindowType())
                 Type(GetNextClick());
             return false;
-        case QEvent::ShortcutOverride: // comes before the key itself
+        case QEvent::ShortcutOverride:
         case QEvent::KeyPress:
         case QEvent::KeyRelease: {
             const Time time = static_cast<QKeyEvent*>(event)->timestamp();
             if (!receiver->isWindowType() || (m_keys.empty() && time < GetNextClick()))
                 return false;
-            if (event->type() == QEvent::ShortcutOverride)
+            if (isOffer)
                 event->accept();
             else
                 Hold(time, *event);

@@ -70,6 +70,16 @@ with Desktop(sys.argv[1]) as desktop:
     program.menu("View", "Show only", "All")
     program.click_row(names[0])
 
+    # What is typed behind the key that closes a menu: to the next picture, and its stars.
+    program.click_row(names[0], button=3)
+    program.menu_items()
+    type_ahead("Escape", "Right", "ctrl+3", sleeper=program.process)
+    program.wait_idle()
+    program.menu("View", "Show only", "Rating", "3 stars")
+    wait_for(lambda: [name for name in names if program.rows(name)] == names[1:2], "the picture behind the menu's")
+    program.menu("View", "Show only", "All")
+    program.click_row(names[0])
+
     # The name of a folder that is still being made.
     type_ahead("ctrl+shift+n", *"Rome", "Return", sleeper=program.process)
     wait_for((desktop.home / "Pictures/Trip/Rome").is_dir, "the folder's name")
