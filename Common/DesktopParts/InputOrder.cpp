@@ -183,13 +183,11 @@ private:
             return;
         m_clicked.insert(event.event);
         event.mods = made->mods; // Ctrl and Shift may be up or down again by now
-        if (made->root_x != event.root_x || made->root_y != event.root_y) {
-            event.event = made->event;
-            event.event_x = made->event_x;
-            event.event_y = made->event_y;
-            event.root_x = made->root_x;
-            event.root_y = made->root_y;
-        }
+        event.event = made->event; // not the menu that an earlier one closes
+        event.event_x = made->event_x;
+        event.event_y = made->event_y;
+        event.root_x = made->root_x;
+        event.root_y = made->root_y;
     }
 
     // A press has come, and the X server has dropped its release and the press behind that: while a button is down

@@ -70,13 +70,15 @@ with Desktop(sys.argv[1]) as desktop:
     program.menu("View", "Show only", "All")
     program.click_row(names[0])
 
-    # What is typed behind the key that closes a menu: to the next picture, and its stars.
+    # What is typed and clicked behind the key that closes a menu: to the next picture, and on to the fourth.
     program.click_row(names[0], button=3)
-    program.menu_items()
-    type_ahead("Escape", "Right", "ctrl+3", sleeper=program.process)
+    fourth = program.row(names[3])
+    with program.stopped_when(program.menu_items, "the menu"):
+        program.xdo("key", "--delay", 5, "Escape", "Right", "ctrl+3")
+        program.xdo("mousemove", fourth["x"], fourth["y"], "click", 1, "sleep", 0.02, "key", "ctrl+3")
     program.wait_idle()
     program.menu("View", "Show only", "Rating", "3 stars")
-    wait_for(lambda: [name for name in names if program.rows(name)] == names[1:2], "the picture behind the menu's")
+    wait_for(lambda: [name for name in names if program.rows(name)] == [names[1], names[3]], "the pictures with stars")
     program.menu("View", "Show only", "All")
     program.click_row(names[0])
 
