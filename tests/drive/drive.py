@@ -234,10 +234,14 @@ class Program:
         return self.ask({"row": text})["places"]
 
     def find(self, name):
-        """Icons of windows and status bars have tips with the same words as dialogs have buttons, which come later."""
+        """Icons of windows and status bars have tips with the same words as dialogs have buttons, which come later. While
+        a menu is open, its item is meant, not a field behind it with the same name."""
         means_dialog = name in ("Cancel", "Close", "Restore")
-        return wait_settled(lambda: next((p for p in self.places(name) if p["enabled"] and not (means_dialog and p.get("icon"))), None),
-                            f"“{name}”")
+
+        def look():
+            found = [p for p in self.places(name) if p["enabled"] and not (means_dialog and p.get("icon"))]
+            return max(found, key=lambda place: place.get("depth", 0), default=None)
+        return wait_settled(look, f"“{name}”")
 
     def row(self, text):
         """Not the marker of the same picture on the map."""
