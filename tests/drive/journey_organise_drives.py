@@ -156,7 +156,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.close()
     subprocess.run(["umount", "--lazy", elsewhere], check=True)
 
-    # A share that comes and doesn't answer holds neither the next card nor who leaves.
+    # A share that comes and doesn't answer holds neither the next card nor who leaves. An import waits a while for what
+    # is slow, and then finds the card that was put in meanwhile.
     program = desktop.start("MirellDesk", desktop.home)
     program.wait_idle()
     share, card = desktop.home / "Share", desktop.folder / "media/EOS"
@@ -165,9 +166,10 @@ with Desktop(sys.argv[1]) as desktop:
     make_pictures(desktop.folder / "reader/DCIM", 1)
     with silent_share(share):
         program.wait_idle()
+        program.keys("ctrl+alt+i")
+        program.find("Looking for connected devices…")
         subprocess.run(["mount", "--bind", desktop.folder / "reader", card], check=True)
         wait_for(lambda: program.places("“EOS” was put in. It holds pictures."), "the card to be offered", 15)
-        program.keys("ctrl+alt+i")
         program.find("Rename the pictures")
         program.keys("Escape")
         program.wait_idle()

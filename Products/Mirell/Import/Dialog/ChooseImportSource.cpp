@@ -1,6 +1,7 @@
 #include "Products/Mirell/Import/Dialog/ChooseImportSource.h"
 
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/SilentDisks.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -16,10 +17,15 @@ std::optional<ImportSource> ChooseImportSource(QWidget* owner, ImportSource::Kin
 {
     std::vector<ImportSource> sources;
     const auto looked = CMirellMarqueeProgressDialog::Run(owner,
-        {.title = Str(263080, "Import"), .text = Str(25838, "Looking for connected devices…"), .work = [&](auto&) {
-             sources = FindImportSources(kind);
-             return true;
-         }});
+        {.title = Str(263080, "Import"),
+            .text = Str(25838, "Looking for connected devices…"),
+            .work = [&](auto& progress) {
+                sources = FindImportSources(kind);
+                // A disc that has just been put in may need longer than others can wait.
+                if (sources.empty() && orv::AwaitVolumes([&] { return !progress.IsCancelled(); }))
+                    sources = FindImportSources(kind);
+                return true;
+            }});
     if (looked != ORV_ProgressMarqueeResult::Succeeded)
         return {};
     if (sources.empty()) {
