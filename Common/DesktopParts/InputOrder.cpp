@@ -390,7 +390,10 @@ private:
                 Repeat(static_cast<QWindow&>(*receiver), static_cast<QKeyEvent&>(*event));
             return true;
         }
-        if ((isOffer || isPress || event->type() == QEvent::KeyRelease) && IsClosedMenu(*receiver)) {
+        const bool isRelease = event->type() == QEvent::KeyRelease;
+        if (isOffer) // lists close when a key is offered: that one is theirs
+            m_isBehindMenu = IsClosedMenu(*receiver);
+        if ((isOffer || isRelease || (isPress && m_isBehindMenu)) && IsClosedMenu(*receiver)) {
             event->accept();
             if (!isOffer) {
                 Hold(static_cast<QKeyEvent*>(event)->timestamp(), *event);
@@ -475,6 +478,7 @@ private:
     Time m_replayed = 0;                  // up to then, clicks that come are others' doubles
     bool m_isMade = false;                // the next event
     bool m_isTyping = false;
+    bool m_isBehindMenu = false; // the key that was offered last
 };
 
 } // namespace
