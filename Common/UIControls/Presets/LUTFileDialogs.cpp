@@ -26,6 +26,13 @@ void RunWithProgress(
                 }});
 }
 
+// "Film 1.2" has no extension yet.
+QString WithExtension(const QString& path, const QString& extension)
+{
+    return PathHasExtension(path, u"cube"_s) || PathHasExtension(path, u"3dl"_s) ? ReplaceFileExtension(path, extension)
+                                                                                 : AppendExtension(path, extension);
+}
+
 // Empty when the person gives up.
 QString AskForFreePath(QWidget* owner, QString path, const QString& extension, const QString& kind)
 {
@@ -39,7 +46,7 @@ QString AskForFreePath(QWidget* owner, QString path, const QString& extension, c
             {.title = kind, .kinds = u"%1 (*.%2)"_s.arg(kind, extension), .path = path, .isReplacedLater = true});
         if (chosen.isEmpty())
             return {};
-        path = ReplaceFileExtension(chosen, extension);
+        path = WithExtension(chosen, extension);
     }
     return path;
 }
@@ -73,7 +80,7 @@ QStringList ExportLUTFiles(
         if (!(cube ? formats.asCube : formats.as3dl))
             continue;
         const QString extension = cube ? u"cube"_s : u"3dl"_s;
-        const QString target = AskForFreePath(owner, ReplaceFileExtension(path, extension), extension,
+        const QString target = AskForFreePath(owner, WithExtension(path, extension), extension,
             cube ? Str(45153, "Cube LUT files") : Str(45154, "3DL LUT files"));
         if (target.isEmpty())
             break;

@@ -2,6 +2,7 @@
 
 #include "Common/Presets/CDevelopPreset.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
+#include "Common/UIControls/Presets/LUTFileDialogs.h"
 
 #include <QApplication>
 #include <QComboBox>
@@ -45,6 +46,16 @@ TEST(PresetDialogs, ExchangeNamesAndFillMenus)
     EXPECT_THAT(texts, testing::ElementsAre(u"", u"Last used", u"A&&B", u"C"));
     menu.actions().back()->trigger();
     EXPECT_EQ(chosen, first);
+}
+
+TEST(LUTFiles, KeepTheNumberInTheirNames)
+{
+    const QTemporaryDir folder;
+    const ColorLUT table = ColorLUT::Identity(2);
+    EXPECT_THAT(ExportLUTFiles(nullptr, folder.filePath(u"Film 1.2"_s), {.asCube = true}, table, {}),
+        testing::ElementsAre(folder.filePath(u"Film 1.2.cube"_s)));
+    EXPECT_THAT(ExportLUTFiles(nullptr, folder.filePath(u"Film.cube"_s), {.as3dl = true}, table, {}),
+        testing::ElementsAre(folder.filePath(u"Film.3dl"_s)));
 }
 
 TEST(PresetControl, AsksBeforeAnotherPresetTakesThePlaceOfChanges)
