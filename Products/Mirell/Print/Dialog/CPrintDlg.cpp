@@ -423,7 +423,7 @@ bool CPrintDlg::MatchExtension()
         Str(13372, "The file name doesn't end with the extension of the chosen format. Change the extension?"),
         MessageButtons::YesNoCancel, MessageIcon::Question, {.title = Str(13370, "Create a contact sheet")});
     if (answer == MessageAnswer::Yes) {
-        sheet.outputFile = ReplaceFileExtension(sheet.outputFile, format->extensions.value(0));
+        sheet.outputFile = GiveSheetExtension(sheet.outputFile, format->extensions.value(0));
         m_session.Touch();
     }
     return answer == MessageAnswer::Yes || answer == MessageAnswer::No;

@@ -6,11 +6,11 @@
 #include "Common/ThemeLib/FileDialogs.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ComboHistory.h"
-#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/Dialogs/CFormatChoice.h"
 #include "Products/Mirell/Print/Dialog/CPrintForm.h"
 #include "Products/Mirell/Print/Dialog/PrintGroups.h"
+#include "Products/Mirell/Print/Run/PrintRun.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -106,7 +106,7 @@ std::vector<CPropsGroup*> MakeFileGroups(CPrintSession& session, QByteArray& enc
         ContactSheetSettings& sheet = session.setup.sheet;
         if (std::exchange(sheet.outputFormat, format->GetFormat()) != sheet.outputFormat) {
             const QString extension = PlugInManager::GetInstance().GetExtensionForFormat(sheet.outputFormat);
-            sheet.outputFile = ReplaceFileExtension(sheet.outputFile, extension);
+            sheet.outputFile = GiveSheetExtension(sheet.outputFile, extension);
         }
         session.Touch();
     });

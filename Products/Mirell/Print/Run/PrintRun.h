@@ -30,3 +30,6 @@ struct PageRange {
     const CPrintPages& pages, const QByteArray& options, IBatchHost& host);
 
 [[nodiscard]] QString GetSheetPath(const QString& first, int page);
+
+// "Rome 12.05" has no extension yet.
+[[nodiscard]] QString GiveSheetExtension(const QString& path, const QString& extension);

@@ -9,6 +9,7 @@
 #include "Common/Utils/FindSpelling.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Batch/Pipeline/BatchFolder.h"
 #include "Products/Mirell/Print/Run/CPagePictures.h"
 
 #include <QDir>
@@ -105,6 +106,11 @@ QString GetSheetPath(const QString& first, int page)
     if (page < 2)
         return first;
     return QString(first).insert(dot > name ? dot : first.size(), QString::number(page));
+}
+
+QString GiveSheetExtension(const QString& path, const QString& extension)
+{
+    return AppendExtension(PathCombine(GetParentPath(path), GetBatchBaseName(path)), extension);
 }
 
 Result<QStringList> WriteSheetFiles(const CPrintPages& pages, const QByteArray& options, IBatchHost& host)

@@ -247,6 +247,12 @@ TEST(PrintRun, AFullDiskIsNoPrint)
     EXPECT_EQ(joined.error().code, ENOSPC);
 }
 
+TEST(SheetFiles, KeepADateInTheirNames)
+{
+    EXPECT_EQ(GiveSheetExtension(u"/a.b/Rome 12.05"_s, u"png"_s), u"/a.b/Rome 12.05.png");
+    EXPECT_EQ(GiveSheetExtension(u"Rome.jpg"_s, u"png"_s), u"Rome.png");
+}
+
 TEST(SheetFiles, AreNumberedAndLeadToTheirPictures)
 {
     const QTemporaryDir folder;
