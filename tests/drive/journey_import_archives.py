@@ -59,6 +59,7 @@ with Desktop(sys.argv[1]) as desktop:
     subprocess.run(["tar", "-C", plain, "-czf", pictures / "kind.tar.gz", shots[0].name, shots[1].name], check=True)
     subprocess.run(["bsdtar", "-C", plain, "--format=7zip", "-cf", pictures / "kind.7z", shots[0].name, shots[1].name], check=True)
     write_zip(pictures / "secret.zip", {})
+    make_pictures(pictures / "2024.05.12 Siena", 1)
     program = desktop.start("MirellDesk", pictures)
     program.wait_idle()
 
@@ -161,7 +162,15 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     assert (everything / "rome/photo.jpg").read_bytes() == photo.read_bytes()
 
-    # A new one with a password, which other programs read, and which asks for it.
+    # A new one has the whole name of its folder.
+    wait_for(lambda: len(program.windows()) == 1, "the dialogs to go")
+    program.click_row("2024.05.12 Siena")
+    program.menu("File", "Create ZIP archive…")
+    program.wait_title("Create a ZIP archive")
+    program.keys("Return")
+    wait_for((pictures / "2024.05.12 Siena.zip").exists, "the archive of the folder")
+
+    # One with a password, which other programs read, and which asks for it.
     wait_for(lambda: len(program.windows()) == 1, "the dialogs to go")
     program.click_row("new.jpg")
     program.menu("File", "Create ZIP archive…")

@@ -140,9 +140,10 @@ private:
         const DirEntryRefCountPtr parent = entries[0]->GetParent();
         const bool isOnDisk = parent && parent->GetFolderKind() == FolderKind::FileSystem && parent->CanCreateFiles();
         const QString folder = isOnDisk ? parent->GetPath() : orv::GetKnownFolder(orv::KnownFolder::Pictures);
-        const QString name = entries.GetCount() == 1 ? orv::ReplaceFileExtension(entries[0]->GetName(), {})
-            : parent                                 ? parent->GetName()
-                                                     : QString();
+        const DirEntryRefCountPtr named = entries.GetCount() == 1 ? entries[0] : parent;
+        const QString name = !named ? QString()
+            : named->IsFolder()     ? named->GetName() // "2024.05.12 Rome" has no extension
+                                    : orv::ReplaceFileExtension(named->GetName(), {});
         return orv::MakeUniqueFileName(
             orv::PathCombine(folder, (name.isEmpty() ? Str(227035, "Archive") : name) + u".zip"_s));
     }
