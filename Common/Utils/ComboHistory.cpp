@@ -7,6 +7,16 @@
 
 namespace orv {
 
+namespace {
+
+// An entry that was proposed has nothing but its text.
+QString ValueAt(const QComboBox& list, int index)
+{
+    return list.itemData(index).isValid() ? list.itemData(index).toString() : list.itemText(index);
+}
+
+} // namespace
+
 bool FillComboFromRegistryList(QComboBox& list, const QString& keyPath, const QString& valueName)
 {
     const auto stored = RegKey(RegRoot::User, keyPath).QueryValue(valueName);
@@ -25,14 +35,15 @@ bool SaveComboHistoryToRegistry(QComboBox& list, const QString& current, const Q
     const QString& valueName, ComboHistoryLimits limits)
 {
     if (!current.isEmpty()) {
-        if (const int old = list.findData(current); old >= 0)
-            list.removeItem(old);
+        for (int i = list.count() - 1; i >= 0; --i)
+            if (ValueAt(list, i) == current)
+                list.removeItem(i);
         list.insertItem(0, ToDisplayName(current), current);
         list.setCurrentIndex(0);
     }
     QString texts;
     for (int i = 0; i < std::min(list.count(), limits.mostEntries); ++i) {
-        const QString text = list.itemData(i).isValid() ? list.itemData(i).toString() : list.itemText(i);
+        const QString text = ValueAt(list, i);
         if ((texts.size() + text.size() + 2) * qsizetype(sizeof(QChar)) > limits.mostBytes)
             break;
         texts += text + QChar(0);

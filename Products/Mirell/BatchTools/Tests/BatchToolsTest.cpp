@@ -664,6 +664,10 @@ TEST_F(BatchTools, AHistoryKeepsTheLatestOnTop)
     QComboBox small;
     orv::FillComboFromRegistryList(small, key, name);
     EXPECT_EQ(small.count(), 1) << "six bytes and the end";
+    QComboBox proposed;
+    proposed.addItems({u"/a"_s, u"/b"_s});
+    EXPECT_TRUE(orv::SaveComboHistoryToRegistry(proposed, u"/b"_s, key, name));
+    EXPECT_EQ(proposed.count(), 2) << "what was proposed isn't there twice";
 }
 
 } // namespace
