@@ -117,6 +117,19 @@ with Desktop(sys.argv[1]) as desktop:
     program.find("900 × 600, 24 bit")
     assert seen() == opened
     assert not program.places("Not saved")
+
+    # Of several layers it would change only one.
+    def can_run():
+        return program.places("PlayAction")[0]["enabled"]
+    program.keys("ctrl+F11", "ctrl+j")
+    program.click("IMG_001.jpg copy 1")
+    wait_for(can_run, "the action to fit one layer")
+    program.keys("shift+Down")
+    wait_for(lambda: not can_run(), "two layers to be too many")
+    program.keys("Up")
+    wait_for(can_run, "the action to fit one layer again")
+    program.keys("ctrl+z")
+    wait_for(lambda: not program.places("Not saved"), "the copy to be undone")
     program.close()
 
     # On files: what can't be read is named, and the others are made.

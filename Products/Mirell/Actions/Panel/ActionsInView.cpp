@@ -1,5 +1,6 @@
 // Actions in View and Edit: the pane, the menu and the keys; in Edit also recording.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/Settings/CEditModeOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -130,6 +131,12 @@ private:
         CEditHost& edit = m_host.Get<CEditHost>();
         connect(&edit, &CEditHost::DocumentReplaced, this, &CActionsInView::OnPictureChanged);
         connect(&edit.Session().History(), &CEditHistory::Changed, this, &CActionsInView::OnPictureChanged);
+        const auto update = [this] {
+            if (m_bar->Panel())
+                m_bar->Panel()->UpdateButtons();
+        };
+        connect(edit.Session().Document().get(), &CEMMultiLayerManager::Changed, this, update);
+        connect(&edit.Session().Worker(), &CPreviewWorker::BusyChanged, this, update);
     }
 
     void OnPictureChanged()
@@ -171,9 +178,9 @@ private:
     {
         if (m_isRecording)
             return false;
-        if (IsInEdit()) {
-            const CEditHost& edit = m_host.Get<CEditHost>();
-            return edit.IsIdle();
+        if (IsInEdit()) { // like a filter, it would only change one of several layers
+            CEditHost& edit = m_host.Get<CEditHost>();
+            return edit.IsIdle() && edit.Session().Document()->GetSelectedLayerCount() == 1;
         }
         const DirEntryRefCountPtr entry = Listing().GetCurrentFile();
         return entry && IsEditable(*entry);
