@@ -90,6 +90,15 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: is_grey(800, 450), "the open picture without its colours")
     wait_for(lambda: camera.with_suffix(".xmp").exists(), "the settings of the other one")
     assert first.read_bytes() == untouched[first]
+
+    # Who calls it off changes none of them, not even the open one.
+    program.wait_idle()
+    program.click_row(camera.name, button=3)
+    program.click("Reset settings…")
+    program.click("Cancel")
+    wait_for(lambda: len(program.windows()) == 1, "the question to go")
+    program.wait_idle()
+    assert is_grey(800, 450)
     program.keys("ctrl+z")
     wait_for(lambda: not is_grey(800, 450), "the step to be undone")
     program.close()

@@ -57,26 +57,36 @@ void CStripCommands::Copy()
         CopySettingsOf(&Frame(), others[0]);
 }
 
-void CStripCommands::Give(const QString& text, const QString& name)
+// The others come first: they may lead to a question, and who cancels it wants nothing changed.
+void CStripCommands::Change(const QString& name, const std::function<BatchReport(const CDirRefTable& others)>& change,
+    const std::function<void()>& changeCurrent)
 {
     const CDirRefTable others = GetOthers();
-    if (others.GetCount() < GetSelection().GetCount())
-        ApplyDevelopText(m_host.Get<CDevelopMode>().Preview(), text, DevelopGroupSelection::All(), name);
+    const bool takesCurrent = others.GetCount() < GetSelection().GetCount();
+    bool isCancelled = false;
     if (!others.IsEmpty())
         RunBatchTool(m_host, others, BatchTakes::Developable, [&](const BatchCall& call) {
-            ReportSettingsWork(call, GiveSettings(&Frame(), name, call.pictures, {text}), name);
+            const BatchReport report = change(call.pictures);
+            isCancelled = report.wasCancelled;
+            ReportSettingsWork(call, report, name);
         });
+    if (takesCurrent && !isCancelled)
+        changeCurrent();
+}
+
+void CStripCommands::Give(const QString& text, const QString& name)
+{
+    Change(
+        name, [&](const CDirRefTable& others) { return GiveSettings(&Frame(), name, others, {text}); },
+        [&] { ApplyDevelopText(m_host.Get<CDevelopMode>().Preview(), text, DevelopGroupSelection::All(), name); });
 }
 
 void CStripCommands::Reset()
 {
-    const CDirRefTable others = GetOthers();
-    if (others.GetCount() < GetSelection().GetCount())
-        ResetScope(m_host.Get<CDevelopMode>().Session(), {});
-    if (!others.IsEmpty())
-        RunBatchTool(m_host, others, BatchTakes::Developable, [this](const BatchCall& call) {
-            ReportSettingsWork(call, TakeSettingsBack(&Frame(), call.pictures), Str(301023, "Reset develop settings"));
-        });
+    Change(
+        Str(301023, "Reset develop settings"),
+        [this](const CDirRefTable& others) { return TakeSettingsBack(&Frame(), others); },
+        [this] { ResetScope(m_host.Get<CDevelopMode>().Session(), {}); });
 }
 
 void CStripCommands::FillPresets(QMenu& menu)

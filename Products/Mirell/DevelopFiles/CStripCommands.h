@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Products/Mirell/Batch/CPresetKeys.h"
+#include "Products/Mirell/Batch/Pipeline/BatchReport.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
 class QMenu;
@@ -19,6 +20,8 @@ private:
     [[nodiscard]] CDirRefTable GetSelection() const;
     [[nodiscard]] CDirRefTable GetOthers() const; // than the open one
     void Copy();
+    void Change(const QString& name, const std::function<BatchReport(const CDirRefTable& others)>& change,
+        const std::function<void()>& changeCurrent);
     void Give(const QString& text, const QString& name);
     void Reset();
     void FillPresets(QMenu& menu);
