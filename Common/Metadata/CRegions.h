@@ -5,6 +5,8 @@
 
 #include <vector>
 
+class CMetadataList;
+
 struct FaceRegion {
     int page = 0;
     double x = 0, y = 0, width = 0, height = 0; // left, top and size as parts of the picture
@@ -31,3 +33,7 @@ public:
     int appliedWidth = 0, appliedHeight = 0; // of the picture when the regions were made
     std::vector<FaceRegion> regions;
 };
+
+// For a file whose pixels had this orientation, and are stored upright now: what other programs marked in them, be it
+// a face or a pet, stays in its place.
+void TurnForeignRegions(CMetadataList& list, int exifOrientation, bool isWideNow);

@@ -1,5 +1,6 @@
 #include "Common/RImage/RotateImageFile.h"
 
+#include "Common/Metadata/CRegions.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/MetadataBlocks/CTiffJoiner.h"
 #include "Common/PImage/CDIB.h"
@@ -104,7 +105,10 @@ int PutInPlace(CFileReplacement& file, int from, uint16_t orientation, bool isMa
     const ByteSource source = SourceOfFile(from);
     std::vector<MetaBlock> before;
     (void)ReadMetaBlocks(source, 1U << kExif | 1U << kXmp, before);
-    const auto list = Describe(CMetadataList(before), orientation, isMadeUpright, params.stampsExif);
+    CMetadataList old(before);
+    if (PictureSize size; isMadeUpright && ReadPictureSize(source, size))
+        TurnForeignRegions(old, orientation, size.width > size.height);
+    const auto list = Describe(std::move(old), orientation, isMadeUpright, params.stampsExif);
     if (!list)
         return PlugInDamaged;
     const std::vector<MetaBlock> blocks = list->ToBlocks();

@@ -149,21 +149,51 @@ void SetTexts(XmpPacket& packet, const char* nameSpace, const char* path, Form f
     }
 }
 
-// Other programs mark faces by their middle. Nothing for what isn't a face.
+constexpr auto AppliedWidth = "Regions/mwg-rs:AppliedToDimensions/stDim:w",
+               AppliedHeight = "Regions/mwg-rs:AppliedToDimensions/stDim:h";
+
+QByteArray PathOfRegion(int number, const char* field)
+{
+    return u"Regions/mwg-rs:RegionList[%1]/mwg-rs:%2"_s.arg(number).arg(QLatin1String(field)).toLatin1();
+}
+
+// Other programs mark things by their middle.
+FaceRegion ReadForeignArea(const XmpPacket& packet, int number)
+{
+    const auto value = [&](const char* field) {
+        return packet.GetText(XmpPacket::FaceRegions, PathOfRegion(number, field).constData()).toDouble();
+    };
+    FaceRegion region;
+    region.width = value("Area/stArea:w");
+    region.height = value("Area/stArea:h");
+    region.x = value("Area/stArea:x") - region.width / 2;
+    region.y = value("Area/stArea:y") - region.height / 2;
+    return region;
+}
+
+void WriteForeignArea(XmpPacket& packet, int number, const FaceRegion& region)
+{
+    const auto set = [&](const char* field, double value) {
+        packet.SetText(XmpPacket::FaceRegions, PathOfRegion(number, field).constData(), QString::number(value, 'f', 6));
+    };
+    set("Area/stArea:x", region.x + region.width / 2);
+    set("Area/stArea:y", region.y + region.height / 2);
+    if (region.width <= 0 || region.height <= 0) // a point
+        return;
+    set("Area/stArea:w", region.width);
+    set("Area/stArea:h", region.height);
+}
+
+// Nothing for what isn't a face.
 std::optional<FaceRegion> ReadForeignFace(const XmpPacket& packet, int number)
 {
     const auto text = [&](const char* field) {
-        const QString path = u"Regions/mwg-rs:RegionList[%1]/mwg-rs:%2"_s.arg(number).arg(QLatin1String(field));
-        return packet.GetText(XmpPacket::FaceRegions, path.toLatin1().constData());
+        return packet.GetText(XmpPacket::FaceRegions, PathOfRegion(number, field).constData());
     };
     const QString type = text("Type");
     if (!type.isEmpty() && type != u"Face")
         return {};
-    FaceRegion region;
-    region.width = text("Area/stArea:w").toDouble();
-    region.height = text("Area/stArea:h").toDouble();
-    region.x = text("Area/stArea:x").toDouble() - region.width / 2;
-    region.y = text("Area/stArea:y").toDouble() - region.height / 2;
+    FaceRegion region = ReadForeignArea(packet, number);
     region.name = text("Name");
     return region;
 }
@@ -176,12 +206,24 @@ int CountForeignRegions(const XmpPacket& packet)
     return count;
 }
 
+// Without the regions.
+CRegions ReadAppliedSize(const XmpPacket& packet)
+{
+    CRegions regions;
+    regions.appliedWidth = packet.GetText(XmpPacket::FaceRegions, AppliedWidth).toInt();
+    regions.appliedHeight = packet.GetText(XmpPacket::FaceRegions, AppliedHeight).toInt();
+    return regions;
+}
+
+void WriteAppliedSize(XmpPacket& packet, const CRegions& regions)
+{
+    packet.SetText(XmpPacket::FaceRegions, AppliedWidth, QString::number(regions.appliedWidth));
+    packet.SetText(XmpPacket::FaceRegions, AppliedHeight, QString::number(regions.appliedHeight));
+}
+
 QString ReadForeignRegions(const XmpPacket& packet)
 {
-    const auto number = [&packet](const char* path) { return packet.GetText(XmpPacket::FaceRegions, path).toInt(); };
-    CRegions regions;
-    regions.appliedWidth = number("Regions/mwg-rs:AppliedToDimensions/stDim:w");
-    regions.appliedHeight = number("Regions/mwg-rs:AppliedToDimensions/stDim:h");
+    CRegions regions = ReadAppliedSize(packet);
     for (int i = 1; i <= CountForeignRegions(packet); ++i)
         if (const auto region = ReadForeignFace(packet, i))
             regions.regions.push_back(*region);
@@ -228,8 +270,7 @@ void WriteForeignRegions(XmpPacket& packet, const CRegions& faces)
     const auto set = [&packet](const QString& path, const QString& text) {
         packet.SetText(XmpPacket::FaceRegions, ("Regions/mwg-rs:" + path.toLatin1()).constData(), text);
     };
-    set(u"AppliedToDimensions/stDim:w"_s, QString::number(faces.appliedWidth));
-    set(u"AppliedToDimensions/stDim:h"_s, QString::number(faces.appliedHeight));
+    WriteAppliedSize(packet, faces);
     set(u"AppliedToDimensions/stDim:unit"_s, u"pixel"_s);
     for (const FaceRegion& face : faces.regions) {
         if (face.name.isEmpty())
@@ -238,10 +279,7 @@ void WriteForeignRegions(XmpPacket& packet, const CRegions& faces)
         const QString item = pathOf(++count) + u"/mwg-rs:"_s;
         set(item + u"Name"_s, face.name);
         set(item + u"Type"_s, u"Face"_s);
-        const std::pair<const char*, double> area[]
-            = {{"x", face.x + face.width / 2}, {"y", face.y + face.height / 2}, {"w", face.width}, {"h", face.height}};
-        for (const auto& [name, value] : area)
-            set(item + u"Area/stArea:"_s + QLatin1String(name), QString::number(value, 'f', 6));
+        WriteForeignArea(packet, count, face);
         set(item + u"Area/stArea:unit"_s, u"normalized"_s);
     }
 }
@@ -451,3 +489,24 @@ void RemoveFromXmp(XmpPacket& packet, unsigned removal)
 }
 
 } // namespace orv
+
+void TurnForeignRegions(CMetadataList& list, int exifOrientation, bool isWideNow)
+{
+    const auto item = std::dynamic_pointer_cast<const CXmpMetadataItem>(list.FindItem(MetadataKind::Xmp));
+    std::optional<XmpPacket> packet = item && exifOrientation > 1 ? XmpPacket::Parse(item->Bytes()) : std::nullopt;
+    const int count = packet ? orv::CountForeignRegions(*packet) : 0;
+    if (count == 0)
+        return;
+    CRegions all = orv::ReadAppliedSize(*packet);
+    const int width = all.appliedWidth, height = all.appliedHeight;
+    if (exifOrientation > 4 && width != height && (width > height) == isWideNow)
+        return; // some programs mark the upright picture
+    for (int i = 1; i <= count; ++i)
+        all.regions.push_back(orv::ReadForeignArea(*packet, i));
+    all.Turn(exifOrientation);
+    for (int i = 1; i <= count; ++i)
+        orv::WriteForeignArea(*packet, i, all.regions[size_t(i) - 1]);
+    if (all.IsValid())
+        orv::WriteAppliedSize(*packet, all);
+    list.Add(std::make_shared<CXmpMetadataItem>(packet->Serialize(), item->GetRank()));
+}

@@ -1,5 +1,6 @@
 #include "Common/RImage/Private/PageForEncoder.h"
 
+#include "Common/Metadata/CRegions.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Colour/ReduceColours.h"
@@ -207,6 +208,10 @@ std::vector<MetaBlock> BlocksForEncoder(
     CMetadataList list = page.metadata ? *page.metadata : CMetadataList();
     if (const auto item = list.FindItem(MetadataKind::Exif))
         list.Add(std::make_shared<CMetadataItem>(MetadataKind::Exif, ExifForNewPixels(item->Bytes())));
+
+    if (page.orientation == 1)
+        TurnForeignRegions(
+            list, list.GetExif().GetInteger(OrientationTag, 1), page.pixels->GetWidth() > page.pixels->GetHeight());
 
     const ExifMetadata exif = ChangesOfExif(page, list, holds(kComment));
     // The packet takes over what has no other place in the new file; IPTC data what a sidecar has corrected. Else both

@@ -254,6 +254,24 @@ TEST_F(SavedFiles, KeepWhatOthersSaidUnderOtherNamesAndInOtherPlaces)
         "Agency\tBergen\tSecond\tAnna\tBert\tLake\t2001:01:01 10:00:00\n");
 }
 
+TEST_F(SavedFiles, HaveTheFacesThatOthersMarkedWhereTheyAreSeen)
+{
+    Run(uR"(convert -size 64x48 plasma: a.jpg && exiftool -q -overwrite_original -Orientation#=6 \
+        '-RegionInfo={AppliedToDimensions={W=64,H=48,Unit=pixel},RegionList=[
+            {Area={X=0.2,Y=0.3,W=0.1,H=0.2,Unit=normalized},Name=Ana,Type=Face},
+            {Area={X=0.5,Y=0.9,Unit=normalized},Type=Focus}]}' a.jpg &&
+        cp a.jpg upright.jpg && exiftool -q -overwrite_original -RegionAppliedToDimensionsW=48 \
+            -RegionAppliedToDimensionsH=64 upright.jpg)"_s);
+    ASSERT_TRUE(Save(u"a.jpg"_s, u"b.jpg"_s) && Save(u"b.jpg"_s, u"c.tif"_s) && Save(u"upright.jpg"_s, u"d.jpg"_s));
+    const QString read = u"exiftool -T -RegionAppliedToDimensionsW -RegionAreaX -RegionAreaY -RegionAreaW -RegionAreaH "
+                         "-RegionName "_s;
+    EXPECT_EQ(Run(read + u"b.jpg"_s), "48\t0.700000, 0.100000\t0.200000, 0.500000\t0.200000\t0.100000\tAna\n");
+    EXPECT_EQ(Run(read + u"c.tif"_s), Run(read + u"b.jpg"_s)) << "only once";
+    EXPECT_EQ(Run(read + u"d.jpg"_s), Run(read + u"upright.jpg"_s)) << "some programs mark what is seen";
+    ASSERT_EQ(RotateImageFile(Path(u"a.jpg"_s), 90), PlugInOk);
+    EXPECT_EQ(Run(read + u"a.jpg"_s), "64\t0.800000, 0.500000\t0.700000, 0.100000\t0.100000\t0.200000\tAna\n");
+}
+
 TEST_F(SavedFiles, OfOthersComeWithTheirTransparencyAndTheirDamage)
 {
     Run(u"convert -size 8x8 xc:red -alpha set -region 4x8+0+0 -alpha transparent +region a.psd && convert -seed 1 -size 300x300 plasma: a.jpg"_s);
