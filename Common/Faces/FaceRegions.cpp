@@ -390,10 +390,8 @@ bool EmbedFaceRegions(const DirEntryRefCountPtr& entry, CPersonDataManager& peop
     for (FaceRegion& region : stored.regions)
         if (region.state == static_cast<int>(Denied))
             region.name.clear(); // only we know that it says who it isn't
-    if (const auto summary = ReadPictureSummary(entry->GetPath())) {
-        const int back = summary->orientation == 6 ? 8 : summary->orientation == 8 ? 6 : summary->orientation;
-        stored.Turn(back);
-    }
+    if (const auto summary = ReadPictureSummary(entry->GetPath()))
+        stored.Turn(GetOrientationBack(summary->orientation));
     changes.SetForeignRegions(stored);
     if (const auto written = WriteFieldChanges(entry->GetPath(), changes); !written) {
         qWarning("the names of the faces can't be written: %s", written.error().message.c_str());

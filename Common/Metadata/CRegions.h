@@ -34,6 +34,12 @@ public:
     std::vector<FaceRegion> regions;
 };
 
-// For a file whose pixels had this orientation, and are stored upright now: what other programs marked in them, be it
-// a face or a pet, stays in its place.
+// What turns an upright picture back to how a file of this orientation stores it.
+constexpr int GetOrientationBack(int exifOrientation)
+{
+    return exifOrientation == 6 ? 8 : exifOrientation == 8 ? 6 : exifOrientation;
+}
+
+// For a file whose pixels were turned as this orientation says: what other programs marked in them, be it a face or a
+// pet, stays in its place.
 void TurnForeignRegions(CMetadataList& list, int exifOrientation, bool isWideNow);

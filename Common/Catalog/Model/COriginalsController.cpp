@@ -6,6 +6,7 @@
 #include "Common/Catalog/Model/DevelopState.h"
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Model/TrashNotes.h"
+#include "Common/Metadata/CRegions.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/KeptOriginals.h"
 #include "Common/Metadata/RelatedPaths.h"
@@ -35,6 +36,7 @@ orv::Result<> TakeOverTexts(const QString& edited, const QString& restored)
     if (!source)
         return tl::unexpected(source.error());
     const ExifMetadata now = (*source)->GetExif();
+    const auto pixels = ReadPictureSummary(restored);
     return RewriteFileMetadata(restored, [&](const CMetadataList& list, const NativeMetadata& native) {
         const ExifMetadata before = list.GetExif();
         ExifMetadata exif;
@@ -58,6 +60,8 @@ orv::Result<> TakeOverTexts(const QString& edited, const QString& restored)
             }
         };
         takeOver({MetadataKind::Iptc, MetadataKind::Xmp}); // they say the same, and one tells which of them is newer
+        if (pixels && now.GetInteger(ofPixels[0], 1) == 1) // edited pictures stand upright
+            TurnForeignRegions(merged, GetOrientationBack(pixels->orientation), pixels->width > pixels->height);
         takeOver({MetadataKind::Comment});
         IptcMetadata comesBack; // when something was said about a picture that had lost its texts
         if (constexpr uint16_t camera = 271; before.FindItem(camera) && !now.FindItem(camera)) {

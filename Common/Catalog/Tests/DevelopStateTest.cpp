@@ -95,6 +95,33 @@ TEST_F(DevelopStateTest, APictureThatCanBeSavedIsReplacedAndCanBeRestored)
     EXPECT_THAT(Find({.special = SpecialImageWell}), testing::ElementsAre("a.jpg"));
 }
 
+TEST_F(DevelopStateTest, FacesThatOthersMarkedLieAsThePixelsDoAlsoInTheRestoredOriginal)
+{
+    WritePicture("a.jpg");
+    Open();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    const auto getRegions = [path = picture->GetPath()] {
+        const OrvMetadata own = (*ReadFileMetadata(path))->GetOwn();
+        const OrvMetadataItem* const regions = own.FindItem(OwnKey::ForeignRegions);
+        return regions ? regions->GetText() : QString();
+    };
+    ExifMetadata lying;
+    lying.Add(ExifMetadataItem::Short(274, 6));
+    OrvMetadata faces;
+    faces.Set(OwnKey::ForeignRegions, u"60,40\n0,0.1,0.2,0.3,0.4,0,0,0,0,0,0,Ana"_s);
+    ASSERT_TRUE(WriteFileMetadata(picture->GetPath(), {.exif = &lying, .own = &faces}));
+    const QString before = getRegions();
+    ASSERT_TRUE(before.endsWith(u"Ana"));
+
+    CDevelopOutputController& output = data->GetDevelopOutputController();
+    const auto upright = orv::FromQImage(QImage(20, 30, QImage::Format_RGB32));
+    const auto temporary = output.SaveDevelopResult(picture, upright, u"<red/>"_s, Metadata::IsKept);
+    ASSERT_TRUE(temporary && output.ReplaceWithDeveloped(picture, *temporary));
+    EXPECT_TRUE(getRegions().startsWith(u"40,60\n0,0.4,0.1,0.4,0.3,")) << getRegions().toStdString();
+    ASSERT_TRUE(data->GetOriginalsController().RestoreOriginals(CDirRefTable({picture})));
+    EXPECT_EQ(getRegions(), before);
+}
+
 TEST_F(DevelopStateTest, ACameraFileStaysAsItIsAndGetsAVariant)
 {
     std::ofstream(Pictures("a.CR2")) << "raw";
