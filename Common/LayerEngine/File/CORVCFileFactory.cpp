@@ -199,6 +199,12 @@ tl::expected<DocumentState, ORVCResult> CORVCFileFactory::LoadDocument(
 
     DocumentState document = building.GetState();
     for (CEMLayer& layer : document.layers) {
+        if (layer.IsImageLayer() && !layer.GetImage()->HasAlpha()) { // of older files, and of other programs'
+            const CDIBPtr image = IP_ConvertToAlphaFormat(layer.GetImage());
+            if (!image)
+                return tl::unexpected(ORVCResult::CantBuild);
+            layer.SetImage(image);
+        }
         layer.SetOversized(layer.GetSize() != canvas);
         if (layer.GetTransform().isInvertible() && !layer.BakeTransform(canvas, archiveFolder))
             return tl::unexpected(ORVCResult::CantBuild);

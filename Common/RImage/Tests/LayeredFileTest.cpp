@@ -171,7 +171,8 @@ TEST(LayeredPages, OlderDescriptionsAreRead)
         return uR"(<?xml version="1.0" encoding="utf-8"?><ORVLayerProperties>%1</ORVLayerProperties>)"_s.arg(values);
     };
     const QSize size(20, 10);
-    const std::vector<PageAndImage> pages{{Photo(size), older({})}, {Photo(size), older(u"<Name>UwBrAHkA</Name>"_s)},
+    const std::vector<PageAndImage> pages{{Photo(size), older({})},
+        {Photo(size, FormatBGR24), older(u"<Name>UwBrAHkA</Name>"_s)},
         {Photo(size), older(u"<Position>1</Position><BlendMode>2</BlendMode><Opacity>40</Opacity>"_s)},
         {MaskOf(size, {}),
             older(u"<Position>1</Position><ImageType>2</ImageType><MaskFeathering>3</MaskFeathering>"_s)}};
@@ -179,6 +180,7 @@ TEST(LayeredPages, OlderDescriptionsAreRead)
     ASSERT_EQ(document.GetLayerCount(), 2);
     const LayerProperties& top = document.layers[1].GetProperties();
     EXPECT_EQ(document.layers[0].GetName(), u"Sky"_s);
+    EXPECT_TRUE(document.layers[0].GetImage()->HasAlpha()) << "else nothing can be cut out of it";
     EXPECT_EQ(std::tuple(top.blendMode, top.opacity, top.maskFeathering), std::tuple(BlendMode::Multiply, 40, 3));
     EXPECT_TRUE(document.layers[1].HasMask());
 }
