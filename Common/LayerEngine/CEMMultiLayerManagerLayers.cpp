@@ -176,7 +176,10 @@ CDIBAndCachedVersions CEMMultiLayerManager::GetLayerPixels(int index, EditTarget
 CDIBAndCachedVersions CEMMultiLayerManager::GetSelectedLayerPixels() const
 {
     const std::lock_guard guard(m_lock);
-    return GetLayerPixels(GetSelectedLayerIndex(), m_state.editTarget);
+    const int index = GetSelectedLayerIndex();
+    // An adjustment has nothing but its mask, however it came to be selected.
+    const bool isMask = HasLayerMask(index) && (IsAdjustmentLayerAt(index) || m_state.editTarget == EditTarget::Mask);
+    return GetLayerPixels(index, isMask ? EditTarget::Mask : EditTarget::Image);
 }
 
 void CEMMultiLayerManager::SetLayerImage(const CDIBPtr& image, int index, EditTarget target, bool updateCanvas)

@@ -1,7 +1,9 @@
+#include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
 #include "Common/PImage/Develop/LocalAdjustmentMasks.h"
 #include "Common/PImage/Develop/Settings/CDevelopParams.h"
 #include "Common/PImage/Drawing/DrawInstruction.h"
 #include "Common/PImage/Drawing/ShapeInstructions.h"
+#include "Common/ZozuDez/Session/Commands/CEditLayers.h"
 #include "Common/ZozuDez/Session/Selective/CSelectiveAdjustment.h"
 #include "Common/ZozuDez/Tools/Tests/TestTools.h"
 
@@ -86,6 +88,19 @@ TEST(Shapes, ShiftMakesASquareWithSharpEdgesAndEscapeLeavesNothing)
     test.Release({90, 90});
     EXPECT_TRUE(IP_PixelsEqual(test.Previewed(), test.Flattened()));
     EXPECT_EQ(test.Steps(), 1);
+}
+
+TEST(Shapes, AFillGoesIntoTheMaskOfAnAdjustmentAlsoAfterTheLayerAboveIsDeleted)
+{
+    TestTools test;
+    CEditLayers& layers = test.session.Layers();
+    layers.AddAdjustmentLayer(CAdjustmentLayerFactory::CreateByType(AdjustmentType::Invert));
+    layers.AddEmptyLayer();
+    layers.DeleteSelectedLayers();
+    test.Choose(EditToolId::Fill);
+    test.Click({10, 10});
+    test.Wait();
+    EXPECT_EQ(test.Document().GetLayerImage(1, EditTarget::Mask)->GetPixelBGRA(10, 10).red, 76) << "red as a grey";
 }
 
 TEST(Shapes, OldTextsAreReadAndDamagedOnesRefused)
