@@ -69,7 +69,10 @@ std::shared_ptr<const CEMLayerArchive> FilterArchive(
     FilterJob own = job;
     own.limits = limits;
     FilterRenderInfo info = seen;
-    info.fullSize = info.renderSize = source->GetSize();
+    info.renderSize = source->GetSize();
+    // As large as it is on the canvas: a blur is as strong as the one that was seen.
+    const double scale = std::sqrt(std::abs(content->transform.determinant()));
+    info.fullSize = (QSizeF(info.renderSize) * scale).toSize().expandedTo({1, 1});
     info.region = source->GetRect();
     content->image.SetImage(own.Blend(source, own.Render(source, info), info));
     return content->image.IsEmpty() ? nullptr : std::make_shared<CEMLayerArchive>(job.archiveFolder, *content);

@@ -1,6 +1,8 @@
 #include "Common/LayerEngine/BlankPixels.h"
 #include "Common/LayerEngine/Text/CTextLayerSettings.h"
 #include "Common/PImage/Fill.h"
+#include "Common/PImage/Filters/Blur/CGaussianBlur.h"
+#include "Common/ZozuDez/Session/CLayerMove.h"
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
 #include "Common/ZozuDez/Session/Commands/CEditMasks.h"
 #include "Common/ZozuDez/Session/Commands/CEditSelection.h"
@@ -239,6 +241,32 @@ TEST_F(FilterSessionTest, AFilterThatFailsOrIsStoppedHalfwayChangesNothing)
     EXPECT_EQ(Document().GetLayerImageSize(0), original->GetSize());
     EXPECT_EQ(session.History().GetGroupDepth(), 0);
     EXPECT_EQ(Steps(), 1);
+}
+
+TEST_F(FilterSessionTest, ABlurOfAReducedLayerStaysAsStrongWhenTheLayerIsMovedAgain)
+{
+    ASSERT_TRUE(session.Layers().InsertImageLayer({MakePicture({512, 384}), {}, {}}));
+    {
+        CLayerMove move(session.History());
+        Document().RestoreLayerFromArchive(1);
+        Document().SetLayerTransform(1, QTransform::fromScale(0.125, 0.125));
+        ASSERT_EQ(move.ApplyMoveToolTransforms(), CLayerMove::Outcome::Recorded);
+    }
+    OpenTestFilter(session, [](TestFilter& filter) {
+        filter.traits.filtersArchive = true;
+        filter.run.reach = FilterReach::WholePicture;
+        filter.run.render = [](const CDIBPtr& source, const FilterRenderInfo& info) {
+            CGaussianBlurParams blur;
+            blur.m_radius = 8;
+            blur.m_pixelScale = float(info.GetPixelScale());
+            return CGaussianBlur().Apply(source, blur);
+        };
+    });
+    Apply();
+    CEMLayer layer = *Document().GetLayer(1);
+    const QImage seen = ToQImage(layer.GetImage());
+    ASSERT_TRUE(layer.RestoreFromArchive() && layer.BakeTransform({64, 48}, Document().GetArchiveFolder()));
+    EXPECT_LT(MeanDifference(seen, ToQImage(layer.GetImage())), 1);
 }
 
 TEST_F(FilterSessionTest, BrushStrokesAreUndoneInsideTheFilterAndItsMaskServesTheNext)
