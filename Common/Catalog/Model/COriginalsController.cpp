@@ -60,7 +60,7 @@ orv::Result<> TakeOverTexts(const QString& edited, const QString& restored)
             }
         };
         takeOver({MetadataKind::Iptc, MetadataKind::Xmp}); // they say the same, and one tells which of them is newer
-        if (pixels && now.GetInteger(ofPixels[0], 1) == 1) // edited pictures stand upright
+        if (pixels && (*source)->HasKind(MetadataKind::Xmp) && now.GetInteger(ofPixels[0], 1) == 1) // it stood upright
             TurnForeignRegions(merged, GetOrientationBack(pixels->orientation), pixels->width > pixels->height);
         takeOver({MetadataKind::Comment});
         IptcMetadata comesBack; // when something was said about a picture that had lost its texts

@@ -120,6 +120,13 @@ TEST_F(DevelopStateTest, FacesThatOthersMarkedLieAsThePixelsDoAlsoInTheRestoredO
     EXPECT_TRUE(getRegions().startsWith(u"40,60\n0,0.4,0.1,0.4,0.3,")) << getRegions().toStdString();
     ASSERT_TRUE(data->GetOriginalsController().RestoreOriginals(CDirRefTable({picture})));
     EXPECT_EQ(getRegions(), before);
+
+    lying.Add(ExifMetadataItem::Short(274, 3)); // on its head, and edited without metadata: then its own come back
+    ASSERT_TRUE(WriteFileMetadata(picture->GetPath(), {.exif = &lying}));
+    const auto bare = output.SaveDevelopedImage(picture, upright, Metadata::IsDropped);
+    ASSERT_TRUE(bare && output.ReplaceWithDeveloped(picture, *bare));
+    ASSERT_TRUE(data->GetOriginalsController().RestoreOriginals(CDirRefTable({picture})));
+    EXPECT_EQ(getRegions(), before);
 }
 
 TEST_F(DevelopStateTest, ACameraFileStaysAsItIsAndGetsAVariant)
