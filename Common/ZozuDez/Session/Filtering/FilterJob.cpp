@@ -6,6 +6,8 @@
 #include "Common/PImage/Blend/BlendImage.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Filters/Geometry/CTransform.h"
+#include "Common/PImage/Scaling.h"
+#include "Common/PImage/ToQImage.h"
 #include "Common/ZozuDez/Session/Commands/CEditGeometry.h"
 #include "Common/ZozuDez/Session/Filtering/SingleChannel.h"
 
@@ -41,10 +43,25 @@ CDIBPtr LayOver(const FilterJob& job, const CDIBPtr& source, const CDIBPtr& rend
     return CompositeImages(base, mask, rendered, {}, {.blendMode = options.blendMode, .opacity = options.opacity});
 }
 
+// Coarsely: grain and resampled edges never agree to the pixel.
+bool LookAlike(const CDIBPtr& a, const CDIBPtr& b)
+{
+    const auto impression = [](const CDIBPtr& pixels) {
+        const QSize size = pixels->GetSize().scaled(64, 64, Qt::KeepAspectRatio).expandedTo({1, 1});
+        const QImage small = ToQImage(IP_Resize(pixels, size, ResizeKind::Average));
+        return small.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    };
+    const QImage first = impression(a), second = impression(b);
+    const std::span some(first.constBits(), size_t(first.sizeInBytes()));
+    const std::span others(second.constBits(), size_t(second.sizeInBytes()));
+    return !some.empty()
+        && std::ranges::equal(some, others, [](int one, int other) { return std::abs(one - other) < 32; });
+}
+
 // What lies beyond the canvas gets the filter too, so that it fits when the layer is moved again.
-// Null when that can't be done: the layer then keeps only what is seen.
+// Null when that can't be done, or would move what the filter has drawn: the layer then keeps only what is seen.
 std::shared_ptr<const CEMLayerArchive> FilterArchive(
-    const FilterJob& job, const CEMLayer& layer, const FilterRenderInfo& seen)
+    const FilterJob& job, const CEMLayer& layer, const CDIBPtr& result, const FilterRenderInfo& seen)
 {
     std::optional<LayerContent> content = layer.GetArchive()->Restore();
     if (!content || !content->transform.isInvertible())
@@ -74,8 +91,15 @@ std::shared_ptr<const CEMLayerArchive> FilterArchive(
     const double scale = std::sqrt(std::abs(content->transform.determinant()));
     info.fullSize = (QSizeF(info.renderSize) * scale).toSize().expandedTo({1, 1});
     info.region = source->GetRect();
-    content->image.SetImage(own.Blend(source, own.Render(source, info), info));
-    return content->image.IsEmpty() ? nullptr : std::make_shared<CEMLayerArchive>(job.archiveFolder, *content);
+    const CDIBPtr filtered = own.Blend(source, own.Render(source, info), info);
+    CTransformParams onto;
+    onto.m_matrix = content->transform;
+    onto.m_outputSize = result->GetSize();
+    const CDIBPtr again = filtered ? CTransform().Apply(filtered, onto) : CDIBPtr();
+    if (!again || !LookAlike(result, again))
+        return nullptr;
+    content->image.SetImage(filtered);
+    return std::make_shared<CEMLayerArchive>(job.archiveFolder, *content);
 }
 
 bool AddResultLayer(DocumentState& state, const CDIBPtr& pixels, const NewLayerResult& how)
@@ -158,7 +182,7 @@ bool FilterJob::Apply(EditState& state, FilterRenderInfo info) const
         return true;
     }
     const bool keepsArchive = traits.filtersArchive && layer.HasArchive() && !info.isPreview;
-    const auto archive = keepsArchive ? FilterArchive(*this, layer, info) : nullptr;
+    const auto archive = keepsArchive ? FilterArchive(*this, layer, result, info) : nullptr;
     CEMMultiLayerManager document; // keeps a grey picture grey
     document.SetState(state.document);
     const int index = document.GetSelectedLayerIndex();

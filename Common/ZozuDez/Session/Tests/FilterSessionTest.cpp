@@ -2,6 +2,7 @@
 #include "Common/LayerEngine/Text/CTextLayerSettings.h"
 #include "Common/PImage/Fill.h"
 #include "Common/PImage/Filters/Blur/CGaussianBlur.h"
+#include "Common/PImage/Geometry.h"
 #include "Common/ZozuDez/Session/CLayerMove.h"
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
 #include "Common/ZozuDez/Session/Commands/CEditMasks.h"
@@ -53,6 +54,15 @@ struct FilterSessionTest
     {
         filters.ApplyFilter(then);
         Wait();
+    }
+    // By what the selected layer changes when it is made again of what it was, as after opening the saved layers.
+    double ChangeWhenMadeAgain()
+    {
+        CEMLayer layer = *Document().GetLayer(Document().GetSelectedLayerIndex());
+        const QImage seen = ToQImage(layer.GetImage());
+        if (layer.RestoreFromArchive())
+            layer.BakeTransform(original->GetSize(), Document().GetArchiveFolder());
+        return MeanDifference(seen, ToQImage(layer.GetImage()));
     }
 
     CFilterSession& filters = session.Filters();
@@ -263,10 +273,21 @@ TEST_F(FilterSessionTest, ABlurOfAReducedLayerStaysAsStrongWhenTheLayerIsMovedAg
         };
     });
     Apply();
-    CEMLayer layer = *Document().GetLayer(1);
-    const QImage seen = ToQImage(layer.GetImage());
-    ASSERT_TRUE(layer.RestoreFromArchive() && layer.BakeTransform({64, 48}, Document().GetArchiveFolder()));
-    EXPECT_LT(MeanDifference(seen, ToQImage(layer.GetImage())), 1);
+    EXPECT_TRUE(Document().GetLayer(1)->HasArchive());
+    EXPECT_LT(ChangeWhenMadeAgain(), 1);
+}
+
+TEST_F(FilterSessionTest, WhatAFilterPlacesOnALayerLargerThanThePictureStaysWhereItIsSeen)
+{
+    ASSERT_TRUE(session.Layers().InsertImageLayer({MakePicture({150, 90}), {}, {}}));
+    ASSERT_TRUE(Document().GetLayer(1)->HasArchive());
+    OpenTestFilter(session, [](TestFilter& filter) {
+        filter.traits.filtersArchive = true;
+        filter.run.reach = FilterReach::WholePicture;
+        filter.run.render = [](const CDIBPtr& source, const FilterRenderInfo&) { return IP_Flip(source, true, false); };
+    });
+    Apply();
+    EXPECT_LT(ChangeWhenMadeAgain(), 1);
 }
 
 TEST_F(FilterSessionTest, BrushStrokesAreUndoneInsideTheFilterAndItsMaskServesTheNext)
