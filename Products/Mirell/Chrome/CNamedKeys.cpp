@@ -22,12 +22,10 @@ bool CNamedKeys::eventFilter(QObject* /*watched*/, QEvent* event)
     return false;
 }
 
+// Also when they are the same: commands may have given up keys since, or taken some.
 void CNamedKeys::Read()
 {
-    Keys keys = Load();
-    if (keys == m_keys)
-        return;
-    m_keys = std::move(keys);
+    m_keys = Load();
     Update();
 }
 

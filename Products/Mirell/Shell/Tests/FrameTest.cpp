@@ -3,6 +3,7 @@
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Chrome/CNamedKeys.h"
 #include "Products/Mirell/Chrome/Commands.h"
 #include "Products/Mirell/Chrome/CTabbedMiniFrames.h"
 #include "Products/Mirell/FileList/Commands.h"
@@ -317,6 +318,41 @@ TEST(Frame, KeepsTheKeysThatPeopleChose)
     EXPECT_EQ(next.Actions().Get(Cmd::SelectAll)->shortcut(), QKeySequence(QStringLiteral("Ctrl+J")));
     EXPECT_TRUE(next.Actions().Get(Cmd::Copy)->shortcuts().isEmpty());
     EXPECT_EQ(next.Actions().GetChangedShortcuts(manageMenu).size(), 2);
+}
+
+TEST(Frame, KeysGoFromCommandsToOtherProgramsAndBack)
+{
+    class ProgramKeys final : public CNamedKeys {
+    public:
+        explicit ProgramKeys(CModeFrameWnd& frame)
+            : CNamedKeys(frame, 984)
+        {
+        }
+        int started = 0;
+
+    private:
+        [[nodiscard]] QStringList GetNames() const override { return {"Editor"}; }
+        [[nodiscard]] Keys Load() const override { return {{"Editor", QKeySequence("Ctrl+4")}}; }
+        bool Save(const QString& /*name*/, const QKeySequence& /*keys*/) override { return true; }
+        void Run(const QString& /*name*/) override { ++started; }
+    };
+    SampleFrame frame;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
+    int copied = 0;
+    frame.On(Cmd::Copy, [&copied] { ++copied; });
+    ProgramKeys keys(frame);
+    const auto press = [&frame](bool areTheCommands) {
+        frame.Actions().SetShortcuts(Cmd::Copy, areTheCommands ? QList{QKeySequence("Ctrl+4")} : QList<QKeySequence>());
+        QEvent activated(QEvent::WindowActivate); // the dialog with the keys has closed
+        QApplication::sendEvent(&frame, &activated);
+        QTest::keyClick(&frame, Qt::Key_4, Qt::ControlModifier);
+    };
+    press(true);
+    EXPECT_EQ(std::pair(copied, keys.started), std::pair(1, 0));
+    press(false);
+    EXPECT_EQ(std::pair(copied, keys.started), std::pair(1, 1));
+    press(true);
+    EXPECT_EQ(std::pair(copied, keys.started), std::pair(2, 1));
 }
 
 TEST(Frame, ManyPanesAllBecomeTabsAlsoBelow)
