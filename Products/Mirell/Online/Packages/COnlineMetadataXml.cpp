@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
+#include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Metadata/GeoCoordinate.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Products/Mirell/OnlineClient/OnlineText.h"
@@ -108,6 +109,38 @@ QStringList ReadKeywords(const QString& text)
     return keywords;
 }
 
+// ---- Other lists: Bern,Paris\, France. One that stands alone is written as it is.
+
+QString WriteList(QStringList texts)
+{
+    if (texts.size() > 1)
+        for (QString& text : texts)
+            text = IMetadataNames::JoinPath({text});
+    return texts.join(u',');
+}
+
+QStringList SplitList(const QString& content)
+{
+    QStringList texts = IMetadataNames::SplitPaths(content);
+    for (QString& text : texts)
+        text = IMetadataNames::SplitPath(text).join(u':');
+    return texts;
+}
+
+// A text that the catalog doesn't know yet gets its place in the field's list: else it would be lost.
+MetadataValue MakeList(CDataManager& data, const CMetadataFieldDefn& field, const QStringList& texts)
+{
+    MetadataValue::Items items;
+    for (const QString& text : texts)
+        if (const auto item = data.GetMetadataHandler()->ObtainLookupItem(field.GetTag(), text))
+            items.push_back(*item);
+        else
+            return {}; // what the file says stays
+    MetadataValue value;
+    value.SetList(&field, items);
+    return value;
+}
+
 // ---- Other fields
 
 QString WriteCoordinate(const IDirEntry& entry, const FieldInfo& field)
@@ -144,14 +177,16 @@ QString WriteField(const IDirEntry& entry, const FieldInfo& field)
     if (value.GetFileTime(time))
         return MakeElement(field.name, "date", FormatFileTimeAsOnlineTime(time), shown);
     if (IsMultiValue(value.GetType()) && value.GetStrings(texts))
-        return MakeElement(field.name, "strlist", QString::number(texts.size()), texts.join(u','));
+        return MakeElement(field.name, "strlist", QString::number(texts.size()), WriteList(texts));
     if (value.GetList(items))
         return MakeElement(field.name, "lookup", items.size() == 1 ? items[0].KEY : u"0"_s, shown);
     return MakeElement(field.name, IsTextKind(value.GetType()) ? "str" : "other", {}, shown);
 }
 
-MetadataValue ReadField(const CMetadataFieldDefn& field, QStringView type, const QString& value, const QString& content)
+MetadataValue ReadField(
+    CDataManager& data, METADATA_TAG tag, QStringView type, const QString& value, const QString& content)
 {
+    const CMetadataFieldDefn& field = data.GetFieldDefinition(tag);
     MetadataValue read;
     if (type == u"int")
         read.SetInteger(&field, value.toInt());
@@ -166,7 +201,7 @@ MetadataValue ReadField(const CMetadataFieldDefn& field, QStringView type, const
     else if (const QStringList parts = value.split(u'/'); type == u"rational" && parts.size() == 2)
         read.SetRational(&field, {parts[0].toInt(), parts[1].toInt()});
     else if (type == u"strlist" && IsLookupKind(field.GetKind()))
-        read.SetStrings(&field, value == u"1" ? QStringList(content) : content.split(u',', Qt::SkipEmptyParts));
+        return MakeList(data, field, value == u"1" ? QStringList(content) : SplitList(content));
     return read;
 }
 
@@ -228,7 +263,7 @@ bool COnlineMetadataXml::Apply(const QString& text, const DirEntryRefCountPtr& e
                         field->tag == MDSF_DB_CATEGORIES ? ObtainCategory(data, path) : ObtainCollection(data, path));
             isDone &= std::erase(assigned.addedIDs, 0) == 0 && ApplyAssignments(one, assigned, data);
         } else if (field->IsFromOnline()) {
-            const MetadataValue read = ReadField(data.GetFieldDefinition(field->tag), type, value, content);
+            const MetadataValue read = ReadField(data, field->tag, type, value, content);
             if (read.IsSet())
                 entry->SetMetadata(field->tag, read, StoreMode::Record);
         }

@@ -55,7 +55,10 @@ TEST_F(OnlinePackages, WhatTheCatalogKnowsTravelsAlong)
     const CDirRefTable one({entry});
     ASSERT_TRUE(
         ApplyAssignments(one, {.tag = MDSF_DB_KEYWORDS, .added = {u"Boat<Lakes"_s, u"two words"_s, u"a,b"_s}}, *data));
-    ASSERT_TRUE(ApplyEdits(entry, {{.tag = MDSF_IPTC_CITY, .text = u"Z\u00fcrich"_s}}));
+    const QStringList places{u"5\" \"x\\"_s, u"Bern: Thun, Spiez"_s, u"Paris, France"_s};
+    ASSERT_TRUE(ApplyEdits(entry,
+        {{.tag = MDSF_IPTC_CITY, .text = u"Z\u00fcrich"_s},
+            {.tag = MDSF_IPTC_SUPPLEMENTALCATEGORIES, .added = places}}));
 
     const COnlineMetadataXml reversed(OneIsBest);
     const QString text = OnWorker([&] { return reversed.Write(*entry); });
@@ -73,6 +76,10 @@ TEST_F(OnlinePackages, WhatTheCatalogKnowsTravelsAlong)
     EXPECT_EQ(Read(back, MDSF_DB_KEYWORDS), Read(entry, MDSF_DB_KEYWORDS));
     EXPECT_EQ(Read(back, MDSF_DB_KEYWORDS).size(), 3);
     EXPECT_EQ(Read(back, MDSF_IPTC_CITY), QStringList(u"Z\u00fcrich"_s));
+    EXPECT_EQ(Read(back, MDSF_IPTC_SUPPLEMENTALCATEGORIES), places);
+    ASSERT_TRUE(
+        reversed.Apply(QString(text).replace(u"France"_s, u"Texas"_s), back)); // which this catalog doesn't know
+    EXPECT_TRUE(Read(back, MDSF_IPTC_SUPPLEMENTALCATEGORIES).contains(u"Paris, Texas"_s));
 
     for (const QString& other : {QString(), u"<online-metadata version='1.0'><file/></online-metadata>"_s,
              u"<a><file><MDSF_DB_RATING value='1'/></file></a>"_s})
