@@ -9,6 +9,7 @@
 #include "Products/Mirell/Properties/FieldEdit.h"
 #include "Products/Mirell/Properties/MergedValues.h"
 
+#include <QRegularExpression>
 #include <QXmlStreamReader>
 
 using namespace Qt::StringLiterals;
@@ -109,22 +110,19 @@ QStringList ReadKeywords(const QString& text)
     return keywords;
 }
 
-// ---- Other lists: Bern,Paris\, France. One that stands alone is written as it is.
+// ---- Other lists: Bern,Paris\, France. One that stands alone is written as it is. Nothing else is marked: programs
+// that know no marks read the rest as ever.
 
 QString WriteList(QStringList texts)
 {
-    if (texts.size() > 1)
-        for (QString& text : texts)
-            text = IMetadataNames::JoinPath({text});
-    return texts.join(u',');
+    static const QRegularExpression s_special(uR"(([\\,]))"_s);
+    return (texts.size() > 1 ? texts.replaceInStrings(s_special, uR"(\\1)"_s) : texts).join(u',');
 }
 
 QStringList SplitList(const QString& content)
 {
-    QStringList texts = IMetadataNames::SplitPaths(content);
-    for (QString& text : texts)
-        text = IMetadataNames::SplitPath(text).join(u':');
-    return texts;
+    static const QRegularExpression s_marked(uR"(\\([\\,]))"_s);
+    return IMetadataNames::SplitPaths(content).replaceInStrings(s_marked, uR"(\1)"_s);
 }
 
 // A text that the catalog doesn't know yet gets its place in the field's list: else it would be lost.

@@ -68,6 +68,8 @@ TEST_F(OnlinePackages, WhatTheCatalogKnowsTravelsAlong)
     EXPECT_FALSE(reader.hasError()) << reader.errorString().toStdString() << text.toStdString();
     EXPECT_TRUE(text.contains(u"<MDSF_DB_RATING type=\"int\" value=\"2\">2</MDSF_DB_RATING>"));
 
+    EXPECT_TRUE(text.contains(u"Bern: Thun\\, Spiez")); // as others write and read it, but for the comma
+
     ASSERT_TRUE(reversed.Apply(text, back));
     EXPECT_EQ(back->GetRating(), 4);
     EXPECT_EQ(back->GetCaption(), entry->GetCaption());
