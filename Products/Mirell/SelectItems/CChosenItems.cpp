@@ -82,7 +82,8 @@ void CChosenItems::UpdateButtons()
     m_remove->setEnabled(!rows.empty());
     m_up->setEnabled(!rows.empty() && rows.front() > 0);
     m_down->setEnabled(!rows.empty() && rows.back() < chosen - 1);
-    m_preview->setEnabled(!m_list->GetFocusedItem().IsEmpty());
+    const DirEntryRefCountPtr focused = m_list->GetFocusedItem();
+    m_preview->setEnabled(focused && !focused->IsVideo());
     Q_EMIT Changed();
 }
 

@@ -28,6 +28,11 @@ void CSelectItemsFileList::SetEntries(const CDirRefTable& entries)
     Q_EMIT EntriesChanged();
 }
 
+bool CSelectItemsFileList::Takes(const IDirEntry& entry) const
+{
+    return CCollectedFileList::Takes(entry) || (m_role == Role::ChoiceWithFilms && entry.IsVideo());
+}
+
 void CSelectItemsFileList::ActivateSelection()
 {
     const CDirRefTable selection = GetSelection();

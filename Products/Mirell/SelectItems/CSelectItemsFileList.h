@@ -7,7 +7,7 @@ class CSelectItemsFileList : public CCollectedFileList {
     Q_OBJECT
 
 public:
-    enum class Role { Offer, Choice, ChoiceWithoutRepeats };
+    enum class Role { Offer, Choice, ChoiceWithoutRepeats, ChoiceWithFilms };
     CSelectItemsFileList(IBrowser& browser, Role role, QWidget* parent);
 
     void SetEntries(const CDirRefTable& entries); // of a choice: behind those that are there
@@ -23,6 +23,7 @@ public:
         const QMimeData& data, int row, Qt::DropActions possible, Qt::KeyboardModifiers modifiers) const override;
 
 protected:
+    [[nodiscard]] bool Takes(const IDirEntry& entry) const override;
     [[nodiscard]] bool TakesRepeated() const override { return m_role != Role::ChoiceWithoutRepeats; }
 
 private:

@@ -50,7 +50,7 @@ COnlineSharingDlg::COnlineSharingDlg(IBrowser& browser, IOnlineStorage& storage,
     , m_parent(new QComboBox)
     , m_type(MakeUploadTypeBox())
     , m_recipients(new CEmailEditCtrl)
-    , m_files(new CChosenItems(browser))
+    , m_files(new CChosenItems(browser, CSelectItemsFileList::Role::ChoiceWithFilms))
 {
     setObjectName(u"OnlineSharing"_s);
     m_name->setMaxLength(s_longestName);

@@ -23,15 +23,15 @@ namespace {
 
 constexpr int s_mostFiles = 500;
 
-bool IsPicture(const IDirEntry& file) // as the dialog takes them
+bool IsShared(const IDirEntry& file) // as the dialog takes them; the upload names the films that the service refuses
 {
-    return file.IsImage() && !file.IsArchive() && !file.IsMedia();
+    return file.IsVideo() || (file.IsImage() && !file.IsArchive() && !file.IsAudio());
 }
 
 // Who shares a folder means what he sees in it, not the notes of programs.
-bool IsShownPicture(const IDirEntry& file)
+bool IsShownAndShared(const IDirEntry& file)
 {
-    return IsPicture(file) && !file.GetName().startsWith(u'.') && !file.IsHidden();
+    return IsShared(file) && !file.GetName().startsWith(u'.') && !file.IsHidden();
 }
 
 void Tell(QWidget* owner, const QString& text)
@@ -55,7 +55,7 @@ CDirRefTable CollectFiles(QWidget* owner, const CDirRefTable& chosen)
                     if (entry->IsFolder() && !entry->EnumerateChildren(inside))
                         unread << entry->GetDisplayName();
                     files.MergeNew(
-                        entry->IsFolder() ? inside.Filter(&IsShownPicture) : CDirRefTable({entry}).Filter(&IsPicture));
+                        entry->IsFolder() ? inside.Filter(&IsShownAndShared) : CDirRefTable({entry}).Filter(&IsShared));
                 }
                 return true;
             }});

@@ -102,6 +102,19 @@ TEST_F(SelectItems, SelectedOnesMoveAndGoTogether)
     }
 }
 
+TEST_F(SelectItems, FilmsAreChosenWhereTheyAreWanted)
+{
+    using enum CSelectItemsFileList::Role;
+    ASSERT_TRUE(QFile::copy(m_pictures.Path(u"notes.txt"_s), m_pictures.Path(u"film.mp4"_s)));
+    for (const auto& [role, chosen] :
+        {std::pair(Choice, QStringList{u"red"_s}), std::pair(ChoiceWithFilms, QStringList{u"red"_s, u"film"_s})}) {
+        CSelectItemsFileList list(m_window, role, &m_window);
+        list.SetEntries(Entries({u"red.jpg"_s, u"film.mp4"_s, u"notes.txt"_s}));
+        EXPECT_EQ(Names(list.GetGroups()->GetAllEntries()), chosen);
+        delete list.GetListCtrl();
+    }
+}
+
 TEST_F(SelectItems, FiltersLeaveOutWhatTheyName)
 {
     const CDirRefTable all = Entries({u"red.jpg"_s, u"notes.txt"_s, u"Holidays"_s, u"scan.PNG"_s});
