@@ -15,7 +15,7 @@
 #include <QLabel>
 #include <QPointer>
 #include <QPushButton>
-#include <QTimer>
+#include <QWindow>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -196,14 +196,18 @@ private:
     MessageAnswer m_cancel = MessageAnswer::None; // what Escape means
 };
 
-// When the answer also closes the dialog below, some desktops give the keyboard to nobody, or to another window.
+// When the answer also closes the dialog below, at once or a moment later, some desktops give the keyboard to nobody,
+// or to another window.
 void KeepKeyboard(const QWidget& below)
 {
     const auto* const dialog = qobject_cast<const QDialog*>(below.window());
     if (!dialog || !dialog->parentWidget())
         return;
     const auto closing = QObject::connect(dialog, &QDialog::finished, dialog->parentWidget(), &QWidget::activateWindow);
-    QTimer::singleShot(0, [closing] { QObject::disconnect(closing); });
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, dialog, [closing](const QWindow* window) {
+        if (window) // it is back already
+            QObject::disconnect(closing);
+    });
 }
 
 } // namespace

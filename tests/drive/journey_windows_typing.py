@@ -133,6 +133,22 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
     program.wait_title(names[2])
 
+    # The folder that an answer makes closes the dialog below the question, too: the list has the keyboard again.
+    program.keys("Escape")
+    program.wait_title("Trip")
+    program.keys("alt+c")
+    program.wait_title("Copy to folder")
+    program.type("~/Out")
+    program.keys("Return")
+    program.find("Make folder")
+    desktop.manager.send_signal(signal.SIGSTOP)
+    program.xdo("key", "Return")
+    wait_for(lambda: len(program.windows()) == 1, "both windows to close")
+    desktop.manager.send_signal(signal.SIGCONT)
+    program.wait_title("Trip")
+    program.keys("Return")
+    program.wait_title(names[2])
+
     # Whoever rests on the key deletes one picture.
     hold("ctrl", "Delete")
     program.wait_title(names[3])
