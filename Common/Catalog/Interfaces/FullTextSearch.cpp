@@ -39,8 +39,8 @@ std::vector<QueryWord> SplitQuery(QString text)
                 return words;
             joined = sign;
         }
-        if (joined == Joined::First && !words.empty())
-            joined = Joined::And;
+        if (joined == Joined::First || joined == Joined::And)
+            joined = words.empty() ? Joined::First : Joined::And;
         const qsizetype start = i;
         while (i < text.size() && !QStringView(u" +|").contains(text[i]))
             ++i;

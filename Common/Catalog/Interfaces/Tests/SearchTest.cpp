@@ -191,6 +191,7 @@ TEST_F(Search, UnderstandsTheSearchField)
         {"beach -sunset", "beach 2.JPG"},
         {"sunset | boat", "beach 1.jpg, boat.png"},
         {" (sunset) +pier", "beach 1.jpg"},
+        {"+sunset +pier", "beach 1.jpg"},
         {"sunset |- boat", "beach 1.jpg"},
         {"each -2.jp", "beach 1.jpg"},
         {"'\"", ""},
