@@ -225,6 +225,15 @@ TEST(Assets, BelongToKeywordsCategoriesAndCollections)
     ASSERT_EQ(rules.GetCount(), 1U);
     EXPECT_EQ(rules.GetAt(0).ValueText, "4");
 
+    ASSERT_EQ(collections.AddAssetsToCollection(topID, {a, b}), Success);
+    ASSERT_EQ(collections.SetCollectionSortOrder(topID, a, 2), Success);
+    ASSERT_EQ(collections.SetCollectionSortOrder(topID, b, 1), Success);
+    int64_t sortedID = 0;
+    EXPECT_EQ(collections.CopyCollectionTree(topID, mine.CLR_ROOTID, topID, sortedID), Success);
+    int32_t placeOfA = 0;
+    EXPECT_EQ(collections.GetCollectionSortOrder(sortedID, a, placeOfA), Success);
+    EXPECT_EQ(placeOfA, 2) << "as people have sorted it";
+
     CDBQueryPhraseRec best = rule, tooLong = rule;
     best.ValueText = "5";
     tooLong.ValueText = QString(128, u'ü');

@@ -50,23 +50,23 @@ CatalogResult CDBAssetLinkTable::AppendLink(CDBAssetLinkRec& link)
     return AppendRecord(link);
 }
 
-CatalogResult CDBAssetLinkTable::AddLinks(int64_t ownerID, const CDBIDVector& assetIDs)
+CatalogResult CDBAssetLinkTable::AppendLinks(int64_t ownerID, const std::vector<CDBAssetLinkRec>& wanted)
 {
     CATALOG_TRY(Owners().CheckIDExists(ownerID));
-    for (size_t first = 0; first < assetIDs.GetCount(); first += s_linksPerLock) {
+    for (size_t first = 0; first < wanted.size(); first += s_linksPerLock) {
         const Unlocker unlocker(*this);
         CATALOG_TRY(LockAppend());
-        const size_t end = std::min(assetIDs.GetCount(), first + s_linksPerLock);
+        const size_t end = std::min(wanted.size(), first + s_linksPerLock);
         std::vector<CDBAssetLinkRec> links;
         CatalogResult known = Success;
         for (size_t i = first; i < end && Succeeded(known); ++i) {
-            const int64_t assetID = assetIDs.GetAt(i);
+            const int64_t assetID = wanted[i].ASSET_ID;
             if (HasKey(m_pairTag, PairKey(ownerID, assetID))
                 || std::ranges::find(links, assetID, &CDBAssetLinkRec::ASSET_ID) != links.end())
                 continue;
             known = Tables().Get<CDBAssetTable>().CheckIDExists(assetID);
             if (Succeeded(known))
-                links.push_back({.ASSET_ID = assetID, .OwnerID = ownerID});
+                links.push_back({.ASSET_ID = assetID, .OwnerID = ownerID, .SORT_ORDER = wanted[i].SORT_ORDER});
         }
         CATALOG_TRY(AppendRecords(links));
         CATALOG_TRY(known);
@@ -75,15 +75,22 @@ CatalogResult CDBAssetLinkTable::AddLinks(int64_t ownerID, const CDBIDVector& as
     return Success;
 }
 
+CatalogResult CDBAssetLinkTable::AddLinks(int64_t ownerID, const CDBIDVector& assetIDs)
+{
+    std::vector<CDBAssetLinkRec> links;
+    for (const int64_t assetID : assetIDs)
+        links.push_back({.ASSET_ID = assetID});
+    return AppendLinks(ownerID, links);
+}
+
 CatalogResult CDBAssetLinkTable::CopyLinks(int64_t fromOwnerID, int64_t toOwnerID)
 {
-    CDBIDVector linked, present;
-    CATALOG_TRY(GetOwnerAssetIDs(fromOwnerID, linked));
-    for (const int64_t assetID : linked) {
-        if (Succeeded(Tables().Get<CDBAssetTable>().CheckIDExists(assetID)))
-            present.Add(assetID);
-    }
-    return AddLinks(toOwnerID, present);
+    std::vector<CDBAssetLinkRec> present;
+    CATALOG_TRY(VisitRows(m_ownerTag, fromOwnerID, [&] { ReadRecord(present.emplace_back()); }));
+    std::erase_if(present, [&](const CDBAssetLinkRec& link) {
+        return !Succeeded(Tables().Get<CDBAssetTable>().CheckIDExists(link.ASSET_ID));
+    });
+    return AppendLinks(toOwnerID, present);
 }
 
 CatalogResult CDBAssetLinkTable::AddLink(CDBAssetLinkRec& link)

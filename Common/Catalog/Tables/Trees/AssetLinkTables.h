@@ -14,7 +14,7 @@ class CDBAssetLinkTable : public CDBRecordTable<CDBAssetLinkRec, &CDBAssetLinkRe
 public:
     CatalogResult AddLinks(int64_t ownerID, const CDBIDVector& assetIDs); // existing ones are passed over
     CatalogResult AddLink(CDBAssetLinkRec& link);                         // AlreadyExists, NoSuchRecord
-    CatalogResult CopyLinks(int64_t fromOwnerID, int64_t toOwnerID);      // of the assets that are still there
+    CatalogResult CopyLinks(int64_t fromOwnerID, int64_t toOwnerID);      // of assets still there, in their order
     CatalogResult RemoveLinks(int64_t ownerID, const CDBIDVector& assetIDs);
     CatalogResult DeleteLinksOfAssets(const CDBIDVector& assetIDs);
     CatalogResult DeleteAssetLinks(int64_t assetID); // NotFound when it has none
@@ -41,6 +41,7 @@ protected:
 
 private:
     CatalogResult AppendLink(CDBAssetLinkRec& link);
+    CatalogResult AppendLinks(int64_t ownerID, const std::vector<CDBAssetLinkRec>& wanted);
     void BindFields() override;
     [[nodiscard]] std::vector<Reference> GetReferences() const override;
     CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
