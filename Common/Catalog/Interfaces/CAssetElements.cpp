@@ -43,13 +43,10 @@ CatalogResult ReadPaths(CDBAssetLinkTable& links, Owners& owners, int64_t assetI
     return Success;
 }
 
-// In place of the present ones. `obtain` answers the id of the node that a path names.
+// `obtain` answers the id of the node that a path names.
 template<class Obtain>
-CatalogResult ReplaceLinks(CDBAssetLinkTable& links, int64_t assetID, const QStringList& paths, const Obtain& obtain)
+CatalogResult AddLinks(CDBAssetLinkTable& links, int64_t assetID, const QStringList& paths, const Obtain& obtain)
 {
-    if (paths.isEmpty())
-        return Success;
-    CATALOG_TRY(IgnoreNotFound(links.DeleteAssetLinks(assetID)));
     for (const QString& path : paths) {
         int64_t ownerID = 0;
         CATALOG_TRY(obtain(path, ownerID));
@@ -288,15 +285,15 @@ CatalogResult CAssetElements::ImportElement(const CXMLAsset& element, const Plac
         return found;
     }
 
-    CATALOG_TRY(ReplaceLinks(m_tables.Get<CDBJoinKeywordAssetTable>(), asset.ASSET_ID, element.Keywords,
+    CATALOG_TRY(AddLinks(m_tables.Get<CDBJoinKeywordAssetTable>(), asset.ASSET_ID, element.Keywords,
         [&](const QString& path, int64_t& id) {
             return m_tables.Get<CDBKeywordTable>().FindOrCreateByPath(path, true, added, id);
         }));
-    CATALOG_TRY(ReplaceLinks(m_tables.Get<CDBJoinCategoryAssetTable>(), asset.ASSET_ID, element.Categories,
+    CATALOG_TRY(AddLinks(m_tables.Get<CDBJoinCategoryAssetTable>(), asset.ASSET_ID, element.Categories,
         [&](const QString& path, int64_t& id) {
             return m_tables.Get<CDBCategoryTable>().FindOrCreateByPath(path, true, 0, added, id);
         }));
-    return ReplaceLinks(m_tables.Get<CDBCollectionAssetTable>(), asset.ASSET_ID, element.Collections,
+    return AddLinks(m_tables.Get<CDBCollectionAssetTable>(), asset.ASSET_ID, element.Collections,
         [&](const QString& path, int64_t& id) {
             return m_tables.Get<CDBCollectionTable>().FindOrCreateByPath(path, true, 0, added, id);
         });

@@ -85,18 +85,28 @@ struct Catalog : TestCatalog {
         return Succeeded(Tables().GetThumbTable(1)->GetImage(assetID, thumbnail)) ? thumbnail.THUMBNAIL : "none";
     }
 
-    int64_t AddFace(int64_t assetID, const QByteArray& looks, const QString& name = {})
+    int64_t AddFace(int64_t assetID, const QByteArray& looks, const QString& name = {}, const CDBFaceBox& place = {},
+        FaceAssignment saidBy = FaceAssignment::ByUser)
     {
         CDBFaceDescriptorRec descriptor{.HASH_VALUE = 5, .DESCRIPTOR = looks};
         EXPECT_EQ(Table<CDBFaceDescriptorTable>().AddRecord(descriptor), Success);
-        CDBFaceRec face{.ASSET_ID = assetID, .DESC_ID = descriptor.DESC_ID};
+        CDBFaceRec face{.ASSET_ID = assetID, .DESC_ID = descriptor.DESC_ID, .display = place};
         EXPECT_EQ(Table<CDBFaceTable>().AddRecord(face), Success);
         if (CDBPersonRec person{.NAME = name}; !name.isEmpty()) {
             EXPECT_EQ(Table<CDBPersonTable>().AddRecord(person), Success);
-            CDBRecognizedPersonRec link{descriptor.DESC_ID, person.PERSON_ID, FaceAssignment::ByUser};
+            CDBRecognizedPersonRec link{descriptor.DESC_ID, person.PERSON_ID, saidBy};
             EXPECT_EQ(Table<CDBRecognizedPersonTable>().AddRecord(link), Success);
         }
         return face.FACE_ID.value;
+    }
+    void DrawFace(int64_t assetID, const QString& name, const CDBFaceBox& place)
+    {
+        CDBFaceRec face{.ASSET_ID = assetID, .display = place, .ISMANUAL = true};
+        EXPECT_EQ(Table<CDBFaceTable>().AddRecord(face), Success);
+        CDBPersonRec person{.NAME = name};
+        EXPECT_EQ(Table<CDBPersonTable>().AddRecord(person), Success);
+        CDBManualFacePersonRec link{face.FACE_ID, person.PERSON_ID};
+        EXPECT_EQ(Table<CDBManualFacePersonTable>().AddRecord(link), Success);
     }
     std::vector<std::string> PeopleOn(int64_t assetID)
     {
@@ -371,6 +381,52 @@ TEST_F(Exchange, AWholeCatalogGoesOverWithItsFolders)
     EXPECT_EQ(folderID, ours.AddFolder("City\\New"));
 }
 
+TEST_F(Exchange, WhatWasSaidHereStaysBesideWhatComes)
+{
+    const auto link = [](Catalog& catalog, int64_t id, const QString& keyword, const QString& collection) {
+        auto& keywords = catalog.Table<CDBJoinKeywordAssetTable>();
+        auto& collections = catalog.Table<CDBCollectionAssetTable>();
+        EXPECT_EQ(keywords.AddLinks(catalog.Node<CDBKeywordTable>(keyword), {id}), Success);
+        EXPECT_EQ(collections.AddLinks(catalog.Node<CDBCollectionTable>(collection), {id}), Success);
+    };
+    const int64_t theirTower = theirs.AddAsset(theirs.AddFolder("City\\Old"), "tower.jpg");
+    for (const int64_t id : {boat, tower})
+        link(ours, id, "Sea", "Best");
+    link(theirs, theirBoat, "Harbour", "Trips");
+    link(theirs, theirTower, "Sea", "Best");
+    ASSERT_EQ(ours.Tables().ImportTables(theirs.Tables(), 0), Success);
+
+    for (const int64_t id : {boat, tower}) {
+        const size_t links = id == boat ? 2 : 1;
+        CollectionClass<CDBAssetLinkRec> keywords, collections;
+        EXPECT_EQ(ours.Table<CDBJoinKeywordAssetTable>().GetAssetLinks(id, keywords), Success);
+        EXPECT_EQ(ours.Table<CDBCollectionAssetTable>().GetAssetLinks(id, collections), Success);
+        EXPECT_EQ(std::pair(keywords.GetCount(), collections.GetCount()), std::pair(links, links));
+        CDBAssetRec asset;
+        EXPECT_EQ(ours.Table<CDBAssetTable>().GetAssetInfo(id, AssetField::ORVDBUPOFF, {}, asset), Success);
+        EXPECT_EQ(asset.ORVDBUPOFF == TriState::Yes, id == boat) << "its file doesn't know the news";
+    }
+}
+
+TEST_F(Exchange, FacesKeepTheNamesThatPeopleGaveThem)
+{
+    constexpr CDBFaceBox left{0.1, 0.4, 0.1, 0.1}, middle{0.4, 0.4, 0.1, 0.1}, right{0.8, 0.4, 0.1, 0.1};
+    constexpr CDBFaceBox nearlyLeft{0.12, 0.41, 0.1, 0.1};
+    CDBFaceDescriptorTable::SetComparison(std::equal_to());
+    ours.DrawFace(boat, "Ann", left);
+    ours.AddFace(boat, "unknown here", {}, middle);
+    ours.AddFace(boat, "known to both", "Cleo", right);
+    theirs.AddFace(theirBoat, "seen otherwise", {}, nearlyLeft);
+    theirs.DrawFace(theirBoat, "Bob", middle);
+    theirs.AddFace(theirBoat, "known to both", "Dora", right, FaceAssignment::Automatic);
+    ASSERT_EQ(ours.Tables().ImportTables(theirs.Tables(), 0), Success);
+    CDBFaceDescriptorTable::SetComparison({});
+    EXPECT_THAT(ours.PeopleOn(boat), UnorderedElementsAre("Ann", "Bob", "Cleo"));
+    CatalogFindings found;
+    ASSERT_EQ(CheckCatalog(ours.Tables(), found), Success);
+    EXPECT_EQ((found.faults + found.leftovers).join(u'\n').toStdString(), "");
+}
+
 TEST_F(Exchange, ASelectionIsACatalogThatGoesOn)
 {
     const auto describe = [&](int64_t id, const QString& caption) {
@@ -441,9 +497,14 @@ TEST_F(Exchange, ATextTellsAnotherCatalogWhatPeopleSaid)
     EXPECT_EQ(std::tuple(read.RATING, read.CAPTION, read.ORVDATE), std::tuple(4, said.CAPTION, said.ORVDATE));
     EXPECT_THAT(theirs.Paths<CDBKeywordTable>(), ElementsAre("Old", "Places", "Places/City"));
     EXPECT_THAT(theirs.Paths<CDBCollectionTable>(), ElementsAre("Best"));
-    CollectionClass<CDBAssetLinkRec> ofBoat;
-    ASSERT_EQ(theirs.Table<CDBJoinKeywordAssetTable>().GetAssetLinks(theirBoat, ofBoat), Success);
-    EXPECT_EQ(ofBoat.GetCount(), 1U) << "what the text doesn't tell stays";
+    auto& keywords = theirs.Table<CDBJoinKeywordAssetTable>();
+    ASSERT_EQ(keywords.AddLinks(theirs.Node<CDBKeywordTable>("Old"), {id}), Success);
+    ASSERT_EQ(upkeep.ImportCatalog({.source = file}, nullptr), Success);
+    CollectionClass<CDBAssetLinkRec> ofBoat, ofTower;
+    ASSERT_EQ(keywords.GetAssetLinks(theirBoat, ofBoat), Success);
+    ASSERT_EQ(keywords.GetAssetLinks(id, ofTower), Success);
+    EXPECT_EQ(std::pair(ofBoat.GetCount(), ofTower.GetCount()), std::pair(size_t{1}, size_t{2}))
+        << "what the text doesn't tell stays";
 
     // Its disk is a folder here.
     const QString place = theirs.folder.path();

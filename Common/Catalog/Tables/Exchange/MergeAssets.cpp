@@ -41,6 +41,16 @@ void TranslateItems(CDBFieldValueBase& value, const CDBTableBase& items)
         translateAll(*texts);
 }
 
+// A rating, a mark or a text that only the other catalog has.
+bool SaysMore(const CDBAssetRec& theirs, const CDBAssetRec& ours)
+{
+    const auto isNew
+        = [&](QString CDBAssetRec::*text) { return !(theirs.*text).isEmpty() && theirs.*text != ours.*text; };
+    return (theirs.RATING > 0 && theirs.RATING != ours.RATING)
+        || (theirs.TAGGED == TriState::Yes && ours.TAGGED != TriState::Yes) || isNew(&CDBAssetRec::LABEL)
+        || isNew(&CDBAssetRec::CAPTION) || isNew(&CDBAssetRec::AUTHOR) || isNew(&CDBAssetRec::NOTES);
+}
+
 } // namespace
 
 CDBIDVector CDBAssetTable::TakeReScanList()
@@ -136,16 +146,24 @@ CatalogResult CDBAssetTable::MergeAddRecord(CDBTableBase& source, int64_t& id)
     return NoteForReScan(record);
 }
 
-// The other catalog's links and faces come with their tables, in place of ours.
+// The other catalog's links and faces come with their tables, beside ours.
 CatalogResult CDBAssetTable::MergeUpdateRecord(CDBTableBase& source, int64_t id)
 {
     CDBAssetRec record, ours;
     CATALOG_TRY(ReadMerged(source, record));
-    CATALOG_TRY(GetAssetInfo(id, AssetField::RPP, {}, ours));
-    CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBJoinCategoryAssetTable>().DeleteAssetLinks(id)));
-    CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBCollectionAssetTable>().DeleteAssetLinks(id)));
-    CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBJoinKeywordAssetTable>().DeleteAssetLinks(id)));
-    CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBFaceTable>().DeleteFacesOfAsset(id)));
+    CATALOG_TRY(GetAssetInfo(id, AssetField::ForReading, {}, ours));
+
+    // These tell of our file, which doesn't know yet what only the other catalog says.
+    const CDBTableManager &here = Tables(), &there = TablesOf(source);
+    const auto lacks
+        = [&]<class Links>(Links& links) { return links.LacksLinksOf(there.Get<Links>(), record.ASSET_ID, id); };
+    const bool isNews = record.FILE_TP_ID != FolderItemType
+        && (SaysMore(record, ours) || lacks(here.Get<CDBJoinKeywordAssetTable>())
+            || lacks(here.Get<CDBJoinCategoryAssetTable>()) || lacks(here.Get<CDBCollectionAssetTable>()));
+    const bool hasNewNames = here.Get<CDBFaceTable>().LacksNamesOf(there.Get<CDBFaceTable>(), record.ASSET_ID, id);
+    record.ORVDBUPOFF = isNews ? TriState::Yes : ours.ORVDBUPOFF;
+    record.FACEEBDPD = hasNewNames ? TriState::Yes : ours.FACEEBDPD;
+    record.HASORVDBSC = ours.HASORVDBSC;
 
     record.ASSET_ID = id;
     record.ChangedFields &= ~AssetField::NAME;

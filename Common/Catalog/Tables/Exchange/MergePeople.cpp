@@ -4,6 +4,7 @@
 #include "Common/Catalog/Tables/CDBTableManager.h"
 #include "Common/Catalog/Tables/Faces/FaceTables.h"
 #include "Common/Catalog/Tables/Faces/PersonTables.h"
+#include "Common/Catalog/Tables/Thumbnails/ThumbnailTables.h"
 
 #include <algorithm>
 #include <mutex>
@@ -21,10 +22,31 @@ bool IsEmbedded(FaceAssignment state)
     return state != FaceAssignment::NotAutomatic && state != FaceAssignment::Suggested;
 }
 
+// What somebody said counts more than what was found.
+int GetWeight(FaceAssignment state)
+{
+    return state == FaceAssignment::ByUser ? 3 : state == FaceAssignment::Denied ? 2 : IsEmbedded(state) ? 1 : 0;
+}
+
+// One frame holds the other's middle.
+bool ShowSameFace(const CDBFaceRec& one, const CDBFaceRec& other)
+{
+    const double x = other.display.x + other.display.width / 2 - one.display.x;
+    const double y = other.display.y + other.display.height / 2 - one.display.y;
+    return one.PAGE_NUM == other.PAGE_NUM && x > 0 && x < one.display.width && y > 0 && y < one.display.height;
+}
+
 // Success when the catalog has a person for the descriptor, else NotFound.
 CatalogResult FindPerson(CDBTableManager& tables, int64_t descriptorID, CDBRecognizedPersonRec& link)
 {
     return tables.Get<CDBRecognizedPersonTable>().GetRecordByDescriptorID(descriptorID, link);
+}
+
+bool HasName(CDBTableManager& tables, const CDBFaceRec& face)
+{
+    CDBRecognizedPersonRec link;
+    return face.ISMANUAL ? tables.Get<CDBManualFacePersonTable>().HasFace(face.FACE_ID)
+                         : Succeeded(FindPerson(tables, face.DESC_ID, link)) && IsEmbedded(link.ISAUTO);
 }
 
 } // namespace
@@ -107,7 +129,7 @@ CatalogResult CDBRecognizedPersonTable::MergeUpdateRecord(CDBTableBase& source, 
     const bool wasDeleted = Data().deleted(); // the match is the current row
     const CDBRecognizedPersonRec before = ReadLink();
     if (!wasDeleted && IsEmbedded(before.ISAUTO)
-        && (m_keepsMatches || !IsEmbedded(Of<FaceAssignment>(source, "ISAUTO"))))
+        && (m_keepsMatches || GetWeight(before.ISAUTO) > GetWeight(Of<FaceAssignment>(source, "ISAUTO"))))
         return Success; // what somebody said here
     CATALOG_TRY(OverwriteMerged(source, id, [&] { CompleteMerged(); }));
     const CDBRecognizedPersonRec now = ReadLink();
@@ -145,10 +167,34 @@ auto CDBFaceTable::GetReferences() const -> std::vector<Reference>
         {.column = "DESC_ID", .table = &Tables().Get<CDBFaceDescriptorTable>(), .optional = true}};
 }
 
-// Every face is a new one: a picture that is taken over has lost those that it had here.
-CatalogResult CDBFaceTable::FindMergeMatch(CDBTableBase&, int64_t&)
+// A face that the picture has here, too, stays as it is, unless only the other catalog knows who it is.
+CatalogResult CDBFaceTable::FindMergeMatch(CDBTableBase& source, int64_t&)
 {
+    CDBFaceRec theirs;
+    static_cast<CDBFaceTable&>(source).ReadRecord(theirs);
+    std::vector<CDBFaceRec> ours;
+    CATALOG_TRY(GetFacesOfAsset(Translated(source, "ASSET_ID"), ours));
+    for (const CDBFaceRec& face : ours) {
+        if (!ShowSameFace(face, theirs))
+            continue;
+        if (HasName(Tables(), face) || !HasName(TablesOf(source), theirs))
+            return MergeRefused;
+        CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBFaceThumbTable>().DeleteImages(face.FACE_ID.value)));
+        CATALOG_TRY(DeleteRecordByID(face.FACE_ID.value));
+    }
     return Success;
+}
+
+bool CDBFaceTable::LacksNamesOf(CDBFaceTable& source, int64_t sourceAssetID, int64_t assetID)
+{
+    std::vector<CDBFaceRec> theirs, ours;
+    static_cast<void>(source.GetFacesOfAsset(sourceAssetID, theirs));
+    static_cast<void>(GetFacesOfAsset(assetID, ours));
+    std::erase_if(ours, [&](const CDBFaceRec& face) { return !HasName(Tables(), face); });
+    return std::ranges::any_of(theirs, [&](const CDBFaceRec& face) {
+        return HasName(source.Tables(), face)
+            && std::ranges::none_of(ours, [&](const CDBFaceRec& our) { return ShowSameFace(our, face); });
+    });
 }
 
 CatalogResult CDBFaceTable::MergeAddRecord(CDBTableBase& source, int64_t& id)

@@ -44,6 +44,8 @@ public:
     CatalogResult CollectDescriptorsAndManualFaces(
         const CDBIDVector& assetIDs, CDBIDSet& manualFaceIDs, CDBIDSet& descriptorIDs);
 
+    // Whether a merge will bring a name to a picture.
+    [[nodiscard]] bool LacksNamesOf(CDBFaceTable& source, int64_t sourceAssetID, int64_t assetID);
     CatalogResult MergeFromTable(CDBTableBase& source, uint32_t flags, CDBProgress* progress = nullptr) override;
     // After it: the assets with a face that had no name there and has one here, which their files don't know yet.
     [[nodiscard]] xbase::IdSet& GetMergeMarkedAssets() { return m_markedAssets; }

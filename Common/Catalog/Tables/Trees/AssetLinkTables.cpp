@@ -186,6 +186,16 @@ CatalogResult CDBAssetLinkTable::GetOwnerAssetIDs(int64_t ownerID, CDBIDVector& 
     return Success;
 }
 
+bool CDBAssetLinkTable::LacksLinksOf(CDBAssetLinkTable& source, int64_t sourceAssetID, int64_t assetID)
+{
+    Records links;
+    return Succeeded(source.GetAssetLinks(sourceAssetID, links))
+        && std::any_of(links.begin(), links.end(), [&](const CDBAssetLinkRec& link) {
+               const int64_t ownerID = Owners().GetMergedID(link.OwnerID);
+               return ownerID > 0 && !HasKey(m_pairTag, PairKey(ownerID, assetID));
+           });
+}
+
 CatalogResult CDBAssetLinkTable::CollectAssetIDs(int64_t ownerID, xbase::IdSet& assetIDs)
 {
     return Map(Tag(m_pairTag)->numbersBehind(IDKey(ownerID), assetIDs.ids));

@@ -30,6 +30,8 @@ public:
     CatalogResult GetStatusList(const CDBIDVector& assetIDs, std::map<int64_t, LinkStatus>& status);
     [[nodiscard]] bool HasOwnerLinks(int64_t ownerID) { return HasKey(m_ownerTag, ownerID); }
     [[nodiscard]] bool HasLinksForAsset(int64_t assetID) { return HasKey("ASS_ID_TAG", assetID); }
+    // Whether a merge will link the asset to something: the owners have been merged.
+    [[nodiscard]] bool LacksLinksOf(CDBAssetLinkTable& source, int64_t sourceAssetID, int64_t assetID);
 
 protected:
     struct Names {

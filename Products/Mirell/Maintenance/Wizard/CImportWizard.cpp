@@ -66,7 +66,7 @@ void CImportWizard::AddSourcePage()
         "Goes on in the background when MirellDesk has started again. For an old catalog, "
         "whose thumbnails are small and which knows less of each picture."));
     page->Body()->addWidget(options);
-    auto* const warning = Note(Str(281023, "Files that both catalogs know get the ratings,"));
+    auto* const warning = Note(Str(281023, "Files that both catalogs know get the ratings and"));
     warning->setWordWrap(true);
     page->Body()->addWidget(warning);
     page->Body()->addStretch();
