@@ -34,8 +34,8 @@ struct ExportChoice {
 // --- Import
 
 struct ImportChoice {
-    QString source; // the folder of a catalog, also of an earlier version, or a text
-    uint32_t flags = 0;
+    QString source;          // the folder of a catalog, also of an earlier version, or a text
+    bool takesUnused = true; // smart collections, keywords and categories without pictures
     bool optimises = true;
     bool readsAgain = false; // the pictures that come with it, once the program has started again
 };

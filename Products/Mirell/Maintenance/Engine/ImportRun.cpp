@@ -81,7 +81,6 @@ private:
     CatalogResult ConvertSource(const OldFormat& format)
     {
         constexpr int firstWithReliableDevelopment = 7;
-        m_what.flags |= MergeFlag::UnusedCategories | MergeFlag::UnusedKeywords | MergeFlag::UnusedCollections;
         if (format.minor < firstWithReliableDevelopment)
             m_what.flags |= MergeFlag::WithoutDevelopment;
         m_what.source = GetConvertedPath();
@@ -101,7 +100,10 @@ private:
     // Catalogs may lack tables that are made when they are opened. One on a disc is copied for that.
     CatalogResult ReadSource(std::vector<CDBFolderRootRec>& roots)
     {
-        m_what = {.source = m_choice.source, .flags = m_choice.flags, .userFolders = GetUserFolderPaths()};
+        constexpr uint32_t unused
+            = MergeFlag::UnusedCategories | MergeFlag::UnusedKeywords | MergeFlag::UnusedCollections;
+        m_what = {
+            .source = m_choice.source, .flags = m_choice.takesUnused ? unused : 0, .userFolders = GetUserFolderPaths()};
         if (CDBTableManager::IsPhotoDiscCatalog(m_choice.source))
             return IsPhotoDisc;
         if (const OldFormat* const format = FindOldFormat(m_choice.source))

@@ -2,6 +2,8 @@
 #include "Products/Mirell/Maintenance/Engine/ExchangeRun.h"
 
 #include "Common/Catalog/Browse/CatalogDescriptor.h"
+#include "Common/Catalog/Interfaces/CDBKeywordInterface.h"
+#include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/MissingFiles.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Products/Mirell/Backup/Tests/BackupFixture.h"
@@ -37,6 +39,17 @@ struct ExchangeRun : BackupFixture {
         const ExchangeReport report = RunExport(Database(), choice, s_go);
         EXPECT_TRUE(report.isDone) << report.failure.toStdString();
     }
+    static std::vector<std::string> ReadKeywords(const QString& catalog)
+    {
+        CDBConnection connection;
+        EXPECT_EQ(connection.Connect(catalog, CatalogAccess::Shared), CatalogResult::Success);
+        CollectionClass<CDBKeywordRec> keywords;
+        EXPECT_EQ(connection.Get<CDBKeywordInterface>()->GetKeywordRootRecList(keywords), CatalogResult::Success);
+        std::vector<std::string> names;
+        for (const CDBKeywordRec& keyword : keywords)
+            names.push_back(keyword.NAME.toStdString());
+        return names;
+    }
     // What lies beside the catalog, without its own files.
     [[nodiscard]] std::vector<std::string> Neighbours() const
     {
@@ -55,6 +68,7 @@ struct ExchangeRun : BackupFixture {
 
 TEST_F(ExchangeRun, AnExportedCatalogBringsItsValuesBack)
 {
+    const int64_t keywordID = ObtainKeyword(*data, u"For next summer"_s); // no picture has it yet
     Export(Choose("Gift.DBIN "));
     EXPECT_EQ(CheckCatalogDescriptor(Path("out/Gift"), MissingDescriptor::IsReported), DescriptorState::Ours);
     ASSERT_TRUE(orv::ReplaceFile(Path("out/Gift/diary.txt"), "mine"));
@@ -63,6 +77,7 @@ TEST_F(ExchangeRun, AnExportedCatalogBringsItsValuesBack)
     EXPECT_EQ(orv::ReadWholeFile(Path("out/Gift/diary.txt")).value_or(QByteArray()), "mine");
     EXPECT_EQ(ReadRating(Path("out/Gift"), u"a.jpg"_s), 5);
 
+    ASSERT_TRUE(Database().Do(CDatabaseRequestManager::DeleteKeyword, keywordID, false));
     Rate("a.jpg", 1);
     Rate("b.jpg", 2);
     ASSERT_TRUE(orv::ReplaceFile(Path("catalog/notes.txt"), "mine"));
@@ -79,6 +94,7 @@ TEST_F(ExchangeRun, AnExportedCatalogBringsItsValuesBack)
     ASSERT_TRUE(report.isDone) << report.failure.toStdString();
     EXPECT_EQ(ReadRating(Path("catalog"), u"a.jpg"_s), 5);
     EXPECT_EQ(ReadRating(Path("catalog"), u"b.jpg"_s), 0) << "known to both";
+    EXPECT_THAT(ReadKeywords(Path("catalog")), ElementsAre("For next summer"));
     int replaced = 0; // what it gave up can be had back
     for (orv::CFolderReader trash(orv::LocalDataPath(u"Trash/files"_s)); trash.Next();)
         if (trash.Name().startsWith(u"catalog before"_s) && trash.Kind() == orv::FileKind::Folder)

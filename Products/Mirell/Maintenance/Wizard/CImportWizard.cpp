@@ -60,6 +60,8 @@ void CImportWizard::AddSourcePage()
     form->AddRow(Str(281021, "File"), WithButton(m_file, browse));
     page->Body()->addWidget(form);
     auto* const options = new CFormPage(LabelWidth);
+    m_takesUnused
+        = options->AddCheck(Str(281092, "Also smart collections, keywords and categories without pictures"), true);
     m_optimises = options->AddCheck(Str(281022, "Optimise the catalog afterwards"), true);
     m_readsAgain = options->AddCheck(Str(281090, "Read its pictures again afterwards"));
     m_readsAgain->setToolTip(Str(281091,
@@ -113,7 +115,10 @@ QString CImportWizard::GetSource() const
 
 bool CImportWizard::CheckSource()
 {
-    m_choice = {.source = GetSource(), .optimises = m_optimises->isChecked(), .readsAgain = m_readsAgain->isChecked()};
+    m_choice = {.source = GetSource(),
+        .takesUnused = m_takesUnused->isChecked(),
+        .optimises = m_optimises->isChecked(),
+        .readsAgain = m_readsAgain->isChecked()};
     if (!AwaitDisk(this, windowTitle(), m_choice.source))
         return false;
     const QString why = CheckImportSource(m_choice.source, m_database.GetPath());

@@ -35,7 +35,7 @@ private:
 
     QLineEdit* m_file = nullptr;
     CFormPage* m_source = nullptr;
-    QCheckBox *m_optimises = nullptr, *m_readsAgain = nullptr;
+    QCheckBox *m_takesUnused = nullptr, *m_optimises = nullptr, *m_readsAgain = nullptr;
 
     orv::UiPort m_port{this};
     orv::CancellableTaskRunner m_search; // for old catalogs
