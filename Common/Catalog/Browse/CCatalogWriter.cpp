@@ -183,11 +183,12 @@ CatalogResult CCatalogWriter::WriteRecords(std::vector<ScannedPicture>& pictures
             pictures[i].entry->GetWidth(LoadMode::FileAndStore);
         else
             pictures[i].entry->MergeRecord(records[i]);
-        if (before[i].hasWhatTheFileSaid || records[i].HASEXIFSCN != TriState::Yes)
+        if (before[i].hasWhatTheFileSaid || pictures[i].ownWords == TriState::Unset)
             continue;
         fresh.push_back(&pictures[i]);
-        marks.push_back(
-            {.ASSET_ID = records[i].ASSET_ID, .HASORVDBSC = TriState::Yes, .ChangedFields = AssetField::HASORVDBSC});
+        marks.push_back({.ASSET_ID = records[i].ASSET_ID,
+            .HASORVDBSC = pictures[i].ownWords,
+            .ChangedFields = AssetField::HASORVDBSC});
     }
     const bool isAssigned = TakeOverAssignments(fresh);
     WriteThumbnails(pictures);

@@ -28,6 +28,7 @@ struct ScannedPicture {
     DirEntryRefCountPtr entry;
     PictureImport import; // its record has the facts of the file as they were when it was read
     EncodedThumbnail thumbnail;
+    TriState ownWords{};  // HASORVDBSC: taken over, not wanted, or not read yet
     bool isDated = false; // its catalog date is just that of the file, for want of a better one
 };
 

@@ -41,6 +41,14 @@ bool ForEach(int count, const std::stop_token& quit, const std::function<void(in
         && !quit.stop_requested();
 }
 
+// Somebody didn't want what the file says in the catalog. That counts until it is told to read the file again.
+bool WasLeftOut(const IDirEntry& entry)
+{
+    const bool was = entry.LockRecord()->HASORVDBSC == TriState::No;
+    entry.UnlockRecord();
+    return was;
+}
+
 } // namespace
 
 CScanner::CScanner(CDataManager& dataManager, std::shared_ptr<CFolderEnumJob> job, const CScanParam& param)
@@ -215,7 +223,8 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
         record.SIZE = files[i]->GetFileSize(LoadMode::Loaded).value_or(0);
     }
     CDBAssetInterface::ScanOptions options;
-    options.requireExifScan = options.requireEmbeddedData = m_param.importExifMetadata;
+    options.requireExifScan = m_param.importExifMetadata;
+    options.requireEmbeddedData = m_param.importCatalogData;
     const auto compare = [&](CAssetDatabase* catalog) {
         records = asked; // an attempt that was given up has written into them
         return m_quit.stop_requested()
@@ -341,6 +350,7 @@ ScannedPicture CScanner::ReadOnce(const DirEntryRefCountPtr& entry) const
 
     PictureImport& import = picture.import;
     const bool isPicture = facts.SIZE > 0 && (entry->IsImage() || entry->IsMedia());
+    const bool takesOwnWords = m_param.importCatalogData && (m_param.refresh || !WasLeftOut(*entry));
     if (isPicture) {
         const QString path = entry->GetPath();
         const auto image = orv::OpenImageShared(path);
@@ -351,18 +361,25 @@ ScannedPicture CScanner::ReadOnce(const DirEntryRefCountPtr& entry) const
             return picture;
         const CDBFieldValueRecMap anything; // may stand in the catalog
         CMetadataHandler* const fields = m_dataManager.GetMetadataHandler();
-        import = m_param.importExifMetadata
+        import = m_param.importExifMetadata || takesOwnWords
             ? ImportPicture(path, *image, fields, entry->GetAssetID(LoadMode::Loaded) ? &anything : nullptr)
             : ImportPictureHeader(*image, fields);
     }
 
     using namespace AssetField;
     CDBAssetRec& record = import.record;
-    if (!m_param.importCatalogData) {
+    picture.ownWords = takesOwnWords || !isPicture ? TriState::Yes
+        : m_param.importExifMetadata               ? TriState::No
+                                                   : TriState::Unset;
+    if (!takesOwnWords) {
         const Mask unwanted = import.ownFields & ~(ORVDATE | GEOLUNDONE); // these tell of the picture itself
         import.keywords = import.categories = import.collections = {};
         import.ownFields &= ~unwanted;
         record.LoadedFields &= ~unwanted;
+    }
+    if (!m_param.importExifMetadata) {
+        record.FieldValues = {};
+        record.EXIFDATE = FileTime::None;
     }
     CopyAssetFields(facts, record, facts.ChangedFields | LMTSCNCMPL);
     record.HASEXIFSCN = ToTriState(m_param.importExifMetadata || !isPicture);

@@ -34,6 +34,6 @@ CScanParam MakeScanParam(orv::COptions& options)
     const auto list = options.Get<orv::CFileListOptions>().Lock();
     CScanParam param;
     param.dbDateMode = list->dbDateMode;
-    param.importExifMetadata = list->importExifMetadata;
+    param.importExifMetadata = param.importCatalogData = list->importExifMetadata;
     return param;
 }

@@ -102,7 +102,7 @@ CatalogResult CDBAssetInterface::GetScanInfo(
 
         if (!SameTimeInMilliseconds(modified, record.LMTSCNCMPL) || (size > 0 && size != record.SIZE)
             || (options.requireExifScan && record.HASEXIFSCN != TriState::Yes)
-            || (options.requireEmbeddedData && record.HASORVDBSC != TriState::Yes))
+            || (options.requireEmbeddedData && record.HASORVDBSC == TriState::Unset))
             record.LookupStatus = NeedsScan;
         else if (options.examineThumbnails)
             CATALOG_TRY(CheckThumbnails(record, options));

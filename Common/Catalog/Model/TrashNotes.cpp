@@ -287,6 +287,8 @@ TrashNotes::Restored TrashNotes::Restore(const DirEntryRefCountPtr& file, const 
         record.*text = note[name].toString();
     for (const auto& [name, flag] : s_flags)
         record.*flag = ToTriState(note[name].toBool());
+    if (record.HASORVDBSC == TriState::No) // no scan had come yet
+        record.HASORVDBSC = TriState::Unset;
     record.ChangedFields |= s_notedFields;
     record.LoadedFields |= s_notedFields;
 

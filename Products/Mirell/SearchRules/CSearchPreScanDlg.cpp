@@ -1,8 +1,7 @@
 #include "Products/Mirell/SearchRules/CSearchPreScanDlg.h"
 
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
-#include "Common/Settings/CFileListOptions.h"
-#include "Common/Settings/COptions.h"
+#include "Common/Catalog/Browse/HostSettings.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -52,9 +51,8 @@ CSearchPreScanDlg::CSearchPreScanDlg(IBrowser& browser, const CatalogQuery& quer
     CBrowseParam folders;
     folders.entries = query.folders;
     folders.withSubfolders = query.withSubfolders;
-    CScanParam scan;
+    CScanParam scan = MakeScanParam(*browser.GetOptions());
     scan.makeThumbnails = false; // those of what is found follow
-    scan.importExifMetadata = browser.GetOptions()->Get<orv::CFileListOptions>()->importExifMetadata;
     m_job = browser.GetBrowseAndScanManager()->BrowseAndScan({folders}, scan, {*this, m_port});
 }
 
