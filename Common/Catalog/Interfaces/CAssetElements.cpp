@@ -264,7 +264,8 @@ CatalogResult CAssetElements::ImportElement(const CXMLAsset& element, const Plac
     asset.NOTES = element.Notes;
     asset.ORVDBUPOFF = ToTriState(asset.FILE_TP_ID != FolderItemType); // the file doesn't know it yet
     asset.ORVDBLMT = GetCurrentFileTime();
-    asset.ChangedFields = CRC | SORT_ORDER | RATING | ORVDBUPOFF | ORVDBLMT | (element.DBDate.isEmpty() ? 0 : ORVDATE)
+    asset.ChangedFields = CRC | ORVDBUPOFF | ORVDBLMT | (element.SortOrder <= 0 ? 0 : SORT_ORDER)
+        | (element.Rating <= 0 ? 0 : RATING) | (element.DBDate.isEmpty() ? 0 : ORVDATE)
         | (element.Caption.isEmpty() ? 0 : CAPTION) | (element.Label.isEmpty() ? 0 : LABEL)
         | (element.Author.isEmpty() ? 0 : AUTHOR) | (element.Notes.isEmpty() ? 0 : NOTES);
     const CatalogResult found = assets.FindAssetByFolderAndName(asset.FOLDER_ID, asset.NAME, asset.ASSET_ID);

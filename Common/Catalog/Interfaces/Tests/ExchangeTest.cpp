@@ -394,6 +394,9 @@ TEST_F(Exchange, WhatWasSaidHereStaysBesideWhatComes)
         link(ours, id, "Sea", "Best");
     link(theirs, theirBoat, "Harbour", "Trips");
     link(theirs, theirTower, "Sea", "Best");
+    CDBAssetRec said{.ASSET_ID = tower, .SORT_ORDER = 3, .RATING = 4, .CAPTION = "Dusk"};
+    said.ChangedFields = AssetField::SORT_ORDER | AssetField::RATING | AssetField::CAPTION;
+    ASSERT_EQ(ours.Table<CDBAssetTable>().UpdateRecord(said, false), Success);
     ASSERT_EQ(ours.Tables().ImportTables(theirs.Tables(), 0), Success);
 
     for (const int64_t id : {boat, tower}) {
@@ -406,6 +409,9 @@ TEST_F(Exchange, WhatWasSaidHereStaysBesideWhatComes)
         EXPECT_EQ(ours.Table<CDBAssetTable>().GetAssetInfo(id, AssetField::ORVDBUPOFF, {}, asset), Success);
         EXPECT_EQ(asset.ORVDBUPOFF == TriState::Yes, id == boat) << "its file doesn't know the news";
     }
+    CDBAssetRec kept;
+    ASSERT_EQ(ours.Table<CDBAssetTable>().GetAssetInfo(tower, AssetField::ForReading, {}, kept), Success);
+    EXPECT_EQ(std::tuple(kept.SORT_ORDER, kept.RATING, kept.CAPTION), std::tuple(3, 4, said.CAPTION));
 }
 
 TEST_F(Exchange, FacesKeepTheNamesThatPeopleGaveThem)

@@ -14,6 +14,8 @@ using enum CatalogResult;
 
 namespace {
 
+constexpr AssetField::Mask s_said = AssetField::RATING | AssetField::TAGGED | AssetField::LABEL | AssetField::CAPTION
+    | AssetField::AUTHOR | AssetField::NOTES;
 constexpr AssetField::Mask s_development = AssetField::RPP | AssetField::RPPUSED | AssetField::RAWDATE;
 
 void ForgetDevelopment(CDBAssetRec& record)
@@ -41,14 +43,17 @@ void TranslateItems(CDBFieldValueBase& value, const CDBTableBase& items)
         translateAll(*texts);
 }
 
-// A rating, a mark or a text that only the other catalog has.
-bool SaysMore(const CDBAssetRec& theirs, const CDBAssetRec& ours)
+// The ratings, marks and texts that only the other catalog has. Its silence replaces nothing.
+AssetField::Mask FindNews(const CDBAssetRec& theirs, const CDBAssetRec& ours)
 {
-    const auto isNew
-        = [&](QString CDBAssetRec::*text) { return !(theirs.*text).isEmpty() && theirs.*text != ours.*text; };
-    return (theirs.RATING > 0 && theirs.RATING != ours.RATING)
-        || (theirs.TAGGED == TriState::Yes && ours.TAGGED != TriState::Yes) || isNew(&CDBAssetRec::LABEL)
-        || isNew(&CDBAssetRec::CAPTION) || isNew(&CDBAssetRec::AUTHOR) || isNew(&CDBAssetRec::NOTES);
+    using namespace AssetField;
+    const auto text = [&](Mask field, QString CDBAssetRec::*member) {
+        return (theirs.*member).isEmpty() || theirs.*member == ours.*member ? 0 : field;
+    };
+    return (theirs.RATING > 0 && theirs.RATING != ours.RATING ? RATING : 0)
+        | (theirs.TAGGED == TriState::Yes && ours.TAGGED != TriState::Yes ? TAGGED : 0)
+        | text(LABEL, &CDBAssetRec::LABEL) | text(CAPTION, &CDBAssetRec::CAPTION) | text(AUTHOR, &CDBAssetRec::AUTHOR)
+        | text(NOTES, &CDBAssetRec::NOTES);
 }
 
 } // namespace
@@ -157,17 +162,22 @@ CatalogResult CDBAssetTable::MergeUpdateRecord(CDBTableBase& source, int64_t id)
     const CDBTableManager &here = Tables(), &there = TablesOf(source);
     const auto lacks
         = [&]<class Links>(Links& links) { return links.LacksLinksOf(there.Get<Links>(), record.ASSET_ID, id); };
-    const bool isNews = record.FILE_TP_ID != FolderItemType
-        && (SaysMore(record, ours) || lacks(here.Get<CDBJoinKeywordAssetTable>())
-            || lacks(here.Get<CDBJoinCategoryAssetTable>()) || lacks(here.Get<CDBCollectionAssetTable>()));
+    const AssetField::Mask news = FindNews(record, ours);
+    const bool waits = record.FILE_TP_ID != FolderItemType
+        && (news != 0 || lacks(here.Get<CDBJoinKeywordAssetTable>()) || lacks(here.Get<CDBJoinCategoryAssetTable>())
+            || lacks(here.Get<CDBCollectionAssetTable>()));
     const bool hasNewNames = here.Get<CDBFaceTable>().LacksNamesOf(there.Get<CDBFaceTable>(), record.ASSET_ID, id);
-    record.ORVDBUPOFF = isNews ? TriState::Yes : ours.ORVDBUPOFF;
+    record.ORVDBUPOFF = waits ? TriState::Yes : ours.ORVDBUPOFF;
     record.FACEEBDPD = hasNewNames ? TriState::Yes : ours.FACEEBDPD;
-    record.HASORVDBSC = ours.HASORVDBSC;
 
     record.ASSET_ID = id;
-    record.ChangedFields &= ~AssetField::NAME;
-    if (ours.RPP.compare(record.RPP, Qt::CaseInsensitive) == 0)
+    record.ChangedFields &= ~(AssetField::NAME | AssetField::HASORVDBSC | s_said);
+    record.ChangedFields |= news;
+    if (IsFileTimeEmpty(record.ORVDATE))
+        record.ChangedFields &= ~AssetField::ORVDATE;
+    if (record.SORT_ORDER <= 0)
+        record.ChangedFields &= ~AssetField::SORT_ORDER;
+    if (record.RPP.isEmpty() || ours.RPP.compare(record.RPP, Qt::CaseInsensitive) == 0)
         record.ChangedFields &= ~s_development;
     else
         ForgetDevelopment(record);

@@ -93,13 +93,13 @@ TEST_F(ExchangeRun, AnExportedCatalogBringsItsValuesBack)
     const ExchangeReport report = RunImport(Database(), {.source = Path("out/Gift")}, s_nobody, s_go);
     ASSERT_TRUE(report.isDone) << report.failure.toStdString();
     EXPECT_EQ(ReadRating(Path("catalog"), u"a.jpg"_s), 5);
-    EXPECT_EQ(ReadRating(Path("catalog"), u"b.jpg"_s), 0) << "known to both";
+    EXPECT_EQ(ReadRating(Path("catalog"), u"b.jpg"_s), 2) << "the other one says nothing";
     EXPECT_THAT(ReadKeywords(Path("catalog")), ElementsAre("For next summer"));
     int replaced = 0; // what it gave up can be had back
     for (orv::CFolderReader trash(orv::LocalDataPath(u"Trash/files"_s)); trash.Next();)
         if (trash.Name().startsWith(u"catalog before"_s) && trash.Kind() == orv::FileKind::Folder)
-            replaced = ReadRating(orv::PathCombine(orv::LocalDataPath(u"Trash/files"_s), trash.Name()), u"b.jpg"_s);
-    EXPECT_EQ(replaced, 2);
+            replaced = ReadRating(orv::PathCombine(orv::LocalDataPath(u"Trash/files"_s), trash.Name()), u"a.jpg"_s);
+    EXPECT_EQ(replaced, 1);
     EXPECT_TRUE(orv::FileExists(Path("catalog/notes.txt")));
     EXPECT_THAT(Neighbours(), ElementsAre("catalog", "catalog.dbin"));
 }
