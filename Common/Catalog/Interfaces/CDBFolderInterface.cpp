@@ -207,22 +207,21 @@ CatalogResult CDBFolderInterface::SetFolderExclusionState(int64_t folderID, bool
     auto& folders = Tables().Get<CDBFolderTable>();
     CDBFolderRec folder;
     CATALOG_TRY(folders.GetRecord(folderID, folder));
-    if (exclude) {
-        if (folder.PRNT_ID > 0) {
-            CDBAssetRec item; // of the folder in its parent
-            item.FOLDER_ID = folder.PRNT_ID;
-            item.NAME = folder.NAME;
-            item.ORVDBUPOFF = TriState::No;
-            item.ChangedFields = AssetField::ORVDBUPOFF;
-            CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBAssetTable>().UpdateRecord(item, false)));
-        }
-        CATALOG_TRY(CDBAssetInterface(m_core).DeleteAssetsByFolderID(folderID));
+    if (exclude && folder.PRNT_ID > 0) {
+        CDBAssetRec item; // of the folder in its parent
+        item.FOLDER_ID = folder.PRNT_ID;
+        item.NAME = folder.NAME;
+        item.ORVDBUPOFF = TriState::No;
+        item.ChangedFields = AssetField::ORVDBUPOFF;
+        CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBAssetTable>().UpdateRecord(item, false)));
     }
     CDBFolderTree tree;
     CATALOG_TRY(folders.GetFolderTree(folderID, tree));
     for (CDBFolderRec& each : tree) {
         each.IS_EXCLUDE = ToTriState(exclude);
         CATALOG_TRY(folders.EditRecord(each));
+        if (exclude) // searches would go on finding them
+            CATALOG_TRY(CDBAssetInterface(m_core).DeleteAssetsByFolderID(each.FOLDER_ID));
     }
     Tables().NotifyChange(CatalogChange::Everything);
     return Success;

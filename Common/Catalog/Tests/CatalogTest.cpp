@@ -404,6 +404,7 @@ TEST_F(CatalogTest, ExcludingAFolderReachesWhatIsShownBelowIt)
     ASSERT_TRUE(picture->SetRating(1));
     ASSERT_TRUE(Entry("below")->SetExclusionState(true));
     EXPECT_TRUE(picture->IsExcluded());
+    EXPECT_THAT(Find({.ratings = {1}}), testing::IsEmpty());
     EXPECT_FALSE(picture->SetRating(2));
     ASSERT_TRUE(Entry("below")->SetExclusionState(false));
     EXPECT_TRUE(picture->SetRating(2));
