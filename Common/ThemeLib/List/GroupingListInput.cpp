@@ -105,14 +105,16 @@ void GroupingListView::mouseReleaseEvent(QMouseEvent* event)
 
 void GroupingListView::mouseDoubleClickEvent(QMouseEvent* event)
 {
+    const int row = HitTest(event->pos());
+    if (row < 0 || event->modifiers() & (Qt::ControlModifier | Qt::ShiftModifier))
+        return mousePressEvent(event); // it only came soon after another one
     m_editor->ForgetClick();
     m_clickRow = m_editRow = -1;
-    const int row = HitTest(event->pos());
-    if (event->button() != Qt::LeftButton || row < 0)
+    if (event->button() != Qt::LeftButton)
         return;
     if (m_layout.Locate(row).IsHeader())
         ToggleGroup(m_layout.Locate(row).group);
-    else if (!PressItemMark(row, event) && !(event->modifiers() & (Qt::ControlModifier | Qt::ShiftModifier)))
+    else if (!PressItemMark(row, event))
         Q_EMIT Activated(row);
 }
 

@@ -73,6 +73,31 @@ TEST(GroupingList, SelectsByMouse)
     EXPECT_EQ(changes.count(), 1) << "one announcement for everything since the last turn";
 }
 
+TEST(GroupingList, TheSecondOfTwoQuickClicksSelectsAsAnyOther)
+{
+    TestList list;
+    list.SetItemCount(8);
+    const auto pressAgain = [&](QPoint place, Qt::KeyboardModifiers modifiers) {
+        QMouseEvent press(QEvent::MouseButtonDblClick, place, list.viewport()->mapToGlobal(place), Qt::LeftButton,
+            Qt::LeftButton, modifiers);
+        QCoreApplication::sendEvent(list.viewport(), &press);
+    };
+    Click(list, 1);
+    Click(list, 2, Qt::ControlModifier); // by mistake
+    const QPoint second = list.GetRowRect(2).center();
+    pressAgain(second, Qt::ControlModifier);
+    QTest::mouseRelease(list.viewport(), Qt::LeftButton, Qt::ControlModifier, second);
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(1));
+
+    const QPoint free(490, 300), sixth = list.GetRowRect(6).center();
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, free);
+    pressAgain(free, {});
+    QMouseEvent move(QEvent::MouseMove, sixth, list.viewport()->mapToGlobal(sixth), Qt::NoButton, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(list.viewport(), &move);
+    QTest::mouseRelease(list.viewport(), Qt::LeftButton, {}, sixth);
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(6, 7));
+}
+
 TEST(GroupingList, ASmallerWindowStillShowsTheFocus)
 {
     TestList list;
