@@ -479,7 +479,7 @@ void GroupingListView::SetDragPointer(std::optional<QPoint> point)
 void GroupingListView::scrollContentsBy(int dx, int dy)
 {
     if (m_marquee->IsActive())
-        viewport()->update(); // the marquee spans the whole view
+        m_marquee->FollowScroll();
     else
         viewport()->scroll(dx, dy);
     AnnounceVisibleRows();

@@ -15,13 +15,13 @@ ListMarquee::ListMarquee(QWidget& viewport, const ListLayout& layout, ListSelect
     QObject::connect(&m_autoScroll, &QTimer::timeout, [this] { // the further out the pointer, the faster
         const auto beyond = [](int at, int length) { return (at < 0 ? at : std::max(0, at - length + 1)) / 3; };
         m_scroller.ScrollBy({beyond(m_pointer.x(), m_viewport.width()), beyond(m_pointer.y(), m_viewport.height())});
-        Track(m_pointer);
     });
 }
 
 void ListMarquee::Begin(QPoint pointer, Qt::KeyboardModifiers modifiers)
 {
     m_isActive = true;
+    m_pointer = pointer;
     m_toggles = modifiers & Qt::ControlModifier;
     if (!(modifiers & (Qt::ControlModifier | Qt::ShiftModifier)))
         m_selection.Clear();

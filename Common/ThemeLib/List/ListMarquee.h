@@ -21,6 +21,7 @@ public:
     [[nodiscard]] bool IsActive() const { return m_isActive; }
     void Begin(QPoint pointer, Qt::KeyboardModifiers modifiers);
     void Track(QPoint pointer);
+    void FollowScroll() { Track(m_pointer); }
     void End();
     void Cancel(); // the rows have changed
     void Draw(QPainter& painter) const;

@@ -167,6 +167,16 @@ TEST(GroupingList, SelectsWhatTheMarqueeTouches)
     EXPECT_THAT(list.GetSelectedRows(), ElementsAre(6, 7));
     QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, {490, 300});
     EXPECT_EQ(list.GetSelectedCount(), 0);
+
+    list.SetItemCount(5000);
+    const QPoint corner(490, 5), below(10, 390);
+    QTest::mousePress(list.viewport(), Qt::LeftButton, {}, corner);
+    QMouseEvent move(QEvent::MouseMove, below, list.viewport()->mapToGlobal(below), Qt::NoButton, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(list.viewport(), &move);
+    const int seen = list.GetSelectedCount();
+    list.verticalScrollBar()->setValue(900); // by the wheel, while the pointer rests
+    QTest::mouseRelease(list.viewport(), Qt::LeftButton, {}, below);
+    EXPECT_EQ(list.GetSelectedCount(), seen + 50);
 }
 
 TEST(GroupingList, MovesByKeyboard)
