@@ -20,6 +20,7 @@ void GroupingListView::mousePressEvent(QMouseEvent* event)
         return; // the press has taken the keyboard from the field, which took it back: its text wasn't accepted
     SetUsesKeyboard(false);
     m_pressPoint = point;
+    m_isPressedWithCtrl = modifiers & Qt::ControlModifier;
     m_pressRow = m_clickRow = m_editRow = -1;
     m_isPulled = false;
     const int row = HitTest(point);
@@ -92,7 +93,7 @@ void GroupingListView::mouseReleaseEvent(QMouseEvent* event)
     const int row = std::exchange(m_clickRow, -1);
     if (event->button() != Qt::LeftButton || row < 0) // the list may have moved under the pointer
         return;
-    if (event->modifiers() & Qt::ControlModifier) {
+    if (m_isPressedWithCtrl) { // many let go of the key first
         m_selection->SetAnchor(row);
         SetRowSelected(row, !IsSelected(row));
         return;

@@ -237,6 +237,7 @@ private:
 
     // Between the press of a button and its release.
     QPoint m_pressPoint;
+    bool m_isPressedWithCtrl = false;
     int m_pressRow = -1;     // may become a drag
     int m_clickRow = -1;     // selected already: only the release decides whether the others lose the selection
     int m_editRow = -1;      // its name was clicked while it was selected

@@ -64,6 +64,12 @@ TEST(GroupingList, SelectsByMouse)
     Click(list, 10, Qt::ControlModifier);
     EXPECT_THAT(list.GetSelectedRows(), ElementsAre(3, 4, 6, 10));
 
+    const QPoint sixth = list.GetRowRect(6).center();
+    QTest::mousePress(list.viewport(), Qt::LeftButton, Qt::ControlModifier, sixth);
+    QTest::mouseRelease(list.viewport(), Qt::LeftButton, {}, sixth); // the key was let go first
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(3, 4, 10));
+    Click(list, 6, Qt::ControlModifier);
+
     // All selected items stay selected while the button is down: they may be dragged.
     QTest::mousePress(list.viewport(), Qt::LeftButton, {}, list.GetRowRect(4).center());
     EXPECT_EQ(list.GetSelectedCount(), 4);
