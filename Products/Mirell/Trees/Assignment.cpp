@@ -136,7 +136,10 @@ bool ConfirmRemoval(IBrowser& browser, CatalogKind kind)
     MessageAnswer remembered = MessageAnswer::None;
     const MessageAnswer answer
         = MirellMessageBox(browser.GetFrameWnd(), Str(question), MessageButtons::OkCancel, MessageIcon::Question,
-            {.action = Str(123027, "Remove"), .checkText = Str(853, "Don't ask again"), .remembered = &remembered});
+            {.action = Str(123027, "Remove"),
+                .checkText = Str(853, "Don't ask again"),
+                .remembered = &remembered,
+                .checkDisablesCancel = true});
     if (remembered != MessageAnswer::None)
         options->categoryConfirmFileRemoval = false;
     return answer == MessageAnswer::Ok;

@@ -7,10 +7,12 @@
 #include "Products/Mirell/SearchRules/SavedSearch.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
+#include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/Trees/CatalogMenus.h"
 #include "Products/Mirell/Trees/CBaseCategoryTree.h"
 
 #include <QAbstractItemModelTester>
+#include <QCheckBox>
 #include <QFile>
 #include <QMenu>
 
@@ -125,6 +127,20 @@ TEST_F(CatalogTrees, SidecarsArentCounted)
     ASSERT_TRUE(job.Run(m_data));
     EXPECT_EQ(Find(MakeItemQuery(job.item)).size(), 2);
     EXPECT_EQ(CountCatalogQuery(m_data, MakeItemQuery(job.item)), 1);
+}
+
+TEST_F(CatalogTrees, WhoCancelsARemovalIsAskedAgain)
+{
+    QTimer person;
+    person.callOnTimeout([] {
+        if (auto* const question = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+            question->findChild<QCheckBox*>()->click(); // "Don't ask again"
+            question->reject();
+        }
+    });
+    person.start(10);
+    EXPECT_FALSE(ConfirmRemoval(m_window, CatalogKind::Keyword));
+    EXPECT_FALSE(ConfirmRemoval(m_window, CatalogKind::Keyword)) << "without a question it means yes";
 }
 
 TEST_F(CatalogTrees, MergingKeepsEveryPictureAndEverythingBelow)
