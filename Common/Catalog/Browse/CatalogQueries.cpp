@@ -6,8 +6,11 @@
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Model/FileTypes.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Utils/FileFormats.h"
+#include "Common/Utils/PathUtils.h"
 
 #include <unordered_set>
 
@@ -79,12 +82,31 @@ private:
     bool SetFolders()
     {
         for (const DirEntryRefCountPtr& folder : m_query.folders) {
-            if (const auto content = folder->GetFolder())
-                content->ForgetRecord(); // a scan may have added it a moment ago
-            if (const int64_t id = folder->GetCatalogFolderID(false))
-                m_base.folderIDs.Add(id);
+            AddFolder(*folder);
+            if (m_query.withSubfolders)
+                AddDisksIn(*folder);
         }
         return m_query.folders.IsEmpty() || !m_base.folderIDs.IsEmpty();
+    }
+
+    void AddFolder(const IDirEntry& folder)
+    {
+        if (const auto content = folder.GetFolder())
+            content->ForgetRecord(); // a scan may have added it a moment ago
+        if (const int64_t id = folder.GetCatalogFolderID(false))
+            m_base.folderIDs.Add(id);
+    }
+
+    // The catalog has a tree for each disk, also for one that is mounted in a folder of another.
+    void AddDisksIn(const IDirEntry& folder)
+    {
+        const QString top = orv::WithoutLinks(folder.GetPath());
+        CDBFolderRootList roots;
+        m_database.Do(Request::GetFolderRootList, roots);
+        for (const CDBFolderRootRec& root : roots)
+            if (const QString disk = m_dataManager.GetFolderRoots()->GetFolderPath(root.FOLD_RT_ID, {});
+                disk != top && orv::IsBelowFolder(disk, top))
+                AddFolder(*m_dataManager.GetEntryForPath(disk));
     }
 
     void AddPhrase(METADATA_TAG field, int32_t operation, QStringList values)

@@ -94,6 +94,25 @@ TEST_F(CatalogTest, FindsWhatWasScanned)
     EXPECT_EQ(text, u"JPEG"_s);
 }
 
+TEST_F(CatalogTest, ADiskThatIsMountedInAFolderBelongsToIt)
+{
+    const QTemporaryDir disk(u"/dev/shm/XXXXXX"_s);
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    ASSERT_TRUE(QFile::copy(Entry("a.jpg")->GetPath(), disk.filePath(u"b.jpg"_s)));
+    CBrowseParam param;
+    param.entries.Add(data->GetEntryForPath(disk.path()));
+    const auto job = manager->BrowseAndScan({param}, {}, {});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
+
+    CatalogQuery below;
+    below.folders.Add(data->GetEntryForPath(u"/"_s));
+    EXPECT_THAT(Find(below), UnorderedElementsAre("a.jpg", "b.jpg"));
+    below.withSubfolders = false;
+    EXPECT_TRUE(Find(below).empty());
+}
+
 TEST_F(CatalogTest, FollowsWhatOtherProgramsWriteIntoFilesAndTakeOut)
 {
     WritePicture("a.jpg");
