@@ -2,6 +2,7 @@
 #include "Common/Catalog/Interfaces/CDBFolderInterface.h"
 #include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
 #include "Common/Catalog/Interfaces/Private/CDBFolderPath.h"
+#include "Common/Catalog/Interfaces/Private/FolderPlaces.h"
 #include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
 #include "Common/Catalog/Tables/CDBConnectionCore.h"
 #include "Common/Catalog/Tables/CDBTableManager.h"
@@ -146,19 +147,25 @@ CatalogResult CDBMaintenanceInterface::GetChosenFolders(const CBackupInfo& info,
     const auto volume = orv::FindVolume(chosen);
     if (!volume)
         return NothingToBackup;
-    const QString rootPath = MakeFolderRoot(*volume).GetDBRootPath();
-    CDBFolderRootRec root;
-    CATALOG_TRY(Tables().Get<CDBFolderRootTable>().FindRoot(
-        [&](const CDBFolderRootRec& each) { return each.GetDBRootPath() == rootPath; }, root));
-    const QString top = orv::SetTrailingSlash(volume->mountPoint, orv::Slash::Add);
-    int64_t folderID = 0;
-    bool added = false;
-    CATALOG_TRY(folders.GetFolderIDForPath(
-        root.FOLD_RT_ID, orv::ToStoredPath(chosen.mid(top.size())), MissingFolders::StayAway, added, folderID));
-    CDBIDVector tree;
-    CATALOG_TRY(folders.GetSubtreeFolderIDs(folderID, tree));
-    folderIDs.insert(tree.begin(), tree.end());
-    return Success;
+    const auto addTree = [&](const orv::Volume& disk, const QString& path) {
+        const QString rootPath = MakeFolderRoot(disk).GetDBRootPath();
+        CDBFolderRootRec root;
+        CATALOG_TRY(Tables().Get<CDBFolderRootTable>().FindRoot(
+            [&](const CDBFolderRootRec& each) { return each.GetDBRootPath() == rootPath; }, root));
+        int64_t folderID = 0;
+        bool added = false;
+        CATALOG_TRY(folders.GetFolderIDForPath(
+            root.FOLD_RT_ID, GetStoredPathBelow(path, disk.mountPoint), MissingFolders::StayAway, added, folderID));
+        CDBIDVector tree;
+        CATALOG_TRY(folders.GetSubtreeFolderIDs(folderID, tree));
+        folderIDs.insert(tree.begin(), tree.end());
+        return Success;
+    };
+    CATALOG_TRY(IgnoreNotFound(addTree(*volume, chosen)));
+    for (const orv::Volume& disk : orv::GetAnsweringVolumes())
+        if (disk.mountPoint != volume->mountPoint && orv::IsBelowFolder(disk.mountPoint, chosen))
+            CATALOG_TRY(IgnoreNotFound(addTree(disk, disk.mountPoint)));
+    return folderIDs.empty() ? NotFound : Success;
 }
 
 CatalogResult CDBMaintenanceInterface::GetChosenFileTypes(int32_t flags, CDBIDSet& fileTypeIDs)
@@ -203,12 +210,14 @@ CatalogResult CDBMaintenanceInterface::GetBackupAssets(const CBackupInfo& info, 
     CATALOG_TRY(table.VisitByFolder([&] {
         CDBAssetRec record;
         table.ReadAssetFields(record, AssetField::FILE_TP_ID);
-        if (!folderIDs.contains(table.CurrentFolderID()) || !fileTypeIDs.contains(record.FILE_TP_ID)
-            || table.IsOnline())
-            return Success;
         const int64_t assetID = table.CurrentAssetID();
+        const bool isChosen = folderIDs.contains(table.CurrentFolderID());
+        if ((!isChosen && !copies.contains(assetID)) || !fileTypeIDs.contains(record.FILE_TP_ID) || table.IsOnline())
+            return Success;
         CFilePlaces::Place place;
         CATALOG_TRY(places.Find(table.CurrentFolderID(), table.CurrentName(), place));
+        if (!isChosen && !place.isDiskAbsent) // else it may lie on a disk that is mostly mounted in the folder
+            return Success;
         CBackupAsset asset;
         if (const auto copy = copies.extract(assetID))
             asset = copy.mapped();

@@ -1,5 +1,7 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
+#include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Volumes.h"
 #include "Products/Mirell/Backup/Reminder.h"
 #include "Products/Mirell/Backup/Tests/BackupFixture.h"
 
@@ -199,6 +201,38 @@ TEST_F(BackupFixture, AFolderIsFoundThroughALinkAndDoesntCountAsDeletedWhileItIs
     const BackupReport update = BackUp(&info);
     EXPECT_FALSE(update.isDone);
     EXPECT_THAT(update.failure.toStdString(), testing::HasSubstr("isn't here"));
+}
+
+TEST_F(BackupFixture, ADiskThatIsMountedInTheFolderIsSavedAndStaysSavedWhileItIsAway)
+{
+    const QTemporaryDir disk(u"/dev/shm/XXXXXX"_s);
+    if (orv::FindMountPoint(disk.path()) == orv::FindMountPoint(home.path()))
+        GTEST_SKIP() << "no second volume";
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    ASSERT_TRUE(QFile::copy(Entry("a.jpg")->GetPath(), disk.filePath(u"b.jpg"_s)));
+    CBrowseParam param;
+    param.entries.Add(data->GetEntryForPath(disk.path()));
+    const auto job = manager->BrowseAndScan({param}, {}, {});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
+    CBackupInfo info = MakeInfo();
+    info.rootFolderPath = u"/"_s;
+    info = CBackup(*data->GetDatabase(), info, 0).Run({}).unit;
+
+    const auto isSaved = [&](bool isAway) {
+        std::vector<CBackupAsset> assets;
+        EXPECT_TRUE(data->GetDatabase()->Do(CDatabaseRequestManager::GetBackupAssets, info, assets));
+        return std::ranges::any_of(assets, [&](const CBackupAsset& asset) {
+            return asset.sourcePath == disk.filePath(u"b.jpg"_s) && asset.unitID != 0 && asset.isDiskAbsent == isAway;
+        });
+    };
+    EXPECT_TRUE(isSaved(false));
+    const int64_t id = data->GetEntryForPath(disk.filePath(u"b.jpg"_s))->GetAssetID(LoadMode::Catalog);
+    CDBFolderRootRec root = data->GetFolderRoots()->GetRoot(data->GetFolderRoots()->FindRootOf(id));
+    root.DISC_ID = u"of a disk that isn't here"_s;
+    ASSERT_TRUE(data->GetDatabase()->Do(CDatabaseRequestManager::EditFolderRoot, root));
+    EXPECT_TRUE(isSaved(true)) << "it would count as deleted";
 }
 
 TEST_F(BackupFixture, ACatalogThatWentBackGoesOnFromThatDay)
