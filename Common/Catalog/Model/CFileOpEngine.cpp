@@ -197,6 +197,9 @@ FileOpResult CFileOpEngine::RunAll(const CDirRefTable& items)
         m_drives.Note(folder);
     m_context.index = 0; // after what was deleted in archives
     m_context.count = items.GetCount();
+    if (m_request.m_kind == FileOpKind::Delete)
+        for (const DirEntryRefCountPtr& entry : items)
+            m_drives.Note(orv::GetParentPath(entry->GetPath()));
     if (m_request.m_kind == FileOpKind::Move || m_request.m_kind == FileOpKind::Rename)
         m_links.Find(items.Filter([](const IDirEntry& entry) { return !IsContained(entry); }));
     for (Waiting waiting = PutInOrder(items); const DirEntryRefCountPtr entry = TakeNext(waiting, folder);) {
@@ -315,7 +318,7 @@ CFileOpEngine::Step CFileOpEngine::Discard(const DirEntryRefCountPtr& entry)
 
 CFileOpEngine::Step CFileOpEngine::Delete(const DirEntryRefCountPtr& entry)
 {
-    if (entry->IsOnUnmountedVolume())
+    if (entry->IsOnUnmountedVolume() || m_drives.HasLost(orv::GetParentPath(entry->GetPath())))
         return Stop(FileOpResult::NotAllowed,
             orv::Str(111003, "“%1” lies on a drive that isn't connected.").arg(entry->GetDisplayName()));
     const CPictureTurn turn(entry);

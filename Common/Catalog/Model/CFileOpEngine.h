@@ -118,7 +118,7 @@ private:
     CFileOpRequest& m_request;
     CDataManager* m_pDataManager = nullptr;
     FileOpContext m_context;
-    CRunDrives m_drives; // those of the target folder and of folders that are gone through
+    CRunDrives m_drives; // those of the target folder, of folders that are gone through, and of what is deleted
     FileOpResult m_result = FileOpResult::Done;
     bool m_forEver = false;        // of the picture in work, and so of its related files
     Step m_discarded = Step::Done; // how the last making of room ended: the person has been asked then

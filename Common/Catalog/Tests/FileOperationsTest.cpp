@@ -500,6 +500,29 @@ TEST_F(FileOperationsTest, WhatWasAwayMayTurnOutToBeAFolder)
     EXPECT_EQ(Read("to/late/a.jpg"), "x");
 }
 
+TEST_F(FileOperationsTest, WhatGoesAwayWithItsCardDoesntCountAsDeleted)
+{
+    const QTemporaryDir volume(u"/dev/shm/XXXXXX"_s);
+    const QString card = folder.filePath(u"card"_s);
+    if (!volume.isValid() || orv::GetFileInfo(volume.path())->device == orv::GetFileInfo(folder.path())->device)
+        GTEST_SKIP() << "no second volume";
+    ASSERT_TRUE(orv::CreateLink(volume.path(), card));
+    CFileOpRequest request(FileOpKind::Delete);
+    for (const char* name : {"card/a.jpg", "card/b.jpg"}) {
+        Write(name);
+        request.AddEntry(Entry(name));
+    }
+    request.deleteForEver = true;
+    request.decide = [&](const FileOpContext& context) {
+        if (context.index == 1 && orv::DeleteFile(card))
+            QDir(folder.path()).mkdir(u"card"_s); // where it was mounted
+        return FileOpAnswer::Continue;
+    };
+    EXPECT_EQ(request.Run(), FileOpResult::NotAllowed);
+    EXPECT_EQ(request.GetProcessed().GetCount(), 1);
+    EXPECT_TRUE(QFile::exists(volume.filePath(u"b.jpg"_s)));
+}
+
 TEST_F(FileOperationsTest, SkippedPicturesKeepTheirSidecarsOnACardThatComesBack)
 {
     const QTemporaryDir volume(u"/dev/shm/XXXXXX"_s);
