@@ -139,6 +139,9 @@ Result<> TakeBack(const DirEntryRefCountPtr& entry)
 {
     if (CImageProxyUtil::GetSettings(*entry).isEmpty())
         return {};
+    const bool isInPixels = entry->CanSave() && !GetDevelopedSum(entry->GetPath()).isEmpty();
+    if (isInPixels && !COriginalsController::FindOriginal(*entry))
+        return Fault(*entry, Str(147007, "“%1” stays as it is: its original isn't there any more."), ENOENT);
     if (entry->CanSave())
         if (const auto restored = entry->GetDataManager()->GetOriginalsController().RestoreOriginal(entry); !restored)
             return WriteFault(*entry, restored.error());

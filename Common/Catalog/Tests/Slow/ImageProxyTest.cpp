@@ -146,6 +146,21 @@ TEST_F(ImageProxy, WhatAnotherProgramMadeOfADevelopedPictureGoesToTheTrash)
     EXPECT_FALSE(CImageProxyUtil::ShowsSettings(*picture)) << "killed before the pixels followed";
 }
 
+TEST_F(ImageProxy, SettingsAreOnlyTakenBackWithTheOriginal)
+{
+    WritePicture("a.jpg");
+    Open();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    ASSERT_TRUE(picture->SaveDevelopSettings(GreyLeftHalf())); // killed before the pixels followed
+    EXPECT_TRUE(CImageProxyUtil::Store(picture, {}));
+    ASSERT_TRUE(CImageProxyUtil::Store(picture, {GreyLeftHalf()}));
+    fs::remove(Pictures("[Originals]/a.jpg"));
+    const auto stored = CImageProxyUtil::Store(picture, {});
+    ASSERT_FALSE(stored);
+    EXPECT_THAT(stored.error().message, testing::HasSubstr("a.jpg"));
+    EXPECT_TRUE(picture->IsDeveloped(LoadMode::File));
+}
+
 // Who can write a format gets the developed picture in the file itself; of the others only the settings are kept.
 TEST_F(ImageProxy, PicturesOfAllFormatsCanBeDevelopedAndTurned)
 {
