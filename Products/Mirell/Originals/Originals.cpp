@@ -12,6 +12,8 @@
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
+#include <cstring>
+
 using namespace Qt::StringLiterals;
 using namespace orv;
 
@@ -84,15 +86,20 @@ CDirRefTable Treat(IBrowser& browser, const CDirRefTable& entries, const Wording
         return {};
 
     COriginalsController& originals = browser.GetDataManager()->GetOriginalsController();
+    QString reason; // of the first failure
     ForEach(frame, Str(words.title), edited, [&](const DirEntryRefCountPtr& entry) {
         const CPictureTurn turn(entry);
-        ((originals.*treat)(entry) ? done : failed).Add(entry);
+        const Result<> treated = (originals.*treat)(entry);
+        if (!treated && failed.IsEmpty() && treated.error().code > 0)
+            reason = u' '
+                + Str(129081, "The system says: %1.").arg(QString::fromLocal8Bit(std::strerror(treated.error().code)));
+        (treated ? done : failed).Add(entry);
         entry->ClearScanTime();
     });
     if (!done.IsEmpty())
         BroadcastDirEntriesReplaced(done);
     if (!failed.IsEmpty())
-        MirellMessageBox(frame, Str(words.failure).arg(failed[0]->GetDisplayName()) + andMore(failed),
+        MirellMessageBox(frame, Str(words.failure).arg(failed[0]->GetDisplayName()) + reason + andMore(failed),
             MessageButtons::Ok, MessageIcon::Error);
     return done;
 }
