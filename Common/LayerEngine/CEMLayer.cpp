@@ -22,7 +22,8 @@ QSize Scaled(QSize size, double scaleX, double scaleY)
     return QSize(qRound(size.width() * scaleX), qRound(size.height() * scaleY)).expandedTo({1, 1});
 }
 
-CDIBPtr Transformed(const CDIBAndCachedVersions& pixels, const QTransform& transform, QSize canvas, bool isMask)
+CDIBPtr Transformed(const CDIBAndCachedVersions& pixels, const QTransform& transform, QSize canvas, bool isMask,
+    bool goesOnBeyondEdges = false)
 {
     // Interpolation alone would skip pixels of what is made much smaller.
     const auto reduction = [](double x, double y) { return std::hypot(x, y) < 0.75 ? std::hypot(x, y) : 1; };
@@ -30,7 +31,7 @@ CDIBPtr Transformed(const CDIBAndCachedVersions& pixels, const QTransform& trans
     const QSize reduced
         = Scaled(size, reduction(transform.m11(), transform.m12()), reduction(transform.m21(), transform.m22()));
     const CDIBPtr source = isMask ? pixels.GetScaled(reduced) : IP_ConvertToAlphaFormat(pixels.GetScaled(reduced));
-    if (transform.isIdentity())
+    if (transform.isIdentity() && !goesOnBeyondEdges)
         return CopyPart(source, {{}, canvas});
 
     CTransformParams params;
@@ -40,6 +41,7 @@ CDIBPtr Transformed(const CDIBAndCachedVersions& pixels, const QTransform& trans
     params.m_outputSize = canvas;
     params.m_interpolation = Interpolation::Bicubic;
     params.m_avoidTransparentNeighbours = true;
+    params.m_goesOnBeyondEdges = goesOnBeyondEdges;
     return CTransform().Apply(source, params);
 }
 
@@ -151,7 +153,13 @@ bool CEMLayer::Is16BitPerChannel() const
 
 void CEMLayer::EndArchiveAndPreview(EditTarget target)
 {
-    m_pArchive.reset();
+    // What lies beyond the canvas stays when only the mask changes. An enlarged layer has too few pixels for a new one.
+    const bool takesMask = target == EditTarget::Mask && IsImageLayer() && m_pArchive && !IsRestored()
+        && std::abs(m_pArchive->GetTransform().determinant()) < 1.01;
+    if (!takesMask)
+        m_pArchive.reset();
+    else if (!m_pArchive->IsWithoutMask())
+        m_pArchive = std::make_shared<CEMLayerArchive>(m_pArchive);
     m_baked.reset();
     m_previews[size_t(target)] = {};
 }
@@ -225,8 +233,8 @@ bool CEMLayer::BakeTransform(QSize canvas, const QString& archiveFolder)
     LayerContent baked;
     baked.image.SetImage(IsImageLayer() ? Transformed(m_content.image, GetTransform(), canvas, false)
                                         : GetBlankPixels(canvas, FormatGray1, Blank::Clear));
-    if (HasMask())
-        baked.mask.SetImage(Transformed(m_content.mask, GetTransform(), canvas, true));
+    if (HasMask()) // where the layer had no pixels, people may paint some later
+        baked.mask.SetImage(Transformed(m_content.mask, GetTransform(), canvas, true, !IsAdjustmentLayer()));
     if (baked.image.IsEmpty() || baked.mask.IsEmpty() == HasMask())
         return false;
 
@@ -249,9 +257,25 @@ void CEMLayer::SetArchive(std::shared_ptr<const CEMLayerArchive> archive)
     m_pArchive = std::move(archive);
 }
 
+std::optional<LayerContent> CEMLayer::GetArchivedContent() const
+{
+    if (IsRestored())
+        return m_content;
+    std::optional<LayerContent> content = m_pArchive ? m_pArchive->Restore() : std::nullopt;
+    if (!content || !HasMask() || !m_pArchive->IsWithoutMask())
+        return content;
+    CTransformParams back;
+    back.m_matrix = content->transform.inverted();
+    back.m_outputSize = content->image.GetSize();
+    back.m_interpolation = Interpolation::Bicubic;
+    back.m_goesOnBeyondEdges = true;
+    content->mask.SetImage(CTransform().Apply(GetMask(), back));
+    return content->mask.IsEmpty() ? std::nullopt : content;
+}
+
 bool CEMLayer::RestoreFromArchive()
 {
-    std::optional<LayerContent> content = m_pArchive && !IsRestored() ? m_pArchive->Restore() : std::nullopt;
+    std::optional<LayerContent> content = IsRestored() ? std::nullopt : GetArchivedContent();
     if (content)
         m_baked = std::exchange(m_content, *content);
     return content.has_value();

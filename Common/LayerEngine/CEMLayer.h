@@ -81,7 +81,7 @@ public:
     [[nodiscard]] bool IsEditingMask() const { return m_isEditingMask || IsAdjustmentLayer(); }
     void SetEditingMask(bool editing) { m_isEditingMask = editing; }
 
-    // Pixels. Whatever changes them ends the archive, which would bring the old ones back.
+    // Pixels. Whatever changes the image ends the archive, which would bring the old ones back.
     [[nodiscard]] const LayerContent& GetContent() const { return m_content; }
     [[nodiscard]] const CDIBAndCachedVersions& GetPixels(EditTarget target) const;
     [[nodiscard]] CDIBPtr GetImage(PixelDepth depth = PixelDepth::Full) const
@@ -117,6 +117,7 @@ public:
     [[nodiscard]] const std::shared_ptr<const CEMLayerArchive>& GetArchive() const { return m_pArchive; }
     [[nodiscard]] bool HasArchive() const { return bool(m_pArchive); }
     void SetArchive(std::shared_ptr<const CEMLayerArchive> archive);
+    [[nodiscard]] std::optional<LayerContent> GetArchivedContent() const; // with the layer's present mask
     bool RestoreFromArchive();
     [[nodiscard]] bool IsRestored() const { return m_baked.has_value(); }
     bool DiscardRestoredArchive();

@@ -92,8 +92,16 @@ CEMLayerArchive::CEMLayerArchive(const QString& folder, const LayerContent& cont
         ReleaseLater({nullptr, [stored = m_pStored, folder](void*) { stored->WriteFile(folder); }});
 }
 
+CEMLayerArchive::CEMLayerArchive(std::shared_ptr<const CEMLayerArchive> whole)
+    : m_pWhole(std::move(whole))
+    , m_transform(m_pWhole->m_transform)
+{
+}
+
 CEMLayerArchive::~CEMLayerArchive()
 {
+    if (!m_pStored)
+        return;
     const std::lock_guard guard(m_pStored->lock);
     m_pStored->isWanted = false;
     m_pStored->content.reset();
@@ -103,6 +111,12 @@ CEMLayerArchive::~CEMLayerArchive()
 
 std::optional<LayerContent> CEMLayerArchive::Restore() const
 {
+    if (m_pWhole) {
+        std::optional<LayerContent> content = m_pWhole->Restore();
+        if (content)
+            content->mask = {};
+        return content;
+    }
     std::unique_lock guard(m_pStored->lock);
     if (m_pStored->content)
         return m_pStored->content;

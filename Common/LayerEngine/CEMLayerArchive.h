@@ -27,6 +27,8 @@ public:
     // The file is written later, by a thread that nobody waits for. Until then, and when that fails, as on a full disk
     // or without a folder, the content stays in memory.
     CEMLayerArchive(const QString& folder, const LayerContent& content);
+    // The same without its mask: the layer has got another one since.
+    explicit CEMLayerArchive(std::shared_ptr<const CEMLayerArchive> whole);
     ~CEMLayerArchive();
     CEMLayerArchive(const CEMLayerArchive&) = delete;
     CEMLayerArchive& operator=(const CEMLayerArchive&) = delete;
@@ -35,10 +37,12 @@ public:
     [[nodiscard]] std::optional<LayerContent> Restore() const;
 
     [[nodiscard]] const QTransform& GetTransform() const { return m_transform; }
+    [[nodiscard]] bool IsWithoutMask() const { return bool(m_pWhole); }
 
 private:
     struct Stored;
-    const std::shared_ptr<Stored> m_pStored;
+    const std::shared_ptr<Stored> m_pStored; // or, without the mask:
+    const std::shared_ptr<const CEMLayerArchive> m_pWhole;
     const QTransform m_transform;
 };
 

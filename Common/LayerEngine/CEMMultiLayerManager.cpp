@@ -353,7 +353,7 @@ bool CEMMultiLayerManager::SplitFrequencies(int index, float radius)
     const auto parts = low && low->IsImageLayer() ? SplitContent(low->GetContent(), radius) : std::nullopt;
     if (!parts)
         return false;
-    const auto archived = low->HasArchive() ? low->GetArchive()->Restore() : std::nullopt;
+    const auto archived = low->GetArchivedContent();
     const auto archivedParts = archived ? SplitContent(*archived, radius) : std::nullopt;
 
     CEMLayer high = low->Duplicate();

@@ -1,5 +1,6 @@
 #include "Common/LayerEngine/CLiveStroke.h"
 #include "Common/LayerEngine/CSelection.h"
+#include "Common/LayerEngine/File/CORVCFileFactory.h"
 #include "Common/LayerEngine/Tests/TestLayers.h"
 #include "Common/PImage/Filters/Selection/CMagicWandSelector.h"
 
@@ -81,7 +82,8 @@ TEST(Document, WhatLeftTheCanvasComesBackFromTheArchive)
         document->SetLayerTransform(0, QTransform::fromTranslate(25, 1));
         ASSERT_TRUE(document->BakeLayerTransforms());
         EXPECT_EQ(IP_GetContentBounds(document->GetLayerImage(0)), QRect(27, 4, 13, 20));
-        EXPECT_EQ(IP_GetContentBounds(document->GetLayerImage(0, EditTarget::Mask)), QRect(25, 1, 15, 29));
+        EXPECT_EQ(IP_GetContentBounds(document->GetLayerImage(0, EditTarget::Mask)), QRect({}, Size))
+            << "what is painted beside it later can be seen";
 
         ASSERT_TRUE(document->RestoreLayerFromArchive(0));
         EXPECT_TRUE(IP_PixelsEqual(document->GetLayerImage(0), original));
@@ -92,6 +94,35 @@ TEST(Document, WhatLeftTheCanvasComesBackFromTheArchive)
     }
     EXPECT_TRUE(QTest::qWaitFor(
         [&] { return !QDirIterator(work.path(), QDir::Files, QDirIterator::Subdirectories).hasNext(); }, 60'000));
+}
+
+TEST(Document, ALayerWithANewMaskKeepsWhatLiesBeyondTheCanvas)
+{
+    const CDIBPtr original = Photo({90, 70});
+    const auto document = DocumentOf({Photo(Size), original});
+    document->SetLayerTransform(1, QTransform::fromTranslate(-10, -20));
+    ASSERT_TRUE(document->BakeLayerTransforms());
+    ASSERT_TRUE(document->AddLayerMask(1, true, true));
+    document->WriteLayerPatch(1, EditTarget::Mask, GetBlankPixels({4, 3}, FormatGray8, Blank::Clear), {5, 6});
+    const CDIBPtr drawn = document->GetLayerImage(1, EditTarget::Mask);
+
+    // The same from the file.
+    std::vector<PageAndImage> pages;
+    for (const PageToWrite& page : CORVCFileFactory::CreatePages(document->GetState(), Photo(Size), true))
+        pages.push_back({page.image(), page.description});
+    const auto loaded = CORVCFileFactory::LoadDocument(pages, {});
+    ASSERT_TRUE(loaded);
+    for (CEMLayer layer : {*document->GetLayer(1), loaded->layers[1]}) {
+        EXPECT_TRUE(IP_PixelsEqual(layer.GetMask(), drawn));
+        ASSERT_TRUE(layer.RestoreFromArchive());
+        EXPECT_TRUE(IP_PixelsEqual(layer.GetImage(), original));
+        EXPECT_TRUE(IP_PixelsEqual(CopyPart(layer.GetMask(), {{10, 20}, Size}), drawn));
+        EXPECT_EQ(ColourAt(layer.GetMask(), 89, 69), QColor(Qt::white)) << "as at the edge";
+        layer.SetTransform({});
+        ASSERT_TRUE(layer.BakeTransform(Size, {}));
+        EXPECT_TRUE(IP_PixelsEqual(layer.GetImage(), CopyPart(original, {{}, Size})));
+        EXPECT_EQ(ColourAt(layer.GetMask(), 16, 27), QColor(Qt::black));
+    }
 }
 
 TEST(Document, TheTwoFrequenciesGiveThePictureBack)

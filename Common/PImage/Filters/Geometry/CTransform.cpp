@@ -43,8 +43,8 @@ CDIBPtr CTransform::Run(const CDIBPtr& source, const CFilterParams& params)
             .avoidsTransparent = wanted.m_avoidTransparentNeighbours});
 
     // The outer halves of the pixels at the edges belong to the picture too.
-    const auto settled = [](double place, int count) {
-        return place >= -0.5 && place < count - 0.5 ? std::clamp(place, 0.0, count - 1.0) : -2.0;
+    const auto settled = [goesOn = wanted.m_goesOnBeyondEdges](double place, int count) {
+        return goesOn || (place >= -0.5 && place < count - 0.5) ? std::clamp(place, 0.0, count - 1.0) : -2.0;
     };
     return WarpPicture(sampler, size, params, [&](QPointF to) {
         return QPointF(settled(to.x() * back.m11() + to.y() * back.m21() + back.dx(), source->GetWidth()),

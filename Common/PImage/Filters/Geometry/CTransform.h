@@ -18,11 +18,12 @@ struct CTransformParams : CFilterParamsOf<CTransformParams> {
     ColorRef m_fillColor{};
     bool m_transparentFill = true;
     bool m_avoidTransparentNeighbours = false; // their colour would bleed into the edges
+    bool m_goesOnBeyondEdges = false;          // as it is there; without, what lies outside is filled
 
     FieldList Fields() override
     {
         return {Unstored(m_matrix), Unstored(m_outputSize), Unstored(m_interpolation), Unstored(m_fillColor),
-            Unstored(m_transparentFill), Unstored(m_avoidTransparentNeighbours)};
+            Unstored(m_transparentFill), Unstored(m_avoidTransparentNeighbours), Unstored(m_goesOnBeyondEdges)};
     }
 };
 

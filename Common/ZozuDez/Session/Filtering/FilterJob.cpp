@@ -63,7 +63,7 @@ bool LookAlike(const CDIBPtr& a, const CDIBPtr& b)
 std::shared_ptr<const CEMLayerArchive> FilterArchive(
     const FilterJob& job, const CEMLayer& layer, const CDIBPtr& result, const FilterRenderInfo& seen)
 {
-    std::optional<LayerContent> content = layer.GetArchive()->Restore();
+    std::optional<LayerContent> content = layer.GetArchivedContent();
     if (!content || !content->transform.isInvertible())
         return nullptr;
     FilterLimits limits = job.limits;
