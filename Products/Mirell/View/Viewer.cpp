@@ -303,7 +303,7 @@ void Viewer::TakeListingCommands()
 
     const auto leaveFullScreenIfEmpty = [this] {
         if (m_listing.GetCount() == 0)
-            SetFullScreen(false);
+            ShowFullScreen(false); // the setting stays
     };
     const auto hasAny = [this](CmdUI& ui) { ui.enabled = m_listing.GetCount() > 0; };
     On(

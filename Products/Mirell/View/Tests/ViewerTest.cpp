@@ -259,6 +259,16 @@ TEST_F(ViewMode, TheFullScreenOfACommandLineIsForThatTimeOnly)
     EXPECT_FALSE(m_viewer->GetOptions()->Get<orv::CViewerOptions>()->fullScreenMode);
 }
 
+TEST_F(ViewMode, ComesInFullScreenAgainAfterTheLastPictureWasClosedThere)
+{
+    const CDirRefTable pictures = m_viewer->Listing().GetEntries();
+    m_viewer->SetFullScreen(true);
+    Run(Cmd::CloseAllPictures);
+    EXPECT_FALSE(m_viewer->isFullScreen());
+    m_viewer->OpenFiles(pictures, {});
+    EXPECT_TRUE(m_viewer->isFullScreen());
+}
+
 // The folder may tell before the deletion does.
 TEST_F(ViewMode, SkipsNothingAfterAPictureThatWasGoneAlready)
 {
