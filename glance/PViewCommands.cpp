@@ -7,6 +7,7 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/PlugIns/CDecoderHandle.h"
 #include "Common/PlugIns/PlugInManager.h"
+#include "Common/RImage/Image.h"
 #include "Common/RImage/ISaveDialogs.h"
 #include "Common/RImage/RotateImageFile.h"
 #include "Common/RImage/SaveImageAs.h"
@@ -257,7 +258,7 @@ void PView::CopyToClipboard()
                 isCancelled = !report(entry->GetDisplayName(), done, total);
                 return !isCancelled;
             };
-            picture = ReadPictureToCopy(entry->GetPath(), shown.page, params);
+            picture = ReadPictureToCopy(*OpenImageShared(entry->GetPath()), shown.page, params);
             if (picture.isNull() && shown.dib) // of a file that is gone or damaged, what is on the screen
                 picture = ToQImage(shown.dib);
             else if (turn != 0)

@@ -2,6 +2,7 @@
 
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/CPictureMimeData.h"
+#include "Common/PImage/Filters/Tone/AutoLevels.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/PlugIns/CDecoderHandle.h"
 #include "Common/RImage/Image.h"
@@ -21,12 +22,13 @@
 
 using namespace orv;
 
-QImage ReadPictureToCopy(const QString& path, int page, const DecodeParams& params)
+QImage ReadPictureToCopy(Image& image, int page, const DecodeParams& params, bool withAutoLevels)
 {
-    const auto image = OpenImageShared(path);
-    if (image->SetCurrentPage(page) != PlugInOk || !image->Decode(params))
+    if (image.SetCurrentPage(page) != PlugInOk || !image.Decode(params))
         return {};
-    return ToQImage(ConvertToUsualColours(image->GetDisplayDIB(), image->GetColorProfile()));
+    const CDIBPtr pixels = image.GetDisplayDIB();
+    return ToQImage(ConvertToUsualColours(
+        withAutoLevels ? IP_AutoLevels(pixels, {}, params.progress) : pixels, image.GetColorProfile()));
 }
 
 void PutPictureOnClipboard(const QImage& picture, const DirEntryRefCountPtr& file)
@@ -36,16 +38,17 @@ void PutPictureOnClipboard(const QImage& picture, const DirEntryRefCountPtr& fil
     QApplication::clipboard()->setMimeData(data);
 }
 
-void CopyPicture(
-    CModeFrameWnd& frame, CThreadStore& workers, const DirEntryRefCountPtr& entry, int page, const QRect& part)
+void CopyPicture(CModeFrameWnd& frame, CThreadStore& workers, const SeenPicture& seen)
 {
+    const bool isAsInFile = seen.part.isEmpty() && !seen.snapshot && !seen.hasAutoLevels;
     const auto isCancelled = std::make_shared<std::atomic<bool>>(false);
     QPointer progress = new CMirellStatusBarAnimation(frame.StatusBar(), [isCancelled] { *isCancelled = true; });
     progress->SetProgress(Str(979, "Copying the picture to the clipboard…"));
     workers.Start(QStringLiteral("Copy picture"), [=, &frame, port = frame.Port()](auto&) {
-        const QImage picture
-            = ReadPictureToCopy(entry->GetPath(), page, {.progress = [=](int, int) { return !*isCancelled; }});
-        port.Post([=, &frame, picture = part.isEmpty() ? picture : picture.copy(part)] {
+        const auto image = seen.snapshot ? seen.snapshot->OpenAgain() : OpenImageShared(seen.entry->GetPath());
+        const QImage picture = ReadPictureToCopy(
+            *image, seen.page, {.progress = [=](int, int) { return !*isCancelled; }}, seen.hasAutoLevels);
+        port.Post([=, &frame, picture = seen.part.isEmpty() ? picture : picture.copy(seen.part)] {
             if (progress)
                 progress->End();
             if (*isCancelled)
@@ -53,7 +56,7 @@ void CopyPicture(
             if (picture.isNull())
                 MirellMessageBox(&frame, Str(605, "The picture couldn't be copied to the clipboard."));
             else
-                PutPictureOnClipboard(picture, part.isEmpty() ? entry : DirEntryRefCountPtr());
+                PutPictureOnClipboard(picture, isAsInFile ? seen.entry : DirEntryRefCountPtr());
         });
     });
 }

@@ -89,7 +89,7 @@ void CBrowser::TakeOpenCommands()
     On(Cmd::Open, [this] { OpenFiles(); });
     On(
         Cmd::CopyPicture,
-        [this] { CopyPicture(*this, Workers(), GetEntries(EntrySource::Selection, Which::Selected).GetAt(0)); },
+        [this] { CopyPicture(*this, Workers(), {GetEntries(EntrySource::Selection, Which::Selected).GetAt(0)}); },
         [this](CmdUI& ui) {
             const CSelectionProperties selection = GetSelectionProperties();
             ui.enabled = selection.count == 1 && selection.allImages;

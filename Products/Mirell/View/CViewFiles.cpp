@@ -150,8 +150,10 @@ void CViewFiles::TakeClipboardCommands()
     On(
         Cmd::CopyPixels,
         [this] {
-            CopyPicture(Frame(), Frame().Workers(), Listing().GetCurrent(), m_mode.View().GetPage().page,
-                m_mode.View().GetSelection());
+            const CImageViewWnd& view = m_mode.View();
+            CopyPicture(Frame(), Frame().Workers(),
+                {Listing().GetCurrent(), view.GetPage().page, view.GetSelection(), m_mode.GetShownForNow(),
+                    view.GetLens() == LensKind::AutoLevels});
         },
         [this](CmdUI& ui) {
             ui.enabled = m_mode.View().GetPage().HasPixels() && !Listing().IsCurrentGone();

@@ -6,6 +6,7 @@
 #include "Common/Catalog/Model/CPictureTurn.h"
 #include "Common/Platform/Tests/SilentDisk.h"
 #include "Common/PlugIns/CDecoderHandle.h"
+#include "Common/RImage/Image.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -19,9 +20,11 @@
 #include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CViewMode.h"
 
+#include <QClipboard>
 #include <QDialog>
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QMimeData>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
@@ -257,6 +260,37 @@ TEST_F(ViewMode, TheFullScreenOfACommandLineIsForThatTimeOnly)
     m_viewer->OpenFiles(m_viewer->Listing().GetEntries(), {.fullScreen = true});
     EXPECT_EQ(m_viewer->windowState(), Qt::WindowFullScreen | Qt::WindowMaximized);
     EXPECT_FALSE(m_viewer->GetOptions()->Get<orv::CViewerOptions>()->fullScreenMode);
+}
+
+TEST_F(ViewMode, CopiesWhatIsSeenOfAPicture)
+{
+    QImage dull(60, 40, QImage::Format_RGB32);
+    dull.fill(qRgb(100, 100, 100));
+    for (int x = 0; x < dull.width(); ++x)
+        dull.setPixel(x, 0, qRgb(150, 150, 150));
+    const QString path = m_folder.filePath(u"dull.png"_s);
+    ASSERT_TRUE(dull.save(path));
+    m_viewer->OpenFiles(CDirRefTable({m_data.GetEntryForPath(path)}), {});
+    Wait();
+    const auto copyBrightness = [this] {
+        QApplication::clipboard()->setText({});
+        Run(Cmd::CopyPixels);
+        EXPECT_TRUE(QTest::qWaitFor([] { return QApplication::clipboard()->mimeData()->hasImage(); }));
+        return qRed(QApplication::clipboard()->image().pixel(0, 0));
+    };
+    EXPECT_EQ(copyBrightness(), 150);
+    EXPECT_TRUE(QApplication::clipboard()->mimeData()->hasUrls());
+    Run(Cmd::LevelsInView);
+    EXPECT_EQ(copyBrightness(), 255);
+    EXPECT_FALSE(QApplication::clipboard()->mimeData()->hasUrls());
+    Run(Cmd::LevelsInView);
+
+    dull.fill(qRgb(30, 30, 30));
+    const QString snapshot = m_folder.filePath(u"snapshot.png"_s);
+    ASSERT_TRUE(dull.save(snapshot));
+    m_viewer->Get<CViewMode>().ShowForNow(orv::OpenImageShared(snapshot));
+    Wait();
+    EXPECT_EQ(copyBrightness(), 30);
 }
 
 TEST_F(ViewMode, ComesInFullScreenAgainAfterTheLastPictureWasClosedThere)
