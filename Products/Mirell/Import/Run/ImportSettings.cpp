@@ -55,10 +55,17 @@ ImportMetadata ImportMetadata::FromText(const QString& text)
 
 ImportMetadata ImportMetadata::Of(const ImportSettings& settings)
 {
-    if (settings.metadataPreset.isEmpty())
-        return FromText(settings.ownMetadata);
     ImportMetadata metadata;
-    metadata.fields = CMetadataPresets::Load(settings.metadataPreset);
+    if (settings.metadataPreset.isEmpty())
+        metadata = FromText(settings.ownMetadata);
+    else
+        metadata.fields = CMetadataPresets::Load(settings.metadataPreset);
+    // Nobody has seen the pictures yet: a text that was emptied stays as each file has it. "(clear the field)" clears.
+    const auto fields = CMetadataPreset::GetFields();
+    for (size_t i = 0; i < fields.size(); ++i)
+        if (QString& text = metadata.fields.values[i].text;
+            fields[i].kind == CMetadataPreset::Field::Kind::Text && text.isEmpty())
+            text = u"*"_s;
     return metadata;
 }
 

@@ -271,6 +271,21 @@ TEST_F(ImporterTest, TextsCountThePicturesThatArrive)
     }
 }
 
+TEST_F(ImporterTest, WhatIsEmptiedInAPresetStaysAsTheFileHasIt)
+{
+    Open();
+    WritePicture("a.jpg");
+    ASSERT_TRUE(ApplyEdits(Entry("a.jpg"), {{MDSF_IPTC_CAPTIONABSTRACT, u"Lake"_s}, {MDSF_IPTC_URGENCY, u"3"_s}}));
+    Put(u"card/a.jpg"_s, *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s)));
+    ImportSettings settings = Into(u"in"_s);
+    settings.ownMetadata
+        = Describe({{MDSF_IPTC_HEADLINE, u"Trip"_s}, {MDSF_IPTC_CAPTIONABSTRACT, {}}, {MDSF_IPTC_URGENCY, {}}});
+    EXPECT_THAT(Import(settings).problems, IsEmpty());
+    for (const auto& [tag, text] : {std::pair(MDSF_IPTC_HEADLINE, u"Trip"_s), {MDSF_IPTC_CAPTIONABSTRACT, u"Lake"_s},
+             {MDSF_IPTC_URGENCY, QString()}}) // where the list says "(clear the field)"
+        EXPECT_EQ(ToPlainText(ReadFromFile(*data->GetEntryForPath(Path(u"in/a.jpg"_s)), tag)), text) << tag;
+}
+
 TEST_F(ImporterTest, APictureThatWasDescribedIsKnownAgain)
 {
     Open();
