@@ -47,8 +47,7 @@ private:
     {
         if (files.IsEmpty())
             return;
-        std::vector<FieldEdit> edits = MakePresetEdits(CMetadataPresets::Load(name), *m_host.GetDataManager());
-        AddPairedFields(edits);
+        const auto edits = MakeWholePresetEdits(CMetadataPresets::Load(name), *m_host.GetDataManager());
         CWriteNote note; // else "* in summer" would be in half of the files when the program is killed
         const auto give = [&](const DirEntryRefCountPtr& file, int index) -> orv::Result<> {
             note.Keep({files, edits});

@@ -36,3 +36,11 @@ std::vector<FieldEdit> MakePresetEdits(const CMetadataPreset& preset, const CDat
     }
     return edits;
 }
+
+std::vector<FieldEdit> MakeWholePresetEdits(const CMetadataPreset& preset, const CDataManager& dataManager)
+{
+    std::vector<FieldEdit> edits = MakePresetEdits(preset, dataManager);
+    AddPairedFields(edits);
+    std::erase_if(edits, [](const FieldEdit& edit) { return edit.isOfPair && edit.time; });
+    return edits;
+}

@@ -208,8 +208,7 @@ void CImporter::Describe(Travelling& item, const DirEntryRefCountPtr& entry, int
         return m_session.AddProblem(entry->GetPath(), Str(59103, "The file isn't there any more."), outcome);
     const CDirRefTable one({entry});
     QStringList problems;
-    std::vector<FieldEdit> edits = MakePresetEdits(m_metadata.fields, m_session.data);
-    AddPairedFields(edits);
+    std::vector<FieldEdit> edits = MakeWholePresetEdits(m_metadata.fields, m_session.data);
     for (FieldEdit& edit : edits)
         if (edit.tag == MDSF_DB_KEYWORDS || edit.tag == MDSF_IPTC_KEYWORDS)
             edit.isWholeList = false; // the picture keeps those that it came with

@@ -752,6 +752,21 @@ TEST_F(Properties, WhatStandsInTwoFieldsIsChangedInBoth)
     EXPECT_EQ(Read(u"a.jpg"_s, MDSF_EXIF_COPYRIGHT), u"Bert"_s) << "somebody said so";
 }
 
+TEST_F(Properties, APresetWithADateLeavesAloneWhenEachPictureWasTaken)
+{
+    CMetadataPreset preset;
+    for (size_t i = 0; i < preset.values.size(); ++i)
+        if (const METADATA_TAG tag = CMetadataPreset::GetFields()[i].tag; tag == MDSF_IPTC_DATETIMECREATED)
+            preset.values[i].isDated = true;
+        else if (tag == MDSF_IPTC_COPYRIGHTNOTICE)
+            preset.values[i].text = u"Anna"_s;
+    std::vector<METADATA_TAG> changed;
+    for (const FieldEdit& edit : MakeWholePresetEdits(preset, m_dataManager))
+        changed.push_back(edit.tag);
+    EXPECT_THAT(changed,
+        testing::UnorderedElementsAre(MDSF_IPTC_DATETIMECREATED, MDSF_IPTC_COPYRIGHTNOTICE, MDSF_EXIF_COPYRIGHT));
+}
+
 TEST_F(Properties, WhoClearsTheCamerasTextKeepsTheCaptions)
 {
     for (const bool hasBothRows : {false, true})
