@@ -28,7 +28,7 @@ bool Has(const MergedValueMap& values, bool (*belongs)(METADATA_TAG))
 FieldEdit MakeEdit(METADATA_TAG tag, const MergedValue& value)
 {
     FieldEdit edit{tag};
-    edit.isWholeList = !IsAssignedField(tag); // a picture keeps the keywords that it has
+    edit.isWholeList = !IsAssignedField(tag) && !IsListOfWords(tag); // a picture keeps the keywords that it has
     for (const MergedValue::Item& item : value.items)
         if (IsAssignedField(tag))
             edit.addedIDs.push_back(item.id);

@@ -810,7 +810,9 @@ TEST_F(Properties, WhatIsPastedStandsInBothFields)
 {
     const DirEntryRefCountPtr from = AddPicture(u"a.jpg"_s, u"Lake"_s, u"boat"_s),
                               to = AddPicture(u"b.jpg"_s, u"Storm"_s, u"sea"_s);
-    ASSERT_TRUE(ApplyEdits(from, {{.tag = MDSF_IPTC_BYLINE, .added = {u"Anna"_s, u"Bert"_s}, .isWholeList = true}}));
+    ASSERT_TRUE(ApplyEdits(from,
+        {{.tag = MDSF_IPTC_BYLINE, .added = {u"Anna"_s, u"Bert"_s}, .isWholeList = true},
+            {.tag = MDSF_IPTC_SUPPLEMENTALCATEGORIES, .added = {u"Travel"_s}}}));
 
     CMetadataClipboard clipboard;
     clipboard.Copy(MergeValues(CDirRefTable({from}), CMetadataClipboard::GetTags(), m_dataManager), {});
@@ -818,6 +820,8 @@ TEST_F(Properties, WhatIsPastedStandsInBothFields)
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_EXIF_IMAGEDESCRIPTION), u"Lake"_s);
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_BYLINE), u"Anna, Bert"_s);
     EXPECT_EQ(Read(u"b.jpg"_s, MDSF_EXIF_ARTIST), u"Anna; Bert"_s);
+    EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_KEYWORDS), u"boat, sea"_s) << "a picture keeps its own";
+    EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_SUPPLEMENTALCATEGORIES), u"Travel"_s);
 }
 
 TEST_F(PropertiesFromCatalog, NoPictureGetsAnothersDatesWithWhatIsPasted)
